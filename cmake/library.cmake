@@ -1,0 +1,92 @@
+# The few functions with which a folder declares what it is.
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+include(GoogleTest)
+
+# Two precompiled headers serve the whole engine: one for sources, one for tests.
+add_library(engine_headers OBJECT "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
+target_precompile_headers(engine_headers PRIVATE "${CMAKE_SOURCE_DIR}/cmake/precompiled.h")
+add_library(test_headers OBJECT "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
+target_precompile_headers(test_headers PRIVATE "${CMAKE_SOURCE_DIR}/cmake/precompiled.h"
+                          <gtest/gtest.h>)
+target_link_libraries(test_headers PRIVATE GTest::gtest)
+
+# Adds every folder at or below `root` that has a CMakeLists.txt of its own.
+function(meridane_add_folders root)
+  file(GLOB_RECURSE lists CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/${root}/CMakeLists.txt")
+  foreach(list IN LISTS lists)
+    cmake_path(GET list PARENT_PATH folder)
+    add_subdirectory("${folder}")
+  endforeach()
+endfunction()
+
+# Collects the sources of this folder and of those below it that are no library of their own.
+function(meridane_sources out_sources out_tests)
+  file(GLOB_RECURSE all CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  file(GLOB_RECURSE inner CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt")
+  foreach(list IN LISTS inner)
+    cmake_path(GET list PARENT_PATH folder)
+    list(FILTER all EXCLUDE REGEX "^${folder}/")
+  endforeach()
+  set(tests ${all})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER all EXCLUDE REGEX "_test\\.cpp$")
+  set(${out_sources} ${all} PARENT_SCOPE)
+  set(${out_tests} ${tests} PARENT_SCOPE)
+endfunction()
+
+# Declares the library of this folder and the test program <name>_test of its *_test.cpp files.
+#   LINKS       libraries whose headers ours include
+#   TEST_LINKS  what only the tests need
+#   WINDOWS     uses the window toolkit: not built with sanitizers, no engine header
+#   THREADS     its tests also run under the thread sanitizer
+function(meridane_library name)
+  cmake_parse_arguments(ARG "WINDOWS;THREADS" "" "LINKS;TEST_LINKS" ${ARGN})
+  if(ARG_WINDOWS AND MERIDANE_SANITIZE)
+    return()
+  endif()
+  meridane_sources(sources tests)
+  add_library(${name} SHARED ${sources})
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME "meridane_${name}" DEFINE_SYMBOL ""
+                                           LINKER_LANGUAGE CXX)
+  target_include_directories(${name} PUBLIC "${CMAKE_SOURCE_DIR}/src")
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS} Threads::Threads)
+  if(NOT ARG_WINDOWS)
+    target_precompile_headers(${name} REUSE_FROM engine_headers)
+  endif()
+  if(tests AND (ARG_THREADS OR NOT MERIDANE_SANITIZE STREQUAL "thread"))
+    meridane_test(${name}_test SOURCES ${tests} LINKS ${name} ${ARG_TEST_LINKS})
+  endif()
+endfunction()
+
+# A test program; each of its tests is a test of its own to ctest.
+function(meridane_test name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gtest GTest::gtest_main)
+  target_precompile_headers(${name} REUSE_FROM test_headers)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                       PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+endfunction()
+
+# A program of the runnable tree.
+function(meridane_program name)
+  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS" ${ARGN})
+  if(ARG_WINDOWS AND MERIDANE_SANITIZE)
+    return()
+  endif()
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${MERIDANE_TREE}/bin")
+endfunction()
+
+# A program of benchmarks/: measures us and a named peer side by side. Built on request only
+# (target "benchmarks"), with whatever peer libraries this machine has.
+add_custom_target(benchmarks)
+function(meridane_benchmark name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
+  add_executable(${name} EXCLUDE_FROM_ALL ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/benchmarks")
+  add_dependencies(benchmarks ${name})
+endfunction()
