@@ -1,0 +1,42 @@
+# Shared by ./run, ./test and ./bench: says what happens, installs what is missing, builds.
+set -euo pipefail
+
+say() { printf '\033[1m%s\033[0m\n' "$*"; }
+fail() {
+  printf 'Stopped: %s\n' "$*" >&2
+  exit 1
+}
+
+# Installs the packages of the given lists that this machine lacks.
+install_packages() {
+  command -v dpkg-query > /dev/null || fail "this needs Debian 12 or a system made from it"
+  local wanted missing as_root=""
+  wanted=$(sed 's/#.*//' "$@")
+  missing=$(comm -23 <(tr ' ' '\n' <<< "$wanted" | sed '/^$/d' | sort -u) \
+    <(dpkg-query -W -f='${db:Status-Abbrev} ${Package}\n' | sed -n 's/^ii *//p' | sort -u))
+  [ -n "$missing" ] || return 0
+  say "Installing:" $missing
+  if [ "$(id -u)" != 0 ]; then
+    command -v sudo > /dev/null || fail "please install these packages as root, then try again"
+    as_root=sudo
+  fi
+  $as_root apt-get update -qq || fail "the package lists cannot be fetched"
+  DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends $missing \
+    > /dev/null || fail "the packages above could not be installed"
+}
+
+# build FOLDER [CMAKE OPTIONS... --] [TARGETS...]: configures once, then builds what changed.
+build() {
+  local folder=$1 options=()
+  shift
+  while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1") && shift; done
+  [ $# -eq 0 ] || shift
+  if [ ! -f "$folder/build.ninja" ]; then
+    say "Configuring $folder"
+    cmake -G Ninja -B "$folder" "${options[@]}" > "$folder.log" 2>&1 \
+      || { tail -n 30 "$folder.log"; fail "the build could not be configured"; }
+    rm -f "$folder.log"
+  fi
+  say "Building $folder"
+  ninja -C "$folder" "$@" || fail "the build failed"
+}
