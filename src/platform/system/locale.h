@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "platform/system/types.h"
+
+// How the user writes numbers and dates: what the user's registry key "Control Panel\International"
+// says, else what is usual for the language of the environment, else as in the United States. The
+// machine itself may have no locale but "C".
+
+enum LocaleField {
+  LOCALE_SDECIMAL = 0x0E,          // separator of decimals
+  LOCALE_STHOUSAND = 0x0F,         // separator of digit groups
+  LOCALE_SDATE = 0x1D,             // separator of a date's parts
+  LOCALE_STIME = 0x1E,             // separator of a time's parts
+  LOCALE_IDATE = 0x21,             // short dates: 0 month-day-year, 1 day-month-year, 2 year first
+  LOCALE_ILDATE = 0x22,            // the same of long dates
+  LOCALE_IFIRSTDAYOFWEEK = 0x100C  // 0 Monday to 6 Sunday
+};
+
+// Read anew at each call.
+std::wstring GetLocaleInfoW(LocaleField field);
+
+// The language of the system: primary language in the low 10 bits, its variant above them.
+WORD GetSystemDefaultLangID();
