@@ -46,6 +46,9 @@ function(meridane_library name)
     return()
   endif()
   meridane_sources(sources tests)
+  if(NOT sources)  # a library whose headers came first
+    set(sources "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
+  endif()
   add_library(${name} SHARED ${sources})
   set_target_properties(${name} PROPERTIES OUTPUT_NAME "meridane_${name}" DEFINE_SYMBOL ""
                                            LINKER_LANGUAGE CXX)
