@@ -1,67 +1,181 @@
 #include "platform/system/text.h"
 
-bool IsSpaceUnit(int unit) {
-  return (unit >= 0x09 && unit <= 0x0D) || unit == 0x20 || unit == 0x85 || unit == 0xA0;
-}
+#include <algorithm>
+#include <iterator>
 
-uint16_t ToUpperUnit(int unit) {
-  return static_cast<uint16_t>(unit >= 'a' && unit <= 'z' ? unit - 32 : unit);
-}
+#include "platform/system/unicode_tables.h"
 
-uint16_t ToLowerUnit(int unit) {
-  return static_cast<uint16_t>(unit >= 'A' && unit <= 'Z' ? unit + 32 : unit);
-}
+namespace {
 
-std::wstring Utf8ToWide(std::string_view bytes) {
-  std::wstring text;
-  text.reserve(bytes.size());
-  for (size_t i = 0; i < bytes.size();) {
-    const auto lead = static_cast<unsigned char>(bytes[i++]);
-    if (lead < 0x80) {
-      text += static_cast<wchar_t>(lead);
-      continue;
-    }
-    // Continuation bytes and leads beyond four bytes announce nothing: they are passed over.
-    const int more = lead >= 0xF8 || lead < 0xC0 ? 0 : lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1;
-    if (more == 0) continue;
-    uint32_t character = lead & (0x3F >> more);
-    int left = more;
-    while (left > 0 && i < bytes.size() && (bytes[i] & 0xC0) == 0x80) {
-      character = character << 6 | (bytes[i++] & 0x3F);
-      --left;
-    }
-    if (left > 0) continue;
-    if (character > 0xFFFF) {
-      character -= 0x10000;
-      text += static_cast<wchar_t>(0xD800 + (character >> 10 & 0x3FF));
-      character = 0xDC00 + (character & 0x3FF);
-    }
-    text += static_cast<wchar_t>(character);
+// Code page 1252 differs from Latin-1 in these 32 bytes only.
+constexpr uint16_t kAnsi80[32] = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                  0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,
+                                  0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                  0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
+bool IsHighSurrogate(wchar_t unit) { return unit >= 0xD800 && unit < 0xDC00; }
+bool IsLowSurrogate(wchar_t unit) { return unit >= 0xDC00 && unit < 0xE000; }
+
+void AppendUtf8(std::string& out, uint32_t c) {
+  if (c < 0x80) {
+    out += static_cast<char>(c);
+  } else if (c < 0x800) {
+    out += static_cast<char>(0xC0 | (c >> 6));
+    out += static_cast<char>(0x80 | (c & 0x3F));
+  } else if (c < 0x10000) {
+    out += static_cast<char>(0xE0 | (c >> 12));
+    out += static_cast<char>(0x80 | ((c >> 6) & 0x3F));
+    out += static_cast<char>(0x80 | (c & 0x3F));
+  } else {
+    out += static_cast<char>(0xF0 | (c >> 18));
+    out += static_cast<char>(0x80 | ((c >> 12) & 0x3F));
+    out += static_cast<char>(0x80 | ((c >> 6) & 0x3F));
+    out += static_cast<char>(0x80 | (c & 0x3F));
   }
-  return text;
+}
+
+// How many continuation bytes a lead byte asks for; -1 when it is no lead.
+int ContinuationBytes(uint8_t lead) {
+  if (lead < 0x80) return 0;
+  if (lead < 0xC0) return -1;
+  if (lead < 0xE0) return 1;
+  if (lead < 0xF0) return 2;
+  return lead < 0xF8 ? 3 : -1;
+}
+
+// The row or range that holds the unit, or null.
+template <typename Row, size_t kCount>
+const Row* FindRow(const Row (&rows)[kCount], uint16_t unit) {
+  const Row* row = std::lower_bound(std::begin(rows), std::end(rows), unit,
+                                    [](const Row& r, uint16_t u) { return r.last < u; });
+  return row != std::end(rows) && row->first <= unit ? row : nullptr;
+}
+
+template <size_t kCount>
+uint16_t Partner(const CaseRow (&rows)[kCount], uint16_t unit) {
+  const CaseRow* row = FindRow(rows, unit);
+  const bool paired = row && (unit - row->first) % row->step == 0;
+  return paired ? static_cast<uint16_t>(unit + row->delta) : unit;
+}
+
+template <typename Ch, typename Fold>
+int CompareFolded(const Ch* a, const Ch* b, size_t n, Fold fold) {
+  for (; n > 0; --n, ++a, ++b) {
+    if (*a != *b) {
+      const int x = fold(*a);
+      const int y = fold(*b);
+      if (x != y) return x < y ? -1 : 1;
+    }
+    if (!*a) return 0;
+  }
+  return 0;
+}
+
+}  // namespace
+
+std::wstring Utf8ToWide(std::string_view text) {
+  std::wstring out;
+  out.reserve(text.size());
+  for (size_t i = 0; i < text.size();) {
+    const auto lead = static_cast<uint8_t>(text[i++]);
+    const int more = ContinuationBytes(lead);
+    uint32_t c = more > 0 ? lead & (0x3F >> more) : lead;
+    int seen = 0;
+    while (seen < more && i < text.size() && (text[i] & 0xC0) == 0x80) {
+      c = (c << 6) | (text[i++] & 0x3F);
+      ++seen;
+    }
+    // A stray continuation, an impossible lead or a sequence that breaks off says nothing; reading
+    // goes on at the byte that broke it.
+    if (seen != more) continue;
+    if (c < 0x10000) {
+      out += static_cast<wchar_t>(c);
+    } else {
+      out += static_cast<wchar_t>(0xD800 + (((c - 0x10000) >> 10) & 0x3FF));
+      out += static_cast<wchar_t>(0xDC00 + ((c - 0x10000) & 0x3FF));
+    }
+  }
+  return out;
 }
 
 std::string WideToUtf8(std::wstring_view text) {
-  std::string bytes;
-  bytes.reserve(text.size());
+  std::string out;
+  out.reserve(text.size());
   for (size_t i = 0; i < text.size(); ++i) {
-    uint32_t character = static_cast<uint16_t>(text[i]);
-    if (character >= 0xD800 && character < 0xE000) {
-      const uint32_t low = i + 1 < text.size() ? static_cast<uint16_t>(text[i + 1]) : 0;
-      if (character >= 0xDC00 || low < 0xDC00 || low > 0xDFFF) continue;
-      character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
-      ++i;
-    }
-    if (character < 0x80) {
-      bytes += static_cast<char>(character);
-      continue;
-    }
-    const int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-    constexpr unsigned char kLeads[] = {0, 0xC0, 0xE0, 0xF0};
-    bytes += static_cast<char>(kLeads[more] | character >> 6 * more);
-    for (int left = more - 1; left >= 0; --left) {
-      bytes += static_cast<char>(0x80 | (character >> 6 * left & 0x3F));
+    const auto unit = static_cast<uint16_t>(text[i]);
+    if (IsHighSurrogate(unit) && i + 1 < text.size() && IsLowSurrogate(text[i + 1])) {
+      AppendUtf8(out, 0x10000 + ((unit - 0xD800u) << 10) + (text[++i] - 0xDC00u));
+    } else if (!IsHighSurrogate(unit) && !IsLowSurrogate(unit)) {
+      AppendUtf8(out, unit);
     }
   }
-  return bytes;
+  return out;
+}
+
+bool HasUtf8Form(std::wstring_view text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (IsLowSurrogate(text[i])) return false;
+    if (IsHighSurrogate(text[i]) && (++i == text.size() || !IsLowSurrogate(text[i]))) return false;
+  }
+  return true;
+}
+
+std::wstring AnsiToWide(std::string_view text) {
+  std::wstring out;
+  out.reserve(text.size());
+  for (const char ch : text) {
+    const auto byte = static_cast<uint8_t>(ch);
+    out += static_cast<wchar_t>(byte >= 0x80 && byte < 0xA0 ? kAnsi80[byte - 0x80] : byte);
+  }
+  return out;
+}
+
+std::string WideToAnsi(std::wstring_view text) {
+  std::string out;
+  out.reserve(text.size());
+  for (const wchar_t unit : text) {
+    const auto* special = std::find(std::begin(kAnsi80), std::end(kAnsi80), unit);
+    if (special != std::end(kAnsi80)) {
+      out += static_cast<char>(0x80 + (special - kAnsi80));
+    } else {
+      out += unit < 0x80 || (unit >= 0xA0 && unit < 0x100) ? static_cast<char>(unit) : '?';
+    }
+  }
+  return out;
+}
+
+bool IsSpaceUnit(int unit) {
+  const auto u = static_cast<uint16_t>(unit);
+  if (u < 0x80) return (u >= 0x09 && u <= 0x0D) || u == 0x20;
+  return u == 0x85 || u == 0xA0 || u == 0x1680 || (u >= 0x2000 && u <= 0x200A) || u == 0x2028 ||
+         u == 0x2029 || u == 0x202F || u == 0x205F || u == 0x3000;
+}
+
+bool IsLetterUnit(int unit) {
+  const auto u = static_cast<uint16_t>(unit);
+  if (u < 0x80) return (u >= 'A' && u <= 'Z') || (u >= 'a' && u <= 'z');
+  return FindRow(kLetters, u) != nullptr;
+}
+
+uint16_t ToUpperUnit(int unit) {
+  const auto u = static_cast<uint16_t>(unit);
+  if (u < 0x80) return static_cast<uint16_t>(u >= 'a' && u <= 'z' ? u - 32 : u);
+  return Partner(kToUpper, u);
+}
+
+uint16_t ToLowerUnit(int unit) {
+  const auto u = static_cast<uint16_t>(unit);
+  if (u < 0x80) return static_cast<uint16_t>(u >= 'A' && u <= 'Z' ? u + 32 : u);
+  return Partner(kToLower, u);
+}
+
+int CompareNoCase(const wchar_t* a, const wchar_t* b, size_t n) {
+  return CompareFolded(a, b, n, &ToLowerUnit);
+}
+
+int CompareNoCase(const char* a, const char* b, size_t n) {
+  return CompareFolded(a, b, n, [](char ch) -> int {
+    const auto byte = static_cast<uint8_t>(ch);
+    return byte >= 'A' && byte <= 'Z' ? byte + 32 : byte;
+  });
 }
