@@ -1,0 +1,93 @@
+#pragma once
+
+#include <atomic>
+#include <list>
+#include <mutex>
+
+#include "driversupport/driver.h"
+#include "driversupport/transactions/device_transaction.h"
+#include "platform/system/wake_signal.h"
+#include "tools/date_time.h"
+
+// A node of the driver tree that owns one port and the thread that polls the devices on it, one
+// at a time. What kind of port it is, the derived classes say.
+//
+// Start, Stop, Stopped and OneHzCall are called from outside; the children's Work and DoOneHzCall
+// and every DoTransaction run on the polling thread. Children are added before Start, and belong
+// to whoever added them; they must live until Stopped() answers true.
+class QDDriverConnection : public QDDriver {
+  RUNTIME_CLASS_OF(QDDriverConnection, QDDriver)
+
+  using Children = std::list<QDDriver*>;
+
+  QDDriverConnection();
+  // A derived class calls StopAndWait() in its own destructor, before its port goes.
+  ~QDDriverConnection() override;
+
+  void Add(QDDriver* child) override;
+  void Remove(QDDriver* child) override;
+  int ChildsSize() const { return static_cast<int>(children_.size()); }
+  Children::const_iterator ChildsBegin() const { return children_.begin(); }
+  Children::const_iterator ChildsEnd() const { return children_.end(); }
+  // True when a child has the driver's identifier.
+  bool isChild(const QDDriver* driver) override;
+
+  bool LoadCfg(const XmlNode& node) override;
+  bool SaveCfg(XmlNode& node) override;
+
+  // Opens the port, starts the children and the polling thread. True also when it runs already or
+  // has no children; a port that does not open is tried again before each device's turn.
+  bool Start() override;
+  // Asks the thread to end and returns at once. Whatever the thread waits for ends early.
+  void Stop() override;
+  // True once the stop is complete; the port is then closed.
+  bool Stopped() override;
+  void StopWork() override;
+  // Once a second, from any thread: the children get the call between two turns.
+  void OneHzCall(const QDDateTime& now) override;
+  void DoOneHzCall();
+  using QDDriver::DoOneHzCall;
+
+  // The body of the polling thread, and one pass over the children.
+  virtual void Work();
+  using QDDriver::Work;
+  virtual void DoWork();
+
+  // The port is open and usable.
+  virtual bool CanDoTransaction() const = 0;
+  // Sends the request and, if wanted, feeds the reply to the transaction until its state is no
+  // longer busy. The state then tells how it went; without a wait it stays as it was.
+  virtual void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) = 0;
+  // True also when it is open already.
+  virtual bool Open() = 0;
+  virtual void Close() = 0;
+  // Whether the line parameters can be changed.
+  virtual bool CanSetOutput() const = 0;
+  // Parity: 0 none, 1 odd, 2 even, 3 mark, 4 space. Stop bits: 0 one, 1 one and a half, 2 two.
+  virtual void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) = 0;
+
+ protected:
+  enum ThreadStates { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
+
+  void StopAndWait();
+  int ThreadState() const { return state_; }
+  // Raised while a stop is under way: every wait of the polling thread goes through it.
+  WakeSignal& StopSignal() { return stop_signal_; }
+  // Milliseconds added to each transaction's own reply time.
+  int TimeOut() const { return time_out_; }
+
+ private:
+  bool TakeTurn(QDDriver& child);
+  void Reopen();
+  void SetState(int state);
+
+  int time_out_ = 0;
+  Children children_;
+  Children::iterator cursor_;
+  std::atomic<int> state_{kStopped};
+  CMutex connection_mutex_;  // held during each child's turn
+  WakeSignal stop_signal_;
+  std::mutex one_hz_mutex_;  // guards the two below
+  bool one_hz_pending_ = false;
+  QDDateTime one_hz_time_;
+};
