@@ -1,0 +1,77 @@
+#include "remote/tcp_socket.h"
+
+#include <cerrno>
+
+namespace {
+
+constexpr int kSilenceLimitMs = 20000;
+constexpr int kFarewellMs = 5;
+
+}  // namespace
+
+bool QDTcpSocket::Connect(const char* host, int port) {
+  handle_ = OpenTcpSocket();
+  SocketAddress peer{0, static_cast<uint16_t>(port)};
+  if (Valid() && ResolveHost(host, peer.address) && ConnectSocket(handle_, peer)) return true;
+  Close();
+  return false;
+}
+
+bool QDTcpSocket::Listen(int port, uint32_t address) {
+  if (!Valid()) {
+    handle_ = OpenTcpSocket();
+    if (!BindSocket(handle_, {address, static_cast<uint16_t>(port)})) {
+      Close();
+      return false;
+    }
+  }
+  if (ListenSocket(handle_)) return true;
+  Close();
+  return false;
+}
+
+bool QDTcpSocket::AcceptFrom(QDTcpSocket& listener, int milliseconds) {
+  if (milliseconds > 0 && WaitReadable(listener, milliseconds) <= 0) return false;
+  handle_ = AcceptSocket(listener);
+  return Valid();
+}
+
+int QDTcpSocket::Receive(void* buffer, int size) {
+  const int ready = WaitReadable(handle_, kSilenceLimitMs);
+  if (ready <= 0) return ready == 0 ? -2 : -1;
+  return ReceiveBytes(handle_, buffer, size);
+}
+
+int QDTcpSocket::ReceiveDrop(int count) {
+  char dropped[1024];
+  int done = 0;
+  while (done < count) {
+    const int got = Receive(dropped, std::min<int>(sizeof dropped, count - done));
+    if (got <= 0) break;
+    done += got;
+  }
+  return done;
+}
+
+int QDTcpSocket::Send(const void* data, int length) { return SendBytes(handle_, data, length); }
+
+void QDTcpSocket::Close() {
+  const unsigned int closing = handle_.exchange(INVALID_SOCKET);
+  if (closing == INVALID_SOCKET) return;
+  if (ShutdownSending(closing)) WaitReadable(closing, kFarewellMs);
+  closesocket(closing);
+}
+
+bool QDTcpSocket::Connected() const {
+  SocketAddress peer;
+  return GetPeerAddress(handle_, peer);
+}
+
+bool QDTcpSocket::GetPeerName(QDString* out) const {
+  SocketAddress peer;
+  if (!GetPeerAddress(handle_, peer)) return false;
+  *out = DottedAddress(peer.address).c_str();
+  return true;
+}
+
+bool QDTcpSocket::IsOn() { return Send(" ", 1) == 1; }
