@@ -1,0 +1,113 @@
+#pragma once
+
+#include "driversupport/device_request.h"
+#include "driversupport/driver.h"
+
+// An instrument: it has a station on its connection's line, is asked step by step by the polling
+// thread, and stores a record of its variables each save period.
+class QDDriverDevice : public QDDriver {
+  RUNTIME_CLASS_OF(QDDriverDevice, QDDriver)
+
+  // A set-up on its way between dialog and instrument: a document with the root "main".
+  class QDDeviceCfg {
+   public:
+    QDDeviceCfg() { Create(); }
+    virtual ~QDDeviceCfg() = default;
+    QDDeviceCfg(const QDDeviceCfg&) = default;
+    QDDeviceCfg& operator=(const QDDeviceCfg&) = default;
+
+    void Create();
+    XmlDocument& Document() { return document_; }
+    const XmlDocument& Document() const { return document_; }
+
+   private:
+    XmlDocument document_;
+  };
+
+  explicit QDDriverDevice(int variable_count);
+
+  using QDDriver::Load;
+  bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
+  // False for a configuration without a device name.
+  bool LoadCfg(const XmlNode& node) override;
+  bool SaveCfg(XmlNode& node) override;
+  // Ready to be polled from the start; runs before the polling thread does.
+  bool Start() override;
+  void Stop() override;
+  bool Stopped() override { return true; }
+  void StopWork() override;
+  void DeviceInfoXml(QDString& out) override;
+
+  // --- Stored history, month by month (driversupport/device_load.cpp).
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  // One file. The base of logged data reads nothing: the layout is the model's.
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+            const wchar_t* path) override;
+  virtual bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+                    const wchar_t* path);
+
+  // The folder of the history files; it ends in a backslash.
+  virtual void SetSTDPath(const wchar_t* path);
+  virtual const wchar_t* STDPath() const { return std_path_; }
+  virtual void SetDefaultDiscriminator(const wchar_t* name);
+  virtual const wchar_t* DefaultDiscriminator() const { return discriminator_; }
+  virtual int StNum() const { return st_num_; }
+  // The kinds of history files, each with its extension.
+  enum FileType {
+    kFileStd = 0,
+    kFileEvq = 1,
+    kFileH24 = 2,
+    kFileStp = 3,
+    kFileEve = 4,
+    kFileZab = 5,
+    kFileHst = 7,
+    kFileVop = 8,
+    kFileEva = 9,
+  };
+  // The device's file of that kind for the date's month.
+  virtual void FileName(QDWString& out, const QDDateTime& date, int type) const;
+  // Whole seconds; 0 stores nothing.
+  virtual void SetPeriod(const QDDateTimeSpan& period);
+  virtual const QDDateTimeSpan& Period() const { return period_; }
+
+  // Asks the instrument what it is; a probe only asks whether one answers. A wrong model leaves
+  // status 66.
+  virtual bool ReadVersion(QDDriverConnection& connection, bool probe) = 0;
+  // Writes a station number (below 1: the present one) and a line speed (0: the present one) into
+  // the instrument.
+  virtual bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud);
+  virtual bool CanBaudRateCommunicate(int baud);
+  virtual bool CanSetBaudRate() const = 0;
+  // Whether users may change the station number of devices of that type.
+  static bool CanModifyStNum(const wchar_t* type);
+
+  // Shows the user's requests; set once by the windows, before any request.
+  static void SetRequestHost(QDRequestHost host);
+
+ protected:
+  // A user's request, from any thread: the polling thread runs the job. False at once while the
+  // connection is not open or the device starts.
+  bool Request(const QDRequestTexts& texts, QDDeviceRequest::Job job);
+
+  // True once a save is due at `now`, which sets the time of the next one: the first boundary after
+  // now, also when the clock was set back or has jumped.
+  bool SaveDue(const QDDateTime& now);
+
+  int st_num_ = 0;
+  QDDateTimeSpan period_;
+  // The rest belongs to the polling thread.
+  int failures_ = 0;  // attempts in a row that got no answer
+  int retry_limit_ = 2;
+  bool storing_ = false;
+  bool version_pending_ = true;
+  int step_ = 0;
+  QDDateTime next_save_;
+  // Values were read since the last record. Cleared only once the record is stored.
+  bool fresh_values_ = false;
+  QDDeviceRequest request_;
+
+ private:
+  QDWString std_path_;
+  QDWString discriminator_;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tools/string.h"
+
+// Names of variables: <device>.<variable>, split at the first point. A filter restricts one to the
+// hours of a tariff: <discriminator file>[@<hour type>]:<device>.<variable>.
+// Names of virtual drivers: <reserved prefix>_<the user's name>.
+
+// Without a point the whole name is the variable.
+void SplitDriverVariable(const wchar_t* name, QDWString& device, QDWString& variable);
+void JoinDriverVariable(const wchar_t* device, const wchar_t* variable, QDWString& out);
+
+// Splits the filter from the name at the last ":", and its parameter at the last "@" before it.
+void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString& parameter,
+                               QDWString& device, QDWString& variable);
+void JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
+                              const wchar_t* device, const wchar_t* variable, QDWString& out);
+
+// A name without "R$" has no prefix. One with an unknown prefix leaves both empty.
+void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest);
+void JoinDriverName(const wchar_t* prefix, const wchar_t* rest, QDWString& out);
