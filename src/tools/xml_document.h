@@ -190,14 +190,14 @@ class XmlDocument::XmlNode {
   // The node at the path, or null.
   XmlNode* Node(const wchar_t* path);
   const XmlNode* Node(const wchar_t* path) const;
-  // NodeV(L"Unit?Name=%s?", name): the path is formatted first, as FormatWide does.
+  // NodeV(L"Unit?Name=%s?", name): the path is formatted first.
   template <typename... Args>
   XmlNode* NodeV(const wchar_t* format, const Args&... args) {
-    return Node(FormatWide(format, args...).c_str());
+    return Node(Format(format, args...).c_str());
   }
   template <typename... Args>
   const XmlNode* NodeV(const wchar_t* format, const Args&... args) const {
-    return Node(FormatWide(format, args...).c_str());
+    return Node(Format(format, args...).c_str());
   }
 
   // The text of the node at the path, or the fallback when there is no such node.
@@ -215,7 +215,7 @@ class XmlDocument::XmlNode {
   bool Erase(const wchar_t* path);
   template <typename... Args>
   bool EraseV(const wchar_t* format, const Args&... args) {
-    return Erase(FormatWide(format, args...).c_str());
+    return Erase(Format(format, args...).c_str());
   }
   // Deletes every child of that tag; always true.
   bool EraseTag(const wchar_t* tag);
