@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -59,36 +61,47 @@ static_assert(sizeof(REG_TZI_FORMAT) == 44);
 // any thread may read it.
 class TimeZone {
  public:
-  // By its name in the zone files ("Europe/Madrid"), or the full path of such a file; null when
-  // there is none or it is damaged.
+  // By its name in the zone files ("Europe/Madrid"), the full path of such a file, or a rule in
+  // their form ("CET-1CEST,M3.5.0,M10.5.0/3"); null when it is none of these or the file is
+  // damaged.
   static std::shared_ptr<const TimeZone> Load(const std::string& name);
+  // The computer's own: TZ, else what the machine is set to, else UTC. Read at first use.
+  static const TimeZone& Local();
 
-  // Seconds since 1970 in UTC to the same on the wall clock, and back. A wall-clock time that comes
-  // twice, or not at all, is read as standard time.
+  // Seconds since 1970 in UTC to the same on the wall clock, and back. Of two readings that a
+  // wall-clock time may have around a change of clock, the later holds: standard time.
   int64_t ToLocal(int64_t utc) const;
   int64_t ToUtc(int64_t local) const;
 
-  // The rules that hold from now on.
+  // The rules that hold from now on, and their text in the zone file.
   const REG_TZI_FORMAT& Rules() const { return rules_; }
-  // "Europe/Madrid"; empty when only a file was given that is in no folder of zones.
+  const std::string& RuleText() const { return rule_text_; }
+  // "Europe/Madrid"; empty when it is not known.
   const std::string& Name() const { return name_; }
 
  private:
-  struct Span {  // from `begin` until the next span's
-    int64_t begin;
+  friend struct TimeZoneBuilder;
+
+  // The offset to UTC from one change of clock to the next.
+  struct Span {
+    int64_t begin;        // in UTC
+    int64_t local_begin;  // on the clock as changed
     int32_t offset;
   };
-  friend class ZoneFileReader;
+  int64_t OffsetAt(int64_t time, int64_t Span::*begin) const;
 
   std::string name_;
-  std::vector<Span> spans_;
+  std::string rule_text_;
+  std::vector<Span> spans_;  // never empty
   REG_TZI_FORMAT rules_;
+  mutable std::atomic<size_t> last_span_ = 0;  // where the last question was answered
 };
 
-// The computer's zone: TZ, else what the machine is set to, else UTC. Read at first use.
+// The same with the computer's own zone.
 int64_t UtcToLocalTime(int64_t utc);
 int64_t LocalToUtcTime(int64_t local);
-// Makes another zone the computer's, for the whole process: tests. False when there is none such.
+// Makes another zone the computer's for the whole process, as tests need it. False, and nothing
+// changed, when there is none such.
 bool SetLocalTimeZone(const std::string& name);
 
 // The fixed table of zones: the registry's key name and the name in the zone files.
@@ -96,7 +109,7 @@ struct TimeZoneNames {
   const wchar_t* key;
   const wchar_t* olson;
 };
-const std::vector<TimeZoneNames>& TimeZoneTable();
+std::span<const TimeZoneNames> TimeZoneTable();
 
 // What the registry holds of a zone, below ...\CurrentVersion\Time Zones\<key>.
 struct TimeZoneKey {

@@ -1,0 +1,83 @@
+#include "platform/system/locale.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/system/text.h"
+
+namespace {
+
+struct Customs {
+  const char* language;  // as LANG begins; the longer names stand first
+  WORD id;
+  const wchar_t* decimal;
+  const wchar_t* thousand;
+  const wchar_t* date;
+  int date_order;
+  int first_day;
+};
+
+constexpr int kMonthFirst = 0, kDayFirst = 1, kYearFirst = 2;
+constexpr int kMonday = 0, kSunday = 6;
+
+// The last row is for every other language, and for none.
+constexpr Customs kCustoms[] = {
+    {"en_GB", 0x0809, L".", L",", L"/", kDayFirst, kMonday},
+    {"en_IE", 0x1809, L".", L",", L"/", kDayFirst, kMonday},
+    {"es_MX", 0x080A, L".", L",", L"/", kDayFirst, kSunday},
+    {"pt_BR", 0x0416, L",", L".", L"/", kDayFirst, kSunday},
+    {"es", 0x0C0A, L",", L".", L"/", kDayFirst, kMonday},
+    {"ca", 0x0403, L",", L".", L"/", kDayFirst, kMonday},
+    {"eu", 0x042D, L",", L".", L"/", kYearFirst, kMonday},
+    {"gl", 0x0456, L",", L".", L"/", kDayFirst, kMonday},
+    {"fr", 0x040C, L",", L"\u00A0", L"/", kDayFirst, kMonday},
+    {"de", 0x0407, L",", L".", L".", kDayFirst, kMonday},
+    {"it", 0x0410, L",", L".", L"/", kDayFirst, kMonday},
+    {"pt", 0x0816, L",", L".", L"-", kDayFirst, kMonday},
+    {"nl", 0x0413, L",", L".", L"-", kDayFirst, kMonday},
+    {"pl", 0x0415, L",", L"\u00A0", L"-", kYearFirst, kMonday},
+    {"cs", 0x0405, L",", L"\u00A0", L".", kDayFirst, kMonday},
+    {"hu", 0x040E, L",", L"\u00A0", L".", kYearFirst, kMonday},
+    {"ro", 0x0418, L",", L".", L".", kDayFirst, kMonday},
+    {"tr", 0x041F, L",", L".", L".", kDayFirst, kMonday},
+    {"ru", 0x0419, L",", L"\u00A0", L".", kDayFirst, kMonday},
+    {"sv", 0x041D, L",", L"\u00A0", L"-", kYearFirst, kMonday},
+    {"", 0x0409, L".", L",", L"/", kMonthFirst, kSunday},
+};
+
+// The language of a category of the environment, the way the C library chooses it.
+const Customs& CustomsOf(const char* category) {
+  const char* language = "";
+  for (const char* name : {"LC_ALL", category, "LANG"}) {
+    if (const char* value = std::getenv(name); value && *value) {
+      language = value;
+      break;
+    }
+  }
+  const Customs* customs = kCustoms;
+  while (std::strncmp(language, customs->language, std::strlen(customs->language)) != 0) ++customs;
+  return *customs;
+}
+
+}  // namespace
+
+std::wstring GetLocaleInfoW(LocaleField field) {
+  switch (field) {
+    case LOCALE_SDECIMAL:
+      return CustomsOf("LC_NUMERIC").decimal;
+    case LOCALE_STHOUSAND:
+      return CustomsOf("LC_NUMERIC").thousand;
+    case LOCALE_SDATE:
+      return CustomsOf("LC_TIME").date;
+    case LOCALE_STIME:
+      return L":";
+    case LOCALE_IDATE:
+    case LOCALE_ILDATE:
+      return Format(L"%d", CustomsOf("LC_TIME").date_order);
+    case LOCALE_IFIRSTDAYOFWEEK:
+      return Format(L"%d", CustomsOf("LC_TIME").first_day);
+  }
+  return {};
+}
+
+WORD GetSystemDefaultLangID() { return CustomsOf("LC_MESSAGES").id; }
