@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+#include "tools/string.h"
+
+// A number made of the current time that is greater than every one given out before by this run
+// of the program. Any thread.
+uint32_t GetNewId();
+
+// Whether a name that a user gives to a device or another object may stand: it becomes a file name
+// too. False for forbidden characters, a blank at either end and the reserved names of devices
+// (COM1, NUL...); blanks inside pass with allow_spaces.
+bool IsValidId(const wchar_t* text, bool allow_spaces);
+// Makes a name valid in all but its blanks; always true.
+bool NormalizeId(QDWString& text);
+
+// "IDS_00436": how XML carries a text of the language tables.
+QDString StringId2String(uint32_t id);
+QDString& StringId2String(uint32_t id, QDString& out);
+QDWString& StringId2String(uint32_t id, QDWString& out);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/system/text.h"
+
+// Where printlog writes; C:\log.txt unless the program says otherwise at its start.
+void SetLogFile(const wchar_t* path);
+// Appends a text of at most 4095 characters to the log file; a longer one is cut. Does nothing when
+// the file cannot be opened.
+void AppendToLog(std::string_view text);
+void AppendToLog(std::wstring_view text);
+
+// For diagnostics, from any thread: printf with types (see QDFormat). No line end is added.
+template <typename Ch, typename... Values>
+void printlog(const Ch* format, const Values&... values) {
+  AppendToLog(std::basic_string_view<Ch>(Format(format, values...)));
+}
+
+// A trace hook that writes nothing.
+template <typename... Values>
+void printk(const Values&...) {}
