@@ -1,0 +1,60 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/ui/frame.h"
+
+// The program's loop and what belongs to the process as a whole.
+namespace ui {
+
+// One in a process, made in main() before any window and outliving them all. Sets the look, the
+// fonts and the scale; numbers are still read and written with a decimal point.
+class Application {
+ public:
+  Application(int& argc, char** argv);
+  ~Application();
+  Application(const Application&) = delete;
+  Application& operator=(const Application&) = delete;
+
+  // Handles messages until Quit; returns its code. An exception out of a handler ends it and is
+  // thrown on to the caller.
+  int Run();
+  static void Quit(int code = 0);
+  static bool IsOffscreen();
+};
+
+// The window that owns dialogs without a parent, and receives what services post to the program.
+// Its handle may be asked by any thread.
+void SetMainWindow(CWnd* window);
+CWnd* MainWindow();
+HWND MainWindowHandle();
+
+// The caption of message boxes.
+void SetProgramName(const wchar_t* name);
+QDWString ProgramName();
+
+// Called when the outermost loop has nothing to do, at most ten times a second; never while a modal
+// dialog runs.
+void SetIdleHandler(std::function<void()> handler);
+// How many dialogs, message boxes and menus run inside one another now.
+int ModalDepth();
+
+// Called on the GUI thread when the descriptor can be read; a null function ends it.
+void WatchDescriptor(int descriptor, std::function<void()> readable);
+
+// Handles what is due without waiting.
+void PumpMessages();
+
+}  // namespace ui
+
+// The main window, as dialogs ask for it.
+inline CWnd* AfxGetMainWnd() { return ui::MainWindow(); }
+
+// While it lives, the wait cursor shows everywhere.
+class CWaitCursor {
+ public:
+  CWaitCursor();
+  ~CWaitCursor();
+  CWaitCursor(const CWaitCursor&) = delete;
+  CWaitCursor& operator=(const CWaitCursor&) = delete;
+};

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/ui/wnd.h"
+
+enum : int {
+  IDOK = 1,
+  IDCANCEL = 2,
+  IDABORT = 3,
+  IDRETRY = 4,
+  IDIGNORE = 5,
+  IDYES = 6,
+  IDNO = 7,
+};
+
+// A dialog of a table of controls. Derived classes bind members and handlers in their constructor,
+// fill the controls in OnInitDialog and read them in OnOK.
+class CDialog : public CWnd {
+ public:
+  // The parent may be null: the main window then owns a modal dialog.
+  explicit CDialog(const ui::Template& table, CWnd* parent = nullptr);
+  ~CDialog() override;
+
+  // Runs the dialog until EndDialog and returns its result, IDOK or IDCANCEL as a rule; -1 when no
+  // window could be made. The object can be read afterwards.
+  virtual int DoModal();
+  // Makes the window and returns at once. A child page lies hidden in its parent; other frames open
+  // visibly. The caller destroys it.
+  virtual bool Create(CWnd* parent);
+  // Called before the dialog is shown, it never is.
+  void EndDialog(int result);
+
+  // Called when the controls exist and the bound members are written to them. TRUE puts the focus
+  // on the first control, FALSE leaves it where the dialog has put it.
+  virtual bool OnInitDialog();
+  // Enter, and a click on IDOK: reads the bound members and ends with IDOK.
+  virtual void OnOK();
+  // Escape, the close box, and a click on IDCANCEL.
+  virtual void OnCancel();
+  // A look at a key before the control with the focus gets it; true keeps it.
+  virtual bool PreTranslateKey(int key);
+
+  // False writes the bound members to the controls, true reads them back.
+  void UpdateData(bool read = true);
+
+  void CheckDlgButton(int id, bool check);
+  bool IsDlgButtonChecked(int id) const;
+  // Of a group of radio buttons: the index of the checked one, -1 for none.
+  int GetCheckedRadio(int first) const;
+  void CheckRadio(int first, int index);
+
+  // After a refusal: shows the text with an OK button, then puts the focus on the field with its
+  // text selected. The dialog stays open.
+  void RefuseField(int id, const wchar_t* text);
+  void RefuseField(int id, int text_id);
+  void GotoDlgCtrl(int id);  // the focus, with the text selected
+
+  void OnClose() override { OnCancel(); }
+  bool OnCommand(int id) override;
+  CWnd* Owner() const { return owner_; }
+  const ui::Template& Table() const { return table_; }
+
+ protected:
+  // The object takes the place of the template's control of that id: it decides what the control
+  // is, and can be used before the window exists and after it has gone.
+  void Bind(int id, CWnd& control);
+  void BindText(int id, QDWString& text);
+  void BindRadio(int first, int& index);
+
+  void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
+
+ private:
+  friend struct ui::Native;
+  bool CreateHidden(CWnd* parent, bool modal);
+
+  struct Binding {
+    int id;
+    CWnd* control;
+    QDWString* text;
+    int* index;
+  };
+  ui::Template table_;
+  CWnd* owner_;
+  std::vector<Binding> bindings_;
+  std::vector<std::unique_ptr<CWnd>> controls_;
+  int result_ = 0;
+  bool ended_ = false;
+  void* loop_ = nullptr;  // the running modal loop
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/ui/wnd.h"
+
+// A menu: a popup, or the menu bar of a frame. A copy means the same menu. Commands go to the
+// window that owns it, where ui::Event::kClick handles them; a menu brings its items up to date
+// (OnUpdate) when it opens.
+class CMenu {
+ public:
+  CMenu();
+
+  // Text and key, separated by a tab as in "Copy\tCtrl+C"; & marks the letter that chooses it.
+  void AppendMenu(int id, const wchar_t* text);
+  void AppendSeparator();
+  CMenu AppendPopup(const wchar_t* text);
+  void DeleteMenu(int position);
+  void RemoveAll();
+
+  int GetMenuItemCount() const;
+  int GetMenuItemID(int position) const;  // 0 of a separator, -1 of a popup
+  QDWString GetMenuString(int position) const;
+  // The popup at a position; an empty menu when there is none.
+  CMenu GetSubMenu(int position) const;
+
+  void EnableMenuItem(int id, bool enable);
+  void CheckMenuItem(int id, bool check);
+  bool IsEnabled(int id) const;
+  bool IsChecked(int id) const;
+  void EnablePosition(int position, bool enable);
+  void SetMenuImage(int id, const CBitmap& image);
+
+  // Opens the menu at a point of the screen and waits until it closes. The chosen command is sent
+  // to the owner; returns it, 0 for none.
+  int TrackPopupMenu(POINT screen, CWnd* owner);
+
+  bool operator==(const CMenu& other) const { return items_ == other.items_; }
+
+  struct Items;
+  Items& Inner() const { return *items_; }
+
+ private:
+  explicit CMenu(std::shared_ptr<Items> items) : items_(std::move(items)) {}
+  std::shared_ptr<Items> items_;
+};
+
+// A command that is about to be shown, in a menu or on a tool bar.
+class CCmdUI {
+ public:
+  explicit CCmdUI(int id) : id(id) {}
+  const int id;
+  void Enable(bool enable = true) { enabled = enable; }
+  void SetCheck(bool check = true) { checked = check; }
+
+  bool enabled = true;
+  bool checked = false;
+};
