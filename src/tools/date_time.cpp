@@ -189,7 +189,7 @@ COleDateTime QDDateTime::OleDateTime() const {
 }
 
 void QDDateTime::AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* origin) {
-  if (span.TotalSeconds() <= 0) return;
+  if (!Valid() || span.TotalSeconds() <= 0) return;
   const Period period = PeriodOf(span);
   if (period != kSeconds) {
     *this = PeriodStart(UTC2LTC(), period).LTC2UTC();
@@ -202,7 +202,7 @@ void QDDateTime::AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* or
 }
 
 void QDDateTime::AdjustToEndPeriod(const QDDateTimeSpan& span) {
-  if (span.TotalSeconds() <= 0) return;
+  if (!Valid() || span.TotalSeconds() <= 0) return;
   const Period period = PeriodOf(span);
   if (period != kSeconds) {
     const QDDateTime start = PeriodStart(*this, period);

@@ -177,7 +177,8 @@ class QDDateTime {
   // Moves this UTC time back to the start of the period that holds it. Spans of a day, 7 days, 31
   // days (a month), 91 to 364 days (a quarter) and 365 days or more (a year) begin at local
   // midnight. Others are whole multiples of the span, counted from `origin` if that is not later,
-  // else from 1999-01-01. A span of 0 or less changes nothing.
+  // else from 1999-01-01. A span of 0 or less changes nothing, and an
+  // invalid time stays invalid.
   void AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* origin = nullptr);
   // Moves on to the start of the next period, unless a period starts here. The same spans, but in
   // the fields as they are stored, without a change of zone.
