@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <memory>
 
 #include "platform/system/native_path.h"
@@ -164,6 +165,19 @@ std::wstring GetTempFileNameW(const wchar_t* folder, const wchar_t* prefix) {
   const ScopedFile file(native.empty() ? -1 : mkostemps(native.data(), 4, O_CLOEXEC));
   if (!file.IsOpen()) return {};
   return folder + Utf8ToWide(native.substr(native.rfind('/') + 1));
+}
+
+std::wstring CommonDataFolder() {
+  const wchar_t* const folder = L"C:\\ProgramData";
+  SHPathPrepareForWriteW(folder);
+  return folder;
+}
+
+bool SHPathPrepareForWriteW(const wchar_t* folder) {
+  const std::string native = NativePath(folder);
+  std::error_code ignored;
+  return !native.empty() && (std::filesystem::create_directories(native, ignored),
+                             std::filesystem::is_directory(native, ignored));
 }
 
 bool CopyFileW(const wchar_t* from, const wchar_t* to) {

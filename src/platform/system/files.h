@@ -49,6 +49,11 @@ std::wstring GetTempPathW();
 // Creates an empty file of a new name in the folder, which ends in a backslash; empty on failure.
 std::wstring GetTempFileNameW(const wchar_t* folder, const wchar_t* prefix);
 
+// The folder for the program data of all users, C:\ProgramData, made when it is missing.
+std::wstring CommonDataFolder();
+// Makes the folder with all that are missing above it; true when it is there.
+bool SHPathPrepareForWriteW(const wchar_t* folder);
+
 // Descriptors. `flags` are those of open(); -1 on failure. _read and _write move all `count` bytes
 // unless the file ends or the disk fails; they return how many, or -1.
 int _wopen(const wchar_t* path, int flags, int mode = 0666);

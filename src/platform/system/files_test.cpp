@@ -122,6 +122,15 @@ TEST_F(Files, ListsWhatMatchesInOrder) {
   EXPECT_TRUE(FindFiles(L"C:\\nowhere\\*.*").empty());
 }
 
+TEST_F(Files, MakesFoldersWithAllAboveThem) {
+  const std::wstring data = CommonDataFolder() + L"\\Halvorn\\Merdan\\Cfg\\";
+  EXPECT_TRUE(SHPathPrepareForWriteW(data.c_str()));
+  EXPECT_TRUE(SHPathPrepareForWriteW(data.c_str()));
+  EXPECT_TRUE(std::filesystem::is_directory(Drive() + "/ProgramData/Halvorn/Merdan/Cfg"));
+  Write(Drive() + "/file", "");
+  EXPECT_FALSE(SHPathPrepareForWriteW(L"C:\\file\\below"));
+}
+
 TEST_F(Files, CopiesOnlyToANewName) {
   Write(Drive() + "/a", std::string(200000, 'x'));
   EXPECT_TRUE(CopyFileW(L"C:\\a", L"C:\\b"));

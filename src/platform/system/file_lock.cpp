@@ -1,0 +1,20 @@
+#include "platform/system/file_lock.h"
+
+#include <sys/file.h>
+
+#include <cerrno>
+#include <filesystem>
+
+bool FileLock::Lock(bool wait) {
+  if (IsLocked()) return true;
+  const std::string root = RootFolder();
+  std::error_code ignored;
+  std::filesystem::create_directories(root, ignored);
+  ScopedFile file(open((root + '/' + name_).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+  if (!file.IsOpen()) return false;
+  while (flock(file, wait ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
+    if (errno != EINTR) return false;
+  }
+  file_ = std::move(file);
+  return true;
+}
