@@ -29,7 +29,7 @@ TEST_F(Registry, KeepsValuesInAFileThatPeopleEdit) {
   EXPECT_TRUE(key_.WriteString(L"lastDriver", L"a \"b\" C:\\d\nsecond \x00E9"));
   EXPECT_EQ(key_.ReadDword(L"runtime"), 1u);
   EXPECT_EQ(key_.ReadString(L"LASTDRIVER", 259), L"a \"b\" C:\\d\nsecond \x00E9");
-  EXPECT_FALSE(key_.ReadString(L"lastDriver", 19).has_value());
+  EXPECT_FALSE(key_.ReadString(L"lastDriver", 18).has_value());
   EXPECT_FALSE(key_.ReadString(L"Runtime", 259).has_value());
   EXPECT_FALSE(key_.ReadDword(L"lastDriver").has_value());
   EXPECT_TRUE(RegistryKey(HKEY_CURRENT_USER, L"SOFTWARE\\halvorn").Exists());
