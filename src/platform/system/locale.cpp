@@ -15,6 +15,7 @@ struct Customs {
   const wchar_t* date;
   int date_order;
   int first_day;
+  const wchar_t* currency;
 };
 
 constexpr int kMonthFirst = 0, kDayFirst = 1, kYearFirst = 2;
@@ -22,27 +23,27 @@ constexpr int kMonday = 0, kSunday = 6;
 
 // The last row is for every other language, and for none.
 constexpr Customs kCustoms[] = {
-    {"en_GB", 0x0809, L".", L",", L"/", kDayFirst, kMonday},
-    {"en_IE", 0x1809, L".", L",", L"/", kDayFirst, kMonday},
-    {"es_MX", 0x080A, L".", L",", L"/", kDayFirst, kSunday},
-    {"pt_BR", 0x0416, L",", L".", L"/", kDayFirst, kSunday},
-    {"es", 0x0C0A, L",", L".", L"/", kDayFirst, kMonday},
-    {"ca", 0x0403, L",", L".", L"/", kDayFirst, kMonday},
-    {"eu", 0x042D, L",", L".", L"/", kYearFirst, kMonday},
-    {"gl", 0x0456, L",", L".", L"/", kDayFirst, kMonday},
-    {"fr", 0x040C, L",", L"\u00A0", L"/", kDayFirst, kMonday},
-    {"de", 0x0407, L",", L".", L".", kDayFirst, kMonday},
-    {"it", 0x0410, L",", L".", L"/", kDayFirst, kMonday},
-    {"pt", 0x0816, L",", L".", L"-", kDayFirst, kMonday},
-    {"nl", 0x0413, L",", L".", L"-", kDayFirst, kMonday},
-    {"pl", 0x0415, L",", L"\u00A0", L"-", kYearFirst, kMonday},
-    {"cs", 0x0405, L",", L"\u00A0", L".", kDayFirst, kMonday},
-    {"hu", 0x040E, L",", L"\u00A0", L".", kYearFirst, kMonday},
-    {"ro", 0x0418, L",", L".", L".", kDayFirst, kMonday},
-    {"tr", 0x041F, L",", L".", L".", kDayFirst, kMonday},
-    {"ru", 0x0419, L",", L"\u00A0", L".", kDayFirst, kMonday},
-    {"sv", 0x041D, L",", L"\u00A0", L"-", kYearFirst, kMonday},
-    {"", 0x0409, L".", L",", L"/", kMonthFirst, kSunday},
+    {"en_GB", 0x0809, L".", L",", L"/", kDayFirst, kMonday, L"\u00A3"},
+    {"en_IE", 0x1809, L".", L",", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"es_MX", 0x080A, L".", L",", L"/", kDayFirst, kSunday, L"$"},
+    {"pt_BR", 0x0416, L",", L".", L"/", kDayFirst, kSunday, L"R$"},
+    {"es", 0x0C0A, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"ca", 0x0403, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"eu", 0x042D, L",", L".", L"/", kYearFirst, kMonday, L"\u20AC"},
+    {"gl", 0x0456, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"fr", 0x040C, L",", L"\u00A0", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"de", 0x0407, L",", L".", L".", kDayFirst, kMonday, L"\u20AC"},
+    {"it", 0x0410, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"pt", 0x0816, L",", L".", L"-", kDayFirst, kMonday, L"\u20AC"},
+    {"nl", 0x0413, L",", L".", L"-", kDayFirst, kMonday, L"\u20AC"},
+    {"pl", 0x0415, L",", L"\u00A0", L"-", kYearFirst, kMonday, L"z\u0142"},
+    {"cs", 0x0405, L",", L"\u00A0", L".", kDayFirst, kMonday, L"K\u010D"},
+    {"hu", 0x040E, L",", L"\u00A0", L".", kYearFirst, kMonday, L"Ft"},
+    {"ro", 0x0418, L",", L".", L".", kDayFirst, kMonday, L"lei"},
+    {"tr", 0x041F, L",", L".", L".", kDayFirst, kMonday, L"\u20BA"},
+    {"ru", 0x0419, L",", L"\u00A0", L".", kDayFirst, kMonday, L"\u20BD"},
+    {"sv", 0x041D, L",", L"\u00A0", L"-", kYearFirst, kMonday, L"kr"},
+    {"", 0x0409, L".", L",", L"/", kMonthFirst, kSunday, L"$"},
 };
 
 // The language of a category of the environment, the way the C library chooses it.
@@ -67,6 +68,8 @@ std::wstring GetLocaleInfoW(LocaleField field) {
       return CustomsOf("LC_NUMERIC").decimal;
     case LOCALE_STHOUSAND:
       return CustomsOf("LC_NUMERIC").thousand;
+    case LOCALE_SCURRENCY:
+      return CustomsOf("LC_MONETARY").currency;
     case LOCALE_SDATE:
       return CustomsOf("LC_TIME").date;
     case LOCALE_STIME:

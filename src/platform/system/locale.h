@@ -11,6 +11,7 @@
 enum LocaleField {
   LOCALE_SDECIMAL = 0x0E,          // separator of decimals
   LOCALE_STHOUSAND = 0x0F,         // separator of digit groups
+  LOCALE_SCURRENCY = 0x14,         // symbol of the currency
   LOCALE_SDATE = 0x1D,             // separator of a date's parts
   LOCALE_STIME = 0x1E,             // separator of a time's parts
   LOCALE_IDATE = 0x21,             // short dates: 0 month-day-year, 1 day-month-year, 2 year first
