@@ -4,15 +4,6 @@
 
 namespace {
 
-class NoWindow : public QDProgress {
- public:
-  void SetText(const wchar_t*) override {}
-  void SetRange(int, int) override {}
-  void SetPos(int) override {}
-  void StepIt() override {}
-  bool Cancelled() const override { return false; }
-};
-
 std::function<bool(const QDJobTexts&, const QDJob&)>& Runner() {
   static std::function<bool(const QDJobTexts&, const QDJob&)> runner;
   return runner;
@@ -22,7 +13,7 @@ std::function<bool(const QDJobTexts&, const QDJob&)>& Runner() {
 
 bool QDRunJob(const QDJobTexts& texts, const QDJob& job) {
   if (Runner()) return Runner()(texts, job);
-  NoWindow nobody;
+  QDSilentProgress nobody;
   return job(nobody);
 }
 

@@ -14,6 +14,16 @@ class QDProgress {
   virtual bool Cancelled() const = 0;
 };
 
+// For a job that nobody watches or cancels.
+class QDSilentProgress : public QDProgress {
+ public:
+  void SetText(const wchar_t*) override {}
+  void SetRange(int, int) override {}
+  void SetPos(int) override {}
+  void StepIt() override {}
+  bool Cancelled() const override { return false; }
+};
+
 // What the user reads while a job runs. Null texts are left out.
 struct QDJobTexts {
   const wchar_t* caption = nullptr;
