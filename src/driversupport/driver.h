@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "driversupport/codes.h"
+#include "platform/system/guid.h"
 #include "platform/system/locks.h"
 #include "platform/system/object.h"
 #include "tools/date_time.h"
@@ -17,7 +18,6 @@ class QDDriverConnection;
 class QDEveLoggerData;
 class QDLoggerData;
 class QDValue;
-struct GUID;
 
 // What a variable is. The texts live as long as the program.
 struct tagSVariableInfo {
@@ -244,8 +244,10 @@ class QDDriver : public CObject {
   CMutex mutex_;
 
  private:
+  friend class QDDriverRegistry;
+
   // A text that others read while it is replaced; what it was before is kept.
-  class SharedText {
+  class KeptText {
    public:
     void Set(const wchar_t* text);
     const wchar_t* Get() const { return current_; }
@@ -255,11 +257,22 @@ class QDDriver : public CObject {
     std::vector<std::unique_ptr<wchar_t[]>> all_;
   };
 
-  SharedText id_;
-  SharedText name_;
-  SharedText description_;
-  mutable std::mutex guid_mutex_;
-  std::unique_ptr<GUID> guid_;
+  // What the registry knows of the driver; guarded by its lock.
+  struct Listing {
+    bool listed = false;
+    bool is_virtual = false;
+    bool named = false;    // has been given an id or a name, and can be found
+    bool deleted = false;  // its owner is done with it
+    uint64_t order = 0;    // of creation
+    std::list<QDDriver*>::iterator place;
+  };
+
+  Listing listing_;
+  KeptText id_;
+  KeptText name_;
+  KeptText description_;
+  mutable std::mutex identity_mutex_;  // guards the GUID and the description's changes
+  GUID guid_;
   std::atomic<uint32_t> flags_{0};
   std::atomic<int> lock_count_{0};
   std::atomic<bool> force_pending_{false};

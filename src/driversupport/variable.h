@@ -77,6 +77,10 @@ class QDDriver::CVariable : public CObject {
   // The units the user sees; factor 500 goes back to those as read.
   void SetUserUnits(int factor, int decimals);
 
+ protected:
+  // Takes a sample that is the period's value and the viewers' alike.
+  void TakeAsIs(double sample);
+
  private:
   const QDVariableDescription& Description() const { return *description_; }
   template <typename Change>
@@ -99,8 +103,12 @@ class QDDriver::COutputVariable : public QDDriver::CVariable {
                   uint32_t flags);
   bool CanForce() const override { return true; }
 
+  // Asks for a value; the newest request counts.
+  void Force(double value) {
+    forced_ = value;
+    force_pending_ = true;
+  }
   double Forced() const { return forced_; }
-  void SetForced(double value) { forced_ = value; }
   bool ForcePending() const { return force_pending_; }
   void SetForcePending(bool pending) { force_pending_ = pending; }
 

@@ -1,0 +1,121 @@
+#include "driversupport/driver_variable.h"
+
+#include <atomic>
+
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "tools/numbers.h"
+
+namespace {
+
+constexpr int kFiltered = 1;
+
+std::atomic<QDDriverVariable::IndexMaker> index_maker{nullptr};
+
+}  // namespace
+
+QDVariable& QDVariable::operator=(const QDVariable& other) {
+  name_ = other.name_;
+  flags_ = other.flags_;
+  return *this;
+}
+
+void QDVariable::Setup(const wchar_t* name) {
+  const QDWString copy(name);  // it may be the name this handle has
+  Unlock();
+  QDWString filter, parameter, device, variable;
+  SplitFilterDriverVariable(copy, filter, parameter, device, variable);
+  name_ = copy;
+  flags_ = filter.IsEmpty() ? 0 : kFiltered;
+}
+
+QDDriverVariable& QDDriverVariable::operator=(const QDDriverVariable& other) {
+  if (this == &other) return *this;
+  Unlock();
+  QDVariable::operator=(other);
+  if (other.driver_) {
+    // The other's hold keeps the driver alive until this one has its own.
+    other.driver_->Lock();
+    driver_ = other.driver_;
+    index_ = other.index_;
+  }
+  return *this;
+}
+
+QDDriverVariable::~QDDriverVariable() { Unlock(); }
+
+void QDDriverVariable::SetDiscriminatorIndexMaker(IndexMaker maker) { index_maker = maker; }
+
+bool QDDriverVariable::Lock() {
+  Unlock();
+  QDWString filter, parameter, device, variable;
+  SplitFilterDriverVariable(Name(), filter, parameter, device, variable);
+  if (device.IsEmpty()) return false;
+  driver_ = QDDriver::LockDriver(device);
+  if (!driver_) return false;
+  if (!driver_->LockVariable(variable, index_)) {
+    QDDriver::UnlockDriver(std::exchange(driver_, nullptr));
+    return false;
+  }
+  if (!filter.IsEmpty() && !AcceptsFilter(filter, parameter)) {
+    Unlock();
+    return false;
+  }
+  return true;
+}
+
+// The variable can be split by tariff, and the discriminator knows the type of hour.
+bool QDDriverVariable::AcceptsFilter(const QDWString& filter, const QDWString& parameter) {
+  tagSVariableInfo info;
+  if (!Info(info) || !(info.flags & kFlagDiscriminable)) return false;
+  QDWString path = QDMeridaneSetup::Get().CfgPath();
+  (path += filter) += L"I";
+  XmlDocument index;
+  if (!index.Load(path)) {
+    const IndexMaker make_index = index_maker;
+    if (!make_index || !make_index(filter) || !index.Load(path)) return false;
+  }
+  return index.IsOK() && index.Root()->NodeV(L"hour?name=%s?", parameter.Text()) != nullptr;
+}
+
+void QDDriverVariable::Unlock() {
+  if (!driver_) return;
+  driver_->UnlockVariable(index_);
+  QDDriver::UnlockDriver(std::exchange(driver_, nullptr));
+}
+
+bool QDDriverVariable::Info(tagSVariableInfo& info) {
+  return driver_ && driver_->VariableInfo(index_, info);
+}
+bool QDDriverVariable::ValueInfo(tagSVariableValueInfo& info) {
+  return driver_ && driver_->VariableValueInfo(index_, info);
+}
+unsigned QDDriverVariable::FileInfo() { return driver_ ? driver_->VariableFileInfo(index_) : 0; }
+bool QDDriverVariable::HasValue() { return driver_ && driver_->HasValue(index_); }
+
+void QDDriverVariable::Value(QDValue& value) {
+  if (!driver_ || !driver_->Value(index_, value)) value.Reset();
+}
+
+bool QDDriverVariable::ReadValue(QDValue& value) {
+  if (driver_) return driver_->ReadValue(index_, value);
+  value.Reset();
+  return false;
+}
+
+void QDDriverVariable::SetValue(const QDValue& value) {
+  if (driver_) driver_->SetValue(index_, value);
+}
+
+QDWString& QDDriverVariable::Format(QDWString& out) {
+  tagSVariableInfo info;
+  if (!Info(info)) {
+    out = L"#";
+    return out;
+  }
+  QDValue value;
+  Value(value);
+  FormatNumber(out, value.Numeric(), info.decimals, true);
+  out.FreeExtra();
+  return out;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <list>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "driversupport/driver.h"
+
+// Every driver of the process, found by id or name in the same time however many there are.
+// One lock guards it. Nothing else is locked meanwhile, and the only driver code that runs under it
+// is CanLockDriver, isChild and Unlock.
+class QDDriverRegistry {
+ public:
+  static QDDriverRegistry& Get();
+
+  void Add(QDDriver* driver, bool is_virtual);
+  // Does nothing when the driver is not listed.
+  void Remove(QDDriver* driver);
+  void SetId(QDDriver* driver, const wchar_t* id);
+  void SetName(QDDriver* driver, const wchar_t* name);
+
+  QDDriver* Lock(const wchar_t* name);
+  // True when the driver is to be freed now, by the caller.
+  bool Unlock(QDDriver* driver);
+  bool Delete(QDDriver* driver);
+
+  QDDriver* Parent(const QDDriver* driver);
+  const std::list<QDDriver*>& Drivers() const { return drivers_; }
+
+ private:
+  // The drivers of one text, those created first in front.
+  using Bucket = std::vector<QDDriver*>;
+  struct TextHash {
+    using is_transparent = void;
+    size_t operator()(std::wstring_view text) const { return std::hash<std::wstring_view>()(text); }
+  };
+  using Index = std::unordered_map<std::wstring, Bucket, TextHash, std::equal_to<>>;
+
+  static void Insert(Index& index, std::wstring_view text, QDDriver* driver);
+  static void Erase(Index& index, std::wstring_view text, QDDriver* driver);
+  static QDDriver* First(const Index& index, std::wstring_view text);
+  QDDriver* Find(std::wstring_view name) const;
+  QDDriver* FindReserved(const wchar_t* name) const;
+  void RemoveListed(QDDriver* driver);
+
+  std::mutex mutex_;
+  uint64_t created_ = 0;
+  std::list<QDDriver*> drivers_;
+  std::list<QDDriver*> virtual_drivers_;
+  Index ids_, names_, virtual_ids_, virtual_names_;
+};

@@ -1,0 +1,77 @@
+#include "driversupport/variable_names.h"
+
+#include <string_view>
+
+namespace {
+
+QDWString Text(std::wstring_view text) {
+  return QDWString(text.data(), static_cast<int>(text.size()));
+}
+
+// What stands before the separator and what behind it; without one all stands behind.
+std::pair<std::wstring_view, std::wstring_view> SplitAt(std::wstring_view text, size_t place) {
+  if (place == std::wstring_view::npos) return {{}, text};
+  return {text.substr(0, place), text.substr(place + 1)};
+}
+
+void SplitVariable(std::wstring_view name, QDWString& device, QDWString& variable) {
+  const auto [before, after] = SplitAt(name, name.find(L'.'));
+  device = Text(before);
+  variable = Text(after);
+}
+
+constexpr std::wstring_view kReserved = L"R$";
+constexpr std::wstring_view kPrefixes[] = {L"R$CAL", L"R$EVE", L"R$PKC"};
+
+}  // namespace
+
+void SplitDriverVariable(const wchar_t* name, QDWString& device, QDWString& variable) {
+  const QDWString copy(name);  // the name may be one of the outputs
+  SplitVariable(copy.View(), device, variable);
+}
+
+void JoinDriverVariable(const wchar_t* device, const wchar_t* variable, QDWString& out) {
+  JoinFilterDriverVariable(L"", L"", device, variable, out);
+}
+
+void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString& parameter,
+                               QDWString& device, QDWString& variable) {
+  const QDWString copy(name);
+  const auto [restriction, plain_name] = SplitAt(copy.View(), copy.View().rfind(L':'));
+  const size_t at = restriction.rfind(L'@');
+  filter = Text(restriction.substr(0, at));
+  parameter = at == std::wstring_view::npos ? QDWString() : Text(restriction.substr(at + 1));
+  SplitVariable(plain_name, device, variable);
+}
+
+void JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
+                              const wchar_t* device, const wchar_t* variable, QDWString& out) {
+  QDWString joined(kGrowBy255);
+  if (*filter) {
+    joined += filter;
+    if (*parameter) (joined += L"@") += parameter;
+    joined += L":";
+  }
+  ((joined += device) += L".") += variable;
+  out = joined;
+}
+
+void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest) {
+  const QDWString copy(name);
+  const std::wstring_view text = copy.View();
+  prefix.Empty();
+  rest.Empty();
+  if (!text.starts_with(kReserved)) rest = copy;
+  for (std::wstring_view known : kPrefixes) {
+    if (!text.starts_with(known)) continue;
+    prefix = Text(known);
+    if (text.size() > known.size()) rest = Text(text.substr(known.size() + 1));
+  }
+}
+
+void JoinDriverName(const wchar_t* prefix, const wchar_t* rest, QDWString& out) {
+  QDWString joined(prefix);
+  if (*prefix) joined += L"_";
+  joined += rest;
+  out = joined;
+}
