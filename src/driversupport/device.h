@@ -26,7 +26,6 @@ class QDDriverDevice : public QDDriver {
 
   explicit QDDriverDevice(int variable_count);
 
-  using QDDriver::Load;
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
   // False for a configuration without a device name.
   bool LoadCfg(const XmlNode& node) override;
@@ -37,15 +36,6 @@ class QDDriverDevice : public QDDriver {
   bool Stopped() override { return true; }
   void StopWork() override;
   void DeviceInfoXml(QDString& out) override;
-
-  // --- Stored history, month by month (driversupport/device_load.cpp).
-  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
-  bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
-  // One file. The base of logged data reads nothing: the layout is the model's.
-  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
-            const wchar_t* path) override;
-  virtual bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
-                    const wchar_t* path);
 
   // The folder of the history files; it ends in a backslash.
   virtual void SetSTDPath(const wchar_t* path);
@@ -82,17 +72,18 @@ class QDDriverDevice : public QDDriver {
   // Whether users may change the station number of devices of that type.
   static bool CanModifyStNum(const wchar_t* type);
 
-  // Shows the user's requests; set once by the windows, before any request.
-  static void SetRequestHost(QDRequestHost host);
-
  protected:
-  // A user's request, from any thread: the polling thread runs the job. False at once while the
-  // connection is not open or the device starts.
-  bool Request(const QDRequestTexts& texts, QDDeviceRequest::Job job);
+  // A user's request, from any thread: the polling thread runs the job, the caller waits for its
+  // result. False at once while the connection is not open or the device starts.
+  bool Request(QDDeviceRequest::Job job);
+  // The same behind a progress dialog; the caption is the id of a text.
+  bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
   // True once a save is due at `now`, which sets the time of the next one: the first boundary after
   // now, also when the clock was set back or has jumped.
   bool SaveDue(const QDDateTime& now);
+  // The save period that holds the time (UTC) begins there.
+  QDDateTime PeriodStart(QDDateTime time) const;
 
   int st_num_ = 0;
   QDDateTimeSpan period_;
@@ -108,6 +99,8 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
+  bool CanRequest();
+
   QDWString std_path_;
   QDWString discriminator_;
 };

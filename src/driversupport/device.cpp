@@ -1,0 +1,160 @@
+#include "driversupport/device.h"
+
+#include <string_view>
+
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+
+namespace {
+
+constexpr int kShortestPeriod = 30;
+constexpr int kLongestPeriod = 3600;
+
+const wchar_t* Extension(int type) {
+  switch (type) {
+    case QDDriverDevice::kFileEvq:
+      return L"evq";
+    case QDDriverDevice::kFileH24:
+      return L"h24";
+    case QDDriverDevice::kFileStp:
+      return L"stp";
+    case QDDriverDevice::kFileEve:
+      return L"eve";
+    case QDDriverDevice::kFileZab:
+      return L"zab";
+    case QDDriverDevice::kFileHst:
+      return L"hst";
+    case QDDriverDevice::kFileVop:
+      return L"vop";
+    case QDDriverDevice::kFileEva:
+      return L"eva";
+    default:
+      return L"std";
+  }
+}
+
+}  // namespace
+
+void QDDriverDevice::QDDeviceCfg::Create() { document_.Create(L"main"); }
+
+QDDriverDevice::QDDriverDevice(int variable_count)
+    : QDDriver(variable_count), std_path_(QDMeridaneSetup::Get().DataPath()) {}
+
+// --- Configuration ----------------------------------------------------------------------------
+
+bool QDDriverDevice::LoadCfg(const XmlNode& node) {
+  QDDriver::LoadCfg(node);
+  st_num_ = ReadInt(node.Value(L"StNum"));
+  const int period = ReadInt(node.Value(L"SavePeriod", L"900"));
+  SetPeriod({0, 0, 0, std::clamp(period, kShortestPeriod, kLongestPeriod), 0, 0});
+  SetDefaultDiscriminator(node.Value(L"Discriminator"));
+  QDWString path = node.Value(L"STDPath");
+  if (path.IsEmpty()) path = QDMeridaneSetup::Get().DataPath();
+  if (!path.EndsWith(L"\\")) path += L"\\";
+  SetSTDPath(path);
+  return *Name() != 0;
+}
+
+bool QDDriverDevice::SaveCfg(XmlNode& node) {
+  const auto set_or_erase = [&node](const wchar_t* key, const wchar_t* value, bool keep) {
+    keep ? node.SetValue(key, value) : void(node.Erase(key));
+  };
+  QDDriver::SaveCfg(node);
+  node.SetValue(L"StNum", st_num_);
+  node.SetValue(L"SavePeriod", period_.TotalSeconds());
+  set_or_erase(L"Discriminator", discriminator_, !discriminator_.IsEmpty());
+  set_or_erase(L"STDPath", std_path_, std_path_ != QDMeridaneSetup::Get().DataPath());
+  return true;
+}
+
+void QDDriverDevice::SetSTDPath(const wchar_t* path) { std_path_ = path; }
+void QDDriverDevice::SetDefaultDiscriminator(const wchar_t* name) { discriminator_ = name; }
+
+void QDDriverDevice::SetPeriod(const QDDateTimeSpan& period) {
+  period_.SetDateTimeSpan(0, 0, 0, period.TotalSeconds(), 0, 0);
+}
+
+void QDDriverDevice::FileName(QDWString& out, const QDDateTime& date, int type) const {
+  out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.%s", std_path_.Text(), date.Year(), date.Month(),
+                 Name(), date.Month(), date.Year(), Extension(type));
+}
+
+// --- Description ------------------------------------------------------------------------------
+
+bool QDDriverDevice::VariableInfo(unsigned index, tagSVariableInfo& info) {
+  if (!QDDriver::VariableInfo(index, info)) return false;
+  info.period = period_.TotalSeconds();
+  return true;
+}
+
+void QDDriverDevice::DeviceInfoXml(QDString& out) {
+  QDDriver::DeviceInfoXml(out);
+  QDString name;
+  Text2Xml(name, WideToUtf8(discriminator_.View()).c_str());
+  ((out += "<defaultDiscriminator>") += name) += "</defaultDiscriminator>";
+}
+
+// --- Life cycle -------------------------------------------------------------------------------
+
+bool QDDriverDevice::Start() {
+  storing_ = period_.TotalSeconds() > 0;
+  failures_ = 0;
+  ResetVariablesValue();
+  step_ = 0;
+  version_pending_ = true;
+  fresh_values_ = false;
+  next_save_ = PeriodStart(QDDateTime::UTC()) + period_;
+  SetStatus(kStatusStarting);
+  request_.Open();
+  return true;
+}
+
+void QDDriverDevice::Stop() { request_.Refuse(); }
+void QDDriverDevice::StopWork() { request_.Refuse(); }
+
+QDDateTime QDDriverDevice::PeriodStart(QDDateTime time) const {
+  time.AdjustToPeriod(period_);
+  return time;
+}
+
+bool QDDriverDevice::SaveDue(const QDDateTime& now) {
+  if (!storing_) return false;
+  const QDDateTime next = PeriodStart(now) + period_;
+  const bool due = now >= next_save_;
+  // Further ahead than the next boundary: the clock was set back.
+  if (due || next_save_ > next) next_save_ = next;
+  return due;
+}
+
+// --- What the model may allow -----------------------------------------------------------------
+
+bool QDDriverDevice::SetupDeviceCommunications(QDDriverConnection&, int, int) { return false; }
+bool QDDriverDevice::CanBaudRateCommunicate(int) { return false; }
+
+// --- Requests of users ------------------------------------------------------------------------
+
+bool QDDriverDevice::Request(QDDeviceRequest::Job job) {
+  QDSilentProgress progress;
+  return CanRequest() && request_.Run(std::move(job), progress);
+}
+
+bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job) {
+  constexpr int kPleaseWait = 601, kCancelling = 32037, kCancel = 312;
+  if (!CanRequest()) return false;
+  const QDWString caption_text = QDLoadString(caption);
+  const QDWString text = QDLoadString(kPleaseWait);
+  const QDWString cancelling = QDLoadString(kCancelling);
+  const QDWString cancel = QDLoadString(kCancel);
+  return QDRunJob({.caption = caption_text,
+                   .text = text,
+                   .cancel_text = cancelling,
+                   .button = cancel,
+                   .can_cancel = can_cancel},
+                  [&](QDProgress& progress) { return request_.Run(std::move(job), progress); });
+}
+
+bool QDDriverDevice::CanRequest() {
+  const int status = Status();
+  return status != kStatusNotOpen && status != kStatusStarting;
+}
