@@ -1,0 +1,93 @@
+#pragma once
+
+#include <compare>
+#include <vector>
+
+#include "driversupport/history/data_file.h"
+#include "tools/date_time.h"
+
+// What orders a file's records: the packed date, then two fields that tell records of one second
+// apart (microseconds and phase; or contract and tariff).
+struct IndexKey {
+  uint32_t date = 0;
+  uint32_t second = 0;
+  uint32_t third = 0;
+  auto operator<=>(const IndexKey&) const = default;
+};
+
+struct IndexEntry {
+  IndexKey key;
+  uint32_t offset = 0;  // of the record in the data file
+};
+
+// How an index file lays out its entries of 16 bytes.
+enum class IndexLayout {
+  kThreeNumbers,  // three numbers of 32 bits, then the offset
+  kClosures,      // a number of 32 bits, two bytes, then the offset
+};
+
+// Which record a search by time means when none has that very key.
+enum SearchMode {
+  kSearchExact = 0,
+  kSearchBefore = 1,   // the last one before; of a time before all records, the first
+  kSearchAfter = 2,    // the first one after; of a time after all records, the last
+  kSearchNearest = 3,  // none outside the file's time
+};
+
+// The index beside a data file: an entry a record, in ascending order of their keys, each key once.
+// Used by one thread at a time.
+class IndexFile {
+ public:
+  explicit IndexFile(IndexLayout layout) : layout_(layout) {}
+
+  // The data file's path with an "i" after its last point.
+  static QDWString PathOf(const wchar_t* data_path);
+  // Makes an empty one in place of whatever there is.
+  static bool Create(const wchar_t* data_path);
+
+  // False when there is none.
+  bool Open(const wchar_t* data_path, bool read_only);
+  void Close();
+  bool IsOpen() const { return open_; }
+  int Count() const { return count_; }
+
+  // False when there is no such entry, or it cannot be read.
+  bool Entry(int position, IndexEntry& entry);
+  // A position, or -1.
+  int Search(const IndexKey& key, int mode);
+  // The instants of the first and the last record; invalid in an empty index.
+  QDDateTime BeginTime(int base_year) const { return TimeOf(first_, base_year); }
+  QDDateTime EndTime(int base_year) const { return TimeOf(last_, base_year); }
+
+  // Takes in what others have stored meanwhile. False when the index can't be read any more.
+  bool Refresh();
+  // Puts an entry in its place; on disk when `commit` is given. False, with the index as it was,
+  // for a key that it has already, in a read-only index, and when the disk fails.
+  bool Insert(const IndexEntry& entry, bool commit);
+  // Replaces all entries, given in any order; of equal keys the first stays. When they cannot be
+  // stored, a read-only index keeps them in memory, and a writable one closes and answers false.
+  bool Rewrite(std::vector<IndexEntry> entries);
+
+ private:
+  struct End {
+    int position = -1;
+    IndexEntry entry;
+  };
+  static QDDateTime TimeOf(const End& end, int base_year);
+  IndexEntry Decode(const uint8_t* bytes) const;
+  void Encode(const IndexEntry& entry, uint8_t* bytes) const;
+  bool OpenFile();
+  void FindEnds();
+
+  const IndexLayout layout_;
+  QDWString data_path_;
+  std::shared_ptr<SharedDataFile> shared_;
+  uint32_t version_ = 0;
+  DataFile file_;
+  std::vector<IndexEntry> in_memory_;  // stands in for a file that could not be written
+  bool open_ = false;
+  bool read_only_ = true;
+  int count_ = 0;
+  End first_;  // the first and last entries that can be read
+  End last_;
+};

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "driversupport/history/index_file.h"
+
+// A monthly file of appended records with its index, whatever the records look like. It survives a
+// crash at any moment: a record that Update() has reported stored is found again, and a
+// half-written one is cut off by the next writer. Used by one thread at a time; every reader opens
+// its own, also while a device appends.
+//
+// A kind of file derives from it, and says how its header and its records are read and written.
+class IndexedFile {
+ public:
+  IndexedFile(const IndexedFile&) = delete;
+  IndexedFile& operator=(const IndexedFile&) = delete;
+  virtual ~IndexedFile() = default;
+
+  // Closes what was open. False, and closed, when there is no such file, its header is damaged, or
+  // its missing index can't be made.
+  bool Open(const wchar_t* path, bool read_only);
+  void Close();
+  // Every stored record is on disk already.
+  void Flush() {}
+  bool IsOpen() const { return data_.IsOpen() && index_.IsOpen(); }
+  // Whether the record has values that Update() has not stored yet.
+  bool IsDirty() const { return dirty_; }
+
+  // Records are numbered from 0 in order of time. A reader sees those stored when it opened the
+  // file.
+  int NRecords() const { return index_.Count(); }
+  QDDateTime BeginTime() const { return index_.BeginTime(base_year_); }
+  QDDateTime EndTime() const { return index_.EndTime(base_year_); }
+
+  // Makes a record the current one; values not stored yet are dropped. A record that is damaged
+  // makes the index be built anew without it, once, when `rebuild` allows it.
+  bool GoRecord(int record, bool rebuild = true);
+  bool GoFirst() { return GoRecord(0, true); }
+  bool GoLast() { return GoRecord(NRecords() - 1, true); }
+
+  // Begins an empty record; false in a read-only file.
+  bool NewRecord();
+  // Stores the record begun with NewRecord(); true once it is on disk, or when it holds nothing.
+  // False, and the file as it was, if it is read-only, has a record of that very key, the record
+  // has no date, or the disk fails.
+  bool Update();
+
+  // Deletes a data file and its index; answers whether there was a data file to delete.
+  static bool DeleteFileW(const wchar_t* path);
+
+ protected:
+  explicit IndexedFile(IndexLayout layout) : index_(layout) {}
+
+  // --- What a kind of file says -----------------------------------------------------------------
+
+  // Reads the header from data_ and sets records_begin_ and base_year_; false when it is damaged.
+  virtual bool ReadHeader() = 0;
+  // Forgets what ReadHeader() has learned.
+  virtual void ClearHeader() = 0;
+  // False for files whose records have no date: they can be read by number only if they have an
+  // index.
+  virtual bool HasKeys() const { return true; }
+
+  enum class Found {
+    kRecord,
+    kDamaged,     // a record stood there, or will again further on
+    kIncomplete,  // the file ends within it
+  };
+  // Reads the record at the offset in place of the current one; `next` becomes the place behind it.
+  virtual Found LoadRecord(int64_t offset, int64_t& next) = 0;
+  virtual void ClearRecord() = 0;
+  // The key of the current record; false when it has no date.
+  virtual bool RecordKey(IndexKey& key) const = 0;
+  // The current record as it goes to disk, all that belongs to it; false when it cannot be written.
+  virtual bool RecordBytes(std::vector<uint8_t>& bytes) = 0;
+
+  // --- What they share --------------------------------------------------------------------------
+
+  int Search(const IndexKey& key, int mode) { return index_.Search(key, mode); }
+
+  DataFile data_;
+  int64_t records_begin_ = 0;
+  int base_year_ = 2000;
+  bool dirty_ = false;
+
+ private:
+  bool OpenIndex(const wchar_t* path);
+  int64_t Walk(int64_t offset, std::vector<IndexEntry>& found);
+  bool RebuildIndex();
+  bool CoverTail();
+
+  IndexFile index_;
+  std::shared_ptr<SharedDataFile> shared_;
+  bool read_only_ = true;
+  int current_ = -1;
+};

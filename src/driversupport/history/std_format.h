@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+
+#include "support/value.h"
+#include "tools/date_time.h"
+
+// How the history files of devices store values. A variable word holds the type in its top 4 bits
+// and the storage code in the others; tagSVariableInfo gives both.
+enum StdType : uint16_t {
+  kStdSigned32 = 0x0000,
+  kStdUnsigned32 = 0x1000,
+  kStdSigned8 = 0x2000,
+  kStdUnsigned8 = 0x3000,
+  kStdSigned16 = 0x4000,
+  kStdUnsigned16 = 0x5000,
+  kStdWrapped32 = 0x6000,
+  kStdDouble = 0x7000,
+  kStdThousandths = 0x8000,
+  kStdNotStored = 0xC000,
+  kStdSamples = 0xE000,
+  kStdText = 0xF000,
+};
+constexpr uint16_t kStdTypeMask = 0xF000;
+constexpr uint16_t kStdCodeMask = 0x0FFF;
+
+// The storage codes with a fixed role.
+enum StdCode : uint16_t {
+  kStdBaseYear = 300,
+  kStdPeriod = 310,
+  kStdDate = 313,
+  kStdEvent = 342,
+  kStdSampleCount = 426,
+  kStdMilliseconds = 474,
+  kStdExtraKind = 489,
+  kStdExtraLength = 896,
+  kStdMicroseconds = 976,
+};
+
+// The bytes that a value takes; 0 for a type that is not stored. Waveforms without a size of their
+// own have `sample_count` samples.
+int StdValueSize(uint16_t word, int sample_count);
+// False for a type that is not stored. Numbers lose their fraction, texts what exceeds their room.
+bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sample_count);
+bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count);
+// The same of a number alone; 0 for other types.
+double DecodeStdNumber(const uint8_t* bytes, uint16_t word);
+
+// A date packed into 32 bits, year first and seconds last, so that packed dates sort by time. A
+// file covers 64 years from its base year; what is outside packs to 0 or to 0xFFFFFFFF, which are
+// no dates.
+uint32_t PackStdDate(const QDDateTime& time, int base_year);
+QDDateTime UnpackStdDate(uint32_t packed, int base_year);
+// The same with OLE dates.
+uint32_t EncodeStdDate(double date, int base_year);
+double DecodeStdDate(uint32_t packed, int base_year);
