@@ -19,6 +19,10 @@
 // The whole table is read at once. It may be read by any number of threads.
 class QDStringTableFile {
  public:
+  QDStringTableFile() = default;
+  QDStringTableFile(const QDStringTableFile&) = delete;
+  QDStringTableFile& operator=(const QDStringTableFile&) = delete;
+
   // False, and an empty table, when the file cannot be read or its checksum is wrong.
   bool SetFile(const wchar_t* path);
 

@@ -1,0 +1,25 @@
+#include "tools/log_file.h"
+
+#include "platform/system/files.h"
+
+namespace {
+
+constexpr size_t kLongestText = 4095;
+
+std::wstring& LogPath() {
+  static std::wstring path = L"C:\\log.txt";
+  return path;
+}
+
+}  // namespace
+
+void SetLogFile(const wchar_t* path) { LogPath() = path; }
+
+void AppendToLog(std::string_view text) {
+  const ScopedFile file(_wopen(LogPath().c_str(), O_WRONLY | O_CREAT | O_APPEND));
+  if (!file.IsOpen()) return;
+  text = text.substr(0, kLongestText);
+  _write(file, text.data(), text.size());
+}
+
+void AppendToLog(std::wstring_view text) { AppendToLog(WideToUtf8(text.substr(0, kLongestText))); }

@@ -1,0 +1,89 @@
+#include "tools/string_table.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/temporary_root.h"
+#include "tools/languages.h"
+
+namespace {
+
+constexpr wchar_t kPath[] = L"C:\\plant\\lng\\Merdan.en.stc";
+
+// Texts 5, 9 and 12 ("one", "", "dos é"), with the checksum as another program computed it.
+const std::string kTable(
+    "\0\3"
+    "\0\5\0\0\0\x1C\0\3"
+    "\0\x09\0\0\0\x1F\0\0"
+    "\0\x0C\0\0\0\x1F\0\6"
+    "\x95\xB6"
+    "onedos \xC3\xA9",
+    37);
+
+TEST(StringTable, GivesTheTextsOfItsNumbers) {
+  const TemporaryRoot root;
+  root.Write(kPath, kTable);
+  QDStringTableFile table;
+  ASSERT_TRUE(table.SetFile(kPath));
+  QDWString wide = L"default";
+  for (const uint32_t missing : {4u, 6u, 13u, 65541u}) {
+    EXPECT_FALSE(table.LoadString(wide, missing));
+    EXPECT_STREQ(wide, L"default");
+  }
+  EXPECT_TRUE(table.LoadString(wide, 12));
+  EXPECT_STREQ(wide, L"dos \xE9");
+  EXPECT_TRUE(table.LoadString(wide, 9));
+  EXPECT_STREQ(wide, L"");
+  QDString narrow;
+  EXPECT_TRUE(table.LoadString(narrow, 12));
+  EXPECT_STREQ(narrow, "dos \xC3\xA9");
+  ASSERT_EQ(table.Size(), 3);
+  EXPECT_EQ(table[0].text, "one");
+}
+
+TEST(StringTable, RefusesADamagedFile) {
+  const TemporaryRoot root;
+  QDStringTableFile table;
+  EXPECT_FALSE(table.SetFile(kPath));
+  for (size_t at = 0; at < 28; ++at) {
+    std::string damaged = kTable;
+    damaged[at] = static_cast<char>(damaged[at] ^ 0x10);
+    root.Write(kPath, damaged);
+    EXPECT_FALSE(table.SetFile(kPath)) << at;
+    EXPECT_EQ(table.Size(), 0);
+  }
+  // A text that the file has lost is missing; the others stay.
+  root.Write(kPath, kTable.substr(0, 34));
+  ASSERT_TRUE(table.SetFile(kPath));
+  QDString text;
+  EXPECT_TRUE(table.LoadString(text, 5));
+  EXPECT_FALSE(table.LoadString(text, 12));
+
+  root.Write(kPath, std::string(2, '\0'));
+  EXPECT_TRUE(table.SetFile(kPath));
+  EXPECT_FALSE(table.LoadString(text, 5));
+}
+
+TEST(StringTable, ServesTheWholeProgram) {
+  const TemporaryRoot root;
+  root.Write(kPath, kTable);
+  ASSERT_TRUE(SetQDLoadStringTableFile(kPath));
+  QDWString text = L"default";
+  EXPECT_STREQ(QDLoadString(6, text), L"default");
+  EXPECT_STREQ(QDLoadString(5, text), L"one");
+  EXPECT_STREQ(QDLoadString(6), L"");
+  EXPECT_FALSE(SetQDLoadStringTableFile(L"C:\\none.stc"));
+  EXPECT_STREQ(QDLoadString(5), L"");
+}
+
+TEST(Languages, AreKnownByNumberAndCode) {
+  EXPECT_STREQ(Win32LanguageIdToLanguageCode(0x0C0A), "es");
+  EXPECT_STREQ(Win32LanguageIdToLanguageName(0x0C0A), "Espa\xC3\xB1ol");
+  EXPECT_STREQ(Win32LanguageIdToLanguageCode(0x0412), "??");
+  EXPECT_STREQ(Win32LanguageIdToLanguageCode(26), "hr");
+  EXPECT_EQ(Win32LanguageCodeToLanguageId("en-GB"), 9);
+  EXPECT_EQ(Win32LanguageCodeToLanguageId("SR"), 26);
+  EXPECT_EQ(Win32LanguageCodeToLanguageId("xx"), -1);
+  EXPECT_EQ(Win32LanguageCodeToLanguageId("e"), -1);
+}
+
+}  // namespace
