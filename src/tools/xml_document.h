@@ -11,6 +11,7 @@
 #include "tools/string.h"
 
 class XmlStore;
+struct XmlTag;
 
 // A document of elements that have a tag, a text and child elements, and nothing else: the form of
 // every configuration file, web answer, screen and report.
@@ -71,9 +72,8 @@ class XmlDocument {
   const QDWString& Tag(const wchar_t* text, int length);
 
  private:
-  friend class XmlStore;
-
   XmlStore& Store();
+  bool Parse(std::string bytes);
 
   std::unique_ptr<XmlStore> store_;
   XmlNode* root_ = nullptr;
@@ -149,7 +149,7 @@ class XmlDocument::XmlNode {
   using ReverseIterator = ChildIterator<XmlNode, true>;
   using ConstReverseIterator = ChildIterator<const XmlNode, true>;
 
-  // An empty node for that document, which outlives it. Its caller owns it, until AddChild.
+  // An empty node for that document, which outlives it and doesn't start anew meanwhile.
   XmlNode(XmlDocument* document, const wchar_t* tag, int length = -1);
   XmlNode(const XmlNode&) = delete;
   ~XmlNode();
@@ -178,7 +178,7 @@ class XmlDocument::XmlNode {
   ConstReverseIterator ReverseChildsBegin() const { return {this, LastChild()}; }
   ConstReverseIterator ReverseChildsEnd() const { return {this, nullptr}; }
 
-  // Appends a node that was made for this document, and owns it from now on.
+  // Appends a node that was made for this document. Returns where the document now keeps it.
   XmlNode* AddChild(std::unique_ptr<XmlNode> node);
   // Appends an empty element.
   XmlNode* NewChild(const wchar_t* tag);
@@ -229,22 +229,24 @@ class XmlDocument::XmlNode {
 
  private:
   friend class XmlDocument;
+  friend class XmlPath;
   friend class XmlStore;
-  struct PooledTag;
+  friend class XmlWriter;
 
-  explicit XmlNode(PooledTag* tag) : tag_(tag) {}
+  explicit XmlNode(XmlTag* tag) : tag_(tag) {}
   // The first child keeps the last one in its previous_, which closes the ring backwards.
   XmlNode* LastChild() const { return first_child_ ? first_child_->previous_ : nullptr; }
+  void SwapContent(XmlNode& other);
 
-  PooledTag* tag_;
-  const char* text_ = "";
+  XmlTag* tag_;
+  const char* text_ = "";  // UTF-8
   uint32_t text_length_ = 0;
+  bool text_is_owned_ = false;  // else it lies in the text that was parsed
+  bool text_is_plain_ = true;   // has nothing that is written as an entity
   XmlNode* first_child_ = nullptr;
   XmlNode* next_ = nullptr;
   XmlNode* previous_ = nullptr;
 };
-
-using XmlNode = XmlDocument::XmlNode;
 
 // `out` becomes the text with " & ' < > written as entities.
 void Text2Xml(QDString& out, const char* text);

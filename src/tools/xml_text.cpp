@@ -1,0 +1,144 @@
+#include "tools/xml_text.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/system/text.h"
+#include "tools/string.h"
+#include "tools/xml_document.h"
+
+namespace {
+
+struct Entity {
+  char character;
+  std::string_view code;
+};
+constexpr Entity kEntities[] = {
+    {'"', "&quot;"}, {'&', "&amp;"}, {'\'', "&apos;"}, {'<', "&lt;"}, {'>', "&gt;"},
+};
+
+constexpr std::array<uint8_t, 256> MakeClasses() {
+  std::array<uint8_t, 256> classes{};
+  for (int byte = 0x80; byte < 0x100; ++byte) classes[byte] = kXmlMultiByte;
+  for (const Entity& entity : kEntities) classes[entity.character] = kXmlSpecial;
+  classes['&'] = kXmlAmpersand;
+  classes['<'] = kXmlTextEnd;
+  classes[0] = kXmlTextEnd;
+  return classes;
+}
+
+// The entity of a character, or null.
+template <typename Ch>
+const Entity* EntityOf(Ch character) {
+  for (const Entity& entity : kEntities) {
+    if (character == static_cast<Ch>(entity.character)) return &entity;
+  }
+  return nullptr;
+}
+
+// The entity that the text begins with, or null.
+template <typename Ch>
+const Entity* EntityAt(const Ch* text, size_t length) {
+  for (const Entity& entity : kEntities) {
+    if (length >= entity.code.size() &&
+        std::equal(entity.code.begin(), entity.code.end(), text,
+                   [](char a, Ch b) { return static_cast<Ch>(a) == b; })) {
+      return &entity;
+    }
+  }
+  return nullptr;
+}
+
+template <typename Ch>
+size_t DecodeInPlace(Ch* text, size_t length) {
+  Ch* to = text;
+  for (size_t i = 0; i < length;) {
+    const Entity* entity = text[i] == '&' ? EntityAt(text + i, length - i) : nullptr;
+    *to++ = entity ? static_cast<Ch>(entity->character) : text[i];
+    i += entity ? entity->code.size() : 1;
+  }
+  return to - text;
+}
+
+template <typename Ch>
+void Finish(QDBasicString<Ch>& out, const std::basic_string<Ch>& text) {
+  if (out.GrowPolicy() == kGrowExact) out.SetGrowPolicy(kGrowBy255);
+  out.Assign(text.data(), static_cast<int>(text.size()));
+}
+
+template <typename Ch>
+void Encode(QDBasicString<Ch>& out, const Ch* text) {
+  std::basic_string<Ch> code;
+  for (; *text; ++text) {
+    if (const Entity* entity = EntityOf(*text)) {
+      code.append(entity->code.begin(), entity->code.end());
+    } else {
+      code += *text;
+    }
+  }
+  Finish(out, code);
+}
+
+template <typename Ch>
+void Decode(QDBasicString<Ch>& out, const Ch* text) {
+  std::basic_string<Ch> decoded(text);
+  decoded.resize(DecodeInPlace(decoded.data(), decoded.size()));
+  Finish(out, decoded);
+}
+
+}  // namespace
+
+constinit const std::array<uint8_t, 256> kXmlByteClasses = MakeClasses();
+
+uint8_t XmlClassesOf(std::string_view text) {
+  uint8_t classes = 0;
+  for (const char byte : text) classes |= XmlClassOf(byte);
+  return classes;
+}
+
+char* WriteXmlText(char* to, std::string_view text) {
+  for (const char byte : text) {
+    if (XmlClassOf(byte) & ~kXmlMultiByte) {
+      if (const Entity* entity = EntityOf(byte)) {
+        to = std::copy(entity->code.begin(), entity->code.end(), to);
+        continue;
+      }
+    }
+    *to++ = byte;
+  }
+  return to;
+}
+
+size_t ReadXmlText(char* text, size_t length) { return DecodeInPlace(text, length); }
+
+bool IsCleanUtf8(std::string_view text) {
+  const auto* at = reinterpret_cast<const uint8_t*>(text.data());
+  const auto* end = at + text.size();
+  while (at < end) {
+    const uint8_t lead = *at++;
+    if (lead == 0) return false;
+    if (lead < 0x80) continue;
+    const int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1;
+    if (lead < 0xC2 || lead > 0xF4 || end - at < more) return false;
+    // The second byte tells overlong forms, surrogates and what lies above the last character.
+    const uint8_t lowest = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
+    const uint8_t highest = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
+    if (*at < lowest || *at > highest) return false;
+    for (int i = 1; i < more; ++i) {
+      if ((at[i] & 0xC0) != 0x80) return false;
+    }
+    at += more;
+  }
+  return true;
+}
+
+std::string CleanUtf8(std::string_view text) {
+  std::string clean = WideToUtf8(Utf8ToWide(text));
+  clean.resize(std::min(clean.size(), clean.find('\0')));
+  return clean;
+}
+
+void Text2Xml(QDString& out, const char* text) { Encode(out, text); }
+void Text2Xml(QDWString& out, const wchar_t* text) { Encode(out, text); }
+void Xml2Text(QDString& out, const char* text) { Decode(out, text); }
+void Xml2Text(QDWString& out, const wchar_t* text) { Decode(out, text); }

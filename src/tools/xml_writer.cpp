@@ -1,0 +1,56 @@
+#include "tools/xml_writer.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+#include "tools/xml_store.h"
+#include "tools/xml_text.h"
+
+namespace {
+
+// Most tags and texts are shorter than a step or two, which a call of memcpy would cost more than.
+char* CopySteps(char* to, std::string_view text) {
+  if (text.size() > 4 * XmlMemory::kStep) {
+    std::memcpy(to, text.data(), text.size());
+  } else {
+    for (size_t i = 0; i < text.size(); i += XmlMemory::kStep) {
+      std::memcpy(to + i, text.data() + i, XmlMemory::kStep);
+    }
+  }
+  return to + text.size();
+}
+
+}  // namespace
+
+void XmlWriter::Grow(size_t bytes) {
+  const size_t used = at_ - bytes_.get();
+  const size_t size = std::max<size_t>({used * 2, used + bytes, 4096});
+  char* grown = static_cast<char*>(std::realloc(bytes_.get(), size));
+  if (!grown) throw std::bad_alloc();
+  static_cast<void>(bytes_.release());
+  bytes_.reset(grown);
+  at_ = grown + used;
+  end_ = grown + size;
+}
+
+void XmlWriter::Write(std::string_view bytes) {
+  Reserve(bytes.size());
+  at_ = std::copy(bytes.begin(), bytes.end(), at_);
+}
+
+void XmlWriter::Write(const XmlDocument::XmlNode& node) {
+  const std::string_view closing = node.tag_->closing;
+  const std::string_view text(node.text_, node.text_length_);
+
+  // The opening tag is the closing one without its slash.
+  Reserve(closing.size() + XmlMemory::kStep);
+  *at_ = '<';
+  at_ = CopySteps(at_ + 1, closing.substr(2));
+  for (const auto* child : node.Childs()) Write(*child);
+
+  Reserve(text.size() * (node.text_is_plain_ ? 1 : kLongestXmlEntity) + closing.size() +
+          2 * XmlMemory::kStep);
+  at_ = node.text_is_plain_ ? CopySteps(at_, text) : WriteXmlText(at_, text);
+  at_ = CopySteps(at_, closing);
+}
