@@ -248,6 +248,8 @@ class XmlDocument::XmlNode {
   XmlNode* previous_ = nullptr;
 };
 
+using XmlNode = XmlDocument::XmlNode;
+
 // `out` becomes the text with " & ' < > written as entities.
 void Text2Xml(QDString& out, const char* text);
 void Text2Xml(QDWString& out, const wchar_t* text);
