@@ -10,7 +10,7 @@
 struct CAllowedChild {
   static constexpr int kUnlimited = 0xFFFF;
 
-  int type;  // index in the catalogue
+  const wchar_t* type;
   int maximum = kUnlimited;
 };
 
@@ -19,7 +19,7 @@ struct CDriverInfo {
   const wchar_t* family;
   bool has_analog_view;
   bool has_text_view;
-  // Picture resources; 157 is that of a type without pictures of its own.
+  // Picture resources.
   int small_image;
   int medium_image;
   int large_image;
@@ -27,6 +27,7 @@ struct CDriverInfo {
 };
 
 constexpr int kDriverTypes = 66;
+constexpr int kNoOwnImage = 157;  // the picture of a type without pictures of its own
 
 // The rows in order. In the car-park program one row has other pictures.
 std::span<const CDriverInfo, kDriverTypes> DriverCatalogue(bool car_park);

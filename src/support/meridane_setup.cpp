@@ -1,0 +1,231 @@
+#include "support/meridane_setup.h"
+
+#include "platform/system/protected_storage.h"
+#include "platform/system/registry.h"
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+#include "support/driver_types.h"
+#include "tools/base64.h"
+#include "tools/date_text.h"
+#include "tools/encodings.h"
+#include "tools/guid.h"
+
+namespace {
+
+QDMeridaneSetup* setup_instance = nullptr;
+QDMeridaneGuids* guids_instance = nullptr;
+
+// Tells a protected password from the plain Base64 of earlier releases, which has no such sign.
+constexpr wchar_t kProtectedMark[] = L"$1$";
+constexpr int kMostPasswordBytes = 511;
+
+// The computer's zone as the zone files name it.
+QDWString FindOlsonTimeZone() {
+  TIME_ZONE_INFORMATION now;
+  if (GetTimeZoneInformation(&now) == TIME_ZONE_ID_INVALID) return {};
+  const auto is_ours = [&](const std::wstring& name) {
+    return name == now.DaylightName || name == now.StandardName;
+  };
+  for (const TimeZoneKey& zone : TimeZoneKeys()) {
+    if (is_ours(zone.daylight) || is_ours(zone.standard)) {
+      return Win32TimeZoneToOlsonTimeZone(zone.key.c_str());
+    }
+  }
+  return {};
+}
+
+QDString Utf8Value(const XmlDocument::XmlNode& node, const wchar_t* path) {
+  QDString text;
+  Utf16ToUtf8(text, node.Value(path));
+  return text;
+}
+
+}  // namespace
+
+QDMeridaneGuids::QDMeridaneGuids() {
+  for (GUID* guid : {&styles_, &images_, &discriminators_, &calculated_variables_,
+                     &events_calendars_, &events_, &preferences_, &authorisation_, &comm_system_}) {
+    NewGUID(guid);
+  }
+  guids_instance = this;
+}
+
+QDMeridaneGuids::~QDMeridaneGuids() {
+  if (guids_instance == this) guids_instance = nullptr;
+}
+
+QDMeridaneGuids& QDMeridaneGuids::get() { return *guids_instance; }
+
+QDMeridaneSetup::QDMeridaneSetup() : olson_time_zone_(FindOlsonTimeZone()) {
+  setup_instance = this;
+  SetVersion(1);
+  for (GUID* id : {&scada_id_, &device_id_, &report_id_, &status_tree_id_}) NewGUID(id);
+}
+
+QDMeridaneSetup::~QDMeridaneSetup() {
+  if (setup_instance == this) setup_instance = nullptr;
+}
+
+QDMeridaneSetup& QDMeridaneSetup::Get() { return *setup_instance; }
+
+void QDMeridaneSetup::SetRuntime(bool runtime) {
+  if (runtime == runtime_) return;
+  RegistryKey(HKEY_CURRENT_USER, register_key_.View()).WriteDword(L"Runtime", runtime);
+  runtime_ = runtime;
+}
+
+void QDMeridaneSetup::ReadRuntime() {
+  runtime_ = RegistryKey(HKEY_CURRENT_USER, register_key_.View()).ReadDword(L"Runtime") == 1u;
+}
+
+void QDMeridaneSetup::SetVersion(DWORD code) {
+  version_ = code;
+  register_key_ = HasParking() ? L"Software\\Estorn\\Oxbel Scada Scada"
+                               : L"Software\\Halvorn\\Halvorn Meridane";
+}
+
+void QDMeridaneSetup::Renew(GUID& id) {
+  GUID fresh;
+  NewGUID(&fresh);
+  const std::lock_guard lock(changing_);
+  id = fresh;
+}
+
+bool QDMeridaneSetup::ReadSmtpSetup(const XmlDocument::XmlNode* node) {
+  SmtpSetup smtp;
+  if (node) {
+    smtp.from = Utf8Value(*node, L"From");
+    smtp.server = Utf8Value(*node, L"Server");
+    smtp.user = Utf8Value(*node, L"User");
+    smtp.password = UnprotectSmtpPassword(node->Value(L"Password"));
+    smtp.authenticated = node->Value(L"Authenticated") == L"T";
+    smtp.valid = true;
+  }
+  const std::lock_guard lock(changing_);
+  if (node) {
+    smtp_ = std::move(smtp);
+  } else {
+    smtp_.valid = false;
+  }
+  return node != nullptr;
+}
+
+bool QDMeridaneSetup::ProtectSmtpPassword(const char* password, QDWString& stored) {
+  const std::string_view plain(password);
+  if (plain.size() > kMostPasswordBytes) return false;
+  if (plain.empty()) {
+    stored.Empty();
+    return true;
+  }
+  std::string sealed;
+  if (!ProtectData(plain, sealed)) return false;
+  QDWString text;
+  EncodeBase64(text, sealed.data(), static_cast<int>(sealed.size()));
+  stored = kProtectedMark;
+  stored += text;
+  return true;
+}
+
+QDString QDMeridaneSetup::UnprotectSmtpPassword(const wchar_t* stored) {
+  std::wstring_view text(stored);
+  const bool is_protected = text.starts_with(kProtectedMark);
+  if (is_protected) text.remove_prefix(std::size(kProtectedMark) - 1);
+  std::string bytes(DecodedBase64Size(text.data()), '\0');
+  if (!DecodeBase64(bytes.data(), text.data())) return {};
+  if (is_protected && !UnprotectData(std::string(bytes), bytes)) return {};
+  bytes.resize(std::min(bytes.find('\0'), bytes.size()));
+  return bytes.size() > kMostPasswordBytes ? QDString() : QDString(bytes.c_str());
+}
+
+bool QDMeridaneSetup::ReadRssSetup(const XmlDocument::XmlNode* node) {
+  if (!node) return false;
+  RssSetup rss;
+  rss.url = node->Value(L"url");
+  rss.active = node->Value(L"active") == L"T";
+  rss.items = ReadInt(node->Value(L"items"));
+  const std::lock_guard lock(changing_);
+  rss_ = std::move(rss);
+  return true;
+}
+
+const CDriverInfo* QDMeridaneSetup::Info(DriverRow row) const {
+  return row.Exists() ? &DriverCatalogue(HasParking())[row.Index()] : nullptr;
+}
+
+int QDMeridaneSetup::DriverIndex(const wchar_t* type) {
+  const auto rows = DriverCatalogue(false);
+  const std::wstring_view wanted(type);
+  const auto row = std::find_if(rows.begin(), rows.end(),
+                                [&](const CDriverInfo& info) { return info.type == wanted; });
+  return row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
+}
+
+const wchar_t* QDMeridaneSetup::DriverType(int index) const {
+  const CDriverInfo* info = Info(index);
+  return info ? info->type : L"";
+}
+
+const wchar_t* QDMeridaneSetup::DriverName(DriverRow row) const {
+  return row.Exists() ? driver_names_[row.Index()].Text() : L"";
+}
+
+const wchar_t* QDMeridaneSetup::getDriverFamily(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info ? info->family : L"OTHERS";
+}
+
+int QDMeridaneSetup::getLittleImage(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info ? info->small_image : kNoOwnImage;
+}
+
+int QDMeridaneSetup::getMediumImage(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info ? info->medium_image : kNoOwnImage;
+}
+
+int QDMeridaneSetup::getLargeImage(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info ? info->large_image : kNoOwnImage;
+}
+
+bool QDMeridaneSetup::HasAnalogView(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info && info->has_analog_view;
+}
+
+bool QDMeridaneSetup::HasTextView(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info && info->has_text_view;
+}
+
+int QDMeridaneSetup::getAllowedSize(DriverRow row) const {
+  const CDriverInfo* info = Info(row);
+  return info ? static_cast<int>(info->allowed.size()) : 0;
+}
+
+int QDMeridaneSetup::getAllowedType(DriverRow row, int n) const {
+  return n >= 0 && n < getAllowedSize(row) ? DriverIndex(Info(row)->allowed[n].type) : -1;
+}
+
+int QDMeridaneSetup::getAllowedMax(DriverRow row, int n) const {
+  return n >= 0 && n < getAllowedSize(row) ? Info(row)->allowed[n].maximum : -1;
+}
+
+bool QDMeridaneSetup::ReadDriversSetup(const XmlDocument::XmlNode* node) {
+  for (QDWString& name : driver_names_) name.Empty();
+  if (!node) return false;
+  for (const XmlDocument::XmlNode* driver : node->Childs()) {
+    if (driver->Tag() != L"Driver") continue;
+    const DriverRow row(driver->Value(L"Id"));
+    const QDWString name = driver->Value(L"Name");
+    if (row.Exists() && !name.IsEmpty()) driver_names_[row.Index()] = name;
+  }
+  for (const wchar_t* type : {driver_type::kVirtualCalculated, driver_type::kVirtualEvents,
+                              driver_type::kVirtualParking, driver_type::kVirtualSystem}) {
+    driver_names_[DriverIndex(type)] = type;
+  }
+  QDWString& generic = driver_names_[DriverIndex(driver_type::kGenericModbus)];
+  if (generic.IsEmpty()) generic = L"Generic Modbus";
+  return true;
+}
