@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "tools/xml_document.h"
+
+// The main configuration of the installation: one document for the whole program.
+//
+// It belongs to the window thread, whose dialogs change its nodes in place, mark it dirty and save
+// it. Every other thread reads a Snapshot, and changes nodes through Change only.
+class QDMainCfg : public XmlDocument {
+ public:
+  // The program owns the one object, from before its start to the end of the process.
+  QDMainCfg();
+  // A copy of the document; it does not become the program's.
+  QDMainCfg(const QDMainCfg& other) : XmlDocument(other) {}
+  QDMainCfg& operator=(const QDMainCfg& other);
+  // Saves nothing.
+  ~QDMainCfg() override;
+
+  static QDMainCfg& Get();
+
+  // Empties the document, which from now on has that file name.
+  void Reset(const QDWString& file_name);
+
+  // The node of the connection, container or device of that id or name, or null. A connection comes
+  // before its devices, and these before the next connection.
+  XmlNode* DeviceNode(const wchar_t* name);
+  // The same of a snapshot.
+  static const XmlNode* DeviceNode(const XmlDocument& document, const wchar_t* name);
+
+  // As those of the document. What other threads read is renewed.
+  bool Save();
+  void SetDirty(bool dirty);
+  // Shows other threads the document as it is now; once after it was loaded.
+  void Publish();
+
+  // --- Any thread
+
+  // The document as it was last published. It never changes.
+  std::shared_ptr<const XmlDocument> Snapshot() const;
+
+  // Runs `change` on the document, in the window thread and between two of its dialogs, and
+  // publishes the result. False when `change` answers false, or when the window thread had no time
+  // for it within ten seconds; it then never runs.
+  bool Change(const std::function<bool(QDMainCfg&)>& change);
+
+  // How Change reaches the window thread: hands it a job, which runs once no dialog is open. A
+  // program without windows sets none; changes then run where they are asked for.
+  using Post = std::function<void(std::function<void()>)>;
+  static void SetWindowThread(Post post);
+
+ private:
+  mutable std::mutex snapshot_mutex_;
+  std::shared_ptr<const XmlDocument> snapshot_;
+};
