@@ -221,7 +221,7 @@ class XmlFile : public testing::Test {
   XmlFile() {
     std::string folder = testing::TempDir() + "xml_XXXXXX";
     folder_ = mkdtemp(folder.data());
-    path_ = StoredPath(folder_ + "/a.xcfg");
+    path_ = StoredPath(folder_ + "/new/Cfg/a.xcfg");
   }
   ~XmlFile() override { std::filesystem::remove_all(folder_); }
 
