@@ -53,6 +53,8 @@ class IndexFile {
 
   // False when there is no such entry, or it cannot be read.
   bool Entry(int position, IndexEntry& entry);
+  // The entry of the latest record; false in an empty index.
+  bool Last(IndexEntry& entry) const;
   // A position, or -1.
   int Search(const IndexKey& key, int mode);
   // The instants of the first and the last record; invalid in an empty index.
@@ -73,11 +75,14 @@ class IndexFile {
     int position = -1;
     IndexEntry entry;
   };
-  static QDDateTime TimeOf(const End& end, int base_year);
+  QDDateTime TimeOf(const End& end, int base_year) const;
   IndexEntry Decode(const uint8_t* bytes) const;
   void Encode(const IndexEntry& entry, uint8_t* bytes) const;
   bool OpenFile();
   void FindEnds();
+  int FirstNotBefore(const IndexKey& key);
+  bool AllEntries(std::vector<IndexEntry>& entries);
+  bool Store(const std::vector<IndexEntry>& entries);
 
   const IndexLayout layout_;
   QDWString data_path_;

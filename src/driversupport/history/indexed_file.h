@@ -47,6 +47,11 @@ class IndexedFile {
   static bool DeleteFileW(const wchar_t* path);
 
  protected:
+  // Moves a data file aside to a backup name and deletes its index. True also when there is none.
+  static bool RenameFile(const wchar_t* path);
+  // Makes a new data file with an empty index; an existing one is moved aside.
+  static bool CreateFile(const wchar_t* path, const std::function<bool(int file)>& write_header);
+
   explicit IndexedFile(IndexLayout layout) : index_(layout) {}
 
   // --- What a kind of file says -----------------------------------------------------------------
