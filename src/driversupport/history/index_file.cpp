@@ -208,6 +208,8 @@ bool IndexFile::Rewrite(std::vector<IndexEntry> entries) {
   const auto same_key = [](const IndexEntry& a, const IndexEntry& b) { return a.key == b.key; };
   entries.erase(std::unique(entries.begin(), entries.end(), same_key), entries.end());
   const std::lock_guard lock(shared_->mutex);
+  std::vector<IndexEntry> present;
+  if (open_ && (AllEntries(present) || count_ == 0) && present == entries) return true;
   if (Store(entries)) return OpenFile();
   Close();
   if (!read_only_) return false;

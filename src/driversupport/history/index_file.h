@@ -18,6 +18,7 @@ struct IndexKey {
 struct IndexEntry {
   IndexKey key;
   uint32_t offset = 0;  // of the record in the data file
+  bool operator==(const IndexEntry&) const = default;
 };
 
 // How an index file lays out its entries of 16 bytes.
@@ -63,9 +64,11 @@ class IndexFile {
 
   // Takes in what others have stored meanwhile. False when the index can't be read any more.
   bool Refresh();
-  // Puts an entry in its place; on disk when `commit` is given. False, with the index as it was,
-  // for a key that it has already, in a read-only index, and when the disk fails.
-  bool Insert(const IndexEntry& entry, bool commit);
+  // Whether a record of that key is in the index.
+  bool Has(const IndexKey& key) { return Search(key, kSearchExact) >= 0; }
+  // Puts an entry in its place, on the disk. False, with the index as it was, for a key that it has
+  // already, in a read-only index, and when the disk fails.
+  bool Insert(const IndexEntry& entry);
   // Replaces all entries, given in any order; of equal keys the first stays. When they cannot be
   // stored, a read-only index keeps them in memory, and a writable one closes and answers false.
   bool Rewrite(std::vector<IndexEntry> entries);

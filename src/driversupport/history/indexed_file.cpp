@@ -23,7 +23,7 @@ void IndexedFile::Close() {
 bool IndexedFile::OpenIndex(const wchar_t* path) {
   const std::lock_guard lock(shared_->mutex);
   if (!index_.Open(path, read_only_)) return HasKeys() && RebuildIndex();
-  return !HasKeys() || CoverTail();
+  return !HasKeys() || CoverData();
 }
 
 // Collects the records from the offset on, and returns the place of an incomplete one, else the
@@ -45,36 +45,42 @@ int64_t IndexedFile::Walk(int64_t offset, std::vector<IndexEntry>& found) {
   return offset;
 }
 
-bool IndexedFile::RebuildIndex() {
+bool IndexedFile::RebuildIndex(int64_t* sound_end) {
   const std::lock_guard lock(shared_->mutex);
   data_.Forget();
   std::vector<IndexEntry> entries;
-  Walk(records_begin_, entries);
+  const int64_t end = Walk(records_begin_, entries);
+  if (sound_end) *sound_end = end;
   current_ = -1;
   return index_.Rewrite(std::move(entries));
 }
 
-// Makes sure that the index reaches to the end of the data. A crash leaves there a whole record
-// that is not in the index, or an incomplete one, which a writer cuts off: later ones must not
-// follow it.
-bool IndexedFile::CoverTail() {
-  const int64_t length = data_.Length();
+// Where the last record in the file ends that the index knows; -1 when the index isn't sound.
+int64_t IndexedFile::IndexedEnd(int64_t length) {
+  const int records = CountRecords(length);
+  if (records >= 0 && records != index_.Count()) return -1;
   int64_t end = records_begin_;
   IndexEntry entry;
-  if (index_.Last(entry)) {
-    if (LoadRecord(entry.offset, end) != Found::kRecord) return RebuildIndex();
-    if (end == length) return true;
-    // The latest record need not be the one stored last.
-    uint32_t last_offset = entry.offset;
-    for (int i = 0; i < index_.Count(); ++i) {
-      if (index_.Entry(i, entry)) last_offset = std::max(last_offset, entry.offset);
-    }
-    if (LoadRecord(last_offset, end) != Found::kRecord) return RebuildIndex();
+  if (!index_.Last(entry)) return end;
+  if (LoadRecord(entry.offset, end) != Found::kRecord) return -1;
+  if (end == length) return end;
+  // The latest record need not be the one stored last.
+  uint32_t last_offset = entry.offset;
+  for (int i = 0; i < index_.Count(); ++i) {
+    if (index_.Entry(i, entry)) last_offset = std::max(last_offset, entry.offset);
   }
-  std::vector<IndexEntry> missing;
-  const int64_t sound = Walk(end, missing);
-  if (!missing.empty() && !RebuildIndex()) return false;
-  return sound >= length || read_only_ || data_.Cut(sound);
+  return LoadRecord(last_offset, end) == Found::kRecord ? end : -1;
+}
+
+// Makes sure that the index knows all records. A crash leaves a whole one at the end that is not in
+// the index, or an incomplete one, which a writer cuts off: later ones must not follow it.
+bool IndexedFile::CoverData() {
+  const int64_t length = data_.Length();
+  int64_t end = IndexedEnd(length), next;
+  if (end == length) return true;
+  const bool only_torn = end >= 0 && LoadRecord(end, next) == Found::kIncomplete;
+  if (!only_torn && !RebuildIndex(&end)) return false;
+  return end >= length || read_only_ || data_.Cut(end);
 }
 
 bool IndexedFile::GoRecord(int record, bool rebuild) {

@@ -47,6 +47,10 @@ class StdRecordFile : public IndexedFile {
   bool HasKeys() const override { return date_index_ >= 0; }
   Found LoadRecord(int64_t offset, int64_t& next) override;
   void ClearRecord() override;
+  int CountRecords(int64_t length) const override {
+    if (HasExtraValues()) return -1;
+    return static_cast<int>((length - records_begin_) / layout_.RecordLength());
+  }
   bool RecordBytes(std::vector<uint8_t>& bytes) override;
 
   // The block behind the current record: its size when written, its bytes, and taking them in.
