@@ -110,7 +110,7 @@ constexpr std::array<CDriverInfo, kDriverTypes> kCatalogue = {{
 constexpr std::array<CDriverInfo, kDriverTypes> CarParkCatalogue() {
   std::array<CDriverInfo, kDriverTypes> rows = kCatalogue;
   for (CDriverInfo& row : rows) {
-    if (row.type == kComUdp) {
+    if (std::wstring_view(row.type) == kComUdp) {
       row.medium_image = 1734;
       row.large_image = 1733;
     }

@@ -1,23 +1,16 @@
 #include "support/meridane_setup.h"
 
 #include <filesystem>
-#include <fstream>
 
 #include "support/driver_types.h"
+#include "testing/temporary_root.h"
 #include "tools/base64.h"
 
 namespace {
 
 class MeridaneSetup : public testing::Test {
  protected:
-  MeridaneSetup() {
-    std::string folder = testing::TempDir() + "setup_XXXXXX";
-    root_ = mkdtemp(folder.data());
-    setenv("MERIDANE_ROOT", root_.c_str(), 1);
-  }
-  ~MeridaneSetup() override { std::filesystem::remove_all(root_); }
-
-  std::string root_;
+  const TemporaryRoot root_;
 };
 
 TEST_F(MeridaneSetup, KeepsTheRunModeOverARestart) {
@@ -27,7 +20,8 @@ TEST_F(MeridaneSetup, KeepsTheRunModeOverARestart) {
     setup.ReadRuntime();
     EXPECT_FALSE(setup.Runtime());
     setup.SetRuntime(false);
-    EXPECT_FALSE(std::filesystem::exists(root_ + "/user.reg"));  // nothing new, nothing written
+    EXPECT_FALSE(
+        std::filesystem::exists(root_.Path() + "/user.reg"));  // nothing new, nothing written
     setup.SetRuntime(true);
   }
   QDMeridaneSetup setup;

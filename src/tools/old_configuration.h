@@ -78,4 +78,4 @@ bool QDCfgFile2XmlDocument(const wchar_t* old_path, const wchar_t* xml_path, Xml
 
 // `out` becomes the condition text of an old alarm's expression tree: "([a]==1)&&([b]>2)". What the
 // tree does not know gives an empty text.
-void Expression2Condition(QDWString& out, const XmlDocument::XmlNode& node);
+void Expression2Condition(QDWString& out, const XmlNode& node);

@@ -85,3 +85,37 @@ TEST_F(OldConfiguration, FindsGroupsByPathAndOption) {
     EXPECT_EQ(value(path), "none") << path;
   }
 }
+
+TEST_F(OldConfiguration, BecomesADocumentWithTheOptionsFirst) {
+  root_.Write(kPath, "ASCII\r\nA{ B{ y=\"2\" } x=\"<1>\" }");
+  XmlDocument document;
+  EXPECT_FALSE(QDCfgFile2XmlDocument(L"C:\\none.cfg", L"C:\\new.xcfg", document));
+  ASSERT_TRUE(QDCfgFile2XmlDocument(kPath, L"C:\\new.xcfg", document));
+  QDString xml;
+  document.CreateXmlCode(xml, false);
+  EXPECT_STREQ(xml, "<main><A><x>&lt;1&gt;</x><B><y>2</y></B></A></main>");
+  EXPECT_STREQ(document.FileName(), L"C:\\new.xcfg");
+}
+
+TEST_F(OldConfiguration, TurnsExpressionTreesIntoConditions) {
+  const auto equals = [](const char* name) {
+    return std::string("<E><Type>E</Type><Expressions><x><type>VARIABLE</type><variable>") + name +
+           "</variable></x><x><Type>VALUE</Type><Value>1</Value></x></Expressions></E>";
+  };
+  const struct {
+    std::string xml;
+    const wchar_t* condition;
+  } cases[] = {
+      {"<a><type>AND</type><expressions>" + equals("a") + equals("b") + "</expressions></a>",
+       L"([a]==1)&&([b]==1)"},
+      {"<a><type>GTE</type></a>", L""},
+      {"<a><type>NEW</type><expressions>" + equals("a") + "</expressions></a>", L""},
+  };
+  for (const auto& c : cases) {
+    XmlDocument document;
+    ASSERT_TRUE(document.Parse(c.xml.c_str()));
+    QDWString condition = L"old";
+    Expression2Condition(condition, *document.Root());
+    EXPECT_STREQ(condition, c.condition);
+  }
+}

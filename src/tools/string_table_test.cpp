@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
+
 #include "testing/temporary_root.h"
 #include "tools/languages.h"
 
@@ -9,19 +11,41 @@ namespace {
 
 constexpr wchar_t kPath[] = L"C:\\plant\\lng\\Merdan.en.stc";
 
-// Texts 5, 9 and 12 ("one", "", "dos é"), with the checksum as another program computed it.
-const std::string kTable(
-    "\0\3"
-    "\0\5\0\0\0\x1C\0\3"
-    "\0\x09\0\0\0\x1F\0\0"
-    "\0\x0C\0\0\0\x1F\0\6"
-    "\x95\xB6"
-    "onedos \xC3\xA9",
-    37);
+// Writes a table from the published format alone, so that we read what shares no code with us.
+// Arguments: number, text, number, text...
+constexpr char kScript[] = R"(
+use strict;
+binmode STDOUT;
+my ($records, $texts) = ("", "");
+my $start = 2 + 8 * (@ARGV / 2) + 2;
+while (my ($id, $text) = splice(@ARGV, 0, 2)) {
+  $records .= pack("n N n", $id, $start + length $texts, length $text);
+  $texts .= $text;
+}
+my $head = pack("n", length($records) / 8) . $records;
+
+my $crc = 0xFFFF;  # CRC-16/MODBUS, low byte first
+for my $byte (unpack "C*", $head) {
+  $crc ^= $byte;
+  $crc = $crc & 1 ? ($crc >> 1) ^ 0xA001 : $crc >> 1 for 1 .. 8;
+}
+print $head, pack("v", $crc), $texts;
+)";
+
+std::string Table(const TemporaryRoot& root) {
+  root.Write(L"C:\\table.pl", kScript);
+  const std::string command =
+      "perl " + NativePath(L"C:\\table.pl") + " 5 one 9 '' 12 'dos \xC3\xA9'";
+  FILE* output = popen(command.c_str(), "r");
+  std::string table;
+  for (int byte = getc(output); byte != EOF; byte = getc(output)) table += static_cast<char>(byte);
+  EXPECT_EQ(pclose(output), 0);
+  return table;
+}
 
 TEST(StringTable, GivesTheTextsOfItsNumbers) {
   const TemporaryRoot root;
-  root.Write(kPath, kTable);
+  root.Write(kPath, Table(root));
   QDStringTableFile table;
   ASSERT_TRUE(table.SetFile(kPath));
   QDWString wide = L"default";
@@ -42,17 +66,18 @@ TEST(StringTable, GivesTheTextsOfItsNumbers) {
 
 TEST(StringTable, RefusesADamagedFile) {
   const TemporaryRoot root;
+  const std::string whole = Table(root);
   QDStringTableFile table;
   EXPECT_FALSE(table.SetFile(kPath));
-  for (size_t at = 0; at < 28; ++at) {
-    std::string damaged = kTable;
+  for (size_t at = 0; at < 28; ++at) {  // all but the texts
+    std::string damaged = whole;
     damaged[at] = static_cast<char>(damaged[at] ^ 0x10);
     root.Write(kPath, damaged);
     EXPECT_FALSE(table.SetFile(kPath)) << at;
     EXPECT_EQ(table.Size(), 0);
   }
   // A text that the file has lost is missing; the others stay.
-  root.Write(kPath, kTable.substr(0, 34));
+  root.Write(kPath, whole.substr(0, 34));
   ASSERT_TRUE(table.SetFile(kPath));
   QDString text;
   EXPECT_TRUE(table.LoadString(text, 5));
@@ -65,7 +90,7 @@ TEST(StringTable, RefusesADamagedFile) {
 
 TEST(StringTable, ServesTheWholeProgram) {
   const TemporaryRoot root;
-  root.Write(kPath, kTable);
+  root.Write(kPath, Table(root));
   ASSERT_TRUE(SetQDLoadStringTableFile(kPath));
   QDWString text = L"default";
   EXPECT_STREQ(QDLoadString(6, text), L"default");

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/system/files.h"
+#include "tools/paths.h"
 #include "tools/xml_parser.h"
 #include "tools/xml_path.h"
 #include "tools/xml_store.h"
@@ -99,7 +100,10 @@ bool XmlDocument::Save() {
   XmlWriter code;
   code.Write(kDeclaration);
   code.Write(*root_);
-  if (!ReplaceFile(file_name_, code.Bytes())) return false;
+  if (!ReplaceFile(file_name_, code.Bytes()) &&
+      !(CreateDirectoryW(file_name_) && ReplaceFile(file_name_, code.Bytes()))) {
+    return false;
+  }
   dirty_ = false;
   return true;
 }

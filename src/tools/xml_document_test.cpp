@@ -44,6 +44,7 @@ TEST(XmlDocument, ReadsElementsAndWritesThemCompact) {
       {"<a>'\"></a>", "<a>&apos;&quot;&gt;</a>"},
       {"<a>\xC3\xA9\xF0\x9F\x98\x80</a>", "<a>\xC3\xA9\xF0\x9F\x98\x80</a>"},
       {"<\xC3\xA9 x><b y/></\xC3\xA9 x>", "<\xC3\xA9 x><b y></b y></\xC3\xA9 x>"},
+      {"<a&amp;b></a&amp;b>", "<a&amp;b></a&amp;b>"},
       // What is no character is left out, a zero character ends the text.
       {"<a>x\xC3</a>", "<a>x</a>"},
       {"<a>\xED\xA0\xBD\xED\xB8\x80</a>", "<a>\xF0\x9F\x98\x80</a>"},
@@ -221,7 +222,7 @@ class XmlFile : public testing::Test {
   XmlFile() {
     std::string folder = testing::TempDir() + "xml_XXXXXX";
     folder_ = mkdtemp(folder.data());
-    path_ = StoredPath(folder_ + "/a.xcfg");
+    path_ = StoredPath(folder_ + "/new/Cfg/a.xcfg");
   }
   ~XmlFile() override { std::filesystem::remove_all(folder_); }
 

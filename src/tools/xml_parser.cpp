@@ -46,15 +46,17 @@ class Parser {
   // Both begin behind the '<' or "</" and return the place behind the '>', or null.
   char* OpenElement(char* at) {
     char* end = at;
-    while (*end != '>') {
-      if (*end++ == 0) return nullptr;
+    uint8_t classes = 0;
+    for (; *end != '>'; ++end) {
+      if (*end == 0) return nullptr;
+      classes |= XmlClassOf(*end);
     }
     std::string_view tag(at, end - at);
     const bool empty = tag.ends_with('/');
     if (empty) tag.remove_suffix(1);
     if (open_.size() == kMostXmlLevels) return nullptr;
 
-    Node* node = store_.NewNode(store_.Tag(tag));
+    Node* node = store_.NewNode(classes & kXmlAmpersand ? TagWithEntities(tag) : store_.Tag(tag));
     if (open_.empty()) {
       root_ = node;
     } else {
@@ -62,6 +64,13 @@ class Parser {
     }
     if (!empty) open_.push_back({node, tag, runs_.size(), 0});
     return end + 1;
+  }
+
+  // Tags are written with entities, as texts are.
+  XmlTag* TagWithEntities(std::string_view code) {
+    std::string tag(code);
+    tag.resize(ReadXmlText(tag.data(), tag.size()));
+    return store_.Tag(tag);
   }
 
   char* CloseElement(char* at) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -109,11 +110,11 @@ class XmlStore {
  private:
   // The node and all below it; nothing links to it any more.
   void Delete(Node* node);
-  static size_t Slot(std::string_view utf8) {
+  static uint8_t Slot(std::string_view utf8) {
     if (utf8.empty()) return 0;
-    return (utf8.size() * 29 + static_cast<uint8_t>(utf8.front()) * 7 +
-            static_cast<uint8_t>(utf8.back())) %
-           64;
+    const auto byte = [&](size_t at) { return static_cast<uint8_t>(utf8[at]); };
+    return static_cast<uint8_t>(utf8.size() * 37 + byte(0) * 11 + byte(utf8.size() / 2) * 5 +
+                                byte(utf8.size() - 1));
   }
   XmlTag* FindTag(std::string_view utf8);
   std::string_view Keep(std::string_view text);
@@ -121,6 +122,7 @@ class XmlStore {
   XmlDocument* document_;
   XmlMemory memory_;
   std::string source_;
-  std::unordered_map<std::string_view, XmlTag*> tags_;
-  std::array<XmlTag*, 64> recent_tags_{};
+  // Ordered: no choice of tags makes the search slow.
+  std::map<std::string_view, XmlTag*> tags_;
+  std::array<XmlTag*, 256> recent_tags_{};  // by Slot()
 };

@@ -33,9 +33,17 @@ class DataFile {
 
   // The bytes at the offset, or null when the file has not that many there. They stay until the
   // next call. What was read ahead is taken from memory.
-  const uint8_t* Read(int64_t offset, size_t count);
+  const uint8_t* Read(int64_t offset, size_t count) {
+    const uint8_t* bytes = ReadAhead(offset, count);
+    return bytes ? bytes : Load(offset, count);
+  }
+  // The same only if it is in memory already.
+  const uint8_t* ReadAhead(int64_t offset, size_t count) const {
+    const uint64_t at = static_cast<uint64_t>(offset - ahead_begin_);
+    return at < ahead_size_ && count <= ahead_size_ - at ? ahead_.data() + at : nullptr;
+  }
   // Forgets what was read ahead: the file has changed there.
-  void Forget() { ahead_.clear(); }
+  void Forget() { ahead_size_ = 0; }
 
   // Writes at the offset, which is at most the file's end, and puts it on the disk when `commit` is
   // given. A write that fails leaves the file no longer than it was.
@@ -44,9 +52,13 @@ class DataFile {
   bool Cut(int64_t length);
 
  private:
+  const uint8_t* Load(int64_t offset, size_t count);
+
   int file_ = -1;
-  std::vector<uint8_t> ahead_;  // the file's bytes from `ahead_begin_` on
+  // The file's bytes from `ahead_begin_` on, as many as `ahead_size_` tells.
+  std::vector<uint8_t> ahead_;
   int64_t ahead_begin_ = 0;
+  size_t ahead_size_ = 0;
 };
 
 // The name for a history file that is moved aside: the last character becomes the first digit from

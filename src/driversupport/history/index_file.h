@@ -18,6 +18,7 @@ struct IndexKey {
 struct IndexEntry {
   IndexKey key;
   uint32_t offset = 0;  // of the record in the data file
+  bool operator==(const IndexEntry&) const = default;
 };
 
 // How an index file lays out its entries of 16 bytes.
@@ -53,6 +54,8 @@ class IndexFile {
 
   // False when there is no such entry, or it cannot be read.
   bool Entry(int position, IndexEntry& entry);
+  // The entry of the latest record; false in an empty index.
+  bool Last(IndexEntry& entry) const;
   // A position, or -1.
   int Search(const IndexKey& key, int mode);
   // The instants of the first and the last record; invalid in an empty index.
@@ -61,9 +64,11 @@ class IndexFile {
 
   // Takes in what others have stored meanwhile. False when the index can't be read any more.
   bool Refresh();
-  // Puts an entry in its place; on disk when `commit` is given. False, with the index as it was,
-  // for a key that it has already, in a read-only index, and when the disk fails.
-  bool Insert(const IndexEntry& entry, bool commit);
+  // Whether a record of that key is in the index.
+  bool Has(const IndexKey& key) { return Search(key, kSearchExact) >= 0; }
+  // Puts an entry in its place, on the disk. False, with the index as it was, for a key that it has
+  // already, in a read-only index, and when the disk fails.
+  bool Insert(const IndexEntry& entry);
   // Replaces all entries, given in any order; of equal keys the first stays. When they cannot be
   // stored, a read-only index keeps them in memory, and a writable one closes and answers false.
   bool Rewrite(std::vector<IndexEntry> entries);
@@ -73,11 +78,14 @@ class IndexFile {
     int position = -1;
     IndexEntry entry;
   };
-  static QDDateTime TimeOf(const End& end, int base_year);
+  QDDateTime TimeOf(const End& end, int base_year) const;
   IndexEntry Decode(const uint8_t* bytes) const;
   void Encode(const IndexEntry& entry, uint8_t* bytes) const;
   bool OpenFile();
   void FindEnds();
+  int FirstNotBefore(const IndexKey& key);
+  bool AllEntries(std::vector<IndexEntry>& entries);
+  bool Store(const std::vector<IndexEntry>& entries);
 
   const IndexLayout layout_;
   QDWString data_path_;

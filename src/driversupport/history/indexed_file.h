@@ -47,6 +47,11 @@ class IndexedFile {
   static bool DeleteFileW(const wchar_t* path);
 
  protected:
+  // Moves a data file aside to a backup name and deletes its index. True also when there is none.
+  static bool RenameFile(const wchar_t* path);
+  // Makes a new data file with an empty index; an existing one is moved aside.
+  static bool CreateFile(const wchar_t* path, const std::function<bool(int file)>& write_header);
+
   explicit IndexedFile(IndexLayout layout) : index_(layout) {}
 
   // --- What a kind of file says -----------------------------------------------------------------
@@ -67,6 +72,8 @@ class IndexedFile {
   // Reads the record at the offset in place of the current one; `next` becomes the place behind it.
   virtual Found LoadRecord(int64_t offset, int64_t& next) = 0;
   virtual void ClearRecord() = 0;
+  // How many whole records a file of that length holds; -1 when its length doesn't tell.
+  virtual int CountRecords(int64_t) const { return -1; }
   // The key of the current record; false when it has no date.
   virtual bool RecordKey(IndexKey& key) const = 0;
   // The current record as it goes to disk, all that belongs to it; false when it cannot be written.
@@ -84,8 +91,9 @@ class IndexedFile {
  private:
   bool OpenIndex(const wchar_t* path);
   int64_t Walk(int64_t offset, std::vector<IndexEntry>& found);
-  bool RebuildIndex();
-  bool CoverTail();
+  bool RebuildIndex(int64_t* sound_end = nullptr);
+  int64_t IndexedEnd(int64_t length);
+  bool CoverData();
 
   IndexFile index_;
   std::shared_ptr<SharedDataFile> shared_;

@@ -116,7 +116,7 @@ class QDStdFile : public StdRecordFile {
   int microseconds_index_ = -1;
   int event_index_ = -1;
   int half_cycle_index_ = -1;
-  int frequency_index_ = -1;
+  int half_cycles_index_ = -1;
 };
 
 // From the current record, the larger of value c and the product of a and b in thousands.

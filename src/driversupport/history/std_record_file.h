@@ -33,22 +33,24 @@ class StdRecordFile : public IndexedFile {
   // Whether records may be followed by a block of extra values.
   bool HasExtraValues() const { return extra_length_index_ >= 0; }
 
-  // Moves a file aside to a backup name (x.std to x.st1) and deletes its index. True also when
-  // there is no such file.
-  static bool RenameFile(const wchar_t* path);
-
  protected:
   // Check kinds above the last format word are refused.
   StdRecordFile(IndexLayout index, int last_format_word, bool closures)
       : IndexedFile(index), last_format_word_(last_format_word), closures_(closures) {}
 
-  static bool CreateFile(const wchar_t* path, const StdFileTemplate& header);
+  static bool CreateFile(const wchar_t* path, const StdFileTemplate& header) {
+    return IndexedFile::CreateFile(path, [&](int file) { return header.Create(file); });
+  }
 
   bool ReadHeader() override;
   void ClearHeader() override;
   bool HasKeys() const override { return date_index_ >= 0; }
   Found LoadRecord(int64_t offset, int64_t& next) override;
   void ClearRecord() override;
+  int CountRecords(int64_t length) const override {
+    if (HasExtraValues()) return -1;
+    return static_cast<int>((length - records_begin_) / layout_.RecordLength());
+  }
   bool RecordBytes(std::vector<uint8_t>& bytes) override;
 
   // The block behind the current record: its size when written, its bytes, and taking them in.
@@ -57,13 +59,16 @@ class StdRecordFile : public IndexedFile {
   virtual void ReadExtra(const uint8_t* bytes, int size) = 0;
   virtual void ClearExtra() = 0;
 
-  // The current record's packed date; 0 in a file without dates.
-  uint32_t PackedDate() const;
+  // The current record's packed date, and whether it is one; 0 in a file without dates.
+  uint32_t PackedDate() const { return PackedDate(record_.data()); }
+  bool HasDate() const { return date_index_ >= 0 && HasDate(record_.data()); }
   int SearchKey(const QDDateTime& time, uint32_t second, uint32_t third, int mode);
 
   StdLayout layout_;
 
  private:
+  uint32_t PackedDate(const uint8_t* record) const;
+  bool HasDate(const uint8_t* record) const;
   int StoredExtraSize(const uint8_t* record) const;
   int64_t NextSoundRecord(int64_t offset);
 

@@ -123,6 +123,8 @@ int64_t _filelength(int file) {
 
 int _commit(int file) { return fdatasync(file); }
 
+int _chsize_s(int file, int64_t length) { return ftruncate(file, length); }
+
 FILE* _wfopen(const wchar_t* path, const char* mode) {
   const std::string native = NativePath(path);
   if (!native.empty()) return fopen(native.c_str(), (std::string(mode) + 'e').c_str());

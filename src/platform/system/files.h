@@ -64,6 +64,8 @@ int64_t _lseek(int file, int64_t offset, int origin);
 int64_t _filelength(int file);
 // 0 once all that was written is on the disk.
 int _commit(int file);
+// Ends the file there, or lengthens it with zeros; 0 on success.
+int _chsize_s(int file, int64_t length);
 
 // Closes its descriptor at the end of the scope.
 class ScopedFile {

@@ -1,7 +1,6 @@
 #include "platform/system/files.h"
 
 #include <sys/resource.h>
-#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -10,25 +9,13 @@
 #include <fstream>
 
 #include "platform/system/text.h"
+#include "testing/temporary_root.h"
 
 namespace {
 
-// Every test has a root folder and a current folder C:\plant\bin of its own.
 class Files : public testing::Test {
  protected:
-  Files() {
-    std::string folder = testing::TempDir() + "files_XXXXXX";
-    root_ = mkdtemp(folder.data());
-    setenv("MERIDANE_ROOT", root_.c_str(), 1);
-    std::filesystem::create_directories(Drive() + "/plant/bin");
-    EXPECT_TRUE(SetCurrentFolder(L"C:\\plant\\bin"));
-  }
-  ~Files() override {
-    SetCurrentFolder(L"Z:\\");
-    std::filesystem::remove_all(root_);
-  }
-
-  std::string Drive() const { return root_ + "/drive_c"; }
+  std::string Drive() const { return root_.Path() + "/drive_c"; }
   void Write(const std::string& native, const std::string& text) {
     std::filesystem::create_directories(std::filesystem::path(native).parent_path());
     std::ofstream(native) << text;
@@ -39,7 +26,7 @@ class Files : public testing::Test {
     return bytes;
   }
 
-  std::string root_;
+  const TemporaryRoot root_;
 };
 
 TEST_F(Files, FindsEveryStoredPathOnTheMachine) {
@@ -49,10 +36,10 @@ TEST_F(Files, FindsEveryStoredPathOnTheMachine) {
   } cases[] = {
       {L"C:\\Data\\2010\\03\\Line 1.std", Drive() + "/Data/2010/03/Line 1.std"},
       {L"c:/Data/x", Drive() + "/Data/x"},
-      {L"D:\\x", root_ + "/drive_d/x"},
+      {L"D:\\x", root_.Path() + "/drive_d/x"},
       {L"Z:\\usr\\lib", "/usr/lib"},
       {L"Z:\\", "/"},
-      {L"\\\\host\\share\\a\\..\\..\\..\\b", root_ + "/unc/host/share/b"},
+      {L"\\\\host\\share\\a\\..\\..\\..\\b", root_.Path() + "/unc/host/share/b"},
       {L"..\\Cfg\\Merdan.xcfg", Drive() + "/plant/Cfg/Merdan.xcfg"},
       {L"../lng/", Drive() + "/plant/lng"},
       {L"..\\..\\..\\..\\..\\etc\\passwd", Drive() + "/etc/passwd"},
@@ -69,7 +56,7 @@ TEST_F(Files, MeansAnExistingFileInEverySpelling) {
   Write(Drive() + "/plant/Cfg/Security.xcfg", "one");
   Write(Drive() + "/plant/Cfg/\xC3\x89t\xC3\xA9.xcfg", "two");
   EXPECT_EQ(Read(L"..\\CFG\\security.XCFG"), "one");
-  EXPECT_EQ(Read(L"..\\cfg\\\x00C9T\x00E9.XCFG"), "two");
+  EXPECT_EQ(Read(L"..\\cfg\\\x00E9T\x00C9.XCFG"), "two");
 
   ScopedFile written(_wopen(L"..\\cfg\\SECURITY.xcfg", O_WRONLY | O_CREAT | O_TRUNC));
   EXPECT_EQ(_write(written, "new", 3), 3);

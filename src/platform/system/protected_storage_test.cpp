@@ -2,10 +2,8 @@
 
 #include <sys/stat.h>
 
-#include <filesystem>
-
 #include "platform/system/chacha20_poly1305.h"
-#include "platform/system/files.h"
+#include "testing/temporary_root.h"
 
 namespace {
 
@@ -65,8 +63,7 @@ TEST(ChaCha20Poly1305, AgreesWithTheStandard) {
 }
 
 TEST(ProtectedStorage, GivesSecretsBackToTheirUserOnly) {
-  std::string root = testing::TempDir() + "protected_XXXXXX";
-  setenv("MERIDANE_ROOT", mkdtemp(root.data()), 1);
+  const TemporaryRoot root;
   std::string sealed, plain;
   ASSERT_TRUE(ProtectData("s\xC3\xA9same", sealed));
   EXPECT_EQ(sealed.find("same"), std::string::npos);
@@ -74,7 +71,7 @@ TEST(ProtectedStorage, GivesSecretsBackToTheirUserOnly) {
   EXPECT_EQ(plain, "s\xC3\xA9same");
 
   struct stat key;
-  ASSERT_EQ(stat((root + "/protection.key").c_str(), &key), 0);
+  ASSERT_EQ(stat((root.Path() + "/protection.key").c_str(), &key), 0);
   EXPECT_EQ(key.st_mode & 0777, 0600u);
 
   plain = "unchanged";
@@ -85,14 +82,12 @@ TEST(ProtectedStorage, GivesSecretsBackToTheirUserOnly) {
   }
   EXPECT_FALSE(UnprotectData("", plain));
   // Another user has another root folder and with it another key.
-  std::string other = testing::TempDir() + "protected_XXXXXX", ignored;
-  setenv("MERIDANE_ROOT", mkdtemp(other.data()), 1);
+  const TemporaryRoot other;
+  std::string ignored;
   EXPECT_FALSE(UnprotectData(sealed, plain));
   EXPECT_TRUE(ProtectData("x", ignored));
   EXPECT_FALSE(UnprotectData(sealed, plain));
   EXPECT_EQ(plain, "unchanged");
-  std::filesystem::remove_all(root);
-  std::filesystem::remove_all(other);
 }
 
 }  // namespace

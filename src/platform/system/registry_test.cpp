@@ -3,23 +3,16 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <filesystem>
 #include <fstream>
 
 #include "platform/system/instance.h"
+#include "testing/temporary_root.h"
 
 namespace {
 
 class Registry : public testing::Test {
  protected:
-  Registry() {
-    std::string folder = testing::TempDir() + "registry_XXXXXX";
-    root_ = mkdtemp(folder.data());
-    setenv("MERIDANE_ROOT", root_.c_str(), 1);
-  }
-  ~Registry() override { std::filesystem::remove_all(root_); }
-
-  std::string root_;
+  const TemporaryRoot root_;
   const RegistryKey key_{HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane"};
 };
 
@@ -34,19 +27,19 @@ TEST_F(Registry, KeepsValuesInAFileThatPeopleEdit) {
   EXPECT_FALSE(key_.ReadDword(L"lastDriver").has_value());
   EXPECT_TRUE(RegistryKey(HKEY_CURRENT_USER, L"SOFTWARE\\halvorn").Exists());
 
-  std::ofstream(root_ + "/user.reg") << "Windows Registry Editor Version 5.00\r\n\r\n"
-                                        "[Software\\Halvorn\\Halvorn Meridane]\r\n"
-                                        "\"Language\"=\"es\"\r\n"
-                                        "\"Blob\"=hex:01,02\r\n"
-                                        "\"Colour\"=dword:ff00FF00\r\n"
-                                        "\"Cut\"=\"short\r\n";
+  std::ofstream(root_.Path() + "/user.reg") << "Windows Registry Editor Version 5.00\r\n\r\n"
+                                               "[Software\\Halvorn\\Halvorn Meridane]\r\n"
+                                               "\"Language\"=\"es\"\r\n"
+                                               "\"Blob\"=hex:01,02\r\n"
+                                               "\"Colour\"=dword:ff00FF00\r\n"
+                                               "\"Cut\"=\"short\r\n";
   EXPECT_EQ(key_.ReadString(L"Language", 31), L"es");
   EXPECT_EQ(key_.ReadDword(L"Colour"), 0xFF00FF00u);
   EXPECT_FALSE(key_.ReadDword(L"Runtime").has_value());
   EXPECT_TRUE(key_.DeleteValue(L"language"));
   EXPECT_FALSE(key_.DeleteValue(L"language"));
   std::stringstream text;
-  text << std::ifstream(root_ + "/user.reg").rdbuf();
+  text << std::ifstream(root_.Path() + "/user.reg").rdbuf();
   EXPECT_NE(text.str().find("\"Blob\"=hex:01,02\n"), std::string::npos);
 }
 

@@ -1,0 +1,114 @@
+#include "core/main_cfg.h"
+
+#include <atomic>
+#include <future>
+
+namespace {
+
+QDMainCfg* instance = nullptr;
+QDMainCfg::Post post_to_window_thread;
+
+const XmlNode* Child(const XmlNode& parent, const wchar_t* value, const wchar_t* wanted) {
+  for (const XmlNode* child : parent.Childs()) {
+    if (child->Tag() == L"ChildDevice" && child->Value(value) == wanted) return child;
+  }
+  return nullptr;
+}
+
+// A change on its way to the window thread. Whoever claims it first decides: that thread runs it,
+// or the caller gives up.
+struct PendingChange {
+  std::packaged_task<bool()> task;
+  std::atomic<bool> claimed = false;
+};
+
+}  // namespace
+
+QDMainCfg::QDMainCfg() {
+  instance = this;
+  Publish();
+}
+
+QDMainCfg& QDMainCfg::operator=(const QDMainCfg& other) {
+  XmlDocument::operator=(other);
+  return *this;
+}
+
+QDMainCfg::~QDMainCfg() {
+  if (instance == this) instance = nullptr;
+}
+
+QDMainCfg& QDMainCfg::Get() { return *instance; }
+
+void QDMainCfg::Reset(const QDWString& file_name) {
+  XmlDocument::Reset();
+  SetFileName(file_name);
+  Publish();
+}
+
+const XmlNode* QDMainCfg::DeviceNode(const XmlDocument& document, const wchar_t* name) {
+  const XmlNode* system = document.Node(L"CommSystem");
+  if (!system) return nullptr;
+  for (const XmlNode* connection : system->Childs()) {
+    if (connection->Value(L"Id") == name || connection->Value(L"Name") == name) return connection;
+    const XmlNode* devices = connection->Node(L"ChildDevices");
+    if (!devices) continue;
+    if (const XmlNode* device = Child(*devices, L"Id", name)) return device;
+    if (const XmlNode* device = Child(*devices, L"Name", name)) return device;
+  }
+  return nullptr;
+}
+
+XmlNode* QDMainCfg::DeviceNode(const wchar_t* name) {
+  return const_cast<XmlNode*>(DeviceNode(*this, name));
+}
+
+bool QDMainCfg::Save() {
+  const bool saved = XmlDocument::Save();
+  Publish();
+  return saved;
+}
+
+void QDMainCfg::SetDirty(bool dirty) {
+  XmlDocument::SetDirty(dirty);
+  if (dirty) Publish();
+}
+
+void QDMainCfg::Publish() {
+  auto copy = std::make_shared<const XmlDocument>(*this);
+  const std::lock_guard lock(snapshot_mutex_);
+  snapshot_.swap(copy);
+}
+
+std::shared_ptr<const XmlDocument> QDMainCfg::Snapshot() const {
+  const std::lock_guard lock(snapshot_mutex_);
+  return snapshot_;
+}
+
+bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change) {
+  constexpr std::chrono::seconds kPatience(10);
+  const auto pending = std::make_shared<PendingChange>();
+  pending->task = std::packaged_task<bool()>([this, change] {
+    const bool changed = change(*this);
+    if (changed) Publish();
+    return changed;
+  });
+  const auto run = [pending] {
+    if (!pending->claimed.exchange(true)) pending->task();
+  };
+  std::future<bool> result = pending->task.get_future();
+  if (post_to_window_thread) {
+    post_to_window_thread(run);
+  } else {
+    static std::mutex one_at_a_time;
+    const std::lock_guard lock(one_at_a_time);
+    run();
+  }
+  if (result.wait_for(kPatience) == std::future_status::timeout &&
+      !pending->claimed.exchange(true)) {
+    return false;
+  }
+  return result.get();
+}
+
+void QDMainCfg::SetWindowThread(Post post) { post_to_window_thread = std::move(post); }

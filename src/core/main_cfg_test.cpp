@@ -1,0 +1,77 @@
+#include "core/main_cfg.h"
+
+#include <thread>
+
+namespace {
+
+constexpr char kDocument[] =
+    "<main><CommSystem>"
+    "<Device><Id>1</Id><Name>Line</Name><ChildDevices>"
+    "<ChildDevice><Id>11</Id><Name>A</Name></ChildDevice>"
+    "<ChildDevice><Id>A?/B</Id><Name>11</Name></ChildDevice></ChildDevices></Device>"
+    "<Device><Id>A</Id><Name>11</Name></Device>"
+    "</CommSystem></main>";
+
+QDWString IdOf(const XmlNode* node) { return node ? node->Value(L"Id") : L"none"; }
+
+TEST(QDMainCfg, FindsDevicesConnectionByConnection) {
+  QDMainCfg cfg;
+  EXPECT_EQ(cfg.DeviceNode(L"A"), nullptr);
+  ASSERT_TRUE(cfg.Parse(kDocument));
+  EXPECT_EQ(&QDMainCfg::Get(), &cfg);
+  EXPECT_EQ(IdOf(cfg.DeviceNode(L"Line")), L"1");
+  EXPECT_EQ(IdOf(cfg.DeviceNode(L"A")), L"11");   // a device before the later connection
+  EXPECT_EQ(IdOf(cfg.DeviceNode(L"11")), L"11");  // ids before names
+  EXPECT_EQ(IdOf(cfg.DeviceNode(L"A?/B")), L"A?/B");
+  EXPECT_EQ(cfg.DeviceNode(L"a"), nullptr);
+}
+
+TEST(QDMainCfg, ShowsOtherThreadsOnlyWhatIsPublished) {
+  QDMainCfg cfg;
+  ASSERT_TRUE(cfg.Parse(kDocument));
+  cfg.Publish();
+  const auto before = cfg.Snapshot();
+  cfg.Root()->SetValue(L"Information/Version", L"2");
+  EXPECT_EQ(cfg.Snapshot()->Value(L"Information/Version"), L"");
+  cfg.SetDirty(true);
+  EXPECT_EQ(cfg.Snapshot()->Value(L"Information/Version"), L"2");
+  EXPECT_EQ(before->Value(L"Information/Version"), L"");
+  EXPECT_EQ(IdOf(QDMainCfg::DeviceNode(*before, L"Line")), L"1");
+  cfg.Reset(L"other.xcfg");
+  EXPECT_FALSE(cfg.Snapshot()->IsOK());
+  EXPECT_EQ(cfg.FileName(), L"other.xcfg");
+}
+
+TEST(QDMainCfg, ChangesNodesInTheWindowThread) {
+  QDMainCfg cfg;
+  cfg.Create(L"main");
+  std::mutex mutex;
+  std::condition_variable posted;
+  std::function<void()> job;
+  QDMainCfg::SetWindowThread([&](std::function<void()> run) {
+    const std::lock_guard lock(mutex);
+    job = std::move(run);
+    posted.notify_one();
+  });
+  std::atomic<std::thread::id> ran_on;
+  std::thread worker([&] {
+    EXPECT_TRUE(cfg.Change([&](QDMainCfg& document) {
+      ran_on = std::this_thread::get_id();
+      document.Root()->SetValue(L"a", L"1");
+      return true;
+    }));
+    EXPECT_EQ(cfg.Snapshot()->Value(L"a"), L"1");
+  });
+  {
+    std::unique_lock lock(mutex);
+    posted.wait(lock, [&] { return job != nullptr; });
+  }
+  job();
+  worker.join();
+  EXPECT_EQ(ran_on.load(), std::this_thread::get_id());
+
+  QDMainCfg::SetWindowThread(nullptr);
+  EXPECT_FALSE(cfg.Change([](QDMainCfg&) { return false; }));
+}
+
+}  // namespace

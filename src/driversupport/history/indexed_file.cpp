@@ -1,0 +1,163 @@
+#include "driversupport/history/indexed_file.h"
+
+#include "platform/system/files.h"
+
+bool IndexedFile::Open(const wchar_t* path, bool read_only) {
+  Close();
+  read_only_ = read_only;
+  shared_ = ShareDataFile(path);
+  if (data_.Open(path, read_only) && ReadHeader() && OpenIndex(path)) return true;
+  Close();
+  return false;
+}
+
+void IndexedFile::Close() {
+  data_.Close();
+  index_.Close();
+  ClearHeader();
+  ClearRecord();
+  current_ = -1;
+  dirty_ = false;
+}
+
+bool IndexedFile::OpenIndex(const wchar_t* path) {
+  const std::lock_guard lock(shared_->mutex);
+  if (!index_.Open(path, read_only_)) return HasKeys() && RebuildIndex();
+  return !HasKeys() || CoverData();
+}
+
+// Collects the records from the offset on, and returns the place of an incomplete one, else the
+// file's end.
+int64_t IndexedFile::Walk(int64_t offset, std::vector<IndexEntry>& found) {
+  const int64_t length = data_.Length();
+  while (offset < length) {
+    int64_t next = length;
+    IndexEntry entry;
+    const Found state = LoadRecord(offset, next);
+    if (state == Found::kIncomplete) break;
+    if (state == Found::kRecord && RecordKey(entry.key) && offset < UINT32_MAX) {
+      entry.offset = static_cast<uint32_t>(offset);
+      found.push_back(entry);
+    }
+    offset = next;
+  }
+  ClearRecord();
+  return offset;
+}
+
+bool IndexedFile::RebuildIndex(int64_t* sound_end) {
+  const std::lock_guard lock(shared_->mutex);
+  data_.Forget();
+  std::vector<IndexEntry> entries;
+  const int64_t end = Walk(records_begin_, entries);
+  if (sound_end) *sound_end = end;
+  current_ = -1;
+  return index_.Rewrite(std::move(entries));
+}
+
+// Where the last record in the file ends that the index knows; -1 when the index isn't sound.
+int64_t IndexedFile::IndexedEnd(int64_t length) {
+  const int records = CountRecords(length);
+  if (records >= 0 && records != index_.Count()) return -1;
+  int64_t end = records_begin_;
+  IndexEntry entry;
+  if (!index_.Last(entry)) return end;
+  if (LoadRecord(entry.offset, end) != Found::kRecord) return -1;
+  if (end == length) return end;
+  // The latest record need not be the one stored last.
+  uint32_t last_offset = entry.offset;
+  for (int i = 0; i < index_.Count(); ++i) {
+    if (index_.Entry(i, entry)) last_offset = std::max(last_offset, entry.offset);
+  }
+  return LoadRecord(last_offset, end) == Found::kRecord ? end : -1;
+}
+
+// Makes sure that the index knows all records. A crash leaves a whole one at the end that is not in
+// the index, or an incomplete one, which a writer cuts off: later ones must not follow it.
+bool IndexedFile::CoverData() {
+  const int64_t length = data_.Length();
+  int64_t end = IndexedEnd(length), next;
+  if (end == length) return true;
+  const bool only_torn = end >= 0 && LoadRecord(end, next) == Found::kIncomplete;
+  if (!only_torn && !RebuildIndex(&end)) return false;
+  return end >= length || read_only_ || data_.Cut(end);
+}
+
+bool IndexedFile::GoRecord(int record, bool rebuild) {
+  if (!IsOpen() || record < 0 || record >= NRecords()) return false;
+  if (record == current_ && !dirty_) return true;
+  IndexEntry entry;
+  if (!index_.Entry(record, entry)) return false;
+  current_ = -1;
+  dirty_ = false;
+  int64_t next;
+  bool found = LoadRecord(entry.offset, next) == Found::kRecord;
+  if (!found) {
+    // It may have been read ahead while it was being written.
+    data_.Forget();
+    found = LoadRecord(entry.offset, next) == Found::kRecord;
+  }
+  IndexKey key;
+  const bool meant = found && RecordKey(key) && key == entry.key;
+  if (!meant && rebuild && HasKeys()) return RebuildIndex() && GoRecord(record, false);
+  if (found) {
+    current_ = record;
+  } else {
+    ClearRecord();
+  }
+  return found;
+}
+
+bool IndexedFile::NewRecord() {
+  if (read_only_) return false;
+  ClearRecord();
+  current_ = -1;
+  dirty_ = false;
+  return true;
+}
+
+bool IndexedFile::Update() {
+  if (!dirty_) return true;
+  IndexEntry entry;
+  std::vector<uint8_t> bytes;
+  if (read_only_ || !IsOpen() || !RecordKey(entry.key) || !RecordBytes(bytes)) return false;
+  const std::lock_guard lock(shared_->mutex);
+  if (!index_.Refresh() || index_.Has(entry.key)) return false;
+  const int64_t offset = data_.Length();
+  if (offset < records_begin_ || offset >= UINT32_MAX) return false;
+  entry.offset = static_cast<uint32_t>(offset);
+  // The record goes first: a reader never meets an index entry without its record.
+  if (!data_.Write(offset, bytes.data(), bytes.size(), true)) return false;
+  if (!index_.Insert(entry)) {
+    data_.Cut(offset);
+    return false;
+  }
+  dirty_ = false;
+  return true;
+}
+
+bool IndexedFile::DeleteFileW(const wchar_t* path) {
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  ++shared->index_version;
+  _wremove(IndexFile::PathOf(path));
+  return _wremove(path) == 0;
+}
+
+bool IndexedFile::RenameFile(const wchar_t* path) {
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  ++shared->index_version;
+  _wremove(IndexFile::PathOf(path));
+  return MoveAside(path);
+}
+
+bool IndexedFile::CreateFile(const wchar_t* path,
+                             const std::function<bool(int file)>& write_header) {
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  if (!CreateDataFile(path, write_header)) return false;
+  if (IndexFile::Create(path)) return true;
+  _wremove(path);
+  return false;
+}

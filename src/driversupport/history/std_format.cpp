@@ -1,0 +1,197 @@
+#include "driversupport/history/std_format.h"
+
+#include "driversupport/history/data_bytes.h"
+#include "platform/system/text.h"
+
+namespace {
+
+// Bits 8 to 11 of waveforms and texts hold their size as a power of 2.
+int OwnSize(uint16_t word) { return 1 << (word >> 8 & 0x0F); }
+
+// Without its fraction; 0 when it is no number that fits.
+int64_t Truncate(double value) {
+  constexpr double kLimit = 9223372036854775808.0;
+  return value > -kLimit && value < kLimit ? static_cast<int64_t>(value) : 0;
+}
+
+void PutDouble(uint8_t* bytes, double value) {
+  const uint64_t bits = std::bit_cast<uint64_t>(value);
+  for (int i = 0; i < 8; ++i) bytes[i] = static_cast<uint8_t>(bits >> 8 * i);
+}
+
+double GetDouble(const uint8_t* bytes) {
+  uint64_t bits = 0;
+  for (int i = 8; i-- > 0;) bits = bits << 8 | bytes[i];
+  return std::bit_cast<double>(bits);
+}
+
+void PutSamples(uint8_t* bytes, int size, const QDValue& value) {
+  std::fill_n(bytes, size, 0);
+  const QDValueComplex* complex = value.Complex();
+  if (!complex || complex->Type() != QDValueComplex::kWaveform) return;
+  const auto& wave = static_cast<const QDValueComplexFO&>(*complex);
+  for (int i = 0; i < std::min(size / 2, wave.Size()); ++i) {
+    PutBig16(bytes + 2 * i, static_cast<uint32_t>(Truncate(wave.Value(i))));
+  }
+}
+
+QDValueComplexFO GetSamples(const uint8_t* bytes, int size) {
+  QDValueComplexFO wave;
+  for (int i = 0; i < size / 2; ++i) {
+    wave.AddValue(static_cast<int16_t>(GetBig16(bytes + 2 * i)), i + 1);
+  }
+  return wave;
+}
+
+void PutText(uint8_t* bytes, int size, const QDValue& value) {
+  const std::string text = WideToUtf8(value.String().View());
+  const size_t length = std::min<size_t>(text.size(), size);
+  std::fill_n(std::copy_n(text.data(), length, bytes), size - length, 0);
+}
+
+constexpr int kYearsOfAFile = 64;
+constexpr uint32_t kAfterAll = 0xFFFFFFFF;
+
+uint32_t PackFields(int year, int month, int day, int hour, int minute, int second) {
+  if (year < 0) return 0;
+  if (year >= kYearsOfAFile) return kAfterAll;
+  return static_cast<uint32_t>(year) << 26 | static_cast<uint32_t>(month) << 22 | day << 17 |
+         hour << 12 | minute << 6 | second;
+}
+
+}  // namespace
+
+int StdValueSize(uint16_t word, int sample_count) {
+  switch (word & kStdTypeMask) {
+    case kStdSigned32:
+    case kStdUnsigned32:
+    case kStdWrapped32:
+      return 4;
+    case kStdSigned8:
+    case kStdUnsigned8:
+      return 1;
+    case kStdSigned16:
+    case kStdUnsigned16:
+      return 2;
+    case kStdDouble:
+    case kStdThousandths:
+      return 8;
+    case kStdSamples:
+      return OwnSize(word) > 1 ? OwnSize(word) : 2 * sample_count;
+    case kStdText:
+      return OwnSize(word);
+  }
+  return 0;
+}
+
+bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sample_count) {
+  const double number = value.Numeric();
+  const uint32_t whole = static_cast<uint32_t>(Truncate(number));
+  switch (word & kStdTypeMask) {
+    case kStdSigned32:
+    case kStdUnsigned32:
+    case kStdWrapped32:
+      PutBig32(bytes, whole);
+      return true;
+    case kStdSigned8:
+    case kStdUnsigned8:
+      *bytes = static_cast<uint8_t>(whole);
+      return true;
+    case kStdSigned16:
+    case kStdUnsigned16:
+      PutBig16(bytes, whole);
+      return true;
+    case kStdDouble:
+      PutDouble(bytes, number);
+      return true;
+    case kStdThousandths:
+      PutBig32(bytes, whole);
+      PutBig32(bytes + 4, static_cast<uint32_t>(Truncate((number - std::trunc(number)) * 1000)));
+      return true;
+    case kStdSamples:
+      PutSamples(bytes, StdValueSize(word, sample_count), value);
+      return true;
+    case kStdText:
+      PutText(bytes, StdValueSize(word, sample_count), value);
+      return true;
+  }
+  return false;
+}
+
+double DecodeStdNumber(const uint8_t* bytes, uint16_t word) {
+  switch (word & kStdTypeMask) {
+    case kStdSigned32:
+    case kStdWrapped32:
+      return static_cast<int32_t>(GetBig32(bytes));
+    case kStdUnsigned32:
+      return GetBig32(bytes);
+    case kStdSigned8:
+      return static_cast<int8_t>(*bytes);
+    case kStdUnsigned8:
+      return *bytes;
+    case kStdSigned16:
+      return static_cast<int16_t>(GetBig16(bytes));
+    case kStdUnsigned16:
+      return GetBig16(bytes);
+    case kStdDouble:
+      return GetDouble(bytes);
+    case kStdThousandths:
+      return static_cast<int32_t>(GetBig32(bytes)) +
+             static_cast<int32_t>(GetBig32(bytes + 4)) / 1000.0;
+  }
+  return 0;
+}
+
+bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count) {
+  const int size = StdValueSize(word, sample_count);
+  value.Reset();
+  switch (word & kStdTypeMask) {
+    case kStdSamples:
+      value.SetComplex(GetSamples(bytes, size));
+      return true;
+    case kStdText: {
+      const char* text = reinterpret_cast<const char*>(bytes);
+      value.SetString(Utf8ToWide({text, strnlen(text, size)}).c_str());
+      return true;
+    }
+  }
+  if (size == 0) return false;
+  value.SetNumeric(DecodeStdNumber(bytes, word));
+  return true;
+}
+
+uint32_t PackStdDate(const QDDateTime& time, int base_year) {
+  if (!time.Valid()) return 0;
+  int day, month, years;
+  QDDateTime::DateTime2DMY(time.Seconds(), day, month, years);
+  return PackFields(1999 + years - base_year, month, day, time.Hour(), time.Minute(),
+                    time.Second());
+}
+
+QDDateTime UnpackStdDate(uint32_t packed, int base_year) {
+  const int month = packed >> 22 & 0x0F, day = packed >> 17 & 0x1F, hour = packed >> 12 & 0x1F;
+  const int minute = packed >> 6 & 0x3F, second = packed & 0x3F;
+  if (hour > 23 || minute > 59 || second > 59) return {};
+  return QDDateTime(static_cast<int>(packed >> 26) + base_year, month, day, hour, minute, second, 0,
+                    0);
+}
+
+uint32_t EncodeStdDate(double date, int base_year) {
+  SYSTEMTIME time;
+  if (!VariantTimeToSystemTime(date, &time)) return 0;
+  return PackFields(time.wYear - base_year, time.wMonth, time.wDay, time.wHour, time.wMinute,
+                    time.wSecond);
+}
+
+double DecodeStdDate(uint32_t packed, int base_year) {
+  SYSTEMTIME time;
+  time.wYear = static_cast<WORD>(static_cast<int>(packed >> 26) + base_year);
+  time.wMonth = packed >> 22 & 0x0F;
+  time.wDay = packed >> 17 & 0x1F;
+  time.wHour = packed >> 12 & 0x1F;
+  time.wMinute = packed >> 6 & 0x3F;
+  time.wSecond = packed & 0x3F;
+  double date = 0;
+  SystemTimeToVariantTime(&time, &date);
+  return date;
+}
