@@ -33,8 +33,6 @@ QDWString ToWide(std::string_view utf8) {
 
 }  // namespace
 
-// --- The document -----------------------------------------------------------------------------
-
 XmlDocument::XmlDocument() = default;
 XmlDocument::~XmlDocument() = default;
 
@@ -141,8 +139,6 @@ bool XmlDocument::Erase(const wchar_t* path) { return root_ && root_->Erase(path
 const QDWString& XmlDocument::Tag(const wchar_t* text, int length) {
   return Store().Tag(WideToUtf8({text, static_cast<size_t>(length)}))->wide;
 }
-
-// --- The element ------------------------------------------------------------------------------
 
 XmlDocument::XmlNode::XmlNode(XmlDocument* document, const wchar_t* tag, int length)
     : XmlNode(document->Store().Tag(

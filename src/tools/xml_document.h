@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <iterator>
@@ -190,14 +191,15 @@ class XmlDocument::XmlNode {
   // The node at the path, or null.
   XmlNode* Node(const wchar_t* path);
   const XmlNode* Node(const wchar_t* path) const;
-  // NodeV(L"Unit?Name=%s?", name): the path is formatted first.
+  // NodeV(L"Unit?Name=%s?", name): the path is formatted first. A text put into it cannot change
+  // what is looked for: with a "?" in it nothing is found.
   template <typename... Args>
   XmlNode* NodeV(const wchar_t* format, const Args&... args) {
-    return Node(Format(format, args...).c_str());
+    return Node(FormatPath(format, args...).c_str());
   }
   template <typename... Args>
   const XmlNode* NodeV(const wchar_t* format, const Args&... args) const {
-    return Node(Format(format, args...).c_str());
+    return Node(FormatPath(format, args...).c_str());
   }
 
   // The text of the node at the path, or the fallback when there is no such node.
@@ -215,7 +217,7 @@ class XmlDocument::XmlNode {
   bool Erase(const wchar_t* path);
   template <typename... Args>
   bool EraseV(const wchar_t* format, const Args&... args) {
-    return Erase(Format(format, args...).c_str());
+    return Erase(FormatPath(format, args...).c_str());
   }
   // Deletes every child of that tag; always true.
   bool EraseTag(const wchar_t* tag);
@@ -234,6 +236,14 @@ class XmlDocument::XmlNode {
   friend class XmlWriter;
 
   explicit XmlNode(XmlTag* tag) : tag_(tag) {}
+
+  template <typename... Args>
+  static std::wstring FormatPath(const wchar_t* format, const Args&... args) {
+    const std::wstring path = Format(format, args...);
+    const auto marks = [](std::wstring_view text) { return std::ranges::count(text, L'?'); };
+    return marks(path) == marks(format) ? path : L"?";
+  }
+
   // The first child keeps the last one in its previous_, which closes the ring backwards.
   XmlNode* LastChild() const { return first_child_ ? first_child_->previous_ : nullptr; }
   void SwapContent(XmlNode& other);

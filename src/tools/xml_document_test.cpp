@@ -96,6 +96,7 @@ TEST(XmlDocument, FindsNodesByPath) {
   }
   EXPECT_EQ(document.Root()->Node(L"/"), document.Root());
   EXPECT_EQ(document.Root()->NodeV(L"A?B=%d?/%s", 1, L"B"), document.Node(L"A/B"));
+  EXPECT_EQ(document.Root()->NodeV(L"A?B=%s?", L"1?/B?="), nullptr);
   EXPECT_EQ(XmlDocument().Value(L"A", L"none"), L"none");
 }
 

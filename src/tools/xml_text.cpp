@@ -30,6 +30,7 @@ constexpr std::array<uint8_t, 256> MakeClasses() {
 // The entity of a character, or null.
 template <typename Ch>
 const Entity* EntityOf(Ch character) {
+  if (character > '>') return nullptr;  // most characters lie above all of them
   for (const Entity& entity : kEntities) {
     if (character == static_cast<Ch>(entity.character)) return &entity;
   }
@@ -61,29 +62,42 @@ size_t DecodeInPlace(Ch* text, size_t length) {
 }
 
 template <typename Ch>
-void Finish(QDBasicString<Ch>& out, const std::basic_string<Ch>& text) {
+Ch* EncodeTo(Ch* to, std::basic_string_view<Ch> text) {
+  for (const Ch character : text) {
+    if (const Entity* entity = EntityOf(character)) {
+      to = std::copy(entity->code.begin(), entity->code.end(), to);
+    } else {
+      *to++ = character;
+    }
+  }
+  return to;
+}
+
+// Callers go on appending.
+template <typename Ch>
+void Finish(QDBasicString<Ch>& out, QDBasicString<Ch> text) {
   if (out.GrowPolicy() == kGrowExact) out.SetGrowPolicy(kGrowBy255);
-  out.Assign(text.data(), static_cast<int>(text.size()));
+  out = std::move(text);
 }
 
 template <typename Ch>
 void Encode(QDBasicString<Ch>& out, const Ch* text) {
-  std::basic_string<Ch> code;
-  for (; *text; ++text) {
-    if (const Entity* entity = EntityOf(*text)) {
-      code.append(entity->code.begin(), entity->code.end());
-    } else {
-      code += *text;
-    }
+  const std::basic_string_view<Ch> all(text);
+  size_t length = all.size();
+  for (const Ch character : all) {
+    if (const Entity* entity = EntityOf(character)) length += entity->code.size() - 1;
   }
-  Finish(out, code);
+  // The text may be that of `out`.
+  QDBasicString<Ch> code;
+  EncodeTo(code.GetBuffer(static_cast<int>(length)), all);
+  Finish(out, std::move(code));
 }
 
 template <typename Ch>
 void Decode(QDBasicString<Ch>& out, const Ch* text) {
   std::basic_string<Ch> decoded(text);
   decoded.resize(DecodeInPlace(decoded.data(), decoded.size()));
-  Finish(out, decoded);
+  Finish(out, QDBasicString<Ch>(decoded.data(), static_cast<int>(decoded.size())));
 }
 
 }  // namespace
@@ -96,18 +110,7 @@ uint8_t XmlClassesOf(std::string_view text) {
   return classes;
 }
 
-char* WriteXmlText(char* to, std::string_view text) {
-  for (const char byte : text) {
-    if (XmlClassOf(byte) & ~kXmlMultiByte) {
-      if (const Entity* entity = EntityOf(byte)) {
-        to = std::copy(entity->code.begin(), entity->code.end(), to);
-        continue;
-      }
-    }
-    *to++ = byte;
-  }
-  return to;
-}
+char* WriteXmlText(char* to, std::string_view text) { return EncodeTo(to, text); }
 
 size_t ReadXmlText(char* text, size_t length) { return DecodeInPlace(text, length); }
 
