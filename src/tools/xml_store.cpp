@@ -54,9 +54,11 @@ XmlTag* XmlStore::FindTag(std::string_view utf8) {
   closing[1] = '/';
   char* end = WriteXmlText(closing.data() + 2, utf8);
   *end++ = '>';
-  closing.resize(end - closing.data());
+  const size_t closing_size = end - closing.data();
+  // The opening tag is copied from its third byte on, in whole steps too.
+  closing.resize(closing_size + 2);
   XmlTag* tag = new (memory_.Take(sizeof(XmlTag)))
-      XmlTag{this, Keep(utf8), Keep(closing), QDWString(units, false)};
+      XmlTag{this, Keep(utf8), Keep(closing).substr(0, closing_size), QDWString(units, false)};
   tags_.emplace(tag->utf8, tag);
   return tag;
 }
