@@ -27,6 +27,8 @@ class QDDriver::CVariable : public CObject {
   // other adds the flags of logged values. Events and screens can always use it.
   CVariable(const wchar_t* name, const char* title_xml, int sample_mode, int measure_units,
             int units_factor, int decimals, uint16_t std_type, uint16_t std_code, uint32_t flags);
+  // Of a shared description (driversupport/descriptions.h), taken as it is.
+  explicit CVariable(const QDVariableDescription& description) : description_(&description) {}
 
   // Takes a sample.
   virtual void SetValue(double sample);
@@ -101,6 +103,7 @@ class QDDriver::COutputVariable : public QDDriver::CVariable {
   COutputVariable(const wchar_t* name, const char* title_xml, int sample_mode, int measure_units,
                   int units_factor, int decimals, uint16_t std_type, uint16_t std_code,
                   uint32_t flags);
+  using CVariable::CVariable;
   bool CanForce() const override { return true; }
 
   // Asks for a value; the newest request counts.

@@ -1,0 +1,151 @@
+#include "driversupport/device.h"
+
+#include "driversupport/variable.h"
+#include "support/meridane_setup.h"
+
+namespace {
+
+class TestDevice : public QDDriverDevice {
+ public:
+  TestDevice() : QDDriverDevice(1) {
+    SetVariable(0, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored,
+                                               uint16_t{0}, 0u));
+  }
+  const wchar_t* Class() const override { return L"Tamrik"; }
+  bool ReadVersion(QDDriverConnection&, bool) override { return true; }
+  bool CanSetBaudRate() const override { return false; }
+
+  using QDDriverDevice::next_save_;
+  using QDDriverDevice::Request;
+  using QDDriverDevice::request_;
+  using QDDriverDevice::SaveDue;
+};
+
+XmlDocument Parse(const char* text) {
+  XmlDocument document;
+  EXPECT_TRUE(document.Parse(text));
+  return document;
+}
+
+TEST(QDDriverDevice, ReadsAndWritesItsConfiguration) {
+  QDMeridaneSetup setup;
+  struct {
+    const char* read;
+    int period;
+    const char* written;
+  } cases[] = {
+      {"<D><Name>Line 1</Name><StNum>7</StNum><SavePeriod>10</SavePeriod>"
+       "<STDPath>D:\\Hist</STDPath></D>",
+       30,
+       "<D><Name>Line 1</Name><StNum>7</StNum><SavePeriod>30</SavePeriod>"
+       "<STDPath>D:\\Hist\\</STDPath><Id></Id><Description></Description></D>"},
+      {"<D><Name>Line 1</Name><STDPath></STDPath><Discriminator>Day.XDCT</Discriminator></D>", 900,
+       "<D><Name>Line 1</Name><Discriminator>Day.XDCT</Discriminator><Id></Id>"
+       "<Description></Description><StNum>0</StNum><SavePeriod>900</SavePeriod></D>"},
+  };
+  for (const auto& c : cases) {
+    TestDevice device;
+    XmlDocument document = Parse(c.read);
+    EXPECT_TRUE(device.LoadCfg(*document.Root()));
+    EXPECT_EQ(device.Period().TotalSeconds(), c.period);
+    EXPECT_TRUE(device.SaveCfg(*document.Root()));
+    QDString written, expected;
+    document.CreateXmlCode(written);
+    Parse(c.written).CreateXmlCode(expected);
+    EXPECT_STREQ(written, expected);
+  }
+  TestDevice nameless;
+  EXPECT_FALSE(nameless.LoadCfg(*Parse("<D><Id>1</Id></D>").Root()));
+}
+
+TEST(QDDriverDevice, NamesItsFilesByMonth) {
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.SetName(L"Line 1");
+  device.SetSTDPath((std::wstring(300, L'x') + L"\\").c_str());
+  QDWString path;
+  device.FileName(path, QDDateTime(2012, 3, 31, 23, 59, 59, 0, 0), QDDriverDevice::kFileEva);
+  EXPECT_STREQ(path, (std::wstring(300, L'x') + L"\\2012\\03\\Line 1 03-2012.eva").c_str());
+}
+
+TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.SetPeriod({0, 0, 15, 0, 0, 0});
+  device.Start();
+  const auto at = [](int hour, int minute) {
+    return QDDateTime(2020, 5, 1, hour, minute, 0, 0, 0);
+  };
+  device.next_save_ = at(10, 15);
+  struct {
+    QDDateTime now;
+    bool due;
+    QDDateTime next;
+  } cases[] = {
+      {at(10, 14), false, at(10, 15)}, {at(10, 15), true, at(10, 30)},
+      {at(15, 20), true, at(15, 30)},  // jumped ahead: one record, not one a second
+      {at(15, 21), false, at(15, 30)}, {at(9, 50), false, at(10, 0)},  // set back
+      {at(10, 0), true, at(10, 15)},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(device.SaveDue(c.now), c.due) << c.now.Hour() << ':' << c.now.Minute();
+    EXPECT_EQ(device.next_save_, c.next);
+  }
+  device.SetPeriod({});
+  device.Start();
+  EXPECT_FALSE(device.SaveDue(at(23, 0)));
+}
+
+// --- Requests of users ------------------------------------------------------------------------
+
+class GivenUp : public QDSilentProgress {
+ public:
+  bool Cancelled() const override { return true; }
+};
+
+TEST(QDDeviceRequest, EndsInEveryCase) {
+  int place = 0;  // the jobs do not look at their connection
+  auto& connection = reinterpret_cast<QDDriverConnection&>(place);
+  const auto ask = [](QDDeviceRequest& request, bool answer) {
+    QDSilentProgress progress;
+    return request.Run([answer](auto&, auto&) { return answer; }, progress);
+  };
+  QDDeviceRequest request;
+  EXPECT_FALSE(ask(request, true)) << "the device has not started";
+
+  request.Open();
+  for (bool answer : {true, false}) {
+    std::thread polling([&] {
+      while (!request.Serve(connection)) std::this_thread::yield();
+    });
+    EXPECT_EQ(ask(request, answer), answer);
+    EXPECT_EQ(request.LastResult(), answer ? QDDeviceRequest::kDone : QDDeviceRequest::kFailed);
+    polling.join();
+  }
+  {
+    GivenUp progress;
+    EXPECT_FALSE(request.Run([](auto&, auto&) { return true; }, progress));
+    EXPECT_FALSE(request.Serve(connection)) << "nothing is left to do";
+  }
+  for (auto end : {&QDDeviceRequest::Fail, &QDDeviceRequest::Refuse}) {
+    std::thread polling([&] {
+      while (request.LastResult() != QDDeviceRequest::kRunning) std::this_thread::yield();
+      (request.*end)();
+    });
+    EXPECT_FALSE(ask(request, true));
+    polling.join();
+  }
+}
+
+TEST(QDDriverDevice, RefusesRequestsWithoutAnInstrument) {
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.Start();
+  for (int status : {kStatusStarting, kStatusNotOpen}) {
+    device.SetStatus(status);
+    EXPECT_FALSE(device.Request([](auto&, auto&) { return true; }));
+    EXPECT_EQ(device.request_.LastResult(), QDDeviceRequest::kNone);
+  }
+}
+
+}  // namespace
