@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/system/registry.h"
+#include "testing/temporary_root.h"
 #include "tools/date_text.h"
 #include "tools/locale_information.h"
 
@@ -190,7 +192,8 @@ TEST(DateText, FindsNeighbours) {
   EXPECT_STREQ(Win32TimeZoneToOlsonTimeZone(L"romance standard time"), L"");
 }
 
-TEST(LocaleInformation, FollowsTheEnvironment) {
+TEST(LocaleInformation, FollowsTheUserThenTheEnvironment) {
+  const TemporaryRoot root;
   setenv("LC_ALL", "es_ES.UTF-8", 1);
   SetupLocalize();
   EXPECT_STREQ(localeInformation.decimalSeparator, ",");
@@ -203,6 +206,12 @@ TEST(LocaleInformation, FollowsTheEnvironment) {
   EXPECT_EQ(LocaleInformationWide().firstDayOfWeek, 1);
   EXPECT_EQ(LocaleInformationWide().dayNameLength, 9);
   EXPECT_STREQ(LocaleInformationWide().DayName(Time(2024, 10, 6)), L"Sunday");
+  const RegistryKey chosen(HKEY_CURRENT_USER, L"Control Panel\\International");
+  ASSERT_TRUE(chosen.WriteString(L"sDecimal", L"'") &&
+              chosen.WriteString(L"iFirstDayOfWeek", L"5"));
+  SetupLocalize();
+  EXPECT_STREQ(LocaleInformationWide().decimalSeparator, L"'");
+  EXPECT_EQ(LocaleInformationWide().firstDayOfWeek, 7);
   unsetenv("LC_ALL");
   localeInformationWide = {};
 }

@@ -2,6 +2,7 @@
 
 #include "platform/system/locale.h"
 #include "platform/system/text.h"
+#include "tools/string_table.h"
 
 QDLocaleInformation<QDWString> localeInformationWide;
 QDLocaleInformation<QDString> localeInformation;
@@ -62,4 +63,16 @@ void SetupLocalize() {
   localeInformation.firstDayOfWeek = localeInformationWide.firstDayOfWeek;
   localeInformation.dateOrder = localeInformationWide.dateOrder;
   localeInformation.longDateOrder = localeInformationWide.longDateOrder;
+}
+
+void SetLocalizeMonthName(int month, unsigned stringId) {
+  QDString narrow;
+  localeInformationWide.monthNames[month - 1] = QDLoadString(stringId);
+  localeInformation.monthNames[month - 1] = QDLoadString(stringId, narrow);
+}
+
+void SetLocalizeDayOfWeekName(int day, unsigned stringId) {
+  QDString narrow;
+  SetDayName(localeInformationWide, day, QDLoadString(stringId));
+  SetDayName(localeInformation, day, QDLoadString(stringId, narrow));
 }

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/system/registry.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -60,9 +61,8 @@ const Customs& CustomsOf(const char* category) {
   return *customs;
 }
 
-}  // namespace
-
-std::wstring GetLocaleInfoW(LocaleField field) {
+// What is usual for the environment's language.
+std::wstring UsualInfo(LocaleField field) {
   switch (field) {
     case LOCALE_SDECIMAL:
       return CustomsOf("LC_NUMERIC").decimal;
@@ -81,6 +81,37 @@ std::wstring GetLocaleInfoW(LocaleField field) {
       return Format(L"%d", CustomsOf("LC_TIME").first_day);
   }
   return {};
+}
+
+const wchar_t* RegistryName(LocaleField field) {
+  switch (field) {
+    case LOCALE_SDECIMAL:
+      return L"sDecimal";
+    case LOCALE_STHOUSAND:
+      return L"sThousand";
+    case LOCALE_SCURRENCY:
+      return L"sCurrency";
+    case LOCALE_SDATE:
+      return L"sDate";
+    case LOCALE_STIME:
+      return L"sTime";
+    case LOCALE_IDATE:
+      return L"iDate";
+    case LOCALE_ILDATE:
+      return L"iLDate";
+    case LOCALE_IFIRSTDAYOFWEEK:
+      return L"iFirstDayOfWeek";
+  }
+  return L"";
+}
+
+}  // namespace
+
+std::wstring GetLocaleInfoW(LocaleField field) {
+  constexpr size_t kLongestText = 127;
+  const RegistryKey international(HKEY_CURRENT_USER, L"Control Panel\\International");
+  const auto chosen = international.ReadString(RegistryName(field), kLongestText);
+  return chosen ? *chosen : UsualInfo(field);
 }
 
 WORD GetSystemDefaultLangID() { return CustomsOf("LC_MESSAGES").id; }

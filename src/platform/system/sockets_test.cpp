@@ -107,7 +107,10 @@ TEST(Sockets, ClosingEndsAReceiverAndASender) {
     const std::vector<char> more_than_fits(64 << 20);
     return SendBytes(link.server, more_than_fits.data(), static_cast<int>(more_than_fits.size()));
   });
-  EXPECT_EQ(sender.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(kLimitMs);
+  while (UntakenBytes(link.server) <= 0 && std::chrono::steady_clock::now() < limit) {
+    std::this_thread::yield();
+  }
   EXPECT_GT(UntakenBytes(link.server), 0);
   EXPECT_TRUE(closesocket(link.server));
   EXPECT_EQ(receiver.get(), -1);

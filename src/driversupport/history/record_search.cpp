@@ -1,0 +1,126 @@
+#include "driversupport/history/record_search.h"
+
+#include "driversupport/device.h"
+#include "driversupport/history/std_file.h"
+#include "tools/date_text.h"
+
+namespace {
+
+constexpr int kMonthsAround = 11;
+
+// The first day of the month so many months away; invalid outside the calendar.
+QDDateTime MonthAway(const QDDateTime& time, int months) {
+  const int month = time.Year() * 12 + time.Month() - 1 + months;
+  return QDDateTime(month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0);
+}
+
+// Which records a search looks at, and the instant each of them stands for.
+struct Wanted {
+  const QDDriver* driver;
+  int type;
+  bool events;     // of these phases; else measured values
+  uint8_t phases;  // a bit each
+
+  // How much later than its instant a record is dated.
+  QDDateTimeSpan Shift(const QDStdFile& file) const {
+    return events ? QDDateTimeSpan() : file.Period();
+  }
+  bool Matches(const QDStdFile& file) const {
+    const uint32_t phase = file.RecordPhase();
+    return !events || (phase >= 1 && phase <= 4 && (phases >> (phase - 1) & 1) != 0);
+  }
+};
+
+// The first record after the time in one file, or at it when `inclusive`; else the last one before
+// it.
+enum Direction { kBackwards = -1, kForwards = 1 };
+
+bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, Direction direction,
+                bool inclusive, QDDateTime& out) {
+  const QDDateTimeSpan shift = wanted.Shift(file);
+  int record = file.SearchByTime(time + shift, kSearchBefore);
+  if (record < 0) record = file.NRecords() - 1;
+  // The record at the time may be some places further: events of several phases share an instant.
+  for (; record >= 0 && record < file.NRecords(); record += direction) {
+    QDDateTime date;
+    if (!file.GoRecord(record, true) || !file.RecordDate(date) || !wanted.Matches(file)) continue;
+    date -= shift;
+    if (direction == kForwards ? date > time : date < time) {
+      out = date;
+      return true;
+    }
+    if (inclusive && date == time) {
+      out = date;
+      return true;
+    }
+  }
+  return false;
+}
+
+bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, bool inclusive,
+          QDDateTime& out) {
+  out.Invalidate();
+  if (!time.Valid()) return false;
+  // A record's date can lie in the month after its instant.
+  const int first = direction == kBackwards && !wanted.events ? 1 : 0;
+  for (int i = -first; i <= kMonthsAround; ++i) {
+    const QDDateTime month = MonthAway(time, i * direction);
+    if (!month.Valid()) continue;
+    QDWString path;
+    DriverFileName(wanted.driver, path, month, wanted.type);
+    QDStdFile file;
+    if (file.Open(path, true) && FindInFile(wanted, file, time, direction, inclusive, out)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool FindNearest(const Wanted& wanted, const QDDateTime& time, QDDateTime& out) {
+  QDDateTime before, after;
+  const bool has_after = Find(wanted, time, kForwards, true, after);
+  if (has_after && after == time) {
+    out = after;
+    return true;
+  }
+  const bool has_before = Find(wanted, time, kBackwards, false, before);
+  out = has_before && has_after ? NearestDateTime(time, before, after)
+        : has_before            ? before
+                                : after;
+  return out.Valid();
+}
+
+}  // namespace
+
+void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type) {
+  if (driver->IsKindOf(QDDriverDevice::GetThisClass())) {
+    static_cast<const QDDriverDevice*>(driver)->FileName(path, month, type);
+  } else {
+    path = L"???";
+  }
+}
+
+bool NearestDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                          int type) {
+  return FindNearest({driver, type, false, 0}, time, out);
+}
+bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
+  return Find({driver, type, false, 0}, time, kForwards, false, out);
+}
+bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                           int type) {
+  return Find({driver, type, false, 0}, time, kBackwards, false, out);
+}
+
+bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                          uint8_t phases, int type) {
+  return FindNearest({driver, type, true, phases}, time, out);
+}
+bool NextDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                       uint8_t phases, int type) {
+  return Find({driver, type, true, phases}, time, kForwards, false, out);
+}
+bool PreviousDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                           uint8_t phases, int type) {
+  return Find({driver, type, true, phases}, time, kBackwards, false, out);
+}

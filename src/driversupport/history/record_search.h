@@ -1,0 +1,25 @@
+#pragma once
+
+#include "driversupport/driver.h"
+
+// The file of a device or a container for the month and the kind of file
+// (QDDriverDevice::FileType);
+// "???" for any other driver.
+void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type);
+
+// The stored record next to an instant, as a viewer's buttons need it: they open up to two dozen
+// monthly files. A record of measured values counts from the beginning of its save period. False,
+// and `out` invalid, when there is none within 11 months.
+bool NearestDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                          int type);
+bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
+bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                           int type);
+
+// The same among power-quality events of the phases 1 to 4 whose bits are set.
+bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                          uint8_t phases, int type);
+bool NextDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                       uint8_t phases, int type);
+bool PreviousDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                           uint8_t phases, int type);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <atomic>
+
+#include "platform/system/locks.h"
+#include "remote/http_head.h"
+#include "remote/tcp_socket.h"
+#include "tools/date_time.h"
+
+// What the server and its workers tell each other about connections that wait for a worker.
+struct HttpQueue {
+  // A connection waits, and no worker is free. The first worker that can give up its own does, and
+  // clears this.
+  std::atomic<bool> waiting = false;
+  // One worker at least has become free.
+  CSemaphore freed{0, 1};
+};
+
+// A worker of the web server: a thread that serves one connection at a time.
+class QDHttpConnection {
+ public:
+  // Returns once the thread runs. The queue outlives the worker.
+  explicit QDHttpConnection(HttpQueue& queue);
+  QDHttpConnection(const QDHttpConnection&) = delete;
+  QDHttpConnection& operator=(const QDHttpConnection&) = delete;
+  // Closes the connection and returns when the thread has ended.
+  ~QDHttpConnection();
+
+  // Serves an accepted connection, whose handle it takes over. Only while it is not Active().
+  void Start(QDTcpSocket& accepted);
+  // Closes the connection, which ends whatever the worker waits for.
+  void Stop() { socket_.Close(); }
+  // Begins the end of the thread; the destructor waits for it.
+  void Leave();
+
+  // From Start until the thread waits for another connection.
+  bool Active() const { return active_; }
+  // Whole seconds from the last request, or from Start, to `now` (UTC).
+  int IdleSecondsSince(const QDDateTime& now) const;
+  // Whether the peer has taken nothing of its answer for `milliseconds`. Asked regularly, and by
+  // the server's thread only.
+  bool IsStuck(uint32_t milliseconds);
+
+ private:
+  enum State { kStarting = 1, kRunning = 2, kStopping = 3, kStopped = 4 };
+
+  void Work();
+  void Serve();
+  bool ReadHead(bool has_answered);
+  bool MustYield(bool has_answered, uint32_t waited_ms);
+  void SayFarewell();
+
+  HttpQueue& queue_;
+  CSemaphore wake_{0, 1};
+  QDTcpSocket socket_;
+  std::atomic<bool> active_ = false;
+  std::atomic<int> state_ = kStarting;
+  std::atomic<uint32_t> last_activity_;  // seconds of a QDDateTime in UTC
+  HttpHead head_;
+
+  // Of the server's thread: what the peer had not taken, and since when.
+  int untaken_ = 0;
+  uint32_t untaken_since_ = 0;
+};

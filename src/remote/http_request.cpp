@@ -1,0 +1,124 @@
+#include "remote/http_request.h"
+
+#include <charconv>
+
+#include "remote/http_date.h"
+
+namespace {
+
+constexpr size_t kLongestTarget = 4094;
+constexpr size_t kLongestValue = 4095;
+
+struct MethodWord {
+  std::string_view word;
+  int code;
+};
+constexpr MethodWord kMethods[] = {
+    {"GET ", QDHttpRequest::kGet}, {"PUT ", QDHttpRequest::kPut}, {"POST ", QDHttpRequest::kPost}};
+
+int HexValue(char digit) {
+  if (digit >= '0' && digit <= '9') return digit - '0';
+  digit |= 0x20;
+  return digit >= 'a' && digit <= 'f' ? digit - 'a' + 10 : -1;
+}
+
+// Takes one character of the decoded target off the front of `rest`, which is not empty.
+char TakeDecoded(std::string_view& rest) {
+  if (rest.starts_with("%%")) {
+    rest.remove_prefix(2);
+    return '%';
+  }
+  if (rest[0] == '%' && rest.size() > 2 && HexValue(rest[1]) >= 0 && HexValue(rest[2]) >= 0) {
+    const char decoded = static_cast<char>(HexValue(rest[1]) << 4 | HexValue(rest[2]));
+    if (decoded != 0) {
+      rest.remove_prefix(3);
+      return decoded;
+    }
+  }
+  const char same = rest[0];
+  rest.remove_prefix(1);
+  return same;
+}
+
+// 10 * major + minor of " HTTP/1.1".
+int ReadVersion(std::string_view text) {
+  constexpr std::string_view kWord = " HTTP/";
+  if (!text.starts_with(kWord)) return 0;
+  text.remove_prefix(kWord.size());
+  const auto digit = [&](size_t at) {
+    return text.size() > at && text[at] >= '0' && text[at] <= '9' ? text[at] - '0' : 0;
+  };
+  return 10 * digit(0) + digit(2);
+}
+
+void Assign(QDString& out, std::string_view text) {
+  out.Assign(text.data(), static_cast<int>(text.size()));
+}
+
+// Takes a header's value if the line has that name.
+bool HasName(std::string_view line, std::string_view name, std::string_view& value) {
+  if (!line.starts_with(name)) return false;
+  value = line.substr(name.size());
+  value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
+  value = value.substr(0, kLongestValue);
+  return true;
+}
+
+}  // namespace
+
+QDString DecodeTarget(std::string_view target) {
+  std::string decoded;
+  while (!target.empty()) decoded += TakeDecoded(target);
+  return {decoded.data(), static_cast<int>(decoded.size())};
+}
+
+bool QDHttpRequest::Parse(const char* text, int length) {
+  std::string_view rest = length < 0 ? std::string_view(text) : std::string_view(text, length);
+  if (!rest.ends_with("\r\n\r\n")) return false;
+
+  method_ = kUnknownMethod;
+  for (const MethodWord& method : kMethods) {
+    if (!rest.starts_with(method.word)) continue;
+    method_ = method.code;
+    rest.remove_prefix(method.word.size());
+  }
+  authorization_.SetMethod(method_);
+  if (method_ != kUnknownMethod) {
+    std::string_view target = rest.substr(0, rest.find_first_of(std::string_view("\0 \r", 3)));
+    const size_t whole = target.size();
+    std::string decoded;
+    while (!target.empty() && decoded.size() < kLongestTarget) decoded += TakeDecoded(target);
+    Assign(uri_, decoded);
+    version_ = ReadVersion(rest.substr(whole - target.size()));
+  }
+
+  for (size_t end = rest.find('\n'); end != rest.npos; end = rest.find('\n')) {
+    rest.remove_prefix(end + 1);
+    if (rest.starts_with('\r')) break;
+    ParseHeader(rest.substr(0, rest.find('\r')));
+  }
+  return true;
+}
+
+void QDHttpRequest::ParseHeader(std::string_view line) {
+  std::string_view value;
+  if (HasName(line, "Content-Length:", value)) {
+    content_length_ = 0;
+    const auto read =
+        std::from_chars(value.data(), value.data() + value.size(), content_length_).ec;
+    if (read == std::errc::result_out_of_range) content_length_ = UINT32_MAX;
+  } else if (method_ == kUnknownMethod) {
+    return;
+  } else if (HasName(line, "Authorization:", value)) {
+    authorization_.Parse(std::string(value).c_str());
+  } else if (HasName(line, "If-Modified-Since:", value)) {
+    if (ReadHttpDate(value, if_modified_since_)) flags_ |= kHasIfModifiedSince;
+  } else if (HasName(line, "Referer:", value)) {
+    Assign(referer_, value);
+  } else if (HasName(line, "Accept-Encoding:", value)) {
+    if (value.find("deflate") != value.npos) flags_ |= kAcceptDeflate;
+    if (value.find("gzip") != value.npos) flags_ |= kAcceptGZip;
+  } else if (HasName(line, "User-Agent:", value)) {
+    Assign(user_agent_, value);
+  }
+}

@@ -1,0 +1,161 @@
+#include "remote/http_response.h"
+
+#include <cstdarg>
+
+#include "platform/system/text.h"
+#include "platform/system/threads.h"
+#include "remote/http_date.h"
+#include "remote/http_server.h"
+
+namespace {
+
+constexpr size_t kChunkSize = 4096;
+// An answer goes out in pieces of about this size, or after this time, so that the peer of a slow
+// producer hears from it.
+constexpr size_t kPieceSize = 64 << 10;
+constexpr uint32_t kLongestHoldMs = 1000;
+
+constexpr std::string_view kLineEnd = "\r\n";
+
+// One line of a head. The value can come from a request: it must not begin a line of its own.
+void AddLine(std::string& head, std::string_view name, std::string_view value) {
+  head += name;
+  for (const char ch : value) {
+    if (static_cast<unsigned char>(ch) >= ' ') head += ch;
+  }
+  head += kLineEnd;
+}
+
+}  // namespace
+
+QDHttpResponse::~QDHttpResponse() { Flush(); }
+
+bool QDHttpResponse::Setup(int status, int flags, ...) {
+  flags_ = flags;
+  last_sent_ = GetTickCount();
+  QDString reason;
+  QDHttpServer::ReasonPhrase(status, reason);
+
+  std::string head;
+  head.reserve(512);
+  AppendFormat(head, "HTTP/1.1 %03d %s\r\n", status, reason.View());
+  AddLine(head, "Server: ", QDHttpServer::NameVersion().View());
+  head += "Connection: keep-alive\r\n";
+  AddLine(head, "Date:", HttpDate(QDDateTime::UTC()));
+
+  va_list extra;
+  va_start(extra, flags);
+  if (flags & kLength) {
+    AddLine(head, "Content-Length: ", std::to_string(va_arg(extra, int)));
+  } else if (flags & kDeflated) {
+    head += "Content-Encoding: deflate\r\n";
+    deflate_ = std::make_unique<QDDeflateStream>();
+  } else if (flags & kChunked) {
+    head += "Transfer-Encoding: chunked\r\n";
+    chunk_.reserve(kChunkSize);
+  } else if (flags & kMultipart) {
+    head += "Content-type: multipart/mixed; boundary=simple boundary\r\n";
+  } else {
+    head += "Content-Length: 0\r\n";
+  }
+  if (flags & kNoCache) head += "Cache-control: no-cache\r\nPragma: no-cache\r\n";
+  if (flags & kLocation) AddLine(head, "Location:", va_arg(extra, const char*));
+  if (flags & kLastModified) {
+    AddLine(head, "Last-Modified:", HttpDate(*va_arg(extra, const QDDateTime*)));
+  }
+  if (flags & kExpires) AddLine(head, "Expires:", HttpDate(*va_arg(extra, const QDDateTime*)));
+  if (flags & kChallenge) AddLine(head, "WWW-Authenticate:", va_arg(extra, const char*));
+  va_end(extra);
+  head += kLineEnd;
+  return Write(head);
+}
+
+bool QDHttpResponse::Send(const QDString& text) { return Send(text, text.GetLength()); }
+
+bool QDHttpResponse::Send(const char* text, int length) {
+  if (length < 0) length = QDChar::Length(text);
+  return Send(reinterpret_cast<const unsigned char*>(text), length);
+}
+
+bool QDHttpResponse::Send(const unsigned char* data, int length) {
+  if (broken_) return false;
+  if (flags_ & kDeflated) {
+    deflate_->next_in = const_cast<Bytef*>(data);
+    deflate_->avail_in = length;
+    return Deflate(false);
+  }
+  std::string_view rest(reinterpret_cast<const char*>(data), length);
+  if (!(flags_ & kChunked)) return Write(rest);
+  while (!rest.empty()) {
+    const std::string_view taken = rest.substr(0, kChunkSize - chunk_.size());
+    chunk_ += taken;
+    rest.remove_prefix(taken.size());
+    if (chunk_.size() == kChunkSize && !SendChunck()) return false;
+  }
+  return true;
+}
+
+bool QDHttpResponse::End() {
+  if (flags_ & kChunked) {
+    if (!chunk_.empty() && !SendChunck()) return false;
+    Write("0\r\n\r\n");
+  } else if (flags_ & kDeflated) {
+    return Deflate(true) && Flush() && (flags_ & kKeepAfterDeflated);
+  }
+  return Flush();
+}
+
+bool QDHttpResponse::SendBeginBoundary() {
+  return Write("\r\n--simple boundary\r\nContent-type: text/xml\r\n\r\n");
+}
+bool QDHttpResponse::SendEndBoundary() { return Write("\r\n--simple boundary--"); }
+
+bool QDHttpResponse::SendChunck() {
+  char size[16];
+  snprintf(size, sizeof size, "%zX\r\n", chunk_.size());
+  out_ += size;
+  out_ += chunk_;
+  chunk_.clear();
+  return Write(kLineEnd);
+}
+
+// Compresses what the stream was given, and all that it still holds when it is to finish.
+bool QDHttpResponse::Deflate(bool finish) {
+  unsigned char room[8192];
+  int result;
+  do {
+    deflate_->next_out = room;
+    deflate_->avail_out = sizeof room;
+    result = finish ? deflate_->Flush() : deflate_->Deflate();
+    const size_t done = sizeof room - deflate_->avail_out;
+    if (result != 0 && !(finish && result == 1)) return false;
+    if (done > 0 && !Write({reinterpret_cast<char*>(room), done})) return false;
+  } while (finish ? result == 0 : deflate_->avail_out == 0);
+  return true;
+}
+
+bool QDHttpResponse::Write(std::string_view bytes) {
+  if (broken_) return false;
+  out_ += bytes;
+  return out_.size() < kPieceSize && GetTickCount() - last_sent_ < kLongestHoldMs ? true : Flush();
+}
+
+bool QDHttpResponse::Flush() {
+  if (broken_ || out_.empty()) return !broken_;
+  const int length = static_cast<int>(out_.size());
+  broken_ = socket_ == nullptr || socket_->Send(out_.data(), length) != length;
+  out_.clear();
+  last_sent_ = GetTickCount();
+  return !broken_;
+}
+
+bool QDHttpResponseText::Setup(int, int, ...) { return true; }
+bool QDHttpResponseText::Send(const QDString& more) { return Send(more, more.GetLength()); }
+bool QDHttpResponseText::Send(const char* more, int length) {
+  text.Append(more, length < 0 ? QDChar::Length(more) : length);
+  return true;
+}
+bool QDHttpResponseText::Send(const unsigned char* data, int length) {
+  return Send(reinterpret_cast<const char*>(data), length);
+}
+bool QDHttpResponseText::End() { return true; }

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "remote/deflate_stream.h"
+#include "remote/tcp_socket.h"
+#include "tools/date_time.h"
+#include "tools/string.h"
+
+// Writes one answer to a connection: Setup once, Send any number of times, End once. The answer is
+// gathered and goes out in few large pieces, at the latest when the response is destroyed. Once
+// the connection has refused a piece, all that follows is false.
+class QDHttpResponse {
+ public:
+  enum Flags {
+    kNoCache = 1,
+    // The form of the body, at most one; without one there is none.
+    kChunked = 2,
+    kDeflated = 4,
+    kLength = 8,  // int length
+    kMultipart = 512,
+
+    kLocation = 16,      // const char*
+    kLastModified = 32,  // const QDDateTime*, in UTC
+    kExpires = 64,       // const QDDateTime*, in UTC
+    kChallenge = 128,    // const char*
+    kKeepAfterDeflated = 256,
+  };
+
+  QDHttpResponse() = default;
+  // The socket outlives the response.
+  explicit QDHttpResponse(QDTcpSocket* socket) : socket_(socket) {}
+  QDHttpResponse(const QDHttpResponse&) = delete;
+  QDHttpResponse& operator=(const QDHttpResponse&) = delete;
+  virtual ~QDHttpResponse();
+
+  // Writes the head. What the flags name follows in the order of their values: kLength to
+  // kChallenge, each with the type given there.
+  virtual bool Setup(int status, int flags, ...);
+  virtual bool Send(const QDString& text);
+  // A length of -1 means up to the zero.
+  virtual bool Send(const char* text, int length);
+  virtual bool Send(const unsigned char* data, int length);
+  // True when the connection can carry another request. The end of a deflated body shows only by
+  // closing the connection, unless the head had kKeepAfterDeflated.
+  virtual bool End();
+
+  // Around the parts of a multipart body.
+  bool SendBeginBoundary();
+  bool SendEndBoundary();
+
+ private:
+  bool SendChunck();
+  bool Deflate(bool finish);
+  bool Write(std::string_view bytes);
+  bool Flush();
+
+  QDTcpSocket* socket_ = nullptr;
+  int flags_ = 0;
+  bool broken_ = false;
+  uint32_t last_sent_ = 0;  // ticks
+  std::string out_;         // not yet sent
+  std::string chunk_;       // the chunk that is being filled
+  std::unique_ptr<QDDeflateStream> deflate_;
+};
+
+// Collects the body as text for a caller within the program.
+class QDHttpResponseText : public QDHttpResponse {
+ public:
+  bool Setup(int status, int flags, ...) override;
+  bool Send(const QDString& text) override;
+  bool Send(const char* text, int length) override;
+  bool Send(const unsigned char* data, int length) override;
+  bool End() override;
+
+  QDString text{kGrowBy65535};
+};

@@ -1,0 +1,177 @@
+#include "remote/http_server.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "platform/system/threads.h"
+#include "tools/date_time.h"
+
+namespace {
+
+std::atomic<QDHttpServer::Processor> request_processor = nullptr;
+
+QDString& Name() {
+  static QDString name = "QDHttpServer 1.0";
+  return name;
+}
+
+// A worker is taken back from a connection without a request for so long, whatever it does.
+constexpr int kLongestExchangeSeconds = 1800;
+// How long a peer may leave its answer untaken, and how long while another connection waits.
+constexpr uint32_t kStuckMs = 20000;
+constexpr uint32_t kStuckInQueueMs = 2000;
+// What the system takes off a worker's hands of an answer to a slow peer.
+constexpr int kSendBuffer = 256 << 10;
+
+struct Reason {
+  int status;
+  const char* phrase;
+};
+constexpr Reason kReasons[] = {
+    {100, "Continue"},
+    {101, "Switching Protocols"},
+    {200, "OK"},
+    {201, "Created"},
+    {202, "Accepted"},
+    {203, "Non-Authoritative Information"},
+    {204, "No Content"},
+    {205, "Reset Content"},
+    {206, "Partial Content"},
+    {300, "Multiple Choices"},
+    {301, "Moved Permanently"},
+    {302, "Found"},
+    {303, "See Other"},
+    {304, "Not Modified"},
+    {305, "Use Proxy"},
+    {307, "Temporary Redirect"},
+    {400, "Bad Request"},
+    {401, "Unauthorized"},
+    {402, "Payment Required"},
+    {403, "Forbidden"},
+    {404, "Not Found"},
+    {405, "Method Not Allowed"},
+    {406, "Not Acceptable"},
+    {407, "Proxy Authentication Required"},
+    {408, "Request Time-out"},
+    {409, "Conflict"},
+    {410, "Gone"},
+    {411, "Length Required"},
+    {412, "Precondition Failed"},
+    {413, "Request Entity Too Large"},
+    {414, "Request-URI Too Large"},
+    {415, "Unsupported Media Type"},
+    {416, "Requested range not satisfiable"},
+    {417, "Expectation Failed"},
+    {500, "Internal Server Error"},
+    {501, "Not Implemented"},
+    {502, "Bad Gateway"},
+    {503, "Service Unavailable"},
+    {504, "Gateway Time-out"},
+    {505, "HTTP Version not supported"},
+};
+
+}  // namespace
+
+QDHttpServer::~QDHttpServer() { Stop(); }
+
+void QDHttpServer::Setup(Processor processor, const QDString& name, int port, int connections) {
+  request_processor = processor;
+  Name() = name;
+  port_ = port;
+  connections_ = connections;
+}
+
+bool QDHttpServer::Start(uint32_t address, bool own_thread) {
+  if (state_ == kRunning) return true;
+  SocketAddress local;
+  if (!listener_.Listen(port_, address) || !GetLocalAddress(listener_, local)) return false;
+  port_ = local.port;
+  state_ = kStarting;
+  if (!own_thread) {
+    Work();
+    listener_.Close();
+    return true;
+  }
+  const auto work = [](void* self) { static_cast<QDHttpServer*>(self)->Work(); };
+  if (_beginthread(work, 0, this) == -1) {
+    listener_.Close();
+    state_ = kStopped;
+    return false;
+  }
+  while (state_ == kStarting) Sleep(0);
+  return true;
+}
+
+void QDHttpServer::Stop() {
+  int running = kRunning;
+  if (!state_.compare_exchange_strong(running, kStopping)) return;
+  listener_.Close();
+  queue_.freed.Unlock();
+  while (state_ != kStopped) Sleep(0);
+  // All at once, not one after the other.
+  for (const auto& worker : workers_) worker->Leave();
+  workers_.clear();
+}
+
+void QDHttpServer::Work() {
+  for (int i = 0; i < connections_; ++i) {
+    workers_.push_back(std::make_unique<QDHttpConnection>(queue_));
+  }
+  state_ = kRunning;
+  while (state_ == kRunning) {
+    if (QDHttpConnection* const worker = FreeWorker()) {
+      AcceptFor(*worker);
+    } else {
+      AskForWorker();
+    }
+  }
+  state_ = kStopped;
+}
+
+QDHttpConnection* QDHttpServer::FreeWorker() {
+  const QDDateTime now = QDDateTime::UTC();
+  const uint32_t patience = queue_.waiting ? kStuckInQueueMs : kStuckMs;
+  QDHttpConnection* free = nullptr;
+  for (const auto& worker : workers_) {
+    if (!worker->Active()) {
+      free = worker.get();
+    } else if (worker->IsStuck(patience) ||
+               worker->IdleSecondsSince(now) > kLongestExchangeSeconds) {
+      worker->Stop();
+    }
+  }
+  return free;
+}
+
+void QDHttpServer::AcceptFor(QDHttpConnection& worker) {
+  queue_.waiting = false;
+  if (WaitReadable(listener_, 1000) != 1) return;
+  QDTcpSocket accepted;
+  if (accepted.AcceptFrom(listener_, 0)) {
+    SetSendBuffer(accepted, kSendBuffer);
+    worker.Start(accepted);
+  } else if (state_ == kRunning) {
+    // The process has no descriptor left, and the connection goes on waiting.
+    Sleep(100);
+  }
+}
+
+void QDHttpServer::AskForWorker() {
+  constexpr int kLookEveryMs = 100;
+  if (WaitReadable(listener_, kLookEveryMs) != 1) return;
+  queue_.waiting = true;
+  queue_.freed.Lock(kLookEveryMs);
+}
+
+bool QDHttpServer::ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {
+  const Processor processor = request_processor;
+  return processor != nullptr && processor(socket, request);
+}
+
+const QDString& QDHttpServer::NameVersion() { return Name(); }
+
+void QDHttpServer::ReasonPhrase(int status, QDString& out) {
+  const auto* found = std::find_if(std::begin(kReasons), std::end(kReasons),
+                                   [&](const Reason& reason) { return reason.status == status; });
+  out = found != std::end(kReasons) ? found->phrase : "Unknown response code";
+}

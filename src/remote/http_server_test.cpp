@@ -1,0 +1,146 @@
+#include "remote/http_server.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "remote/http_testing.h"
+
+namespace {
+
+// A client that speaks byte by byte.
+class RawClient {
+ public:
+  explicit RawClient(const TestServer& test) {
+    EXPECT_TRUE(socket.Connect("127.0.0.1", test.server.Port()));
+  }
+  bool Send(std::string_view text) {
+    return socket.Send(text.data(), static_cast<int>(text.size())) > 0;
+  }
+  // The status of the next answer, which has no body; 0 when the server closes instead.
+  int Status() {
+    std::string head;
+    char byte;
+    while (!head.ends_with("\r\n\r\n")) {
+      if (socket.Receive(&byte, 1) != 1) return 0;
+      head += byte;
+    }
+    return std::stoi(head.substr(9));
+  }
+  int Ask() { return Send("GET /none HTTP/1.1\r\n\r\n") ? Status() : 0; }
+
+  QDTcpSocket socket;
+};
+
+constexpr int kWorkers = 4;
+
+}  // namespace
+
+TEST(QDHttpServer, ServesCurlInEveryForm) {
+  const TestServer test;
+  const std::string document = TestServer::Document();
+  for (const char* path : {"/plain", "/chunked", "/deflated"}) {
+    EXPECT_EQ(RunCommand("curl -s --compressed " + test.Url(path)), document) << path;
+  }
+  const std::string log = RunCommand("curl -sv -o /dev/null -o /dev/null " + test.Url("/chunked") +
+                                     " " + test.Url("/plain") + " 2>&1");
+  EXPECT_NE(log.find("Re-using existing connection"), log.npos) << log;
+  EXPECT_EQ(RunCommand("head -c 3000000 /dev/zero | curl -s -T - -H 'Content-Length: 3000000' "
+                       "-H 'Transfer-Encoding:' -H 'Expect:' " +
+                       test.Url("/length")),
+            "3000000");
+}
+
+TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
+  const TestServer test;
+  RawClient client(test);
+  client.Send("GET /a HTTP/1.1\r\n\r\nPUT /b HTTP/1.1\r\nContent-Length: 3\r\n\r\nabcGET");
+  EXPECT_EQ(client.Status(), 404);
+  EXPECT_EQ(client.Status(), 404);
+  for (const char piece : std::string(" /c HTTP/1.1\r\n\r\n")) client.Send({&piece, 1});
+  EXPECT_EQ(client.Status(), 404);
+}
+
+TEST(QDHttpServer, ClosesOnAHeadThatDoesNotEnd) {
+  const TestServer test;
+  const std::string start = "GET / HTTP/1.1\r\nX: ";
+  for (const size_t size : {8192, 8193}) {
+    RawClient client(test);
+    client.Send(start + std::string(size - start.size() - 4, 'x') + "\r\n\r\n");
+    EXPECT_EQ(client.Status(), size <= 8192 ? 404 : 0) << size;
+  }
+}
+
+TEST(QDHttpServer, ServesMoreClientsThanItHasWorkers) {
+  TestServer test(kWorkers);
+  std::atomic<bool> over = false;
+  std::atomic<int> satisfied = 0;
+  std::vector<std::thread> clients;
+  for (int i = 0; i < kWorkers + 3; ++i) {
+    clients.emplace_back([&] {
+      for (int answers = 0; !over;) {
+        RawClient client(test);
+        while (!over && client.Ask() == 404) {
+          if (++answers == 20) ++satisfied;
+        }
+      }
+    });
+  }
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (satisfied < kWorkers + 3 && std::chrono::steady_clock::now() < limit) {
+    std::this_thread::yield();
+  }
+  over = true;
+  for (auto& client : clients) client.join();
+  EXPECT_EQ(satisfied, kWorkers + 3);
+}
+
+TEST(QDHttpServer, SilentAndDeafClientsHoldUpNobody) {
+  TestServer test(kWorkers);
+  std::vector<std::unique_ptr<RawClient>> bad;
+  const auto add = [&](std::string_view text) {
+    bad.push_back(std::make_unique<RawClient>(test));
+    if (!text.empty()) bad.back()->Send(text);
+  };
+  add("");
+  add("GET /half");
+  // Never read, and too many for the buffers between.
+  std::string many;
+  for (int i = 0; i < 1000; ++i) many += "GET /plain HTTP/1.1\r\n\r\n";
+  add(many);
+  add(many);
+  for (int i = 0; i < kWorkers; ++i) EXPECT_EQ(RawClient(test).Ask(), 404);
+}
+
+TEST(QDHttpServer, StopsAtOnceAndStartsOnTheSamePort) {
+  TestServer test(kWorkers);
+  const int port = test.server.Port();
+  for (int i = 0; i < 3; ++i) {
+    RawClient idle(test);
+    RawClient half(test);
+    EXPECT_EQ(idle.Ask(), 404);
+    half.Send("GET /");
+    const auto begin = std::chrono::steady_clock::now();
+    test.server.Stop();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
+    EXPECT_EQ(idle.Status(), 0);
+    ASSERT_TRUE(test.server.Start(kLocalOnly, true));
+    EXPECT_EQ(test.server.Port(), port);
+  }
+}
+
+TEST(QDHttpServer, RefusesATakenPort) {
+  const TestServer test;
+  QDHttpServer second;
+  second.Setup(&TestServer::Answer, "x", test.server.Port(), 1);
+  EXPECT_FALSE(second.Start(kLocalOnly, true));
+}
+
+TEST(QDHttpServer, ServesOnTheCallersThread) {
+  QDHttpServer server;
+  server.Setup(&TestServer::Answer, "x", 0, 1);
+  auto serving = std::async(std::launch::async, [&] { return server.Start(kLocalOnly, false); });
+  // Stopping does nothing before it runs.
+  while (serving.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) server.Stop();
+  EXPECT_TRUE(serving.get());
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <arpa/inet.h>
+
+#include <cstdio>
+#include <string>
+
+#include "remote/http_response.h"
+#include "remote/http_server.h"
+
+// What the tests of this folder share.
+
+inline const uint32_t kLocalOnly = inet_addr("127.0.0.1");
+
+// Runs a command and gives back what it writes; `status` receives its exit code.
+inline std::string RunCommand(const std::string& command, int* status = nullptr) {
+  std::string output;
+  FILE* const pipe = popen(command.c_str(), "r");
+  char piece[4096];
+  for (size_t got; (got = fread(piece, 1, sizeof piece, pipe)) > 0;) output.append(piece, got);
+  const int result = pclose(pipe);
+  if (status != nullptr) *status = WEXITSTATUS(result);
+  return output;
+}
+
+// A server of this process on a free port. Its answers are chosen by the path:
+//   /plain /chunked /deflated /kept   the document, in that form of body
+//   /length                           how many bytes the request's body had
+struct TestServer {
+  static std::string Document() {
+    std::string text;
+    for (int i = 0; i < 3000; ++i) text += "line " + std::to_string(i) + "\n";
+    return text;
+  }
+
+  static bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
+    QDHttpResponse response(&socket);
+    const std::string document = Document();
+    const int length = static_cast<int>(document.size());
+    const int got = socket.ReceiveDrop(static_cast<int>(request.ContentLength()));
+    if (request.URI() == "/length") {
+      const std::string text = std::to_string(got);
+      response.Setup(200, QDHttpResponse::kLength, static_cast<int>(text.size()));
+      response.Send(text.c_str(), -1);
+      return response.End();
+    }
+    if (request.URI() == "/plain") {
+      response.Setup(200, QDHttpResponse::kLength, length);
+    } else if (request.URI() == "/chunked") {
+      response.Setup(200, QDHttpResponse::kChunked);
+    } else if (request.URI() == "/deflated") {
+      response.Setup(200, QDHttpResponse::kDeflated);
+    } else if (request.URI() == "/kept") {
+      response.Setup(200, QDHttpResponse::kDeflated | QDHttpResponse::kKeepAfterDeflated);
+    } else {
+      response.Setup(404, 0);
+      return response.End();
+    }
+    // In pieces that fit no buffer.
+    for (int at = 0; at < length; at += 1000) {
+      if (!response.Send(document.data() + at, std::min(1000, length - at))) return false;
+    }
+    return response.End();
+  }
+
+  explicit TestServer(int workers = 4, QDHttpServer::Processor processor = &Answer) {
+    server.Setup(processor, "Meridane test", 0, workers);
+    EXPECT_TRUE(server.Start(kLocalOnly, true));
+  }
+  std::string Url(const std::string& path) const {
+    return "http://127.0.0.1:" + std::to_string(server.Port()) + path;
+  }
+
+  QDHttpServer server;
+};

@@ -1,0 +1,104 @@
+#include "support/file_names.h"
+
+#include <cerrno>
+
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+
+namespace {
+
+constexpr const wchar_t* kReport = L".XRPT";
+constexpr const wchar_t* kScreen = L".XSCN";
+constexpr const wchar_t* kStyle = L".XSTY";
+
+// Looks for a file whose id (or name) is `known`, and gives the other part.
+bool FindOtherPart(const QDWString& known, bool by_id, const wchar_t* extension, QDWString& other) {
+  if (!SafeName(known)) return false;
+  const QDWString pattern =
+      QDFormat(by_id ? L"%s%s.*%s" : L"%s*.%s%s", QDMeridaneSetup::Get().CfgPath().Text(),
+               known.Text(), extension);
+  for (const FoundFile& file : FindFiles(pattern)) {
+    const int length = static_cast<int>(file.name.size() - std::wcslen(extension));
+    QDWString id, name;
+    SplitFileName(QDWString(file.name.c_str(), length), id, name);
+    // The pattern also finds names that merely end like the wanted one.
+    if (CompareNoCase(by_id ? id : name, known) != 0) continue;
+    other = by_id ? name : id;
+    return true;
+  }
+  return false;
+}
+
+// The months from that of `last` back to January 2000, as far as there is a folder of the year.
+template <typename Visit>
+void ForEachMonthBack(const QDWString& root, const QDDateTime& last, Visit visit) {
+  constexpr int kFirstYear = 2000;
+  for (int year = last.Year(); year >= kFirstYear; --year) {
+    if (_waccess(QDFormat(L"%s%04d", root.Text(), year), 0) != 0) continue;
+    for (int month = year == last.Year() ? last.Month() : 12; month >= 1; --month) {
+      visit(year, month);
+    }
+  }
+}
+
+}  // namespace
+
+void SplitFileName(const QDWString& text, QDWString& first, QDWString& second) {
+  const int point = text.Find(L'.');
+  const QDWString whole = text;
+  first = whole.Left(std::max(point, 0));
+  second = whole.Mid(point + 1);
+}
+
+void JoinFileName(const QDWString& first, const QDWString& second, QDWString& out) {
+  out = QDFormat(L"%s.%s", first.Text(), second.Text());
+}
+
+bool ReportId2Name(const QDWString& id, QDWString& name) {
+  return FindOtherPart(id, true, kReport, name);
+}
+bool ReportName2Id(const QDWString& name, QDWString& id) {
+  return FindOtherPart(name, false, kReport, id);
+}
+bool ScreenId2Name(const QDWString& id, QDWString& name) {
+  return FindOtherPart(id, true, kScreen, name);
+}
+bool ScreenName2Id(const QDWString& name, QDWString& id) {
+  return FindOtherPart(name, false, kScreen, id);
+}
+bool StyleId2Name(const QDWString& id, QDWString& name) {
+  return FindOtherPart(id, true, kStyle, name);
+}
+bool StyleName2Id(const QDWString& name, QDWString& id) {
+  return FindOtherPart(name, false, kStyle, id);
+}
+
+void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod) {
+  const auto field = [&text](int at, int length, int missing) {
+    return at < text.GetLength() ? ReadInt(text.Mid(at, length).Text()) : missing;
+  };
+  const int last = endOfPeriod ? 59 : 0;
+  time.SetDateTime(field(4, 4, 0), field(2, 2, 0), field(0, 2, 0),
+                   field(8, 2, endOfPeriod ? 23 : 0), field(10, 2, last), field(12, 2, last),
+                   field(14, 3, 0), 0);
+}
+
+bool RenameDeviceFilesDataName(const XmlDocument::XmlNode* device, const wchar_t* newName) {
+  QDWString root = device->Value(L"STDPath");
+  if (root.IsEmpty()) root = QDMeridaneSetup::Get().DataPath();
+  const QDWString old_name = device->Value(L"Name");
+  bool renamed = true;
+  ForEachMonthBack(root, QDDateTime::UTC(), [&](int year, int month) {
+    const QDWString folder = QDFormat(L"%s%04d\\%02d\\", root.Text(), year, month);
+    const QDWString files =
+        QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year);
+    for (const FoundFile& file : FindFiles(files)) {
+      const wchar_t* month_and_kind = file.name.c_str() + old_name.GetLength();
+      const QDWString from = QDFormat(L"%s%s", folder.Text(), file.name);
+      const QDWString to = QDFormat(L"%s%s%s", folder.Text(), newName, month_and_kind);
+      renamed &= _wrename(from, to) == 0 || errno == ENOENT;
+    }
+  });
+  return renamed;
+}
