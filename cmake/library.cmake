@@ -37,11 +37,13 @@ endfunction()
 
 # Declares the library of this folder and the test program <name>_test of its *_test.cpp files.
 #   LINKS       libraries whose headers ours include
+#   INNER_LINKS libraries that only our sources include; what uses ours needs nothing of them
 #   TEST_LINKS  what only the tests need
-#   WINDOWS     uses the window toolkit: not built with sanitizers, no engine header
+#   WINDOWS     shows windows: not built with sanitizers
+#   STATIC      becomes a part of each program that links it, as helpers of tests do
 #   THREADS     its tests also run under the thread sanitizer
 function(meridane_library name)
-  cmake_parse_arguments(ARG "WINDOWS;THREADS" "" "LINKS;TEST_LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS;THREADS;STATIC" "" "LINKS;INNER_LINKS;TEST_LINKS" ${ARGN})
   if(ARG_WINDOWS AND MERIDANE_SANITIZE)
     return()
   endif()
@@ -49,12 +51,16 @@ function(meridane_library name)
   if(NOT sources)  # a library whose headers came first
     set(sources "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
   endif()
-  add_library(${name} SHARED ${sources})
+  set(type SHARED)
+  if(ARG_STATIC)
+    set(type STATIC)
+  endif()
+  add_library(${name} ${type} ${sources})
   set_target_properties(${name} PROPERTIES OUTPUT_NAME "meridane_${name}" DEFINE_SYMBOL ""
                                            LINKER_LANGUAGE CXX)
   target_include_directories(${name} PUBLIC "${CMAKE_SOURCE_DIR}/src")
-  target_link_libraries(${name} PUBLIC ${ARG_LINKS} Threads::Threads)
-  if(NOT ARG_WINDOWS)
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS} Threads::Threads PRIVATE ${ARG_INNER_LINKS})
+  if(NOT ARG_INNER_LINKS)  # their definitions would not fit the shared header
     target_precompile_headers(${name} REUSE_FROM engine_headers)
   endif()
   if(tests AND (ARG_THREADS OR NOT MERIDANE_SANITIZE STREQUAL "thread"))

@@ -9,7 +9,6 @@ enum class ButtonLook { kPush, kCheck, kRadio, kGroup };
 
 class CButton : public CWnd {
  public:
-  enum Side { kPictureLeft = 33, kPictureRight = 18, kPictureAbove = 67 };
   // What a button that draws itself is told.
   struct State {
     bool pressed, disabled, focused, hot, isDefault;
@@ -19,8 +18,8 @@ class CButton : public CWnd {
   bool GetCheck() const;
   // A press of the button, as if by the user; a disabled one does nothing.
   void Click();
-  // A picture beside the text, its key colour transparent.
-  void SetPicture(const CBitmap& picture, Side side = kPictureLeft, COLORREF key = kMagenta);
+  // A picture left of the text, its key colour transparent.
+  void SetPicture(const CBitmap& picture, COLORREF key = kMagenta);
 
   // Draws the button's face instead of the layer; the frame is drawn already. False leaves it to
   // the layer.
@@ -30,10 +29,6 @@ class CButton : public CWnd {
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
-
- private:
-  CBitmap picture_;
-  Side side_ = kPictureLeft;
 };
 
 class CStatic : public CWnd {

@@ -56,8 +56,15 @@ class CDialog : public CWnd {
   void RefuseField(int id, int text_id);
   void GotoDlgCtrl(int id);  // the focus, with the text selected
 
-  void OnClose() override { OnCancel(); }
+  // Lies inside its parent from now on, whatever frame the table asks for. Before Create.
+  void SetChildPage() { table_.frame = ui::kChildPage; }
+  // A dialog that a worker ends: tests wait for it instead of answering.
+  virtual bool EndsByItself() const { return false; }
+
+  void OnClose() override;
   bool OnCommand(int id) override;
+  bool OnKeyDown(int key) override;
+  void OnPaint(CDC& dc) override;
   CWnd* Owner() const { return owner_; }
   const ui::Template& Table() const { return table_; }
 
@@ -68,11 +75,14 @@ class CDialog : public CWnd {
   void BindText(int id, QDWString& text);
   void BindRadio(int first, int& index);
 
+  // False leaves it to the dialog when, and whether, it shows itself while it runs.
+  virtual bool IsShownAtOnce() const { return true; }
+
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 
  private:
-  friend struct ui::Native;
-  bool CreateHidden(CWnd* parent, bool modal);
+  bool CreateHidden(CWnd* parent);
+  void CreateControls();
 
   struct Binding {
     int id;
@@ -86,5 +96,5 @@ class CDialog : public CWnd {
   std::vector<std::unique_ptr<CWnd>> controls_;
   int result_ = 0;
   bool ended_ = false;
-  void* loop_ = nullptr;  // the running modal loop
+  std::function<void()> leave_loop_;  // while it runs modally
 };

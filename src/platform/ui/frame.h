@@ -126,12 +126,14 @@ class CFrameWnd : public CWnd {
   void UpdateCommands();
   // How a command looks now.
   CCmdUI CommandState(int command);
+  // Opens the menu that holds the command and chooses it, as a user would; false when it is not
+  // there or disabled.
+  bool ChooseFromMenu(int command);
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 
  private:
-  friend struct ui::Native;
   CMenu menu_;
   CWnd* view_ = nullptr;
   CStatusBar* status_bar_ = nullptr;

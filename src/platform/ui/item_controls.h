@@ -16,6 +16,7 @@ class CTabCtrl : public CWnd {
   void SetCurSel(int index);  // tells nobody
   void SetItemText(int index, const wchar_t* text);
   void SetImageList(const CImageList& images);
+  RECT GetItemRect(int index) const;
   // Where the pages lie, in this control's client area: below the tabs, inside the edge.
   RECT PageRect() const;
 
@@ -62,11 +63,14 @@ class CListCtrl : public CWnd {
   // Negative when the first comes first; rows are given by their data.
   void SortItems(const std::function<int(LPARAM, LPARAM)>& compare);
   void SetImageList(const CImageList& images);
-  void SetIconView(bool icons);  // large pictures with a caption below
+  void SetGridLines(bool show);
   // Edits a cell in place; the end is told as ui::Event::kEdited.
   void EditLabel(int row, int column = 0);
   RECT GetItemRect(int row) const;
   int HitTest(POINT point) const;
+
+  bool OnKeyDown(int key) override;
+  void OnContextMenu(POINT screen) override;
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
@@ -108,16 +112,19 @@ class CTreeCtrl : public CWnd {
   void SortChildren(HTREEITEM parent);
   void SetImageList(const CImageList& images);
 
+  bool OnKeyDown(int key) override;
+  void OnContextMenu(POINT screen) override;
+
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 
  private:
-  friend struct ui::Native;
   CImageList images_;
 };
 
 namespace ui {
 constexpr Kind kTabs{&Make<CTabCtrl>, 0};
 constexpr Kind kList{&Make<CListCtrl>, 0};
+constexpr Kind kIconList{&Make<CListCtrl>, 1};  // large pictures with a caption below
 constexpr Kind kTree{&Make<CTreeCtrl>, 0};
 }  // namespace ui

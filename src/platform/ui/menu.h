@@ -39,10 +39,10 @@ class CMenu {
   bool operator==(const CMenu& other) const { return items_ == other.items_; }
 
   struct Items;
+  explicit CMenu(std::shared_ptr<Items> items) : items_(std::move(items)) {}
   Items& Inner() const { return *items_; }
 
  private:
-  explicit CMenu(std::shared_ptr<Items> items) : items_(std::move(items)) {}
   std::shared_ptr<Items> items_;
 };
 

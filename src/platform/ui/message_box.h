@@ -21,3 +21,8 @@ enum : UINT {
 int AfxMessageBox(const wchar_t* text, UINT type = MB_OK, CWnd* parent = nullptr);
 // The text of that number.
 int AfxMessageBox(int text_id, UINT type = MB_OK, CWnd* parent = nullptr);
+
+namespace ui {
+// The text of a message box; null of any other window.
+const QDWString* MessageText(const CWnd& window);
+}  // namespace ui

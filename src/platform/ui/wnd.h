@@ -210,6 +210,9 @@ class CWnd {
   // The other mouse button on an item of an open menu.
   virtual void OnMenuRButtonUp(CMenu&, int /*position*/) {}
 
+  // How a command looks now, as the handlers of OnUpdate say.
+  void Update(CCmdUI& command);
+
   ui::Native* Inner() const { return native_.get(); }
 
  protected:
@@ -263,9 +266,9 @@ class CWnd {
   virtual void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control);
 
  private:
-  friend struct ui::Native;
-  friend class CCmdUI;
-  friend class CMenu;
+  friend class CDialog;
+  // Makes the window of a control; shown with its parent unless its traits say otherwise.
+  void MakeControl(ui::Native* parent, const ui::Control& control);
   [[noreturn]] static void NoSuchItem(int id);
   struct Handlers;
 

@@ -44,6 +44,7 @@ class User {
 
  private:
   CWnd* Usable(int id, const char* deed);
+  static void TypeHere(CWnd& item, const wchar_t* text);
   CWnd& window_;
 };
 
@@ -82,6 +83,10 @@ class Script {
   struct Inner;
   std::unique_ptr<Inner> inner_;
 };
+
+// Every test that includes this has an application, made before its first test.
+bool StartApplicationForTests();
+inline const bool kHasApplication = StartApplicationForTests();
 
 // Waits until the condition holds, handling messages meanwhile; false after the limit.
 bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000);

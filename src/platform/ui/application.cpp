@@ -1,0 +1,205 @@
+#include "platform/ui/application.h"
+
+#include <QtCore/QSocketNotifier>
+#include <QtCore/QTimer>
+#include <QtWidgets/QApplication>
+#include <QtWidgets/QProxyStyle>
+#include <QtWidgets/QStyleFactory>
+#include <clocale>
+#include <map>
+
+#include "platform/ui/dispatcher.h"
+#include "platform/ui/native.h"
+
+namespace {
+
+// The toolkit's plain look with the measures that layouts count on.
+class Style : public QProxyStyle {
+ public:
+  Style() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
+  int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                  const QWidget* widget) const override {
+    if (metric == PM_ScrollBarExtent) return ui::kScrollBar;
+    if (metric == PM_SmallIconSize) return 16;
+    return QProxyStyle::pixelMetric(metric, option, widget);
+  }
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* data) const override {
+    if (hint == SH_ComboBox_Popup) return 0;
+    if (hint == SH_EtchDisabledText) return 0;
+    return QProxyStyle::styleHint(hint, option, widget, data);
+  }
+};
+
+QPalette Colours() {
+  using ui::Colour;
+  const auto colour = [](Colour which) { return ui::ToQt(ui::SystemColour(which)); };
+  QPalette palette(colour(Colour::kFace));
+  palette.setColor(QPalette::Window, colour(Colour::kFace));
+  palette.setColor(QPalette::Button, QColor(0xE6, 0xEA, 0xEF));
+  palette.setColor(QPalette::Base, colour(Colour::kWindow));
+  palette.setColor(QPalette::AlternateBase, QColor(0xF7, 0xF9, 0xFB));
+  palette.setColor(QPalette::Highlight, colour(Colour::kSelection));
+  palette.setColor(QPalette::HighlightedText, colour(Colour::kSelectedText));
+  palette.setColor(QPalette::ToolTipBase, QColor(0xFF, 0xFD, 0xF0));
+  for (const auto role :
+       {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
+    palette.setColor(role, colour(Colour::kText));
+    palette.setColor(QPalette::Disabled, role, colour(Colour::kGreyText));
+  }
+  palette.setColor(QPalette::PlaceholderText, colour(Colour::kGreyText));
+  palette.setColor(QPalette::Disabled, QPalette::Base, colour(Colour::kFace));
+  palette.setColor(QPalette::Disabled, QPalette::Highlight, colour(Colour::kShadow));
+  return palette;
+}
+
+bool IsInput(QEvent::Type type) {
+  switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::Shortcut:
+    case QEvent::ShortcutOverride:
+    case QEvent::ContextMenu:
+    case QEvent::Close:
+      return true;
+    default:
+      return false;
+  }
+}
+
+std::exception_ptr& Pending() {
+  static std::exception_ptr pending;
+  return pending;
+}
+
+class App : public QApplication {
+ public:
+  using QApplication::QApplication;
+
+  bool notify(QObject* receiver, QEvent* event) override {
+    if (IsInput(event->type()) && receiver->isWidgetType() &&
+        KeepsBack(static_cast<QWidget*>(receiver), event)) {
+      return true;
+    }
+    try {
+      return QApplication::notify(receiver, event);
+    } catch (...) {
+      // The toolkit's loops let no exception through: the loop's caller throws it on.
+      Pending() = std::current_exception();
+      auto& modal = ui::ModalStack();
+      modal.empty() ? exit(1) : modal.back().end(IDCANCEL);
+      return true;
+    }
+  }
+
+ private:
+  static bool KeepsBack(QWidget* widget, QEvent* event) {
+    if (event->type() == QEvent::Close && !event->spontaneous()) return false;
+    if (ui::IsBlocked(widget)) {
+      event->ignore();
+      return true;
+    }
+    if (event->type() != QEvent::KeyPress || widget != focusWidget()) return false;
+    const int key = ui::KeyFromQt(static_cast<QKeyEvent*>(event)->key());
+    for (ui::Native* native = ui::Native::Around(widget); native; native = native->Parent()) {
+      auto* dialog = native->is_dialog ? dynamic_cast<CDialog*>(native->owner) : nullptr;
+      if (dialog && dialog->PreTranslateKey(key)) return true;
+      if (!native->widget || native->widget->isWindow()) break;
+    }
+    return false;
+  }
+};
+
+struct Program {
+  std::unique_ptr<App> app;
+  std::atomic<uintptr_t> main_window{0};
+  QDWString name = L"";
+  std::function<void()> idle;
+  std::unique_ptr<QTimer> idle_timer;
+  std::map<int, std::unique_ptr<QSocketNotifier>> watched;
+};
+
+Program& The() {
+  static Program program;
+  return program;
+}
+
+}  // namespace
+
+namespace ui {
+
+Application::Application(int& argc, char** argv) {
+  QApplication::setStyle(new Style);
+  The().app = std::make_unique<App>(argc, argv);
+  std::setlocale(LC_NUMERIC, "C");  // the toolkit took the user's: files would get decimal commas
+  QApplication::setQuitOnLastWindowClosed(false);
+  QApplication::setFont(ToQt(CFont()));
+  QApplication::setPalette(Colours());
+  StartDispatcher();
+}
+
+Application::~Application() {
+  StopDispatcher();
+  The().watched.clear();
+  The().idle_timer.reset();
+  The().app.reset();
+}
+
+int Application::Run() {
+  const int code = QApplication::exec();
+  RethrowPending();
+  return code;
+}
+
+void Application::Quit(int code) { QApplication::exit(code); }
+
+bool Application::IsOffscreen() {
+  return QGuiApplication::platformName() == QLatin1String("offscreen");
+}
+
+void RethrowPending() {
+  if (Pending()) std::rethrow_exception(std::exchange(Pending(), nullptr));
+}
+
+void SetMainWindow(CWnd* window) { The().main_window = window ? window->Handle().number : 0; }
+HWND MainWindowHandle() { return HWND(The().main_window.load()); }
+CWnd* MainWindow() { return CWnd::FromHandle(MainWindowHandle()); }
+
+void SetProgramName(const wchar_t* name) {
+  The().name = name;
+  QApplication::setApplicationDisplayName(ToQt(name));
+}
+QDWString ProgramName() { return The().name; }
+
+void SetIdleHandler(std::function<void()> handler) {
+  The().idle = std::move(handler);
+  The().idle_timer = std::make_unique<QTimer>();
+  QObject::connect(The().idle_timer.get(), &QTimer::timeout, [] {
+    if (The().idle && ModalStack().empty()) The().idle();
+  });
+  if (The().idle) The().idle_timer->start(100);
+}
+
+void WatchDescriptor(int descriptor, std::function<void()> readable) {
+  The().watched.erase(descriptor);
+  if (!readable) return;
+  auto notifier = std::make_unique<QSocketNotifier>(descriptor, QSocketNotifier::Read);
+  QObject::connect(notifier.get(), &QSocketNotifier::activated, std::move(readable));
+  The().watched[descriptor] = std::move(notifier);
+}
+
+void PumpMessages() {
+  QCoreApplication::processEvents();
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  RethrowPending();
+}
+
+}  // namespace ui
+
+CWaitCursor::CWaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
+CWaitCursor::~CWaitCursor() { QApplication::restoreOverrideCursor(); }

@@ -1,0 +1,282 @@
+#include "platform/ui/dialog.h"
+
+#include <QtCore/QEventLoop>
+#include <QtWidgets/QAbstractButton>
+#include <QtWidgets/QApplication>
+#include <QtWidgets/QButtonGroup>
+#include <QtWidgets/QComboBox>
+#include <QtWidgets/QGroupBox>
+#include <QtWidgets/QLineEdit>
+#include <QtWidgets/QPlainTextEdit>
+#include <QtWidgets/QRadioButton>
+
+#include "platform/ui/controls.h"
+#include "platform/ui/message_box.h"
+#include "platform/ui/native.h"
+#include "tools/string_table.h"
+
+using ui::Native;
+
+namespace {
+
+Qt::WindowFlags Flags(ui::Frame frame) {
+  const Qt::WindowFlags titled =
+      Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint;
+  switch (frame) {
+    case ui::kChildPage:
+      return Qt::Widget;
+    case ui::kNoCaption:
+      return Qt::Dialog | Qt::FramelessWindowHint;
+    case ui::kMaximiseFrame:
+      return titled | Qt::WindowMaximizeButtonHint;
+    default:
+      return titled;
+  }
+}
+
+QRadioButton* Radio(const CWnd* item) {
+  return item ? qobject_cast<QRadioButton*>(item->Inner()->widget) : nullptr;
+}
+
+// The buttons that exclude each other, in their order.
+QList<QAbstractButton*> Group(const CWnd* first) {
+  QRadioButton* radio = Radio(first);
+  return radio && radio->group() ? radio->group()->buttons() : QList<QAbstractButton*>();
+}
+
+}  // namespace
+
+CDialog::CDialog(const ui::Template& table, CWnd* parent) : table_(table), owner_(parent) {}
+
+CDialog::~CDialog() {
+  if (HasWindow()) DestroyWindow();
+}
+
+void CDialog::MakeNative(Native& native, Native*, const ui::Control&) {
+  const bool page = table_.frame == ui::kChildPage;
+  QWidget* parent = ui::OwnerFor(owner_);
+  if (page && owner_ && owner_->HasWindow()) parent = owner_->Inner()->widget;
+  auto* widget = new QWidget(parent, Flags(table_.frame));
+  widget->setMouseTracking(true);
+  widget->setAutoFillBackground(true);
+  native.paints = true;
+  native.is_dialog = true;
+  native.fixed = table_.frame == ui::kFixedFrame || table_.frame == ui::kNoCaption;
+  native.shown = false;
+  native.Attach(widget);
+  const SIZE size = ui::Pixels(table_.size);
+  widget->setWindowTitle(ui::ToQt(ui::CaptionText(table_.title)));
+  if (native.fixed) {
+    widget->setFixedSize(size.cx, size.cy);
+  } else {
+    widget->resize(size.cx, size.cy);
+  }
+}
+
+void CDialog::CreateControls() {
+  QWidget* widget = Inner()->widget;
+  std::vector<QWidget*> boxes;
+  QButtonGroup* group = nullptr;
+  for (size_t row = 0; row < table_.count; ++row) {
+    const ui::Control& control = table_.controls[row];
+    for (int i = 0; i < control.ids.count; ++i) {
+      ui::Control one = control;
+      one.ids = control.ids.first + i;
+      if (control.text.kind == ui::Caption::kNumbered) one.text.number += i;
+      CWnd* item = nullptr;
+      for (const Binding& binding : bindings_) {
+        if (binding.control && binding.id == one.ids.first) item = binding.control;
+      }
+      if (!item) {
+        controls_.push_back(control.kind.make());
+        item = controls_.back().get();
+      }
+      item->MakeControl(Inner(), one);
+      QWidget* made = item->Inner()->widget;
+      if (control.traits.rect != RECT{}) {
+        const RECT& place = control.traits.rect;
+        const SIZE corner = ui::Pixels({place.left, place.top});
+        const SIZE size = ui::Pixels({place.Width(), place.Height()});
+        made->setGeometry(corner.cx, corner.cy, size.cx, size.cy);
+      }
+      if (qobject_cast<QGroupBox*>(made)) boxes.push_back(made);
+      auto* radio = qobject_cast<QRadioButton*>(made);
+      if (!radio) {
+        group = nullptr;
+        continue;
+      }
+      if (!group || (control.traits.group && i == 0)) group = new QButtonGroup(widget);
+      group->addButton(radio);
+    }
+  }
+  // They lie around their neighbours, not above them.
+  for (QWidget* box : boxes) box->lower();
+}
+
+bool CDialog::CreateHidden(CWnd* parent) {
+  if (HasWindow()) return false;
+  owner_ = parent;
+  ended_ = false;
+  controls_.clear();
+  MakeNative(*Inner(), nullptr, {0, {}});
+  CreateControls();
+  OnCreate();
+  UpdateData(false);
+  if (OnInitDialog() && HasWindow()) {
+    for (const QWidget* next = Inner()->widget->nextInFocusChain(); next != Inner()->widget;
+         next = next->nextInFocusChain()) {
+      const Native* native = Native::Of(next);
+      if (!(next->focusPolicy() & Qt::TabFocus) || !native || !native->shown ||
+          !next->isEnabled()) {
+        continue;
+      }
+      GotoDlgCtrl(native->id);
+      break;
+    }
+  }
+  if (HasWindow()) Inner()->Sized();
+  return HasWindow();
+}
+
+int CDialog::DoModal() {
+  if (ui::EndsEverything()) return IDCANCEL;
+  QPointer<QWidget> before = QApplication::activeWindow();
+  if (!CreateHidden(owner_)) return ended_ ? result_ : -1;
+  if (!ended_) {
+    QWidget* widget = Inner()->widget;
+    QEventLoop loop;
+    leave_loop_ = [&loop] { loop.quit(); };
+    const ui::ModalScope scope({widget, this, [this](int result) { EndDialog(result); }});
+    widget->setWindowModality(Qt::ApplicationModal);
+    if (IsShownAtOnce()) {
+      CenterWindow();
+      ShowWindow();
+      widget->activateWindow();
+    }
+    loop.exec();
+  }
+  leave_loop_ = nullptr;
+  if (before) before->activateWindow();  // before this one goes, or another program's comes forward
+  DestroyWindow();
+  ui::RethrowPending();
+  return result_;
+}
+
+bool CDialog::Create(CWnd* parent) {
+  if (!CreateHidden(parent)) return false;
+  if (table_.frame != ui::kChildPage) {
+    CenterWindow();
+    ShowWindow();
+  }
+  return true;
+}
+
+void CDialog::EndDialog(int result) {
+  result_ = result;
+  ended_ = true;
+  if (leave_loop_) {
+    leave_loop_();
+  } else if (HasWindow() && Inner()->widget->isWindow()) {
+    ShowWindow(false);
+  }
+}
+
+bool CDialog::OnInitDialog() { return true; }
+
+void CDialog::OnOK() {
+  UpdateData(true);
+  if (table_.frame != ui::kChildPage) EndDialog(IDOK);
+}
+
+void CDialog::OnCancel() {
+  if (table_.frame != ui::kChildPage) EndDialog(IDCANCEL);
+}
+
+bool CDialog::PreTranslateKey(int) { return false; }
+
+void CDialog::OnClose() { OnCommand(IDCANCEL); }
+
+bool CDialog::OnCommand(int id) {
+  if (CWnd::OnCommand(id)) return true;
+  if (id == IDOK) return OnOK(), true;
+  if (id == IDCANCEL) return OnCancel(), true;
+  return false;
+}
+
+bool CDialog::OnKeyDown(int key) {
+  if (key != VK_RETURN && key != VK_ESCAPE) return false;
+  int command = key == VK_RETURN ? IDOK : IDCANCEL;
+  for (size_t row = 0; row < table_.count && key == VK_RETURN; ++row) {
+    if (table_.controls[row].traits.isDefault) command = table_.controls[row].ids.first;
+  }
+  const CWnd* button = GetDlgItem(command);
+  if (!button || button->IsWindowEnabled()) SendMessage(WM_COMMAND, command);
+  return true;
+}
+
+void CDialog::OnPaint(CDC& dc) {
+  if (table_.frame == ui::kNoCaption) {
+    dc.FrameRect(GetClientRect(), ui::SystemColour(ui::Colour::kShadow));
+  }
+}
+
+void CDialog::UpdateData(bool read) {
+  for (const Binding& binding : bindings_) {
+    if (binding.text && read) *binding.text = GetDlgItemText(binding.id);
+    if (binding.text && !read) SetDlgItemText(binding.id, *binding.text);
+    if (binding.index && read) *binding.index = GetCheckedRadio(binding.id);
+    if (binding.index && !read) CheckRadio(binding.id, *binding.index);
+  }
+}
+
+void CDialog::CheckDlgButton(int id, bool check) {
+  if (auto* button = dynamic_cast<CButton*>(GetDlgItem(id))) button->SetCheck(check);
+}
+
+bool CDialog::IsDlgButtonChecked(int id) const {
+  const auto* button = dynamic_cast<CButton*>(GetDlgItem(id));
+  return button && button->GetCheck();
+}
+
+int CDialog::GetCheckedRadio(int first) const {
+  const QList<QAbstractButton*> group = Group(GetDlgItem(first));
+  for (int i = 0; i < group.size(); ++i) {
+    if (group[i]->isChecked()) return i;
+  }
+  return -1;
+}
+
+void CDialog::CheckRadio(int first, int index) {
+  const QList<QAbstractButton*> buttons = Group(GetDlgItem(first));
+  if (buttons.isEmpty()) return;
+  QButtonGroup* group = buttons[0]->group();
+  group->setExclusive(false);
+  for (int i = 0; i < buttons.size(); ++i) buttons[i]->setChecked(i == index);
+  group->setExclusive(true);
+}
+
+void CDialog::GotoDlgCtrl(int id) {
+  CWnd* item = GetDlgItem(id);
+  if (!item) return;
+  item->SetFocus();
+  QWidget* widget = item->Inner()->widget;
+  if (auto* edit = qobject_cast<QLineEdit*>(widget)) edit->selectAll();
+  if (auto* lines = qobject_cast<QPlainTextEdit*>(widget)) lines->selectAll();
+  auto* combo = qobject_cast<QComboBox*>(widget);
+  if (combo && combo->isEditable()) combo->lineEdit()->selectAll();
+}
+
+void CDialog::RefuseField(int id, const wchar_t* text) {
+  AfxMessageBox(text, MB_OK | MB_ICONWARNING, this);
+  GotoDlgCtrl(id);
+}
+
+void CDialog::RefuseField(int id, int text_id) { RefuseField(id, QDLoadString(text_id)); }
+
+void CDialog::Bind(int id, CWnd& control) { bindings_.push_back({id, &control, nullptr, nullptr}); }
+void CDialog::BindText(int id, QDWString& text) {
+  bindings_.push_back({id, nullptr, &text, nullptr});
+}
+void CDialog::BindRadio(int first, int& index) {
+  bindings_.push_back({first, nullptr, nullptr, &index});
+}

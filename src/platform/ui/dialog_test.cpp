@@ -1,0 +1,225 @@
+#include "platform/ui/dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "platform/ui/application.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/message_box.h"
+#include "platform/ui/testing/script.h"
+
+namespace {
+
+using namespace ui;
+
+constexpr Control kControls[] = {
+    {10, kLabel, L"Name"},
+    {11, kEdit, {}, {.limit = 5}},
+    {12, kEdit, {}, {.digits = true}},
+    {Run(20, 3), kRadioButton, Numbered(1), {.group = true}},
+    {30, kCheckBox, L"Save"},
+    {31, kComboBox, {}, {.sorted = true}},
+    {IDOK, kPushButton, L"OK", {.isDefault = true}},
+    {IDCANCEL, kPushButton, L"Cancel"},
+};
+constexpr Template kTable{{200, 100}, kFixedFrame, kControls, L"A device"};
+
+class NameDialog : public CDialog {
+ public:
+  NameDialog() : CDialog(kTable) {
+    BindText(11, name);
+    BindText(12, number);
+    BindRadio(20, choice);
+    OnClick(30, &NameDialog::OnSave);
+    OnChange(11, [this](const Notice&) -> LRESULT { return ++changes; });
+    OnSelect(31, [this](const Notice& notice) -> LRESULT { return picked = notice.item; });
+    OnMessage(WM_USER + 1, &NameDialog::OnAsked);
+  }
+
+  bool OnInitDialog() override {
+    int top = 4;
+    for (const Control& control : kControls) {
+      for (int i = 0; i < control.ids.count; ++i, top += 26) {
+        GetDlgItem(control.ids.first + i)->MoveWindow({8, top, 208, top + 24});
+      }
+    }
+    SetClientSize({220, top});
+    auto& box = Item<CComboBox>(31);
+    box.AddString(L"Pear");
+    box.AddString(L"Apple", 7);
+    if (end_at_once) EndDialog(IDOK);
+    return true;
+  }
+
+  void OnOK() override {
+    if (GetDlgItemText(11) == L"") return RefuseField(11, L"A name is missing.");
+    CDialog::OnOK();
+  }
+
+  QDWString name = L"Old";
+  QDWString number = L"12";
+  int choice = 1;
+  int changes = 0;
+  int picked = -1;
+  int saved = 0;
+  bool end_at_once = false;
+
+ private:
+  void OnSave() { ++saved; }
+  LRESULT OnAsked(WPARAM w, LPARAM l) { return static_cast<LRESULT>(w) * l; }
+};
+
+TEST(Dialog, WritesItsMembersToTheControlsAndReadsThemBackOnOk) {
+  NameDialog dialog;
+  Script script;
+  script.On<NameDialog>([](User& user, NameDialog& d) {
+    EXPECT_EQ(user.Text(11), L"Old");
+    EXPECT_TRUE(d.IsDlgButtonChecked(21));
+    EXPECT_EQ(d.Item<CComboBox>(31).GetCurSel(), -1);
+    user.Type(11, L"New");
+    user.Click(22);
+    user.Click(30);
+    user.Pick(31, L"apple");
+    EXPECT_EQ(d.Item<CComboBox>(31).GetItemData(d.picked), 7);
+    user.Press(VK_RETURN);
+  });
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_EQ(dialog.name, L"New");
+  EXPECT_EQ(dialog.choice, 2);
+  EXPECT_EQ(dialog.saved, 1);
+  EXPECT_FALSE(dialog.HasWindow());
+}
+
+TEST(Dialog, StaysOpenOnARefusedFieldAndSelectsItsText) {
+  NameDialog dialog;
+  Script script;
+  script
+      .On<NameDialog>([](User& user) {
+        user.Type(11, L"");
+        user.Click(IDOK);
+      })
+      .OnMessage(L"A name is missing.")
+      .On<NameDialog>([](User& user, NameDialog& d) {
+        EXPECT_TRUE(d.GetDlgItem(11)->HasFocus());
+        user.Press(VK_ESCAPE);
+      });
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+  EXPECT_EQ(dialog.name, L"Old");
+}
+
+TEST(Dialog, LimitsWhatTheUserEntersAndNeverWhatTheProgramSets) {
+  NameDialog dialog;
+  dialog.name = L"Longer than five";
+  dialog.number = L"a12";
+  Script script;
+  script.On<NameDialog>([](User& user) {
+    EXPECT_EQ(user.Text(11), L"Longer than five");
+    user.Append(11, L"x");
+    EXPECT_EQ(user.Text(11), L"Longer than five");
+    user.Type(11, L"123456");
+    EXPECT_EQ(user.Text(11), L"12345");
+    user.Paste(11, L"abcdefgh");
+    EXPECT_EQ(user.Text(11), L"12345");
+    user.Append(12, L"x3");
+    EXPECT_EQ(user.Text(12), L"a123");
+    user.Paste(12, L"4y5");
+    EXPECT_EQ(user.Text(12), L"a12345");
+    user.Click(IDOK);
+  });
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+}
+
+TEST(Dialog, EndedBeforeItIsShownNeverIs) {
+  NameDialog dialog;
+  dialog.end_at_once = true;
+  Script script;
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_FALSE(dialog.DestroyWindow());
+}
+
+// Each opens the next; a message of another thread and a timer reach the outermost meanwhile.
+class Nested : public CDialog {
+ public:
+  explicit Nested(int depth) : CDialog(kTable), depth_(depth) {
+    OnMessage(WM_USER, &Nested::OnPost);
+  }
+  bool OnInitDialog() override {
+    if (depth_ == 0) SetTimer(1, 5);
+    return true;
+  }
+  void OnTimer(int) override { ++ticks; }
+  int ticks = 0;
+  std::vector<WPARAM> posts;
+
+ private:
+  LRESULT OnPost(WPARAM w, LPARAM) {
+    posts.push_back(w);
+    return 0;
+  }
+  int depth_;
+};
+
+TEST(Dialog, NestsAndStillHearsTimersAndOtherThreads) {
+  Nested outer(0);
+  Nested inner(1);
+  std::thread worker;
+  Script script;
+  script.On<Nested>([&](User&) { EXPECT_EQ(inner.DoModal(), IDCANCEL); })
+      .On<Nested>([&](User& user) {
+        worker = std::thread([window = outer.Handle()] {
+          for (WPARAM i = 0; i < 100; ++i) PostMessage(window, WM_USER, i);
+          SendMessage(window, WM_USER, 100);  // waits, so it comes last
+        });
+        const int before = outer.ticks;
+        EXPECT_TRUE(WaitFor([&] { return outer.posts.size() == 101 && outer.ticks > before + 2; }));
+        user.Press(VK_ESCAPE);
+      })
+      .On<Nested>([](User& user) { user.Close(); });
+  EXPECT_EQ(outer.DoModal(), IDCANCEL);
+  worker.join();
+  for (WPARAM i = 0; i < outer.posts.size(); ++i) EXPECT_EQ(outer.posts[i], i);
+}
+
+TEST(Messages, AnswerZeroOnceTheirWindowHasGone) {
+  NameDialog dialog;
+  ASSERT_TRUE(dialog.Create(nullptr));
+  const HWND window = dialog.Handle();
+  EXPECT_EQ(SendMessage(window, WM_USER + 1, 6, 7), 42);
+  EXPECT_EQ(SendMessage(window, WM_USER + 2), 0);
+  auto data = std::make_shared<int>(5);
+  PostMessage(window, WM_USER + 1, data);
+  dialog.DestroyWindow();
+  EXPECT_EQ(SendMessage(window, WM_USER + 1, 6, 7), 0);
+  EXPECT_TRUE(WaitFor([&] { return data.use_count() == 1; }));
+  ASSERT_TRUE(dialog.Create(nullptr));
+  EXPECT_NE(dialog.Handle(), window);
+}
+
+TEST(Dialog, ThrowsOnWhatAHandlerThrew) {
+  NameDialog dialog;
+  Script script;
+  script.On<NameDialog>([](User&) { throw std::runtime_error("lost"); });
+  EXPECT_THROW(dialog.DoModal(), std::runtime_error);
+  EXPECT_EQ(ModalDepth(), 0);
+}
+
+TEST(MessageBox, KeepsTheWindowBehindFromTakingInput) {
+  NameDialog dialog;
+  Script script;
+  script
+      .On<NameDialog>([](User& user, NameDialog& d) {
+        EXPECT_EQ(AfxMessageBox(L"Sure?", MB_YESNO | MB_ICONQUESTION), IDNO);
+        EXPECT_EQ(d.saved, 0);
+        user.Click(IDCANCEL);
+      })
+      .On<CDialog>([&dialog](User& user) {
+        dialog.PostMessage(WM_CLOSE);  // a program may do what a user cannot
+        user.Press(VK_ESCAPE);         // Yes or No wants an answer
+        EXPECT_EQ(ModalDepth(), 2);
+        user.Click(IDNO);
+      });
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+}
+
+}  // namespace

@@ -1,0 +1,465 @@
+#include "platform/ui/frame.h"
+
+#include <QtCore/QTimer>
+#include <QtGui/QCloseEvent>
+#include <QtGui/QHelpEvent>
+#include <QtGui/QShortcut>
+#include <QtWidgets/QDockWidget>
+#include <QtWidgets/QLabel>
+#include <QtWidgets/QMainWindow>
+#include <QtWidgets/QMenuBar>
+#include <QtWidgets/QStatusBar>
+#include <QtWidgets/QToolBar>
+#include <QtWidgets/QToolButton>
+#include <QtWidgets/QToolTip>
+
+#include "platform/ui/menu_items.h"
+#include "platform/ui/native.h"
+#include "tools/string_table.h"
+
+using ui::Native;
+using ui::ToQt;
+
+namespace {
+
+template <class T>
+T* As(const CWnd& window) {
+  return qobject_cast<T*>(window.Inner()->widget);
+}
+
+CFrameWnd* FrameAround(const CWnd& window) {
+  for (CWnd* parent = window.GetParent(); parent; parent = parent->GetParent()) {
+    if (auto* frame = dynamic_cast<CFrameWnd*>(parent)) return frame;
+  }
+  return nullptr;
+}
+
+QAction* ActionOf(const QWidget* bar, int command) {
+  for (QAction* action : bar->actions()) {
+    if (action->data().toInt() == command) return action;
+  }
+  return nullptr;
+}
+
+// Line 0 of a command's text is its prompt, line 1 its tip.
+QDWString Line(int text_id, int line) {
+  return ui::FromQt(ToQt(QDLoadString(text_id)).section('\n', line, line));
+}
+
+}  // namespace
+
+// --- Tool bars
+
+void CToolBar::MakeNative(Native& native, Native* parent, const ui::Control&) {
+  auto* bar = new QToolBar(parent->widget);
+  bar->setMovable(false);
+  bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+  native.Attach(bar);
+}
+
+void CToolBar::SetImageLists(const CImageList& normal, const CImageList& hot,
+                             const CImageList& disabled) {
+  normal_ = normal;
+  hot_ = hot;
+  disabled_ = disabled;
+  if (auto* bar = As<QToolBar>(*this)) {
+    bar->setIconSize({normal.ImageSize().cx, normal.ImageSize().cy});
+  }
+}
+
+void CToolBar::AddButton(int command, int image, const wchar_t* text) {
+  auto* bar = As<QToolBar>(*this);
+  CFrameWnd* frame = FrameAround(*this);
+  if (!bar || !frame) return;
+  const CBitmap normal = normal_.Image(image);
+  QIcon icon(ui::ToPixmap(normal));
+  const CBitmap hot = hot_.Image(image);
+  if (!hot.IsEmpty()) icon.addPixmap(ui::ToPixmap(hot), QIcon::Active);
+  const CBitmap disabled = disabled_.Image(image);
+  icon.addPixmap(ui::ToPixmap(disabled.IsEmpty() ? normal.Greyed() : disabled), QIcon::Disabled);
+  QAction* action = bar->addAction(icon, ToQt(text));
+  action->setData(command);
+  action->setToolTip(ToQt(frame->GetTipString(command)));
+  action->setStatusTip(ToQt(frame->GetMessageString(command)));
+  const HWND window = frame->Handle();
+  QObject::connect(action, &QAction::triggered,
+                   [window, command] { ::SendMessage(window, WM_COMMAND, command); });
+}
+
+void CToolBar::AddSeparator() {
+  if (auto* bar = As<QToolBar>(*this)) bar->addSeparator();
+}
+
+void CToolBar::AddControl(CWnd& control, const ui::Control& table, int width) {
+  auto* bar = As<QToolBar>(*this);
+  if (!bar) return;
+  control.CreateChild(this, table, {0, 0, width, 22});
+  control.Inner()->widget->setFixedWidth(width);
+  bar->addWidget(control.Inner()->widget);
+}
+
+RECT CToolBar::GetButtonRect(int command) const {
+  const auto* bar = As<QToolBar>(*this);
+  const QAction* action = bar ? ActionOf(bar, command) : nullptr;
+  const QWidget* button = action ? bar->widgetForAction(const_cast<QAction*>(action)) : nullptr;
+  if (!button || !button->isVisible()) return {};
+  return ui::FromQt(QRect(button->mapToGlobal(QPoint()), button->size()));
+}
+
+int CToolBar::GetHeight() const { return HasWindow() ? Inner()->widget->height() : 0; }
+
+// --- Status bar
+
+namespace {
+
+// A pane tells and shows itself through the status bar that it lies in.
+class Pane : public QLabel {
+ public:
+  Pane(CStatusBar& bar, int index, int width) : bar_(bar), index_(index) { setFixedWidth(width); }
+  bool owner_drawn = false;
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    if (!owner_drawn) return QLabel::paintEvent(event);
+    if (!isEnabled()) return;
+    QPainter painter(this);
+    ui::Painter inner;
+    inner.painter = &painter;
+    CDC dc(inner);
+    bar_.DrawItem(dc, index_, ui::FromQt(rect()));
+  }
+  void mouseDoubleClickEvent(QMouseEvent*) override { bar_.OnPaneDoubleClick(index_); }
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::ToolTip) return QLabel::event(event);
+    const QString tip = isEnabled() ? ToQt(bar_.GetPaneTip(index_)) : QString();
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), tip, this);
+    return true;
+  }
+
+ private:
+  CStatusBar& bar_;
+  int index_;
+};
+
+Pane* PaneOf(const CStatusBar& bar, int pane) {
+  if (!bar.HasWindow()) return nullptr;
+  const auto panes = bar.Inner()->widget->findChildren<QLabel*>(QStringLiteral("pane"));
+  return pane > 0 && pane <= panes.size() ? static_cast<Pane*>(panes[pane - 1]) : nullptr;
+}
+
+}  // namespace
+
+void CStatusBar::MakeNative(Native& native, Native* parent, const ui::Control&) {
+  auto* bar = new QStatusBar(parent->widget);
+  bar->setMinimumHeight(25);
+  native.Attach(bar);
+}
+
+void CStatusBar::SetPanes(const std::vector<int>& widths) {
+  auto* bar = As<QStatusBar>(*this);
+  if (!bar) return;
+  for (size_t i = 0; i < widths.size(); ++i) {
+    auto* pane = new Pane(*this, static_cast<int>(i) + 1, widths[i]);
+    pane->setObjectName(QStringLiteral("pane"));
+    pane->setAlignment(Qt::AlignCenter);
+    bar->addPermanentWidget(pane);
+  }
+}
+
+int CStatusBar::GetPaneCount() const {
+  if (!HasWindow()) return 0;
+  return 1 + Inner()->widget->findChildren<QLabel*>(QStringLiteral("pane")).size();
+}
+
+void CStatusBar::SetPaneText(int pane, const wchar_t* text) {
+  if (Pane* found = PaneOf(*this, pane)) {
+    found->setText(ToQt(text));
+  } else if (auto* bar = As<QStatusBar>(*this); bar && pane == 0) {
+    bar->showMessage(ToQt(text));
+  }
+}
+
+QDWString CStatusBar::GetPaneText(int pane) const {
+  if (const Pane* found = PaneOf(*this, pane)) return ui::FromQt(found->text());
+  const auto* bar = As<QStatusBar>(*this);
+  return bar && pane == 0 ? ui::FromQt(bar->currentMessage()) : QDWString();
+}
+
+void CStatusBar::SetOwnerDrawn(int pane, bool owner_drawn) {
+  if (Pane* found = PaneOf(*this, pane)) found->owner_drawn = owner_drawn;
+}
+
+void CStatusBar::EnablePane(int pane, bool enable) {
+  if (Pane* found = PaneOf(*this, pane)) found->setEnabled(enable);
+}
+
+bool CStatusBar::IsPaneEnabled(int pane) const {
+  const Pane* found = PaneOf(*this, pane);
+  return pane == 0 || (found && found->isEnabled());
+}
+
+RECT CStatusBar::GetItemRect(int pane) const {
+  if (const Pane* found = PaneOf(*this, pane)) return ui::FromQt(found->geometry());
+  if (pane != 0 || !HasWindow()) return {};
+  RECT rest = GetClientRect();
+  if (const Pane* first = PaneOf(*this, 1)) rest.right = first->x();
+  return rest;
+}
+
+int CStatusBar::GetHeight() const { return HasWindow() ? Inner()->widget->height() : 0; }
+
+// --- Docked dialogs
+
+namespace {
+
+class Dock : public QDockWidget {
+ public:
+  Dock(CDialogBar& bar, QWidget* parent) : QDockWidget(parent), bar_(bar) {}
+
+ protected:
+  void closeEvent(QCloseEvent* event) override {
+    event->ignore();
+    bar_.OnBarClosed();
+  }
+
+ private:
+  CDialogBar& bar_;
+};
+
+QDockWidget* DockOf(const CDialogBar& bar) {
+  return bar.HasWindow() ? qobject_cast<QDockWidget*>(bar.Inner()->widget->parentWidget())
+                         : nullptr;
+}
+
+bool LiesAcross(const QDockWidget* dock) {
+  const auto* frame = static_cast<QMainWindow*>(dock->parentWidget());
+  const Qt::DockWidgetArea area = frame->dockWidgetArea(const_cast<QDockWidget*>(dock));
+  return area == Qt::BottomDockWidgetArea || area == Qt::TopDockWidgetArea;
+}
+
+}  // namespace
+
+bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title) {
+  SetChildPage();
+  if (!CDialog::Create(&frame)) return false;
+  constexpr Qt::DockWidgetArea kAreas[] = {Qt::BottomDockWidgetArea, Qt::LeftDockWidgetArea,
+                                           Qt::RightDockWidgetArea, Qt::TopDockWidgetArea};
+  auto* main = As<QMainWindow>(frame);
+  auto* around = new ::Dock(*this, main);
+  around->setObjectName(ToQt(title));
+  around->setWindowTitle(ToQt(title));
+  around->setWidget(Inner()->widget);
+  main->addDockWidget(kAreas[dock], around);
+  ShowWindow();
+  return true;
+}
+
+void CDialogBar::ShowBar(bool show) {
+  if (QDockWidget* dock = DockOf(*this)) dock->setVisible(show);
+}
+
+bool CDialogBar::IsBarVisible() const { return DockOf(*this) && !DockOf(*this)->isHidden(); }
+bool CDialogBar::IsFloating() const { return DockOf(*this) && DockOf(*this)->isFloating(); }
+
+void CDialogBar::SetDockSize(int pixels) {
+  QDockWidget* dock = DockOf(*this);
+  if (!dock) return;
+  const Qt::Orientation along = LiesAcross(dock) ? Qt::Vertical : Qt::Horizontal;
+  static_cast<QMainWindow*>(dock->parentWidget())->resizeDocks({dock}, {pixels}, along);
+}
+
+int CDialogBar::GetDockSize() const {
+  const QDockWidget* dock = DockOf(*this);
+  return !dock ? 0 : LiesAcross(dock) ? dock->height() : dock->width();
+}
+
+void CDialogBar::OnBarClosed() { ShowBar(false); }
+
+// --- The frame
+
+CFrameWnd::CFrameWnd() = default;
+
+CFrameWnd::~CFrameWnd() {
+  if (HasWindow()) DestroyWindow();
+}
+
+void CFrameWnd::MakeNative(Native& native, Native* parent, const ui::Control&) {
+  auto* main = new QMainWindow(parent ? parent->widget.data() : nullptr);
+  if (parent) main->setWindowFlags(Qt::Widget);
+  main->setContextMenuPolicy(Qt::NoContextMenu);
+  native.shown = false;
+  native.Attach(main);
+  auto* idle = new QTimer(main);
+  QObject::connect(idle, &QTimer::timeout, [this] {
+    if (ui::ModalStack().empty()) UpdateCommands();
+  });
+  idle->start(150);
+}
+
+bool CFrameWnd::Create(const wchar_t* title, const RECT& rect, CWnd* parent) {
+  if (HasWindow()) return false;
+  MakeNative(*Inner(), parent ? parent->Inner() : nullptr, {0, {}});
+  SetWindowText(title);
+  Inner()->widget->setGeometry(ToQt(rect));
+  if (!OnCreateFrame()) {
+    DestroyWindow();
+    return false;
+  }
+  OnCreate();
+  UpdateCommands();
+  Inner()->Sized();
+  return true;
+}
+
+void CFrameWnd::SetMenu(const CMenu& menu) {
+  menu_ = menu;
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  QMenuBar* bar = main->menuBar();
+  bar->clear();
+  for (const auto& entry : menu.Inner().entries) {
+    if (!entry.popup) continue;
+    QMenu* shown = bar->addMenu(entry.text);
+    const CMenu popup(entry.popup);
+    QObject::connect(shown, &QMenu::aboutToShow, shown, [this, shown, popup] {
+      ui::PrepareMenu(popup, this);
+      ui::FillMenu(*shown, popup, this);
+    });
+    QObject::connect(shown, &QMenu::triggered, [this](const QAction* action) {
+      PostMessage(WM_COMMAND, action->data().toInt());  // when the menu has closed
+    });
+  }
+}
+
+bool CFrameWnd::ChooseFromMenu(int command) {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return false;
+  for (QAction* popup : main->menuBar()->actions()) {
+    emit popup->menu()->aboutToShow();
+    if (ui::PressMenu(*popup->menu(), command)) return true;
+  }
+  return false;
+}
+
+void CFrameWnd::AddToolBar(CToolBar& bar, const wchar_t* title) {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  bar.CreateChild(this, {0, {}}, {});
+  auto* tool_bar = static_cast<QToolBar*>(bar.Inner()->widget.data());
+  tool_bar->setWindowTitle(ToQt(title));
+  tool_bar->setObjectName(ToQt(title));
+  main->addToolBar(tool_bar);
+  tool_bars_.push_back(&bar);
+}
+
+void CFrameWnd::SetStatusBar(CStatusBar& bar) {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  bar.CreateChild(this, {0, {}}, {});
+  main->setStatusBar(static_cast<QStatusBar*>(bar.Inner()->widget.data()));
+  status_bar_ = &bar;
+}
+
+void CFrameWnd::SetAccelerators(const std::vector<ui::Accelerator>& table) {
+  if (!HasWindow()) return;
+  for (const ui::Accelerator& key : table) {
+    Qt::KeyboardModifiers held;
+    if (key.modifiers & ui::Accelerator::kControl) held |= Qt::ControlModifier;
+    if (key.modifiers & ui::Accelerator::kShift) held |= Qt::ShiftModifier;
+    if (key.modifiers & ui::Accelerator::kAlt) held |= Qt::AltModifier;
+    auto* shortcut =
+        new QShortcut(QKeyCombination(held, Qt::Key(ui::KeyToQt(key.key))), Inner()->widget);
+    QObject::connect(shortcut, &QShortcut::activated, [this, command = key.command] {
+      if (CommandState(command).enabled) SendMessage(WM_COMMAND, command);
+    });
+  }
+}
+
+void CFrameWnd::AddCornerButton(int command, const CBitmap& picture) {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  auto* button = new QToolButton(main);
+  button->setAutoRaise(true);
+  button->setIcon(QIcon(ui::ToPixmap(picture.WithKey(kMagenta))));
+  button->setToolTip(ToQt(GetTipString(command)));
+  QObject::connect(button, &QToolButton::clicked,
+                   [this, command] { PostMessage(WM_COMMAND, command); });
+  main->menuBar()->setCornerWidget(button);
+}
+
+void CFrameWnd::SetView(CWnd* view) {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  // The toolkit would delete the old one, which is its owner's.
+  if (QWidget* before = main->takeCentralWidget()) before->hide();
+  view_ = view;
+  if (!view || !view->HasWindow()) return;
+  main->setCentralWidget(view->Inner()->widget);
+  view->ShowWindow();
+  RecalcLayout();
+}
+
+void CFrameWnd::RecalcLayout() {
+  auto* main = As<QMainWindow>(*this);
+  if (!main) return;
+  main->layout()->invalidate();
+  main->layout()->activate();
+  if (view_ && view_->HasWindow()) view_->Inner()->Sized();
+}
+
+void CFrameWnd::SetMessageText(const wchar_t* text) {
+  if (status_bar_) status_bar_->SetPaneText(0, text);
+}
+
+QDWString CFrameWnd::GetMessageString(int command) const { return Line(command, 0); }
+QDWString CFrameWnd::GetTipString(int command) const { return Line(command, 1); }
+
+void CFrameWnd::ShowMaximized() {
+  if (HasWindow()) Inner()->widget->showMaximized();
+}
+void CFrameWnd::ShowMinimized() {
+  if (HasWindow()) Inner()->widget->showMinimized();
+}
+bool CFrameWnd::IsMaximized() const { return HasWindow() && Inner()->widget->isMaximized(); }
+bool CFrameWnd::IsMinimized() const { return HasWindow() && Inner()->widget->isMinimized(); }
+
+void CFrameWnd::Activate() {
+  QWidget* widget = Inner()->widget;
+  if (!widget) return;
+  if (widget->isMinimized()) widget->showNormal();
+  ShowWindow();
+  widget->raise();
+  widget->activateWindow();
+}
+
+QDString CFrameWnd::GetBarState() const {
+  const auto* main = As<QMainWindow>(*this);
+  return main ? QDString(main->saveState().toBase64().constData()) : QDString();
+}
+
+void CFrameWnd::SetBarState(const QDString& state) {
+  if (auto* main = As<QMainWindow>(*this)) {
+    main->restoreState(QByteArray::fromBase64(QByteArray(state.Text(), state.GetLength())));
+  }
+}
+
+CCmdUI CFrameWnd::CommandState(int command) {
+  CCmdUI state(command);
+  Update(state);
+  return state;
+}
+
+void CFrameWnd::UpdateCommands() {
+  for (const CToolBar* bar : tool_bars_) {
+    if (!bar->HasWindow()) continue;
+    for (QAction* action : bar->Inner()->widget->actions()) {
+      const int command = action->data().toInt();
+      if (!command) continue;
+      const CCmdUI state = CommandState(command);
+      if (action->isEnabled() != state.enabled) action->setEnabled(state.enabled);
+      if (action->isChecked() == state.checked) continue;
+      action->setCheckable(state.checked);
+      action->setChecked(state.checked);
+    }
+  }
+}

@@ -1,0 +1,188 @@
+#include "platform/ui/menu.h"
+
+#include <QtGui/QMouseEvent>
+
+#include "platform/ui/frame.h"
+#include "platform/ui/menu_items.h"
+#include "platform/ui/native.h"
+
+using ui::ToQt;
+
+namespace {
+
+CMenu::Items::Entry* Find(const CMenu& menu, int id) {
+  for (auto& entry : menu.Inner().entries) {
+    if (entry.id == id) return &entry;
+  }
+  return nullptr;
+}
+
+// The other mouse button on an item is the owner's business, and must not choose it.
+class RightButton : public QObject {
+ public:
+  RightButton(QMenu& shown, const CMenu& menu, CWnd* owner)
+      : QObject(&shown), shown_(shown), menu_(menu), owner_(owner) {
+    shown.installEventFilter(this);
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonRelease) {
+      return false;
+    }
+    const auto* mouse = static_cast<QMouseEvent*>(event);
+    if (mouse->button() != Qt::RightButton) return false;
+    const int position =
+        static_cast<int>(shown_.actions().indexOf(shown_.actionAt(mouse->position().toPoint())));
+    if (event->type() == QEvent::MouseButtonRelease && position >= 0) {
+      owner_->OnMenuRButtonUp(menu_, position);
+    }
+    return true;
+  }
+
+ private:
+  QMenu& shown_;
+  CMenu menu_;
+  CWnd* owner_;
+};
+
+}  // namespace
+
+namespace ui {
+
+void PrepareMenu(CMenu menu, CWnd* owner) {
+  // Only frames know how each command looks; what a dialog pops up is as it was made.
+  if (dynamic_cast<CFrameWnd*>(owner)) {
+    for (auto& entry : menu.Inner().entries) {
+      if (entry.id <= 0) continue;
+      CCmdUI command(entry.id);
+      owner->Update(command);
+      entry.enabled = command.enabled;
+      entry.checked = command.checked;
+    }
+  }
+  owner->OnInitMenuPopup(menu);
+}
+
+void FillMenu(QMenu& shown, const CMenu& menu, CWnd* owner) {
+  shown.clear();
+  for (const auto& entry : menu.Inner().entries) {
+    if (entry.id == 0) {
+      shown.addSeparator();
+      continue;
+    }
+    if (entry.popup) {
+      QMenu* inner = shown.addMenu(entry.text);
+      inner->menuAction()->setEnabled(entry.enabled);
+      const CMenu popup(entry.popup);
+      new RightButton(*inner, popup, owner);
+      QObject::connect(inner, &QMenu::aboutToShow, inner, [inner, popup, owner] {
+        PrepareMenu(popup, owner);
+        FillMenu(*inner, popup, owner);
+      });
+      continue;
+    }
+    QAction* action = shown.addAction(entry.text);
+    action->setData(entry.id);
+    action->setEnabled(entry.enabled);
+    action->setCheckable(entry.checked);
+    action->setChecked(entry.checked);
+    if (!entry.image.IsEmpty()) action->setIcon(QIcon(ToPixmap(entry.image)));
+    if (auto* frame = dynamic_cast<CFrameWnd*>(owner)) {
+      action->setStatusTip(ToQt(frame->GetMessageString(entry.id)));
+    }
+  }
+}
+
+bool PressMenu(QMenu& shown, int command) {
+  if (command == 0) return shown.close();
+  for (QAction* action : shown.actions()) {
+    if (action->menu()) {
+      emit action->menu()->aboutToShow();
+      if (action->isEnabled() && PressMenu(*action->menu(), command)) {
+        shown.close();
+        return true;
+      }
+    } else if (action->data().toInt() == command && action->isEnabled()) {
+      action->trigger();
+      shown.close();
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace ui
+
+CMenu::CMenu() : items_(std::make_shared<Items>()) {}
+
+void CMenu::AppendMenu(int id, const wchar_t* text) {
+  items_->entries.push_back({id, ToQt(text), {}});
+}
+void CMenu::AppendSeparator() { items_->entries.push_back({0, {}, {}}); }
+
+CMenu CMenu::AppendPopup(const wchar_t* text) {
+  CMenu popup;
+  items_->entries.push_back({-1, ToQt(text), popup.items_});
+  return popup;
+}
+
+void CMenu::DeleteMenu(int position) {
+  if (position >= 0 && position < GetMenuItemCount()) {
+    items_->entries.erase(items_->entries.begin() + position);
+  }
+}
+
+void CMenu::RemoveAll() { items_->entries.clear(); }
+int CMenu::GetMenuItemCount() const { return static_cast<int>(items_->entries.size()); }
+
+int CMenu::GetMenuItemID(int position) const {
+  return position >= 0 && position < GetMenuItemCount() ? items_->entries[position].id : 0;
+}
+
+QDWString CMenu::GetMenuString(int position) const {
+  if (position < 0 || position >= GetMenuItemCount()) return {};
+  return ui::FromQt(items_->entries[position].text);
+}
+
+CMenu CMenu::GetSubMenu(int position) const {
+  if (position < 0 || position >= GetMenuItemCount() || !items_->entries[position].popup) return {};
+  return CMenu(items_->entries[position].popup);
+}
+
+void CMenu::EnableMenuItem(int id, bool enable) {
+  if (auto* entry = Find(*this, id)) entry->enabled = enable;
+}
+
+void CMenu::CheckMenuItem(int id, bool check) {
+  if (auto* entry = Find(*this, id)) entry->checked = check;
+}
+
+bool CMenu::IsEnabled(int id) const { return Find(*this, id) && Find(*this, id)->enabled; }
+bool CMenu::IsChecked(int id) const { return Find(*this, id) && Find(*this, id)->checked; }
+
+void CMenu::EnablePosition(int position, bool enable) {
+  if (position >= 0 && position < GetMenuItemCount()) items_->entries[position].enabled = enable;
+}
+
+void CMenu::SetMenuImage(int id, const CBitmap& image) {
+  if (auto* entry = Find(*this, id)) entry->image = image.WithKey(kMagenta);
+}
+
+int CMenu::TrackPopupMenu(POINT screen, CWnd* owner) {
+  if (!owner || !owner->HasWindow()) return 0;
+  const HWND window = owner->Handle();
+  int chosen = 0;
+  {
+    QMenu shown(owner->Inner()->widget);
+    ui::PrepareMenu(*this, owner);
+    ui::FillMenu(shown, *this, owner);
+    new RightButton(shown, *this, owner);
+    QObject::connect(&shown, &QMenu::triggered,
+                     [&chosen](const QAction* action) { chosen = action->data().toInt(); });
+    const ui::ModalScope scope({nullptr, nullptr, [&shown](int) { shown.close(); }});
+    shown.exec(ToQt(screen));
+  }
+  ui::RethrowPending();
+  if (chosen) ::SendMessage(window, WM_COMMAND, chosen);
+  return chosen;
+}

@@ -1,0 +1,141 @@
+#include "platform/ui/message_box.h"
+
+#include <QtGui/QFontMetrics>
+#include <QtWidgets/QApplication>
+#include <QtWidgets/QStyle>
+
+#include "platform/ui/application.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/native.h"
+#include "tools/string_table.h"
+
+namespace {
+
+constexpr int kIconId = 20;
+constexpr int kTextId = 0xFFFF;
+
+struct Button {
+  int id;
+  int text_id;
+  const wchar_t* text;  // while the language table has none
+};
+constexpr Button kOk{IDOK, 311, L"OK"};
+constexpr Button kCancel{IDCANCEL, 312, L"Cancel"};
+constexpr Button kYes{IDYES, 60001, L"&Yes"};
+constexpr Button kNo{IDNO, 60002, L"&No"};
+constexpr Button kRetry{IDRETRY, 60003, L"&Retry"};
+
+std::vector<Button> ButtonsOf(UINT type) {
+  switch (type & 0xF) {
+    case MB_OKCANCEL:
+      return {kOk, kCancel};
+    case MB_YESNO:
+      return {kYes, kNo};
+    case MB_YESNOCANCEL:
+      return {kYes, kNo, kCancel};
+    case MB_RETRYCANCEL:
+      return {kRetry, kCancel};
+    default:
+      return {kOk};
+  }
+}
+
+constexpr ui::Template kMessage{{100, 40}, ui::kFixedFrame};
+
+class MessageDialog : public CDialog {
+ public:
+  MessageDialog(const wchar_t* text, UINT type, CWnd* parent)
+      : CDialog(kMessage, parent), text_(text), type_(type), buttons_(ButtonsOf(type)) {
+    OnClick(ui::FromTo(IDOK, IDNO), &MessageDialog::OnAnswer);
+  }
+
+  bool OnInitDialog() override {
+    SetWindowText(ui::ProgramName());
+    constexpr int kMargin = 16;
+    const QPixmap icon = Icon();
+    const int text_left = icon.isNull() ? kMargin : kMargin + 32 + kMargin;
+    const QFontMetrics metrics(ui::ToQt(CFont()));
+    const QRect needed = metrics.boundingRect({0, 0, 420, 4000}, Qt::TextWordWrap, ui::ToQt(text_));
+    const int button_width = 84;
+    const int row = static_cast<int>(buttons_.size()) * (button_width + 8) - 8;
+    const int width = std::max({text_left + needed.width() + 2 + kMargin, row + 2 * kMargin, 220});
+    const int height = std::max(needed.height(), icon.isNull() ? 0 : 32);
+    if (!icon.isNull()) {
+      icon_.CreateChild(this, {kIconId, ui::kPicture},
+                        {kMargin, kMargin, kMargin + 32, kMargin + 32});
+      icon_.SetBitmap(ui::FromQt(icon.toImage()));
+    }
+    label_.CreateChild(this, {kTextId, ui::kLabel, text_.Text()},
+                       {text_left, kMargin, width - kMargin + 2, kMargin + height});
+    static_cast<QLabel*>(label_.Inner()->widget.data())->setWordWrap(true);
+    const int top = kMargin + height + kMargin;
+    SetClientSize({width, top + 28 + 12});
+    const size_t first = type_ & MB_DEFBUTTON2 ? 1 : 0;
+    int left = width - kMargin - row;
+    for (size_t i = 0; i < buttons_.size(); ++i, left += button_width + 8) {
+      QDWString text(buttons_[i].text);
+      QDLoadString(buttons_[i].text_id, text);
+      answers_.push_back(std::make_unique<CButton>());
+      answers_[i]->CreateChild(
+          this, {buttons_[i].id, ui::kPushButton, text.Text(), {.isDefault = i == first}},
+          {left, top, left + button_width, top + 28});
+      if (i == first) answers_[i]->SetFocus();
+    }
+    return false;
+  }
+
+  void OnCancel() override {
+    if (buttons_.size() == 1) return EndDialog(IDOK);
+    // Yes or No wants an answer.
+    if (buttons_.back().id == IDCANCEL) EndDialog(IDCANCEL);
+  }
+
+  const QDWString& Message() const { return text_; }
+
+ private:
+  void OnAnswer(int id) { id == IDCANCEL ? OnCancel() : EndDialog(id); }
+
+  QPixmap Icon() const {
+    QStyle::StandardPixmap which;
+    switch (type_ & 0xF0) {
+      case MB_ICONERROR:
+        which = QStyle::SP_MessageBoxCritical;
+        break;
+      case MB_ICONQUESTION:
+        which = QStyle::SP_MessageBoxQuestion;
+        break;
+      case MB_ICONWARNING:
+        which = QStyle::SP_MessageBoxWarning;
+        break;
+      case MB_ICONINFORMATION:
+        which = QStyle::SP_MessageBoxInformation;
+        break;
+      default:
+        return {};
+    }
+    return QApplication::style()->standardIcon(which).pixmap(32, 32);
+  }
+
+  QDWString text_;
+  UINT type_;
+  std::vector<Button> buttons_;
+  CStatic icon_, label_;
+  std::vector<std::unique_ptr<CButton>> answers_;
+};
+
+}  // namespace
+
+int AfxMessageBox(const wchar_t* text, UINT type, CWnd* parent) {
+  int answer = 0;
+  ui::Call([&] { answer = MessageDialog(text, type, parent).DoModal(); });
+  return answer;
+}
+
+int AfxMessageBox(int text_id, UINT type, CWnd* parent) {
+  return AfxMessageBox(QDLoadString(text_id), type, parent);
+}
+
+const QDWString* ui::MessageText(const CWnd& window) {
+  const auto* message = dynamic_cast<const MessageDialog*>(&window);
+  return message ? &message->Message() : nullptr;
+}

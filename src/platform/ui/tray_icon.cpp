@@ -1,0 +1,52 @@
+#include <QtGui/QCursor>
+#include <QtWidgets/QSystemTrayIcon>
+
+#include "platform/ui/frame.h"
+#include "platform/ui/native.h"
+
+struct CTrayIcon::Inner {
+  QSystemTrayIcon icon;
+};
+
+CTrayIcon::CTrayIcon() = default;
+CTrayIcon::~CTrayIcon() = default;
+
+bool CTrayIcon::IsAvailable() { return QSystemTrayIcon::isSystemTrayAvailable(); }
+
+bool CTrayIcon::Show(const CBitmap& icon, const wchar_t* tip) {
+  if (!IsAvailable()) return false;
+  if (!inner_) {
+    inner_ = std::make_unique<Inner>();
+    QObject::connect(&inner_->icon, &QSystemTrayIcon::activated, [this](auto reason) {
+      if (reason == QSystemTrayIcon::DoubleClick && on_double_click) on_double_click();
+      if (reason == QSystemTrayIcon::Context && on_right_click) {
+        on_right_click(ui::FromQt(QCursor::pos()));
+      }
+    });
+    QObject::connect(&inner_->icon, &QSystemTrayIcon::messageClicked, [this] {
+      if (on_double_click) on_double_click();
+    });
+  }
+  inner_->icon.setToolTip(ui::ToQt(tip));
+  SetIcon(icon);
+  inner_->icon.show();
+  return true;
+}
+
+void CTrayIcon::SetIcon(const CBitmap& icon) {
+  if (inner_) inner_->icon.setIcon(QIcon(ui::ToPixmap(icon)));
+}
+
+void CTrayIcon::Hide() {
+  if (inner_) inner_->icon.hide();
+}
+
+bool CTrayIcon::IsShown() const { return inner_ && inner_->icon.isVisible(); }
+
+void CTrayIcon::ShowBalloon(const wchar_t* title, const wchar_t* text, bool error,
+                            int milliseconds) {
+  if (!inner_) return;
+  inner_->icon.showMessage(ui::ToQt(title), ui::ToQt(text),
+                           error ? QSystemTrayIcon::Critical : QSystemTrayIcon::Information,
+                           milliseconds);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "tools/string.h"
+
+// The program's pictures: files beside its libraries, found by number. `library` names a plug-in
+// whose pictures are looked at first.
+
+// UTF-8, as the system writes paths; empty when there is no picture of that number. Scale 2 is for
+// screens with twice the dots.
+QDString PictureFile(int number, const char* library = "", int scale = 1);
+// The bytes of that file; empty when there is none.
+QDString PictureBytes(int number, const char* library = "");
