@@ -22,16 +22,22 @@ QDWString TextOfId(const QDWString& value, const wchar_t* fallback) {
   return QDLoadString(static_cast<uint32_t>(ReadInt(value.Text() + std::size(kIdPrefix) - 1)));
 }
 
-int IntegerOf(const XmlNode& node, const wchar_t* path) { return ReadInt(node.Value(path, L"0")); }
+// A count of digits. The text may come from anywhere, and the number is filled up to the count.
+int CountOf(const XmlNode& node, const wchar_t* path) {
+  constexpr int kMostDigits = 99;
+  return std::min(ReadInt(node.Value(path, L"0")), kMostDigits);
+}
 
 // One field of a date: a run of `count` equal letters of the pattern.
-void AppendField(QDWString& out, const QDDateTime& time, wchar_t letter, int count) {
+void AppendField(std::wstring& out, const QDDateTime& time, wchar_t letter, int count) {
   const auto number = [&](int value) {
     QDWString digits;
     FormatInteger(digits, value, count);
-    out += digits;
+    out += digits.View();
   };
-  const auto name = [&](const QDWString& whole) { out += count > 3 ? whole : whole.Left(3); };
+  const auto name = [&](const QDWString& whole) {
+    out += whole.View().substr(0, count > 3 ? whole.View().npos : 3);
+  };
   switch (letter) {
     case L'y':
       return number(time.Year());
@@ -52,7 +58,7 @@ void AppendField(QDWString& out, const QDDateTime& time, wchar_t letter, int cou
 }
 
 // Text between quotes stands for itself, two quotes for one.
-void AppendDate(QDWString& out, const QDDateTime& time, std::wstring_view pattern) {
+void AppendDate(std::wstring& out, const QDDateTime& time, std::wstring_view pattern) {
   bool quoted = false;
   for (size_t i = 0; i < pattern.size();) {
     const wchar_t letter = pattern[i];
@@ -73,31 +79,33 @@ void AppendDate(QDWString& out, const QDDateTime& time, std::wstring_view patter
   }
 }
 
-void AppendTextId(QDWString& out, const XmlNode& node) { out += TextOfId(node.Value(), L""); }
-
-void AppendTextStr(QDWString& out, const XmlNode& node) { out += node.Value(); }
-
-void AppendTextValue(QDWString& out, const XmlNode& node) {
-  QDWString number;
-  FormatDouble(number, ReadDouble(node.Value(L"value")), IntegerOf(node, L"integers"),
-               IntegerOf(node, L"decimals"), node.Value(L"thousandSeparator") == L"T",
-               IntegerOf(node, L"leftPadding") > 0, IntegerOf(node, L"rightPadding") > 0);
-  out += number;
+void AppendTextId(std::wstring& out, const XmlNode& node) {
+  out += TextOfId(node.Value(), L"").View();
 }
 
-void AppendTextDate(QDWString& out, const XmlNode& node) {
+void AppendTextStr(std::wstring& out, const XmlNode& node) { out += node.Value().View(); }
+
+void AppendTextValue(std::wstring& out, const XmlNode& node) {
+  QDWString number;
+  FormatDouble(number, ReadDouble(node.Value(L"value")), CountOf(node, L"integers"),
+               CountOf(node, L"decimals"), node.Value(L"thousandSeparator") == L"T",
+               CountOf(node, L"leftPadding") > 0, CountOf(node, L"rightPadding") > 0);
+  out += number.View();
+}
+
+void AppendTextDate(std::wstring& out, const XmlNode& node) {
   const QDWString date = node.Value(L"date");
   QDDateTime time;
   if (String2DateTime(time, date)) {
     AppendDate(out, time, node.Value(L"pattern").View());
   } else {
-    out += date;
+    out += date.View();
   }
 }
 
 // The formatter takes a parameter only for a specifier of its kind, so a text that comes from
 // another installation can do no harm.
-void AppendTextParams(QDWString& out, const XmlNode& node) {
+void AppendTextParams(std::wstring& out, const XmlNode& node) {
   const QDWString id = node.Value(L"textId");
   const QDWString pattern = id.IsEmpty() ? node.Value(L"textStr") : TextOfId(id, id);
 
@@ -120,14 +128,12 @@ void AppendTextParams(QDWString& out, const XmlNode& node) {
       values.emplace_back();
     }
   }
-  std::wstring formatted;
-  AppendFormatted(formatted, pattern, values.data(), values.size());
-  out += formatted.c_str();
+  AppendFormatted(out, pattern, values.data(), values.size());
 }
 
 struct {
   const wchar_t* tag;
-  void (*append)(QDWString& out, const XmlNode& node);
+  void (*append)(std::wstring& out, const XmlNode& node);
 } constexpr kParts[] = {
     {L"textId", &AppendTextId},         {L"textStr", &AppendTextStr},
     {L"textValue", &AppendTextValue},   {L"textDate", &AppendTextDate},
@@ -148,7 +154,7 @@ QDString& JoinXMLText(QDString& out, const QDString& text, bool envelope) {
 }
 
 QDWString& ParseXMLText(const XmlNode& node, QDWString& out) {
-  QDWString text(kGrowBy255);
+  std::wstring text;
   if (node.Tag() == L"text") {
     for (const XmlNode* child : node.Childs()) {
       for (const auto& part : kParts) {
@@ -156,7 +162,7 @@ QDWString& ParseXMLText(const XmlNode& node, QDWString& out) {
       }
     }
   }
-  return out = text;
+  return out = text.c_str();
 }
 
 QDWString& ParseXMLText(const QDString& xml, QDWString& out) {

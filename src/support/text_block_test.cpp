@@ -63,6 +63,14 @@ TEST_F(TextBlock, IsRenderedForTheViewer) {
   }
 }
 
+TEST_F(TextBlock, FillsNumbersOnlySoFar) {
+  QDWString text;
+  ParseXMLText(QDString("<textValue><value>5</value><integers>2000000000</integers>"
+                        "<leftPadding>1</leftPadding></textValue>"),
+               text);
+  EXPECT_EQ(text.GetLength(), 99);
+}
+
 TEST_F(TextBlock, IsMadeOfAnyText) {
   struct {
     const char *text, *block, *enveloped;
