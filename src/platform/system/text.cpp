@@ -16,22 +16,19 @@ constexpr uint16_t kAnsi80[32] = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026
 bool IsHighSurrogate(wchar_t unit) { return unit >= 0xD800 && unit < 0xDC00; }
 bool IsLowSurrogate(wchar_t unit) { return unit >= 0xDC00 && unit < 0xE000; }
 
-void AppendUtf8(std::string& out, uint32_t c) {
+// Returns the place behind the one to four bytes written.
+char* WriteUtf8(char* out, uint32_t c) {
   if (c < 0x80) {
-    out += static_cast<char>(c);
-  } else if (c < 0x800) {
-    out += static_cast<char>(0xC0 | (c >> 6));
-    out += static_cast<char>(0x80 | (c & 0x3F));
-  } else if (c < 0x10000) {
-    out += static_cast<char>(0xE0 | (c >> 12));
-    out += static_cast<char>(0x80 | ((c >> 6) & 0x3F));
-    out += static_cast<char>(0x80 | (c & 0x3F));
-  } else {
-    out += static_cast<char>(0xF0 | (c >> 18));
-    out += static_cast<char>(0x80 | ((c >> 12) & 0x3F));
-    out += static_cast<char>(0x80 | ((c >> 6) & 0x3F));
-    out += static_cast<char>(0x80 | (c & 0x3F));
+    *out++ = static_cast<char>(c);
+    return out;
   }
+  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+  constexpr uint8_t kLeads[] = {0, 0xC0, 0xE0, 0xF0};
+  *out++ = static_cast<char>(kLeads[more] | (c >> (6 * more)));
+  for (int left = more - 1; left >= 0; --left) {
+    *out++ = static_cast<char>(0x80 | ((c >> (6 * left)) & 0x3F));
+  }
+  return out;
 }
 
 // How many continuation bytes a lead byte asks for; -1 when it is no lead.
@@ -74,12 +71,16 @@ int CompareFolded(const Ch* a, const Ch* b, size_t n, Fold fold) {
 }  // namespace
 
 std::wstring Utf8ToWide(std::string_view text) {
-  std::wstring out;
-  out.reserve(text.size());
+  std::wstring out(text.size(), L'\0');  // never more units than bytes
+  wchar_t* at = out.data();
   for (size_t i = 0; i < text.size();) {
     const auto lead = static_cast<uint8_t>(text[i++]);
+    if (lead < 0x80) {
+      *at++ = lead;
+      continue;
+    }
     const int more = ContinuationBytes(lead);
-    uint32_t c = more > 0 ? lead & (0x3F >> more) : lead;
+    uint32_t c = more > 0 ? lead & (0x3F >> more) : 0;
     int seen = 0;
     while (seen < more && i < text.size() && (text[i] & 0xC0) == 0x80) {
       c = (c << 6) | (text[i++] & 0x3F);
@@ -88,27 +89,28 @@ std::wstring Utf8ToWide(std::string_view text) {
     // A stray continuation, an impossible lead or a sequence that breaks off says nothing; reading
     // goes on at the byte that broke it.
     if (seen != more) continue;
-    if (c < 0x10000) {
-      out += static_cast<wchar_t>(c);
-    } else {
-      out += static_cast<wchar_t>(0xD800 + (((c - 0x10000) >> 10) & 0x3FF));
-      out += static_cast<wchar_t>(0xDC00 + ((c - 0x10000) & 0x3FF));
+    if (c >= 0x10000) {
+      *at++ = static_cast<wchar_t>(0xD800 + (((c - 0x10000) >> 10) & 0x3FF));
+      c = 0xDC00 + ((c - 0x10000) & 0x3FF);
     }
+    *at++ = static_cast<wchar_t>(c);
   }
+  out.resize(static_cast<size_t>(at - out.data()));
   return out;
 }
 
 std::string WideToUtf8(std::wstring_view text) {
-  std::string out;
-  out.reserve(text.size());
+  std::string out(text.size() * 3, '\0');  // a pair takes four bytes
+  char* at = out.data();
   for (size_t i = 0; i < text.size(); ++i) {
     const auto unit = static_cast<uint16_t>(text[i]);
     if (IsHighSurrogate(unit) && i + 1 < text.size() && IsLowSurrogate(text[i + 1])) {
-      AppendUtf8(out, 0x10000 + ((unit - 0xD800u) << 10) + (text[++i] - 0xDC00u));
+      at = WriteUtf8(at, 0x10000 + ((unit - 0xD800u) << 10) + (text[++i] - 0xDC00u));
     } else if (!IsHighSurrogate(unit) && !IsLowSurrogate(unit)) {
-      AppendUtf8(out, unit);
+      at = WriteUtf8(at, unit);
     }
   }
+  out.resize(static_cast<size_t>(at - out.data()));
   return out;
 }
 
