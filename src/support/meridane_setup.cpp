@@ -1,10 +1,10 @@
 #include "support/meridane_setup.h"
 
-#include "platform/system/protected_storage.h"
 #include "platform/system/registry.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
 #include "support/driver_types.h"
+#include "support/protected_password.h"
 #include "tools/base64.h"
 #include "tools/date_text.h"
 #include "tools/encodings.h"
@@ -15,8 +15,6 @@ namespace {
 QDMeridaneSetup* setup_instance = nullptr;
 QDMeridaneGuids* guids_instance = nullptr;
 
-// Tells a protected password from the plain Base64 of earlier releases, which has no such sign.
-constexpr wchar_t kProtectedMark[] = L"$1$";
 constexpr int kMostPasswordBytes = 511;
 
 // The computer's zone as the zone files name it.
@@ -111,30 +109,18 @@ bool QDMeridaneSetup::ReadSmtpSetup(const XmlDocument::XmlNode* node) {
 }
 
 bool QDMeridaneSetup::ProtectSmtpPassword(const char* password, QDWString& stored) {
-  const std::string_view plain(password);
-  if (plain.size() > kMostPasswordBytes) return false;
-  if (plain.empty()) {
-    stored.Empty();
-    return true;
-  }
-  std::string sealed;
-  if (!ProtectData(plain, sealed)) return false;
-  QDWString text;
-  EncodeBase64(text, sealed.data(), static_cast<int>(sealed.size()));
-  stored = kProtectedMark;
-  stored += text;
-  return true;
+  return QDChar::Length(password) <= kMostPasswordBytes && ProtectPassword(password, stored);
 }
 
 QDString QDMeridaneSetup::UnprotectSmtpPassword(const wchar_t* stored) {
-  std::wstring_view text(stored);
-  const bool is_protected = text.starts_with(kProtectedMark);
-  if (is_protected) text.remove_prefix(std::size(kProtectedMark) - 1);
-  std::string bytes(DecodedBase64Size(text.data()), '\0');
-  if (!DecodeBase64(bytes.data(), text.data())) return {};
-  if (is_protected && !UnprotectData(std::string(bytes), bytes)) return {};
-  bytes.resize(std::min(bytes.find('\0'), bytes.size()));
-  return bytes.size() > kMostPasswordBytes ? QDString() : QDString(bytes.c_str());
+  QDString password;
+  if (IsProtectedPassword(stored)) {
+    UnprotectPassword(stored, password);
+  } else {
+    std::string bytes(DecodedBase64Size(stored) + 1, '\0');
+    if (DecodeBase64(bytes.data(), stored)) password = bytes.c_str();
+  }
+  return password.GetLength() > kMostPasswordBytes ? QDString() : password;
 }
 
 bool QDMeridaneSetup::ReadRssSetup(const XmlDocument::XmlNode* node) {

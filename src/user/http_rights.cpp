@@ -1,0 +1,118 @@
+#include "user/http_rights.h"
+
+#include <charconv>
+
+#include "platform/system/text.h"
+#include "platform/system/threads.h"
+#include "tools/crc16.h"
+#include "tools/encodings.h"
+
+namespace {
+
+using QDResource = QDSecurityManager::QDResource;
+
+constexpr int kNonceSeconds = 120;
+constexpr int kRefusalDelayMs = 200;
+
+// Nonces count their seconds from here.
+QDDateTime NonceEpoch() { return QDDateTime::FromSeconds(0); }
+
+// The time of the challenge and a sum that only this run of the program can make.
+std::string MakeNonce(int32_t time) {
+  const QDSecurityManager& manager = QDSecurityManager::Get();
+  const uint32_t secret[] = {static_cast<uint32_t>(time), manager.FirstServerValue(),
+                             manager.SecondServerValue()};
+  QDCRC16 sum;
+  sum.Add(secret, sizeof secret);
+  return Format("%08X%04X", time, sum.Value());
+}
+
+// Ties the challenge to the client program that asked.
+std::string MakeOpaque(const QDString& user_agent) {
+  const QDSecurityManager& manager = QDSecurityManager::Get();
+  QDCRC16 sum;
+  sum.Add(user_agent.Text(), user_agent.GetLength());
+  return Format("%04X%08X", sum.Value(), manager.FirstServerValue() + manager.SecondServerValue());
+}
+
+int32_t SecondsNow() { return (QDDateTime::UTC() - NonceEpoch()).TotalSeconds(); }
+
+bool IsFresh(const QDHttpRequest& request) {
+  const QDHttpAuthorization& login = request.Authorization();
+  const std::string_view nonce = login.Nonce().View();
+  const std::string_view digits = nonce.substr(0, 8);
+  uint32_t time = 0;
+  std::from_chars(digits.data(), digits.data() + digits.size(), time, 16);
+  const int64_t age = int64_t{SecondsNow()} - static_cast<int32_t>(time);
+  return age >= 0 && age < kNonceSeconds && nonce == MakeNonce(static_cast<int32_t>(time)) &&
+         login.Opaque().View() == MakeOpaque(request.UserAgent());
+}
+
+// Whether the login was made for this very target. Our own client names the target as people write
+// it, others as they send it.
+bool IsForThisTarget(const QDHttpRequest& request) {
+  const QDString& uri = request.Authorization().URI();
+  return uri == request.URI() || DecodeTarget(uri.View()) == request.URI();
+}
+
+// The user who has logged in with this request, or null.
+const QDSecurityManager::QDUser* FindUser(const QDHttpRequest& request, const void* body,
+                                          unsigned length) {
+  const QDHttpAuthorization& login = request.Authorization();
+  if (login.Scheme() != QDHttpAuthorization::kDigest || !IsForThisTarget(request)) return nullptr;
+  QDWString name;
+  Utf8ToUtf16(name, login.UserName());
+  const QDSecurityManager::QDUser* const user = QDSecurityManager::Get().User(name);
+  if (user == nullptr) return nullptr;
+  char body_digest[33] = "";
+  if (login.QOp() == QDHttpAuthorization::kAuthInt) login.H(body, length, body_digest);
+  QDString password;
+  Utf16ToUtf8(password, user->Password());
+  return login.Check(password, body_digest, 1) ? user : nullptr;
+}
+
+void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResponse& response,
+            bool is_applet, bool is_stale) {
+  std::string challenge = "Digest realm=\"Meridane\", qop=\"auth,auth-int\", nonce=\"" +
+                          MakeNonce(SecondsNow()) + "\", opaque=\"" +
+                          MakeOpaque(request.UserAgent()) + "\"";
+  if (is_stale) challenge += ", stale=true";
+
+  // Both names can come from a link that somebody else has made.
+  QDString name;
+  QDString user;
+  Text2Xml(name, WideToUtf8(resource.Name().Text()).c_str());
+  Text2Xml(user, request.Authorization().UserName());
+  std::string body = "<HTML>Acess to resource " + std::string(name.View()) + " not granted";
+  if (!user.IsEmpty()) body += " to user '" + std::string(user.View()) + "'";
+  body += ".</HTML>\n";
+
+  Sleep(kRefusalDelayMs);
+  response.Setup(is_applet ? 203 : 401, QDHttpResponse::kLength | QDHttpResponse::kChallenge,
+                 static_cast<int>(body.size()), challenge.c_str());
+  response.Send(body.c_str(), static_cast<int>(body.size()));
+}
+
+}  // namespace
+
+bool CanAccessResourcesFromHttp(int type, const wchar_t* name, const QDHttpRequest& request,
+                                QDHttpResponse& response, const void* body, unsigned length,
+                                bool is_applet) {
+  const QDResource resource(type, name);
+  return CanAccessResourcesFromHttp({&resource, 1}, request, response, body, length, is_applet);
+}
+
+bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDHttpRequest& request,
+                                QDHttpResponse& response, const void* body, unsigned length,
+                                bool is_applet) {
+  const QDSecurityManager& manager = QDSecurityManager::Get();
+  if (!manager.Enabled()) return true;
+  const QDSecurityManager::QDUser* const user = FindUser(request, body, length);
+  const bool may_access = user != nullptr && manager.CanAccessResources(resources, *user);
+  if (may_access && IsFresh(request)) return true;
+  // Only the nonce is wrong: the client may repeat the request without asking its user again.
+  Refuse(resources.front(), request, response, is_applet, may_access);
+  return false;
+}
+
+bool QDSecurityManagerEnabled() { return QDSecurityManager::Get().Enabled(); }

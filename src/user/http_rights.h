@@ -1,0 +1,23 @@
+#pragma once
+
+#include <span>
+
+#include "remote/http_request.h"
+#include "remote/http_response.h"
+#include "user/security_manager.h"
+
+// Whether the request's user holds the right to a resource, with a type of QDSecurityManager. Every
+// web service asks before it answers. The body is null and 0 without one.
+//
+// When it returns false it has written the whole refusal, with a challenge to log in, and only
+// End() is left to call. While rights are not checked it returns true and touches nothing. Refusing
+// takes 200 ms, to slow down who tries passwords.
+bool CanAccessResourcesFromHttp(int type, const wchar_t* name, const QDHttpRequest& request,
+                                QDHttpResponse& response, const void* body, unsigned length,
+                                bool is_applet);
+// The same of several, all of which the user must hold; a refusal names the first.
+bool CanAccessResourcesFromHttp(std::span<const QDSecurityManager::QDResource> resources,
+                                const QDHttpRequest& request, QDHttpResponse& response,
+                                const void* body, unsigned length, bool is_applet);
+
+bool QDSecurityManagerEnabled();

@@ -1,0 +1,141 @@
+#include "user/http_rights.h"
+
+#include <gtest/gtest.h>
+
+#include "remote/http_client.h"
+#include "remote/http_testing.h"
+#include "user/security_testing.h"
+
+namespace {
+
+using Manager = QDSecurityManager;
+
+constexpr char kSecret[] = "what only some may see";
+
+// "/device/Meter" asks for the right to view that device.
+bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
+  std::string body(request.ContentLength(), 0);
+  for (size_t at = 0; at < body.size();) {
+    const int got = socket.Receive(&body[at], static_cast<int>(body.size() - at));
+    if (got <= 0) return false;
+    at += got;
+  }
+  QDHttpResponse response(&socket);
+  const std::string_view uri = request.URI().View();
+  const std::wstring name = Utf8ToWide(uri.substr(uri.rfind('/') + 1));
+  if (!CanAccessResourcesFromHttp(Manager::kDevice, name.c_str(), request, response, body.data(),
+                                  static_cast<unsigned>(body.size()), uri.starts_with("/applet"))) {
+    return response.End();
+  }
+  response.Setup(200, QDHttpResponse::kLength, static_cast<int>(sizeof kSecret - 1));
+  response.Send(kSecret, -1);
+  return response.End();
+}
+
+std::string Refusal(const std::string& of) {
+  return "<HTML>Acess to resource " + of + ".</HTML>\n";
+}
+
+// The digest headers with which a request was granted or refused, as they go over the line.
+struct Login {
+  QDHttpAuthorization authorization;
+  QDString header;
+
+  Login(const TestServer& test, const char* user_agent, const char* target) {
+    const std::string head =
+        RunCommand("curl -si -A '" + std::string(user_agent) + "' " + test.Url("/device/Meter"));
+    const size_t challenge = head.find("Digest realm");
+    authorization.Parse(head.substr(challenge, head.find("\r\n", challenge) - challenge).c_str());
+    authorization.SetMethod(QDHttpRequest::kGet);
+    authorization.UpdateDigest(target, nullptr, "ana", "pw");
+    authorization.DigestOutput(header);
+  }
+};
+
+}  // namespace
+
+TEST(CanAccessResourcesFromHttp, AnswersCurlByRights) {
+  const SecuredPlant plant;
+  const TestServer test(4, &Answer);
+  const struct {
+    const char* options;
+    const char* path;
+    int status;
+    std::string body;
+  } cases[] = {
+      {"--digest -u ana:pw", "/device/Meter", 200, kSecret},
+      {"--digest -u ana:pw", "/a%20b/Meter", 200, kSecret},
+      {"--digest -u ana:pw", "/device/Relay", 401, Refusal("Relay not granted to user 'ana'")},
+      {"--digest -u ana:no", "/device/Meter", 401, Refusal("Meter not granted to user 'ana'")},
+      {"--digest -u bob:pw", "/device/Meter", 401, Refusal("Meter not granted to user 'bob'")},
+      {"--digest -u foreign:", "/device/Meter", 401,
+       Refusal("Meter not granted to user 'foreign'")},
+      {"--basic -u ana:pw", "/device/Meter", 401, Refusal("Meter not granted to user 'ana'")},
+      {"", "/device/Meter", 401, Refusal("Meter not granted")},
+      {"", "/applet/Meter", 203, Refusal("Meter not granted")},
+      {"", "/device/%3Cscript%3E", 401, Refusal("&lt;script&gt; not granted")},
+      {"--anyauth -u ana:pw -H 'Expect:' -T /etc/hostname", "/device/Meter", 200, kSecret},
+  };
+  for (const auto& c : cases) {
+    const std::string command = std::string("curl -s -w '%{http_code}' ") + c.options;
+    EXPECT_EQ(RunCommand(command + " '" + test.Url(c.path) + "'"),
+              c.body + std::to_string(c.status))
+        << c.options << " " << c.path;
+  }
+}
+
+TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
+  const SecuredPlant plant;
+  const TestServer test(4, &Answer);
+  Login login(test, "viewer", "/device/Meter");
+  const auto ask = [&](const std::string& agent, const char* path, const std::string& header) {
+    const std::string head =
+        RunCommand("curl -si -A " + agent + " -H '" + header + "' '" + test.Url(path) + "'");
+    return head.substr(9, 3) + (head.find("stale=true") != head.npos ? " stale" : "");
+  };
+  const std::string header = login.header.Text();
+  EXPECT_EQ(ask("viewer", "/device/Meter", header), "200");
+  EXPECT_EQ(ask("viewer", "/device/Meter?x", header), "401") << "overheard, for another target";
+  EXPECT_EQ(ask("other", "/device/Meter", header), "401 stale");
+
+  // A nonce of the past, of the future, and one that nobody has made.
+  const std::string nonce = login.authorization.Nonce().Text();
+  for (const std::string& changed :
+       {"00000000" + nonce.substr(8), "7FFFFFFF" + nonce.substr(8), nonce.substr(0, 8) + "0000",
+        std::string("x"), std::string()}) {
+    QDHttpAuthorization forged = login.authorization;
+    forged.Parse(("Digest nonce=\"" + changed + "\"").c_str());
+    forged.UpdateDigest("/device/Meter", nullptr, "ana", "pw");
+    QDString line;
+    forged.DigestOutput(line);
+    EXPECT_EQ(ask("viewer", "/device/Meter", line.Text()), "401 stale") << changed;
+  }
+}
+
+TEST(CanAccessResourcesFromHttp, OurClientLogsInWithBothKindsOfProtection) {
+  const SecuredPlant plant;
+  const TestServer test(4, &Answer);
+  QDHttpClient client;
+  const int port = test.server.Port();
+  const std::string body(10000, 'x');
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(client.Put("127.0.0.1", port, "/a \"b\"/Meter", body.data(), 10000, "ana", "pw"),
+              200);
+    while (client.Read() >= 0) continue;
+    EXPECT_EQ(client.Get("127.0.0.1", port, "/device/Meter", "ana", "pw"), 200);
+    while (client.Read() >= 0) continue;
+  }
+  EXPECT_EQ(client.Get("127.0.0.1", port, "/device/Meter", "ana", "no"), 401);
+}
+
+TEST(CanAccessResourcesFromHttp, WantsEveryRightOfAList) {
+  const SecuredPlant plant;
+  QDHttpRequest request;
+  QDTcpSocket none;
+  QDHttpResponse response(&none);
+  const Manager::QDResource both[] = {{Manager::kDevice, L"Meter"}, {Manager::kDevice, L"Relay"}};
+  EXPECT_FALSE(CanAccessResourcesFromHttp(both, request, response, nullptr, 0, false));
+  Manager::Get().SetEnabled(false);
+  EXPECT_TRUE(CanAccessResourcesFromHttp(both, request, response, nullptr, 0, false));
+  EXPECT_FALSE(QDSecurityManagerEnabled());
+}
