@@ -140,12 +140,11 @@ bool QDDriverDevice::Request(QDDeviceRequest::Job job) {
 }
 
 bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job) {
-  constexpr int kPleaseWait = 601, kCancelling = 32037, kCancel = 312;
   if (!CanRequest()) return false;
   const QDWString caption_text = QDLoadString(caption);
-  const QDWString text = QDLoadString(kPleaseWait);
-  const QDWString cancelling = QDLoadString(kCancelling);
-  const QDWString cancel = QDLoadString(kCancel);
+  const QDWString text = QDLoadString(601);
+  const QDWString cancelling = QDLoadString(32037);
+  const QDWString cancel = QDLoadString(312);
   return QDRunJob({.caption = caption_text,
                    .text = text,
                    .cancel_text = cancelling,
