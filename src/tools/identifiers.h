@@ -9,8 +9,8 @@
 uint32_t GetNewId();
 
 // Whether a name that a user gives to a device or another object may stand: it becomes a file name
-// too. False for forbidden characters, a blank at either end and the reserved names of devices
-// (COM1, NUL...); blanks inside pass with allow_spaces.
+// too. False for an empty name, forbidden characters, a blank at either end and the reserved names
+// of devices (COM1, NUL...); blanks inside pass with allow_spaces.
 bool IsValidId(const wchar_t* text, bool allow_spaces);
 // Makes a name valid in all but its blanks; always true.
 bool NormalizeId(QDWString& text);
