@@ -3,7 +3,7 @@
 #include <compare>
 #include <vector>
 
-#include "driversupport/history/data_file.h"
+#include "support/data_file.h"
 #include "tools/date_time.h"
 
 // What orders a file's records: the packed date, then two fields that tell records of one second

@@ -1,6 +1,6 @@
 #include "driversupport/history/kvt_file.h"
 
-#include "driversupport/history/data_bytes.h"
+#include "support/data_bytes.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "driversupport/history/data_bytes.h"
 #include "driversupport/history/std_file.h"
+#include "support/data_bytes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "driversupport/history/std_file.h"
 
-#include "driversupport/history/data_bytes.h"
 #include "driversupport/value_equality.h"
+#include "support/data_bytes.h"
 
 bool QDStdFile::SealRecord(int format_word, uint8_t* bytes, int length) {
   if (format_word < 0 || format_word > 1 || length < 1) return false;

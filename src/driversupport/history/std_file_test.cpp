@@ -7,9 +7,9 @@
 
 #include <csignal>
 
-#include "driversupport/history/data_bytes.h"
 #include "driversupport/history/kvt_file.h"
 #include "platform/system/files.h"
+#include "support/data_bytes.h"
 #include "testing/temporary_root.h"
 
 namespace {

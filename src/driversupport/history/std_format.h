@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
+#include "support/packed_date.h"
 #include "support/value.h"
-#include "tools/date_time.h"
 
 // How the history files of devices store values. A variable word holds the type in its top 4 bits
 // and the storage code in the others; tagSVariableInfo gives both.
@@ -45,12 +45,3 @@ bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sam
 bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count);
 // The same of a number alone; 0 for other types.
 double DecodeStdNumber(const uint8_t* bytes, uint16_t word);
-
-// A date packed into 32 bits, year first and seconds last, so that packed dates sort by time. A
-// file covers 64 years from its base year; what is outside packs to 0 or to 0xFFFFFFFF, which are
-// no dates.
-uint32_t PackStdDate(const QDDateTime& time, int base_year);
-QDDateTime UnpackStdDate(uint32_t packed, int base_year);
-// The same with OLE dates.
-uint32_t EncodeStdDate(double date, int base_year);
-double DecodeStdDate(uint32_t packed, int base_year);

@@ -1,8 +1,8 @@
 #include "driversupport/history/std_layout.h"
 
-#include "driversupport/history/data_bytes.h"
 #include "driversupport/history/std_format.h"
 #include "platform/system/files.h"
+#include "support/data_bytes.h"
 
 namespace {
 

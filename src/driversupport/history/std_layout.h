@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "driversupport/history/data_file.h"
+#include "support/data_file.h"
 #include "support/value.h"
 
 struct StdHeaderVariable {

@@ -1,6 +1,6 @@
 #include "driversupport/history/std_record_file.h"
 
-#include "driversupport/history/data_bytes.h"
+#include "support/data_bytes.h"
 
 bool StdRecordFile::ReadHeader() {
   if (!layout_.Read(data_, last_format_word_, true)) return false;

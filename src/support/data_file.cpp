@@ -1,4 +1,4 @@
-#include "driversupport/history/data_file.h"
+#include "support/data_file.h"
 
 #include <cerrno>
 
