@@ -10,7 +10,8 @@ class CImageButton : public CButton {
 
   // The program's picture of that number.
   void SetImage(UINT bitmap, COLORREF key, bool above);
-  // 33: the picture is left of the text, 18: right of it, 67: above it.
+  // Where the picture is, seen from the text; any other value counts as left.
+  enum { kLeft = 33, kRight = 18, kAbove = 67 };
   void SetRelativePosition(int code);
 
   // Where picture and text go inside the button's content.
@@ -29,7 +30,7 @@ class CImageButton : public CButton {
  private:
   static SIZE gap_;
   CBitmap normal_;
-  int position_ = kPictureLeft;
+  int position_ = kLeft;
 };
 
 namespace ui {

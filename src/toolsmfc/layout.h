@@ -65,22 +65,23 @@ class QDLayout {
   // The millimetre codes of a length in pixels.
   static SIZE Pixels2Size(int pixels);
 
-  explicit QDLayout(HWND parent) : parent_(parent) {}
+  explicit QDLayout(HWND parent);
   virtual ~QDLayout();
   QDLayout(const QDLayout&) = delete;
   QDLayout& operator=(const QDLayout&) = delete;
 
-  virtual void AddGap(int size) = 0;
-  virtual void AddControl(HWND window, int size) = 0;
+  void AddGap(int size);
+  void AddControl(HWND window, int size);
   void AddControl(int id, int size) { AddControl(Id2HWND(id), size); }
   // The layout stays the caller's and must outlive this one.
-  virtual void AddLayout(QDLayout* layout, int size) = 0;
-  // Moves everything into the rectangle, whose edges all lie inside it.
-  virtual void Layout(const RECT& rect) = 0;
-  virtual void LayoutObject(CObject& element, int from, int to) = 0;
+  void AddLayout(QDLayout* layout, int size);
+  // Moves everything into the rectangle.
+  void Layout(const RECT& rect);
   // The smallest size; borders are not counted.
-  virtual SIZE FixedSize() const = 0;
+  SIZE FixedSize() const;
   virtual int Type() const = 0;  // 1 horizontal, 2 vertical
+  // Above the first element when no box has a title there.
+  virtual int TopMargin() const { return Type() == 2 ? ui::kEdge : 0; }
 
   void SetParent(HWND parent) { parent_ = parent; }
   HWND Parent() const { return parent_; }
@@ -114,8 +115,13 @@ class QDLayout {
     owned_.push_back(std::make_unique<T>(parent_));
     return static_cast<T&>(*owned_.back());
   }
-  int FixedLength() const;
-  void Add(int kind, int size_code, int pixels, HWND window, QDLayout* layout);
+
+ private:
+  bool IsVertical() const { return Type() == 2; }
+  int Along(SIZE size) const { return IsVertical() ? size.cy : size.cx; }
+  void Add(int what, int size, SIZE fixed, HWND window, QDLayout* layout);
+  void LayoutObject(const CObject& element, const RECT& place);
+  int CaptionHeight() const;
 
   HWND parent_;
   int border_[2] = {0, 0};
@@ -129,37 +135,17 @@ class QDLayout {
 
 class QDVerticalLayout : public QDLayout {
  public:
-  using QDLayout::AddControl;
   using QDLayout::QDLayout;
-  void AddGap(int size) override;
-  void AddControl(HWND window, int size) override;
-  void AddLayout(QDLayout* layout, int size) override;
-  void Layout(const RECT& rect) override;
-  void LayoutObject(CObject& element, int from, int to) override;
-  SIZE FixedSize() const override;
   int Type() const override { return 2; }
 
   // A label and below it one control a line. Position 2 indents the label, any other the controls.
   void AddControlsAndLabel(int label, int label_position, std::initializer_list<int> controls);
-
- private:
-  RECT inside_;
 };
 
 class QDHoritzontalLayout : public QDLayout {
  public:
-  using QDLayout::AddControl;
   using QDLayout::QDLayout;
-  void AddGap(int size) override;
-  void AddControl(HWND window, int size) override;
-  void AddLayout(QDLayout* layout, int size) override;
-  void Layout(const RECT& rect) override;
-  void LayoutObject(CObject& element, int from, int to) override;
-  SIZE FixedSize() const override;
   int Type() const override { return 1; }
-
- private:
-  RECT inside_;
 };
 
 // A list or the like in a group box, with buttons below it. Each of AddButtons and AddButtons21 is

@@ -1,8 +1,11 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
+#include <memory>
 #include <mutex>
 
+#include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
 #include "tools/progress.h"
@@ -59,6 +62,7 @@ class QDJobDialog : public CDialog, public QDProgress {
  public:
   // How long the dialogs stay invisible, in milliseconds: 500 but in tests.
   static void SetShowDelay(int milliseconds);
+  static int ShowDelay();
 
   void SetText(const wchar_t* text) override;  // waits until the window has it
   void SetRange(int lower, int upper) override;
@@ -74,30 +78,33 @@ class QDJobDialog : public CDialog, public QDProgress {
   int DoModal() override;
   void OnTimer(int id) override;
   void OnDestroy() override;
+  bool EndsByItself() const override { return true; }
 
  protected:
   QDJobDialog(const ui::Template& table, CWnd* parent, int text_id, const wchar_t* text);
-  void ShowAfter(int milliseconds);  // 0: never
-  void HoldMouse();
-  QDWString CurrentText() const;
+  bool IsShownAtOnce() const override { return false; }
+  // The last step of OnInitDialog; the dialog shows after the delay, never when that is 0.
+  void Ready(int delay);
+  void HoldMouse();  // the wait cursor everywhere
+  void EndWith(int command);
 
-  QDProgressCtrl bar_;
   std::atomic<bool> ended_{false};
 
  private:
+  QDWString CurrentText() const;
+
   const int text_id_;
+  QDProgressCtrl bar_;
+  std::unique_ptr<CWaitCursor> busy_;
   mutable std::mutex text_lock_;  // never held while a text is sent: the window may want it
-  QDWString text_;
+  std::condition_variable state_changed_;
+  QDWString text_;  // guarded by text_lock_
   std::atomic<bool> ready_{false};
   std::atomic<bool> over_{false};
-  std::atomic<int> position_{0};
-  std::atomic<int> width_{0};  // of the range
-  std::atomic<int> pixels_{0};
   std::atomic<bool> shown_{false};
-  bool holds_mouse_ = false;
-
- protected:
-  void Ready();  // the last step of OnInitDialog
+  std::atomic<int> position_{0};
+  std::atomic<int> width_{0};   // of the range
+  std::atomic<int> pixels_{0};  // of the bar
 };
 
 // With a bar, and a button to cancel.
@@ -115,6 +122,7 @@ class CDlgProgress : public QDJobDialog {
   bool Cancelled() const override { return cancelled_; }
   void End(bool ok) override;
 
+  int DoModal() override;
   bool OnInitDialog() override;
   void OnOK() override;
   void OnCancel() override;

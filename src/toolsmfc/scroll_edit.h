@@ -3,23 +3,15 @@
 #include "platform/ui/controls.h"
 
 // Several lines whose scroll bars show only while the text needs them, on a colour of its own or on
-// whatever lies behind.
+// whatever lies behind. Its dialog hears nothing of changes.
 class CScrollMultilineEditCtrl : public CEdit {
  public:
-  void SetWindowTextW(const wchar_t* text);
-  void SetTransparent(bool transparent);
-  void CheckScrolling(const wchar_t* text);
-  void ShowHorizScrollBar(bool show);
-  void ShowVertScrollBar(bool show);
-
-  bool OnReflect(const ui::Notice& notice, LRESULT& answer) override;
-  void OnSize(int width, int height) override;
-
- private:
-  bool horizontal_ = true;
-  bool vertical_ = true;
+  void SetWindowTextW(const wchar_t* text) { SetWindowText(text); }
+  bool OnReflect(const ui::Notice& notice, LRESULT&) override {
+    return notice.event == ui::Event::kChange;
+  }
 };
 
 namespace ui {
-constexpr Kind kScrollEdit{&Make<CScrollMultilineEditCtrl>, 1};
+constexpr Kind kScrollEdit{&Make<CScrollMultilineEditCtrl>, CEdit::kLongLines};
 }

@@ -169,6 +169,8 @@ bool CButton::GetCheck() const {
   return button && button->isChecked();
 }
 
+bool CButton::IsBox() const { return As<QCheckBox>(*this) || As<QRadioButton>(*this); }
+
 void CButton::Click() {
   if (auto* button = As<QAbstractButton>(*this)) button->click();
 }
@@ -217,6 +219,7 @@ void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& contro
     lines->setTabChangesFocus(true);
     lines->limit = traits.limit;
     lines->setReadOnly(traits.readOnly);
+    if (control.kind.look == kLongLines) lines->setLineWrapMode(QPlainTextEdit::NoWrap);
     lines->setPlainText(Text(control));
     native.Attach(lines, lines->viewport());
     QObject::connect(lines, &QPlainTextEdit::textChanged, &native, changed);
@@ -288,19 +291,11 @@ void CEdit::SetTextColor(COLORREF colour) {
   Inner()->widget->setPalette(palette);
 }
 
+bool CEdit::HasLines() const { return As<QPlainTextEdit>(*this); }
+
 int CEdit::GetLineCount() const {
   const auto* lines = As<QPlainTextEdit>(*this);
   return lines ? lines->blockCount() : 1;
-}
-
-void CEdit::ShowScrollBars(bool horizontal, bool vertical) {
-  auto* lines = As<QPlainTextEdit>(*this);
-  if (!lines) return;
-  const auto policy = [](bool show) {
-    return show ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
-  };
-  lines->setHorizontalScrollBarPolicy(policy(horizontal));
-  lines->setVerticalScrollBarPolicy(policy(vertical));
 }
 
 // --- Combo boxes

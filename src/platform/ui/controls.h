@@ -16,6 +16,7 @@ class CButton : public CWnd {
 
   void SetCheck(bool check);
   bool GetCheck() const;
+  bool IsBox() const;  // a check box or radio button
   // A press of the button, as if by the user; a disabled one does nothing.
   void Click();
   // A picture left of the text, its key colour transparent.
@@ -41,6 +42,8 @@ class CStatic : public CWnd {
 
 class CEdit : public CWnd {
  public:
+  enum Look { kOneLine, kWrapped, kLongLines };  // long lines scroll sideways
+
   void SetSel(int from, int to);  // 0, -1 selects everything
   void GetSel(int& from, int& to) const;
   void ReplaceSel(const wchar_t* text);
@@ -49,8 +52,8 @@ class CEdit : public CWnd {
   void SetReadOnly(bool read_only = true);
   void SetMargins(int left, int right);
   void SetTextColor(COLORREF colour);
+  bool HasLines() const;  // more than one
   int GetLineCount() const;
-  void ShowScrollBars(bool horizontal, bool vertical);  // only of several lines
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
@@ -127,7 +130,7 @@ constexpr Kind kGroupBox{&Make<CButton>, static_cast<int>(ButtonLook::kGroup)};
 constexpr Kind kLabel{&Make<CStatic>, 0};
 constexpr Kind kPicture{&Make<CStatic>, 1};
 constexpr Kind kEdit{&Make<CEdit>, 0};
-constexpr Kind kMultiline{&Make<CEdit>, 1};
+constexpr Kind kMultiline{&Make<CEdit>, CEdit::kWrapped};
 constexpr Kind kComboBox{&Make<CComboBox>, 0};      // the user chooses
 constexpr Kind kEditComboBox{&Make<CComboBox>, 1};  // or types
 constexpr Kind kListBox{&Make<CListBox>, 0};

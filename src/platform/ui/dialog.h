@@ -56,8 +56,9 @@ class CDialog : public CWnd {
   void RefuseField(int id, int text_id);
   void GotoDlgCtrl(int id);  // the focus, with the text selected
 
-  // Lies inside its parent from now on, whatever frame the table asks for. Before Create.
-  void SetChildPage() { table_.frame = ui::kChildPage; }
+  // Another frame than the table's, such as kChildPage for a dialog that also serves as a page.
+  // Before the window is made.
+  void SetFrame(ui::Frame frame) { table_.frame = frame; }
   // A dialog that a worker ends: tests wait for it instead of answering.
   virtual bool EndsByItself() const { return false; }
 

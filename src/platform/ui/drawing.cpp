@@ -85,6 +85,10 @@ QFont ToQt(const CFont& font) {
     do out.setPixelSize(pixels);
     while (QFontMetrics(out).height() > height && --pixels > 0);
   }
+  if (font.Width() > 0) {
+    const int natural = std::max(QFontMetrics(out).averageCharWidth(), 1);
+    out.setStretch(std::clamp(100 * font.Width() / natural, 1, 4000));
+  }
   out.setBold(font.Styles() & CFont::kBold);
   out.setItalic(font.Styles() & CFont::kItalic);
   out.setUnderline(font.Styles() & CFont::kUnderline);
@@ -123,6 +127,7 @@ CBitmap CBitmap::Decode(const void* bytes, size_t size) {
 CBitmap CBitmap::Load(int number, const char* library) {
   const bool sharp = qGuiApp && qGuiApp->devicePixelRatio() > 1;
   const QDString file = PictureFile(number, library, sharp ? 2 : 1);
+  if (file.IsEmpty()) return {};
   QImage image(QString::fromUtf8(file.Text()));
   if (sharp) image.setDevicePixelRatio(2);
   return ui::FromQt(image);
@@ -134,6 +139,10 @@ int CBitmap::Width() const {
 
 int CBitmap::Height() const {
   return image_ ? qRound(image_->image.height() / image_->image.devicePixelRatio()) : 0;
+}
+
+static QRgb Opaque(COLORREF colour) {
+  return qRgb(GetRValue(colour), GetGValue(colour), GetBValue(colour));
 }
 
 // What a pixel looks like in front of a colour.
@@ -184,27 +193,42 @@ static CBitmap Changed(const CBitmap& bitmap, F change) {
 void CBitmap::MapPixels(COLORREF (*map)(COLORREF, const void*), const void* context,
                         COLORREF behind) {
   *this = Changed(*this, [&](QRgb pixel) {
-    const QRgb seen = qAlpha(pixel) ? Over(pixel, behind)
-                                    : qRgb(GetRValue(behind), GetGValue(behind), GetBValue(behind));
-    const COLORREF made = map(RGB(qRed(seen), qGreen(seen), qBlue(seen)), context);
-    return qRgb(GetRValue(made), GetGValue(made), GetBValue(made));
+    const QRgb seen = Over(pixel, behind);
+    return Opaque(map(RGB(qRed(seen), qGreen(seen), qBlue(seen)), context));
   });
 }
 
 CBitmap CBitmap::WithKey(COLORREF key) const {
-  const QRgb wanted = qRgb(GetRValue(key), GetGValue(key), GetBValue(key));
-  return Changed(*this, [wanted](QRgb pixel) { return pixel == wanted ? 0u : pixel; });
+  return Changed(*this,
+                 [wanted = Opaque(key)](QRgb pixel) { return pixel == wanted ? 0u : pixel; });
 }
 
-CBitmap CBitmap::Greyed() const {
-  return Changed(*this, [](QRgb pixel) {
-    const int grey = 120 + qGray(pixel) / 2;
-    return qRgba(grey, grey, grey, qAlpha(pixel) * 3 / 4);
+CBitmap CBitmap::Greyed(COLORREF key) const {
+  constexpr QRgb kWhite = qRgb(255, 255, 255);
+  const QRgb kept = Opaque(key);
+  CBitmap grey = Changed(*this, [&](QRgb pixel) {
+    if (pixel == kept || pixel == kWhite) return pixel;
+    const int value = std::min((qRed(pixel) + qGreen(pixel) + qBlue(pixel)) / 3 + 120, 255);
+    return qRgba(value, value, value, qAlpha(pixel));
   });
+  if (grey.IsEmpty()) return grey;
+  // White becomes grey with a white edge above and to its right.
+  QImage& image = grey.image_->image;
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = image.width() - 1; x >= 0; --x) {
+      if (image.pixel(x, y) != kWhite) continue;
+      image.setPixel(x, y, qRgb(205, 205, 205));
+      if (y > 0 && x + 1 < image.width() && qAlpha(image.pixel(x + 1, y - 1)) == 255) {
+        image.setPixel(x + 1, y - 1, kWhite);
+      }
+    }
+  }
+  return grey;
 }
 
-CBitmap CBitmap::Darker(int percent) const {
-  return Changed(*this, [left = 100 - percent](QRgb pixel) {
+CBitmap CBitmap::Darker(int percent, COLORREF key) const {
+  return Changed(*this, [left = 100 - percent, kept = Opaque(key)](QRgb pixel) {
+    if (pixel == kept) return pixel;
     return qRgba(qRed(pixel) * left / 100, qGreen(pixel) * left / 100, qBlue(pixel) * left / 100,
                  qAlpha(pixel));
   });
@@ -227,8 +251,8 @@ CBitmap CBitmap::Scaled(int width, int height) const {
   return ui::FromQt(scaled);
 }
 
-CFont::CFont(const wchar_t* face, int height, int style, int tenthsOfDegree)
-    : face_(face), height_(height), style_(style), angle_(tenthsOfDegree) {}
+CFont::CFont(const wchar_t* face, int height, int style, int tenths_of_degree, int width)
+    : face_(face), height_(height), style_(style), angle_(tenths_of_degree), width_(width) {}
 
 SIZE CFont::TextSize(const wchar_t* text) const {
   const QFontMetrics metrics(ToQt(*this));

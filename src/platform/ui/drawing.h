@@ -60,10 +60,10 @@ class CBitmap {
                  COLORREF behind = kMagenta);
   // The same picture with the pixels of exactly that colour transparent.
   CBitmap WithKey(COLORREF key) const;
-  // Lighter and without colour, as a picture on something disabled.
-  CBitmap Greyed() const;
+  // Light grey and embossed, as a picture on something disabled. Pixels of the key colour stay.
+  CBitmap Greyed(COLORREF key = kMagenta) const;
   // Red, green and blue less by so many percent.
-  CBitmap Darker(int percent) const;
+  CBitmap Darker(int percent, COLORREF key = kMagenta) const;
   CBitmap Part(const RECT& part) const;
   CBitmap Scaled(int width, int height) const;
 
@@ -81,12 +81,15 @@ class CFont {
 
   CFont() = default;  // the font of dialogs
   // A negative height is that of the characters, a positive one that of a line of text, in pixels.
-  CFont(const wchar_t* face, int height, int style = kPlain, int tenthsOfDegree = 0);
+  // The width is that of an average character; 0 leaves it to the face.
+  CFont(const wchar_t* face, int height, int style = kPlain, int tenths_of_degree = 0,
+        int width = 0);
 
   const QDWString& Face() const { return face_; }
   int Height() const { return height_; }
   int Styles() const { return style_; }
   int Angle() const { return angle_; }
+  int Width() const { return width_; }
 
   // Height of a line and width of a text in one line.
   SIZE TextSize(const wchar_t* text) const;
@@ -96,6 +99,7 @@ class CFont {
   int height_ = 0;
   int style_ = kPlain;
   int angle_ = 0;
+  int width_ = 0;
 };
 
 // How DrawText places and measures.

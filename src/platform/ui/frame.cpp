@@ -240,7 +240,7 @@ bool LiesAcross(const QDockWidget* dock) {
 }  // namespace
 
 bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title) {
-  SetChildPage();
+  SetFrame(ui::kChildPage);
   if (!CDialog::Create(&frame)) return false;
   constexpr Qt::DockWidgetArea kAreas[] = {Qt::BottomDockWidgetArea, Qt::LeftDockWidgetArea,
                                            Qt::RightDockWidgetArea, Qt::TopDockWidgetArea};

@@ -129,6 +129,7 @@ bool CWnd::DestroyWindow() {
 }
 
 bool CWnd::HasWindow() const { return native_->widget; }
+bool CWnd::IsPage() const { return HasWindow() && !native_->widget->isWindow(); }
 HWND CWnd::Handle() const { return HWND(native_->number.load()); }
 int CWnd::GetDlgCtrlID() const { return native_->id; }
 

@@ -89,6 +89,7 @@ class CWnd {
   // False when there is none.
   virtual bool DestroyWindow();
   bool HasWindow() const;
+  bool IsPage() const;  // lies inside another window
   HWND Handle() const;
   HWND GetSafeHwnd() const { return Handle(); }
   // The object of a window; null when it is gone.

@@ -1,0 +1,242 @@
+#include "toolsmfc/arrange.h"
+
+#include "platform/ui/controls.h"
+#include "platform/ui/item_controls.h"
+
+namespace ui {
+
+Cell Put(int id) { return Cell(Cell::kItem, id, 0, 0); }
+Cell LabelAbove(int label, int control, int button) {
+  return Cell(Cell::kLabelled, control, label, button);
+}
+
+Cell Sized(int size, Cell cell) {
+  cell.size_ = size;
+  return cell;
+}
+
+Cell Box(int box, std::initializer_list<Cell> cells) {
+  Cell column = Column(cells);
+  column.box_ = box;
+  return column;
+}
+
+Cell OkCancel(int ok, int cancel) { return Row{kBigGap, Put(ok), kSmallGap, Put(cancel), kBigGap}; }
+
+// Turns cells into layouts, which live as long as it does.
+struct Builder {
+  CWnd& window;
+  std::vector<std::unique_ptr<QDLayout>> layouts = {};
+
+  // The height that a cell asks for, and whether it takes more when there is more.
+  struct Height {
+    int pixels;
+    bool grows;
+  };
+
+  bool IsShown(int id) const {
+    const CWnd* item = window.GetDlgItem(id);
+    return item && item->IsWindowVisible();
+  }
+
+  bool IsShown(const Cell& cell) const {
+    if (cell.kind_ == Cell::kGap) return false;
+    if (cell.kind_ == Cell::kItem || cell.kind_ == Cell::kLabelled) return IsShown(cell.id_);
+    return std::any_of(cell.cells_.begin(), cell.cells_.end(),
+                       [this](const Cell& inner) { return IsShown(inner); });
+  }
+
+  // Those to be seen, with gaps between them and none left over from hidden ones.
+  std::vector<Cell> Shown(const std::vector<Cell>& cells) const {
+    std::vector<Cell> shown;
+    for (size_t i = 0; i < cells.size(); ++i) {
+      const bool gap = cells[i].kind_ == Cell::kGap;
+      const bool hidden_before =
+          i > 0 && cells[i - 1].kind_ != Cell::kGap && !IsShown(cells[i - 1]);
+      if (gap ? hidden_before : !IsShown(cells[i])) continue;
+      if (!gap && !shown.empty() && shown.back().kind_ != Cell::kGap) shown.push_back(kSmallGap);
+      shown.push_back(cells[i]);
+    }
+    return shown;
+  }
+
+  Height HeightOfItem(int id) const {
+    const CWnd* item = window.GetDlgItem(id);
+    const int line = QDLayout::charHeight;
+    if (dynamic_cast<const CStatic*>(item)) return {line, false};
+    if (const auto* button = dynamic_cast<const CButton*>(item)) {
+      return {button->IsBox() ? line + 4 : QDLayout::Size2Pixels(kButtonHeight).cy, false};
+    }
+    if (const auto* edit = dynamic_cast<const CEdit*>(item); edit && edit->HasLines()) {
+      return {4 * line, true};
+    }
+    if (dynamic_cast<const CEdit*>(item) || dynamic_cast<const CComboBox*>(item)) {
+      return {line + 8, false};
+    }
+    if (dynamic_cast<const CProgressCtrl*>(item)) return {20, false};
+    return {6 * line, true};
+  }
+
+  Height HeightOf(const Cell& cell) const {
+    if (cell.size_ < 0 && cell.size_ != Cell::kNatural) {
+      return {QDLayout::Size2Pixels(cell.size_).cy, false};
+    }
+    switch (cell.kind_) {
+      case Cell::kItem:
+        return HeightOfItem(cell.id_);
+      case Cell::kLabelled: {
+        const Height item = HeightOfItem(cell.id_);
+        return {item.pixels + QDLayout::charHeight + QDLayout::labelEditGap.cy, item.grows};
+      }
+      case Cell::kRow: {
+        Height row{0, false};
+        for (const Cell& inner : Shown(cell.cells_)) {
+          if (inner.kind_ == Cell::kGap) continue;
+          const Height height = HeightOf(inner);
+          row.pixels = std::max(row.pixels, height.pixels);
+          row.grows |= height.grows;
+        }
+        return row;
+      }
+      case Cell::kColumn: {
+        const int box = QDLayout::charHeight + 2 * kEdge + 1 + QDLayout::smallGap.cy;
+        Height column{cell.box_ ? box : 0, false};
+        for (const Cell& inner : Shown(cell.cells_)) {
+          if (inner.kind_ == Cell::kGap) {
+            if (inner.size_ <= 0) column.pixels += QDLayout::Gap2Pixels(inner.size_).cy;
+            column.grows |= inner.size_ > 0;
+            continue;
+          }
+          const Height height = HeightOf(inner);
+          column.pixels += height.pixels;
+          column.grows |= height.grows;
+        }
+        return column;
+      }
+      case Cell::kGap:
+        break;
+    }
+    return {0, false};
+  }
+
+  template <class T>
+  T& Make() {
+    layouts.push_back(std::make_unique<T>(window.Handle()));
+    return static_cast<T&>(*layouts.back());
+  }
+
+  // Adds a cell to its row or column at that many pixels, or at a share.
+  void Add(QDLayout& outer, const Cell& cell, int share, int pixels) {
+    QDLayout::CObject element;
+    element.kind = share ? QDLayout::CObject::kProportional : 0;
+    element.size = share ? share : pixels;
+    if (cell.kind_ == Cell::kItem) {
+      element.kind |= QDLayout::CObject::kWindow;
+      element.window = window.Id2HWND(cell.id_);
+    } else {
+      element.kind |= QDLayout::CObject::kLayout;
+      element.layout = &Build(cell);
+    }
+    outer.AddObject(element);
+  }
+
+  QDLayout& Build(const Cell& cell) {
+    if (cell.kind_ == Cell::kLabelled) return BuildLabelled(cell);
+    return cell.kind_ == Cell::kRow ? BuildRow(cell) : BuildColumn(cell);
+  }
+
+  QDLayout& BuildLabelled(const Cell& cell) {
+    auto& column = Make<Plain>();
+    column.AddControl(cell.label_, kTextHeight);
+    column.AddGap(kLabelEditGap);
+    if (!cell.button_) {
+      column.AddControl(cell.id_, 100);
+      return column;
+    }
+    auto& row = Make<QDHoritzontalLayout>();
+    row.AddControl(cell.id_, 100);
+    row.AddGap(kHalfSmallGap);
+    row.AddObject({QDLayout::CObject::kWindow, 30, window.Id2HWND(cell.button_), nullptr});
+    column.AddLayout(&row, 100);
+    return column;
+  }
+
+  QDLayout& BuildRow(const Cell& cell) {
+    auto& row = Make<QDHoritzontalLayout>();
+    const std::vector<Cell> cells = Shown(cell.cells_);
+    int left = 100;
+    int equal = 0;
+    for (const Cell& inner : cells) {
+      if (inner.size_ > 0) left -= inner.size_;
+      if (inner.size_ == Cell::kNatural) ++equal;
+    }
+    for (const Cell& inner : cells) {
+      if (inner.kind_ == Cell::kGap) {
+        row.AddGap(inner.size_);
+        continue;
+      }
+      int share = std::max(inner.size_, 0);
+      if (inner.size_ == Cell::kNatural) {
+        share = std::max(left / equal--, 1);
+        left -= share;
+      }
+      Add(row, inner, share, QDLayout::Size2Pixels(inner.size_).cx);
+    }
+    return row;
+  }
+
+  QDLayout& BuildColumn(const Cell& cell) {
+    auto& column = Make<Plain>();
+    if (cell.box_) column.SetBoxControl(cell.box_, kSmallGap, true);
+    const std::vector<Cell> cells = Shown(cell.cells_);
+    int left = 100;
+    int growing = 0;
+    for (const Cell& inner : cells) {
+      if (inner.size_ > 0) left -= inner.size_;
+      if (inner.size_ == Cell::kNatural && HeightOf(inner).grows) ++growing;
+    }
+    for (const Cell& inner : cells) {
+      if (inner.kind_ == Cell::kGap) {
+        column.AddGap(inner.size_);
+        continue;
+      }
+      const Height height = HeightOf(inner);
+      int share = std::max(inner.size_, 0);
+      if (inner.size_ == Cell::kNatural && height.grows) {
+        share = std::max(left / growing--, 1);
+        left -= share;
+      }
+      Add(column, inner, share, height.pixels);
+    }
+    return column;
+  }
+
+  // A column that begins where its rectangle does.
+  class Plain : public QDVerticalLayout {
+   public:
+    using QDVerticalLayout::QDVerticalLayout;
+    int TopMargin() const override { return 0; }
+  };
+};
+
+void Arrange(CWnd& window, const Cell& root) {
+  const auto builder = std::make_shared<Builder>(Builder{window});
+  QDLayout& layout = builder->Build(Column{root});
+  const SIZE margin = QDLayout::smallGap;
+  const Builder::Height height = builder->HeightOf(root);
+  const RECT client = window.GetClientRect();
+  const int needed = height.pixels + 2 * margin.cy;
+  if (!window.IsPage()) {
+    if (height.grows) window.SetMinimumSize({client.Width() / 2, needed});
+    if (height.grows ? client.Height() < needed : client.Height() != needed) {
+      window.SetClientSize({client.Width(), needed});
+    }
+  }
+  window.SetLayout([builder, &layout, margin](const RECT& room) {
+    RECT inside = room;
+    inside.Inflate(-margin.cx, -margin.cy);
+    layout.Layout(inside);
+  });
+}
+
+}  // namespace ui

@@ -1,0 +1,137 @@
+#include "toolsmfc/hyperlink.h"
+
+#include "platform/ui/application.h"
+#include "tools/string_table.h"
+#include "toolsmfc/layout.h"
+
+namespace {
+
+CFrameWnd* MainFrame() { return dynamic_cast<CFrameWnd*>(ui::MainWindow()); }
+
+}  // namespace
+
+bool QDHyperlink::SetFont(const wchar_t* face, int height, int width, int attributes,
+                          int logical_resolution, int escapement) {
+  if (!HasWindow()) return false;
+  CWnd::SetFont(EzCreateFont(face, height, width, attributes, logical_resolution, escapement));
+  return true;
+}
+
+void QDHyperlink::SetImage(UINT bitmap, COLORREF key) {
+  SetImage(CBitmap::Load(static_cast<int>(bitmap)), key);
+}
+
+void QDHyperlink::SetImage(const CBitmap& bitmap, COLORREF key) {
+  normal_ = bitmap.WithKey(key);
+  hot_ = normal_.Darker(10);
+  disabled_ = normal_.Greyed();
+  Invalidate();
+}
+
+void QDHyperlink::SetVerticalAlign(int align) {
+  vertical_ = align;
+  Invalidate();
+}
+
+void QDHyperlink::SetHorizontalAlign(int align) {
+  horizontal_ = align;
+  Invalidate();
+}
+
+void QDHyperlink::ShowText(bool show) {
+  if (show_text_ == show) return;
+  show_text_ = show;
+  Invalidate();
+}
+
+// The picture sits above the caption; both are aligned as one block.
+QDHyperlink::Places QDHyperlink::Place() const {
+  const RECT room = GetClientRect();
+  RECT measured{0, 0, room.right, 0};
+  const QDWString text = GetWindowText();
+  if (text.IsEmpty()) {
+    measured = {};
+  } else {
+    CBitmap scratch(1, 1, 0);
+    CDC dc(scratch);
+    dc.SetFont(GetFont());
+    dc.DrawText(text, measured, DT_CALCRECT | DT_WORDBREAK);
+  }
+  const SIZE picture{normal_.Width(), normal_.Height()};
+  const int text_width = std::min(measured.right, room.right);
+  const int height = picture.cy + measured.bottom;
+  const int top = vertical_ == kTop      ? 0
+                  : vertical_ == kBottom ? room.bottom - height
+                                         : std::max((room.bottom - height) / 2, 0);
+  const int text_left = horizontal_ == kLeft    ? 0
+                        : horizontal_ == kRight ? room.right - text_width
+                                                : (room.right - text_width) / 2;
+  int left = std::max((room.right - picture.cx) / 2, 0);
+  if (horizontal_ == kLeft || horizontal_ == kRight) {
+    left = picture.cx < text_width ? text_left + (text_width - picture.cx) / 2
+           : horizontal_ == kLeft  ? 0
+                                   : room.right - picture.cx;
+  }
+  return {{left, top, left + picture.cx, top + picture.cy},
+          {text_left, top + picture.cy, text_left + text_width, top + height}};
+}
+
+bool QDHyperlink::TextFit() const {
+  const RECT room = GetClientRect();
+  const RECT text = Place().text;
+  return room.Contains({text.left, text.top}) && room.Contains({text.right, text.bottom});
+}
+
+bool QDHyperlink::DrawItem(CDC& dc, const RECT&, const State& state) {
+  Places places = Place();
+  if (show_text_) {
+    const QDWString text = GetWindowText();
+    using ui::Colour;
+    if (state.disabled) {
+      RECT below = places.text;
+      below.Offset(1, 1);
+      dc.SetTextColor(SystemColour(Colour::kLight));
+      dc.DrawText(text, below, DT_WORDBREAK | DT_CENTER);
+    }
+    dc.SetTextColor(SystemColour(state.disabled ? Colour::kShadow
+                                 : hovered_     ? Colour::kLink
+                                                : Colour::kText));
+    dc.DrawText(text, places.text, DT_WORDBREAK | DT_CENTER);
+  }
+  dc.DrawBitmap(places.picture.left, places.picture.top,
+                state.disabled ? disabled_
+                : hovered_     ? hot_
+                               : normal_);
+  if (state.focused) {
+    RECT around{std::min(places.picture.left, places.text.left), places.picture.top,
+                std::max(places.picture.right, places.text.right), places.text.bottom};
+    around.Inflate(3, 2);
+    dc.DrawFocusRect(around);
+  }
+  return true;
+}
+
+bool QDHyperlink::OnHitTest(POINT point) {
+  const Places places = Place();
+  return places.picture.Contains(point) || places.text.Contains(point);
+}
+
+bool QDHyperlink::OnMouseMove(POINT point, int) {
+  const bool inside = OnHitTest(point);
+  SetCursor(inside ? ui::Cursor::kHand : ui::Cursor::kArrow);
+  if (inside == hovered_) return false;
+  if (!inside) return OnMouseLeave(), false;
+  hovered_ = true;
+  Invalidate();
+  if (CFrameWnd* frame = MainFrame()) frame->SetMessageText(QDLoadString(GetDlgCtrlID()));
+  return false;
+}
+
+void QDHyperlink::OnMouseLeave() {
+  if (!hovered_) return;
+  hovered_ = false;
+  Invalidate();
+  if (CFrameWnd* frame = MainFrame()) frame->SetMessageText(L"");
+}
+
+void QDHyperlink::OnDestroy() { OnMouseLeave(); }

@@ -1,0 +1,63 @@
+#include "toolsmfc/numeric_combo_box.h"
+
+#include "platform/system/text.h"
+#include "tools/locale_information.h"
+
+void QDNumericComboBox::Setup(bool decimals_allowed, bool negative_allowed) {
+  decimals_ = decimals_allowed;
+  negative_ = negative_allowed;
+}
+
+void QDNumericComboBox::SetLimits(double maximum, double minimum) {
+  maximum_ = maximum;
+  minimum_ = minimum;
+}
+
+void QDNumericComboBox::SetMaxDecimals(int count) { max_decimals_ = count; }
+
+bool QDNumericComboBox::OnReflect(const ui::Notice& notice, LRESULT&) {
+  // What stands there when the user begins is good.
+  if (notice.event == ui::Event::kFocus) good_text_ = GetWindowText();
+  if (notice.event == ui::Event::kSelect) good_text_ = GetLBText(notice.item);
+  if (notice.event != ui::Event::kChange) return false;
+  if (!correcting_) OnEditUpdate();
+  return true;
+}
+
+void QDNumericComboBox::OnEditUpdate() {
+  const QDWString text = GetWindowText();
+  const QDWString& user = LocaleInformationWide().decimalSeparator;
+  const wchar_t separator = user.IsEmpty() ? L'.' : user[0];
+
+  QDWString number;  // as the system reads it
+  QDWString kept;
+  bool has_separator = false;
+  int decimals = 0;
+  for (int i = 0; i < text.GetLength(); ++i) {
+    const wchar_t unit = text[i];
+    const bool splits = unit == separator && decimals_ && !has_separator;
+    number += unit == separator ? L'.' : unit;
+    if (unit >= L'0' && unit <= L'9') {
+      if (has_separator) ++decimals;
+    } else if (!splits && !(unit == L'-' && i == 0 && negative_)) {
+      continue;
+    }
+    has_separator |= splits;
+    kept += unit;
+  }
+  const double value = ReadDouble(number);
+  const bool too_long = has_separator && max_decimals_ > 0 && decimals > max_decimals_;
+  const bool refused = value > maximum_ || value < minimum_ || too_long;
+  if (!refused) good_text_ = kept;
+  if (refused || kept.GetLength() < text.GetLength()) {
+    int from = 0;
+    int to = 0;
+    GetEditSel(from, to);
+    const int entered = text.GetLength() - good_text_.GetLength();
+    const int caret = std::clamp(from - std::max(entered, 0), 0, good_text_.GetLength());
+    correcting_ = true;
+    SetWindowText(good_text_);
+    SetEditSel(caret, caret);
+    correcting_ = false;
+  }
+}

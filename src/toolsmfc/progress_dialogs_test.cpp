@@ -1,0 +1,94 @@
+#include "toolsmfc/progress_dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/system/threads.h"
+#include "platform/ui/testing/script.h"
+
+namespace {
+
+using namespace ui;
+
+class Jobs : public testing::Test {
+ protected:
+  void TearDown() override { QDJobDialog::SetShowDelay(500); }
+};
+
+TEST_F(Jobs, ShowNothingWhenTheyAreShort) {
+  Script script;  // any window that shows would fail it
+  CDlgProgress dialog;
+  EXPECT_TRUE(RunJob(dialog, [](CDlgProgress& progress) {
+    Sleep(20);
+    progress.SetText(L"Nearly there");
+    return true;
+  }));
+  EXPECT_FALSE(dialog.Cancelled());
+}
+
+TEST_F(Jobs, WaitForTheWorkerAfterACancel) {
+  QDJobDialog::SetShowDelay(1);
+  CDlgProgress dialog;
+  dialog.Setup(L"Search", L"Looking for the device", L"Stopping", true);
+  dialog.SetButtonText(L"Cancel");
+  std::atomic<bool> may_stop{false};
+  Script script;
+  script.On<CDlgProgress>([&](User& user, CDlgProgress& d) {
+    EXPECT_EQ(user.Text(5000), L"Looking for the device");
+    EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
+    user.Click(IDCANCEL);
+    EXPECT_FALSE(d.GetDlgItem(IDCANCEL)->IsWindowEnabled());
+    EXPECT_EQ(user.Text(5000), L"Stopping");
+    may_stop = true;
+  });
+  EXPECT_FALSE(RunJob(dialog, [&](CDlgProgress& progress) {
+    while (!progress.Cancelled() || !may_stop) Sleep(1);
+    return false;
+  }));
+  EXPECT_TRUE(dialog.Cancelled());
+}
+
+TEST_F(Jobs, EndTheirDialogWhenTheWorkerThrows) {
+  QDWaitDlg dialog;
+  EXPECT_THROW(RunJob(dialog, [](QDWaitDlg&) -> bool { throw std::runtime_error("line lost"); }),
+               std::runtime_error);
+}
+
+TEST_F(Jobs, MoveTheBarByWholePixels) {
+  CDlgProgress dialog;
+  EXPECT_TRUE(RunJob(dialog, [](CDlgProgress& progress) {
+    progress.SetRange(0, 100000);  // far more than the bar has pixels
+    progress.SetPos(1);
+    EXPECT_EQ(progress.GetPos(), 0);
+    progress.SetPos(50000);
+    EXPECT_EQ(progress.GetPos(), 50000);
+    return true;
+  }));
+}
+
+TEST_F(Jobs, OfTheEngineRunBehindADialog) {
+  UseProgressDialogs();
+  const bool here = QDRunJob({.text = L"Reading"}, [](QDProgress&) { return IsWindowThread(); });
+  EXPECT_FALSE(here);
+  QDSetJobRunner({});
+}
+
+// The user cannot close it; it goes with its job.
+TEST_F(Jobs, KeepTheWaitDialogOpen) {
+  QDJobDialog::SetShowDelay(1);
+  std::atomic<bool> tried{false};
+  QDWaitDlg dialog;
+  Script script;
+  script.On<QDWaitDlg>([&](User& user, QDWaitDlg& d) {
+    user.Press(VK_ESCAPE);
+    user.Press(VK_RETURN);
+    EXPECT_TRUE(d.IsOK());
+    EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
+    tried = true;
+  });
+  EXPECT_TRUE(RunJob(dialog, [&](QDWaitDlg&) {
+    while (!tried) Sleep(1);
+    return true;
+  }));
+}
+
+}  // namespace
