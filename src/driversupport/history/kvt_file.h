@@ -20,13 +20,13 @@ class QDKvtFile : public StdRecordFile {
   }
   static bool RenameKvtFile(const wchar_t* path) { return RenameFile(path); }
 
-  int HdrVarKvtCode(int i) const { return HdrVariable(i).word & kStdCodeMask; }
-  int HdrVarKvtType(int i) const { return HdrVariable(i).word & kStdTypeMask; }
-  int VarKvtCode(int i) const { return RecordVariable(i).word & kStdCodeMask; }
-  int VarKvtType(int i) const { return RecordVariable(i).word & kStdTypeMask; }
-  int HdrKvtCode2HdrIndex(uint16_t code) const { return layout_.HeaderIndex(code); }
-  int KvtCode2VarIndex(uint16_t code) const { return layout_.RecordIndex(code); }
-  int KvtSample2VarIndex(uint16_t key) const { return layout_.SampleIndex(key); }
+  int HdrVarKvtCode(int i) const { return HdrVarStdCode(i); }
+  int HdrVarKvtType(int i) const { return HdrVarStdType(i); }
+  int VarKvtCode(int i) const { return VarStdCode(i); }
+  int VarKvtType(int i) const { return VarStdType(i); }
+  int HdrKvtCode2HdrIndex(uint16_t code) const { return HdrStdCode2HdrIndex(code); }
+  int KvtCode2VarIndex(uint16_t code) const { return StdCode2VarIndex(code); }
+  int KvtSample2VarIndex(uint16_t key) const { return StdSample2VarIndex(key); }
 
   // The number of a record by its time (see SearchMode); -1 when there is none, -2 when the file
   // holds no closures.

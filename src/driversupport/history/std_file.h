@@ -73,15 +73,6 @@ class QDStdFile : public StdRecordFile {
   }
   static bool RenameStdFile(const wchar_t* path) { return RenameFile(path); }
 
-  int HdrVarStdCode(int i) const { return HdrVariable(i).word & kStdCodeMask; }
-  int HdrVarStdType(int i) const { return HdrVariable(i).word & kStdTypeMask; }
-  int VarStdCode(int i) const { return RecordVariable(i).word & kStdCodeMask; }
-  int VarStdType(int i) const { return RecordVariable(i).word & kStdTypeMask; }
-  // Places of variables, or -1.
-  int HdrStdCode2HdrIndex(uint16_t code) const { return layout_.HeaderIndex(code); }
-  int StdCode2VarIndex(uint16_t code) const { return layout_.RecordIndex(code); }
-  int StdSample2VarIndex(uint16_t key) const { return layout_.SampleIndex(key); }
-
   // The number of a record by its time (see SearchMode); -1 when there is none, -2 when the file's
   // records have no date.
   int SearchByTime(const QDDateTime& time, int mode) { return SearchByTimePhase(time, 0, mode); }

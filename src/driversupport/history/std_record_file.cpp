@@ -100,57 +100,6 @@ bool StdRecordFile::RecordBytes(std::vector<uint8_t>& bytes) {
   return extra_size == 0 || WriteExtra(bytes.data() + record_.size(), extra_size);
 }
 
-double StdRecordFile::VarValue(int i) const {
-  if (i < 0 || i >= NVars()) return 0;
-  const StdRecordVariable& variable = RecordVariable(i);
-  const double stored = DecodeStdNumber(record_.data() + variable.offset, variable.word);
-  const StdScale& scale = scales_[i];
-  if (scale.kind == StdScale::kDate) {
-    return DecodeStdDate(static_cast<uint32_t>(static_cast<int64_t>(stored)), base_year_);
-  }
-  const double value = stored * scale.factor;
-  return scale.kind == StdScale::kFoldedFactor && value > 1 ? value - 2 : value;
-}
-
-void StdRecordFile::VarValue(int i, QDValue& value) const {
-  if (i >= 0 && i < NVars()) {
-    const StdRecordVariable& variable = RecordVariable(i);
-    const int type = variable.word & kStdTypeMask;
-    if (type == kStdText || type == kStdSamples) {
-      DecodeStdValue(record_.data() + variable.offset, variable.word, value, layout_.SampleCount());
-      return;
-    }
-  }
-  value.SetNumeric(VarValue(i));
-}
-
-void StdRecordFile::SetValue(int i, double value) {
-  QDValue number;
-  number.SetNumeric(value);
-  SetValue(i, number);
-}
-
-void StdRecordFile::SetValue(int i, const QDValue& value) {
-  if (i < 0 || i >= NVars()) return;
-  const StdRecordVariable& variable = RecordVariable(i);
-  uint8_t* bytes = record_.data() + variable.offset;
-  dirty_ = true;
-  if (value.IsString() || value.IsComplex()) {
-    EncodeStdValue(value, bytes, variable.word, layout_.SampleCount());
-    return;
-  }
-  const StdScale& scale = scales_[i];
-  double stored = value.Numeric();
-  if (scale.kind == StdScale::kDate) {
-    stored = EncodeStdDate(stored, base_year_);
-  } else {
-    stored = scale.inverse != 0 ? stored * scale.inverse : stored / scale.factor;
-  }
-  QDValue number;
-  number.SetNumeric(stored);
-  EncodeStdValue(number, bytes, variable.word, layout_.SampleCount());
-}
-
 int StdRecordFile::SearchKey(const QDDateTime& time, uint32_t second, uint32_t third, int mode) {
   if (time.Year() < base_year_) return NRecords() > 0 ? 0 : -1;
   return Search({PackStdDate(time, base_year_), second, third}, mode);

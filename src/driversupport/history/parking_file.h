@@ -1,0 +1,82 @@
+#pragma once
+
+#include "driversupport/history/std_record.h"
+
+// The stored month of a car-park counter or sensor. It has the layout of a device's history, but no
+// index: its records ascend in time. Used by one thread at a time; every reader opens its own.
+class QDStdParkingFile : public StdRecord {
+ public:
+  using CNewFileTemplate = StdFileTemplate;
+  using QDStdHeaderVariable = StdHeaderVariable;
+  using QDStdRecordVariable = StdRecordVariable;
+
+  // The flag has no effect: Open says how the file is used.
+  explicit QDStdParkingFile(bool = true) {}
+  virtual ~QDStdParkingFile() = default;
+  QDStdParkingFile(const QDStdParkingFile&) = delete;
+  QDStdParkingFile& operator=(const QDStdParkingFile&) = delete;
+
+  // Makes a file without records, and the folders it needs. An existing file is moved aside.
+  static bool Create(const wchar_t* path, const CNewFileTemplate& header);
+  static bool RenameStdFile(const wchar_t* path) { return MoveAside(path); }
+  // Answers whether there was a file to delete.
+  static bool DeleteFileW(const wchar_t* path);
+
+  // Closes what was open. False, and closed, when there is no such file, its header is damaged or
+  // its records have no date.
+  bool Open(const wchar_t* path, bool read_only);
+  void Close();
+  // Every stored record is on disk already.
+  void Flush() {}
+  bool IsOpen() const { return file_.IsOpen(); }
+  // Whether the record has values that Update() has not stored yet.
+  bool IsDirty() const { return dirty_; }
+
+  // The seconds between two records, -1 when the file doesn't tell.
+  int Period() const;
+  // The place of the date among the record variables.
+  int DateIndex() const { return date_index_; }
+
+  // Whole records, damaged ones among them.
+  int NRecords() const { return count_; }
+  // The dates of the first and last sound records when the file was opened; invalid without any.
+  const QDDateTime& BeginTime() const { return begin_time_; }
+  const QDDateTime& EndTime() const { return end_time_; }
+
+  // Makes a record the current one; values not stored yet are dropped. False for a damaged one.
+  bool GoRecord(int record, bool = true);
+  bool GoFirst() { return GoRecord(0); }
+  bool GoLast() { return GoRecord(count_ - 1); }
+  // The number of a record by its time, or -1. Mode 1 gives the last sound one at or before the
+  // time (of a time before all records, the first), mode 2 the first one at or after it (of a time
+  // after all, the last).
+  int SearchByTime(const QDDateTime& time, int mode);
+
+  // False, and the time invalid, without a date.
+  bool RecordDate(QDDateTime& time) const;
+  uint32_t RecordPhase() const { return 0; }
+
+  // Begins an empty record; false in a read-only file.
+  bool NewRecord();
+  // Stores the record begun with NewRecord(); true once it is on disk, or when it holds nothing.
+  // False, and the file as it was, if it is read-only, the record is not later than EndTime() or
+  // has no date, or the disk fails.
+  bool Update();
+
+ private:
+  void Changed() override { dirty_ = true; }
+  bool FindSpan();
+  QDDateTime TimeOf(int record);
+  int64_t Offset(int record) const;
+
+  DataFile file_;
+  bool read_only_ = true;
+  bool dirty_ = false;
+  int date_index_ = -1;
+  int count_ = 0;
+  int current_ = -1;
+  int first_ = -1;
+  int last_ = -1;
+  QDDateTime begin_time_;
+  QDDateTime end_time_;
+};

@@ -1,0 +1,52 @@
+#include "driversupport/history/std_record.h"
+
+double StdRecord::VarValue(int i) const {
+  if (i < 0 || i >= NVars()) return 0;
+  const StdRecordVariable& variable = RecordVariable(i);
+  const double stored = DecodeStdNumber(record_.data() + variable.offset, variable.word);
+  const StdScale& scale = scales_[i];
+  if (scale.kind == StdScale::kDate) {
+    return DecodeStdDate(static_cast<uint32_t>(static_cast<int64_t>(stored)), layout_.BaseYear());
+  }
+  const double value = stored * scale.factor;
+  return scale.kind == StdScale::kFoldedFactor && value > 1 ? value - 2 : value;
+}
+
+void StdRecord::VarValue(int i, QDValue& value) const {
+  if (i >= 0 && i < NVars()) {
+    const StdRecordVariable& variable = RecordVariable(i);
+    const int type = variable.word & kStdTypeMask;
+    if (type == kStdText || type == kStdSamples) {
+      DecodeStdValue(record_.data() + variable.offset, variable.word, value, layout_.SampleCount());
+      return;
+    }
+  }
+  value.SetNumeric(VarValue(i));
+}
+
+void StdRecord::SetValue(int i, double value) {
+  QDValue number;
+  number.SetNumeric(value);
+  SetValue(i, number);
+}
+
+void StdRecord::SetValue(int i, const QDValue& value) {
+  if (i < 0 || i >= NVars()) return;
+  const StdRecordVariable& variable = RecordVariable(i);
+  uint8_t* bytes = record_.data() + variable.offset;
+  Changed();
+  if (value.IsString() || value.IsComplex()) {
+    EncodeStdValue(value, bytes, variable.word, layout_.SampleCount());
+    return;
+  }
+  const StdScale& scale = scales_[i];
+  double stored = value.Numeric();
+  if (scale.kind == StdScale::kDate) {
+    stored = EncodeStdDate(stored, layout_.BaseYear());
+  } else {
+    stored = scale.inverse != 0 ? stored * scale.inverse : stored / scale.factor;
+  }
+  QDValue number;
+  number.SetNumeric(stored);
+  EncodeStdValue(number, bytes, variable.word, layout_.SampleCount());
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "driversupport/history/std_format.h"
+#include "driversupport/history/std_layout.h"
+#include "driversupport/history/std_scaling.h"
+
+// A header of the STD layout, which tells the variables of each record, and the current record,
+// whose values are read and set in engineering units.
+class StdRecord {
+ public:
+  // Empty when closed.
+  const char* SerialNumber() const { return layout_.Tag(); }
+  const char* Version() const { return layout_.FormatName(); }
+
+  int NHdrVars() const { return static_cast<int>(layout_.Header().size()); }
+  int NVars() const { return static_cast<int>(layout_.Record().size()); }
+  const StdHeaderVariable& HdrVariable(int i) const { return layout_.Header()[i]; }
+  const StdRecordVariable& RecordVariable(int i) const { return layout_.Record()[i]; }
+  // As the header has it, without a scale.
+  void HdrVarValue(int i, QDValue& value) const { value = HdrVariable(i).value; }
+
+  int HdrVarStdCode(int i) const { return HdrVariable(i).word & kStdCodeMask; }
+  int HdrVarStdType(int i) const { return HdrVariable(i).word & kStdTypeMask; }
+  int VarStdCode(int i) const { return RecordVariable(i).word & kStdCodeMask; }
+  int VarStdType(int i) const { return RecordVariable(i).word & kStdTypeMask; }
+  // Places of variables, or -1.
+  int HdrStdCode2HdrIndex(uint16_t code) const { return layout_.HeaderIndex(code); }
+  int StdCode2VarIndex(uint16_t code) const { return layout_.RecordIndex(code); }
+  int StdSample2VarIndex(uint16_t key) const { return layout_.SampleIndex(key); }
+
+  // A value of the current record: a number in engineering units (0 outside the record's
+  // variables), a text or a waveform.
+  double VarValue(int i) const;
+  void VarValue(int i, QDValue& value) const;
+  // Nothing happens outside the record's variables.
+  void SetValue(int i, double value);
+  void SetValue(int i, const QDValue& value);
+
+ protected:
+  StdRecord() = default;
+  ~StdRecord() = default;
+
+  // Called when a value of the record was set.
+  virtual void Changed() = 0;
+
+  StdLayout layout_;
+  std::vector<StdScale> scales_;  // one a record variable
+  std::vector<uint8_t> record_;
+};

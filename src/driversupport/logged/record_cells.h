@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <vector>
+
+#include "support/value.h"
+
+// The values of a group of records, packed by columns: a number takes 8 bytes, and a stretch of a
+// column without values none. Indices are not checked.
+class RecordCells {
+ public:
+  explicit RecordCells(unsigned columns) : columns_(columns) {}
+
+  bool IsValid(uint32_t row, unsigned column) const { return Bits(row, column) != kNothing; }
+  // 0 when there is no number.
+  double Number(uint32_t row, unsigned column) const;
+  // The number 0 when there is nothing.
+  void Get(uint32_t row, unsigned column, QDValue& value) const;
+  // Whether the cell holds something else than a number.
+  const QDValue* Other(uint32_t row, unsigned column) const;
+
+  void Set(uint32_t row, unsigned column, double value);
+  void Set(uint32_t row, unsigned column, const QDValue& value);
+
+ private:
+  static constexpr uint32_t kStretch = 1024;  // rows
+  // Two kinds of NaN that no number has here: nothing, and the place of another value in others_.
+  static constexpr uint64_t kNothing = 0xFFFF'0000'0000'0000;
+  static constexpr uint64_t kOther = 0xFFFE'0000'0000'0000;
+  static bool IsOther(uint64_t bits) { return bits >> 32 == kOther >> 32; }
+
+  uint64_t Bits(uint32_t row, unsigned column) const {
+    const size_t stretch = size_t{row / kStretch} * columns_ + column;
+    if (stretch >= stretches_.size()) return kNothing;
+    const std::vector<uint64_t>& cells = stretches_[stretch];
+    return row % kStretch < cells.size() ? cells[row % kStretch] : kNothing;
+  }
+  uint64_t& Cell(uint32_t row, unsigned column);
+
+  const unsigned columns_;
+  std::vector<std::vector<uint64_t>> stretches_;  // a column's rows, one column after the other
+  std::deque<QDValue> others_;
+};
