@@ -5,7 +5,11 @@
 
 #include <fstream>
 #include <iterator>
+#include <map>
+#include <mutex>
 #include <string>
+
+#include "tools/base64.h"
 
 namespace {
 
@@ -36,4 +40,25 @@ QDString PictureBytes(int number, const char* library) {
   std::ifstream file(path.Text(), std::ios::binary);
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
   return QDString(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+bool EncodedBmpImage(QDString& text, int number) {
+  static std::mutex lock;
+  static std::map<int, QDString> encoded;  // guarded by lock
+  const std::lock_guard guard(lock);
+  QDString& known = encoded[number];
+  if (known.IsEmpty()) {
+    const QDString bytes = PictureBytes(number);
+    EncodeBase64(known, bytes.Text(), bytes.GetLength());
+  }
+  if (known.IsEmpty()) return false;
+  text = known;
+  return true;
+}
+
+bool EncodedBmpImage(QDWString& text, int number) {
+  QDString narrow;
+  if (!EncodedBmpImage(narrow, number)) return false;
+  text.AssignWidened(narrow);
+  return true;
 }

@@ -10,3 +10,8 @@
 QDString PictureFile(int number, const char* library = "", int scale = 1);
 // The bytes of that file; empty when there is none.
 QDString PictureBytes(int number, const char* library = "");
+
+// The Base64 text of a picture, as documents carry it; transparent around its shape. False when
+// there is none of that number. Any thread; each picture is read and encoded once.
+bool EncodedBmpImage(QDString& text, int number);
+bool EncodedBmpImage(QDWString& text, int number);

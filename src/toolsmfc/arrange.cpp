@@ -2,6 +2,7 @@
 
 #include "platform/ui/controls.h"
 #include "platform/ui/item_controls.h"
+#include "toolsmfc/hyperlink.h"
 
 namespace ui {
 
@@ -64,6 +65,9 @@ struct Builder {
     const CWnd* item = window.GetDlgItem(id);
     const int line = QDLayout::charHeight;
     if (dynamic_cast<const CStatic*>(item)) return {line, false};
+    if (const auto* link = dynamic_cast<const QDHyperlink*>(item)) {
+      return {link->ContentHeight() + 6, false};
+    }
     if (const auto* button = dynamic_cast<const CButton*>(item)) {
       return {button->IsBox() ? line + 4 : QDLayout::Size2Pixels(kButtonHeight).cy, false};
     }

@@ -7,7 +7,7 @@
 
 void MaskBitmapColor(CBitmap& bitmap, COLORREF key, COLORREF key_colour, COLORREF other_colour);
 void ReplaceBitmapColor(CBitmap& bitmap, COLORREF key, COLORREF colour);
-// Greys and embosses every pixel that is not of the key colour.
+// Greys every pixel that is not of the key colour.
 void DisableBitmap(CBitmap& bitmap, COLORREF key);
 // Makes them darker by so many percent.
 void ShadeBitmap(CBitmap& bitmap, int percent, COLORREF key);

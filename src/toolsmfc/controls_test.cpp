@@ -91,7 +91,10 @@ TEST(Bitmaps, ChangeColours) {
   EXPECT_EQ(shaded.Pixel(0, 0), RGB(180, 90, 0));
   EXPECT_EQ(shaded.Pixel(2, 0), kMagenta);
   DisableBitmap(bitmap, kMagenta);
-  EXPECT_EQ(bitmap.Pixel(1, 0), RGB(180, 180, 180));
+  const COLORREF grey = bitmap.Pixel(1, 0);
+  EXPECT_EQ(GetRValue(grey), GetBValue(grey));
+  EXPECT_GT(GetRValue(grey), 120);
+  EXPECT_EQ(bitmap.Pixel(2, 0), kMagenta);
 }
 
 TEST(Paths, AreWrittenRelativeToAFile) {

@@ -25,6 +25,7 @@ void QDHyperlink::SetImage(const CBitmap& bitmap, COLORREF key) {
   normal_ = bitmap.WithKey(key);
   hot_ = normal_.Darker(10);
   disabled_ = normal_.Greyed();
+  SetPicture(normal_);
   Invalidate();
 }
 
@@ -80,6 +81,11 @@ bool QDHyperlink::TextFit() const {
   const RECT room = GetClientRect();
   const RECT text = Place().text;
   return room.Contains({text.left, text.top}) && room.Contains({text.right, text.bottom});
+}
+
+int QDHyperlink::ContentHeight() const {
+  const Places places = Place();
+  return places.text.bottom - places.picture.top;
 }
 
 bool QDHyperlink::DrawItem(CDC& dc, const RECT&, const State& state) {

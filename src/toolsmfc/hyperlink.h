@@ -18,6 +18,8 @@ class QDHyperlink : public CButton {
   void ShowText(bool show);
   // Whether the caption fits the control.
   bool TextFit() const;
+  // Of picture and caption, when the control is as wide as now.
+  int ContentHeight() const;
 
   bool DrawItem(CDC& dc, const RECT& content, const State& state) override;
   bool HasFrame() const override { return false; }

@@ -58,6 +58,30 @@ class PushButton : public QPushButton {
   }
 };
 
+// A line around its neighbours, open where the title stands.
+class GroupBox : public QGroupBox {
+ public:
+  using QGroupBox::QGroupBox;
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    constexpr int kIndent = 8;
+    QPainter painter(this);
+    const QFontMetrics metrics = fontMetrics();
+    const int width =
+        title().isEmpty() ? 0 : metrics.size(Qt::TextShowMnemonic, title()).width() + 6;
+    const QRectF frame = QRectF(rect()).adjusted(0.5, metrics.height() / 2 + 0.5, -0.5, -0.5);
+    painter.save();
+    painter.setClipRegion(QRegion(rect()) - QRect(kIndent, 0, width, metrics.height()));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QColor(0xC3, 0xCB, 0xD5));
+    painter.drawRoundedRect(frame, 3, 3);
+    painter.restore();
+    painter.setPen(palette().color(QPalette::WindowText));
+    painter.drawText(QRect(kIndent + 3, 0, width, metrics.height()), Qt::TextShowMnemonic, title());
+  }
+};
+
 // What of `text`, entered by the user between two parts of the field, a field with limits takes.
 QString Taken(const QString& text, int room, bool digits) {
   QString taken;
@@ -134,7 +158,7 @@ void CButton::MakeNative(Native& native, Native* parent, const ui::Control& cont
   QAbstractButton* button = nullptr;
   switch (static_cast<ButtonLook>(control.kind.look)) {
     case ButtonLook::kGroup: {
-      auto* box = new QGroupBox(text, around);
+      auto* box = new GroupBox(text, around);
       box->setAttribute(Qt::WA_TransparentForMouseEvents);
       native.Attach(box);
       return;

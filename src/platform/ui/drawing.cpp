@@ -204,26 +204,10 @@ CBitmap CBitmap::WithKey(COLORREF key) const {
 }
 
 CBitmap CBitmap::Greyed(COLORREF key) const {
-  constexpr QRgb kWhite = qRgb(255, 255, 255);
-  const QRgb kept = Opaque(key);
-  CBitmap grey = Changed(*this, [&](QRgb pixel) {
-    if (pixel == kept || pixel == kWhite) return pixel;
-    const int value = std::min((qRed(pixel) + qGreen(pixel) + qBlue(pixel)) / 3 + 120, 255);
-    return qRgba(value, value, value, qAlpha(pixel));
+  return Changed(*this, [kept = Opaque(key)](QRgb pixel) {
+    const int grey = std::min(130 + qGray(pixel) / 2, 255);
+    return pixel == kept ? pixel : qRgba(grey, grey, grey, qAlpha(pixel));
   });
-  if (grey.IsEmpty()) return grey;
-  // White becomes grey with a white edge above and to its right.
-  QImage& image = grey.image_->image;
-  for (int y = 0; y < image.height(); ++y) {
-    for (int x = image.width() - 1; x >= 0; --x) {
-      if (image.pixel(x, y) != kWhite) continue;
-      image.setPixel(x, y, qRgb(205, 205, 205));
-      if (y > 0 && x + 1 < image.width() && qAlpha(image.pixel(x + 1, y - 1)) == 255) {
-        image.setPixel(x + 1, y - 1, kWhite);
-      }
-    }
-  }
-  return grey;
 }
 
 CBitmap CBitmap::Darker(int percent, COLORREF key) const {

@@ -60,7 +60,7 @@ class CBitmap {
                  COLORREF behind = kMagenta);
   // The same picture with the pixels of exactly that colour transparent.
   CBitmap WithKey(COLORREF key) const;
-  // Light grey and embossed, as a picture on something disabled. Pixels of the key colour stay.
+  // Light grey, as a picture on something disabled. Pixels of the key colour stay.
   CBitmap Greyed(COLORREF key = kMagenta) const;
   // Red, green and blue less by so many percent.
   CBitmap Darker(int percent, COLORREF key = kMagenta) const;

@@ -1,13 +1,13 @@
 #include "platform/ui/message_box.h"
 
 #include <QtGui/QFontMetrics>
-#include <QtWidgets/QApplication>
-#include <QtWidgets/QStyle>
+#include <QtWidgets/QLabel>
 
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/native.h"
 #include "tools/string_table.h"
+#include "tools/text_id.h"
 
 namespace {
 
@@ -19,11 +19,11 @@ struct Button {
   int text_id;
   const wchar_t* text;  // while the language table has none
 };
-constexpr Button kOk{IDOK, 311, L"OK"};
-constexpr Button kCancel{IDCANCEL, 312, L"Cancel"};
-constexpr Button kYes{IDYES, 60001, L"&Yes"};
-constexpr Button kNo{IDNO, 60002, L"&No"};
-constexpr Button kRetry{IDRETRY, 60003, L"&Retry"};
+constexpr Button kOk{IDOK, 311_text, L"OK"};
+constexpr Button kCancel{IDCANCEL, 312_text, L"Cancel"};
+constexpr Button kYes{IDYES, 60001_text, L"&Yes"};
+constexpr Button kNo{IDNO, 60002_text, L"&No"};
+constexpr Button kRetry{IDRETRY, 60003_text, L"&Retry"};
 
 std::vector<Button> ButtonsOf(UINT type) {
   switch (type & 0xF) {
@@ -52,18 +52,18 @@ class MessageDialog : public CDialog {
   bool OnInitDialog() override {
     SetWindowText(ui::ProgramName());
     constexpr int kMargin = 16;
-    const QPixmap icon = Icon();
-    const int text_left = icon.isNull() ? kMargin : kMargin + 32 + kMargin;
+    const CBitmap icon = Icon();
+    const int text_left = icon.IsEmpty() ? kMargin : kMargin + 32 + kMargin;
     const QFontMetrics metrics(ui::ToQt(CFont()));
     const QRect needed = metrics.boundingRect({0, 0, 420, 4000}, Qt::TextWordWrap, ui::ToQt(text_));
     const int button_width = 84;
     const int row = static_cast<int>(buttons_.size()) * (button_width + 8) - 8;
     const int width = std::max({text_left + needed.width() + 2 + kMargin, row + 2 * kMargin, 220});
-    const int height = std::max(needed.height(), icon.isNull() ? 0 : 32);
-    if (!icon.isNull()) {
+    const int height = std::max(needed.height(), icon.IsEmpty() ? 0 : 32);
+    if (!icon.IsEmpty()) {
       icon_.CreateChild(this, {kIconId, ui::kPicture},
                         {kMargin, kMargin, kMargin + 32, kMargin + 32});
-      icon_.SetBitmap(ui::FromQt(icon.toImage()));
+      icon_.SetBitmap(icon);
     }
     label_.CreateChild(this, {kTextId, ui::kLabel, text_.Text()},
                        {text_left, kMargin, width - kMargin + 2, kMargin + height});
@@ -95,25 +95,11 @@ class MessageDialog : public CDialog {
  private:
   void OnAnswer(int id) { id == IDCANCEL ? OnCancel() : EndDialog(id); }
 
-  QPixmap Icon() const {
-    QStyle::StandardPixmap which;
-    switch (type_ & 0xF0) {
-      case MB_ICONERROR:
-        which = QStyle::SP_MessageBoxCritical;
-        break;
-      case MB_ICONQUESTION:
-        which = QStyle::SP_MessageBoxQuestion;
-        break;
-      case MB_ICONWARNING:
-        which = QStyle::SP_MessageBoxWarning;
-        break;
-      case MB_ICONINFORMATION:
-        which = QStyle::SP_MessageBoxInformation;
-        break;
-      default:
-        return {};
-    }
-    return QApplication::style()->standardIcon(which).pixmap(32, 32);
+  // One for each MB_ICON flag, from MB_ICONERROR on.
+  CBitmap Icon() const {
+    constexpr int kFirstIcon = 60010;
+    const int which = static_cast<int>(type_ >> 4 & 0xF);
+    return which ? CBitmap::Load(kFirstIcon + which - 1) : CBitmap();
   }
 
   QDWString text_;

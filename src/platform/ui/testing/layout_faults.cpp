@@ -3,6 +3,7 @@
 #include <QtWidgets/QGroupBox>
 #include <QtWidgets/QLabel>
 
+#include "platform/ui/controls.h"
 #include "platform/ui/native.h"
 #include "platform/ui/testing/script.h"
 
@@ -42,9 +43,13 @@ QSize TextRoom(const QWidget* widget) {
   if (const auto* button = qobject_cast<const QAbstractButton*>(widget)) {
     if (button->text().isEmpty()) return {};
     const QSize text = metrics.size(Qt::TextShowMnemonic, button->text());
+    const QSize icon = button->icon().isNull() ? QSize(0, 0) : button->iconSize();
+    const auto* owner = dynamic_cast<const CButton*>(Native::Of(widget)->owner);
+    if (!owner->HasFrame()) {  // a link: the picture stands above its caption
+      return {icon.width(), icon.height() + text.height()};
+    }
     const int mark = button->isCheckable() ? 20 : 8;
-    const int icon = button->icon().isNull() ? 0 : button->iconSize().width() + 4;
-    return {text.width() + mark + icon, text.height()};
+    return {text.width() + mark + (icon.width() ? icon.width() + 4 : 0), text.height()};
   }
   return {};
 }

@@ -72,6 +72,17 @@ void ClickAt(QWidget* widget, QPoint at) {
   SendMouse(target, QEvent::MouseButtonRelease, at);
 }
 
+// With MERIDANE_PICTURES naming a folder, a run leaves a picture there of every window that it met.
+void KeepPicture(QWidget& window) {
+  static int count = 0;
+  const QString folder = qEnvironmentVariable("MERIDANE_PICTURES");
+  if (folder.isEmpty()) return;
+  window.grab().save(QStringLiteral("%1/%2 %3.png")
+                         .arg(folder)
+                         .arg(++count, 3, 10, QLatin1Char('0'))
+                         .arg(window.windowTitle().remove('/')));
+}
+
 class ApplicationForTests : public testing::Environment {
  public:
   void SetUp() override {
@@ -281,6 +292,7 @@ struct Script::Inner {
       deadline.setRemainingTime(limit);
       User user(*modal.window);
       at_work.push_back(met);
+      KeepPicture(*met);
       step.deeds(user);
       at_work.pop_back();
       deadline.setRemainingTime(limit);
