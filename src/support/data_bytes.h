@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -19,6 +20,17 @@ inline void PutBig16(uint8_t* bytes, uint32_t value) {
 inline void PutBig32(uint8_t* bytes, uint32_t value) {
   PutBig16(bytes, value >> 16);
   PutBig16(bytes + 2, value);
+}
+
+// The one number that is stored with its last byte first.
+inline void PutLittleDouble(uint8_t* bytes, double value) {
+  const uint64_t bits = std::bit_cast<uint64_t>(value);
+  for (int i = 0; i < 8; ++i) bytes[i] = static_cast<uint8_t>(bits >> 8 * i);
+}
+inline double GetLittleDouble(const uint8_t* bytes) {
+  uint64_t bits = 0;
+  for (int i = 8; i-- > 0;) bits = bits << 8 | bytes[i];
+  return std::bit_cast<double>(bits);
 }
 
 // The check byte of the bytes before it: their sum and this one make 0xFF.

@@ -23,10 +23,9 @@ uint32_t PackStdDate(const QDDateTime& time, int base_year) {
 }
 
 QDDateTime UnpackStdDate(uint32_t packed, int base_year) {
-  const int month = packed >> 22 & 0x0F, day = packed >> 17 & 0x1F, hour = packed >> 12 & 0x1F;
-  const int minute = packed >> 6 & 0x3F, second = packed & 0x3F;
-  if (hour > 23 || minute > 59 || second > 59) return {};
-  return QDDateTime(static_cast<int>(packed >> 26) + base_year, month, day, hour, minute, second, 0,
+  if (!IsStdDate(packed)) return {};
+  return QDDateTime(static_cast<int>(packed >> 26) + base_year, packed >> 22 & 0x0F,
+                    packed >> 17 & 0x1F, packed >> 12 & 0x1F, packed >> 6 & 0x3F, packed & 0x3F, 0,
                     0);
 }
 

@@ -9,6 +9,8 @@ constexpr int kSecondsADay = 86400;
 constexpr int kMonth = 31 * kSecondsADay;
 constexpr int kWeek = 7 * kSecondsADay;
 constexpr int kMonthDays[12] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+// The days of a common year before each month.
+constexpr int kDaysBefore[12] = {0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334};
 
 // Days since 1999-01-01 of the first day of a year, which is counted from 1999.
 constexpr int FirstDayOfYear(int years) { return 365 * years + (years + 2) / 4; }
@@ -99,8 +101,9 @@ void QDDateTime::SetDateTime(int year, int month, int day, int hour, int minute,
                              int millisecond, int microsecond) {
   Invalidate();
   if (year < kFirstYear || year > 2135 || month < 1 || month > 12 || day < 1 || day > 31) return;
-  int64_t days = FirstDayOfYear(year - kFirstYear) + day - 1;
-  for (int m = 1; m < month; ++m) days += DaysInMonth(m, year);
+  const int leap_day = month > 2 && year % 4 == 0 ? 1 : 0;
+  const int64_t days =
+      FirstDayOfYear(year - kFirstYear) + kDaysBefore[month - 1] + leap_day + day - 1;
   QDDateTimeSpan fraction(0, 0, 0, 0, millisecond, microsecond);
   const int64_t seconds =
       ((days * 24 + hour) * 60 + minute) * 60 + second + int64_t{fraction.seconds_};

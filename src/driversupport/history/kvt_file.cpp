@@ -26,7 +26,7 @@ uint8_t QDKvtFile::RecordContract() const { return Byte(VarValue(contract_index_
 uint8_t QDKvtFile::RecordTariff() const { return Byte(VarValue(tariff_index_)); }
 
 bool QDKvtFile::RecordDate(QDDateTime& time) const {
-  time = HasDate() ? UnpackStdDate(PackedDate(), base_year_) : QDDateTime();
+  time = UnpackStdDate(PackedDate(), base_year_);
   return time.Valid();
 }
 

@@ -47,9 +47,9 @@ uint32_t QDStdFile::RecordPhase() const {
 }
 
 bool QDStdFile::RecordDate(QDDateTime& time) const {
-  time = HasDate() ? UnpackStdDate(PackedDate(), base_year_) : QDDateTime();
+  time = UnpackStdDate(PackedDate(), base_year_);
   if (!time.Valid()) return false;
-  time += QDDateTimeSpan(0, 0, 0, 0, static_cast<int>(RecordMSecond()), 0);
+  time = QDDateTime::FromSeconds(time.Seconds(), static_cast<int>(RecordMSecond()) * 1000);
   return true;
 }
 

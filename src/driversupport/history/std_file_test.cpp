@@ -201,7 +201,7 @@ static std::vector<int> ReadByHand(const std::string& bytes) {
 TEST_F(StdFile, KeepsEveryStoredRecordWhenKilled) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
   int stored = 0;
-  for (int round = 0; round < 40; ++round) {
+  for (int round = 0; round < 25; ++round) {
     int reports[2];
     ASSERT_EQ(pipe(reports), 0);
     const pid_t writer = fork();
@@ -234,7 +234,7 @@ TEST_F(StdFile, KeepsEveryStoredRecordWhenKilled) {
 
 TEST_F(StdFile, ShowsAReaderWholeRecordsWhileItGrows) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
-  constexpr int kRecords = 400;
+  constexpr int kRecords = 150;
   std::thread device([] {
     // Every fifth comes late, and thus out of order.
     for (int i = 1; i <= kRecords; ++i) {

@@ -14,17 +14,6 @@ int64_t Truncate(double value) {
   return value > -kLimit && value < kLimit ? static_cast<int64_t>(value) : 0;
 }
 
-void PutDouble(uint8_t* bytes, double value) {
-  const uint64_t bits = std::bit_cast<uint64_t>(value);
-  for (int i = 0; i < 8; ++i) bytes[i] = static_cast<uint8_t>(bits >> 8 * i);
-}
-
-double GetDouble(const uint8_t* bytes) {
-  uint64_t bits = 0;
-  for (int i = 8; i-- > 0;) bits = bits << 8 | bytes[i];
-  return std::bit_cast<double>(bits);
-}
-
 void PutSamples(uint8_t* bytes, int size, const QDValue& value) {
   std::fill_n(bytes, size, 0);
   const QDValueComplex* complex = value.Complex();
@@ -92,7 +81,7 @@ bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sam
       PutBig16(bytes, whole);
       return true;
     case kStdDouble:
-      PutDouble(bytes, number);
+      PutLittleDouble(bytes, number);
       return true;
     case kStdThousandths:
       PutBig32(bytes, whole);
@@ -106,30 +95,6 @@ bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sam
       return true;
   }
   return false;
-}
-
-double DecodeStdNumber(const uint8_t* bytes, uint16_t word) {
-  switch (word & kStdTypeMask) {
-    case kStdSigned32:
-    case kStdWrapped32:
-      return static_cast<int32_t>(GetBig32(bytes));
-    case kStdUnsigned32:
-      return GetBig32(bytes);
-    case kStdSigned8:
-      return static_cast<int8_t>(*bytes);
-    case kStdUnsigned8:
-      return *bytes;
-    case kStdSigned16:
-      return static_cast<int16_t>(GetBig16(bytes));
-    case kStdUnsigned16:
-      return GetBig16(bytes);
-    case kStdDouble:
-      return GetDouble(bytes);
-    case kStdThousandths:
-      return static_cast<int32_t>(GetBig32(bytes)) +
-             static_cast<int32_t>(GetBig32(bytes + 4)) / 1000.0;
-  }
-  return 0;
 }
 
 bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "support/data_bytes.h"
 #include "support/packed_date.h"
 #include "support/value.h"
 
@@ -44,4 +45,26 @@ int StdValueSize(uint16_t word, int sample_count);
 bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sample_count);
 bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count);
 // The same of a number alone; 0 for other types.
-double DecodeStdNumber(const uint8_t* bytes, uint16_t word);
+inline double DecodeStdNumber(const uint8_t* bytes, uint16_t word) {
+  switch (word & kStdTypeMask) {
+    case kStdSigned32:
+    case kStdWrapped32:
+      return static_cast<int32_t>(GetBig32(bytes));
+    case kStdUnsigned32:
+      return GetBig32(bytes);
+    case kStdSigned8:
+      return static_cast<int8_t>(*bytes);
+    case kStdUnsigned8:
+      return *bytes;
+    case kStdSigned16:
+      return static_cast<int16_t>(GetBig16(bytes));
+    case kStdUnsigned16:
+      return GetBig16(bytes);
+    case kStdDouble:
+      return GetLittleDouble(bytes);
+    case kStdThousandths:
+      return static_cast<int32_t>(GetBig32(bytes)) +
+             static_cast<int32_t>(GetBig32(bytes + 4)) / 1000.0;
+  }
+  return 0;
+}

@@ -1,17 +1,5 @@
 #include "driversupport/history/std_record.h"
 
-double StdRecord::VarValue(int i) const {
-  if (i < 0 || i >= NVars()) return 0;
-  const StdRecordVariable& variable = RecordVariable(i);
-  const double stored = DecodeStdNumber(record_.data() + variable.offset, variable.word);
-  const StdScale& scale = scales_[i];
-  if (scale.kind == StdScale::kDate) {
-    return DecodeStdDate(static_cast<uint32_t>(static_cast<int64_t>(stored)), layout_.BaseYear());
-  }
-  const double value = stored * scale.factor;
-  return scale.kind == StdScale::kFoldedFactor && value > 1 ? value - 2 : value;
-}
-
 void StdRecord::VarValue(int i, QDValue& value) const {
   if (i >= 0 && i < NVars()) {
     const StdRecordVariable& variable = RecordVariable(i);

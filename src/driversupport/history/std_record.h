@@ -30,7 +30,17 @@ class StdRecord {
 
   // A value of the current record: a number in engineering units (0 outside the record's
   // variables), a text or a waveform.
-  double VarValue(int i) const;
+  double VarValue(int i) const {
+    if (i < 0 || i >= NVars()) return 0;
+    const StdRecordVariable& variable = RecordVariable(i);
+    const StdScale& scale = scales_[i];
+    const double stored = DecodeStdNumber(record_.data() + variable.offset, variable.word);
+    if (scale.kind == StdScale::kDate) {
+      return DecodeStdDate(static_cast<uint32_t>(static_cast<int64_t>(stored)), layout_.BaseYear());
+    }
+    const double value = stored * scale.factor;
+    return scale.kind == StdScale::kFoldedFactor && value > 1 ? value - 2 : value;
+  }
   void VarValue(int i, QDValue& value) const;
   // Nothing happens outside the record's variables.
   void SetValue(int i, double value);

@@ -74,14 +74,7 @@ int64_t StdRecordFile::NextSoundRecord(int64_t offset) {
 }
 
 bool StdRecordFile::HasDate(const uint8_t* record) const {
-  return date_index_ < 0 || UnpackStdDate(PackedDate(record), base_year_).Valid();
-}
-
-uint32_t StdRecordFile::PackedDate(const uint8_t* record) const {
-  if (date_index_ < 0) return 0;
-  const StdRecordVariable& date = RecordVariable(date_index_);
-  return static_cast<uint32_t>(
-      static_cast<int64_t>(DecodeStdNumber(record + date.offset, date.word)));
+  return date_index_ < 0 || IsStdDate(PackedDate(record));
 }
 
 bool StdRecordFile::RecordBytes(std::vector<uint8_t>& bytes) {

@@ -45,7 +45,12 @@ class StdRecordFile : public IndexedFile, public StdRecord {
 
  private:
   void Changed() override { dirty_ = true; }
-  uint32_t PackedDate(const uint8_t* record) const;
+  uint32_t PackedDate(const uint8_t* record) const {
+    if (date_index_ < 0) return 0;
+    const StdRecordVariable& date = RecordVariable(date_index_);
+    return static_cast<uint32_t>(
+        static_cast<int64_t>(DecodeStdNumber(record + date.offset, date.word)));
+  }
   bool HasDate(const uint8_t* record) const;
   int StoredExtraSize(const uint8_t* record) const;
   int64_t NextSoundRecord(int64_t offset);
