@@ -204,6 +204,12 @@ void QDDateTime::AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* or
   microseconds_ = 0;
 }
 
+QDDateTime QDDateTime::PeriodEnd(const QDDateTimeSpan& span) const {
+  const Period period = PeriodOf(span);
+  if (period == kSeconds) return *this + span;
+  return NextPeriodStart(PeriodStart(UTC2LTC(), period), period).LTC2UTC();
+}
+
 void QDDateTime::AdjustToEndPeriod(const QDDateTimeSpan& span) {
   if (!Valid() || span.TotalSeconds() <= 0) return;
   const Period period = PeriodOf(span);

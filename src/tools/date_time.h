@@ -180,6 +180,8 @@ class QDDateTime {
   // else from 1999-01-01. A span of 0 or less changes nothing, and an
   // invalid time stays invalid.
   void AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* origin = nullptr);
+  // Where the period ends that begins at this UTC time.
+  QDDateTime PeriodEnd(const QDDateTimeSpan& span) const;
   // Moves on to the start of the next period, unless a period starts here. The same spans, but in
   // the fields as they are stored, without a change of zone.
   void AdjustToEndPeriod(const QDDateTimeSpan& span);
