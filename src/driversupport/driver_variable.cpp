@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "tools/numbers.h"
@@ -68,6 +69,8 @@ bool QDDriverVariable::Lock() {
 bool QDDriverVariable::AcceptsFilter(const QDWString& filter, const QDWString& parameter) {
   tagSVariableInfo info;
   if (!Info(info) || !(info.flags & kFlagDiscriminable)) return false;
+  // The name may come from a web request.
+  if (!SafeName(filter)) return false;
   QDWString path = QDMeridaneSetup::Get().CfgPath();
   (path += filter) += L"I";
   XmlDocument index;

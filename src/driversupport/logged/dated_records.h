@@ -39,6 +39,7 @@ class DatedRecords {
     auto operator<=>(const Iterator& other) const { return place_ <=> other.place_; }
 
    private:
+    friend DatedRecords;
     const DatedRecords* records_;
     int place_;
   };
@@ -57,10 +58,23 @@ class DatedRecords {
     return {*cells_, time, row};
   }
 
-  // Selects the records from `from` on and before `to`.
+  // The records from `from` on and before `to`, selected or not.
+  struct Part {
+    Iterator first, last;
+    Iterator begin() const { return first; }
+    Iterator end() const { return last; }
+    bool IsEmpty() const { return first == last; }
+  };
+  Part Between(const QDDateTime& from, const QDDateTime& to) const {
+    const int first = dates_.FirstNotBefore(from);
+    return {{*this, first}, {*this, std::max(first, dates_.FirstNotBefore(to))}};
+  }
+
+  // Selects them.
   void SelectData(const QDDateTime& from, const QDDateTime& to) {
-    begin_ = dates_.FirstNotBefore(from);
-    end_ = std::max(begin_, dates_.FirstNotBefore(to));
+    const Part part = Between(from, to);
+    begin_ = part.first.place_;
+    end_ = part.last.place_;
   }
   void ResetBeginEnd() {
     begin_ = 0;

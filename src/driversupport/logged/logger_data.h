@@ -42,6 +42,8 @@ class QDLoggerData {
     // The number, 0 when there is none.
     double Value(int i) const { return cells_->Number(row_, i); }
     void Value(int i, QDValue& value) const { cells_->Get(row_, i, value); }
+    // The value where it lies, if it is no number; else null.
+    const QDValue* OtherValue(int i) const { return cells_->Other(row_, i); }
 
     void SetValue(int i, double value) { cells_->Set(row_, i, value); }
     void SetValue(int i, const QDValue& value) { cells_->Set(row_, i, value); }

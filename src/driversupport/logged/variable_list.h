@@ -35,22 +35,11 @@ class QDVariableList {
   std::unique_ptr<QDVariable> Delete(Variables::iterator position);
   void DeleteAll() { variables_.clear(); }
 
-  // The drivers of the bound variables that `wanted` accepts, each once, in order of the list.
-  template <typename Wanted>
-  std::vector<QDDriver*> Drivers(Wanted wanted) const;
+  // The drivers of the bound variables, each once, in order of the list; on demand without those
+  // that are only asked for by tariff.
+  enum Filtered { kWithoutFiltered = 0, kWithFiltered = 1 };
+  std::vector<QDDriver*> Drivers(Filtered filtered) const;
 
  private:
   Variables variables_;
 };
-
-template <typename Wanted>
-std::vector<QDDriver*> QDVariableList::Drivers(Wanted wanted) const {
-  std::vector<QDDriver*> drivers;
-  for (const auto& variable : variables_) {
-    const auto* of_driver = dynamic_cast<const QDDriverVariable*>(variable.get());
-    QDDriver* driver = of_driver && wanted(*of_driver) ? of_driver->Driver() : nullptr;
-    const auto same = [driver](QDDriver* d) { return wcscmp(d->Id(), driver->Id()) == 0; };
-    if (driver && std::none_of(drivers.begin(), drivers.end(), same)) drivers.push_back(driver);
-  }
-  return drivers;
-}

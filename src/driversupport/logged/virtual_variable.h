@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/driver_variable.h"
+#include "support/value.h"
 
 // A variable that is known from history files alone: it has a description and no live value.
 class QDVirtualVariable : public QDVariable {

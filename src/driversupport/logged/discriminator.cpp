@@ -1,0 +1,77 @@
+#include "driversupport/logged/discriminator.h"
+
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+
+namespace {
+
+// Hours and minutes, "07:30": the first and the last two characters.
+int MinuteOfDay(const QDWString& time) { return ReadInt(time.Left(2)) * 60 + ReadInt(time.Right(2)); }
+
+}  // namespace
+
+TariffDiscriminator::TariffDiscriminator(const wchar_t* file_name) : file_name_(file_name) {
+  // The name may come from a web request.
+  if (!SafeName(file_name)) return;
+  QDWString path = QDMeridaneSetup::Get().CfgPath();
+  path += file_name;
+  XmlDocument document;
+  if (!document.Load(path)) return;
+  const XmlDocument& file = document;
+  const auto* hour_types = file.Node(L"hourTypes");
+  const auto* days = file.Node(L"dayTypes");
+  if (!hour_types || !days) return;
+  ReadDayTypes(*days, *hour_types);
+  if (const auto* calendar = file.Node(L"calendar")) ReadCalendar(*calendar);
+}
+
+void TariffDiscriminator::ReadDayTypes(const XmlDocument::XmlNode& days,
+                                       const XmlDocument::XmlNode& hour_types) {
+  for (const auto* day : days.Childs()) {
+    DayType type{day->Value(L"id"), {}};
+    if (type.id.IsEmpty() || day->Value(L"name").IsEmpty()) continue;
+    for (const auto* slot : day->Childs()) {
+      if (slot->Tag() != L"slot") continue;
+      const auto* hour = hour_types.NodeV(L"hour?id=%s?", slot->Value(L"id").Text());
+      if (!hour) continue;
+      type.slots.push_back({MinuteOfDay(slot->Value(L"from")), MinuteOfDay(slot->Value(L"to")),
+                            hour->Value(L"name")});
+    }
+    day_types_.push_back(std::move(type));
+  }
+}
+
+void TariffDiscriminator::ReadCalendar(const XmlDocument::XmlNode& calendar) {
+  for (const auto* node : calendar.Childs()) {
+    const int year = ReadInt(node->Value(L"year"));
+    // Of two calendars for a year, the first counts.
+    if (year < 1999 || year > 2135 || years_.contains(year)) continue;
+    Calendar& days = years_[year];
+    for (int month = 0; month < 12; ++month) {
+      const auto* month_node = node->NodeV(L"month%d", month + 1);
+      for (int day = 0; day < 31; ++day) {
+        const auto* day_node = month_node ? month_node->NodeV(L"day%d", day + 1) : nullptr;
+        const QDWString id = day_node ? day_node->Value() : QDWString();
+        const auto type = std::find_if(day_types_.begin(), day_types_.end(),
+                                       [&id](const DayType& t) { return t.id == id; });
+        days[month][day] = type == day_types_.end() ? -1 : int(type - day_types_.begin());
+      }
+    }
+  }
+}
+
+TariffDiscriminator::Hours TariffDiscriminator::At(const QDDateTime& time) const {
+  // Without a type, nothing is known of the time around.
+  const Hours none{time, time, L""};
+  const auto year = years_.find(time.Year());
+  const int type = year == years_.end() ? -1 : year->second[time.Month() - 1][time.Day() - 1];
+  if (type < 0) return none;
+  const int minute = time.Hour() * 60 + time.Minute();
+  const QDDateTime midnight = QDDateTime::FromSeconds(time.Seconds() / 86400 * 86400);
+  for (const Slot& slot : day_types_[type].slots) {
+    if (minute < slot.from || minute >= slot.to) continue;
+    return {midnight + QDDateTimeSpan(0, 0, slot.from, 0, 0, 0),
+            midnight + QDDateTimeSpan(0, 0, slot.to, 0, 0, 0), slot.type};
+  }
+  return none;
+}

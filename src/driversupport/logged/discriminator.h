@@ -1,0 +1,41 @@
+#pragma once
+
+#include "tools/date_time.h"
+#include "tools/xml_document.h"
+
+// A tariff discriminator's file: which type of hour it is, at each time of each day of its
+// calendar.
+class TariffDiscriminator {
+ public:
+  // The file of that name in the configuration folder. One that is missing or damaged knows no
+  // hour.
+  explicit TariffDiscriminator(const wchar_t* file_name);
+
+  const QDWString& FileName() const { return file_name_; }
+
+  // A stretch of local time without a change of the hour's type; empty where no type is given.
+  struct Hours {
+    QDDateTime from, to;
+    QDWString type;
+  };
+  Hours At(const QDDateTime& local_time) const;
+
+ private:
+  struct Slot {
+    int from, to;  // minutes of the day
+    QDWString type;
+  };
+  struct DayType {
+    QDWString id;
+    std::vector<Slot> slots;
+  };
+  // The place of the type among day_types_, by month and day; -1 for none.
+  using Calendar = std::array<std::array<int, 31>, 12>;
+
+  void ReadDayTypes(const XmlDocument::XmlNode& days, const XmlDocument::XmlNode& hour_types);
+  void ReadCalendar(const XmlDocument::XmlNode& calendar);
+
+  QDWString file_name_;
+  std::vector<DayType> day_types_;
+  std::map<int, Calendar> years_;
+};

@@ -1,0 +1,125 @@
+#include "driversupport/logged/logger_data.h"
+
+#include "driversupport/logged/logger_data_discriminator.h"
+#include "driversupport/logged/resampling.h"
+
+namespace {
+
+// Longer than any period: none is known yet.
+constexpr QDDateTimeSpan kNoPeriod{0, 0, 0, 0x7FFFFFFF, 0, 0};
+
+}  // namespace
+
+struct QDLoggerData::Summary {
+  Summary(const QDLoggerInfo* info, const QDDateTime& time)
+      : group(info), record(group.NewRecord(time)) {}
+
+  QDDateTime from, to;
+  CRecordGroup group;
+  CDataRecord record;
+};
+
+QDDateTimeSpan QDLoggerData::CRecordGroup::MinIntersampleTime() const {
+  QDDateTimeSpan shortest = period_;
+  QDDateTime previous;
+  for (const CDataRecord& record : *this) {
+    if (previous.Valid()) shortest = std::min(shortest, record.Time() - previous);
+    previous = record.Time();
+  }
+  return shortest;
+}
+
+QDLoggerData::QDLoggerData() { groups_.push_back(std::make_unique<CRecordGroup>(&info_)); }
+
+QDLoggerData::~QDLoggerData() = default;
+
+void QDLoggerData::Setup(const QDLoggerInfo& info) {
+  info_ = info;
+  ResetRecords();
+  info_.Lock();
+}
+
+bool QDLoggerData::Load(const QDDateTime& from, const QDDateTime& to) {
+  bool loaded = true;
+  try {
+    QDLoggerDataDiscriminator by_tariff;
+    bool has_filtered = false;
+    for (auto variable = info_.VarsBegin(); variable != info_.VarsEnd(); ++variable) {
+      if ((*variable)->Flags() & 1) has_filtered |= by_tariff.AddVariable((*variable)->Name());
+    }
+    for (QDDriver* driver : info_.Drivers(QDLoggerInfo::kWithoutFiltered)) {
+      loaded = driver->Load(*this, from, to) && loaded;
+    }
+    if (has_filtered) loaded = by_tariff.Load(*this, from, to) && loaded;
+  } catch (const std::exception&) {  // no memory for so much
+    loaded = false;
+  }
+  return loaded;
+}
+
+bool QDLoggerData::SelectData(const QDDateTime& from, const QDDateTime& to) {
+  const bool loaded = window_.Select(from, to, [this](const auto& begin, const auto& end) {
+    ClearRecordGroups();
+    return Load(begin, end);
+  });
+  Base().SelectData(window_.loaded_from, window_.loaded_to);
+  return loaded;
+}
+
+QDLoggerData::CRecordGroup& QDLoggerData::RecordGroup(const QDDateTimeSpan& period) {
+  if (period <= Period()) return Base();
+  for (const auto& group : groups_) {
+    if (group->Period() == period) return *group;
+  }
+  Base().ResetBeginEnd();
+  groups_.push_back(std::make_unique<CRecordGroup>(Base(), period, &window_.selected_from));
+  return *groups_.back();
+}
+
+QDLoggerData::CDataRecord* QDLoggerData::DataRecord(const QDDateTime& from, const QDDateTime& to) {
+  if (summary_ && summary_->from == from && summary_->to == to) return &summary_->record;
+  summary_.reset();
+  const auto records = Base().Between(from, to);
+  VariableSummaries summaries;
+  if (records.IsEmpty() || !summaries.Setup(info_, VariableSummaries::kAddDiscrete)) return nullptr;
+  for (const CDataRecord& record : records) summaries.Add(record);
+  summary_ = std::make_unique<Summary>(&info_, records.begin()->Time());
+  summary_->from = from;
+  summary_->to = to;
+  summaries.Store(summary_->record);
+  return &summary_->record;
+}
+
+void QDLoggerData::SetPeriod(const QDDateTimeSpan& period) {
+  if (period < Period()) Base().period_ = period;
+}
+
+void QDLoggerData::GetMargins(QDDateTime& from, QDDateTime& to) const {
+  from = window_.loaded_from;
+  to = window_.loaded_to;
+}
+
+void QDLoggerData::GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
+  from = window_.selected_from;
+  to = window_.selected_to;
+}
+
+void QDLoggerData::UpdateSelectedMargins(const QDDateTime& from, const QDDateTime& to) {
+  const bool any = Base().NRecords() > 0;
+  window_.selected_from = any ? Base().Begin()->Time() : from;
+  window_.selected_to = any ? (Base().End() - 1)->Time() : to;
+}
+
+void QDLoggerData::ResetRecords() {
+  summary_.reset();
+  groups_.clear();
+  groups_.push_back(std::make_unique<CRecordGroup>(&info_));
+  Base().period_ = kNoPeriod;
+  window_.loaded_from.Invalidate();
+  window_.loaded_to.Invalidate();
+}
+
+void QDLoggerData::ClearRecordGroups() {
+  summary_.reset();
+  groups_.resize(1);
+}

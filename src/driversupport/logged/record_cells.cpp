@@ -1,0 +1,57 @@
+#include "driversupport/logged/record_cells.h"
+
+double RecordCells::Number(uint32_t row, unsigned column) const {
+  const uint64_t bits = Bits(row, column);
+  if (bits == kNothing) return 0;
+  return IsOther(bits) ? others_[static_cast<uint32_t>(bits)].Numeric()
+                       : std::bit_cast<double>(bits);
+}
+
+const QDValue* RecordCells::Other(uint32_t row, unsigned column) const {
+  const uint64_t bits = Bits(row, column);
+  return IsOther(bits) ? &others_[static_cast<uint32_t>(bits)] : nullptr;
+}
+
+void RecordCells::Get(uint32_t row, unsigned column, QDValue& value) const {
+  if (const QDValue* other = Other(row, column)) {
+    value = *other;
+  } else {
+    value.SetNumeric(Number(row, column));
+  }
+}
+
+uint64_t& RecordCells::Cell(uint32_t row, unsigned column) {
+  const size_t stretch = size_t{row / kStretch} * columns_ + column;
+  if (stretch >= stretches_.size()) stretches_.resize((row / kStretch + 1) * size_t{columns_});
+  std::vector<uint64_t>& cells = stretches_[stretch];
+  const size_t needed = row % kStretch + 1;
+  if (needed > cells.size()) {
+    // Small sets stay small; from the second stretch on there are many records.
+    if (needed > cells.capacity()) {
+      const size_t grown = std::min<size_t>(std::bit_ceil(needed), kStretch);
+      cells.reserve(row < kStretch ? grown : kStretch);
+    }
+    cells.resize(needed, kNothing);
+  }
+  return cells[needed - 1];
+}
+
+void RecordCells::Set(uint32_t row, unsigned column, double value) {
+  // Files may hold any NaN, also one that means something here.
+  const double number = std::isnan(value) ? std::numeric_limits<double>::quiet_NaN() : value;
+  Cell(row, column) = std::bit_cast<uint64_t>(number);
+}
+
+void RecordCells::Set(uint32_t row, unsigned column, const QDValue& value) {
+  if (value.IsNumeric()) {
+    Set(row, column, value.Numeric());
+    return;
+  }
+  uint64_t& cell = Cell(row, column);
+  if (IsOther(cell)) {
+    others_[static_cast<uint32_t>(cell)] = value;
+  } else {
+    others_.push_back(value);
+    cell = kOther | (others_.size() - 1);
+  }
+}
