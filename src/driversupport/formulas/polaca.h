@@ -1,0 +1,94 @@
+#pragma once
+
+#include <vector>
+
+#include "driversupport/formulas/token.h"
+#include "driversupport/logged/logger_data.h"
+#include "tools/date_time.h"
+#include "tools/xml_document.h"
+
+struct FormulaOperation;
+
+// Named formulas may use each other so deep.
+constexpr size_t kDeepestFormulas = 500;
+
+// A formula in Polish notation: operands first, then what is done with them. A QDEvaluator builds
+// it of the tokens of a text; it is evaluated any number of times, by one thread at a time.
+class QDPolaca {
+ public:
+  QDPolaca() = default;
+  // A copy has the formula, the named formulas and the kinds of variables; the rest is to be set.
+  QDPolaca(const QDPolaca& other) { *this = other; }
+  QDPolaca& operator=(const QDPolaca& other);
+
+  // No formula, and all settings but the period as at first.
+  void Clear();
+  // No formula; the settings stay.
+  void Restart();
+  // Takes the formula's next token, its end included. Always true.
+  bool AddToken(const QDToken& token);
+  // 1 for a condition, 0 for a number, -1 for no formula.
+  int GetType() const;
+
+  // Gives a value and its QDTokenValueType. Returns 0, or a code that QDEvaluator::ErrorMsg
+  // explains. With 62 (provisional) and 40 (undefined names) there is a value, in which 1 stands
+  // for whatever is missing; with any other code `value` is kNoFormulaValue, `type` as it was.
+  int Evaluate(double& value, int& type);
+
+  // What the formula is evaluated with. The caller keeps it alive meanwhile; null takes it away
+  // again. Always true.
+
+  // Elements "formule" with a "name" and a "text", below the root.
+  bool SetFormules(const XmlDocument* formulas);
+  // Times in UTC.
+  bool SetPeriod(const QDDateTime& from, const QDDateTime& to);
+  // The variables have the values of this record, whose places `info` tells, not the present ones.
+  bool SetRecordData(const QDLoggerData::CDataRecord* record, const QDLoggerInfo* info);
+  // Each variable must have one of these QDDriverFlags.
+  bool SetFlags(int flags);
+  // Whether the names of variables may have a tariff filter.
+  void EnableDiscriminators(bool enable) { discriminators_ = enable; }
+
+  // The names that the last evaluation could not resolve, each once. Belongs to this object.
+  const std::vector<QDToken>* GetUndefinedTokens() const { return &undefined_; }
+  // The device variables as they come, repeated ones too.
+  void GetDeviceVariables(std::vector<QDToken>& variables) const;
+  // Whether the formula is one device variable and nothing else.
+  bool IsOnlyOneDeviceVariable() const;
+  // The names of other formulas, each once. Always true.
+  bool GetFormules(std::vector<QDWString>* names) const;
+
+ private:
+  struct Value {
+    double number;
+    int type;  // a QDTokenValueType
+  };
+  // The named formulas that are being evaluated, one for the other.
+  struct Calls {
+    std::vector<const wchar_t*> names;
+    int count = 0;  // of all that were evaluated so far
+  };
+
+  void MoveOperators(int lowest_priority);
+  int IsValidFormule(const QDWString& name, double& value);
+  int IsValidVariableDevice(const QDWString& name, double& value) const;
+  int OutsideDomain(int code, size_t next);
+  void AddUndefined(const QDToken& name);
+  // These two give 0 or the error code.
+  static int CheckOperands(const FormulaOperation& operation, const Value* operands);
+  int Calculate(int type, Value* operands, int& status) const;
+  double PeriodFunction(int type, int& status) const;
+
+  std::vector<QDToken> translation_;
+  std::vector<QDToken> operators_;  // waiting for their operands while the formula is built
+  std::vector<Value> values_;       // of the evaluation
+  std::vector<QDToken> undefined_;
+  const XmlDocument* formulas_ = nullptr;
+  const QDLoggerInfo* info_ = nullptr;
+  const QDLoggerData::CDataRecord* record_ = nullptr;
+  QDDateTime from_;
+  QDDateTime to_;
+  bool discriminators_ = true;
+  int flags_ = -1;
+  Calls* calls_ = nullptr;  // set for the evaluation of a named formula
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "driversupport/driver.h"
+
+// A driver that asks no instrument: calculated and system variables, counters of car parks, events.
+// It is found by a reserved name, which begins with "R$".
+class QDDriverVirtual : public QDDriver {
+  RUNTIME_CLASS_OF(QDDriverVirtual, QDDriver)
+
+  explicit QDDriverVirtual(int variable_count) : QDDriver(variable_count, true) {}
+
+  bool CanLockDriver(const wchar_t* name) override = 0;
+  bool LoadCfg(const XmlNode& node) override = 0;
+  bool SaveCfg(XmlNode& node) override = 0;
+  void OneHzCall(const QDDateTime& now) override = 0;
+
+  // They have no history but what they compute.
+  using QDDriver::Load;
+  bool Load(QDLoggerData&, const QDDateTime&, const QDDateTime&, const wchar_t*) override {
+    return true;
+  }
+  bool Load(QDLoggerData&, const QDDateTime&, const QDDateTime&) override { return true; }
+};
