@@ -37,10 +37,11 @@ class SerialPort {
   // False when the device refuses; what it cannot do it ignores.
   bool SetSettings(const LineSettings& settings);
 
-  // Waits until all bytes are out on the line. False when fewer went.
+  // Waits until all bytes are out on the line. False when fewer went. When the device has gone, as
+  // an adapter that was pulled, this and the calls below close the port.
   bool Write(const BYTE* bytes, int n);
   // Waits for input and takes what is there: the bytes read; 0 when the time was over or the signal
-  // raised; -1 when the device has gone, as an adapter that was pulled.
+  // raised; -1 when the port is closed. Size 0 only waits.
   int Read(BYTE* buffer, int size, WakeSignal::Clock::time_point deadline,
            const WakeSignal& signal);
   void DiscardInput();
