@@ -1,0 +1,222 @@
+#include "driversupport/transactions/modbus_transaction.h"
+
+#include <algorithm>
+
+#include "tools/crc16.h"
+
+namespace {
+
+constexpr int kData = 3;  // data of a reply follow station, function and byte count
+constexpr int kCrcSize = 2;
+constexpr int kExceptionLength = 5;
+constexpr BYTE kExceptionBit = 0x80;
+
+// In front of every Modbus/TCP frame: transaction, protocol and length, two bytes each. The length
+// counts what follows, from the station on.
+constexpr int kTcpHeader = 6;
+constexpr int kTcpLengthAt = 4;
+constexpr int kAcknowledge = 5;
+constexpr int kDeviceBusy = 6;
+
+int Word(const BYTE* at) { return at[0] << 8 | at[1]; }
+
+}  // namespace
+
+// Writes a request into the frame buffer and closes it with its CRC.
+class QDModBusTransaction::Writer {
+ public:
+  Writer(QDModBusTransaction& owner, int station, int function) : owner_(owner) {
+    owner_.Reset();
+    owner_.station_ = station & 0xFF;
+    Byte(station).Byte(function);
+  }
+  Writer& Byte(int value) {
+    return Bytes(1, [value](int) { return value; });
+  }
+  Writer& Word(int value) { return Byte(value >> 8).Byte(value); }
+  Writer& Copy(const BYTE* data, int n) {
+    return Bytes(n, [data](int i) { return data[i]; });
+  }
+  // False, and the transaction idle, when the request did not fit.
+  bool Close() {
+    if (fits_) Word(ComputeCrc(owner_.frame_.data(), length_));
+    if (!fits_) return false;
+    owner_.request_length_ = length_;
+    owner_.state_ = kBusy;
+    return true;
+  }
+
+ private:
+  template <typename Value>
+  Writer& Bytes(int n, Value value) {
+    fits_ = fits_ && n >= 0 && n <= static_cast<int>(owner_.frame_.size()) - length_;
+    for (int i = 0; fits_ && i < n; ++i) {
+      owner_.frame_[length_++] = static_cast<BYTE>(value(i));
+    }
+    return *this;
+  }
+
+  QDModBusTransaction& owner_;
+  int length_ = 0;
+  bool fits_ = true;
+};
+
+int QDModBusTransaction::ComputeCrc(const BYTE* bytes, int n) {
+  QDCRC16 crc;
+  crc.Add(bytes, n);
+  return crc.Value();
+}
+
+void QDModBusTransaction::Reset() {
+  state_ = kIdle;
+  request_length_ = expected_length_ = received_ = skipped_ = 0;
+}
+
+void QDModBusTransaction::Expect(int start, int reply_length) {
+  start_ = start;
+  expected_length_ = reply_length;
+}
+
+void QDModBusTransaction::ReadRegisters(int station, int start, int count, int function) {
+  Writer(*this, station, function).Word(start).Word(count).Close();
+  Expect(start, 2 * count + 5);
+}
+
+void QDModBusTransaction::WriteRegisters(int station, int start, int count, const BYTE* data,
+                                         int function) {
+  Writer request(*this, station, function);
+  request.Word(start);
+  if (function == 16) request.Word(count).Byte(2 * count);
+  request.Copy(data, 2 * count).Close();
+  Expect(start, 8);
+}
+
+void QDModBusTransaction::ReadCoils(int station, int start, int count) {
+  Writer(*this, station, 1).Word(start).Word(count).Close();
+  Expect(start, (count + 7) / 8 + 5);
+}
+
+void QDModBusTransaction::WriteCoil(int station, int address, bool on, int function) {
+  Writer(*this, station, function).Word(address).Word(on ? 0xFF00 : 0).Close();
+  expected_length_ = 8;
+}
+
+void QDModBusTransaction::WriteSingleRegister(int station, int address, int value, int function) {
+  Writer(*this, station, function).Word(address).Word(value).Close();
+  expected_length_ = 8;
+}
+
+void QDModBusTransaction::ReadFileRecord(int station, int file, int record, int length) {
+  constexpr int kBytesThatFollow = 7;
+  constexpr int kReferenceType = 6;
+  Writer(*this, station, 20)
+      .Byte(kBytesThatFollow)
+      .Byte(kReferenceType)
+      .Word(file)
+      .Word(record)
+      .Word(length)
+      .Close();
+  Expect(record, 2 * length + 7);
+}
+
+WORD QDModBusTransaction::RegisterValue(int address) const {
+  return static_cast<WORD>(Word(&frame_[kData + 2 * (address - start_)]));
+}
+
+WORD QDModBusTransaction::SwappedRegisterValue(int address) const {
+  const WORD value = RegisterValue(address);
+  return static_cast<WORD>(value << 8 | value >> 8);
+}
+
+BYTE QDModBusTransaction::ByteValue(int index) const { return frame_[kData + index - start_]; }
+
+bool QDModBusTransaction::BitValue(int bit) const {
+  const int offset = bit - start_;
+  return frame_[kData + offset / 8] & (0x80 >> offset % 8);
+}
+
+bool QDModBusTransaction::CoilValue(int bit) const {
+  const int offset = bit - start_;
+  return frame_[kData + offset / 8] & (1 << offset % 8);
+}
+
+int QDModBusTransaction::BitsValue(int bit, int n) const {
+  int value = 0;
+  for (int i = 0; i < n; ++i) value = value << 1 | BitValue(bit + i);
+  return value;
+}
+
+int QDModBusTransaction::PendingBytes() const { return std::max(0, expected_length_ - received_); }
+
+void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
+  n = std::min(n, static_cast<int>(frame_.size()) - received_);
+  std::copy_n(bytes, n, frame_.begin() + received_);
+  received_ += n;
+  if (received_ < kExceptionLength) return;
+  const bool exception = frame_[1] & kExceptionBit;
+  if (received_ != expected_length_ && !exception) return;
+
+  const int crc_at = received_ - kCrcSize;
+  if (frame_[0] != station_) {
+    state_ = kError;
+  } else if (ComputeCrc(frame_.data(), crc_at) != Word(&frame_[crc_at])) {
+    state_ = kBadChecksum;
+  } else {
+    state_ = exception ? kException : kComplete;
+  }
+}
+
+int QDModBusTransaction::ReceiveTCP(WORD transaction_id, const BYTE* bytes, int n) {
+  const BYTE* const end = bytes + n;
+  while (state_ == kBusy && bytes != end) {
+    const int left = static_cast<int>(end - bytes);
+    if (skipped_ > 0) {
+      const int dropped = std::min(skipped_, left);
+      skipped_ -= dropped;
+      bytes += dropped;
+      continue;
+    }
+    // Never more than the frame that has begun: what follows may be another one.
+    const int frame_length =
+        received_ < kTcpHeader ? kTcpHeader : kTcpHeader + Word(&frame_[kTcpLengthAt]);
+    const int taken = std::min(frame_length - received_, left);
+    std::copy_n(bytes, taken, frame_.begin() + received_);
+    received_ += taken;
+    bytes += taken;
+    if (received_ < frame_length) return 0;
+    if (const int patience = TakeTcpFrame(transaction_id)) return patience;
+  }
+  return 0;
+}
+
+// Judges what is in the buffer: a header, or a whole frame that begins with one.
+int QDModBusTransaction::TakeTcpFrame(WORD transaction_id) {
+  const int length = Word(&frame_[kTcpLengthAt]);
+  if (received_ == kTcpHeader) {
+    // A late reply to an earlier request, or one that cannot be a reply: the next frame may be
+    // ours.
+    const bool possible = length >= 2 && length + kTcpHeader <= static_cast<int>(frame_.size());
+    if (!possible || Word(frame_.data()) != transaction_id) {
+      skipped_ = length;
+      received_ = 0;
+    }
+    return 0;
+  }
+  std::copy(frame_.begin() + kTcpHeader, frame_.begin() + received_, frame_.begin());
+  received_ -= kTcpHeader;
+  const bool exception = frame_[1] & kExceptionBit;
+  if (frame_[0] != station_) {
+    state_ = kError;
+  } else if (exception) {
+    const int code = received_ > 2 ? frame_[2] : 0;
+    if (code == kAcknowledge || code == kDeviceBusy) {
+      received_ = 0;
+      return code;
+    }
+    state_ = kException;
+  } else {
+    // A reply with less than was asked for would be read together with what stood there before.
+    state_ = received_ < expected_length_ - kCrcSize ? kError : kComplete;
+  }
+  return 0;
+}

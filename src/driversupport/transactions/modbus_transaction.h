@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+
+#include "driversupport/transactions/device_transaction.h"
+
+// One Modbus request and its reply. A connection sends it as it is (RTU, with a CRC) or wraps it
+// into Modbus/TCP frames; the values read from the reply are the same.
+class QDModBusTransaction : public QDDeviceTransaction {
+ public:
+  // Forgets the exchange.
+  void Reset();
+
+  // Each of these begins a new exchange. One that exceeds the buffer leaves the transaction idle.
+  void ReadRegisters(int station, int start, int count, int function);
+  // `data` are 2 * count bytes, sent unchanged. Function 16 writes registers; with any other the
+  // bytes follow the address directly.
+  void WriteRegisters(int station, int start, int count, const BYTE* data, int function);
+  void ReadCoils(int station, int start, int count);
+  void WriteCoil(int station, int address, bool on, int function);
+  void WriteSingleRegister(int station, int address, int value, int function);
+  // Asks for `length` words of one record.
+  void ReadFileRecord(int station, int file, int record, int length);
+
+  // What a complete reply holds, by the addresses of the request: from its start to start + count
+  // - 1.
+  WORD RegisterValue(int address) const;
+  // With the two bytes exchanged.
+  WORD SwappedRegisterValue(int address) const;
+  BYTE ByteValue(int index) const;
+  // Bits counted from the highest of each byte, and coils from the lowest, as Modbus has them.
+  bool BitValue(int bit) const;
+  bool CoilValue(int bit) const;
+  // n bits by BitValue, the first one highest.
+  int BitsValue(int bit, int n) const;
+
+  // In the order of the wire: the high byte of the result is sent first.
+  static int ComputeCrc(const BYTE* bytes, int n);
+
+  int State() const override { return state_; }
+  int RequestLength() const override { return request_length_; }
+  BYTE* Request() override { return frame_.data(); }
+  void Receive(const BYTE* bytes, int n) override;
+  int ReceiveTCP(WORD transaction_id, const BYTE* bytes, int n) override;
+  int PendingBytes() const override;
+  int SendDelay() const override { return 40; }
+  int ReplyTimeout() const override { return 750; }
+  void SetState(int state) override { state_ = state; }
+  int Protocol() const override { return kModbus; }
+
+ private:
+  class Writer;
+
+  void Expect(int start, int reply_length);
+  int TakeTcpFrame(WORD transaction_id);
+
+  std::array<BYTE, 384> frame_{};
+  int state_ = kIdle;
+  int request_length_ = 0;
+  int expected_length_ = 0;  // of a normal RTU reply
+  int received_ = 0;
+  int skipped_ = 0;  // bytes still to come of a Modbus/TCP frame that is not for us
+  int station_ = 0;
+  int start_ = 0;
+};
