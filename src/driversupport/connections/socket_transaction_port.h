@@ -1,0 +1,87 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "driversupport/connections/transaction_port.h"
+#include "platform/system/sockets.h"
+
+// What TCP and UDP have in common: one peer, by address or name.
+class SocketTransactionPort : public TransactionPort {
+ public:
+  using TransactionPort::TransactionPort;
+  ~SocketTransactionPort() override { Close(); }
+
+  // The peer of the next Open.
+  void SetPeer(std::string host, WORD port);
+
+  bool Open() override;
+  void Close() override;
+  bool IsOpen() const override { return socket_ != INVALID_SOCKET; }
+
+ protected:
+  // Opens a socket to the peer, or answers INVALID_SOCKET.
+  virtual SOCKET OpenSocket(const SocketAddress& peer) = 0;
+  // Reads what has come: 0 when it is not for us, -1 when the connection has ended.
+  virtual int ReadSocket(BYTE* buffer, int size) = 0;
+
+  void DiscardInput();
+  int Receive(BYTE* buffer, int size, Clock::time_point deadline) override;
+  SOCKET Socket() const { return socket_; }
+  const SocketAddress& Peer() const { return peer_; }
+
+ private:
+  std::string host_;
+  WORD port_ = 0;
+  SocketAddress peer_;
+  SOCKET socket_ = INVALID_SOCKET;
+};
+
+// A TCP connection. It connects anew when the peer has gone.
+class TcpTransactionPort : public SocketTransactionPort {
+ public:
+  using SocketTransactionPort::SocketTransactionPort;
+
+ protected:
+  SOCKET OpenSocket(const SocketAddress& peer) override;
+  int ReadSocket(BYTE* buffer, int size) override;
+  bool PrepareToSend() override;
+  bool Send(const BYTE* bytes, int n) override;
+  int Receive(BYTE* buffer, int size, Clock::time_point deadline) override;
+  void ReplyMissed() override;
+
+ private:
+  bool Reconnect();
+};
+
+// Wraps Modbus requests into Modbus/TCP frames, and repeats one that finds the device busy.
+class ModbusTcpTransactionPort : public TcpTransactionPort {
+ public:
+  using TcpTransactionPort::TcpTransactionPort;
+
+  bool Open() override;
+
+ protected:
+  bool SendRequest(QDDeviceTransaction& transaction) override;
+  void Judge(QDDeviceTransaction& transaction, const BYTE* bytes, int n) override;
+  int ReplyTime(const QDDeviceTransaction& transaction) const override;
+
+ private:
+  bool SendFrame();
+
+  WORD transaction_id_ = 0;
+  // Kept for a repetition: the reply overwrites the transaction's own request.
+  std::vector<BYTE> frame_;
+};
+
+// Datagrams to the peer; what others send is dropped.
+class UdpTransactionPort : public SocketTransactionPort {
+ public:
+  using SocketTransactionPort::SocketTransactionPort;
+
+ protected:
+  SOCKET OpenSocket(const SocketAddress& peer) override;
+  int ReadSocket(BYTE* buffer, int size) override;
+  bool PrepareToSend() override;
+  bool Send(const BYTE* bytes, int n) override;
+};

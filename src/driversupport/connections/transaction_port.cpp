@@ -1,0 +1,32 @@
+#include "driversupport/connections/transaction_port.h"
+
+void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply, int time_out) {
+  using std::chrono::milliseconds;
+  if (transaction.State() == QDDeviceTransaction::kIdle) return;
+
+  if (transaction.RequestLength() > 0) {
+    if (!stop_.Sleep(transaction.SendDelay())) {
+      return transaction.SetState(QDDeviceTransaction::kTimeout);
+    }
+    if (!PrepareToSend() || !SendRequest(transaction)) {
+      return transaction.SetState(QDDeviceTransaction::kError);
+    }
+  }
+  if (!wait_reply) return;
+
+  const auto sent = Clock::now();
+  BYTE buffer[kBufferSize];
+  for (;;) {
+    const auto deadline = sent + milliseconds(ReplyTime(transaction)) + milliseconds(time_out);
+    if (stop_.IsRaised() || Clock::now() >= deadline) break;
+    const int n = Receive(buffer, ReadLimit(transaction), deadline);
+    if (n < 0) {
+      return transaction.SetState(stop_.IsRaised() ? QDDeviceTransaction::kTimeout
+                                                   : QDDeviceTransaction::kError);
+    }
+    if (n > 0) Judge(transaction, buffer, n);
+    if (transaction.State() != QDDeviceTransaction::kBusy) return;
+  }
+  transaction.SetState(QDDeviceTransaction::kTimeout);
+  ReplyMissed();
+}

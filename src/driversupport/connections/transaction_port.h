@@ -1,0 +1,60 @@
+#pragma once
+
+#include "driversupport/transactions/device_transaction.h"
+#include "platform/system/wake_signal.h"
+
+// The port of a connection, and the one way in which transactions go over it. What kinds of ports
+// differ in, they say in the operations below.
+//
+// Used by one thread at a time. Raising the signal ends every wait: the transaction that is under
+// way then ends as if its time were up.
+class TransactionPort {
+ public:
+  explicit TransactionPort(WakeSignal& stop) : stop_(stop) {}
+  TransactionPort(const TransactionPort&) = delete;
+  TransactionPort& operator=(const TransactionPort&) = delete;
+  virtual ~TransactionPort() = default;
+
+  // True also when it is open already.
+  virtual bool Open() = 0;
+  virtual void Close() = 0;
+  virtual bool IsOpen() const = 0;
+
+  // Sends the request and, if wanted, feeds the reply to the transaction until its state is no
+  // longer busy. `time_out` milliseconds are added to the reply's own time. A request without bytes
+  // only listens: what has come in meanwhile is its reply.
+  void Exchange(QDDeviceTransaction& transaction, bool wait_reply, int time_out);
+
+ protected:
+  using Clock = WakeSignal::Clock;
+
+  WakeSignal& Stop() { return stop_; }
+
+  // Drops old input and makes sure that there is somebody to send to.
+  virtual bool PrepareToSend() = 0;
+  // False unless everything went out.
+  virtual bool Send(const BYTE* bytes, int n) = 0;
+  // Waits for input: the bytes read, 0 when none came (ask again until the deadline), -1 when none
+  // can come any more.
+  virtual int Receive(BYTE* buffer, int size, Clock::time_point deadline) = 0;
+  // How many bytes of the reply to read at most.
+  virtual int ReadLimit(const QDDeviceTransaction& /*transaction*/) const { return kBufferSize; }
+  // The reply's time is over.
+  virtual void ReplyMissed() {}
+
+  // What goes out for the request, how its reply is judged, and how long that may take.
+  virtual bool SendRequest(QDDeviceTransaction& transaction) {
+    return Send(transaction.Request(), transaction.RequestLength());
+  }
+  virtual void Judge(QDDeviceTransaction& transaction, const BYTE* bytes, int n) {
+    transaction.Receive(bytes, n);
+  }
+  virtual int ReplyTime(const QDDeviceTransaction& transaction) const {
+    return transaction.ReplyTimeout();
+  }
+
+  static constexpr int kBufferSize = 2048;
+
+ private:
+  WakeSignal& stop_;
+};

@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include "driversupport/connections/serial_transaction_port.h"
+#include "driversupport/connections/socket_transaction_port.h"
+#include "driversupport/transactions/korvex_transaction.h"
+#include "driversupport/transactions/modbus_transaction.h"
+#include "platform/system/threads.h"
+#include "testing/simulated_line.h"
+#include "testing/temporary_root.h"
+
+namespace {
+
+enum Kind { kSerial, kTcp, kModbusTcpKind, kUdp };
+constexpr int kStation = 5;
+constexpr int kValue = 0x1234;
+
+// A port of any kind and one device at its other end.
+class Line {
+ public:
+  explicit Line(Kind kind)
+      : kind_(kind), device_(kStation), line_(kind == kModbusTcpKind ? kModbusTcp : kModbusRtu) {
+    line_.Add(device_);
+    device_.Set(SimulatedModbusUnit::kHoldingRegisters, 7, kValue);
+    Connect();
+    if (kind == kSerial) {
+      auto port = std::make_unique<SerialTransactionPort>(stop_);
+      port->Configure(3, 19200);
+      port_ = std::move(port);
+    } else {
+      std::unique_ptr<SocketTransactionPort> port;
+      if (kind == kTcp) port = std::make_unique<TcpTransactionPort>(stop_);
+      if (kind == kUdp) port = std::make_unique<UdpTransactionPort>(stop_);
+      if (kind == kModbusTcpKind) port = std::make_unique<ModbusTcpTransactionPort>(stop_);
+      port->SetPeer("127.0.0.1", static_cast<WORD>(line_.Port()));
+      port_ = std::move(port);
+    }
+    EXPECT_TRUE(port_->Open());
+  }
+
+  // Joins the device's end after it was cut.
+  void Connect() {
+    const std::string folder = root_.Path() + "/serial";
+    std::filesystem::create_directories(folder);
+    const bool joined = kind_ == kSerial ? line_.OpenTerminal(folder + "/COM3")
+                        : kind_ == kUdp  ? line_.OpenUdp(line_.Port())
+                                         : line_.OpenTcp(line_.Port());
+    EXPECT_TRUE(joined);
+  }
+
+  int Ask(int time_out = 0) {
+    ask_.ReadRegisters(kStation, 7, 1, 3);
+    port_->Exchange(ask_, true, time_out);
+    if (ask_.State() == QDDeviceTransaction::kComplete) {
+      EXPECT_EQ(ask_.RegisterValue(7), kValue);
+    }
+    return ask_.State();
+  }
+
+  TransactionPort& Port() { return *port_; }
+  SimulatedLine& OtherEnd() { return line_; }
+  SimulatedModbusUnit& Device() { return device_; }
+  WakeSignal& Stop() { return stop_; }
+
+ private:
+  const Kind kind_;
+  TemporaryRoot root_;
+  WakeSignal stop_;
+  SimulatedModbusUnit device_;
+  SimulatedLine line_;
+  std::unique_ptr<TransactionPort> port_;
+  QDModBusTransaction ask_;
+};
+
+class TransactionPorts : public testing::TestWithParam<Kind> {};
+
+std::string NameOf(const testing::TestParamInfo<Kind>& kind) {
+  constexpr const char* kNames[] = {"Serial", "Tcp", "ModbusTcp", "Udp"};
+  return kNames[kind.param];
+}
+
+INSTANTIATE_TEST_SUITE_P(, TransactionPorts, testing::Values(kSerial, kTcp, kModbusTcpKind, kUdp),
+                         &NameOf);
+
+}  // namespace
+
+TEST_P(TransactionPorts, GiveWhatTheDeviceSays) {
+  const bool tcp_frames = GetParam() == kModbusTcpKind;
+  struct {
+    SimulatedUnit::Fault fault;
+    int value;
+    int state;
+  } cases[] = {
+      {SimulatedUnit::kHealthy, 0, QDDeviceTransaction::kComplete},
+      {SimulatedUnit::kLate, 100, QDDeviceTransaction::kComplete},
+      {SimulatedUnit::kSplit, 20, QDDeviceTransaction::kComplete},
+      {SimulatedUnit::kForeign, kStation + 1, QDDeviceTransaction::kError},
+      {SimulatedUnit::kException, 2, QDDeviceTransaction::kException},
+      {SimulatedUnit::kDamaged, 0, QDDeviceTransaction::kBadChecksum},
+      {SimulatedUnit::kSilent, 0, QDDeviceTransaction::kTimeout},
+      {SimulatedUnit::kHealthy, 0, QDDeviceTransaction::kComplete},
+  };
+  Line line(GetParam());
+  for (const auto& c : cases) {
+    // Modbus/TCP has no checksum, and it waits five seconds.
+    if (tcp_frames && c.state == QDDeviceTransaction::kBadChecksum) continue;
+    line.Device().Misbehave(c.fault, c.value);
+    EXPECT_EQ(line.Ask(tcp_frames ? -4500 : -400), c.state) << c.fault;
+  }
+}
+
+TEST_P(TransactionPorts, ForgetAReplyThatComesTooLate) {
+  Line line(GetParam());
+  line.Device().Misbehave(SimulatedUnit::kLate, 60, 1);
+  const int shorten = GetParam() == kModbusTcpKind ? -4980 : -730;
+  EXPECT_EQ(line.Ask(shorten), QDDeviceTransaction::kTimeout);
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+}
+
+TEST_P(TransactionPorts, WorkAgainWhenACutLineIsMended) {
+  Line line(GetParam());
+  line.OtherEnd().Close();
+  EXPECT_NE(line.Ask(GetParam() == kUdp ? -700 : 0), QDDeviceTransaction::kComplete);
+  line.Connect();
+  // As the polling thread does before each device's turn.
+  EXPECT_TRUE(line.Port().IsOpen() || line.Port().Open());
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+}
+
+TEST_P(TransactionPorts, EndTheirWaitsAtAStop) {
+  Line line(GetParam());
+  line.Device().Misbehave(SimulatedUnit::kSilent);
+  std::thread stop([&] {
+    EXPECT_TRUE(line.Device().WaitForRequests(1));
+    line.Stop().Raise();
+  });
+  const DWORD begin = GetTickCount();
+  EXPECT_EQ(line.Ask(60000), QDDeviceTransaction::kTimeout);
+  EXPECT_LT(GetTickCount() - begin, 30000u);
+  stop.join();
+  EXPECT_EQ(line.Ask(60000), QDDeviceTransaction::kTimeout);
+}
+
+// A download streams: what came while nobody listened is the next data.
+TEST_P(TransactionPorts, KeepTheInputForARequestWithoutBytes) {
+  class Listen : public QDKorvexTransaction {
+   public:
+    Listen() { SetState(kBusy); }
+    void Receive(const BYTE*, int n) override {
+      received += n;
+      if (received == 7) SetState(kComplete);
+    }
+    int PendingBytes() const override { return 1; }
+    int received = 0;
+  };
+  if (GetParam() == kModbusTcpKind) return;
+  Line line(GetParam());
+  QDModBusTransaction ask;
+  ask.ReadRegisters(kStation, 7, 1, 3);
+  line.Port().Exchange(ask, false, 0);
+  EXPECT_EQ(ask.State(), QDDeviceTransaction::kBusy);
+  EXPECT_TRUE(line.Device().WaitForRequests(1));
+  Listen listen;
+  line.Port().Exchange(listen, true, 0);
+  EXPECT_EQ(listen.State(), QDDeviceTransaction::kComplete);
+}
+
+TEST(ModbusTcpTransactionPort, RepeatsARequestThatFindsTheDeviceBusy) {
+  Line line(kModbusTcpKind);
+  line.Device().Misbehave(SimulatedUnit::kException, 6, 2);
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+  EXPECT_EQ(line.Device().Requests(), 3);
+}
+
+TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
+  Line line(kTcp);
+  line.Device().Misbehave(SimulatedUnit::kClosed, 0, 1);
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kTimeout);
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+  EXPECT_EQ(line.OtherEnd().Connections(), 2);
+}
+
+TEST(SerialTransactionPort, HasItsPortForItself) {
+  Line line(kSerial);
+  SerialPort second;
+  EXPECT_FALSE(second.Open(3));
+  line.Port().Close();
+  EXPECT_TRUE(second.Open(3));
+  EXPECT_FALSE(SerialPort().Open(4));
+}
