@@ -38,6 +38,17 @@ QRadioButton* Radio(const CWnd* item) {
   return item ? qobject_cast<QRadioButton*>(item->Inner()->widget) : nullptr;
 }
 
+// Says the size of its table to whatever arranges it: a dock, or a frame.
+class DialogWidget : public QWidget {
+ public:
+  DialogWidget(QWidget* parent, Qt::WindowFlags flags, SIZE size)
+      : QWidget(parent, flags), size_(size.cx, size.cy) {}
+  QSize sizeHint() const override { return size_; }
+
+ private:
+  QSize size_;
+};
+
 // The buttons that exclude each other, in their order.
 QList<QAbstractButton*> Group(const CWnd* first) {
   QRadioButton* radio = Radio(first);
@@ -56,7 +67,8 @@ void CDialog::MakeNative(Native& native, Native*, const ui::Control&) {
   const bool page = table_.frame == ui::kChildPage;
   QWidget* parent = ui::OwnerFor(owner_);
   if (page && owner_ && owner_->HasWindow()) parent = owner_->Inner()->widget;
-  auto* widget = new QWidget(parent, Flags(table_.frame));
+  const SIZE size = ui::Pixels(table_.size);
+  auto* widget = new DialogWidget(parent, Flags(table_.frame), size);
   widget->setMouseTracking(true);
   widget->setAutoFillBackground(true);
   native.paints = true;
@@ -64,7 +76,6 @@ void CDialog::MakeNative(Native& native, Native*, const ui::Control&) {
   native.fixed = table_.frame == ui::kFixedFrame || table_.frame == ui::kNoCaption;
   native.shown = false;
   native.Attach(widget);
-  const SIZE size = ui::Pixels(table_.size);
   widget->setWindowTitle(ui::ToQt(ui::CaptionText(table_.title)));
   if (native.fixed) {
     widget->setFixedSize(size.cx, size.cy);

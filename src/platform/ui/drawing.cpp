@@ -124,6 +124,8 @@ CBitmap CBitmap::Decode(const void* bytes, size_t size) {
   return ui::FromQt(image);
 }
 
+CBitmap CBitmap::Read(const char* file) { return ui::FromQt(QImage(QString::fromUtf8(file))); }
+
 CBitmap CBitmap::Load(int number, const char* library) {
   const bool sharp = qGuiApp && qGuiApp->devicePixelRatio() > 1;
   const QDString file = PictureFile(number, library, sharp ? 2 : 1);

@@ -43,6 +43,8 @@ class CBitmap {
   CBitmap(int width, int height, COLORREF colour);
   // Any encoded picture that the program reads; no picture when the bytes are none.
   static CBitmap Decode(const void* bytes, size_t size);
+  // The same from a file, named as the system writes it.
+  static CBitmap Read(const char* file);
   // The program's picture of that number, sharp at every scale of the screen, transparent around
   // its shape. `library` names the plug-in whose pictures are looked at first. No picture when
   // there is none of that number.
