@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "driversupport/driver.h"
+#include "platform/system/wake_signal.h"
 
 // Drivers that a walk keeps alive: `for (QDDriver* driver : system.Drivers())`. The list does not
 // change while the system does; a driver whose owner has deleted it meanwhile has stopped.
@@ -60,6 +61,7 @@ class QDCommSystem {
   // word that is no such type.
   static QDDriver* NewParentDriver(const wchar_t* type);
   static QDDriver* NewChildDriver(const wchar_t* type);
+  static QDDriver* NewVirtualDriver(const wchar_t* type);
 
   // Adds the drivers that the node "CommSystem" describes, and the system variables. What is of no
   // known type or refuses its configuration is left out, with all below it. Always true.
@@ -72,11 +74,10 @@ class QDCommSystem {
   void Start();
   // Returns once all drivers have stopped. Does nothing while the system is stopped.
   void Stop();
-  bool Running() const { return state_ == kRunning; }
+  bool Running() const { return running_; }
 
   // The groups of calculated variables, one driver a group: from the file default.xcal, or from the
-  // root of such a document. A new driver has to be started by whoever loaded it. True unless the
-  // file cannot be read.
+  // root of such a document. Whoever loads them starts them. Always true.
   bool LoadCalculatedVariablesCfg();
   bool LoadCalculatedVariables(const XmlNode* root);
   // Deletes the present ones first; a null root leaves none.
@@ -84,15 +85,14 @@ class QDCommSystem {
 
   // Takes a driver, whose variables are computed, into the tree.
   void AddVirtualDriver(std::unique_ptr<QDDriver> driver);
-  // Stops and deletes the virtual drivers of that very class.
-  void DeleteVirtualDrivers(const CRuntimeClass* driver_class);
+  // Stops and deletes the virtual drivers of that type.
+  void DeleteVirtualDrivers(const wchar_t* type);
 
   // Told of each start (16) and stop (15), by the codes of the system events.
   using EventLog = void (*)(int code);
   static void SetEventLog(EventLog log);
 
  private:
-  enum States { kRunning = 2, kStopRequested = 3, kStopped = 4 };
   using List = std::vector<QDDriver*>;
 
   QDHeldDrivers Held(const List& list) const;
@@ -101,7 +101,9 @@ class QDCommSystem {
   void StopDrivers();
   void OneHzThread();
 
-  std::atomic<int> state_{kStopped};
+  std::atomic<bool> running_ = false;
+  std::atomic<bool> one_hz_runs_ = false;
+  WakeSignal stop_signal_;    // ends the one-second thread
   mutable std::mutex lists_;  // guards those below; changed only by the thread that loads
   List drivers_;
   List parent_drivers_;

@@ -1,0 +1,180 @@
+#include "system/comm_system.h"
+
+#include "platform/system/threads.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+
+namespace {
+
+// Codes of the system events.
+constexpr int kEventStopped = 15;
+constexpr int kEventStarted = 16;
+
+QDCommSystem::EventLog event_log = nullptr;
+
+void Log(int code) {
+  if (event_log) event_log(code);
+}
+
+void WaitUntilStopped(QDDriver* driver) {
+  while (!driver->Stopped()) Sleep(0);
+}
+
+}  // namespace
+
+QDCommSystem* QDCommSystem::instance = nullptr;
+
+QDCommSystem::QDCommSystem() { instance = this; }
+
+QDCommSystem::~QDCommSystem() { Reset(); }
+
+void QDCommSystem::SetEventLog(EventLog log) { event_log = log; }
+
+// --- The tree ---------------------------------------------------------------------------------
+
+QDHeldDrivers QDCommSystem::Held(const List& list) const {
+  const std::lock_guard lock(lists_);
+  QDHeldDrivers held;
+  for (QDDriver* driver : list) held.Hold(driver);
+  return held;
+}
+
+void QDCommSystem::Take(QDDriver* driver, List& kind) {
+  const std::lock_guard lock(lists_);
+  drivers_.push_back(driver);
+  kind.push_back(driver);
+}
+
+bool QDCommSystem::LoadCfg(const XmlNode& node) {
+  for (const XmlNode* element : node.Childs()) {
+    std::unique_ptr<QDDriver> parent(NewParentDriver(element->Value(L"Driver")));
+    if (!parent || !parent->LoadCfg(*element)) continue;
+    QDDriver& taken = *parent.release();
+    Take(&taken, parent_drivers_);
+    if (const XmlNode* children = element->Node(L"ChildDevices")) LoadChildren(taken, *children);
+  }
+  if (QDDriver* system = NewVirtualDriver(driver_type::kVirtualSystem)) {
+    AddVirtualDriver(std::unique_ptr<QDDriver>(system));
+  }
+  return true;
+}
+
+void QDCommSystem::LoadChildren(QDDriver& parent, const XmlNode& node) {
+  for (const XmlNode* element : node.Childs()) {
+    std::unique_ptr<QDDriver> child(NewChildDriver(element->Value(L"Driver")));
+    if (!child || !child->LoadCfg(*element)) continue;
+    parent.Add(child.get());
+    Take(child.release(), child_drivers_);
+  }
+}
+
+bool QDCommSystem::SaveCfg(XmlNode&) { return false; }
+
+void QDCommSystem::Reset() {
+  Stop();
+  List virtual_drivers, drivers;
+  {
+    const std::lock_guard lock(lists_);
+    virtual_drivers.swap(virtual_drivers_);
+    drivers.swap(drivers_);
+    parent_drivers_.clear();
+    child_drivers_.clear();
+  }
+  // Windows start new virtual drivers by themselves, also while the system is stopped.
+  for (QDDriver* driver : virtual_drivers) {
+    if (!driver->Stopped()) driver->Stop();
+  }
+  for (QDDriver* driver : virtual_drivers) WaitUntilStopped(driver);
+  // Parents go before their children, which they name until then.
+  for (QDDriver* driver : virtual_drivers) QDDriver::DeleteDriver(driver);
+  for (QDDriver* driver : drivers) QDDriver::DeleteDriver(driver);
+}
+
+void QDCommSystem::AddVirtualDriver(std::unique_ptr<QDDriver> driver) {
+  const std::lock_guard lock(lists_);
+  virtual_drivers_.push_back(driver.release());
+}
+
+void QDCommSystem::DeleteVirtualDrivers(const wchar_t* type) {
+  List deleted;
+  {
+    const std::lock_guard lock(lists_);
+    const auto others = std::stable_partition(
+        virtual_drivers_.begin(), virtual_drivers_.end(),
+        [&](const QDDriver* driver) { return std::wstring_view(driver->Class()) != type; });
+    deleted.assign(others, virtual_drivers_.end());
+    virtual_drivers_.erase(others, virtual_drivers_.end());
+  }
+  for (QDDriver* driver : deleted) driver->Stop();
+  for (QDDriver* driver : deleted) {
+    WaitUntilStopped(driver);
+    QDDriver::DeleteDriver(driver);
+  }
+}
+
+bool QDCommSystem::LoadCalculatedVariablesCfg() {
+  XmlDocument document;
+  QDWString path = QDMeridaneSetup::Get().CfgPath();
+  path += L"default.xcal";
+  return !document.Load(path) || LoadCalculatedVariables(document.Root());
+}
+
+bool QDCommSystem::LoadCalculatedVariables(const XmlNode* root) {
+  for (const XmlNode* group : root->Childs()) {
+    std::unique_ptr<QDDriver> driver(NewVirtualDriver(driver_type::kVirtualCalculated));
+    if (driver && driver->LoadCfg(*group)) AddVirtualDriver(std::move(driver));
+  }
+  return true;
+}
+
+bool QDCommSystem::ResetCalculatedVariablesCfg(const XmlNode* root) {
+  DeleteVirtualDrivers(driver_type::kVirtualCalculated);
+  return !root || LoadCalculatedVariables(root);
+}
+
+// --- Start and stop ---------------------------------------------------------------------------
+
+void QDCommSystem::Start() {
+  if (running_) return;
+  Log(kEventStarted);
+  for (QDDriver* driver : ParentDrivers()) driver->Start();
+  for (QDDriver* driver : VirtualDrivers()) driver->Start();
+  stop_signal_.Clear();
+  one_hz_runs_ = true;
+  const auto run = [](void* system) { static_cast<QDCommSystem*>(system)->OneHzThread(); };
+  if (_beginthread(run, 0, this) == -1) {
+    StopDrivers();  // lines that nobody calls each second must not look alive
+    return;
+  }
+  running_ = true;
+}
+
+void QDCommSystem::Stop() {
+  if (!running_) return;
+  stop_signal_.Raise();
+  one_hz_runs_.wait(true);
+  StopDrivers();
+  Log(kEventStopped);
+  running_ = false;
+}
+
+void QDCommSystem::StopDrivers() {
+  const QDHeldDrivers parents = ParentDrivers(), virtuals = VirtualDrivers();
+  for (QDDriver* driver : parents) driver->Stop();
+  for (QDDriver* driver : virtuals) driver->Stop();
+  for (QDDriver* driver : parents) WaitUntilStopped(driver);
+  for (QDDriver* driver : virtuals) WaitUntilStopped(driver);
+}
+
+// Calls are a second apart from start to start; one that takes longer delays the next.
+void QDCommSystem::OneHzThread() {
+  constexpr std::chrono::seconds kPeriod(1);
+  auto next = WakeSignal::Clock::now() + kPeriod;
+  while (stop_signal_.SleepUntil(next)) {
+    next = WakeSignal::Clock::now() + kPeriod;
+    const QDDateTime now = QDDateTime::UTC();
+    for (QDDriver* driver : ParentDrivers()) driver->OneHzCall(now);
+  }
+  one_hz_runs_ = false;
+  one_hz_runs_.notify_all();
+}
