@@ -1,8 +1,7 @@
 #pragma once
 
+#include "driversupport/variable.h"
 #include "driversupport/virtual/driver_virtual.h"
-
-class QDLoggerInfo;
 
 // A group of variables that users define themselves: each is a formula over other variables or a
 // value that they force. The driver is named "R$CAL_" and the group's name, and each variable is
@@ -57,10 +56,13 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
     unsigned index;
   };
 
+  static std::unique_ptr<CVariable> NewStatus();
+  std::unique_ptr<CVariable> NewVariable(const XmlNode& node) const;
+  // Null for a variable that is no formula.
   CCalculatedVariable* Formula(unsigned index) const;
-  void LoadFormulas(const std::vector<Request>& requests, QDLoggerData& data,
+  void LoadComputed(const std::vector<Request>& requests, QDLoggerData& data,
                     const QDDateTime& from, const QDDateTime& to);
-  void LoadSteady(const std::vector<Request>& requests, QDLoggerData& data, QDDateTime from,
+  void LoadSteady(const std::vector<Request>& requests, QDLoggerData& data, const QDDateTime& from,
                   const QDDateTime& to);
 
   std::atomic<int> period_{900};  // seconds between the records of the devices, as far as known

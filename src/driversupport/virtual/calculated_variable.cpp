@@ -1,0 +1,133 @@
+#include "driversupport/virtual/calculated_variable.h"
+
+#include "driversupport/variable_names.h"
+#include "support/driver_types.h"
+#include "support/value.h"
+
+namespace {
+
+bool Contains(const std::vector<QDWString>& names, const QDWString& name) {
+  return std::find(names.begin(), names.end(), name) != names.end();
+}
+
+}  // namespace
+
+QDDriverVirtualCalculatedVariables::CCalculatedVariable::CCalculatedVariable(
+    const QDDriver& owner, const wchar_t* name, const char* title_xml, int sample_mode,
+    int measure_units, const wchar_t* formula)
+    : CVariable(name, title_xml, sample_mode, measure_units, 0, 6, kNotStored, 0, 0),
+      owner_(owner),
+      evaluator_(formula) {
+  evaluator_.EnableDiscriminators(false);
+  SetFlags(0);
+}
+
+// --- Values -----------------------------------------------------------------------------------
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate(double& value) {
+  double number = 0;
+  int type = 0;
+  if (!ready_ || evaluator_.Evaluate(number, type) != 0) return false;
+  value = number;
+  return true;
+}
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadValue(double& value) {
+  if (!ready_ && !PrepareFormule()) return false;
+  CSingleLock lock(&evaluating_, TRUE);
+  return Evaluate(value);
+}
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::HasValue() {
+  double value = 0;
+  return ReadValue(value);
+}
+
+double QDDriverVirtualCalculatedVariables::CCalculatedVariable::Value() {
+  double value = 0;
+  ReadValue(value);
+  return value;
+}
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
+    const QDLoggerData::CDataRecord* record, const QDLoggerData& data, QDValue& value) {
+  if (!Enabled() || !(Flags() & kFlagsLogged)) return false;
+  QDDateTime from, to;
+  data.GetMargins(from, to);
+  CSingleLock lock(&evaluating_, TRUE);
+  evaluator_.SetRecordData(record, &data.Info());
+  evaluator_.SetPeriod(from, to);
+  double number = 0;
+  const bool has_value = Evaluate(number);
+  // The present value has neither record nor period.
+  evaluator_.SetRecordData(nullptr, nullptr);
+  evaluator_.SetPeriod({}, {});
+  if (has_value) value.SetNumeric(number);
+  return has_value;
+}
+
+void QDDriverVirtualCalculatedVariables::CCalculatedVariable::GetDeviceVariables(
+    std::vector<QDToken>& variables) {
+  CSingleLock lock(&evaluating_, TRUE);
+  evaluator_.GetDeviceVariables(variables);
+}
+
+// --- What the formula needs -------------------------------------------------------------------
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
+  Reached reached;
+  JoinDriverVariable(owner_.Name(), Name(), reached.path.emplace_back());
+  CSingleLock lock(&evaluating_, TRUE);
+  const bool sound = evaluator_.AnalizeExpression() == 0 && AddReferences(evaluator_, reached) &&
+                     (reached.flags & kCalculatedVariableUses);
+  if (sound && SampleMode() == kSampleDifferential) reached.flags |= kFlagDiscriminable;
+  evaluator_.SetFlags(static_cast<int>(reached.flags));
+  SetFlags(sound ? reached.flags & kCalculatedVariableUses : 0);
+  steady_ = !reached.devices;
+  ready_ = sound;
+  return sound;
+}
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferences(
+    const QDEvaluator& formula, Reached& reached) {
+  std::vector<QDToken> variables;
+  formula.GetDeviceVariables(variables);
+  return std::all_of(variables.begin(), variables.end(), [&reached](const QDToken& variable) {
+    return AddReferenceFlags(variable.GetValue(), reached);
+  });
+}
+
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferenceFlags(
+    const QDWString& name, Reached& reached) {
+  QDWString driver_name, variable_name;
+  SplitDriverVariable(name, driver_name, variable_name);
+  const bool calculated = driver_name.StartsWith(driver_type::kVirtualCalculated);
+  if (calculated && Contains(reached.path, name)) return false;
+  if (calculated && Contains(reached.followed, name)) return true;
+
+  const std::unique_ptr<QDDriver, void (*)(QDDriver*)> driver(QDDriver::LockDriver(driver_name),
+                                                              &QDDriver::UnlockDriver);
+  if (!driver) return false;
+  unsigned index = 0;
+  const bool found = driver->LockVariable(variable_name, index);
+  if (!calculated) {
+    // Some devices have their variables only once they communicate.
+    tagSVariableInfo info;
+    if (found && driver->VariableInfo(index, info)) {
+      reached.flags = reached.flags ? reached.flags & info.flags : info.flags;
+    }
+    reached.devices = true;
+    return true;
+  }
+  const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(driver.get());
+  const wchar_t* text = found && group ? group->VariableFormule(index) : nullptr;
+  if (!text || reached.path.size() == kDeepestFormulas) return false;
+  QDEvaluator formula(text);
+  formula.EnableDiscriminators(false);
+  if (formula.AnalizeExpression() != 0) return false;
+  reached.path.push_back(name);
+  const bool sound = AddReferences(formula, reached);
+  reached.path.pop_back();
+  reached.followed.push_back(name);
+  return sound;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "driversupport/formulas/evaluator.h"
+#include "driversupport/variable.h"
+#include "driversupport/virtual/calculated_variables.h"
+
+// What a calculated variable can be used for, as far as all variables can that it is computed of.
+constexpr uint32_t kCalculatedVariableUses =
+    kFlagDiscriminable | kFlagEvent | kFlagScreen | kFlagReport | kFlagStandard;
+
+// A variable that is computed when somebody reads it. Any thread may; one at a time computes.
+class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver::CVariable {
+ public:
+  // The owner outlives the variable.
+  CCalculatedVariable(const QDDriver& owner, const wchar_t* name, const char* title_xml,
+                      int sample_mode, int measure_units, const wchar_t* formula);
+
+  // The formula's text.
+  const wchar_t* Formule() const { return evaluator_.Expr(); }
+
+  // While the formula is not ready, each read tries to prepare it: a device may have come since.
+  bool ReadValue(double& value) override;
+  bool HasValue() override;
+  // 0 without a value.
+  double Value() override;
+
+  // Makes the formula ready if it gives a number, reaches only drivers that exist, and doesn't need
+  // itself. The variable's flags become the uses that all it reaches have in common.
+  bool PrepareFormule();
+  bool IsReady() const { return ready_; }
+  // Whether the formula is ready and reaches no device.
+  bool IsSteady() const { return ready_ && steady_; }
+
+  // The value for a record of the data set, or without a record the present one. The formula's
+  // period is the data set's. False when there is none.
+  bool LoadValue(const QDLoggerData::CDataRecord* record, const QDLoggerData& data, QDValue& value);
+  // The variables that the formula names.
+  void GetDeviceVariables(std::vector<QDToken>& variables);
+
+ private:
+  // What a formula's references lead to.
+  struct Reached {
+    uint32_t flags = kCalculatedVariableUses;  // that all variables have
+    bool devices = false;
+    std::vector<QDWString> path;      // the calculated variables on the way to the present one
+    std::vector<QDWString> followed;  // and those whose references are known already
+  };
+
+  bool Evaluate(double& value);
+  static bool AddReferences(const QDEvaluator& formula, Reached& reached);
+  static bool AddReferenceFlags(const QDWString& name, Reached& reached);
+
+  const QDDriver& owner_;
+  std::atomic<bool> ready_{false};
+  std::atomic<bool> steady_{false};
+  CMutex evaluating_;  // guards the evaluator, but for its text
+  QDEvaluator evaluator_;
+};

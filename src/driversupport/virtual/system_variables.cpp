@@ -1,0 +1,82 @@
+#include "driversupport/virtual/system_variables.h"
+
+#include "driversupport/logged/eve_logger_data.h"
+#include "driversupport/variable.h"
+#include "driversupport/variable_names.h"
+#include "driversupport/variable_titles.h"
+#include "support/driver_types.h"
+#include "systemevents/system_event_file.h"
+#include "systemevents/system_events_server.h"
+
+namespace {
+
+constexpr int kPeriod = 60;
+constexpr wchar_t kEvents[] = L"TEVE";
+
+}  // namespace
+
+QDDriverVirtualSystemVariables::QDDriverVirtualSystemVariables() : QDDriverVirtual(2) {
+  QDString title;
+  JoinVarTitle(title, "IDS_34250");
+  SetVariable(0, std::make_unique<CVariable>(kEvents, title.Text(), kSampleDiscrete, 0, 0, 0,
+                                             kNotStored, 0, kFlagDeviceEvents));
+  SetVariable(
+      1, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored, 0, 0));
+  SetStatus(kStatusStarting);
+  SetId(Class());
+  SetName(Class());
+}
+
+const wchar_t* QDDriverVirtualSystemVariables::Class() const { return driver_type::kVirtualSystem; }
+
+bool QDDriverVirtualSystemVariables::CanLockDriver(const wchar_t* name) {
+  return std::wstring_view(name).starts_with(driver_type::kVirtualSystem);
+}
+
+bool QDDriverVirtualSystemVariables::Start() {
+  SetStatus(kStatusStarting);
+  SetFlags(kFlagDeviceEvents);
+  return SetStatus(kStatusCommunicating);
+}
+
+bool QDDriverVirtualSystemVariables::VariableInfo(unsigned index, tagSVariableInfo& info) {
+  if (!QDDriver::VariableInfo(index, info)) return false;
+  info.period = kPeriod;
+  return true;
+}
+
+bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTime& from,
+                                          const QDDateTime& to) {
+  bool loaded = false;
+  QDDateTime month;
+  month.SetDate(from.Year(), from.Month(), 1);
+  while (month.Valid() && month <= to) {
+    QDWString path;
+    loaded |= Load(data, from, to, QDSystemEventsServer::systemEventFileName(path, month));
+    const bool december = month.Month() == 12;
+    month.SetDate(month.Year() + december, december ? 1 : month.Month() + 1, 1);
+  }
+  return loaded;
+}
+
+bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTime& from,
+                                          const QDDateTime& to, const wchar_t* path) {
+  QDSystemEventFile file;
+  if (!file.Open(path, true)) return false;
+  const int first = file.SearchByTime(from, 1);
+  if (first < 0) return true;
+  QDWString name;
+  JoinDriverVariable(Name(), kEvents, name);
+  const int place = data.Info().VariableIndex(name);
+  if (place < 0) return false;
+  for (int i = first; i < file.NRecords(); ++i) {
+    if (!file.GoRecord(i)) continue;
+    QDDateTime time;
+    file.DateValue(time);
+    if (time < from) continue;
+    if (time >= to) break;
+    QDValue event;
+    data.NewRecord(time).SetValue(place, file.EventStringXmlValue(event));
+  }
+  return true;
+}
