@@ -31,10 +31,10 @@ struct Wanted {
   }
 };
 
-// The first record after the time in one file, or at it when `inclusive`; else the last one before
-// it.
 enum Direction { kBackwards = -1, kForwards = 1 };
 
+// The wanted record of one file that comes next in that direction; also one at the time itself when
+// `inclusive`.
 bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, Direction direction,
                 bool inclusive, QDDateTime& out) {
   const QDDateTimeSpan shift = wanted.Shift(file);
@@ -45,11 +45,8 @@ bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, D
     QDDateTime date;
     if (!file.GoRecord(record, true) || !file.RecordDate(date) || !wanted.Matches(file)) continue;
     date -= shift;
-    if (direction == kForwards ? date > time : date < time) {
-      out = date;
-      return true;
-    }
-    if (inclusive && date == time) {
+    const bool beyond = direction == kForwards ? date > time : date < time;
+    if (beyond || (inclusive && date == time)) {
       out = date;
       return true;
     }
