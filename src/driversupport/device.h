@@ -37,6 +37,15 @@ class QDDriverDevice : public QDDriver {
   void StopWork() override;
   void DeviceInfoXml(QDString& out) override;
 
+  // The device's stored history of that time, month by month: true when any of its files was read.
+  // How a model's file of values is read, it says itself by overriding the one with a path.
+  using QDDriver::Load;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  // The events of one file, from `from` on and before `to`, as the values of TEVE.
+  virtual bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+                    const wchar_t* path);
+
   // The folder of the history files; it ends in a backslash.
   virtual void SetSTDPath(const wchar_t* path);
   virtual const wchar_t* STDPath() const { return std_path_; }

@@ -22,7 +22,13 @@ inline void PutBig32(uint8_t* bytes, uint32_t value) {
   PutBig16(bytes + 2, value);
 }
 
-// The one number that is stored with its last byte first.
+// The few numbers that are stored with their last byte first.
+inline void PutLittle32(uint8_t* bytes, uint32_t value) {
+  for (int i = 0; i < 4; ++i) bytes[i] = static_cast<uint8_t>(value >> 8 * i);
+}
+inline uint32_t GetLittle32(const uint8_t* bytes) {
+  return uint32_t{bytes[3]} << 24 | bytes[2] << 16 | bytes[1] << 8 | bytes[0];
+}
 inline void PutLittleDouble(uint8_t* bytes, double value) {
   const uint64_t bits = std::bit_cast<uint64_t>(value);
   for (int i = 0; i < 8; ++i) bytes[i] = static_cast<uint8_t>(bits >> 8 * i);

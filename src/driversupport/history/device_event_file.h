@@ -21,14 +21,13 @@ class DeviceEventFile : public EventRecordFile {
 
   // Closes what was open. False when there is no such file or its header is damaged.
   bool Open(const wchar_t* path, bool read_only) { return EventRecordFile::Open(path, read_only); }
-  void Close();
   // Every stored record is on disk already.
   void Flush() {}
 
   // Empty when closed.
-  const char* SerialNumber() const { return serial_number_; }
-  const char* Version() const { return version_; }
-  const char* HdrFileName() const { return header_file_name_; }
+  const char* SerialNumber() const { return IsOpen() ? serial_number_ : ""; }
+  const char* Version() const { return IsOpen() ? version_ : ""; }
+  const char* HdrFileName() const { return IsOpen() ? header_file_name_ : ""; }
 
   // The current record's date, to the second.
   bool RecordDate(QDDateTime& time) const {

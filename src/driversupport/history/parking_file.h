@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/history/std_record.h"
+#include "support/data_file.h"
 
 // The stored month of a car-park counter or sensor. It has the layout of a device's history, but no
 // index: its records ascend in time. Used by one thread at a time; every reader opens its own.
@@ -65,9 +66,10 @@ class QDStdParkingFile : public StdRecord {
 
  private:
   void Changed() override { dirty_ = true; }
-  bool FindSpan();
-  QDDateTime TimeOf(int record);
+  int CountRecords() const;
   int64_t Offset(int record) const;
+  void FindSpan();
+  int NextSound(int record, int end, QDDateTime& time);
 
   DataFile file_;
   bool read_only_ = true;

@@ -58,7 +58,7 @@ class QDVirtualFile : public IndexedFile {
   void ClearRecord() override { record_.clear(); }
   bool RecordKey(IndexKey& key) const override;
   bool RecordBytes(std::vector<uint8_t>& bytes) override;
-  // Where a record begins that can be one, from the offset on; the file's end if none does.
+  bool IsRecord(int64_t offset, int64_t& next);
   int64_t NextRecord(int64_t offset);
 
   uint32_t period_ = 0;
