@@ -3,34 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "remote/http_client.h"
-#include "remote/http_testing.h"
 #include "user/security_testing.h"
 
 namespace {
 
 using Manager = QDSecurityManager;
-
-constexpr char kSecret[] = "what only some may see";
-
-// "/device/Meter" asks for the right to view that device.
-bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
-  std::string body(request.ContentLength(), 0);
-  for (size_t at = 0; at < body.size();) {
-    const int got = socket.Receive(&body[at], static_cast<int>(body.size() - at));
-    if (got <= 0) return false;
-    at += got;
-  }
-  QDHttpResponse response(&socket);
-  const std::string_view uri = request.URI().View();
-  const std::wstring name = Utf8ToWide(uri.substr(uri.rfind('/') + 1));
-  if (!CanAccessResourcesFromHttp(Manager::kDevice, name.c_str(), request, response, body.data(),
-                                  static_cast<unsigned>(body.size()), uri.starts_with("/applet"))) {
-    return response.End();
-  }
-  response.Setup(200, QDHttpResponse::kLength, static_cast<int>(sizeof kSecret - 1));
-  response.Send(kSecret, -1);
-  return response.End();
-}
 
 std::string Refusal(const std::string& of) {
   return "<HTML>Acess to resource " + of + ".</HTML>\n";
@@ -56,7 +33,7 @@ struct Login {
 
 TEST(CanAccessResourcesFromHttp, AnswersCurlByRights) {
   const SecuredPlant plant;
-  const TestServer test(4, &Answer);
+  const TestServer test(4, &AnswerByRights);
   const struct {
     const char* options;
     const char* path;
@@ -74,7 +51,7 @@ TEST(CanAccessResourcesFromHttp, AnswersCurlByRights) {
       {"", "/device/Meter", 401, Refusal("Meter not granted")},
       {"", "/applet/Meter", 203, Refusal("Meter not granted")},
       {"", "/device/%3Cscript%3E", 401, Refusal("&lt;script&gt; not granted")},
-      {"--anyauth -u ana:pw -H 'Expect:' -T /etc/hostname", "/device/Meter", 200, kSecret},
+      {"--anyauth -u ana:pw -H 'Expect:' -T /etc/hostname", "/device/Meter", 204, ""},
   };
   for (const auto& c : cases) {
     const std::string command = std::string("curl -s -w '%{http_code}' ") + c.options;
@@ -86,7 +63,7 @@ TEST(CanAccessResourcesFromHttp, AnswersCurlByRights) {
 
 TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
   const SecuredPlant plant;
-  const TestServer test(4, &Answer);
+  const TestServer test(4, &AnswerByRights);
   Login login(test, "viewer", "/device/Meter");
   const auto ask = [&](const std::string& agent, const char* path, const std::string& header) {
     const std::string head =
@@ -114,13 +91,13 @@ TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
 
 TEST(CanAccessResourcesFromHttp, OurClientLogsInWithBothKindsOfProtection) {
   const SecuredPlant plant;
-  const TestServer test(4, &Answer);
+  const TestServer test(4, &AnswerByRights);
   QDHttpClient client;
   const int port = test.server.Port();
   const std::string body(10000, 'x');
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(client.Put("127.0.0.1", port, "/a \"b\"/Meter", body.data(), 10000, "ana", "pw"),
-              200);
+              204);
     while (client.Read() >= 0) continue;
     EXPECT_EQ(client.Get("127.0.0.1", port, "/device/Meter", "ana", "pw"), 200);
     while (client.Read() >= 0) continue;

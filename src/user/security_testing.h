@@ -1,8 +1,42 @@
 #pragma once
 
+#include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
+#include "user/http_rights.h"
 #include "user/security_manager.h"
+
+constexpr char kSecret[] = "what only some may see";
+
+// A web service that asks for a right: "/device/Meter" for that to view the device. It answers a
+// GET with the secret and a PUT with nothing. "/fail" fails.
+inline bool AnswerByRights(QDTcpSocket& socket, QDHttpRequest& request) {
+  std::string body(request.ContentLength(), 0);
+  for (size_t at = 0; at < body.size();) {
+    const int got = socket.Receive(&body[at], static_cast<int>(body.size() - at));
+    if (got <= 0) return false;
+    at += got;
+  }
+  QDHttpResponse response(&socket);
+  const std::string_view uri = request.URI().View();
+  if (uri == "/fail") {
+    response.Setup(500, 0);
+    return response.End();
+  }
+  const std::wstring name = Utf8ToWide(uri.substr(uri.rfind('/') + 1));
+  const int type = name == L"SYSTEM" ? QDSecurityManager::kSystem : QDSecurityManager::kDevice;
+  if (!CanAccessResourcesFromHttp(type, name.c_str(), request, response, body.data(),
+                                  static_cast<unsigned>(body.size()), uri.starts_with("/applet"))) {
+    return response.End();
+  }
+  if (request.Method() == QDHttpRequest::kPut) {
+    response.Setup(204, 0);
+    return response.End();
+  }
+  response.Setup(200, QDHttpResponse::kLength, static_cast<int>(sizeof kSecret - 1));
+  response.Send(kSecret, -1);
+  return response.End();
+}
 
 // An installation with users, for the tests of this folder. Rights are checked until it ends.
 struct SecuredPlant {
