@@ -1,0 +1,111 @@
+#include "web/process_http_request.h"
+
+#include "web/request_path.h"
+#include "web/services.h"
+
+namespace {
+
+constexpr uint32_t kMaxBody = 4 * 1024 * 1024;
+
+struct Route {
+  int method;
+  std::string_view group;
+  std::string_view name;
+  WebService service;
+};
+
+// A path is "services/", the group, the name, and whatever the service makes of the rest. The first
+// row that begins it answers.
+constexpr Route kRoutes[] = {
+    {QDHttpRequest::kGet, "system/", "status.xml", ServeSystemStatus},
+    {QDHttpRequest::kGet, "system/", "information.xml", ServeSystemInformation},
+    {QDHttpRequest::kGet, "system/", "languageStrings.xml", ServeLanguageStrings},
+    {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
+    {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
+    {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},
+    {QDHttpRequest::kGet, "user/", "values.xml", ServeValues},
+};
+
+bool Consume(std::string_view& path, std::string_view beginning) {
+  if (!path.starts_with(beginning)) return false;
+  path.remove_prefix(beginning.size());
+  return true;
+}
+
+WebService FindService(int method, std::string_view path) {
+  for (const Route& route : kRoutes) {
+    std::string_view rest = path;
+    if (route.method == method && Consume(rest, route.group) && rest.starts_with(route.name)) {
+      return route.service;
+    }
+  }
+  return nullptr;
+}
+
+bool RouteRequest(WebCall& call) {
+  const int method = call.request.Method();
+  if (method == QDHttpRequest::kGet) {
+    if (call.path.empty()) {
+      call.response.Setup(307, QDHttpResponse::kLocation, "/html/index.html");
+      return call.response.End();
+    }
+    if (call.path.starts_with("html/")) return ServeStaticFile(call);
+  }
+  call.is_applet = call.path.find("?isApplet=true") != std::string_view::npos;
+  if (!Consume(call.path, "services/")) return AnswerEmpty(call, 404);
+  const WebService service = FindService(method, call.path);
+  if (!service) return AnswerEmpty(call, 404);
+  call.path.remove_prefix(call.path.find('/') + 1);
+  return service(call);
+}
+
+// Takes the body out of the connection, where it would pass for the next request. False when it
+// does not arrive whole.
+bool ReadBody(QDTcpSocket& socket, uint32_t length, std::string& body) {
+  body.resize(length);
+  for (uint32_t have = 0; have < length;) {
+    const int got = socket.Receive(body.data() + have, static_cast<int>(length - have));
+    if (got <= 0) return false;
+    have += static_cast<uint32_t>(got);
+  }
+  return true;
+}
+
+bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
+  QDHttpResponse response(&socket);
+  WebCall call{request, response, {}};
+  const int method = request.Method();
+  const bool has_body = method == QDHttpRequest::kPut || method == QDHttpRequest::kPost;
+
+  QDString path;
+  const bool is_path = NormalizeRequestPath(request.URI(), path);
+  call.path = path.View();
+
+  // Of a body that is too long, or missing where one belongs, nobody knows where it ends.
+  const uint32_t length = request.ContentLength();
+  if (length > kMaxBody || (has_body && length == 0 && is_path)) {
+    AnswerEmpty(call, length > kMaxBody ? 413 : 400);
+    return false;
+  }
+  std::string body;
+  if (!ReadBody(socket, length, body)) return false;
+  if (has_body) {
+    call.body = reinterpret_cast<const unsigned char*>(body.c_str());
+    call.body_length = length;
+  }
+
+  if (!is_path) return AnswerEmpty(call, 404);
+  if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);
+  return RouteRequest(call);
+}
+
+}  // namespace
+
+bool ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {
+  try {
+    return Process(socket, request);
+  } catch (...) {
+    // Whatever was sent stays sent; closing the connection tells the viewer that it is not whole.
+    return false;
+  }
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "web/web_call.h"
+
+// The services that the table of routes names. Each checks the user's right before it writes.
+
+bool ServeStaticFile(WebCall& call);
+
+bool ServeSystemStatus(WebCall& call);
+bool ServeSystemInformation(WebCall& call);
+bool ServeLanguageStrings(WebCall& call);
+
+bool ServeUserDevices(WebCall& call);
+bool ServeUserDeviceInfo(WebCall& call);
+bool ServeVariableInfo(WebCall& call);
+bool ServeValues(WebCall& call);
+bool ServeRecords(WebCall& call);

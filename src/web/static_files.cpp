@@ -1,0 +1,78 @@
+#include <fcntl.h>
+
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "tools/string_table.h"
+#include "web/html_text.h"
+#include "web/services.h"
+
+namespace {
+
+constexpr size_t kPiece = 32768;
+
+// What a browser needs to find the program's news feed.
+std::string FeedLink() {
+  QDString title;
+  QDLoadString(32782, title);
+  std::string link = R"(<link rel="alternate" type="application/rss+xml" title=")";
+  AppendEscaped(link, title.View());
+  link += R"(" href="http://)";
+  QDString host;
+  host.AssignNarrow(QDMeridaneSetup::Get().RssUrl());
+  AppendEscaped(link, host.View());
+  AppendFormat(link, ":%d/html/events.rss\" />", QDMeridaneSetup::Get().HttpServerPort());
+  return link;
+}
+
+void BeginFile(WebCall& call, int64_t size, const QDDateTime& written) {
+  const QDDateTime expires = QDDateTime::UTC() + QDDateTimeSpan(0, 12, 0, 0, 0, 0);
+  call.response.Setup(
+      200, QDHttpResponse::kLength | QDHttpResponse::kLastModified | QDHttpResponse::kExpires,
+      static_cast<int>(size), &written, &expires);
+}
+
+bool SendStartPage(WebCall& call, int file, int64_t size, const QDDateTime& written) {
+  std::string page(static_cast<size_t>(size), '\0');
+  if (_read(file, page.data(), page.size()) != size) return false;
+  page.insert(FindHeadTagEnd(page), FeedLink());
+  BeginFile(call, static_cast<int64_t>(page.size()), written);
+  return Send(call, page) && call.response.End();
+}
+
+bool SendFile(WebCall& call, int file, int64_t size, const QDDateTime& written) {
+  BeginFile(call, size, written);
+  char piece[kPiece];
+  while (size > 0) {
+    const size_t wanted = std::min<int64_t>(size, kPiece);
+    if (_read(file, piece, wanted) != static_cast<int64_t>(wanted) ||
+        !Send(call, {piece, wanted})) {
+      return false;
+    }
+    size -= static_cast<int64_t>(wanted);
+  }
+  return call.response.End();
+}
+
+}  // namespace
+
+bool ServeStaticFile(WebCall& call) {
+  // The folder lies beside the program's own. The path has no segment that begins with a point, and
+  // without a backslash, the other separator of stored paths, it cannot leave the folder.
+  const std::wstring name = L"../" + Utf8ToWide(call.path);
+  FileInfo info;
+  if (call.path.find('\\') != std::string_view::npos || !GetFileInfo(name.c_str(), info) ||
+      info.is_folder || info.size > INT32_MAX) {
+    return AnswerEmpty(call, 404);
+  }
+  const ScopedFile file(_wopen(name.c_str(), O_RDONLY));
+  if (!file.IsOpen()) return AnswerEmpty(call, 404);
+
+  const QDDateTime written = LastWrite(info);
+  if (call.request.HasIfModifiedSince() && call.request.IfModifiedSince() == written) {
+    return AnswerEmpty(call, 304);
+  }
+  if (QDMeridaneSetup::Get().RssActive() && call.path == "html/index.html") {
+    return SendStartPage(call, file, info.size, written);
+  }
+  return SendFile(call, file, info.size, written);
+}

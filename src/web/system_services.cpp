@@ -1,0 +1,181 @@
+#include <set>
+
+#include "core/main_cfg.h"
+#include "driversupport/driver.h"
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "tools/guid.h"
+#include "tools/languages.h"
+#include "tools/string_table.h"
+#include "web/pictures.h"
+#include "web/services.h"
+
+namespace {
+
+// The catalogue's types beyond these have no devices that a viewer could show.
+constexpr int kListedDriverTypes = 61;
+
+// 2 when a driver fails, else 4 when one starts, else 1.
+int OverallDeviceStatus() {
+  int overall = 1;
+  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    const int status = driver->Status();
+    if (status % 2 != 0 || status == 130) continue;
+    if (status != 4) return 2;
+    overall = 4;
+  }
+  return overall;
+}
+
+std::wstring LanguageTablePath(std::wstring_view code) {
+  return L"..\\lng\\merdan." + std::wstring(code) + L".stc";
+}
+
+// The languages of the list that have a table.
+void AppendLanguages(std::string& out) {
+  std::string list;
+  if (!ReadFileBytes(L"..\\lng\\merdan.lng", list)) return;
+  std::string_view rest = list;
+  const auto next_word = [&rest] {
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+    const std::string_view word = rest.substr(0, rest.find_first_of(" \t\r\n"));
+    rest.remove_prefix(word.size());
+    return std::string(word);
+  };
+  for (std::string code = next_word(); !code.empty(); code = next_word()) {
+    next_word();
+    const std::string english_name = next_word();
+    const int id = ReadInt(next_word().c_str());
+    FileInfo table;
+    if (!GetFileInfo(LanguageTablePath(Utf8ToWide(code)).c_str(), table)) continue;
+    out += "<language>";
+    AppendElement(out, "id", code);
+    AppendElement(out, "name", Win32LanguageIdToLanguageName(id));
+    AppendElement(out, "enName", english_name);
+    out += "</language>";
+  }
+}
+
+void AppendDriverTypes(std::string& out) {
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  for (int type = 0; type < kListedDriverTypes; ++type) {
+    if (!setup.IsDriverEnabled(type)) continue;
+    out += "<device>";
+    AppendElement(out, "type", setup.DriverType(type));
+    AppendElement(out, "name", setup.DriverName(type));
+    const std::string& image = PictureResource(setup.DriverImage(type, false));
+    if (!image.empty()) out.append("<image>").append(image).append("</image>");
+    out += "</device>";
+  }
+}
+
+void AppendPictureFile(std::string& out, const char* tag, const wchar_t* path) {
+  out.append("<").append(tag).append(">");
+  const std::string& image = PictureFile(path);
+  if (!image.empty()) out.append("<image>").append(image).append("</image>");
+  out.append("</").append(tag).append(">");
+}
+
+// What a request for language texts asks.
+struct WantedStrings {
+  std::wstring language;
+  std::set<uint32_t> ids;  // empty: all
+};
+
+WantedStrings ReadWantedStrings(std::string_view path) {
+  WantedStrings wanted;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "lng=", value)) {
+      wanted.language = ParameterXmlText(value).Text();
+    } else if (IsParameter(parameter, "id=", value) && value.size() > 4) {
+      // As our own answers write them: IDS_00436.
+      wanted.ids.insert(static_cast<uint32_t>(ReadInt(std::string(value.substr(4)).c_str())));
+    }
+  }
+  return wanted;
+}
+
+}  // namespace
+
+bool ServeSystemStatus(WebCall& call) {
+  if (!MayAccessSystem(call)) return call.response.End();
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  std::string out = "<systemStatus>";
+  AppendFormat(out, "<deviceStatus>%d</deviceStatus>", OverallDeviceStatus());
+  AppendElement(out, "deviceId", guidtoc(setup.DeviceId()).View());
+  AppendElement(out, "scadaId", guidtoc(setup.ScadaId()).View());
+  AppendElement(out, "reportId", guidtoc(setup.ReportId()).View());
+  // Nothing detects events yet, so none is active.
+  out += "<activeEvents>0</activeEvents></systemStatus>";
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  Send(call, out);
+  return call.response.End();
+}
+
+bool ServeSystemInformation(WebCall& call) {
+  if (!MayAccessNoted(call, QDSecurityManager::kSystem, L"SYSTEM", kWebInformation, nullptr)) {
+    return call.response.End();
+  }
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
+
+  std::string out = "<systemInformation>";
+  AppendElement(out, "name", setup.ProgramName());
+  out += "<version>2.7.2a</version>";
+  AppendPictureFile(out, "splash", setup.SplashBmpName());
+  AppendPictureFile(out, "appImage", setup.ClientIconName());
+  const bool has_menu = configuration->Value(L"Preferences/Client/ActiveMenu") != L"F";
+  AppendFormat(out, "<type>%d</type>", has_menu ? 14 : 14 + 16);
+  if (const XmlNode* screen = configuration->Node(L"Preferences/StartScreen")) {
+    AppendElement(out, "mainScada", screen->Value());
+  }
+  AppendElement(out, "olsonTimeZone", setup.OlsonTimeZone());
+  out += "<devices>";
+  AppendDriverTypes(out);
+  out += "</devices><languages>";
+  AppendElement(out, "currentLanguage", setup.CurrentLanguage());
+  AppendLanguages(out);
+  out += "</languages></systemInformation>";
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  Send(call, out);
+  return call.response.End();
+}
+
+bool ServeLanguageStrings(WebCall& call) {
+  if (!MayAccessSystem(call)) return call.response.End();
+  const WantedStrings wanted = ReadWantedStrings(call.path);
+  if (wanted.language.empty()) return AnswerEmpty(call, 400);
+
+  QDStringTableFile table;
+  const bool is_name = wanted.language.find_first_of(L"/\\.") == std::wstring::npos;
+  std::wstring path = LanguageTablePath(wanted.language);
+  FileInfo info;
+  if (!is_name || !GetFileInfo(path.c_str(), info)) {
+    path = LanguageTablePath(L"en");
+    if (!GetFileInfo(path.c_str(), info)) return AnswerEmpty(call, 404);
+  }
+  const QDDateTime written = LastWrite(info);
+  if (call.request.HasIfModifiedSince() && call.request.IfModifiedSince() == written) {
+    return AnswerEmpty(call, 304);
+  }
+  if (!table.SetFile(path.c_str()) || table.Size() == 0) return AnswerEmpty(call, 404);
+
+  const int form =
+      call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
+  call.response.Setup(200, form | QDHttpResponse::kLastModified, &written);
+  std::string out = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><languageStrings>)";
+  AppendElement(out, "languageCode", wanted.language.c_str());
+  out += "<strings>";
+  for (int i = 0; i < table.Size(); ++i) {
+    const QDStringTableFile::Entry& entry = table[i];
+    if (!wanted.ids.empty() && !wanted.ids.contains(entry.id)) continue;
+    AppendFormat(out, "<string><id>IDS_%05d</id>", entry.id);
+    AppendElement(out, "text", entry.text);
+    out += "</string>";
+  }
+  out += "</strings></languageStrings>";
+  Send(call, out);
+  return call.response.End();
+}

@@ -1,0 +1,126 @@
+#include <vector>
+
+#include "driversupport/variable_names.h"
+#include "platform/system/time.h"
+#include "support/value.h"
+#include "system/comm_system.h"
+#include "web/locked_driver.h"
+#include "web/services.h"
+
+namespace {
+
+constexpr int kDateUnits = 13;
+
+struct WantedValues {
+  std::vector<QDWString> devices;
+  std::vector<QDWString> variables;
+};
+
+WantedValues ReadWantedValues(std::string_view path) {
+  WantedValues wanted;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) {
+      wanted.devices.push_back(ParameterXmlText(value));
+    } else if (IsParameter(parameter, "var=", value)) {
+      wanted.variables.push_back(ParameterXmlText(value));
+    }
+  }
+  return wanted;
+}
+
+// Every device whose data the answer would hold, each once.
+std::vector<QDWString> DevicesToRead(const WantedValues& wanted) {
+  std::vector<QDWString> devices;
+  const auto add = [&devices](const QDWString& name) {
+    if (std::find(devices.begin(), devices.end(), name) == devices.end()) devices.push_back(name);
+  };
+  for (const QDWString& device : wanted.devices) add(device);
+  for (const QDWString& variable : wanted.variables) {
+    QDWString device, code;
+    SplitDriverVariable(variable, device, code);
+    if (!device.IsEmpty()) {
+      add(device);
+      continue;
+    }
+    for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+      unsigned index = 0;
+      if (!driver->LockVariable(code, index)) continue;
+      driver->UnlockVariable(index);
+      add(driver->Name());
+    }
+  }
+  return devices;
+}
+
+void AppendValue(std::string& out, const QDValue& value, int units) {
+  if (const QDValueComplex* complex = value.Complex()) {
+    if (complex->Type() != QDValueComplex::kImage) return;
+    const QDString& image = static_cast<const QDValueComplexImageBuffer*>(complex)->Image();
+    out.append("<value><image><imageStr>")
+        .append(image.View())
+        .append("</imageStr></image></value>");
+  } else if (units != kDateUnits) {
+    AppendFormat(out, "<value>%f</value>", value.Numeric());
+  } else if (value.Numeric() > 0) {
+    const QDDateTime time(COleDateTime{value.Numeric()});
+    AppendFormat(out, "<value>%02d%02d%04d%02d%02d%02d</value>", time.Day(), time.Month(),
+                 time.Year(), time.Hour(), time.Minute(), time.Second());
+  } else {
+    out += "<value></value>";
+  }
+}
+
+// Nothing when the driver has no such variable or cannot tell its value.
+void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
+                    const wchar_t* requested_name) {
+  WithVariable(driver, code, [&](unsigned index, const tagSVariableInfo& info) {
+    QDValue value;
+    if (!driver.Value(index, value)) return;
+    out += "<variable>";
+    if (requested_name) {
+      AppendElement(out, "id", requested_name);
+    } else {
+      QDWString name;
+      JoinDriverVariable(driver.Name(), info.name, name);
+      AppendElement(out, "id", name);
+    }
+    AppendValue(out, value, info.measure_units);
+    out += "</variable>";
+  });
+}
+
+}  // namespace
+
+bool ServeValues(WebCall& call) {
+  const WantedValues wanted = ReadWantedValues(call.path);
+  call.is_applet = false;
+  for (const QDWString& device : DevicesToRead(wanted)) {
+    if (!MayAccess(call, QDSecurityManager::kDevice, device)) return call.response.End();
+  }
+
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  std::string out = "<values>";
+  for (const QDWString& device : wanted.devices) {
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
+    for (auto name = driver->VariableNamesBegin(); name != end; ++name) {
+      AppendVariable(out, *driver, name.Name(), nullptr);
+    }
+  }
+  for (const QDWString& variable : wanted.variables) {
+    QDWString device, code;
+    SplitDriverVariable(variable, device, code);
+    if (device.IsEmpty()) {
+      for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+        AppendVariable(out, *driver, code, nullptr);
+      }
+    } else if (const LockedDriver driver(device); driver) {
+      AppendVariable(out, *driver, code, variable);
+    }
+  }
+  out += "</values>";
+  Send(call, out);
+  return call.response.End();
+}

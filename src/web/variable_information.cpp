@@ -1,0 +1,140 @@
+#include <vector>
+
+#include "driversupport/variable_names.h"
+#include "support/meridane_setup.h"
+#include "support/text_block.h"
+#include "system/comm_system.h"
+#include "web/locked_driver.h"
+#include "web/services.h"
+
+namespace {
+
+constexpr uint32_t kHasValue = 0x10;
+constexpr uint32_t kHasLogger = 0x1FFC0;
+
+struct FlagElement {
+  uint32_t flag;
+  const char* tag;
+};
+
+constexpr FlagElement kUserFlags[] = {{kHasValue, "hasValue"}, {kHasLogger, "hasLogger"}};
+
+constexpr FlagElement kRawFlags[] = {
+    {0x10, "hasScada"},  {0x20, "hasReport"}, {0x4, "hasEvent"},   {0x2, "hasDiscriminable"},
+    {0x8, "hasForced"},  {0x40, "hasGSTD"},   {0x80, "hasGARM"},   {0x100, "hasGFO"},
+    {0x200, "hasGHEVQ"}, {0x400, "hasGDEVQ"}, {0x800, "hasGVEVQ"}, {0x1000, "hasTEVE"},
+    {0x2000, "hasTMOV"}, {0x4000, "hasTKVT"}, {0x8000, "hasGXFO"}, {0x10000, "hasTHXEVQ"}};
+
+struct WantedInformation {
+  std::vector<QDWString> devices;
+  std::vector<QDWString> variables;
+  bool is_raw = false;
+};
+
+WantedInformation ReadWantedInformation(std::string_view path) {
+  WantedInformation wanted;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) {
+      wanted.devices.push_back(ParameterXmlText(value));
+    } else if (IsParameter(parameter, "var=", value)) {
+      wanted.variables.push_back(ParameterXmlText(value));
+    } else if (IsParameter(parameter, "mode=", value)) {
+      wanted.is_raw = value == "raw";
+    }
+  }
+  return wanted;
+}
+
+void AppendInformation(std::string& out, const wchar_t* name, const tagSVariableInfo& info,
+                       bool is_raw) {
+  out += "<var>";
+  AppendElement(out, "id", name);
+  if (is_raw) {
+    // The block is XML itself: the reader shows it in his own language.
+    out.append("<title><text>").append(info.title_xml).append("</text></title>");
+  } else {
+    QDWString title;
+    AppendElement(out, "title", ParseXMLText(QDString(info.title_xml), title));
+  }
+  for (const FlagElement& element : is_raw ? std::span<const FlagElement>(kRawFlags)
+                                           : std::span<const FlagElement>(kUserFlags)) {
+    AppendElement(out, element.tag, info.flags & element.flag ? "T" : "F");
+  }
+  QDWString text;
+  QDDriver::SampleModeText(text, info.sample_mode);
+  AppendElement(out, "sampleMode", text);
+  QDDriver::MeasureUnitsTextCode(text, info.measure_units);
+  AppendElement(out, "measureUnits", text);
+  AppendFormat(out, "<unitsFactor>%d</unitsFactor><decimals>%d</decimals></var>", info.units_factor,
+               info.decimals);
+}
+
+}  // namespace
+
+bool ServeUserDevices(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  std::string out = "<devices>";
+  for (const QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    AppendElement(out, "id", driver->Name());
+  }
+  out += "</devices>";
+  Send(call, out);
+  return call.response.End();
+}
+
+bool ServeUserDeviceInfo(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  std::string out = "<devices>";
+  for (const QDWString& name : ReadWantedInformation(call.path).devices) {
+    const LockedDriver driver(name);
+    if (!driver) continue;
+    out += "<device>";
+    AppendElement(out, "id", driver->Name());
+    AppendElement(out, "description", driver->Description());
+    AppendElement(out, "type", driver->Class());
+    AppendElement(out, "typeDescription", QDMeridaneSetup::Get().DriverName(driver->Class()));
+    ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
+      QDWString variable;
+      JoinDriverVariable(driver->Name(), info.name, variable);
+      AppendElement(out, "var", variable);
+    });
+    out += "</device>";
+  }
+  out += "</devices>";
+  Send(call, out);
+  return call.response.End();
+}
+
+bool ServeVariableInfo(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  const WantedInformation wanted = ReadWantedInformation(call.path);
+  BeginXmlAnswer(call, WebAnswer::kLive);
+  std::string out = "<varInfo>";
+  for (const QDWString& device : wanted.devices) {
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
+      QDWString name;
+      JoinDriverVariable(driver->Name(), info.name, name);
+      AppendInformation(out, name, info, wanted.is_raw);
+    });
+  }
+  for (const QDWString& variable : wanted.variables) {
+    QDWString device, code;
+    SplitDriverVariable(variable, device, code);
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    WithVariable(*driver, code, [&](unsigned, const tagSVariableInfo& info) {
+      AppendInformation(out, variable, info, wanted.is_raw);
+    });
+  }
+  out += "</varInfo>";
+  Send(call, out);
+  return call.response.End();
+}

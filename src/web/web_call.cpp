@@ -1,0 +1,94 @@
+#include "web/web_call.h"
+
+#include "platform/system/text.h"
+#include "tools/encodings.h"
+#include "tools/xml_document.h"
+#include "user/built_in_users.h"
+#include "user/http_rights.h"
+
+bool IsParameter(std::string_view parameter, std::string_view name, std::string_view& value) {
+  if (!parameter.starts_with(name)) return false;
+  value = parameter.substr(name.size());
+  return true;
+}
+
+QDWString ParameterText(std::string_view value) { return Utf8ToWide(value).c_str(); }
+
+QDWString ParameterXmlText(std::string_view value) {
+  QDWString text;
+  Xml2Text(text, Utf8ToWide(value).c_str());
+  return text;
+}
+
+bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
+  return CanAccessResourcesFromHttp(resource_type, resource_name, call.request, call.response,
+                                    call.body, call.body_length, call.is_applet);
+}
+
+bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequest& request) {
+  const QDString& user = request.Authorization().UserName();
+  if (!QDSecurityManagerEnabled() || Utf8ToWide(user.View()) == kSystemUserName) return false;
+  QDSystemEventsServer* diary = QDSystemEventsServer::instance;
+  if (!diary) return false;
+  const std::string name = resource_name ? WideToUtf8(resource_name) : std::string();
+  return diary->saveSystemEvent(code, resource_name ? name.c_str() : nullptr, user.Text());
+}
+
+bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_name,
+                    SystemEvent event, const wchar_t* noted_name) {
+  const bool granted = MayAccess(call, resource_type, resource_name);
+  // The code of a refusal follows that of the right granted.
+  SaveWebSystemEvent(granted ? event : event + 1, noted_name, call.request);
+  return granted;
+}
+
+void BeginXmlAnswer(WebCall& call, WebAnswer kind) {
+  const int form =
+      call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
+  call.response.Setup(200, kind == WebAnswer::kLive ? form | QDHttpResponse::kNoCache : form);
+  Send(call, R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)");
+}
+
+bool AnswerEmpty(WebCall& call, int status) {
+  call.response.Setup(status, 0);
+  return call.response.End();
+}
+
+QDDateTime LastWrite(const FileInfo& info) {
+  const int64_t seconds = std::max<int64_t>(info.written - QDDateTime::kEpoch, 0);
+  return QDDateTime::FromSeconds(static_cast<uint32_t>(seconds));
+}
+
+void AppendEscaped(std::string& out, std::string_view utf8) {
+  for (const char ch : utf8) {
+    switch (ch) {
+      case '"':
+        out += "&quot;";
+        break;
+      case '&':
+        out += "&amp;";
+        break;
+      case '\'':
+        out += "&apos;";
+        break;
+      case '<':
+        out += "&lt;";
+        break;
+      case '>':
+        out += "&gt;";
+        break;
+      default:
+        out += ch;
+    }
+  }
+}
+
+void AppendElement(std::string& out, const char* tag, std::string_view utf8) {
+  out.append("<").append(tag).append(">");
+  AppendEscaped(out, utf8);
+  out.append("</").append(tag).append(">");
+}
+
+void AppendElement(std::string& out, const char* tag, const wchar_t* text) {
+  AppendElement(out, tag, WideToUtf8(text));
+}

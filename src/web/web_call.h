@@ -1,0 +1,101 @@
+#pragma once
+
+#include <string_view>
+
+#include "platform/system/files.h"
+#include "remote/http_request.h"
+#include "remote/http_response.h"
+#include "remote/tcp_socket.h"
+#include "systemevents/system_events_server.h"
+#include "tools/string.h"
+#include "user/security_manager.h"
+
+// One request on its way to the service that answers it.
+struct WebCall {
+  const QDHttpRequest& request;
+  QDHttpResponse& response;
+  // What routing has left of the path: the service's name and its parameters.
+  std::string_view path;
+  // The viewer's own client asks for refusals in a form that its browser does not handle itself.
+  bool is_applet = false;
+  // The body of a PUT or POST, ended by a zero that does not count.
+  const unsigned char* body = nullptr;
+  uint32_t body_length = 0;
+};
+
+// Answers a request; true when the connection can carry another one.
+using WebService = bool (*)(WebCall& call);
+
+// The parameters of a path, "?begin=01012026?var=Meter1.VI1": each begins with a question mark.
+//   for (std::string_view parameter : WebParameters(call.path)) ...
+class WebParameters {
+ public:
+  explicit WebParameters(std::string_view path) : path_(path) {}
+
+  class Iterator {
+   public:
+    Iterator(std::string_view path, size_t mark) : path_(path), mark_(mark) {}
+    std::string_view operator*() const { return path_.substr(mark_ + 1, Next() - mark_ - 1); }
+    Iterator& operator++() {
+      mark_ = Next();
+      return *this;
+    }
+    bool operator!=(const Iterator& other) const { return mark_ != other.mark_; }
+
+   private:
+    size_t Next() const { return std::min(path_.find('?', mark_ + 1), path_.size()); }
+
+    std::string_view path_;
+    size_t mark_;
+  };
+
+  Iterator begin() const { return {path_, std::min(path_.find('?'), path_.size())}; }
+  Iterator end() const { return {path_, path_.size()}; }
+
+ private:
+  std::string_view path_;
+};
+
+// Whether the parameter has that name, "var=" with its equals sign; `value` is then what follows.
+bool IsParameter(std::string_view parameter, std::string_view name, std::string_view& value);
+// A value as wide text, with or without its XML entities replaced.
+QDWString ParameterText(std::string_view value);
+QDWString ParameterXmlText(std::string_view value);
+
+// Whether the request's user has the right to the resource, a type of QDSecurityManager. If not,
+// the refusal is written: the service only ends the response.
+bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name);
+// The same of the program as a whole.
+inline bool MayAccessSystem(WebCall& call) {
+  return MayAccess(call, QDSecurityManager::kSystem, L"SYSTEM");
+}
+
+// Notes in the program's diary who asked for what. Not while everybody may do everything, nor of
+// the program's own windows.
+bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequest& request);
+
+// MayAccess, with its outcome in the diary.
+bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_name,
+                    SystemEvent event, const wchar_t* noted_name);
+
+// How long an answer stays good.
+enum class WebAnswer {
+  kLive,    // present data: nobody may keep it
+  kStored,  // history
+};
+// Begins an XML answer: status 200, deflated for who can read that, and the declaration.
+void BeginXmlAnswer(WebCall& call, WebAnswer kind);
+
+// An answer without a body.
+bool AnswerEmpty(WebCall& call, int status);
+
+// When the file was last written, in UTC.
+QDDateTime LastWrite(const FileInfo& info);
+
+// Appends "<tag>text</tag>" to a piece of an answer, with the text escaped.
+void AppendElement(std::string& out, const char* tag, const wchar_t* text);
+void AppendElement(std::string& out, const char* tag, std::string_view utf8);
+void AppendEscaped(std::string& out, std::string_view utf8);
+inline bool Send(WebCall& call, std::string_view text) {
+  return call.response.Send(text.data(), static_cast<int>(text.size()));
+}

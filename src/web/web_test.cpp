@@ -1,0 +1,237 @@
+#include "core/main_cfg.h"
+#include "driversupport/variable.h"
+#include "remote/http_testing.h"
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "system/comm_system.h"
+#include "testing/temporary_root.h"
+#include "tools/crc16.h"
+#include "user/security_manager.h"
+#include "web/html_text.h"
+#include "web/process_http_request.h"
+#include "web/request_path.h"
+
+namespace {
+
+constexpr char kDeclaration[] = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
+
+std::string Document(const char* root, const std::string& content) {
+  return Format("%s<%s>%s</%s>", kDeclaration, root, content, root);
+}
+
+class Meter : public QDDriver {
+ public:
+  explicit Meter(const wchar_t* name) : QDDriver(4) {
+    const auto add = [this](int index, const wchar_t* code, int units, double value) {
+      SetVariable(index,
+                  std::make_unique<CVariable>(code, "<textStr>Title &lt;1&gt;</textStr>",
+                                              kSampleAverage, units, 0, 1, 0x1000, 4, 0x14u));
+      Variable(index)->SetValue(value);
+    };
+    add(0, L"VI1", 1, 230.1234567);
+    add(1, L"VDTTM", 13, 45356.60436343);
+    add(2, L"NEVER", 13, 0);
+    add(3, L"T1.AE", 1, -1.5);
+    SetName(name);
+    SetId(L"7");
+    SetDescription(L"In the <cellar>");
+  }
+  bool Start() override { return true; }
+  void Stop() override {}
+  bool Stopped() override { return true; }
+  const wchar_t* Class() const override { return L"Arvel"; }
+};
+
+// The services over a server of this process.
+class WebServices : public testing::Test {
+ protected:
+  // The status, or the whole answer with its head.
+  std::string Status(const std::string& path, const std::string& options = "") const {
+    return RunCommand("curl -sg -o /dev/null -w '%{http_code}' " + options + " '" +
+                      server_.Url(path) + "'");
+  }
+  std::string Body(const std::string& path, const std::string& options = "") const {
+    return RunCommand("curl -sg " + options + " '" + server_.Url(path) + "'");
+  }
+
+  // The program's folder is C:\\plant\\bin; html/ and lng/ lie beside it.
+  void SetUp() override {
+    root_.Write(L"C:\\plant\\html\\index.html", "<html><HEAD></HEAD></html>");
+    root_.Write(L"C:\\plant\\html\\pictures\\long.txt", std::string(100000, 'x'));
+    root_.Write(L"C:\\plant\\secret", "not for the web");
+    configuration_.Create(L"main");
+    configuration_.Publish();
+  }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDCommSystem system_;
+  QDSecurityManager security_;
+  TestServer server_{4, &ProcessHttpRequest};
+};
+
+}  // namespace
+
+TEST(RequestPath, NeverLeavesItsFolder) {
+  struct {
+    const char* target;
+    const char* path;  // null: refused
+  } cases[] = {
+      {"/", ""},
+      {"", ""},
+      {"//html///a.b/./c/", "html/a.b/c/"},
+      {"/services/user/values.xml?var=A.B", "services/user/values.xml?var=A.B"},
+      {"/html/../secret", nullptr},
+      {"/html/..", nullptr},
+      {"/html/.", nullptr},
+      {"/.hidden", nullptr},
+      {"/html/a?b=/../c", nullptr},
+  };
+  for (const auto& c : cases) {
+    QDString path("before");
+    EXPECT_EQ(NormalizeRequestPath(c.target, path), c.path != nullptr) << c.target;
+    EXPECT_STREQ(path, c.path ? c.path : "") << c.target;
+  }
+}
+
+TEST(HtmlText, FindsTheHead) {
+  EXPECT_EQ(FindHeadTagEnd("<html><HeaD>x"), 12u);
+  EXPECT_EQ(FindHeadTagEnd("<head lang='en'>"), 16u);
+  EXPECT_EQ(FindHeadTagEnd("<<head>"), 7u);
+  EXPECT_EQ(FindHeadTagEnd(""), 0u);
+}
+
+TEST_F(WebServices, AnswersEveryRequestWithItsStatus) {
+  struct {
+    const char* path;
+    const char* options;
+    const char* status;
+  } cases[] = {
+      {"/", "", "307"},
+      {"/html/index.html", "", "200"},
+      {"/html/index.html?x=1", "", "404"},
+      {"/html/", "", "404"},
+      {"/html/pictures", "", "404"},
+      {"/html/../secret", "--path-as-is", "404"},
+      {"/html/..%5Csecret", "", "404"},
+      {"/html/%2E%2E/secret", "--path-as-is", "404"},
+      {"//services/./system//status.xml", "--path-as-is", "200"},
+      {"/services/system/status.xmlx", "", "200"},
+      {"/services/system/nothing.xml", "", "404"},
+      {"/services/nowhere/status.xml", "", "404"},
+      {"/services/system/status.xml", "-X DELETE", "501"},
+      {"/services/system/status.xml", "-T /dev/null -H 'Content-Length: 0'", "400"},
+      {"/services/system/status.xml", "-d x", "404"},
+      {"/services/system/status.xml", "-X PUT -H 'Content-Length: 4194305'", "413"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Status(c.path, c.options), c.status) << c.path;
+}
+
+TEST_F(WebServices, TakesNoBodyForTheNextRequest) {
+  // Both go over one connection; a body that spells a request must not be answered.
+  const std::string statuses =
+      RunCommand(R"(printf 'GET /html/none HTTP/1.1\r\n\r\n' | curl -s -o /dev/null -o /dev/null )"
+                 R"(-w '%{http_code} %{num_connects} ' -X GET --data-binary @- )" +
+                 server_.Url("/html/index.html") + " " + server_.Url("/html/index.html"));
+  EXPECT_EQ(statuses, "200 1 200 0 ");
+}
+
+TEST_F(WebServices, ServesFilesToCaches) {
+  EXPECT_EQ(Body("/html/pictures/long.txt").size(), 100000u);
+  const std::string head = Body("/html/pictures/long.txt", "-D - -o /dev/null");
+  const size_t at = head.find("Last-Modified:") + 14;
+  const std::string written = head.substr(at, head.find('\r', at) - at);
+  EXPECT_EQ(Status("/html/pictures/long.txt", "-H 'If-Modified-Since: " + written + "'"), "304");
+  EXPECT_EQ(Status("/html/pictures/long.txt", "-H 'If-Modified-Since: Sat, 1 Jan 2050 1:1:1 GMT'"),
+            "200");
+}
+
+TEST_F(WebServices, TellsValuesOfVariablesAndDevices) {
+  const Meter meter(L"A&B <1>");
+  const std::string voltage =
+      "<variable><id>A&amp;B &lt;1&gt;.VI1</id><value>230.123457</value></variable>";
+  struct {
+    const char* query;
+    std::string values;
+  } cases[] = {
+      {"", ""},
+      {"?VAR=7.VI1", ""},
+      {"?var=Missing.VI1", ""},
+      {"?var=7.VI2", ""},
+      {"?var=7.VI1", "<variable><id>7.VI1</id><value>230.123457</value></variable>"},
+      {"?var=A%26amp;B%20%26lt;1%26gt;.VI1", voltage},
+      {"?var=7.T1.AE", "<variable><id>7.T1.AE</id><value>-1.500000</value></variable>"},
+      {"?var=7.VDTTM", "<variable><id>7.VDTTM</id><value>05032024143017</value></variable>"},
+      {"?var=7.NEVER", "<variable><id>7.NEVER</id><value></value></variable>"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Body(std::string("/services/user/values.xml") + c.query),
+              Document("values", c.values))
+        << c.query;
+  }
+  const std::string all = Body("/services/user/values.xml?var=7.VI1?id=7");
+  EXPECT_EQ(all.find(voltage), sizeof kDeclaration - 1 + 8);
+  EXPECT_TRUE(all.ends_with("<id>7.VI1</id><value>230.123457</value></variable></values>"));
+}
+
+TEST_F(WebServices, DescribesVariables) {
+  const Meter meter(L"Meter1");
+  EXPECT_EQ(
+      Body("/services/user/varInfo.xml?var=Meter1.VI1"),
+      Document("varInfo",
+               "<var><id>Meter1.VI1</id><title>Title &lt;1&gt;</title>"
+               "<hasValue>T</hasValue><hasLogger>T</hasLogger><sampleMode>average</sampleMode>"
+               "<measureUnits>#V</measureUnits><unitsFactor>0</unitsFactor>"
+               "<decimals>1</decimals></var>"));
+  const std::string raw = Body("/services/user/varInfo.xml?id=Meter1?mode=raw");
+  EXPECT_NE(raw.find("<id>Meter1.VI1</id><title><text><textStr>Title &lt;1&gt;</textStr></text>"
+                     "</title><hasScada>T</hasScada><hasReport>"),
+            raw.npos)
+      << raw;
+  const std::string device = Body("/services/user/deviceInfo.xml?id=Meter1?id=Missing");
+  EXPECT_NE(device.find("<device><id>Meter1</id><description>In the &lt;cellar&gt;</description>"
+                        "<type>Arvel</type><typeDescription></typeDescription><var>Meter1.VI1"),
+            device.npos)
+      << device;
+}
+
+TEST_F(WebServices, HandsOutLanguageTables) {
+  // One text, number 436: "A".
+  const char table[] = {0, 1, 1, char(0xB4), 0, 0, 0, 12, 0, 1, 0, 0, 'A'};
+  std::string bytes(table, sizeof table);
+  QDCRC16 check;
+  check.Add(bytes.data(), 10);
+  bytes[10] = static_cast<char>(check.Value() >> 8);
+  bytes[11] = static_cast<char>(check.Value());
+  root_.Write(L"..\\lng\\Merdan.en.stc", bytes);
+
+  const std::string strings =
+      "<strings><string><id>IDS_00436</id><text>A</text></string></strings>";
+  for (const char* query : {"?lng=en", "?lng=xx", "?lng=en?id=IDS_00436?id=IDS_00001"}) {
+    EXPECT_NE(Body(std::string("/services/system/languageStrings.xml") + query).find(strings),
+              std::string::npos)
+        << query;
+  }
+  EXPECT_EQ(Status("/services/system/languageStrings.xml"), "400");
+  root_.Write(L"..\\lng\\Merdan.en.stc", "damaged");
+  EXPECT_EQ(Status("/services/system/languageStrings.xml?lng=en"), "404");
+}
+
+TEST_F(WebServices, IntroducesTheProgram) {
+  configuration_.Root()->SetValue(L"Preferences/StartScreen", L"Plant & more");
+  configuration_.Root()->SetValue(L"Preferences/Client/ActiveMenu", L"F");
+  configuration_.SetDirty(true);
+  setup_.SetProgramName(L"Meridane");
+  root_.Write(L"..\\lng\\merdan.lng", "en x English 9\nes x Spanish 10\n");
+  root_.Write(L"..\\lng\\Merdan.es.stc", "any");
+  const std::string information = Body("/services/system/information.xml");
+  for (const char* part :
+       {"<systemInformation><name>Meridane</name><version>2.7.2a</version><splash></splash>",
+        "<type>30</type><mainScada>Plant &amp; more</mainScada>",
+        "<language><id>es</id><name>Español</name><enName>Spanish</enName></language></"
+        "languages>"}) {
+    EXPECT_NE(information.find(part), information.npos) << part << "\n" << information;
+  }
+  EXPECT_EQ(information.find("<id>en</id>"), information.npos);
+}
