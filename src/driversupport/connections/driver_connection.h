@@ -21,7 +21,7 @@ class QDDriverConnection : public QDDriver {
   using Children = std::list<QDDriver*>;
 
   QDDriverConnection();
-  // A derived class calls StopAndWait() in its own destructor, before its port goes.
+  // A derived class that has virtual functions calls StopAndWait() in its own destructor.
   ~QDDriverConnection() override;
 
   void Add(QDDriver* child) override;
@@ -67,27 +67,30 @@ class QDDriverConnection : public QDDriver {
   virtual void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) = 0;
 
  protected:
-  enum ThreadStates { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
+  enum ThreadState { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
+  enum VariableIndex { kPassTime, kPassEnd, kStatus };
 
+  // Returns once no thread of this connection runs any more.
   void StopAndWait();
-  int ThreadState() const { return state_; }
+  bool MustStop() const { return state_ == kStopping; }
   // Raised while a stop is under way: every wait of the polling thread goes through it.
   WakeSignal& StopSignal() { return stop_signal_; }
   // Milliseconds added to each transaction's own reply time.
   int TimeOut() const { return time_out_; }
 
  private:
-  bool TakeTurn(QDDriver& child);
-  void Reopen();
-  void SetState(int state);
+  bool NextTurn();
+  void SetNumber(VariableIndex index, double value);
+  void SetState(ThreadState state);
+  void WaitFor(ThreadState state);
 
   int time_out_ = 0;
   Children children_;
-  Children::iterator cursor_;
+  Children::iterator cursor_;  // whose turn it is
   std::atomic<int> state_{kStopped};
   CMutex connection_mutex_;  // held during each child's turn
   WakeSignal stop_signal_;
-  std::mutex one_hz_mutex_;  // guards the two below
-  bool one_hz_pending_ = false;
+  std::mutex one_hz_mutex_;  // guards the time
+  std::atomic<bool> one_hz_pending_{false};
   QDDateTime one_hz_time_;
 };

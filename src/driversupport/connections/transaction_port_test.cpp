@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "driversupport/connections/serial_transaction_port.h"
 #include "driversupport/connections/socket_transaction_port.h"
@@ -110,8 +113,8 @@ TEST_P(TransactionPorts, GiveWhatTheDeviceSays) {
 
 TEST_P(TransactionPorts, ForgetAReplyThatComesTooLate) {
   Line line(GetParam());
-  line.Device().Misbehave(SimulatedUnit::kLate, 60, 1);
-  const int shorten = GetParam() == kModbusTcpKind ? -4980 : -730;
+  line.Device().Misbehave(SimulatedUnit::kLate, 20, 1);
+  const int shorten = GetParam() == kModbusTcpKind ? -4990 : -740;
   EXPECT_EQ(line.Ask(shorten), QDDeviceTransaction::kTimeout);
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
 }
@@ -177,6 +180,33 @@ TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kTimeout);
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
   EXPECT_EQ(line.OtherEnd().Connections(), 2);
+}
+
+TEST(TcpTransactionPort, EndsAConnectToASilentHostAtAStop) {
+  // A listener whose queue is full lets further connects hang.
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  auto* const any = reinterpret_cast<sockaddr*>(&address);
+  const int listener = socket(AF_INET, SOCK_STREAM, 0);
+  ASSERT_TRUE(bind(listener, any, size) == 0 && getsockname(listener, any, &size) == 0 &&
+              listen(listener, 0) == 0);
+  std::vector<SOCKET> queue;
+  do {
+    queue.push_back(OpenTcpSocket());
+  } while (ConnectSocket(queue.back(), {address.sin_addr.s_addr, ntohs(address.sin_port)}, 100));
+
+  WakeSignal stop;
+  TcpTransactionPort port(stop);
+  port.SetPeer("127.0.0.1", ntohs(address.sin_port));
+  std::thread connecting([&] { EXPECT_FALSE(port.Open()); });
+  const DWORD begin = GetTickCount();
+  stop.Raise();
+  connecting.join();
+  EXPECT_LT(GetTickCount() - begin, 10000u);
+  for (const SOCKET socket : queue) closesocket(socket);
+  close(listener);
 }
 
 TEST(SerialTransactionPort, HasItsPortForItself) {

@@ -1,0 +1,179 @@
+#include "driversupport/connections/driver_connection.h"
+
+#include "driversupport/variable.h"
+#include "driversupport/variable_titles.h"
+#include "platform/system/text.h"
+#include "platform/system/threads.h"
+
+namespace {
+
+constexpr DWORD kReopenPause = 100;
+constexpr DWORD kEmptyPause = 10;
+constexpr DWORD kTurnLockLimit = 40;
+
+}  // namespace
+
+QDDriverConnection::QDDriverConnection() : QDDriver(3) {
+  const auto add = [this](VariableIndex index, const wchar_t* name, const char* title, int units,
+                          int factor, int decimals) {
+    SetVariable(index, std::make_unique<CVariable>(name, title, kSampleLast, units, factor,
+                                                   decimals, kNotStored, 0, 0));
+  };
+  QDString title;
+  JoinVarTitle(title, "Pooling time");
+  constexpr int kMilli = -3;
+  add(kPassTime, L"PTIME", title, kUnitsSecond, kMilli, 0);
+  add(kPassEnd, L"VDTTM", nullptr, kUnitsDateTime, 0, 6);
+  add(kStatus, L"STATUS", nullptr, kUnitsNone, 0, 0);
+  SetNumber(kPassEnd, QDDateTime::LTC().OleDateTime());
+  SetNumber(kStatus, kStatusStarting);
+}
+
+QDDriverConnection::~QDDriverConnection() { StopAndWait(); }
+
+void QDDriverConnection::Add(QDDriver* child) { children_.push_back(child); }
+void QDDriverConnection::Remove(QDDriver* child) { children_.remove(child); }
+
+bool QDDriverConnection::isChild(const QDDriver* driver) {
+  const std::wstring_view id = driver->Id();
+  return std::any_of(children_.begin(), children_.end(),
+                     [id](const QDDriver* child) { return id == child->Id(); });
+}
+
+bool QDDriverConnection::LoadCfg(const XmlNode& node) {
+  if (!QDDriver::LoadCfg(node)) return false;
+  time_out_ = ReadInt(node.Value(L"TimeOut"));
+  return true;
+}
+
+bool QDDriverConnection::SaveCfg(XmlNode& node) {
+  const bool saved = QDDriver::SaveCfg(node);
+  node.SetValue(L"TimeOut", time_out_);
+  return saved;
+}
+
+void QDDriverConnection::SetNumber(VariableIndex index, double value) {
+  const CSingleLock lock(&mutex_, TRUE);
+  Variable(index)->SetValue(value);
+}
+
+void QDDriverConnection::SetState(ThreadState state) {
+  state_ = state;
+  state_.notify_all();
+}
+
+void QDDriverConnection::WaitFor(ThreadState state) {
+  for (int now = state_; now != state; now = state_) state_.wait(now);
+}
+
+// --- Life cycle ---
+
+bool QDDriverConnection::Start() {
+  if (state_ == kRunning || children_.empty()) return true;
+  const bool open = Open();
+  one_hz_pending_ = false;
+  SetState(kStarting);
+  SetStatus(kStatusStarting);
+  for (QDDriver* child : children_) {
+    child->Start();
+    if (!open) child->SetStatus(kStatusNotOpen);
+  }
+  const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->Work(); };
+  if (_beginthread(body, 0, this) == -1) {
+    for (QDDriver* child : children_) child->Stop();
+    SetState(kStopped);
+    return false;
+  }
+  state_.wait(kStarting);
+  return true;
+}
+
+void QDDriverConnection::Stop() {
+  int running = kRunning;
+  if (!state_.compare_exchange_strong(running, kStopping)) return;
+  stop_signal_.Raise();
+  const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->StopWork(); };
+  if (_beginthread(body, 0, this) == -1) StopWork();
+}
+
+void QDDriverConnection::StopWork() {
+  for (QDDriver* child : children_) child->StopWork();
+  WaitFor(kEnded);
+  for (QDDriver* child : children_) child->Stop();
+  while (!std::all_of(children_.begin(), children_.end(),
+                      [](QDDriver* child) { return child->Stopped(); })) {
+    Sleep(0);
+  }
+  stop_signal_.Clear();
+  SetState(kStopped);  // from now on the owner may delete this
+}
+
+bool QDDriverConnection::Stopped() {
+  if (state_ != kStopped) return false;
+  Close();
+  return true;
+}
+
+void QDDriverConnection::StopAndWait() {
+  Stop();
+  WaitFor(kStopped);
+}
+
+void QDDriverConnection::OneHzCall(const QDDateTime& now) {
+  const std::lock_guard lock(one_hz_mutex_);
+  one_hz_time_ = now;
+  one_hz_pending_ = true;
+}
+
+void QDDriverConnection::DoOneHzCall() {
+  QDDateTime now;
+  {
+    const std::lock_guard lock(one_hz_mutex_);
+    one_hz_pending_ = false;
+    now = one_hz_time_;
+  }
+  for (QDDriver* child : children_) child->DoOneHzCall(now);
+}
+
+// --- The polling thread ---
+
+void QDDriverConnection::Work() {
+  SetState(kRunning);
+  while (!MustStop()) {
+    DoWork();
+    Sleep(0);  // devices that have nothing to ask would keep a core busy
+  }
+  SetState(kEnded);
+}
+
+void QDDriverConnection::DoWork() {
+  const DWORD begin = GetTickCount();
+  {
+    const CSingleLock lock(&connection_mutex_, TRUE);
+    cursor_ = children_.begin();
+  }
+  if (children_.empty()) {
+    stop_signal_.Sleep(kEmptyPause);
+  } else {
+    while (!MustStop() && NextTurn()) continue;
+  }
+  SetNumber(kPassTime, GetTickCount() - begin);
+  SetNumber(kPassEnd, QDDateTime::LTC().OleDateTime());
+}
+
+// One device's turn; false when the pass is over.
+bool QDDriverConnection::NextTurn() {
+  CSingleLock lock(&connection_mutex_);
+  if (!lock.Lock(kTurnLockLimit) || cursor_ == children_.end()) return false;
+  if (!CanDoTransaction()) {
+    Close();
+    if (stop_signal_.Sleep(kReopenPause)) Open();
+  }
+  SetStatus(CanDoTransaction() ? kStatusCommunicating : kStatusNoCommunication);
+
+  while (!MustStop() && (*cursor_)->Work(*this) == 1) Sleep(0);
+  if (MustStop()) return false;
+  ++cursor_;
+  if (one_hz_pending_) DoOneHzCall();
+  return true;
+}
