@@ -3,6 +3,7 @@
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
+#include "tools/log_file.h"
 
 namespace {
 
@@ -18,6 +19,19 @@ void Log(int code) {
 
 void WaitUntilStopped(QDDriver* driver) {
   while (!driver->Stopped()) Sleep(0);
+}
+
+// The driver that the element describes; null, with a line in the log, when there is none. Elements
+// without a type describe no driver: they hold other settings.
+std::unique_ptr<QDDriver> NewConfigured(QDDriver* (*make)(const wchar_t*), const XmlNode& element) {
+  const QDWString type = element.Value(L"Driver");
+  std::unique_ptr<QDDriver> driver(make(type));
+  if (driver && driver->LoadCfg(element)) return driver;
+  if (!type.IsEmpty()) {
+    printlog(L"Left out of the configuration: %s \"%s\", %s\n", type.Text(),
+             element.Value(L"Name").Text(), driver ? L"not complete" : L"of no known type here");
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -47,22 +61,20 @@ void QDCommSystem::Take(QDDriver* driver, List& kind) {
 
 bool QDCommSystem::LoadCfg(const XmlNode& node) {
   for (const XmlNode* element : node.Childs()) {
-    std::unique_ptr<QDDriver> parent(NewParentDriver(element->Value(L"Driver")));
-    if (!parent || !parent->LoadCfg(*element)) continue;
+    std::unique_ptr<QDDriver> parent = NewConfigured(&NewParentDriver, *element);
+    if (!parent) continue;
     QDDriver& taken = *parent.release();
     Take(&taken, parent_drivers_);
     if (const XmlNode* children = element->Node(L"ChildDevices")) LoadChildren(taken, *children);
   }
-  if (QDDriver* system = NewVirtualDriver(driver_type::kVirtualSystem)) {
-    AddVirtualDriver(std::unique_ptr<QDDriver>(system));
-  }
+  AddVirtualDriver(std::unique_ptr<QDDriver>(NewVirtualDriver(driver_type::kVirtualSystem)));
   return true;
 }
 
 void QDCommSystem::LoadChildren(QDDriver& parent, const XmlNode& node) {
   for (const XmlNode* element : node.Childs()) {
-    std::unique_ptr<QDDriver> child(NewChildDriver(element->Value(L"Driver")));
-    if (!child || !child->LoadCfg(*element)) continue;
+    std::unique_ptr<QDDriver> child = NewConfigured(&NewChildDriver, *element);
+    if (!child) continue;
     parent.Add(child.get());
     Take(child.release(), child_drivers_);
   }
@@ -122,7 +134,7 @@ bool QDCommSystem::LoadCalculatedVariablesCfg() {
 bool QDCommSystem::LoadCalculatedVariables(const XmlNode* root) {
   for (const XmlNode* group : root->Childs()) {
     std::unique_ptr<QDDriver> driver(NewVirtualDriver(driver_type::kVirtualCalculated));
-    if (driver && driver->LoadCfg(*group)) AddVirtualDriver(std::move(driver));
+    if (driver->LoadCfg(*group)) AddVirtualDriver(std::move(driver));
   }
   return true;
 }

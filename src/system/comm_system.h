@@ -64,7 +64,8 @@ class QDCommSystem {
   static QDDriver* NewVirtualDriver(const wchar_t* type);
 
   // Adds the drivers that the node "CommSystem" describes, and the system variables. What is of no
-  // known type or refuses its configuration is left out, with all below it. Always true.
+  // known type or refuses its configuration is left out, with all below it, and the log file says
+  // so. Always true.
   bool LoadCfg(const XmlNode& node);
   // The dialogs save the configuration: writes nothing, false.
   bool SaveCfg(XmlNode& node);

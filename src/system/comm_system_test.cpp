@@ -1,6 +1,8 @@
 #include "system/comm_system.h"
 
 #include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
 
 namespace {
 
@@ -67,6 +69,55 @@ TEST(QDCommSystem, DeletesNoDriverThatSomebodyHolds) {
   QDDriver::UnlockDriver(held);
   EXPECT_EQ(happened, (Events{"stop", "delete"}));
   system.Reset();
+  EXPECT_TRUE(system.VirtualDrivers().empty());
+}
+
+std::wstring Names(const QDHeldDrivers& drivers) {
+  std::wstring names;
+  for (const QDDriver* driver : drivers) names += std::wstring(driver->Name()) + L' ';
+  return names;
+}
+
+TEST(QDCommSystem, LoadsWhatIsSoundAndSaysWhatIsNot) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  XmlDocument document;
+  ASSERT_TRUE(document.Parse(
+      "<CommSystem><Devices/><Connections/>"
+      "<Device><Driver>COM_RS</Driver><Id>1</Id><Name>Line</Name><ChildDevices>"
+      "<ChildDevice><Driver>COM_RS</Driver><Name>NoDevice</Name></ChildDevice>"
+      "</ChildDevices></Device>"
+      "<Device><Driver>com_rs</Driver><Name>Lower</Name></Device>"
+      "<Other><Driver>COM_MBTCP</Driver><Id>2</Id><Name>Net</Name></Other></CommSystem>"));
+  QDCommSystem system;
+  EXPECT_TRUE(system.LoadCfg(*document.Root()));
+  EXPECT_EQ(Names(system.Drivers()), L"Line Net ");
+  EXPECT_EQ(Names(system.ParentDrivers()), L"Line Net ");
+  EXPECT_EQ(Names(system.ChildDrivers()), L"");
+  EXPECT_EQ(Names(system.VirtualDrivers()), L"R$SYS ");
+  const std::string log = root.Read(L"C:\\log.txt");
+  EXPECT_NE(log.find("\"NoDevice\""), std::string::npos);
+  EXPECT_NE(log.find("\"Lower\""), std::string::npos);
+  EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2);
+}
+
+TEST(QDCommSystem, RebuildsTheCalculatedVariables) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  QDCommSystem system;
+  EXPECT_TRUE(system.LoadCalculatedVariablesCfg());  // no file, no groups
+  EXPECT_TRUE(system.VirtualDrivers().empty());
+  root.Write(L"..\\Cfg\\default.xcal",
+             "<variablesGroups><variablesGroup><name>A</name><variables/></variablesGroup>"
+             "<variablesGroup><name>NoVariables</name></variablesGroup></variablesGroups>");
+  EXPECT_TRUE(system.LoadCalculatedVariablesCfg());
+  EXPECT_EQ(Names(system.VirtualDrivers()), L"R$CAL_A ");
+  XmlDocument changed;
+  ASSERT_TRUE(
+      changed.Parse("<variablesGroups><g><name>B</name><variables/></g></variablesGroups>"));
+  EXPECT_TRUE(system.ResetCalculatedVariablesCfg(changed.Root()));
+  EXPECT_EQ(Names(system.VirtualDrivers()), L"R$CAL_B ");
+  EXPECT_TRUE(system.ResetCalculatedVariablesCfg(nullptr));
   EXPECT_TRUE(system.VirtualDrivers().empty());
 }
 

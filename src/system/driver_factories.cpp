@@ -1,4 +1,8 @@
-// The only place that knows which class serves which driver type.
+// The only place that knows which class serves which driver type. A new one is a new row.
+#include "driversupport/connections/driver_connection_rs.h"
+#include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/virtual/calculated_variables.h"
+#include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
 #include "system/comm_system.h"
 
@@ -17,9 +21,23 @@ QDDriver* Make() {
   return new Driver(arguments...);
 }
 
-const std::vector<TypeRow> kParentTypes = {};
+constexpr TypeRow kParentTypes[] = {
+    {kComSerial, &Make<QDDriverConnectionRS>},
+    {kComTcp, &Make<QDDriverConnectionTCP>},
+    {kComUdp, &Make<QDDriverConnectionUDP>},
+    {kComGenericTcp, &Make<QDDriverConnectionGTCP>},
+    {kComGenericUdp, &Make<QDDriverConnectionGUDP>},
+    {kComGenericModbusTcp, &Make<QDDriverConnectionGMBTCP>},
+    {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
+    {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
+};
+
 const std::vector<TypeRow> kChildTypes = {};
-const std::vector<TypeRow> kVirtualTypes = {};
+
+constexpr TypeRow kVirtualTypes[] = {
+    {kVirtualCalculated, &Make<QDDriverVirtualCalculatedVariables>},
+    {kVirtualSystem, &Make<QDDriverVirtualSystemVariables>},
+};
 
 QDDriver* New(std::span<const TypeRow> rows, std::wstring_view type) {
   for (const TypeRow& row : rows) {
@@ -29,10 +47,10 @@ QDDriver* New(std::span<const TypeRow> rows, std::wstring_view type) {
 }
 
 // Configurations also hold these two in capitals.
-const wchar_t* TypeWord(std::wstring_view type) {
-  if (type == L"MERDAN") return kMerdan;
-  if (type == L"KESTROM") return kKestrom;
-  return type.data();
+const wchar_t* TypeWord(const wchar_t* type) {
+  if (type == std::wstring_view(L"MERDAN")) return kMerdan;
+  if (type == std::wstring_view(L"KESTROM")) return kKestrom;
+  return type;
 }
 
 }  // namespace
