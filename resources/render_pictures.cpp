@@ -91,7 +91,9 @@ int main(int argc, char** argv) {
     bool good =
         ReadRow(line, row) && Draw(row, drawings, 1, plain) && Draw(row, drawings, 2, doubled);
     if (good && row.name.contains('.')) {
-      good = plain.convertToFormat(QImage::Format_RGB32).save(program.filePath("bin/" + row.name));
+      // Readers detect the format: what is called a bitmap is sent to viewers, so it is a small
+      // one.
+      good = plain.save(program.filePath("bin/" + row.name), "PNG");
     } else if (good) {
       good = plain.save(program.filePath("pictures/" + row.name + ".png")) &&
              doubled.save(program.filePath("pictures/" + row.name + "@2x.png"));

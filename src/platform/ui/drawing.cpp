@@ -1,5 +1,6 @@
 #include "platform/ui/drawing.h"
 
+#include <QtCore/QBuffer>
 #include <QtGui/QFontDatabase>
 #include <QtGui/QFontMetrics>
 #include <QtGui/QGuiApplication>
@@ -126,6 +127,11 @@ CBitmap CBitmap::Decode(const void* bytes, size_t size) {
 
 CBitmap CBitmap::Read(const char* file) { return ui::FromQt(QImage(QString::fromUtf8(file))); }
 
+CBitmap CBitmap::FromPixels(int width, int height, const uint32_t* pixels) {
+  const auto* bytes = reinterpret_cast<const uchar*>(pixels);
+  return ui::FromQt(QImage(bytes, width, height, QImage::Format_ARGB32).copy());
+}
+
 CBitmap CBitmap::Load(int number, const char* library) {
   const bool sharp = qGuiApp && qGuiApp->devicePixelRatio() > 1;
   const QDString file = PictureFile(number, library, sharp ? 2 : 1);
@@ -228,13 +234,28 @@ CBitmap CBitmap::Part(const RECT& part) const {
   return ui::FromQt(image_->image.copy(wanted));
 }
 
-CBitmap CBitmap::Scaled(int width, int height) const {
+CBitmap CBitmap::Flattened(COLORREF behind) const {
+  return Changed(*this, [behind](QRgb pixel) { return Over(pixel, behind); });
+}
+
+CBitmap CBitmap::Scaled(int width, int height, Quality quality) const {
   if (IsEmpty()) return {};
   const qreal ratio = image_->image.devicePixelRatio();
-  QImage scaled = image_->image.scaled(qRound(width * ratio), qRound(height * ratio),
-                                       Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  QImage scaled =
+      image_->image.scaled(qRound(width * ratio), qRound(height * ratio), Qt::IgnoreAspectRatio,
+                           quality == kSmooth ? Qt::SmoothTransformation : Qt::FastTransformation);
   scaled.setDevicePixelRatio(ratio);
   return ui::FromQt(scaled);
+}
+
+QDString CBitmap::Encode(Format format) const {
+  if (IsEmpty()) return {};
+  QByteArray bytes;
+  QBuffer buffer(&bytes);
+  buffer.open(QIODevice::WriteOnly);
+  const bool good =
+      format == kPng ? image_->image.save(&buffer, "PNG") : image_->image.save(&buffer, "JPEG", 90);
+  return good ? QDString(bytes.constData(), static_cast<int>(bytes.size())) : QDString();
 }
 
 CFont::CFont(const wchar_t* face, int height, int style, int tenths_of_degree, int width)

@@ -45,6 +45,8 @@ class CBitmap {
   static CBitmap Decode(const void* bytes, size_t size);
   // The same from a file, named as the system writes it.
   static CBitmap Read(const char* file);
+  // From 0xAARRGGBB pixels, row 0 at the top.
+  static CBitmap FromPixels(int width, int height, const uint32_t* pixels);
   // The program's picture of that number, sharp at every scale of the screen, transparent around
   // its shape. `library` names the plug-in whose pictures are looked at first. No picture when
   // there is none of that number.
@@ -66,8 +68,14 @@ class CBitmap {
   CBitmap Greyed(COLORREF key = kMagenta) const;
   // Red, green and blue less by so many percent.
   CBitmap Darker(int percent, COLORREF key = kMagenta) const;
+  // Without transparency: in front of a colour.
+  CBitmap Flattened(COLORREF behind) const;
   CBitmap Part(const RECT& part) const;
-  CBitmap Scaled(int width, int height) const;
+  enum Quality { kSmooth, kNearest };
+  CBitmap Scaled(int width, int height, Quality quality = kSmooth) const;
+  // The bytes of a file of that kind; empty on failure.
+  enum Format { kPng, kJpeg };
+  QDString Encode(Format format) const;
 
   const ui::Image* Inner() const { return image_.get(); }
   explicit CBitmap(std::shared_ptr<ui::Image> image) : image_(std::move(image)) {}
