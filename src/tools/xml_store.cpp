@@ -56,7 +56,7 @@ XmlTag* XmlStore::FindTag(std::string_view utf8) {
   *end++ = '>';
   const size_t closing_size = end - closing.data();
   // The opening tag is copied from its third byte on, in whole steps too.
-  closing.resize(closing_size + 2);
+  closing.resize(closing_size + XmlMemory::kStep);
   XmlTag* tag = new (memory_.Take(sizeof(XmlTag)))
       XmlTag{this, Keep(utf8), Keep(closing).substr(0, closing_size), QDWString(units, false)};
   tags_.emplace(tag->utf8, tag);
