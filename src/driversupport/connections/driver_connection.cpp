@@ -29,8 +29,6 @@ QDDriverConnection::QDDriverConnection() : QDDriver(3) {
   SetNumber(kStatus, kStatusStarting);
 }
 
-QDDriverConnection::~QDDriverConnection() { StopAndWait(); }
-
 void QDDriverConnection::Add(QDDriver* child) { children_.push_back(child); }
 void QDDriverConnection::Remove(QDDriver* child) { children_.remove(child); }
 

@@ -20,9 +20,8 @@ class QDDriverConnection : public QDDriver {
 
   using Children = std::list<QDDriver*>;
 
+  // A class that can be made calls StopAndWait() in its destructor.
   QDDriverConnection();
-  // A derived class that has virtual functions calls StopAndWait() in its own destructor.
-  ~QDDriverConnection() override;
 
   void Add(QDDriver* child) override;
   void Remove(QDDriver* child) override;

@@ -8,6 +8,7 @@ class QDDriverConnectionRS : public QDPortConnection {
   RUNTIME_CLASS_OF(QDDriverConnectionRS, QDDriverConnection)
 
   QDDriverConnectionRS();
+  ~QDDriverConnectionRS() override { StopAndWait(); }
 
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;

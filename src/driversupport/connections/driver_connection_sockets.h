@@ -32,6 +32,7 @@ class QDSocketConnection : public QDPortConnection {
     RUNTIME_CLASS_OF(class_name, QDDriverConnection)                                             \
     class_name()                                                                                 \
         : QDSocketConnection(driver_type::type, setup_port, std::type_identity<port_class>()) {} \
+    ~class_name() override { StopAndWait(); }                                                    \
   };
 
 SOCKET_CONNECTION(QDDriverConnectionTCP, kComTcp, TcpTransactionPort, kKeepsSetupPort)

@@ -8,8 +8,6 @@
 // What the connections over a single port have in common: all but their configuration.
 class QDPortConnection : public QDDriverConnection {
  public:
-  ~QDPortConnection() override { StopAndWait(); }
-
   const wchar_t* Class() const override { return type_; }
   bool CanDoTransaction() const override { return port_->IsOpen(); }
   void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override {
