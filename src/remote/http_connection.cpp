@@ -12,6 +12,8 @@ constexpr uint32_t kHeadLimitMs = 20000;
 // The same while another connection waits for a worker.
 constexpr uint32_t kHeadLimitInQueueMs = 2000;
 constexpr int kLookEveryMs = 100;
+// A body has the time of a head, and more if it is long: bytes a millisecond.
+constexpr uint32_t kSlowestBody = 16;
 
 }  // namespace
 
@@ -80,7 +82,10 @@ void QDHttpConnection::Serve() {
     const std::string& head = head_.Text();
     if (!request.Parse(head.data(), static_cast<int>(head.size()))) return;
     last_activity_ = QDDateTime::UTC().Seconds();
-    if (!QDHttpServer::ProcessHttpRequest(socket_, request)) return;
+    socket_.LimitReceiving(kHeadLimitMs + request.ContentLength() / kSlowestBody);
+    const bool can_go_on = QDHttpServer::ProcessHttpRequest(socket_, request);
+    socket_.LimitReceiving(0);
+    if (!can_go_on) return;
   }
 }
 
@@ -108,13 +113,14 @@ bool QDHttpConnection::MustYield(bool has_answered, uint32_t waited_ms) {
 // Closes the connection so that the peer can read its answer to the end: input that nobody has
 // received would make the system break the connection instead.
 void QDHttpConnection::SayFarewell() {
-  constexpr int kMostPieces = 1024;
   constexpr int kWaitForMoreMs = 200;
+  constexpr uint32_t kFarewellLimitMs = 2000;
   char dropped[16384];
   if (ShutdownSending(socket_)) {
+    const uint32_t begun = GetTickCount();
     int patience = 5;
-    for (int i = 0; i < kMostPieces && WaitReadable(socket_, patience) == 1; ++i) {
-      if (ReceiveBytes(socket_, dropped, sizeof dropped) <= 0) break;
+    while (GetTickCount() - begun < kFarewellLimitMs && WaitReadable(socket_, patience) == 1 &&
+           ReceiveBytes(socket_, dropped, sizeof dropped) > 0) {
       patience = kWaitForMoreMs;
     }
   }

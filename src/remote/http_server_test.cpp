@@ -61,6 +61,16 @@ TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
   EXPECT_EQ(client.Status(), 404);
 }
 
+TEST(QDHttpServer, ARefusedBodyDoesNotCostTheAnswer) {
+  const TestServer test;
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(RunCommand("head -c 8000000 /dev/zero | curl -s -w '%{http_code}' -T - -H 'Expect:' "
+                         "-H 'Content-Length: 8000000' -H 'Transfer-Encoding:' " +
+                         test.Url("/refused")),
+              "413");
+  }
+}
+
 TEST(QDHttpServer, ClosesOnAHeadThatDoesNotEnd) {
   const TestServer test;
   const std::string start = "GET / HTTP/1.1\r\nX: ";

@@ -26,6 +26,7 @@ inline std::string RunCommand(const std::string& command, int* status = nullptr)
 // A server of this process on a free port. Its answers are chosen by the path:
 //   /plain /chunked /deflated /kept   the document, in that form of body
 //   /length                           how many bytes the request's body had
+//   /refused                          413, and the body is left unread
 struct TestServer {
   static std::string Document() {
     std::string text;
@@ -37,6 +38,11 @@ struct TestServer {
     QDHttpResponse response(&socket);
     const std::string document = Document();
     const int length = static_cast<int>(document.size());
+    if (request.URI() == "/refused") {
+      response.Setup(413, 0);
+      response.End();
+      return false;
+    }
     const int got = socket.ReceiveDrop(static_cast<int>(request.ContentLength()));
     if (request.URI() == "/length") {
       const std::string text = std::to_string(got);

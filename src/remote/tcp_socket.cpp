@@ -1,6 +1,6 @@
 #include "remote/tcp_socket.h"
 
-#include <cerrno>
+#include "platform/system/threads.h"
 
 namespace {
 
@@ -36,8 +36,19 @@ bool QDTcpSocket::AcceptFrom(QDTcpSocket& listener, int milliseconds) {
   return Valid();
 }
 
+void QDTcpSocket::LimitReceiving(uint32_t milliseconds) {
+  receive_limit_ms_ = milliseconds;
+  receive_begin_ = GetTickCount();
+}
+
 int QDTcpSocket::Receive(void* buffer, int size) {
-  const int ready = WaitReadable(handle_, kSilenceLimitMs);
+  int patience = kSilenceLimitMs;
+  if (receive_limit_ms_ > 0) {
+    const uint32_t passed = GetTickCount() - receive_begin_;
+    if (passed >= receive_limit_ms_) return -2;
+    patience = static_cast<int>(std::min<uint32_t>(patience, receive_limit_ms_ - passed));
+  }
+  const int ready = WaitReadable(handle_, patience);
   if (ready <= 0) return ready == 0 ? -2 : -1;
   return ReceiveBytes(handle_, buffer, size);
 }

@@ -35,6 +35,9 @@ class QDTcpSocket {
   // Waits up to 20 s for data: the bytes received, 0 when the peer has ended, -1 on failure,
   // -2 when nothing came.
   int Receive(void* buffer, int size);
+  // From now on Receive gives -2 once so many milliseconds have passed, however much comes; 0 lifts
+  // the limit.
+  void LimitReceiving(uint32_t milliseconds);
   // Receives and drops `count` bytes; fewer when the connection ends or is silent for 20 s.
   int ReceiveDrop(int count);
   // The bytes sent, fewer than `length` when the connection broke; -1 when none.
@@ -52,4 +55,6 @@ class QDTcpSocket {
 
  private:
   std::atomic<unsigned int> handle_ = INVALID_SOCKET;
+  uint32_t receive_limit_ms_ = 0;
+  uint32_t receive_begin_ = 0;  // ticks
 };

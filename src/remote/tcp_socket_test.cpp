@@ -72,6 +72,22 @@ TEST(QDTcpSocket, AnotherThreadEndsAReceiveByClosing) {
   EXPECT_LE(waiter.get(), 0);
 }
 
+TEST(QDTcpSocket, ALimitEndsReceivingWhateverComes) {
+  Link link;
+  link.client.Send("ab", 2);
+  char byte;
+  link.server.LimitReceiving(5000);
+  EXPECT_EQ(link.server.Receive(&byte, 1), 1);
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+  link.server.LimitReceiving(1);
+  while (std::chrono::steady_clock::now() < limit && link.server.Receive(&byte, 1) != -2) {
+    link.client.Send("c", 1);
+  }
+  EXPECT_LT(std::chrono::steady_clock::now(), limit);
+  link.server.LimitReceiving(0);
+  EXPECT_EQ(link.server.Receive(&byte, 1), 1);
+}
+
 TEST(QDTcpSocket, DetachLeavesTheConnectionOpen) {
   Link link;
   const unsigned int handle = link.server;
