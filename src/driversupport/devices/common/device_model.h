@@ -1,0 +1,204 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "driversupport/codes.h"
+
+// The words in which device models are described. A model is a set of constexpr tables; what they
+// cannot say, its driver adds as code (model_device.h).
+//
+// Names of variables are patterns, so that one row serves a run of them:
+//   $  the kind of value: I instantaneous, MX maximum, MN minimum
+//   *  the phases of the row: 1 2 3, and nothing for the three together
+//   #  a number: harmonic order, tariff, input; a run that begins at 0 has none there
+//   +  in patterns that choose among variables: a number above 1, as harmonics have
+// "A$*" is AI1 AI2 AI3 AI, AMX1 ... and so on.
+
+enum class ValueKind : uint8_t {
+  kInstant,
+  kMaximum,  // storage code + 100
+  kMinimum,  // storage code + 200
+  // What a counter read at both ends of a save period: its name with a B or an E. Never polled or
+  // stored; the history works them out.
+  kBegin,
+  kEnd,
+};
+
+// --- Variables --------------------------------------------------------------------------------
+
+enum class Phases : uint8_t {
+  kNone,
+  kL123,
+  kL123Total,
+  kVoltages,  // L1 L2 L3, their mean, L12 L23 L31, their mean
+};
+
+struct SampleModes {
+  int instant, maximum, minimum;
+};
+constexpr SampleModes kMean = {kSampleAverage, kSampleMax, kSampleMin};
+constexpr SampleModes kMeanPowerFactor = {kSamplePfAverage, kSamplePfMax, kSamplePfMin};
+constexpr SampleModes kCounted = {kSampleDifferential, 0, 0};
+constexpr SampleModes kLastOne = {kSampleLast, 0, 0};
+constexpr SampleModes kMaximumOnly = {kSampleMax, kSampleMax, 0};
+
+enum class VariableClass : uint8_t { kPlain, kOutput, kMaxDemand };
+
+struct VariableRow {
+  const wchar_t* name;
+  Phases phases;
+  // Pieces, set apart by spaces: text ids ("157"), three of them for the three kinds
+  // ("157/158/159"), ids whose text takes the run's number ("573#"), "p" for the phase's text, and
+  // any other text as it is ("T#" with the number). Null: the name.
+  const char* title;
+  SampleModes samples;
+  int units;         // QDMeasureUnits
+  int units_factor;  // 3 kilo
+  int decimals;
+  int user_decimals;  // -1: the same
+  uint32_t flags;     // QDDriverFlags, all of them
+  uint16_t std_type = kNotStored;
+  std::array<uint16_t, 8> std_codes = {};  // one a phase, of the run's first number
+  int std_code_step = 1;                   // from one number to the next
+  bool only_instant_stored = false;
+  VariableClass variable_class = VariableClass::kPlain;
+};
+
+// The last two of every model: the local time of the last whole cycle, and how the device is.
+inline constexpr VariableRow kTimeAndStatus[] = {
+    {L"VDTTM", Phases::kNone, nullptr, kLastOne, kUnitsDateTime, 0, 6, -1,
+     kFlagEvent | kFlagScreen},
+    {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent | kFlagScreen},
+};
+
+// Rows, one kind of value of them, and the run of numbers that they take. The order of the groups,
+// and of what they give, is the order of the driver's variables.
+struct VariableGroup {
+  std::span<const VariableRow> rows;
+  ValueKind kind = ValueKind::kInstant;
+  int first = 0;
+  int last = 0;
+  bool by_number = false;  // all rows of one number, then those of the next; else row by row
+  uint32_t flags = 0;      // in place of the rows' own, unless 0
+};
+
+// --- Polling ----------------------------------------------------------------------------------
+
+enum class Raw : uint8_t {
+  kU16,
+  kU32,  // two registers, the high word first
+  kS32,
+  // Signed: what is negative goes, as a positive value, to the variable with an N in front. The
+  // other of the two becomes 0.
+  kSplitS32,
+  // Signed: to that variable when the power at `sign_at` is negative.
+  kS32ByPower,
+  kU32AndThousandths,  // three registers
+  kCoil,
+};
+
+struct Field {
+  int at;  // register or coil, from the group's offset on
+  const wchar_t* variable;
+  Raw raw;
+  double scale = 1;
+  int sign_at = 0;
+};
+
+// Fields at an offset of the block, repeated for a run of numbers.
+struct FieldGroup {
+  std::span<const Field> fields;
+  int offset = 0;
+  ValueKind kind = ValueKind::kInstant;
+  int first = 0;
+  int count = 1;
+  int stride = 0;
+};
+
+// One request of the polling cycle.
+struct Block {
+  int function;  // 1 coils, 3 and 4 registers
+  int start;
+  int count;
+  std::array<FieldGroup, 3> groups = {};
+  // What the first two registers hold while the instrument has no extremes yet; it ends the pass.
+  uint32_t none_yet = 0;
+  // The resets (bits of Reset::which) after which these values are no longer true.
+  uint32_t stale_after = 0;
+  // A variable without which, being disabled, the block is skipped.
+  const wchar_t* only_with = nullptr;
+};
+
+// What users and stored records ask to be set back in the instrument.
+struct Reset {
+  uint32_t which;            // a bit
+  std::array<int, 2> coils;  // switched on in this order; 0: none
+  bool restart = false;      // the cycle then begins anew
+};
+
+struct Output {
+  const wchar_t* variable;
+  int coil;
+};
+
+// The number that tells the model: two registers, divided.
+struct Identity {
+  int function;
+  int address;
+  uint32_t divisor;
+  uint32_t code;
+  int firmware_bytes;  // ASCII digits from register 1400 on that make the version
+};
+
+// --- History ----------------------------------------------------------------------------------
+
+struct StdHeader {
+  uint16_t type;
+  uint16_t code;
+  int value;
+};
+constexpr int kSavePeriod = INT32_MIN;  // as a value: the device's save period in seconds
+
+// Patterns of counters, set apart by spaces. They load as increases; one that falls from above the
+// threshold has wrapped at its top.
+struct Counter {
+  const wchar_t* variables;
+  double top;
+  double wraps_above;
+  double step = 1;  // from the top to 0
+};
+
+// What a file lacks and its parts give. Parts that are missing too count as 0.
+enum class Rule : uint8_t { kSum, kMean };
+struct Computed {
+  const wchar_t* variable;
+  Rule rule;
+  std::array<const wchar_t*, 3> parts;
+};
+
+// Variables whose units users choose together: the element "Unit" of that name.
+struct UnitGroup {
+  const wchar_t* name;
+  bool scaled;               // else only the decimals
+  int decimals;              // when the configuration has none
+  const wchar_t* variables;  // patterns, set apart by spaces
+};
+
+// --- The whole model --------------------------------------------------------------------------
+
+struct DeviceModel {
+  const wchar_t* type;
+  uint32_t flags;              // of the driver, from its start on
+  std::span<const int> rates;  // of the line, by the instrument's code
+  std::span<const VariableGroup> variables;
+  std::span<const Block> blocks;
+  std::span<const Reset> resets;
+  std::span<const Output> outputs;
+  const char* file_tag;
+  std::span<const StdHeader> header;
+  std::span<const Counter> counters;
+  std::span<const Computed> computed;
+  std::span<const UnitGroup> units;
+};

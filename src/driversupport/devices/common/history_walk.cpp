@@ -1,0 +1,25 @@
+#include "driversupport/devices/common/history_walk.h"
+
+std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDriver& device) {
+  std::vector<WantedVariable> wanted;
+  int position = 0;
+  for (auto i = info.VarsBegin(); i != info.VarsEnd(); ++i, ++position) {
+    const auto* variable = dynamic_cast<const QDDriverVariable*>(i->get());
+    if (!variable || !variable->Driver() || variable->Flags() != 0) continue;
+    // A container answers with its device's id and hands on its indexes.
+    if (QDWideChar::Compare(variable->Driver()->Id(), device.Id()) == 0) {
+      wanted.push_back({position, static_cast<int>(variable->Id())});
+    }
+  }
+  return wanted;
+}
+
+QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing) {
+  return file.Period().TotalSeconds() > 0 ? file.Period() : missing;
+}
+
+QDDateTime RowTime(const QDStdFile& file, const QDDateTimeSpan& shift) {
+  QDDateTime date;
+  if (!file.RecordDate(date)) return date;
+  return QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) - shift;
+}

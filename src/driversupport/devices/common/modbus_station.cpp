@@ -1,0 +1,37 @@
+#include "driversupport/devices/common/modbus_station.h"
+
+#include <vector>
+
+#include "driversupport/connections/driver_connection.h"
+
+bool ModbusStation::Exchange() {
+  connection_.DoTransaction(reply_, true);
+  return reply_.State() == QDDeviceTransaction::kComplete;
+}
+
+bool ModbusStation::ReadRegisters(int start, int count, int function) {
+  start_ = start;
+  reply_.ReadRegisters(station_, start, count, function);
+  return Exchange();
+}
+
+bool ModbusStation::ReadCoils(int start, int count) {
+  start_ = start;
+  reply_.ReadCoils(station_, start, count);
+  return Exchange();
+}
+
+bool ModbusStation::WriteRegisters(int start, std::span<const uint16_t> values) {
+  std::vector<BYTE> bytes;
+  for (uint16_t value : values) {
+    bytes.push_back(static_cast<BYTE>(value >> 8));
+    bytes.push_back(static_cast<BYTE>(value));
+  }
+  reply_.WriteRegisters(station_, start, static_cast<int>(values.size()), bytes.data(), 16);
+  return Exchange();
+}
+
+bool ModbusStation::WriteCoil(int address, bool on) {
+  reply_.WriteCoil(station_, address, on, 5);
+  return Exchange();
+}

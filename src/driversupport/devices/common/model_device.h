@@ -1,0 +1,105 @@
+#pragma once
+
+#include "driversupport/device.h"
+#include "driversupport/devices/common/modbus_station.h"
+#include "driversupport/devices/common/model_tables.h"
+
+class QDStdFile;
+class StdFileTemplate;
+
+// A Modbus instrument that its model's tables describe. They give its variables, the polling cycle,
+// the history file and the units; a model overrides what they cannot say.
+//
+// One call of Work does one thing, in this order: unusable connection, a user's request, the retry
+// limit, identification, pending resets, forced outputs, one block of registers.
+class QDModelDevice : public QDDriverDevice {
+  RUNTIME_CLASS_OF(QDModelDevice, QDDriverDevice)
+
+  // The tables outlive the device: each model keeps its own for all its devices.
+  explicit QDModelDevice(const ModelTables& tables);
+
+  using QDDriverDevice::Load;
+  const wchar_t* Class() const override { return Model().type; }
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  // Also asks the instrument to begin its extremes anew.
+  bool ResetVariableValue(unsigned index) override;
+  bool Start() override;
+  int Work(QDDriverConnection& connection) override;
+  // Stores a record when one is due and a whole cycle was read.
+  void DoOneHzCall(const QDDateTime& now) override;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+            const wchar_t* path) override;
+  // The node "UnitSetup" of the configuration.
+  void UpdateUserUnits(const XmlNode& node) override;
+
+  bool CanSetBaudRate() const override { return true; }
+  bool CanBaudRateCommunicate(int baud) override { return RateCode(baud) >= 0; }
+
+ protected:
+  const ModelTables& Tables() const { return tables_; }
+  const DeviceModel& Model() const { return tables_.Model(); }
+  ModbusStation Station(QDDriverConnection& connection) const { return {connection, StNum()}; }
+
+  // --- What a model may say by code. All of it runs on the polling thread, unless told otherwise.
+
+  // More steps before the resets; false counts as a failure.
+  virtual bool PreparePolling(QDDriverConnection& connection);
+  virtual bool SkipsBlock(int block) const;
+  // What the fields cannot say of a block; under the driver's mutex, after its fields.
+  virtual void DecodeMore(int block, const ModbusStation& reply);
+  // After the last block: more steps, and the status of the cycle. False counts as a failure.
+  virtual bool EndCycle(QDDriverConnection& connection, int& status);
+  // The resets that a user's reset of the variable asks for. Any thread.
+  virtual uint32_t ResetsOf(unsigned index) const;
+  // Before a record is due, whether or not there is one to store.
+  virtual void PrepareRecord();
+  // The value stored for the variable; under the driver's mutex.
+  virtual double StoredValue(int index, CVariable& variable) const;
+  // After a record was stored.
+  virtual void RecordStored();
+  // The range of a counter of the history; null when the variable is none. Any thread.
+  virtual std::optional<Counter> CounterOf(int index) const;
+  // Header variables beyond the model's table.
+  virtual void AddHeader(StdFileTemplate& header) const;
+  // How the current record of the file gives the variable, where the tables' way does not do; empty
+  // elsewhere. The caller's thread.
+  using ColumnReader = std::function<std::optional<double>()>;
+  virtual ColumnReader OwnColumn(QDStdFile& file, int index) const;
+
+  // --- Steps that models share.
+
+  // Another model answers: status 66. Gives false, for ReadVersion to return.
+  bool RefuseModel();
+  // Reads the number at the identity's address. False when there is no answer, or another model's,
+  // which sets status 66. A probe is content with an answer.
+  bool ReadIdentity(QDDriverConnection& connection, const Identity& identity, bool probe);
+  // The digits among so many bytes from register 1400 on.
+  bool ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version);
+  // Asks for resets before the next block. Any thread.
+  void AskResets(uint32_t which) { pending_resets_ |= which; }
+  uint32_t PendingResets() const { return pending_resets_; }
+  void EnableVariable(int index, bool enable);
+  // The instrument's code of a line speed, or -1.
+  int RateCode(int baud) const;
+  // The month's file for that time, made when it is missing; false when it cannot be written.
+  bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
+  bool CreateStd(const wchar_t* path) const;
+
+ private:
+  class HistoryColumns;
+
+  bool WriteResets(QDDriverConnection& connection);
+  void WriteForcedOutputs(QDDriverConnection& connection);
+  int ReadBlock(QDDriverConnection& connection);
+  void Decode(int block, const ModbusStation& reply);
+  int NextBlock(int block) const;
+  int FinishCycle(QDDriverConnection& connection);
+  int CountFailure();
+  bool StoreRecord(const QDDateTime& date);
+  // The file of the month before the one whose record is the current one.
+  bool OpenMonthBefore(QDStdFile& file, const QDStdFile& month) const;
+
+  const ModelTables& tables_;
+  bool wrong_model_ = false;
+  std::atomic<uint32_t> pending_resets_{0};
+};

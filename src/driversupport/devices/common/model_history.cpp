@@ -1,0 +1,146 @@
+// Loading a month's records: what is stored as it is, counters as increases, and what the file
+// lacks from its parts.
+#include <map>
+
+#include "driversupport/devices/common/history_walk.h"
+#include "driversupport/devices/common/model_device.h"
+
+namespace {
+
+// A counter's readings, record by record.
+struct CounterReadings {
+  int column;
+  Counter range;
+  std::optional<double> previous;
+  double current = 0;
+
+  std::optional<double> Increase() const {
+    if (!previous) return std::nullopt;
+    if (current >= *previous) return current - *previous;
+    if (*previous <= range.wraps_above) return std::nullopt;  // it was reset
+    return current + (range.top - *previous + range.step);
+  }
+};
+
+// Gives a value of the current record, or none.
+using Column = std::function<std::optional<double>()>;
+
+}  // namespace
+
+// One file's columns for the variables that are wanted.
+class QDModelDevice::HistoryColumns {
+ public:
+  HistoryColumns(const QDModelDevice& device, QDStdFile& file) : device_(device), file_(file) {}
+
+  // Empty when the file has nothing for the variable.
+  Column Make(int variable) {
+    if (Column own = device_.OwnColumn(file_, variable)) return own;
+    const ModelTables::HistoryRow& row = device_.tables_.History(variable);
+    if (row.counter >= 0) return MakeCounter(row);
+    if (const int column = Find(variable); column >= 0) {
+      return [this, column] { return std::optional(file_.VarValue(column)); };
+    }
+    return row.rule >= 0 ? MakeComputed(device_.tables_.ComputedAt(row.rule)) : Column();
+  }
+
+  // The readings in front of the first row: of the record before it, or of the month before.
+  void TakePrevious(QDStdFile& file) {
+    for (auto& [variable, counter] : counters_) {
+      const int column = file.StdCode2VarIndex(device_.Variable(variable)->StdCode());
+      if (column >= 0) counter.previous = file.VarValue(column);
+    }
+  }
+  bool HasCounters() const { return !counters_.empty(); }
+  void BeginRow() {
+    for (auto& [variable, counter] : counters_) counter.current = file_.VarValue(counter.column);
+  }
+  void EndRow() {
+    for (auto& [variable, counter] : counters_) counter.previous = counter.current;
+  }
+
+ private:
+  int Find(int variable) const {
+    const CVariable& stored = *device_.Variable(variable);
+    return stored.Stored() ? file_.StdCode2VarIndex(stored.StdCode()) : -1;
+  }
+
+  Column MakeCounter(const ModelTables::HistoryRow& row) {
+    const int column = Find(row.counter);
+    const std::optional<Counter> range = device_.CounterOf(row.counter);
+    if (column < 0 || !range) return {};
+    const CounterReadings& counter =
+        counters_.try_emplace(row.counter, CounterReadings{column, *range, {}}).first->second;
+    switch (row.end) {
+      case ValueKind::kBegin:
+        return [&counter] { return counter.previous; };
+      case ValueKind::kEnd:
+        return [&counter] { return std::optional(counter.current); };
+      default:
+        return [&counter] { return counter.Increase(); };
+    }
+  }
+
+  Column MakeComputed(const ModelTables::ComputedRow& computed) {
+    std::array<int, 3> columns;
+    for (size_t i = 0; i < columns.size(); ++i) columns[i] = Find(computed.parts[i]);
+    const double share = computed.rule == Rule::kMean ? 1.0 / columns.size() : 1.0;
+    return [this, columns, share] {
+      double sum = 0;
+      for (int column : columns) sum += column < 0 ? 0 : file_.VarValue(column);
+      return std::optional(sum * share);
+    };
+  }
+
+  const QDModelDevice& device_;
+  QDStdFile& file_;
+  std::map<int, CounterReadings> counters_;  // columns keep references to them
+};
+
+bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+                         const wchar_t* path) {
+  QDStdFile file;
+  if (!file.Open(path, true) || file.StdCode2VarIndex(kStdDate) < 0) return false;
+
+  HistoryColumns columns(*this, file);
+  std::vector<std::pair<int, Column>> wanted;
+  for (const WantedVariable& variable : WantedVariables(data.Info(), *this)) {
+    if (Column column = columns.Make(variable.index)) {
+      wanted.emplace_back(variable.position, std::move(column));
+    }
+  }
+
+  if (wanted.empty()) return true;
+
+  bool first_row = true;
+  const auto before = [&] {
+    columns.TakePrevious(file);
+    first_row = false;
+  };
+  WalkRecords(file, StoredPeriod(file, Period()), from, to, before,
+              [&](QDDateTime time, int record) {
+                if (std::exchange(first_row, false) && record == 0 && columns.HasCounters()) {
+                  QDStdFile last_month;
+                  if (OpenMonthBefore(last_month, file) && last_month.GoLast())
+                    columns.TakePrevious(last_month);
+                }
+                columns.BeginRow();
+                QDLoggerData::CDataRecord row = data.NewRecord(time);
+                for (const auto& [position, column] : wanted) {
+                  if (const std::optional<double> value = column()) row.SetValue(position, *value);
+                }
+                columns.EndRow();
+              });
+  return true;
+}
+
+bool QDModelDevice::OpenMonthBefore(QDStdFile& file, const QDStdFile& month) const {
+  QDDateTime date;
+  if (!month.RecordDate(date)) return false;
+  date.SetDate(date.Year(), date.Month(), 1);
+  date -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+  QDWString path;
+  FileName(path, date, kFileStd);
+  return file.Open(path, true);
+}
+
+QDModelDevice::ColumnReader QDModelDevice::OwnColumn(QDStdFile&, int) const { return {}; }

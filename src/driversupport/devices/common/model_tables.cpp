@@ -1,0 +1,254 @@
+#include "driversupport/devices/common/model_tables.h"
+
+#include <string>
+
+#include "driversupport/descriptions.h"
+#include "driversupport/devices/common/name_pattern.h"
+#include "driversupport/variable_titles.h"
+#include "platform/system/text.h"
+
+namespace {
+
+// A phase as names and as titles have it.
+struct Phase {
+  const wchar_t* suffix;
+  const char* title[3];
+};
+constexpr char kL1[] = "IDS_00153", kL2[] = "IDS_00154", kL3[] = "IDS_00155";
+constexpr char kThreePhase[] = "IDS_00156";
+constexpr Phase kPhases[] = {
+    {L"1", {kL1}},       {L"2", {kL2}},       {L"3", {kL3}},       {L"", {kThreePhase}},
+    {L"12", {kL1, "2"}}, {L"23", {kL2, "3"}}, {L"31", {kL3, "1"}}, {L"123", {kL1, kL2, kL3}},
+};
+constexpr Phase kNoPhase = {L"", {}};
+
+std::span<const Phase> PhasesOf(Phases phases) {
+  switch (phases) {
+    case Phases::kL123:
+      return std::span(kPhases).first(3);
+    case Phases::kL123Total:
+      return std::span(kPhases).first(4);
+    case Phases::kVoltages:
+      return kPhases;
+    default:
+      return std::span(&kNoPhase, 1);
+  }
+}
+
+constexpr char kBeginText[] = "IDS_34452", kEndText[] = "IDS_34453";
+
+std::string TextId(std::string_view digits) {
+  return Format("IDS_%05d", ReadInt(std::string(digits).c_str()));
+}
+
+// The part of "157/158/159" for a kind; the last one when there are fewer.
+std::string_view ForKind(std::string_view piece, ValueKind kind) {
+  int skip = kind == ValueKind::kMaximum ? 1 : kind == ValueKind::kMinimum ? 2 : 0;
+  for (size_t bar; skip > 0 && (bar = piece.find('/')) != piece.npos; --skip) {
+    piece.remove_prefix(bar + 1);
+  }
+  return piece.substr(0, piece.find('/'));
+}
+
+// See VariableRow::title.
+std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phase, int number) {
+  std::vector<std::string> texts;
+  const auto add = [&texts](std::string text) { texts.push_back(std::move(text)); };
+  while (!pieces.empty()) {
+    const std::string_view whole = pieces.substr(0, pieces.find(' '));
+    const std::string_view piece = ForKind(whole, kind);
+    if (!texts.empty()) add(" ");
+    if (piece == "p") {
+      for (const char* text : phase.title) {
+        if (text) add(text);
+      }
+    } else if (piece[0] < '0' || piece[0] > '9') {
+      std::string text(piece);
+      if (text.back() == '#') text.replace(text.size() - 1, 1, std::to_string(number));
+      add(std::move(text));
+    } else if (piece.back() == '#') {
+      QDString numbered;
+      JoinVarParamTitle(numbered, TextId(piece).c_str(), number);
+      add(numbered.Text());
+    } else {
+      add(TextId(piece));
+    }
+    pieces.remove_prefix(std::min(whole.size() + 1, pieces.size()));
+  }
+  if (kind == ValueKind::kBegin || kind == ValueKind::kEnd) {
+    add(" ");
+    add(kind == ValueKind::kBegin ? kBeginText : kEndText);
+  }
+  std::vector<const char*> list;
+  for (const std::string& text : texts) list.push_back(text.c_str());
+  QDString title;
+  JoinVarTitle(title, list);
+  return title.Text();
+}
+
+int SampleModeOf(const SampleModes& modes, ValueKind kind) {
+  switch (kind) {
+    case ValueKind::kMaximum:
+      return modes.maximum;
+    case ValueKind::kMinimum:
+      return modes.minimum;
+    case ValueKind::kBegin:
+      return kSampleFirst;
+    case ValueKind::kEnd:
+      return kSampleLast;
+    default:
+      return modes.instant;
+  }
+}
+
+bool IsStored(const VariableRow& row, ValueKind kind) {
+  if (row.std_type == kNotStored || kind == ValueKind::kBegin || kind == ValueKind::kEnd) {
+    return false;
+  }
+  return kind == ValueKind::kInstant || !row.only_instant_stored;
+}
+
+int CodeOffset(ValueKind kind) {
+  return kind == ValueKind::kMaximum ? 100 : kind == ValueKind::kMinimum ? 200 : 0;
+}
+
+}  // namespace
+
+ModelTables::ModelTables(const DeviceModel& model) : model_(model) {
+  for (const VariableGroup& group : model.variables) AddVariables(group);
+  for (int i = 0; i < Size(); ++i) names_.emplace(variables_[i].description->name, i);
+  for (const Block& block : model.blocks) ResolveBlock(block);
+  for (const UnitGroup& group : model.units) {
+    std::vector<int>& members = unit_members_.emplace_back();
+    for (int i = 0; i < Size(); ++i) {
+      if (NameMatchesAny(group.variables, variables_[i].description->name)) members.push_back(i);
+    }
+  }
+  ResolveHistory();
+}
+
+// --- Variables --------------------------------------------------------------------------------
+
+void ModelTables::AddVariables(const VariableGroup& group) {
+  if (group.by_number) {
+    for (int number = group.first; number <= group.last; ++number) {
+      for (const VariableRow& row : group.rows) AddRow(group, row, number);
+    }
+  } else {
+    for (const VariableRow& row : group.rows) {
+      for (int number = group.first; number <= group.last; ++number) AddRow(group, row, number);
+    }
+  }
+}
+
+void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int number) {
+  const ValueKind kind = group.kind;
+  const bool stored = IsStored(row, kind);
+  uint32_t flags = group.flags ? group.flags : row.flags;
+  // What only the values of the moment keep is offered for events and screens.
+  if (!stored && row.only_instant_stored) flags = kFlagEvent | kFlagScreen;
+  size_t code = 0;
+  for (const Phase& phase : PhasesOf(row.phases)) {
+    const std::wstring name = ExpandName(row.name, kind, phase.suffix, number);
+    const std::string title =
+        row.title ? MakeTitle(row.title, kind, phase, number) : WideToUtf8(name);
+    QDVariableDescription description = {
+        .name = SharedText(name.c_str()),
+        .title_xml = SharedText(title.c_str()),
+        .sample_mode = SampleModeOf(row.samples, kind),
+        .measure_units = row.units,
+        .units_factor = row.units_factor,
+        .decimals = row.decimals,
+        .user_unit_factor = row.units_factor,
+        .user_decimals = row.user_decimals < 0 ? row.decimals : row.user_decimals,
+        .flags = flags,
+        .std_type = stored ? row.std_type : kNotStored,
+        .std_code = 0,
+    };
+    if (stored) {
+      description.std_code = static_cast<uint16_t>(row.std_codes[code] + CodeOffset(kind) +
+                                                   row.std_code_step * (number - group.first));
+    }
+    ++code;
+    // What a counter read at the ends of a period is worked out, never forced.
+    const bool polled = kind != ValueKind::kBegin && kind != ValueKind::kEnd;
+    variables_.push_back(
+        {SharedDescription(description), polled ? row.variable_class : VariableClass::kPlain});
+  }
+}
+
+std::unique_ptr<QDDriver::CVariable> ModelTables::MakeVariable(int index) const {
+  const Variable& variable = variables_[index];
+  switch (variable.variable_class) {
+    case VariableClass::kOutput:
+      return std::make_unique<QDDriver::COutputVariable>(*variable.description);
+    case VariableClass::kMaxDemand:
+      return std::make_unique<QDDriver::CMaxdemandVariable>(*variable.description);
+    default:
+      return std::make_unique<QDDriver::CVariable>(*variable.description);
+  }
+}
+
+int ModelTables::Find(std::wstring_view name) const {
+  const auto found = names_.find(name);
+  return found == names_.end() ? -1 : found->second;
+}
+
+// --- Polling ----------------------------------------------------------------------------------
+
+void ModelTables::ResolveBlock(const Block& block) {
+  std::vector<BlockField>& fields = fields_.emplace_back();
+  only_with_.push_back(block.only_with ? Find(block.only_with) : -1);
+  for (const FieldGroup& group : block.groups) {
+    for (int i = 0; i < group.count; ++i) {
+      const int offset = group.offset + i * group.stride;
+      for (const Field& field : group.fields) {
+        const std::wstring name = ExpandName(field.variable, group.kind, L"", group.first + i);
+        const int variable = Find(name);
+        if (variable < 0) continue;
+        const bool splits = field.raw == Raw::kSplitS32 || field.raw == Raw::kS32ByPower;
+        fields.push_back({.address = offset + field.at,
+                          .variable = variable,
+                          .export_variable = splits ? Find(L"N" + name) : -1,
+                          .raw = field.raw,
+                          .scale = field.scale,
+                          .sign_address = offset + field.sign_at});
+      }
+    }
+  }
+}
+
+// --- History ----------------------------------------------------------------------------------
+
+void ModelTables::ResolveHistory() {
+  history_.resize(variables_.size());
+  for (const Counter& counter : model_.counters) {
+    for (int i = 0; i < Size(); ++i) {
+      const std::wstring name = variables_[i].description->name;
+      if (!NameMatchesAny(counter.variables, name)) continue;
+      counters_[i] = &counter;
+      history_[i].counter = i;
+      for (const auto& [ending, kind] :
+           {std::pair(L"B", ValueKind::kBegin), {L"E", ValueKind::kEnd}}) {
+        const int companion = Find(name + ending);
+        if (companion >= 0) history_[companion] = {.end = kind, .counter = i};
+      }
+    }
+  }
+  for (const Computed& computed : model_.computed) {
+    for (ValueKind kind : {ValueKind::kInstant, ValueKind::kMaximum, ValueKind::kMinimum}) {
+      const int variable = Find(ExpandName(computed.variable, kind, L"", 0));
+      if (variable < 0 || history_[variable].rule >= 0) continue;
+      history_[variable].rule = static_cast<int>(computed_.size());
+      ComputedRow& row = computed_.emplace_back(ComputedRow{computed.rule, {}});
+      for (size_t i = 0; i < row.parts.size(); ++i) {
+        row.parts[i] = Find(ExpandName(computed.parts[i], kind, L"", 0));
+      }
+    }
+  }
+}
+
+const Counter* ModelTables::CounterOf(int index) const {
+  const auto found = counters_.find(index);
+  return found == counters_.end() ? nullptr : found->second;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "driversupport/devices/common/device_model.h"
+#include "driversupport/variable.h"
+
+// A model's tables with every name looked up, made once and shared by all its devices. A name that
+// the variables lack is left out, so one field table may serve models with fewer of them.
+class ModelTables {
+ public:
+  explicit ModelTables(const DeviceModel& model);
+  ModelTables(const ModelTables&) = delete;
+  ModelTables& operator=(const ModelTables&) = delete;
+
+  struct BlockField {
+    int address;
+    int variable;
+    int export_variable;  // -1: none
+    Raw raw;
+    double scale;
+    int sign_address;
+  };
+  struct ComputedRow {
+    Rule rule;
+    std::array<int, 3> parts;
+  };
+  // What the history makes of a variable that is not simply stored.
+  struct HistoryRow {
+    ValueKind end = ValueKind::kInstant;  // kBegin or kEnd of a counter
+    int counter = -1;                     // the counter's variable
+    int rule = -1;                        // in Computed()
+  };
+
+  const DeviceModel& Model() const { return model_; }
+  int Size() const { return static_cast<int>(variables_.size()); }
+  std::unique_ptr<QDDriver::CVariable> MakeVariable(int index) const;
+  // -1 when there is none.
+  int Find(std::wstring_view name) const;
+  const std::vector<BlockField>& Fields(int block) const { return fields_[block]; }
+  // The variable without which a block is skipped, or -1.
+  int OnlyWith(int block) const { return only_with_[block]; }
+  const std::vector<int>& UnitMembers(int group) const { return unit_members_[group]; }
+  const HistoryRow& History(int index) const { return history_[index]; }
+  // Null when the variable is no counter.
+  const Counter* CounterOf(int index) const;
+  const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
+
+ private:
+  struct Variable {
+    const QDVariableDescription* description;
+    VariableClass variable_class;
+  };
+
+  void AddVariables(const VariableGroup& group);
+  void AddRow(const VariableGroup& group, const VariableRow& row, int number);
+  void ResolveBlock(const Block& block);
+  void ResolveHistory();
+
+  const DeviceModel& model_;
+  std::vector<Variable> variables_;
+  std::unordered_map<std::wstring_view, int> names_;
+  std::vector<std::vector<BlockField>> fields_;
+  std::vector<int> only_with_;
+  std::vector<std::vector<int>> unit_members_;
+  std::vector<HistoryRow> history_;
+  std::unordered_map<int, const Counter*> counters_;
+  std::vector<ComputedRow> computed_;
+};
