@@ -45,14 +45,17 @@ QDDriverDevice::QDDriverDevice(int variable_count)
 
 bool QDDriverDevice::LoadCfg(const XmlNode& node) {
   QDDriver::LoadCfg(node);
-  st_num_ = ReadInt(node.Value(L"StNum"));
-  const int period = ReadInt(node.Value(L"SavePeriod", L"900"));
-  SetPeriod({0, 0, 0, std::clamp(period, kShortestPeriod, kLongestPeriod), 0, 0});
-  SetDefaultDiscriminator(node.Value(L"Discriminator"));
+  const int station = ReadInt(node.Value(L"StNum"));
+  if (station != st_num_) st_num_ = station;
+  const int seconds = ReadInt(node.Value(L"SavePeriod", L"900"));
+  const QDDateTimeSpan period(0, 0, 0, std::clamp(seconds, kShortestPeriod, kLongestPeriod), 0, 0);
+  if (period != period_) SetPeriod(period);
+  const QDWString discriminator = node.Value(L"Discriminator");
+  if (discriminator != discriminator_) SetDefaultDiscriminator(discriminator);
   QDWString path = node.Value(L"STDPath");
   if (path.IsEmpty()) path = QDMeridaneSetup::Get().DataPath();
   if (!path.EndsWith(L"\\")) path += L"\\";
-  SetSTDPath(path);
+  if (path != std_path_) SetSTDPath(path);
   return *Name() != 0;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
 
@@ -27,7 +29,8 @@ class QDDriverDevice : public QDDriver {
   explicit QDDriverDevice(int variable_count);
 
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
-  // False for a configuration without a device name.
+  // False for a configuration without a device name. A device that runs may load it again: what did
+  // not change is not touched.
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   // Ready to be polled from the start; runs before the polling thread does.
@@ -82,6 +85,26 @@ class QDDriverDevice : public QDDriver {
   static bool CanModifyStNum(const wchar_t* type);
 
  protected:
+  // --- Steps of Work that instruments share. On the polling thread.
+
+  // What Work answers.
+  static constexpr int kCallAgain = 1;
+  static constexpr int kTurnOver = 2;
+
+  // What comes before the instrument can be asked for values: the connection transacts, no user
+  // waits for a request, the retry limit is not reached, and the instrument was identified. Empty
+  // when all of that holds; else Work answers what this gives.
+  std::optional<int> PrepareWork(QDDriverConnection& connection);
+  // An attempt got no answer. Gives what Work answers.
+  int CountFailure();
+  // Another model answers: status 66. Gives false, for ReadVersion to return.
+  bool RefuseModel();
+  // All values were read: notes the time, and that there is something to store. The next step is
+  // the first one.
+  void CompleteCycle();
+
+  // --- Requests and records.
+
   // A user's request, from any thread: the polling thread runs the job, the caller waits for its
   // result. False at once while the connection is not open or the device starts.
   bool Request(QDDeviceRequest::Job job);
@@ -100,7 +123,7 @@ class QDDriverDevice : public QDDriver {
   int failures_ = 0;  // attempts in a row that got no answer
   int retry_limit_ = 2;
   bool storing_ = false;
-  bool version_pending_ = true;
+  std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
   int step_ = 0;
   QDDateTime next_save_;
   // Values were read since the last record. Cleared only once the record is stored.
@@ -110,6 +133,7 @@ class QDDriverDevice : public QDDriver {
  private:
   bool CanRequest();
 
+  bool wrong_model_ = false;
   QDWString std_path_;
   QDWString discriminator_;
 };

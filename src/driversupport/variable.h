@@ -45,6 +45,8 @@ class QDDriver::CVariable : public CObject {
   void ResetStdValue();
   // What the period has come to. Without a sample in it: the value seen last.
   double StdValue() const;
+  // The period has a sample.
+  bool HasStdValue() const { return samples_ > 0; }
   // Takes the value away from viewers and leaves the period's samples alone.
   void invalidateInstantaneousValue() { has_value_ = false; }
 

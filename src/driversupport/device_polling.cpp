@@ -1,0 +1,46 @@
+#include "driversupport/connections/driver_connection.h"
+#include "driversupport/device.h"
+#include "driversupport/variable.h"
+
+std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
+  if (!connection.CanDoTransaction()) {
+    SetStatus(kStatusNotOpen);
+    request_.Fail();
+    return kTurnOver;
+  }
+  if (request_.Serve(connection)) {
+    return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
+  }
+  if (failures_ >= retry_limit_) {
+    // From now on one attempt a pass.
+    failures_ = retry_limit_ - 1;
+    SetStatus(kStatusNoCommunication);
+    return kTurnOver;
+  }
+  if (version_pending_) {
+    wrong_model_ = false;
+    if (!ReadVersion(connection, false)) return wrong_model_ ? kTurnOver : CountFailure();
+    version_pending_ = false;
+    SetStatus(kStatusCommunicating);
+    InvalidateDriverGUID();
+  }
+  return std::nullopt;
+}
+
+int QDDriverDevice::CountFailure() {
+  ++failures_;
+  return kCallAgain;
+}
+
+bool QDDriverDevice::RefuseModel() {
+  wrong_model_ = true;
+  SetStatus(kStatusWrongModel);
+  return false;
+}
+
+void QDDriverDevice::CompleteCycle() {
+  step_ = 0;
+  fresh_values_ = true;
+  CSingleLock lock(&mutex_, TRUE);
+  if (CVariable* time = Variable(L"VDTTM")) time->SetValue(QDDateTime::LTC().OleDateTime());
+}
