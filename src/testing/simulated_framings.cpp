@@ -123,12 +123,23 @@ class Korvex : public SimulatedFraming {
   }
 };
 
+class Unframed : public SimulatedFraming {
+ public:
+  std::optional<Request> Take(Bytes& received) const override {
+    if (received.empty()) return {};
+    return Request{0, std::exchange(received, {}), {}};
+  }
+  Bytes Wrap(const Request&, int, const Bytes& answer) const override { return answer; }
+};
+
 const ModbusRtu modbus_rtu;
 const ModbusTcp modbus_tcp;
 const Korvex korvex;
+const Unframed unframed;
 
 }  // namespace
 
 const SimulatedFraming& kModbusRtu = modbus_rtu;
 const SimulatedFraming& kModbusTcp = modbus_tcp;
 const SimulatedFraming& kKorvex = korvex;
+const SimulatedFraming& kUnframed = unframed;

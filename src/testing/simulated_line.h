@@ -30,6 +30,8 @@ extern const SimulatedFraming& kModbusRtu;
 extern const SimulatedFraming& kModbusTcp;
 // The body is the command with its data; the answer what follows the station.
 extern const SimulatedFraming& kKorvex;
+// All that has come is one request to station 0, and the answer goes out as it is: for datagrams.
+extern const SimulatedFraming& kUnframed;
 
 // A line with simulated devices on it, served by a thread of its own until it is destroyed: a TCP
 // port that takes any number of clients, a UDP port, or a pseudo-terminal.
