@@ -18,8 +18,13 @@ QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing
   return file.Period().TotalSeconds() > 0 ? file.Period() : missing;
 }
 
-QDDateTime RowTime(const QDStdFile& file, const QDDateTimeSpan& shift) {
-  QDDateTime date;
-  if (!file.RecordDate(date)) return date;
-  return QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) - shift;
+QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing) {
+  return file.Period() > 0 ? QDDateTimeSpan(0, 0, 0, static_cast<int>(file.Period()), 0, 0)
+                           : missing;
+}
+
+std::optional<double> CounterIncrease(const Counter& counter, double previous, double current) {
+  if (current >= previous) return current - previous;
+  if (previous <= counter.wraps_above) return std::nullopt;
+  return current + (counter.top - previous + counter.step);
 }

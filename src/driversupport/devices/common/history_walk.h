@@ -2,7 +2,10 @@
 
 #include <vector>
 
+#include "driversupport/device.h"
+#include "driversupport/devices/common/device_model.h"
 #include "driversupport/history/std_file.h"
+#include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
 
 // A variable of this device that a data set asks for, and its place there.
@@ -16,14 +19,23 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 
 // How often the file's records were stored: what its header says, else `missing`.
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing);
+QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing);
+
+// What a counter has added from one reading to the next; empty when it was reset in between.
+std::optional<double> CounterIncrease(const Counter& counter, double previous, double current);
 
 // The current record's row in a data set: its date, to five seconds, less the shift.
-QDDateTime RowTime(const QDStdFile& file, const QDDateTimeSpan& shift);
+template <typename File>
+QDDateTime RowTime(const File& file, const QDDateTimeSpan& shift) {
+  QDDateTime date;
+  if (!file.RecordDate(date)) return date;
+  return QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) - shift;
+}
 
 // Goes through the readable records with row times from `from` on and before `to`: row(time,
 // record). Before them it shows what stands in front: before(), with the record as the current one.
-template <typename Before, typename Row>
-void WalkRecords(QDStdFile& file, const QDDateTimeSpan& shift, const QDDateTime& from,
+template <typename File, typename Before, typename Row>
+void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from,
                  const QDDateTime& to, Before before, Row row) {
   const int found = file.SearchByTime(from + shift, 1);
   if (found < 0) return;
@@ -38,6 +50,18 @@ void WalkRecords(QDStdFile& file, const QDDateTimeSpan& shift, const QDDateTime&
       break;
     }
   }
+}
+
+// Opens the device's file of the month before that of the current record, at its last record.
+template <typename File>
+bool OpenMonthBefore(const QDDriverDevice& device, const File& month, File& before) {
+  QDDateTime date;
+  if (!month.RecordDate(date)) return false;
+  date.SetDate(date.Year(), date.Month(), 1);
+  date -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+  QDWString path;
+  device.FileName(path, date, QDDriverDevice::kFileStd);
+  return before.Open(path, true) && before.GoLast();
 }
 
 // Calls month(date) for each calendar month from that of `from` to that of `to`.

@@ -3,20 +3,10 @@
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/history/std_file.h"
 
-namespace {
-
-// What Work answers.
-constexpr int kCallAgain = 1;
-constexpr int kTurnOver = 2;
-
-double LocalTimeNow() { return QDDateTime::LTC().OleDateTime(); }
-
-}  // namespace
-
 QDModelDevice::QDModelDevice(const ModelTables& tables)
     : QDDriverDevice(tables.Size()), tables_(tables) {
   for (int i = 0; i < tables.Size(); ++i) SetVariable(i, tables.MakeVariable(i));
-  Variable(L"VDTTM")->SetValue(LocalTimeNow());
+  Variable(L"VDTTM")->SetValue(QDDateTime::LTC().OleDateTime());
   Variable(L"STATUS")->SetValue(kStatusStarting);
 }
 
@@ -62,35 +52,10 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 // --- The polling cycle ------------------------------------------------------------------------
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
-  if (!connection.CanDoTransaction()) {
-    SetStatus(kStatusNotOpen);
-    request_.Fail();
-    return kTurnOver;
-  }
-  if (request_.Serve(connection)) {
-    return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
-  }
-  if (failures_ >= retry_limit_) {
-    // From now on one attempt a pass.
-    failures_ = retry_limit_ - 1;
-    SetStatus(kStatusNoCommunication);
-    return kTurnOver;
-  }
-  if (version_pending_) {
-    wrong_model_ = false;
-    if (!ReadVersion(connection, false)) return wrong_model_ ? kTurnOver : CountFailure();
-    version_pending_ = false;
-    SetStatus(kStatusCommunicating);
-    InvalidateDriverGUID();
-  }
+  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
   WriteForcedOutputs(connection);
   return ReadBlock(connection);
-}
-
-int QDModelDevice::CountFailure() {
-  ++failures_;
-  return kCallAgain;
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
@@ -154,13 +119,8 @@ int QDModelDevice::NextBlock(int block) const {
 }
 
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
-  step_ = 0;
-  {
-    CSingleLock lock(&mutex_, TRUE);
-    Variable(L"VDTTM")->SetValue(LocalTimeNow());
-  }
+  CompleteCycle();
   int status = kStatusCommunicating;
-  fresh_values_ = true;
   if (!EndCycle(connection, status)) return CountFailure();
   SetStatus(status);
   return kTurnOver;
@@ -198,12 +158,6 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
 }
 
 // --- Identification ---------------------------------------------------------------------------
-
-bool QDModelDevice::RefuseModel() {
-  wrong_model_ = true;
-  SetStatus(kStatusWrongModel);
-  return false;
-}
 
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,
                                  bool probe) {

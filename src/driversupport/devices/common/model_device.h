@@ -68,8 +68,6 @@ class QDModelDevice : public QDDriverDevice {
 
   // --- Steps that models share.
 
-  // Another model answers: status 66. Gives false, for ReadVersion to return.
-  bool RefuseModel();
   // Reads the number at the identity's address. False when there is no answer, or another model's,
   // which sets status 66. A probe is content with an answer.
   bool ReadIdentity(QDDriverConnection& connection, const Identity& identity, bool probe);
@@ -94,12 +92,8 @@ class QDModelDevice : public QDDriverDevice {
   void Decode(int block, const ModbusStation& reply);
   int NextBlock(int block) const;
   int FinishCycle(QDDriverConnection& connection);
-  int CountFailure();
   bool StoreRecord(const QDDateTime& date);
-  // The file of the month before the one whose record is the current one.
-  bool OpenMonthBefore(QDStdFile& file, const QDStdFile& month) const;
 
   const ModelTables& tables_;
-  bool wrong_model_ = false;
   std::atomic<uint32_t> pending_resets_{0};
 };

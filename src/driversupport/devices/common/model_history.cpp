@@ -15,10 +15,7 @@ struct CounterReadings {
   double current = 0;
 
   std::optional<double> Increase() const {
-    if (!previous) return std::nullopt;
-    if (current >= *previous) return current - *previous;
-    if (*previous <= range.wraps_above) return std::nullopt;  // it was reset
-    return current + (range.top - *previous + range.step);
+    return previous ? CounterIncrease(range, *previous, current) : std::nullopt;
   }
 };
 
@@ -120,8 +117,7 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
               [&](QDDateTime time, int record) {
                 if (std::exchange(first_row, false) && record == 0 && columns.HasCounters()) {
                   QDStdFile last_month;
-                  if (OpenMonthBefore(last_month, file) && last_month.GoLast())
-                    columns.TakePrevious(last_month);
+                  if (OpenMonthBefore(*this, file, last_month)) columns.TakePrevious(last_month);
                 }
                 columns.BeginRow();
                 QDLoggerData::CDataRecord row = data.NewRecord(time);
@@ -131,16 +127,6 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
                 columns.EndRow();
               });
   return true;
-}
-
-bool QDModelDevice::OpenMonthBefore(QDStdFile& file, const QDStdFile& month) const {
-  QDDateTime date;
-  if (!month.RecordDate(date)) return false;
-  date.SetDate(date.Year(), date.Month(), 1);
-  date -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
-  QDWString path;
-  FileName(path, date, kFileStd);
-  return file.Open(path, true);
 }
 
 QDModelDevice::ColumnReader QDModelDevice::OwnColumn(QDStdFile&, int) const { return {}; }
