@@ -1,0 +1,80 @@
+#include "driversupport/devices/common/user_variable.h"
+
+#include <cmath>
+#include <string_view>
+
+#include "driversupport/descriptions.h"
+#include "driversupport/variable_titles.h"
+#include "platform/system/text.h"
+
+namespace {
+
+UserVariable::Access AccessOf(std::wstring_view text) {
+  if (text == L"READ") return UserVariable::kRead;
+  return text == L"WRITE" ? UserVariable::kWrite : UserVariable::kReadWrite;
+}
+
+uint32_t FlagsOf(std::wstring_view access, bool saved, int sample_mode) {
+  if (access == L"WRITE") return kFlagForcible;
+  uint32_t flags = kFlagEvent | kFlagScreen;
+  if (access == L"READ_WRITE") flags |= kFlagForcible;
+  if (saved) flags |= kFlagReport | kFlagStandard;
+  if (saved && sample_mode == kSampleDifferential) flags |= kFlagDiscriminable;
+  return flags;
+}
+
+int SampleModeOf(const wchar_t* text) {
+  const int mode = QDDriver::SampleModeFromText(text);
+  return mode == kSampleNone ? kSampleAverage : mode;
+}
+
+}  // namespace
+
+bool IsTrue(const XmlNode& node, const wchar_t* element) { return node.Value(element) == L"T"; }
+
+UserVariable::UserVariable(const XmlNode& node)
+    : id(SharedText(node.Value(L"id"))),
+      name(SharedText(node.Value(L"name"))),
+      description(SharedText(node.Value(L"description"))),
+      sample_mode(SampleModeOf(node.Value(L"sampleMode"))),
+      units(QDDriver::MeasureUnitsCode(node.Value(L"units"))),
+      decimals(ReadInt(node.Value(L"precision"))),
+      access(AccessOf(node.Value(L"wr").View())),
+      saved(IsTrue(node, L"save")),
+      incremental(IsTrue(node, L"incremental")),
+      history_code(ReadInt(node.Value(L"varCode"))),
+      flags(FlagsOf(node.Value(L"wr").View(), saved, sample_mode)) {}
+
+std::unique_ptr<QDDriver::CVariable> UserVariable::Make(bool output) const {
+  QDString title;
+  JoinVarTitle(title, WideToUtf8(name).c_str());
+  const QDVariableDescription& shared =
+      *SharedDescription({.name = id,
+                          .title_xml = SharedText(title),
+                          .sample_mode = sample_mode,
+                          .measure_units = units,
+                          .units_factor = 0,
+                          .decimals = decimals,
+                          .user_unit_factor = 0,
+                          .user_decimals = decimals,
+                          .flags = output ? flags : flags & ~kFlagForcible,
+                          .std_type = kNotStored,
+                          .std_code = 0});
+  if (output) return std::make_unique<QDDriver::COutputVariable>(shared);
+  return std::make_unique<QDDriver::CVariable>(shared);
+}
+
+AnalogInput::AnalogInput(const XmlNode& node)
+    : used(IsTrue(node, L"analog")),
+      live_zero(ReadInt(node.Value(L"analogType")) == 1),
+      zero(ReadDouble(node.Value(L"analogZero"))),
+      full_scale(ReadDouble(node.Value(L"analogFullScale"))),
+      bits(ReadInt(node.Value(L"analogPrecision"))) {}
+
+double AnalogInput::Scale(double raw) const {
+  if (!used) return raw;
+  const double span = full_scale - zero;
+  // At 4 mA the input reads a fifth of its range: the zero lies a quarter of the span above 0 mA.
+  const double at_nothing = live_zero ? zero - span / 4 : zero;
+  return at_nothing + std::ldexp(raw * span, -bits);
+}

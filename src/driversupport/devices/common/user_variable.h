@@ -1,0 +1,44 @@
+#pragma once
+
+#include "driversupport/variable.h"
+
+// A variable that the user of a device has defined, as the element "variable" of the device's
+// configuration says it. Its texts live as long as the program.
+struct UserVariable {
+  enum Access { kRead, kWrite, kReadWrite };
+
+  explicit UserVariable(const XmlNode& node);
+
+  const wchar_t* id;           // the variable's name in the system
+  const wchar_t* name;         // its title: a text, or the id of one ("IDS_00355")
+  const wchar_t* description;  // for the user
+  int sample_mode;
+  int units;
+  int decimals;
+  Access access;
+  bool saved;
+  bool incremental;  // a counter, whose history shows what it has added
+  uint32_t history_code;
+  uint32_t flags;  // QDDriverFlags
+
+  bool IsRead() const { return access != kWrite; }
+  bool IsWritten() const { return access != kRead; }
+
+  // The driver's variable; only an output can be forced.
+  std::unique_ptr<QDDriver::CVariable> Make(bool output) const;
+};
+
+// How a raw reading of an analog input becomes the quantity that its transducer measures.
+struct AnalogInput {
+  explicit AnalogInput(const XmlNode& node);
+
+  bool used;
+  bool live_zero;  // 4-20 mA, else 0-20 mA
+  double zero, full_scale;
+  int bits;  // of the full scale
+
+  double Scale(double raw) const;
+};
+
+// The text of the node's element is "T".
+bool IsTrue(const XmlNode& node, const wchar_t* element);

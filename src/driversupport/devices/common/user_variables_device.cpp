@@ -1,0 +1,50 @@
+#include "driversupport/devices/common/user_variables_device.h"
+
+#include "platform/system/text.h"
+
+QDUserVariablesDevice::QDUserVariablesDevice() : QDDriverDevice(0) {
+  ExchangeVariables(NewTable(0));
+}
+
+std::unique_ptr<QDDriver::CVariableTable> QDUserVariablesDevice::NewTable(size_t user_variables) {
+  auto table = std::make_unique<CVariableTable>(static_cast<int>(kFirst + user_variables));
+  const auto add = [&table](int index, const wchar_t* name, int units, int decimals, double value) {
+    auto variable = std::make_unique<CVariable>(name, nullptr, kSampleLast, units, 0, decimals,
+                                                kNotStored, 0, 0);
+    variable->SetValue(value);
+    table->Set(index, std::move(variable));
+  };
+  add(0, L"VDTTM", kUnitsDateTime, 6, QDDateTime::LTC().OleDateTime());
+  add(1, L"STATUS", kUnitsNone, 0, kStatusStarting);
+  return table;
+}
+
+void QDUserVariablesDevice::TakeTable(std::unique_ptr<CVariableTable> table) {
+  uint32_t flags = 0;
+  for (int i = kFirst; i < table->Size(); ++i) flags |= (*table)[i]->Flags();
+  SetFlags(flags);
+  ExchangeVariables(std::move(table));
+}
+
+bool QDUserVariablesDevice::isRead(unsigned index) const {
+  const UserVariable* variable = Definition(index);
+  return variable && variable->IsRead();
+}
+
+bool QDUserVariablesDevice::isWrite(unsigned index) const {
+  const UserVariable* variable = Definition(index);
+  return variable && variable->IsWritten();
+}
+
+bool QDUserVariablesDevice::isSaved(unsigned index) const {
+  const UserVariable* variable = Definition(index);
+  return variable && variable->saved;
+}
+
+void QDUserVariablesDevice::UpdateUserUnits(const XmlNode& node) {
+  constexpr wchar_t kDecimals[] = L"3";
+  for (unsigned i = kFirst; CVariable* variable = Variable(static_cast<int>(i)); ++i) {
+    const XmlNode* unit = node.NodeV(L"Unit?Name=%s?", variable->Name());
+    variable->SetUserUnits(0, ReadInt(unit ? unit->Value(L"Decimals", kDecimals) : kDecimals));
+  }
+}

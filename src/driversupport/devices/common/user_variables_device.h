@@ -1,0 +1,46 @@
+#pragma once
+
+#include "driversupport/device.h"
+#include "driversupport/devices/common/device_model.h"
+#include "driversupport/devices/common/user_variable.h"
+
+// A device whose variables its user defines: VDTTM, STATUS, then those of the configuration in
+// their order. Its history is kept in files that take any variables.
+class QDUserVariablesDevice : public QDDriverDevice {
+  RUNTIME_CLASS_OF(QDUserVariablesDevice, QDDriverDevice)
+
+  QDUserVariablesDevice();
+
+  // How the variable is used; false for VDTTM, STATUS and places past the end.
+  bool isRead(unsigned index) const;
+  bool isWrite(unsigned index) const;
+  bool isSaved(unsigned index) const;
+
+  // How many decimals the user wants to see, by the names of the variables.
+  void UpdateUserUnits(const XmlNode& node) override;
+  // Stores a record when one is due and a whole cycle was read.
+  void DoOneHzCall(const QDDateTime& now) override;
+  using QDDriverDevice::Load;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+            const wchar_t* path) override;
+
+ protected:
+  static constexpr unsigned kFirst = 2;  // the index of the first user's variable
+
+  // What the user said of the variable, or null where there is none. Good as long as the device. Any
+  // thread.
+  virtual const UserVariable* Definition(unsigned index) const = 0;
+  // The range of an incremental variable.
+  virtual Counter CounterOf(unsigned index) const = 0;
+
+  // A table with VDTTM and STATUS, and room for so many variables.
+  static std::unique_ptr<CVariableTable> NewTable(size_t user_variables);
+  // Takes it, filled, in place of the present one; the device can do what its variables can.
+  void TakeTable(std::unique_ptr<CVariableTable> table);
+
+ private:
+  class HistoryColumn;
+
+  bool StoreRecord(const QDDateTime& date);
+  bool CreateVirtual(const wchar_t* path) const;
+};

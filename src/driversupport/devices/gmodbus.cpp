@@ -1,0 +1,165 @@
+#include "driversupport/devices/gmodbus.h"
+
+#include <cmath>
+
+#include "support/driver_types.h"
+
+namespace {
+
+constexpr int kHoldingRegisters = 3;
+constexpr int kInputRegisters = 4;
+
+// Cut off towards zero; what exceeds 64 bits becomes their highest or lowest number.
+int64_t WholeNumber(double value) {
+  constexpr double kLimit = 9223372036854775808.0;
+  if (value >= kLimit) return INT64_MAX;
+  return value > -kLimit ? static_cast<int64_t>(value) : INT64_MIN;
+}
+
+}  // namespace
+
+QDDriverDeviceGMODBUS::QDDriverDeviceGMODBUS() : read_function_(kInputRegisters) {
+  maps_.push_back(std::make_unique<RegisterMap>());
+  map_ = maps_.back().get();
+}
+
+const wchar_t* QDDriverDeviceGMODBUS::Class() const { return driver_type::kGenericModbus; }
+
+// --- The register map -------------------------------------------------------------------------
+
+bool QDDriverDeviceGMODBUS::LoadCfg(const XmlNode& node) {
+  auto map = std::make_unique<const RegisterMap>(node);
+  auto table = NewTable(map->Variables().size());
+  int index = kFirst;
+  for (const RegisterVariable& variable : map->Variables()) {
+    table->Set(index++, variable.Make(variable.IsWritten() && variable.IsSound()));
+  }
+  {
+    CSingleLock lock(&mutex_, TRUE);
+    TakeTable(std::move(table));
+    map_ = map.get();
+    maps_.push_back(std::move(map));
+  }
+  return QDUserVariablesDevice::LoadCfg(node);
+}
+
+const RegisterVariable* QDDriverDeviceGMODBUS::Definition(unsigned index) const {
+  const std::vector<RegisterVariable>& variables = map_.load()->Variables();
+  return index >= kFirst && index - kFirst < variables.size() ? &variables[index - kFirst]
+                                                              : nullptr;
+}
+
+bool QDDriverDeviceGMODBUS::isNumeric(unsigned index) const {
+  const RegisterVariable* variable = Definition(index);
+  return variable && !variable->binary;
+}
+
+Counter QDDriverDeviceGMODBUS::CounterOf(unsigned index) const {
+  const RegisterVariable& variable = *Definition(index);
+  const double step = std::pow(10.0, -variable.decimals);
+  const double top = (std::ldexp(1.0, 16 * variable.count) - 1) * step;
+  return {.variables = nullptr, .top = top, .wraps_above = 0.98 * top, .step = step};
+}
+
+bool QDDriverDeviceGMODBUS::GetDeviceCfg(CDeviceCfg& cfg, bool) {
+  cfg.variables_ = map_.load()->Variables();
+  cfg.id_ = Name();
+  cfg.valid_ = true;
+  return true;
+}
+
+bool QDDriverDeviceGMODBUS::SetDeviceCfg(const CDeviceCfg&) {
+  version_pending_ = true;
+  return true;
+}
+
+// --- Polling ----------------------------------------------------------------------------------
+
+bool QDDriverDeviceGMODBUS::Start() {
+  SetStatus(kStatusStarting);
+  starting_ = true;
+  return true;
+}
+
+void QDDriverDeviceGMODBUS::DoOneHzCall(const QDDateTime& now) {
+  if (!starting_) QDUserVariablesDevice::DoOneHzCall(now);
+}
+
+int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
+  if (starting_.exchange(false)) QDDriverDevice::Start();
+  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
+  WriteForcedValues(connection);
+  return ReadBlock(connection);
+}
+
+bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
+  read_function_ = kInputRegisters;
+  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
+  const auto block = std::find_if(blocks.begin(), blocks.end(),
+                                  [](const RegisterMap::Block& b) { return !b.binary; });
+  if (block == blocks.end()) return true;
+  ModbusStation station(connection, StNum());
+  if (station.ReadRegisters(block->start, block->count, kInputRegisters)) return true;
+  if (!station.ReadRegisters(block->start, block->count, kHoldingRegisters)) return false;
+  read_function_ = kHoldingRegisters;
+  return true;
+}
+
+int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
+  const RegisterMap* const map = map_;
+  const size_t blocks = map->Blocks().size();
+  if (blocks == 0) return kTurnOver;
+  if (static_cast<size_t>(step_) >= blocks) step_ = 0;
+  const RegisterMap::Block& block = map->Blocks()[step_];
+
+  ModbusStation station(connection, StNum());
+  const bool read = block.binary ? station.ReadCoils(block.start, block.count)
+                                 : station.ReadRegisters(block.start, block.count, read_function_);
+  if (!read) return CountFailure();
+  failures_ = 0;
+  {
+    CSingleLock lock(&mutex_, TRUE);
+    // The map was replaced while the reply was awaited.
+    if (map != map_) return kCallAgain;
+    for (int place : block.variables) {
+      CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
+      const double value = map->Decode(map->Variables()[place], station);
+      // Instruments say "no number" when they have no reading.
+      std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
+    }
+  }
+  if (static_cast<size_t>(++step_) < blocks) return kCallAgain;
+  CompleteCycle();
+  SetStatus(kStatusCommunicating);
+  return kTurnOver;
+}
+
+// --- Forced values ----------------------------------------------------------------------------
+
+void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
+  if (!ForcePending()) return;
+  CSingleLock lock(&mutex_, TRUE);
+  const RegisterMap* const map = map_;
+  const std::vector<ForcedValue> taken = TakeForcedValues();
+  lock.Unlock();
+  for (const ForcedValue& forced : taken) {
+    if (Write(connection, map->Variables()[forced.index - kFirst], forced.value)) continue;
+    lock.Lock();
+    // The index means another variable in another map.
+    if (map == map_) RetryForcedValue(forced);
+    lock.Unlock();
+  }
+}
+
+bool QDDriverDeviceGMODBUS::Write(QDDriverConnection& connection, const RegisterVariable& variable,
+                                  double value) {
+  ModbusStation station(connection, StNum());
+  if (variable.binary) return station.WriteCoil(variable.address, value > 0);
+  // The registers as they are, the high word first: users force what the instrument's manual says.
+  const int64_t number = WholeNumber(value);
+  std::vector<uint16_t> registers;
+  for (int shift = 16 * (variable.count - 1); shift >= 0; shift -= 16) {
+    registers.push_back(static_cast<uint16_t>(number >> shift));
+  }
+  return station.WriteRegisters(variable.address, registers);
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "driversupport/devices/common/user_variables_device.h"
+#include "driversupport/devices/gmodbus_map.h"
+
+// Any Modbus instrument whose registers its user has described.
+//
+// Its map can be loaded anew while it runs: LoadCfg, Stop, Start, from the window thread.
+class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
+  RUNTIME_CLASS_OF(QDDriverDeviceGMODBUS, QDUserVariablesDevice)
+
+  // The variables as the device runs them, for dialogs.
+  class CDeviceCfg {
+   public:
+    using tagSVariable = RegisterVariable;
+
+    const wchar_t* Id() const { return id_; }
+    bool IsValid() const { return valid_; }
+    auto VariablesBegin() const { return variables_.begin(); }
+    auto VariablesEnd() const { return variables_.end(); }
+    int VariablesSize() const { return static_cast<int>(variables_.size()); }
+
+   private:
+    friend QDDriverDeviceGMODBUS;
+
+    std::vector<tagSVariable> variables_;
+    bool valid_ = false;
+    QDWString id_ = L"?";
+  };
+
+  QDDriverDeviceGMODBUS();
+
+  const wchar_t* Class() const override;
+  bool LoadCfg(const XmlNode& node) override;
+  bool Start() override;
+  int Work(QDDriverConnection& connection) override;
+  void DoOneHzCall(const QDDateTime& now) override;
+
+  // Finds out with which function the instrument's registers are read: 4, or else 3.
+  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
+  // There is nothing to set up in an unknown instrument.
+  bool SetupDeviceCommunications(QDDriverConnection&, int, int) override { return true; }
+  bool CanBaudRateCommunicate(int) override { return true; }
+  bool CanSetBaudRate() const override { return true; }
+
+  // Whether the variable is a number, not a coil. False for VDTTM and STATUS.
+  bool isNumeric(unsigned index) const;
+
+  bool GetDeviceCfg(CDeviceCfg& cfg, bool = true);
+  // Changes nothing: the map comes from the configuration. The instrument is identified again.
+  bool SetDeviceCfg(const CDeviceCfg& cfg);
+
+ protected:
+  const RegisterVariable* Definition(unsigned index) const override;
+  Counter CounterOf(unsigned index) const override;
+
+ private:
+  void WriteForcedValues(QDDriverConnection& connection);
+  bool Write(QDDriverConnection& connection, const RegisterVariable& variable, double value);
+  int ReadBlock(QDDriverConnection& connection);
+
+  // Replaced under the driver's mutex; an old map lives as long as the driver.
+  std::atomic<const RegisterMap*> map_;
+  std::vector<std::unique_ptr<const RegisterMap>> maps_;
+  // A start that the polling thread, which may be at work, has not taken over yet.
+  std::atomic<bool> starting_{false};
+  int read_function_;
+};

@@ -1,0 +1,89 @@
+#include "driversupport/devices/gmodbus_map.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "platform/system/text.h"
+
+namespace {
+
+constexpr int kAddresses = 65536;
+// One reply holds 2000 coils. A block that is not full yet takes one more variable.
+constexpr int kMostRegisters = 120;
+constexpr int kMostCoils = 2000 - kMostRegisters;
+
+// How many registers, or coils, one request asks for; a variable across the limit still joins.
+int BlockLimit(const XmlNode& node) {
+  const int limit = std::clamp(ReadInt(node.Value(L"maxRegisters", L"120")), 4, kMostRegisters);
+  return limit + limit % 2;
+}
+
+}  // namespace
+
+RegisterVariable::RegisterVariable(const XmlNode& node)
+    : UserVariable(node),
+      binary(node.Value(L"type") != L"NUMERIC"),
+      address(ReadInt(node.Value(L"initAddress"))),
+      count(ReadInt(node.Value(L"registers"))),
+      ieee754(IsTrue(node, L"iee754")),
+      has_sign(!ieee754 && IsTrue(node, L"sign")),
+      analog(node) {
+  if (ieee754) decimals = 0;
+}
+
+bool RegisterVariable::IsSound() const {
+  if (address < 0 || address >= kAddresses || count > kAddresses - address) return false;
+  return binary ? count >= 1 && count <= kMostCoils : count == 1 || count == 2 || count == 4;
+}
+
+RegisterMap::RegisterMap(const XmlNode& node) : low_word_first_(IsTrue(node, L"littleEndianData")) {
+  if (const XmlNode* variables = node.Node(L"variables")) {
+    for (const XmlNode* child : variables->Childs()) {
+      if (child->Tag() == L"variable") variables_.emplace_back(*child);
+    }
+  }
+  MakeBlocks(BlockLimit(node));
+}
+
+void RegisterMap::MakeBlocks(int limit) {
+  std::vector<int> polled;
+  for (int i = 0; i < static_cast<int>(variables_.size()); ++i) {
+    if (variables_[i].IsRead() && variables_[i].IsSound()) polled.push_back(i);
+  }
+  std::stable_sort(polled.begin(), polled.end(),
+                   [this](int a, int b) { return variables_[a].address < variables_[b].address; });
+  for (int place : polled) {
+    const RegisterVariable& variable = variables_[place];
+    // Variables that overlap lie in blocks of their own.
+    auto block = std::find_if(blocks_.begin(), blocks_.end(), [&](const Block& b) {
+      return b.binary == variable.binary && b.count < limit &&
+             b.start + b.count == variable.address;
+    });
+    if (block == blocks_.end()) {
+      block = blocks_.insert(block, {variable.binary, variable.address, 0, {}});
+    }
+    block->count += variable.count;
+    block->variables.push_back(place);
+  }
+}
+
+double RegisterMap::Decode(const RegisterVariable& variable, const ModbusStation& reply) const {
+  if (variable.binary) return variable.analog.Scale(reply.Coil(variable.address) ? 1 : 0);
+
+  uint64_t bits = 0;
+  for (int i = 0; i < variable.count; ++i) {
+    const int offset = low_word_first_ ? variable.count - 1 - i : i;
+    bits = bits << 16 | reply.Register(variable.address + offset);
+  }
+  const auto number = [&]() -> double {
+    if (variable.ieee754 && variable.count == 2) {
+      return std::bit_cast<float>(static_cast<uint32_t>(bits));
+    }
+    if (variable.ieee754 && variable.count == 4) return std::bit_cast<double>(bits);
+    if (!variable.has_sign) return static_cast<double>(bits);
+    const int unused = 64 - 16 * variable.count;
+    return static_cast<double>(static_cast<int64_t>(bits << unused) >> unused);
+  };
+  return variable.analog.Scale(number() / std::pow(10.0, variable.decimals));
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "driversupport/devices/common/modbus_station.h"
+#include "driversupport/devices/common/user_variable.h"
+
+// A user's variable and the registers, or the coil, that hold it.
+struct RegisterVariable : UserVariable {
+  explicit RegisterVariable(const XmlNode& node);
+
+  bool binary;  // a coil; any further ones only fill the gap to the next variable
+  int address;  // as it is sent
+  int count;
+  bool ieee754;
+  bool has_sign;
+  AnalogInput analog;
+
+  // Whether the protocol can ask for it, and its count means a number: 1, 2 or 4 registers.
+  bool IsSound() const;
+};
+
+// What the configuration of a generic Modbus device says: its variables, and the requests that
+// bring their values. It does not change.
+class RegisterMap {
+ public:
+  // One request of the polling cycle: variables of one kind side by side.
+  struct Block {
+    bool binary;
+    int start;
+    int count;
+    std::vector<int> variables;  // by their places in Variables()
+  };
+
+  RegisterMap() = default;
+  explicit RegisterMap(const XmlNode& node);
+
+  const std::vector<RegisterVariable>& Variables() const { return variables_; }
+  const std::vector<Block>& Blocks() const { return blocks_; }
+  // The variable's value in the reply to its block. It may be no finite number.
+  double Decode(const RegisterVariable& variable, const ModbusStation& reply) const;
+
+ private:
+  void MakeBlocks(int limit);
+
+  std::vector<RegisterVariable> variables_;
+  std::vector<Block> blocks_;
+  bool low_word_first_ = false;
+};
