@@ -26,6 +26,24 @@ struct FormulaOperation {
   FormulaOperands accepts = FormulaOperands::kNumbers;
   // The error code when operands are missing; the next one means that they are of the wrong kind.
   int8_t error = 0;
+  // Whether the result may be another one each time.
+  bool changes = false;
+};
+
+// The codes that are not those of missing or wrong operands. QDEvaluator::ErrorMsg has their texts.
+enum FormulaError : int {
+  kUnusableVariable = 1,
+  kDivisionByZero = 10,
+  kNegativeRoot = 17,
+  kLogarithmOfNothing = 20,
+  kArcSineDomain = 31,
+  kArcCosineDomain = 34,
+  kUndefinedNames = 40,
+  kNothingLeft = 41,
+  kWrongFormula = 43,
+  kProvisional = 62,
+  kNoCondition = 71,
+  kModuloZero = 74,
 };
 
 // Of that QDTokenType; one of kTokenNone for what is no operator or function.

@@ -1,41 +1,14 @@
 #include "driversupport/formulas/polaca.h"
 
-#include <cmath>
-#include <numbers>
+#include <algorithm>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/formulas/evaluator.h"
 #include "driversupport/formulas/operations.h"
 #include "platform/system/threads.h"
 #include "support/value.h"
-#include "tools/numbers.h"
 
 namespace {
-
-// The codes that are not those of missing or wrong operands.
-constexpr int kUnusableVariable = 1;
-constexpr int kDivisionByZero = 10;
-constexpr int kNegativeRoot = 17;
-constexpr int kLogarithmOfNothing = 20;
-constexpr int kArcSineDomain = 31;
-constexpr int kArcCosineDomain = 34;
-constexpr int kUndefinedNames = 40;
-constexpr int kNothingLeft = 41;
-constexpr int kWrongFormula = 43;
-constexpr int kProvisional = 62;
-constexpr int kNoCondition = 71;
-constexpr int kModuloZero = 74;
-
-// So many formulas are evaluated for one name, where each uses several others.
-constexpr int kMostCalls = 100'000;
-
-// A warning hides no error, and success hides neither.
-void Remember(int& status, int code) {
-  if (code != 0 && (code != kProvisional || status == 0)) status = code;
-}
-
-// Rounding gives zeros with a minus sign; nobody wants to see it.
-double PlainZero(double x) { return x + 0.0; }
 
 // The functions of seconds, minutes, hours, days, months and years follow each other in this order.
 double Field(const QDDateTime& time, int field) {
@@ -61,7 +34,9 @@ double Field(const QDDateTime& time, int field) {
 
 QDPolaca& QDPolaca::operator=(const QDPolaca& other) {
   translation_ = other.translation_;
+  program_ = other.program_;
   operators_ = other.operators_;
+  undefined_.clear();
   formulas_ = other.formulas_;
   flags_ = other.flags_;
   return *this;
@@ -69,6 +44,8 @@ QDPolaca& QDPolaca::operator=(const QDPolaca& other) {
 
 void QDPolaca::Restart() {
   translation_.clear();
+  program_.Clear();
+  undefined_.clear();
   operators_.clear();
 }
 
@@ -94,7 +71,7 @@ bool QDPolaca::AddToken(const QDToken& token) {
     case kTokenNumber:
     case kTokenName:
     case kTokenVariable:
-      translation_.push_back(token);
+      Translate(token);
       break;
     case kTokenOpen:
       operators_.push_back(token);
@@ -114,9 +91,14 @@ bool QDPolaca::AddToken(const QDToken& token) {
 void QDPolaca::MoveOperators(int lowest_priority) {
   while (!operators_.empty() &&
          OperationOf(operators_.back().GetType()).priority >= lowest_priority) {
-    translation_.push_back(std::move(operators_.back()));
+    Translate(operators_.back());
     operators_.pop_back();
   }
+}
+
+void QDPolaca::Translate(const QDToken& token) {
+  program_.Add(token, static_cast<int>(translation_.size()));
+  translation_.push_back(token);
 }
 
 int QDPolaca::GetType() const {
@@ -173,210 +155,49 @@ bool QDPolaca::SetFlags(int flags) {
 
 // --- The evaluation ---------------------------------------------------------------------------
 
-int QDPolaca::Evaluate(double& value, int& type) {
+int QDPolaca::Compute(double& value, int& type) {
   value = kNoFormulaValue;
   undefined_.clear();
-  // No token leaves more than one value; Calculate may look at three behind the last.
-  values_.resize(translation_.size() + 3);
-  Value* const first = values_.data();
-  Value* top = first;
-  int status = 0;
-  for (size_t i = 0; i < translation_.size(); ++i) {
-    const QDToken& token = translation_[i];
-    double number = token.GetDoubleValue();
-    int code = 0;
-    switch (token.GetType()) {
-      case kTokenNumber:
-        break;
-      case kTokenName:
-        code = IsValidFormule(token.GetValue(), number);
-        if (code == kUnusableVariable || code == kUndefinedNames) {
-          AddUndefined(token);
-          number = 1;
-        } else if (code != 0 && code != kProvisional) {
-          return code;
-        }
-        break;
-      case kTokenVariable:
-        code = IsValidVariableDevice(token.GetValue(), number);
-        if (code == kUnusableVariable) return code;
-        if (code == kProvisional) number = 1;
-        break;
-      default: {
-        const FormulaOperation& operation = OperationOf(token.GetType());
-        if (operation.type == kTokenNone) continue;
-        if (top - first < operation.operands) return operation.error;
-        top -= operation.operands;
-        code = CheckOperands(operation, top);
-        if (code != 0) return code;
-        code = Calculate(operation.type, top, status);
-        if (code != 0) return OutsideDomain(code, i + 1);
-        ++top;
-        continue;
-      }
+  status_ = 0;
+  const int error = program_.Run(*this, value, type);
+  return error != 0 ? error : status_;
+}
+
+// A warning hides no error, and success hides neither.
+void QDPolaca::Remember(int code) {
+  if (code != 0 && (code != kProvisional || status_ == 0)) status_ = code;
+}
+
+// Where something is missing, 1 stands for it.
+int QDPolaca::Operand(int place, double& number) {
+  const QDToken& token = translation_[place];
+  int code = 0;
+  if (token.GetType() == kTokenVariable) {
+    code = IsValidVariableDevice(token.GetValue(), number);
+    if (code == kUnusableVariable) return code;
+    if (code == kProvisional) number = 1;
+  } else {
+    code = IsValidFormule(token.GetValue(), number);
+    if (code == kUnusableVariable || code == kUndefinedNames) {
+      AddUndefined(token);
+      number = 1;
+    } else if (code != 0 && code != kProvisional) {
+      return code;
     }
-    Remember(status, code);
-    *top++ = {number, kNumericOperand};
   }
-  if (top == first) return kNothingLeft;
-  value = top[-1].number;
-  type = top[-1].type;
-  return status;
-}
-
-int QDPolaca::CheckOperands(const FormulaOperation& operation, const Value* operands) {
-  int conditions = 0;
-  for (int i = 0; i < operation.operands; ++i) conditions += operands[i].type;
-  bool accepted = conditions == 0;
-  switch (operation.accepts) {
-    case FormulaOperands::kNumbers:
-      break;
-    case FormulaOperands::kConditions:
-      accepted = conditions == operation.operands;
-      break;
-    case FormulaOperands::kAlike:
-      accepted = conditions != 1;
-      break;
-    case FormulaOperands::kChoice:
-      if (operands[0].type != kBooleanOperand) return kNoCondition;
-      accepted = conditions == 1;
-      break;
-  }
-  return accepted ? 0 : operation.error + 1;
-}
-
-// The result replaces the first operand.
-int QDPolaca::Calculate(int type, Value* operands, int& status) const {
-  double& a = operands[0].number;
-  const double b = operands[1].number;
-  const double c = operands[2].number;
-  const auto condition = [operands](bool holds) {
-    operands[0] = {holds ? 1.0 : 0.0, kBooleanOperand};
-    return 0;
-  };
-  operands[0].type = kNumericOperand;
-  switch (type) {
-    case kTokenAdd:
-      a += b;
-      break;
-    case kTokenSubtract:
-      a -= b;
-      break;
-    case kTokenMultiply:
-      a *= b;
-      break;
-    case kTokenDivide:
-      if (b == 0) return kDivisionByZero;
-      a /= b;
-      break;
-    case kTokenPower:
-      a = std::pow(a, b);
-      break;
-    case kTokenNegate:
-      a = -a;
-      break;
-
-    case kTokenLess:
-      return condition(a < b);
-    case kTokenGreater:
-      return condition(a > b);
-    case kTokenLessEqual:
-      return condition(a <= b);
-    case kTokenGreaterEqual:
-      return condition(a >= b);
-    case kTokenEqual:
-      return condition(a == b);
-    case kTokenNotEqual:
-      return condition(a != b);
-    case kTokenAnd:
-      return condition(a == 1 && b == 1);
-    case kTokenOr:
-      return condition(a == 1 || b == 1);
-    case kTokenNot:
-      return condition(a == 0);
-
-    case kTokenSqrt:
-      if (a < 0) return kNegativeRoot;
-      a = std::sqrt(a);
-      break;
-    case kTokenLog:
-    case kTokenLog10:
-      if (a <= 0) return kLogarithmOfNothing;
-      a = type == kTokenLog ? std::log(a) : std::log10(a);
-      break;
-    case kTokenExp:
-      a = std::exp(a);
-      break;
-    case kTokenSin:
-      a = std::sin(a);
-      break;
-    case kTokenCos:
-      a = std::cos(a);
-      break;
-    case kTokenTan:
-      a = std::tan(a);
-      break;
-    case kTokenAsin:
-      if (a < -1 || a > 1) return kArcSineDomain;
-      a = std::asin(a);
-      break;
-    case kTokenAcos:
-      if (a < -1 || a > 1) return kArcCosineDomain;
-      a = std::acos(a);
-      break;
-    case kTokenAtan:
-      a = std::atan(a);
-      break;
-    case kTokenAtan2:
-      a = std::atan2(a, b);
-      break;
-    case kTokenRound:
-      a = PlainZero(RoundHalfToZero(a));
-      break;
-    case kTokenTrunc:
-      a = PlainZero(std::trunc(a));
-      break;
-    case kTokenMod:
-      if (std::trunc(b) == 0) return kModuloZero;
-      a = PlainZero(std::fmod(std::trunc(a), std::trunc(b)));
-      break;
-    case kTokenAbs:
-      a = std::fabs(a);
-      break;
-    case kTokenMax:
-      a = a > b ? a : b;
-      break;
-    case kTokenMin:
-      a = a < b ? a : b;
-      break;
-    case kTokenIf:
-      a = a == 1 ? b : c;
-      break;
-
-    case kTokenPi:
-      a = std::numbers::pi;
-      break;
-    case kTokenE:
-      a = std::numbers::e;
-      break;
-    case kTokenRand:
-      a = RandomNumber() / 32768.0;
-      break;
-    case kTokenDayOfWeek:
-      a = QDDateTime::LTC().DayOfWeek() - 1;
-      break;
-    default:
-      a = type <= kTokenYear ? Field(QDDateTime::LTC(), type - kTokenSecond)
-                             : PeriodFunction(type, status);
-  }
+  Remember(code);
   return 0;
 }
 
-double QDPolaca::PeriodFunction(int type, int& status) const {
+double QDPolaca::Function(int type) {
+  if (type == kTokenRand) return RandomNumber() / 32768.0;
+  if (type == kTokenDayOfWeek) return QDDateTime::LTC().DayOfWeek() - 1;
+  if (type <= kTokenYear) return Field(QDDateTime::LTC(), type - kTokenSecond);
+
   const bool of_end = type >= kTokenEndSecond;
-  const bool of_span = type < kTokenBeginSecond;
-  if ((!of_end && !from_.Valid()) || ((of_end || of_span) && !to_.Valid())) {
-    Remember(status, kProvisional);
+  const bool of_both = type <= kTokenDaysInPeriod;
+  if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) {
+    Remember(kProvisional);
     return 1;
   }
   switch (type) {
@@ -398,9 +219,9 @@ double QDPolaca::PeriodFunction(int type, int& status) const {
 
 // An operand that the function doesn't take may come of a 1 that stands for an undefined name. So
 // names count that are still ahead.
-int QDPolaca::OutsideDomain(int code, size_t next) {
-  for (; next < translation_.size(); ++next) {
-    const QDToken& token = translation_[next];
+int QDPolaca::OutsideDomain(int code, int place) {
+  for (size_t i = place; i < translation_.size(); ++i) {
+    const QDToken& token = translation_[i];
     double value = 0;
     if (token.GetType() != kTokenName) continue;
     const int found = IsValidFormule(token.GetValue(), value);
@@ -416,29 +237,40 @@ void QDPolaca::AddUndefined(const QDToken& name) {
 }
 
 int QDPolaca::IsValidFormule(const QDWString& name, double& value) {
-  const XmlNode* root = formulas_ ? formulas_->Root() : nullptr;
-  const XmlNode* text = root ? root->NodeV(L"formule?name=%s?/text", name.Text()) : nullptr;
-  if (!text) return kUndefinedNames;
-
   Calls first_call;
   Calls& calls = calls_ ? *calls_ : first_call;
-  const auto same = [&name](const wchar_t* other) { return name == other; };
-  if (std::any_of(calls.names.begin(), calls.names.end(), same)) return kWrongFormula;
-  if (calls.names.size() == kDeepestFormulas || ++calls.count > kMostCalls) return kWrongFormula;
+  auto found = calls.answered.find(name);
+  if (found == calls.answered.end()) {
+    found = calls.answered.emplace(name, Answered(name, calls)).first;
+  }
+  const Answer& answer = found->second;
+  for (const QDToken& undefined : answer.undefined) AddUndefined(undefined);
+  value = answer.value;
+  return answer.code;
+}
 
+QDPolaca::Answer QDPolaca::Answered(const QDWString& name, Calls& calls) const {
+  const XmlNode* root = formulas_ ? formulas_->Root() : nullptr;
+  const XmlNode* text = root ? root->NodeV(L"formule?name=%s?/text", name.Text()) : nullptr;
+  if (!text) return {.code = kUndefinedNames};
+  const auto same = [&name](const wchar_t* other) { return name == other; };
+  const bool needs_itself = std::any_of(calls.open.begin(), calls.open.end(), same);
   QDEvaluator formula(text->Value());
   formula.SetFlags(flags_);
-  if (formula.AnalizeExpression() < 0) return kWrongFormula;
+  if (needs_itself || calls.open.size() == kDeepestFormulas || formula.AnalizeExpression() < 0) {
+    return {.code = kWrongFormula};
+  }
   formula.SetFormules(formulas_);
   formula.SetRecordData(record_, info_);
   formula.SetPeriod(from_, to_);
   formula.translation_.calls_ = &calls;
-  calls.names.push_back(name);
+  calls.open.push_back(name);
+  Answer answer;
   int type = 0;
-  const int code = formula.Evaluate(value, type);
-  calls.names.pop_back();
-  for (const QDToken& undefined : *formula.GetUndefinedTokens()) AddUndefined(undefined);
-  return code;
+  answer.code = formula.Evaluate(answer.value, type);
+  answer.undefined = *formula.GetUndefinedTokens();
+  calls.open.pop_back();
+  return answer;
 }
 
 int QDPolaca::IsValidVariableDevice(const QDWString& name, double& value) const {

@@ -1,13 +1,12 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
-#include "driversupport/formulas/token.h"
+#include "driversupport/formulas/program.h"
 #include "driversupport/logged/logger_data.h"
 #include "tools/date_time.h"
 #include "tools/xml_document.h"
-
-struct FormulaOperation;
 
 // Named formulas may use each other so deep.
 constexpr size_t kDeepestFormulas = 500;
@@ -33,7 +32,9 @@ class QDPolaca {
   // Gives a value and its QDTokenValueType. Returns 0, or a code that QDEvaluator::ErrorMsg
   // explains. With 62 (provisional) and 40 (undefined names) there is a value, in which 1 stands
   // for whatever is missing; with any other code `value` is kNoFormulaValue, `type` as it was.
-  int Evaluate(double& value, int& type);
+  int Evaluate(double& value, int& type) {
+    return program_.IsConstant(value, type) ? 0 : Compute(value, type);
+  }
 
   // What the formula is evaluated with. The caller keeps it alive meanwhile; null takes it away
   // again. Always true.
@@ -59,30 +60,40 @@ class QDPolaca {
   bool GetFormules(std::vector<QDWString>* names) const;
 
  private:
-  struct Value {
-    double number;
-    int type;  // a QDTokenValueType
+  friend class FormulaProgram;  // asks for what it can't compute
+  // What a named formula came to.
+  struct Answer {
+    int code = 0;
+    double value = kNoFormulaValue;
+    std::vector<QDToken> undefined = {};
   };
-  // The named formulas that are being evaluated, one for the other.
+  // The evaluation of a name, with all the names that it leads to.
   struct Calls {
-    std::vector<const wchar_t*> names;
-    int count = 0;  // of all that were evaluated so far
+    std::vector<const wchar_t*> open;      // one needed by the other
+    std::map<QDWString, Answer> answered;  // none is evaluated twice
   };
 
   void MoveOperators(int lowest_priority);
+  void Translate(const QDToken& token);
+  int Compute(double& value, int& type);
+
+  // What the program asks for.
+  int Operand(int place, double& number);
+  double Function(int type);
+  int OutsideDomain(int code, int place);
+
   int IsValidFormule(const QDWString& name, double& value);
+  Answer Answered(const QDWString& name, Calls& calls) const;
   int IsValidVariableDevice(const QDWString& name, double& value) const;
-  int OutsideDomain(int code, size_t next);
+  void Remember(int code);
   void AddUndefined(const QDToken& name);
-  // These two give 0 or the error code.
-  static int CheckOperands(const FormulaOperation& operation, const Value* operands);
-  int Calculate(int type, Value* operands, int& status) const;
-  double PeriodFunction(int type, int& status) const;
 
   std::vector<QDToken> translation_;
   std::vector<QDToken> operators_;  // waiting for their operands while the formula is built
-  std::vector<Value> values_;       // of the evaluation
+  FormulaProgram program_;          // what the translation comes to
+
   std::vector<QDToken> undefined_;
+  int status_ = 0;  // the code of the present evaluation, so far
   const XmlDocument* formulas_ = nullptr;
   const QDLoggerInfo* info_ = nullptr;
   const QDLoggerData::CDataRecord* record_ = nullptr;

@@ -1,0 +1,69 @@
+// Evaluates prepared formulas with ours and with muparser in turn, and prints how long ours takes
+// in terms of the other. Then: reading device variables among few and many drivers.
+#include <muParser.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "driversupport/formulas/evaluator.h"
+
+namespace {
+
+constexpr int kEvaluations = 100'000;
+constexpr int kRounds = 15;
+
+// The same text for both. minutesinperiod() is asked at each evaluation, so that what depends on it
+// cannot be worked out beforehand.
+struct Sample {
+  const char* what;
+  const char* text;
+};
+constexpr Sample kSamples[] = {
+    {"on constants", "(3*0.5+3)/4-(3-7)*(2.5+3/9)+3*1.21-(3+0.25)*0.18/(3+100)"},
+    {"from one that changes",
+     "((((minutesinperiod()*0.5+3)/4-7)*2.5+9)/1.21-0.25)*0.18+100-(42+17)*3.6/1000-9"},
+    {"with functions",
+     "sqrt(minutesinperiod()*2+9)/max(7,12)+abs(3-minutesinperiod())*0.5-sin(2/60)*cos(2/60)"},
+};
+
+template <typename Call>
+double Nanoseconds(Call call) {
+  const auto begin = std::chrono::steady_clock::now();
+  for (int i = 0; i < kEvaluations; ++i) call();
+  const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - begin;
+  return time.count() / kEvaluations;
+}
+
+double MinutesInPeriod() { return 60; }
+
+void Compare(const Sample& sample) {
+  QDEvaluator formula(Utf8ToWide(sample.text).c_str());
+  const QDDateTime from(2024, 1, 1, 0, 0, 0, 0, 0);
+  formula.SetPeriod(from, from + QDDateTimeSpan(0, 1, 0, 0, 0, 0));
+  if (formula.AnalizeExpression() != 0) std::abort();
+
+  mu::Parser peer;
+  peer.DefineFun("minutesinperiod", MinutesInPeriod, false);
+  peer.SetExpr(sample.text);
+
+  double result = 0, expected = 0;
+  int type = 0;
+  double ours = 1e9, theirs = 1e9;
+  for (int round = 0; round < kRounds; ++round) {
+    ours = std::min(ours, Nanoseconds([&] {
+                      if (formula.Evaluate(result, type) != 0) std::abort();
+                    }));
+    theirs = std::min(theirs, Nanoseconds([&] { expected = peer.Eval(); }));
+  }
+  if (std::abs(result - expected) > 1e-9 * std::abs(expected)) std::abort();
+  std::printf("%-24s %6.1f ns   muparser %6.1f ns   ratio %.2f\n", sample.what, ours, theirs,
+              ours / theirs);
+}
+
+}  // namespace
+
+int main() {
+  for (const Sample& sample : kSamples) Compare(sample);
+}

@@ -1,0 +1,191 @@
+#include "driversupport/formulas/polaca.h"
+
+#include <cmath>
+
+#include "driversupport/formulas/evaluator.h"
+#include "driversupport/variable.h"
+#include "support/meridane_setup.h"
+
+namespace {
+
+// --- Named formulas ---------------------------------------------------------------------------
+
+struct Formulas {
+  Formulas(std::initializer_list<std::pair<const wchar_t*, const wchar_t*>> all) {
+    document.Create(L"formules");
+    for (const auto& [name, text] : all) {
+      XmlNode* node = document.Root()->NewChild(L"formule");
+      node->SetValue(L"name", name);
+      node->SetValue(L"text", text);
+    }
+  }
+  XmlDocument document;
+};
+
+struct Result {
+  int code = 0;
+  double value = 0;
+  std::wstring undefined;
+};
+
+Result Evaluate(const wchar_t* text, const XmlDocument* formulas = nullptr) {
+  QDEvaluator formula(text);
+  EXPECT_GE(formula.AnalizeExpression(), 0);
+  formula.SetFormules(formulas);
+  Result result;
+  int type = 0;
+  result.code = formula.Evaluate(result.value, type);
+  for (const QDToken& token : *formula.GetUndefinedTokens()) {
+    (result.undefined += token.GetValue()) += L' ';
+  }
+  return result;
+}
+
+TEST(QDPolaca, UsesNamedFormulas) {
+  const Formulas formulas = {{L"price", L"0.25"},         {L"cost", L"price*100"},
+                             {L"broken", L"2+"},          {L"root", L"sqrt(-1)"},
+                             {L"half", L"lost/2"},        {L"hours", L"hoursinperiod"},
+                             {L"round_trip", L"there+1"}, {L"there", L"back"},
+                             {L"back", L"round_trip"},    {L"gone", L"[Nowhere.VI1]"}};
+  const double none = kNoFormulaValue;
+  struct {
+    const wchar_t* text;
+    int code;
+    double value;
+    const wchar_t* undefined = L"";
+  } cases[] = {
+      {L"cost+price", 0, 25.25},
+      {L"broken", 43, none},
+      {L"1+root", 17, none},
+      {L"x+x+1", 40, 3, L"x "},
+      {L"half+1", 40, 2, L"lost half "},
+      {L"gone+1", 1, 2, L"gone "},
+      {L"gone+price", 1, 1.25, L"gone "},
+      {L"hours+price", 62, 1.25},
+      {L"x+hours+price", 40, 2.25, L"x "},
+      {L"gone+hours", 1, 2, L"gone "},
+      {L"sqrt(-1)+x", 40, none, L"x "},
+      {L"sqrt(-1)+price", 17, none},
+      {L"1/(x-1)", 40, none, L"x "},
+      {L"round_trip", 43, none},
+  };
+  for (const auto& c : cases) {
+    const Result result = Evaluate(c.text, &formulas.document);
+    EXPECT_EQ(result.code, c.code) << WideToUtf8(c.text);
+    EXPECT_EQ(result.value, c.value) << WideToUtf8(c.text);
+    EXPECT_EQ(result.undefined, c.undefined) << WideToUtf8(c.text);
+  }
+  const Result alone = Evaluate(L"x+1");
+  EXPECT_EQ(alone.code, 40);
+  EXPECT_EQ(alone.value, 2);
+}
+
+TEST(QDPolaca, EndsFormulasThatGrowWithoutEnd) {
+  Formulas formulas = {};
+  const auto add = [&formulas](const std::wstring& name, const std::wstring& text) {
+    XmlNode* node = formulas.document.Root()->NewChild(L"formule");
+    node->SetValue(L"name", name.c_str());
+    node->SetValue(L"text", text.c_str());
+  };
+  for (int i = 0; i < 2000; ++i) add(Format(L"long%d", i), Format(L"long%d+1", i + 1));
+  for (int i = 0; i < 60; ++i) add(Format(L"wide%d", i), Format(L"wide%d+wide%d", i + 1, i + 1));
+  add(L"long2000", L"1");
+  add(L"wide60", L"1");
+  EXPECT_EQ(Evaluate(L"long1600", &formulas.document).value, 401);
+  EXPECT_EQ(Evaluate(L"long0", &formulas.document).code, 43);
+  // Each uses the next one twice: one by one this would take years.
+  EXPECT_EQ(Evaluate(L"wide0", &formulas.document).value, std::pow(2, 60));
+}
+
+// --- Device variables -------------------------------------------------------------------------
+
+class Meter : public QDDriver {
+ public:
+  Meter() : QDDriver(3) {
+    const auto add = [this](int index, const wchar_t* name, uint32_t flags) {
+      SetVariable(index, std::make_unique<CVariable>(name, nullptr, kSampleLast, 0, 0, 0,
+                                                     kNotStored, uint16_t{0}, 0u));
+      Variable(index)->SetFlags(flags);
+    };
+    add(0, L"VI1", kFlagScreen | kFlagReport);
+    add(1, L"VI2", kFlagScreen);
+    add(2, L"AE", kFlagReport);
+    Variable(0)->SetValue(230);
+    Variable(2)->SetValue(7);
+    SetId(L"id-Meter");
+    SetName(L"Meter");
+  }
+  const wchar_t* Class() const override { return L"Tamrik"; }
+  bool Start() override { return true; }
+  void Stop() override {}
+  bool Stopped() override { return true; }
+};
+
+TEST(QDPolaca, ReadsDevices) {
+  QDMeridaneSetup setup;
+  const Meter meter;
+  struct {
+    const wchar_t* text;
+    int flags;
+    int code;
+    double value;
+  } cases[] = {
+      {L"[Meter.VI1]*2", -1, 0, 460},
+      {L"[Meter.VI1]+[Meter.AE]", kFlagReport, 0, 237},
+      {L"[Meter.VI1]+[Meter.AE]", kFlagScreen, 1, kNoFormulaValue},
+      {L"[Meter.VI2]", -1, 62, 1},  // has no value
+      {L"[Meter.VI2]+[Meter.VI1]", -1, 62, 231},
+      {L"[Meter.VI2]+x", -1, 40, 2},
+      {L"[Meter.VI3]", -1, 1, kNoFormulaValue},
+      {L"[Nowhere.VI1]+1", -1, 1, kNoFormulaValue},
+      {L"[VI1]", -1, 1, kNoFormulaValue},
+  };
+  for (const auto& c : cases) {
+    QDEvaluator formula(c.text);
+    formula.SetFlags(c.flags);
+    EXPECT_EQ(formula.AnalizeExpression(), 0);
+    double value = 0;
+    int type = 0;
+    EXPECT_EQ(formula.Evaluate(value, type), c.code) << WideToUtf8(c.text);
+    EXPECT_EQ(value, c.value) << WideToUtf8(c.text);
+  }
+  EXPECT_FALSE(meter.Locked());
+}
+
+TEST(QDPolaca, ReadsRecords) {
+  QDMeridaneSetup setup;
+  const Meter meter;
+  QDLoggerInfo info;
+  info.AddVariable(L"Meter.VI2");
+  info.AddVariable(L"Meter.VI1");
+  QDLoggerData data;
+  data.Setup(info);
+  QDLoggerData::CDataRecord record = data.NewRecord(QDDateTime(2024, 1, 1, 0, 0, 0, 0, 0));
+  record.SetValue(1, 100);
+
+  QDEvaluator formula;
+  const auto evaluate = [&](const wchar_t* text, const QDLoggerInfo* places) {
+    formula.Set(text);
+    formula.AnalizeExpression();
+    formula.SetRecordData(&record, places);
+    double value = 0;
+    int type = 0;
+    const int code = formula.Evaluate(value, type);
+    return std::pair(code, value);
+  };
+  EXPECT_EQ(evaluate(L"[Meter.VI1]*2", &info), std::pair(0, 200.0));
+  EXPECT_EQ(evaluate(L"[Meter.VI2]", &info), std::pair(1, kNoFormulaValue)) << "not in the record";
+  EXPECT_EQ(evaluate(L"[Meter.AE]+1", &info), std::pair(62, 2.0)) << "not asked for";
+  EXPECT_EQ(evaluate(L"[Meter.VI1]+1", nullptr), std::pair(62, 2.0));
+  info.EnableVariablesDefaultValue(true);
+  EXPECT_EQ(evaluate(L"[Meter.VI2]+1", &info), std::pair(0, 1.0));
+  formula.SetRecordData(nullptr, nullptr);
+  double value = 0;
+  int type = 0;
+  formula.Set(L"[Meter.VI1]");
+  formula.AnalizeExpression();
+  EXPECT_EQ(formula.Evaluate(value, type), 0);
+  EXPECT_EQ(value, 230);
+}
+
+}  // namespace
