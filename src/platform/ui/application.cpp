@@ -170,11 +170,10 @@ void SetMainWindow(CWnd* window) { The().main_window = window ? window->Handle()
 HWND MainWindowHandle() { return HWND(The().main_window.load()); }
 CWnd* MainWindow() { return CWnd::FromHandle(MainWindowHandle()); }
 
-void SetProgramName(const wchar_t* name) {
-  The().name = name;
-  QApplication::setApplicationDisplayName(ToQt(name));
-}
+void SetProgramName(const wchar_t* name) { The().name = name; }
 QDWString ProgramName() { return The().name; }
+
+void SetProgramIcon(const CBitmap& icon) { QApplication::setWindowIcon(QIcon(ToPixmap(icon))); }
 
 void SetIdleHandler(std::function<void()> handler) {
   The().idle = std::move(handler);

@@ -32,6 +32,8 @@ HWND MainWindowHandle();
 // The caption of message boxes.
 void SetProgramName(const wchar_t* name);
 QDWString ProgramName();
+// The icon of every window that sets none.
+void SetProgramIcon(const CBitmap& icon);
 
 // Called when the outermost loop has nothing to do, at most ten times a second; never while a modal
 // dialog runs.

@@ -83,6 +83,12 @@ void KeepPicture(QWidget& window) {
                          .arg(window.windowTitle().remove('/')));
 }
 
+// From client pixels to those of the part that takes the mouse.
+QPoint InInput(const CWnd& item, const RECT& place) {
+  const QPoint middle(place.left + 6, (place.top + place.bottom) / 2);
+  return item.Inner()->input->mapFrom(item.Inner()->widget, middle);
+}
+
 class ApplicationForTests : public testing::Environment {
  public:
   void SetUp() override {
@@ -181,12 +187,10 @@ void User::Pick(int id, int index) {
     combo->setCurrentIndex(index);
     emit combo->activated(index);
   } else if (auto* tabs = dynamic_cast<CTabCtrl*>(item)) {
-    const RECT tab = tabs->GetItemRect(index);
-    ClickAt(tabs->Inner()->input, {(tab.left + tab.right) / 2, (tab.top + tab.bottom) / 2});
+    ClickAt(tabs->Inner()->input, InInput(*tabs, tabs->GetItemRect(index)));
   } else if (auto* list = dynamic_cast<CListCtrl*>(item)) {
     list->EnsureVisible(index);
-    const RECT row = list->GetItemRect(index);
-    ClickAt(list->Inner()->input, {row.left + 4, (row.top + row.bottom) / 2});
+    ClickAt(list->Inner()->input, InInput(*list, list->GetItemRect(index)));
   } else if (auto* lines = dynamic_cast<CListBox*>(item)) {
     lines->SetCurSel(index);
     item->Inner()->Tell({.event = Event::kSelect, .id = id, .item = index});
@@ -215,9 +219,8 @@ void User::DoubleClick(int id, int row) {
   Pick(id, row);
   auto* list = dynamic_cast<CListCtrl*>(Usable(id, "double-click"));
   if (!list) return;
-  const RECT place = list->GetItemRect(row);
   SendMouse(list->Inner()->input.data(), QEvent::MouseButtonDblClick,
-            {place.left + 4, (place.top + place.bottom) / 2});
+            InInput(*list, list->GetItemRect(row)));
 }
 
 void User::Press(int key, int modifiers) {
@@ -228,6 +231,18 @@ void User::Press(int key, int modifiers) {
   if (modifiers & MK_SHIFT) held |= Qt::ShiftModifier;
   if (modifiers & MK_CONTROL) held |= Qt::ControlModifier;
   SendKey(focus, KeyToQt(key), held, {});
+}
+
+void User::EditLabel(const wchar_t* text) {
+  auto* editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+  if (!editor || Native::Of(editor)) {
+    ADD_FAILURE() << "no label is being edited\n" << Describe(window_);
+    return;
+  }
+  editor->selectAll();
+  for (QChar c : ToQt(text)) SendKey(editor, c.toUpper().unicode(), {}, QString(c));
+  SendKey(editor, Qt::Key_Return, {}, QStringLiteral("\r"));
+  PumpMessages();
 }
 
 void User::Close() {
