@@ -273,6 +273,8 @@ struct Script::Inner {
   QDeadlineTimer deadline;
   QWidget* met = nullptr;         // the window of the last step
   std::vector<QWidget*> at_work;  // those whose deeds are under way
+  QWidget* shown = nullptr;       // the window looked at last
+  QDeadlineTimer activation;
   bool waiting = false;
   std::shared_ptr<bool> alive = std::make_shared<bool>(true);
 
@@ -300,6 +302,13 @@ struct Script::Inner {
     }
     const bool busy = std::count(at_work.begin(), at_work.end(), modal.widget) > 0;
     if (busy || !modal.window || !modal.widget || !modal.widget->isVisible()) return Wait(modal);
+    // It becomes active a moment after it shows, and only then has the keyboard. Without a window
+    // manager it never does.
+    if (modal.widget != shown) {
+      shown = modal.widget;
+      activation.setRemainingTime(500);
+    }
+    if (!modal.widget->isActiveWindow() && !activation.hasExpired()) return;
     if (!steps.empty() && steps.front().menu_command < 0 && steps.front().expects(*modal.window)) {
       const Step step = steps.front();
       steps.pop_front();
