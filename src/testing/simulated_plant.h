@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "testing/simulated_line.h"
+
+// Lines and units that a text describes, with values that move like a plant's. An entry a line, "#"
+// begins a comment:
+//
+//   tcp 5020 modbus-tcp            a line: tcp, udp or terminal; its port, or COM3; its framing
+//   unit 1                         a unit on that line, by its station
+//   input 0 is 500                 input registers; also holding, coil and discrete
+//   input 1*2 wave 2300 40 60      two registers for one value: middle, swing, seconds a turn
+//   input 3*2 wave 2300 40 60 20   the same, 20 seconds later
+//   input 5*2 count 100000 3.5     a counter: where it begins, and what it gains a second
+//   discrete 0 steps 30 0 1        every 30 seconds the next of these values
+//
+// Framings are modbus-tcp and modbus-rtu.
+class SimulatedPlant {
+ public:
+  // Opens all lines. False with what is wrong, and in which line of the text.
+  bool Start(std::string_view text, std::string& error);
+
+ private:
+  struct Line {
+    std::string kind;
+    std::string place;
+    std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
+    std::unique_ptr<SimulatedLine> line;
+  };
+
+  bool Read(const std::vector<std::string>& words);
+  bool ReadValue(const std::vector<std::string>& words);
+  static bool Open(Line& line);
+
+  std::vector<Line> lines_;
+};
