@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "imagesupport/device_images.h"
 #include "imagesupport/image_text.h"
+#include "support/driver_catalogue.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "tools/base64.h"
@@ -75,6 +77,14 @@ TEST(ImageText, StoresThePictureAndAReducedCopy) {
   EXPECT_FALSE(Image2XMLFile(L"..\\Hall", &image));
   setup.SetImagesPath(L"C:\\no such folder\\");
   EXPECT_FALSE(Image2XMLFile(L"Hall", &image));
+}
+
+TEST(DeviceImages, StandAtTheIndexOfTheirType) {
+  QDMeridaneSetup setup;
+  CImageList list;
+  CreateDevicesImageList(list);
+  EXPECT_EQ(list.Count(), kDriverTypes);
+  for (int type = 0; type < list.Count(); ++type) EXPECT_EQ(list.Image(type).Width(), 16) << type;
 }
 
 }  // namespace

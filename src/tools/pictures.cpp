@@ -17,7 +17,7 @@ namespace {
 const std::string& Folder() {
   static const std::string folder = [] {
     Dl_info here{};
-    dladdr(reinterpret_cast<void*>(&PictureFile), &here);
+    dladdr(reinterpret_cast<void*>(&PicturePath), &here);
     const std::string file = here.dli_fname ? here.dli_fname : "";
     return file.substr(0, file.rfind('/') + 1) + "../pictures/";
   }();
@@ -26,20 +26,9 @@ const std::string& Folder() {
 
 }  // namespace
 
-QDString PictureFile(int number, const char* library, int scale) {
-  const std::string name = std::to_string(number) + (scale > 1 ? "@2x.png" : ".png");
-  for (const std::string& place : {Folder() + library + "/" + name, Folder() + name}) {
-    if (access(place.c_str(), R_OK) == 0) return QDString(place.c_str());
-  }
-  return {};
-}
-
-QDString PictureBytes(int number, const char* library) {
-  const QDString path = PictureFile(number, library);
-  if (path.IsEmpty()) return {};
-  std::ifstream file(path.Text(), std::ios::binary);
-  const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-  return QDString(bytes.data(), static_cast<int>(bytes.size()));
+QDString PicturePath(int number, int scale) {
+  const std::string path = Folder() + std::to_string(number) + (scale > 1 ? "@2x.png" : ".png");
+  return access(path.c_str(), R_OK) == 0 ? QDString(path.c_str()) : QDString();
 }
 
 bool EncodedBmpImage(QDString& text, int number) {
@@ -48,8 +37,9 @@ bool EncodedBmpImage(QDString& text, int number) {
   const std::lock_guard guard(lock);
   QDString& known = encoded[number];
   if (known.IsEmpty()) {
-    const QDString bytes = PictureBytes(number);
-    EncodeBase64(known, bytes.Text(), bytes.GetLength());
+    std::ifstream file(PicturePath(number).Text(), std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    EncodeBase64(known, bytes.data(), static_cast<int>(bytes.size()));
   }
   if (known.IsEmpty()) return false;
   text = known;

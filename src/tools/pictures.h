@@ -2,14 +2,11 @@
 
 #include "tools/string.h"
 
-// The program's pictures: files beside its libraries, found by number. `library` names a plug-in
-// whose pictures are looked at first.
+// The program's pictures: files beside its libraries, found by number.
 
 // UTF-8, as the system writes paths; empty when there is no picture of that number. Scale 2 is for
 // screens with twice the dots.
-QDString PictureFile(int number, const char* library = "", int scale = 1);
-// The bytes of that file; empty when there is none.
-QDString PictureBytes(int number, const char* library = "");
+QDString PicturePath(int number, int scale = 1);
 
 // The Base64 text of a picture, as documents carry it; transparent around its shape. False when
 // there is none of that number. Any thread; each picture is read and encoded once.

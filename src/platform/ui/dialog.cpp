@@ -75,6 +75,7 @@ void CDialog::MakeNative(Native& native, Native*, const ui::Control&) {
   native.is_dialog = true;
   native.fixed = table_.frame == ui::kFixedFrame || table_.frame == ui::kNoCaption;
   native.shown = false;
+  if (page) widget->hide();  // also when its host shows
   native.Attach(widget);
   widget->setWindowTitle(ui::ToQt(ui::CaptionText(table_.title)));
   if (native.fixed) {

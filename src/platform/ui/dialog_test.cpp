@@ -181,6 +181,22 @@ TEST(Dialog, NestsAndStillHearsTimersAndOtherThreads) {
   for (WPARAM i = 0; i < outer.posts.size(); ++i) EXPECT_EQ(outer.posts[i], i);
 }
 
+TEST(Dialog, KeepsItsPagesHiddenUntilTheyAreShown) {
+  static constexpr Template kPage{{50, 50}, kChildPage, kControls};
+  CDialog host(kTable);
+  CDialog page(kPage);
+  ASSERT_TRUE(host.Create(nullptr));
+  host.ShowWindow(false);
+  ASSERT_TRUE(page.Create(&host));
+  host.ShowWindow();
+  EXPECT_FALSE(page.IsWindowVisible());
+  page.ShowWindow();
+  EXPECT_EQ(page.GetParent(), &host);
+  // Enter and Escape close no page.
+  page.SendMessage(WM_COMMAND, IDCANCEL);
+  EXPECT_TRUE(page.IsWindowVisible());
+}
+
 TEST(Messages, AnswerZeroOnceTheirWindowHasGone) {
   NameDialog dialog;
   ASSERT_TRUE(dialog.Create(nullptr));

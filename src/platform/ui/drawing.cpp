@@ -132,9 +132,9 @@ CBitmap CBitmap::FromPixels(int width, int height, const uint32_t* pixels) {
   return ui::FromQt(QImage(bytes, width, height, QImage::Format_ARGB32).copy());
 }
 
-CBitmap CBitmap::Load(int number, const char* library) {
+CBitmap CBitmap::Load(int number) {
   const bool sharp = qGuiApp && qGuiApp->devicePixelRatio() > 1;
-  const QDString file = PictureFile(number, library, sharp ? 2 : 1);
+  const QDString file = PicturePath(number, sharp ? 2 : 1);
   if (file.IsEmpty()) return {};
   QImage image(QString::fromUtf8(file.Text()));
   if (sharp) image.setDevicePixelRatio(2);

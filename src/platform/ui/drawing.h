@@ -48,9 +48,8 @@ class CBitmap {
   // From 0xAARRGGBB pixels, row 0 at the top.
   static CBitmap FromPixels(int width, int height, const uint32_t* pixels);
   // The program's picture of that number, sharp at every scale of the screen, transparent around
-  // its shape. `library` names the plug-in whose pictures are looked at first. No picture when
-  // there is none of that number.
-  static CBitmap Load(int number, const char* library = "");
+  // its shape. No picture when there is none of that number.
+  static CBitmap Load(int number);
 
   bool IsEmpty() const { return Width() == 0; }
   int Width() const;
