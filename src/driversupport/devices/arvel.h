@@ -1,5 +1,10 @@
 #pragma once
 
+#include <array>
+#include <atomic>
+#include <optional>
+#include <vector>
+
 #include "driversupport/devices/arvel_tables.h"
 #include "driversupport/devices/common/model_device.h"
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <atomic>
+#include <functional>
+#include <optional>
+
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
