@@ -1,6 +1,8 @@
 // The only place that knows which class serves which driver type. A new one is a new row.
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/tamrik.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
@@ -32,7 +34,10 @@ constexpr TypeRow kParentTypes[] = {
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
 };
 
-const std::vector<TypeRow> kChildTypes = {};
+constexpr TypeRow kChildTypes[] = {
+    {kArvel, &Make<QDDriverDeviceArvel>},
+    {kTamrik, &Make<QDDriverDeviceTamrik>},
+};
 
 constexpr TypeRow kVirtualTypes[] = {
     {kVirtualCalculated, &Make<QDDriverVirtualCalculatedVariables>},
