@@ -4,6 +4,7 @@
 #include "driversupport/transactions/korvex_transaction.h"
 #include "driversupport/transactions/modbus_transaction.h"
 #include "driversupport/transactions/parking_transactions.h"
+#include "driversupport/transactions/zmodem_transaction.h"
 #include "fuzz/fuzz.h"
 
 namespace {
@@ -62,4 +63,30 @@ TEST(Fuzz, RepliesOfTheOtherProtocols) {
   ThrowAt(read, {"$01ACKFC\n", Text({0x10, 9, 2, 1, 0x0C, 0x16}),
                  Text({0x68, 9, 9, 0x68, 8, 2, 1, 183, 1, 13, 1, 0, 0, 0xD4, 0x16}),
                  Text({0, 3, 1, 0xFB}), Text({0x30, 3, 1, 2, 3})});
+}
+
+TEST(Fuzz, ZModemReplies) {
+  QDZModemTransaction peer;
+  const auto bytes = [&peer] {
+    return std::string(reinterpret_cast<char*>(peer.Request()), peer.RequestLength());
+  };
+  std::vector<std::string> samples;
+  peer.BuildHexHeader(QDZModemTransaction::kZRPOS, 1, 2, 3, 4);
+  samples.push_back(bytes());
+  peer.BuildFileHeader("STD-PROG.SET", 12345);
+  samples.push_back(bytes());
+  samples.push_back(
+      "abc\x18"
+      "i12defg\x18"
+      "j34");
+  ThrowAt(
+      [](std::string_view reply) {
+        QDZModemTransaction ask;
+        ask.BuildHexHeader(QDZModemTransaction::kZRINIT, 0, 4, 0, 0x22);
+        Feed(ask, reply, 2048);
+        ask.Restart(true);  // with what was left
+        ask.BuildReceiveInit();
+        Feed(ask, reply, 1);
+      },
+      samples);
 }

@@ -1,16 +1,13 @@
 // The program against a Modbus server that others have written.
 #include <gtest/gtest.h>
 #include <netinet/in.h>
-#include <signal.h>
-#include <spawn.h>
 #include <sys/socket.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "driversupport/connections/serial_transaction_port.h"
 #include "driversupport/connections/socket_transaction_port.h"
 #include "driversupport/transactions/modbus_transaction.h"
-#include "platform/system/threads.h"
+#include "testing/serial_cable.h"
 #include "testing/temporary_root.h"
 // Last, as it makes TRUE and FALSE macros.
 #include <modbus/modbus.h>
@@ -52,31 +49,6 @@ class ModbusServer {
   modbus_mapping_t* const values_;
   std::atomic<bool> stop_{false};
   std::thread thread_;
-};
-
-// Two serial ports joined by a cable.
-class Cable {
- public:
-  explicit Cable(const std::string& folder) : ends{folder + "/COM1", folder + "/COM2"} {
-    std::filesystem::create_directories(folder);
-    std::string first = "pty,raw,echo=0,link=" + ends[0];
-    std::string second = "pty,raw,echo=0,link=" + ends[1];
-    std::string program = "socat";
-    char* const arguments[] = {program.data(), first.data(), second.data(), nullptr};
-    EXPECT_EQ(posix_spawnp(&process_, "socat", nullptr, nullptr, arguments, environ), 0);
-    for (const std::string& end : ends) {
-      for (int i = 0; i < 10000 && access(end.c_str(), F_OK) != 0; ++i) Sleep(1);
-    }
-  }
-  ~Cable() {
-    kill(process_, SIGTERM);
-    waitpid(process_, nullptr, 0);
-  }
-
-  const std::string ends[2];
-
- private:
-  pid_t process_ = 0;
 };
 
 void ExchangesEveryFunction(TransactionPort& port) {
@@ -137,8 +109,10 @@ TEST(Libmodbus, IsUnderstoodOverTcp) {
 
 TEST(Libmodbus, IsUnderstoodOverASerialLine) {
   TemporaryRoot root;
-  const Cable cable(root.Path() + "/serial");
-  modbus_t* context = modbus_new_rtu(cable.ends[1].c_str(), 19200, 'N', 8, 1);
+  const std::string far_end = root.Path() + "/far_end";
+  const SerialCable cable(root, "COM1", "pty,raw,echo=0,link=" + far_end);
+  ASSERT_TRUE(SerialCable::WaitForPort(far_end));
+  modbus_t* context = modbus_new_rtu(far_end.c_str(), 19200, 'N', 8, 1);
   ModbusServer server(context);
   ASSERT_EQ(modbus_connect(context), 0);
   server.Serve();

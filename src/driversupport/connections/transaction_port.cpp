@@ -16,17 +16,17 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
 
   const auto sent = Clock::now();
   BYTE buffer[kBufferSize];
-  for (;;) {
+  while (transaction.State() == QDDeviceTransaction::kBusy) {
     const auto deadline = sent + milliseconds(ReplyTime(transaction)) + milliseconds(time_out);
-    if (stop_.IsRaised() || Clock::now() >= deadline) break;
+    if (stop_.IsRaised() || Clock::now() >= deadline) {
+      transaction.SetState(QDDeviceTransaction::kTimeout);
+      return ReplyMissed();
+    }
     const int n = Receive(buffer, ReadLimit(transaction), deadline);
     if (n < 0) {
       return transaction.SetState(stop_.IsRaised() ? QDDeviceTransaction::kTimeout
                                                    : QDDeviceTransaction::kError);
     }
     if (n > 0) Judge(transaction, buffer, n);
-    if (transaction.State() != QDDeviceTransaction::kBusy) return;
   }
-  transaction.SetState(QDDeviceTransaction::kTimeout);
-  ReplyMissed();
 }
