@@ -66,15 +66,20 @@ bool QDVirtualFile::IsRecord(int64_t offset, int64_t& next) {
          IsStdDate(EncodeStdDate(GetLittleDouble(start + kLengthSize), base_year_));
 }
 
-// The first place from the offset on where two records can follow each other, or one ends the file;
-// else the file's end.
+// Whether a record that reaches to this place can be whole: another one begins there, or the file
+// ends.
+bool QDVirtualFile::IsBoundary(int64_t offset) {
+  int64_t next;
+  return data_.Length() - offset < int64_t{kLengthSize + kDateSize} || IsRecord(offset, next);
+}
+
+// The first place from the offset on where a record can begin that ends at such a boundary, or was
+// cut short at the file's end; else that end.
 int64_t QDVirtualFile::NextRecord(int64_t offset) {
   const int64_t end = data_.Length();
   for (; offset < end; ++offset) {
-    int64_t next, behind;
-    if (IsRecord(offset, next) && (next == end || (IsRecord(next, behind) && behind <= end))) {
-      return offset;
-    }
+    int64_t next;
+    if (IsRecord(offset, next) && (next > end || IsBoundary(next))) return offset;
   }
   return end;
 }
@@ -87,10 +92,12 @@ IndexedFile::Found QDVirtualFile::LoadRecord(int64_t offset, int64_t& next) {
     const uint8_t* body = data_.Read(offset + kLengthSize, length);
     if (!body) return Found::kIncomplete;
     record_.assign(body, body + length);
-    return Found::kRecord;
+    // Before a damaged record it is whole all the same, unless others begin within it: then its own
+    // length is damaged.
+    if (IsBoundary(next) || NextRecord(offset + 1) >= next) return Found::kRecord;
   }
-  // The last one is cut short. Where others follow, a length is damaged.
-  const bool ends_within = can_be || end - offset < int64_t{kLengthSize + kDateSize};
+  // The last one is cut short. Where others follow, it is damaged.
+  const bool ends_within = can_be ? next > end : end - offset < int64_t{kLengthSize + kDateSize};
   next = NextRecord(offset + 1);
   return ends_within && next == end ? Found::kIncomplete : Found::kDamaged;
 }

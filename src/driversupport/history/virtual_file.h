@@ -59,6 +59,7 @@ class QDVirtualFile : public IndexedFile {
   bool RecordKey(IndexKey& key) const override;
   bool RecordBytes(std::vector<uint8_t>& bytes) override;
   bool IsRecord(int64_t offset, int64_t& next);
+  bool IsBoundary(int64_t offset);
   int64_t NextRecord(int64_t offset);
 
   uint32_t period_ = 0;

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <array>
+#include <map>
+#include <vector>
+
 #include "tools/date_time.h"
 #include "tools/xml_document.h"
 
