@@ -113,12 +113,13 @@ Native::~Native() { Detach(); }
 void Native::Attach(QWidget* made, QWidget* input_part) {
   widget = made;
   input = input_part ? input_part : made;
-  Widgets().insert(made, this);
-  made->installEventFilter(this);
-  if (input != widget) {
-    Widgets().insert(input, this);
-    input->installEventFilter(this);
+  parts = {made, input.data()};
+  for (QWidget* part : parts) {
+    Widgets().insert(part, this);
+    part->installEventFilter(this);  // once, however often it is asked
   }
+  // Whoever deletes it: a widget made later may get its address.
+  connect(made, &QObject::destroyed, this, [this] { Detach(); });
   number = RegisterWindow(owner);
 }
 
@@ -127,10 +128,11 @@ void Native::Detach() {
   ForgetWindow(number.exchange(0));
   for (const auto& [qt_timer, ours] : timers) killTimer(qt_timer);
   timers.clear();
-  for (QWidget* part : {widget.data(), input.data()}) {
-    if (!part) continue;
-    part->removeEventFilter(this);
-    Widgets().remove(part);
+  for (const QObject* part : parts) Widgets().remove(part);
+  if (widget) {
+    widget->removeEventFilter(this);
+    widget->disconnect(this);
+    input->removeEventFilter(this);
   }
   widget = nullptr;
   input = nullptr;
@@ -316,9 +318,9 @@ bool IsBlocked(const QWidget* widget) {
 }
 
 QWidget* OwnerFor(CWnd* parent) {
-  if (!ModalStack().empty() && ModalStack().back().widget) {
-    // Nothing may hide behind the dialog that runs now.
-    if (!parent || !parent->HasWindow()) return ModalStack().back().widget;
+  // Nothing may hide behind the dialog that runs now.
+  for (auto modal = ModalStack().rbegin(); modal != ModalStack().rend(); ++modal) {
+    if (modal->widget && modal->widget->isVisible()) return modal->widget;
   }
   if (!parent || !parent->HasWindow()) parent = MainWindow();
   return parent && parent->HasWindow() ? parent->Inner()->widget->window() : nullptr;

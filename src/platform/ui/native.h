@@ -5,6 +5,7 @@
 #include <QtGui/QImage>
 #include <QtGui/QPainter>
 #include <QtWidgets/QWidget>
+#include <array>
 #include <atomic>
 #include <map>
 #include <set>
@@ -72,6 +73,7 @@ struct Native : QObject {
   CWnd* owner;
   QPointer<QWidget> widget;
   QPointer<QWidget> input;
+  std::array<QWidget*, 2> parts{};   // both, as keys: they may be gone
   std::atomic<uintptr_t> number{0};  // the handle; read by any thread
   int id = 0;
   bool shown = true;    // as the window was told
