@@ -24,6 +24,7 @@ constexpr Route kRoutes[] = {
     {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
     {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},
     {QDHttpRequest::kGet, "user/", "values.xml", ServeValues},
+    {QDHttpRequest::kGet, "user/", "records.xml", ServeRecords},
 };
 
 bool Consume(std::string_view& path, std::string_view beginning) {

@@ -3,79 +3,17 @@
 #include <map>
 #include <random>
 
-#include "driversupport/logged/eve_logger_data.h"
-#include "driversupport/variable.h"
 #include "support/meridane_setup.h"
+#include "testing/stored_driver.h"
 #include "testing/temporary_root.h"
 
 namespace {
 
-QDDateTimeSpan Seconds(int seconds) { return {0, 0, 0, seconds, 0, 0}; }
+constexpr QDDateTimeSpan Seconds(int seconds) { return {0, 0, 0, seconds, 0, 0}; }
 QDDateTimeSpan Days(int days) { return {days, 0, 0, 0, 0, 0}; }
 QDDateTime At(int month, int day, int hour = 0, int minute = 0, int second = 0) {
   return {2024, month, day, hour, minute, second, 0, 0};
 }
-
-struct Column {
-  const wchar_t* name;
-  int sample_mode;
-};
-
-// A driver whose history is a list of records.
-class StoredDriver : public QDDriver {
- public:
-  struct Record {
-    QDDateTime time;
-    std::vector<double> values;  // by variable
-  };
-
-  StoredDriver(const wchar_t* name, std::vector<Column> columns,
-               QDDateTimeSpan period = Seconds(30))
-      : QDDriver(static_cast<int>(columns.size())), period_(period) {
-    for (size_t i = 0; i < columns.size(); ++i) {
-      SetVariable(static_cast<int>(i),
-                  std::make_unique<CVariable>(columns[i].name, nullptr, columns[i].sample_mode, 0,
-                                              0, 0, uint16_t{0}, uint16_t{0}, kFlagDiscriminable));
-    }
-    SetId((std::wstring(L"id-") + name).c_str());
-    SetName(name);
-  }
-
-  using QDDriver::Load;
-  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override {
-    loads.push_back({from, to});
-    data.SetPeriod(period_);
-    int index = -1;
-    for (auto wanted = data.Info().VarsBegin(); wanted != data.Info().VarsEnd(); ++wanted) {
-      ++index;
-      const auto* variable = dynamic_cast<QDDriverVariable*>(wanted->get());
-      if (!variable || variable->Driver() != this || variable->Flags() & 1) continue;
-      for (const Record& record : records) {
-        if (record.time < from || record.time >= to) continue;
-        data.NewRecord(record.time).SetValue(index, record.values[variable->Id()]);
-      }
-    }
-    return loads_well;
-  }
-  bool Load(QDEveLoggerData& data, const QDDateTime&, const QDDateTime&) override {
-    for (const Record& record : records) {
-      for (const double event : record.values) data.NewRecord(record.time).SetValue(0, event);
-    }
-    return loads_well;
-  }
-
-  const wchar_t* Class() const override { return L"Tamrik"; }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-
-  std::vector<Record> records;
-  std::vector<std::pair<QDDateTime, QDDateTime>> loads;
-  bool loads_well = true;
-
- private:
-  const QDDateTimeSpan period_;
-};
 
 QDLoggerInfo Wanted(std::initializer_list<const wchar_t*> names) {
   QDLoggerInfo info;

@@ -1,0 +1,99 @@
+#include "driversupport/variable_names.h"
+#include "support/file_names.h"
+#include "web/record_xml.h"
+#include "web/services.h"
+
+namespace {
+
+// Other than a number of seconds, a period can be:
+enum : int { kAsStored = 0, kAutomatic = -1, kWhole = -2 };
+
+struct WantedRecords {
+  QDLoggerInfo variables;
+  QDDateTime begin, end;
+  int period = kAutomatic;
+};
+
+int ReadPeriod(std::string_view text) {
+  if (text == "AUTO") return kAutomatic;
+  if (text == "FILE") return kAsStored;
+  if (text == "ALL") return kWhole;
+  return ReadInt(std::string(text).c_str());
+}
+
+WantedRecords ReadWantedRecords(std::string_view path) {
+  WantedRecords wanted;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "var=", value)) {
+      wanted.variables.AddVariable(ParameterText(value));
+    } else if (IsParameter(parameter, "begin=", value)) {
+      ParseDateTime(std::string(value).c_str(), wanted.begin, false);
+    } else if (IsParameter(parameter, "end=", value)) {
+      ParseDateTime(std::string(value).c_str(), wanted.end, false);
+    } else if (IsParameter(parameter, "period=", value)) {
+      wanted.period = ReadPeriod(value);
+    }
+  }
+  return wanted;
+}
+
+// Whether the user may read every device that the variables belong to. The first refusal is
+// written.
+bool MayReadAll(WebCall& call, const QDLoggerInfo& variables) {
+  std::vector<QDWString> devices;
+  for (auto it = variables.VarsBegin(); it != variables.VarsEnd(); ++it) {
+    QDWString filter, parameter, device, variable;
+    SplitFilterDriverVariable((*it)->Name(), filter, parameter, device, variable);
+    if (std::find(devices.begin(), devices.end(), device) != devices.end()) continue;
+    if (!MayAccess(call, QDSecurityManager::kDevice, device)) return false;
+    devices.push_back(device);
+  }
+  return true;
+}
+
+QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& stored) {
+  const QDDateTimeSpan whole = wanted.end - wanted.begin;
+  if (wanted.period > 0) return {0, 0, 0, wanted.period, 0, 0};
+  if (wanted.period == kAsStored) return stored;
+  if (wanted.period == kWhole) return whole;
+  const int days = whole.TotalDays();
+  if (days <= 1) return stored;
+  if (days <= 10) return {0, 0, 30, 0, 0, 0};
+  return days <= 31 ? QDDateTimeSpan(0, 1, 0, 0, 0, 0) : QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+}
+
+}  // namespace
+
+bool ServeRecords(WebCall& call) {
+  WantedRecords wanted = ReadWantedRecords(call.path);
+  call.is_applet = false;
+  if (!MayReadAll(call, wanted.variables)) return call.response.End();
+  if (!wanted.begin.Valid() || !wanted.end.Valid()) return AnswerEmpty(call, 404);
+  if (wanted.begin == wanted.end) wanted.end += QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+
+  QDLoggerData data;
+  data.Setup(wanted.variables);
+  // What could be loaded is served.
+  data.SelectData(wanted.begin, wanted.end);
+  const QDDateTimeSpan period = PeriodOf(wanted, data.Period());
+
+  BeginXmlAnswer(call, WebAnswer::kStored);
+  const RecordXml xml(data.Info());
+  std::string out;
+  AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());
+  if (wanted.period == kWhole) {
+    if (const auto* record = data.DataRecord(wanted.begin, wanted.end)) xml.Append(out, *record);
+  } else {
+    constexpr size_t kPiece = 32 * 1024;
+    for (const QDLoggerData::CDataRecord& record : data.RecordGroup(period)) {
+      xml.Append(out, record);
+      if (out.size() < kPiece) continue;
+      // A viewer that has left wants no more.
+      if (!Send(call, out)) break;
+      out.clear();
+    }
+  }
+  Send(call, out += "</recordGroup>");
+  return call.response.End();
+}
