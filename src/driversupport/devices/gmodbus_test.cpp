@@ -1,0 +1,433 @@
+#include "driversupport/devices/gmodbus.h"
+
+#include <modbus/modbus.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include "driversupport/devices/common/polling_testing.h"
+#include "driversupport/history/virtual_file.h"
+#include "driversupport/logged/logger_data.h"
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
+
+namespace {
+
+constexpr auto kInput = SimulatedModbusUnit::kInputRegisters;
+constexpr auto kHolding = SimulatedModbusUnit::kHoldingRegisters;
+
+// One element of a map. What `more` says counts before the rest.
+std::string Variable(const char* id, int address, int count, const std::string& more = "") {
+  return std::string("<variable>") + more + "<id>" + id + "</id><name>" + id +
+         "</name><type>NUMERIC</type><wr>READ</wr><initAddress>" + std::to_string(address) +
+         "</initAddress><registers>" + std::to_string(count) + "</registers></variable>";
+}
+
+XmlDocument Map(const std::string& variables, const std::string& more = "") {
+  XmlDocument document;
+  EXPECT_TRUE(document.Parse(("<Device><Name>Line 1</Name><Id>1</Id><StNum>1</StNum>"
+                              "<SavePeriod>900</SavePeriod><STDPath>C:\\data\\</STDPath>" +
+                              more + "<variables>" + variables + "</variables></Device>")
+                                 .c_str()));
+  return document;
+}
+
+class GenericModbus : public testing::Test {
+ protected:
+  void Load(const std::string& variables, const std::string& more = "") {
+    EXPECT_TRUE(device_.LoadCfg(*Map(variables, more).Root()));
+    device_.Stop();
+    EXPECT_TRUE(device_.Start());
+  }
+  void Set(int first, std::initializer_list<int> values) {
+    for (const int value : values) meter_.Set(first++, value);
+  }
+  // A variable's value, or NaN when it has none.
+  double Read(const wchar_t* name) {
+    unsigned index = 0;
+    QDValue value;
+    EXPECT_TRUE(device_.LockVariable(name, index));
+    return device_.ReadValue(index, value) ? value.Numeric() : NAN;
+  }
+  void Force(const wchar_t* name, double number) {
+    unsigned index = 0;
+    QDValue value;
+    value.SetNumeric(number);
+    EXPECT_TRUE(device_.LockVariable(name, index) && device_.SetValue(index, value));
+  }
+
+  QDMeridaneSetup setup_;
+  TemporaryRoot root_;
+  PolledInstrument meter_;
+  QDDriverDeviceGMODBUS device_;
+};
+
+TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
+  const std::string low_first = "<littleEndianData>T</littleEndianData>";
+  const std::string sign = "<sign>T</sign>", tenths = "<precision>1</precision>";
+  const std::string ieee754 = "<iee754>T</iee754><precision>3</precision><sign>T</sign>";
+  const std::string analog =
+      "<analog>T</analog><analogZero>0</analogZero><analogFullScale>100</analogFullScale>"
+      "<analogPrecision>12</analogPrecision>";
+  struct {
+    std::string form, order;
+    std::initializer_list<int> registers;
+    double value;
+  } cases[] = {
+      {tenths, "", {0xFFFF}, 6553.5},
+      {tenths + sign, "", {0xFFFF}, -0.1},
+      {"", "", {1, 2}, 65538},
+      {"", low_first, {1, 2}, 131073},
+      {sign, "", {0xFFFF, 0xFFFE}, -2},
+      {ieee754, "", {0x4048, 0xF5C3}, 3.14f},
+      {ieee754, low_first, {0xF5C3, 0x4048}, 3.14f},
+      {ieee754, "", {0x7FC0, 0}, NAN},
+      {"", "", {1, 0, 0, 2}, 281474976710658},
+      {"", low_first, {2, 0, 0, 1}, 281474976710658},
+      {sign + tenths, "", {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, -0.1},
+      {ieee754, "", {0x3FF8, 0, 0, 0}, 1.5},
+      {ieee754, low_first, {0, 0, 0, 0x3FF8}, 1.5},
+      {analog, "", {4096}, 100},
+      {analog + "<analogType>1</analogType>", "", {4096}, 75},
+  };
+  for (const auto& c : cases) {
+    Load(Variable("X", 100, static_cast<int>(c.registers.size()), c.form), c.order);
+    Set(100, c.registers);
+    meter_.Pass(device_);
+    const double value = Read(L"X");
+    EXPECT_TRUE(value == c.value || (std::isnan(value) && std::isnan(c.value)))
+        << c.form << c.order << value;
+  }
+}
+
+TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
+  const std::string coil = "<type>BINARY</type>", written = "<wr>WRITE</wr>";
+  const auto row = [](int count, int size) {
+    std::string variables;
+    for (int i = 0; i < count; ++i) variables += Variable("X", i * size, size);
+    return variables;
+  };
+  struct {
+    std::string variables;
+    const char* limit;
+    const char* requests;  // start + count
+  } cases[] = {
+      {Variable("C", 104, 2) + Variable("A", 100, 2) + Variable("B", 103, 1), "", "100+2 103+3 "},
+      {Variable("A", 100, 2) + Variable("B", 102, 1) + Variable("C", 103, 2), "", "100+5 "},
+      {Variable("A", 100, 1) + Variable("B", 100, 1, coil), "", "100+1 coils 100+1 "},
+      {Variable("A", 100, 2) + Variable("B", 101, 2) + Variable("C", 103, 1), "", "100+2 101+3 "},
+      {Variable("A", 100, 1) + Variable("B", 101, 1, written), "", "100+1 "},
+      {row(8, 1), "1", "0+4 4+4 "},
+      {row(9, 1), "7", "0+8 8+1 "},
+      {row(3, 4), "6", "0+8 8+4 "},
+      {row(121, 1), "121", "0+120 120+1 "},
+      {Variable("A", 100, 3) + Variable("B", 65535, 2) + Variable("C", -1, 1), "", ""},
+      {Variable("A", 100, 2000, coil) + Variable("B", 100, 0, coil), "", ""},
+  };
+  for (const auto& c : cases) {
+    const std::string limit =
+        *c.limit ? std::string("<maxRegisters>") + c.limit + "</maxRegisters>" : std::string();
+    std::string requests;
+    const RegisterMap map(*Map(c.variables, limit).Root());
+    for (const auto& block : map.Blocks()) {
+      if (block.binary) requests += "coils ";
+      requests += std::to_string(block.start) + "+" + std::to_string(block.count) + " ";
+    }
+    EXPECT_EQ(requests, c.requests);
+  }
+}
+
+TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
+  const std::string saved = "<save>T</save>", counter = "<sampleMode>differential</sampleMode>";
+  const std::string read_write = "<wr>READ_WRITE</wr>";
+  struct {
+    std::string says;
+    int count;
+    uint32_t flags;
+    bool read, written, forced;
+  } cases[] = {
+      {"", 1, 0x14, true, false, false},
+      {saved, 1, 0x74, true, false, false},
+      {read_write + saved + counter, 1, 0x7E, true, true, true},
+      {"<wr>WRITE</wr>" + saved, 1, 0x08, false, true, true},
+      {"<wr></wr>", 1, 0x14, true, true, true},
+      {read_write, 3, 0x14, true, true, false},  // three registers are no number
+  };
+  for (const auto& c : cases) {
+    Load(Variable("X", 0, c.count, c.says));
+    tagSVariableInfo info;
+    ASSERT_TRUE(device_.VariableInfo(2, info));
+    EXPECT_EQ(info.flags, c.flags) << c.says;
+    EXPECT_EQ(device_.Flags(), c.flags) << c.says;
+    EXPECT_EQ(device_.isRead(2), c.read) << c.says;
+    EXPECT_EQ(device_.isWrite(2), c.written) << c.says;
+    EXPECT_EQ(device_.SetValue(2, QDValue()), c.forced) << c.says;
+  }
+  EXPECT_TRUE(device_.isNumeric(2));
+  EXPECT_FALSE(device_.isRead(1) || device_.isNumeric(3));
+}
+
+TEST_F(GenericModbus, ReadsHoldingRegistersWhereFunction4IsMissing) {
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 0, 1, "<type>BINARY</type>"));
+  meter_.unit.Set(kInput, 0, 1);
+  meter_.unit.Set(kHolding, 0, 2);
+  meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
+  constexpr int kIllegalFunction = 1;
+  meter_.unit.Misbehave(SimulatedUnit::kException, kIllegalFunction, 1);
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Requests(), 2 + 3) << "to identify it, then one a block";
+  EXPECT_EQ(Read(L"A"), 2);
+  EXPECT_EQ(Read(L"C"), 1);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+}
+
+TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1));
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"B"), 0);
+  meter_.unit.Misbehave(SimulatedUnit::kException, 4);
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
+  EXPECT_TRUE(std::isnan(Read(L"B")));
+  meter_.unit.Misbehave(SimulatedUnit::kHealthy);
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  EXPECT_EQ(Read(L"B"), 0);
+}
+
+TEST_F(GenericModbus, WritesTheNewestForcedValue) {
+  const std::string output = "<wr>READ_WRITE</wr>";
+  Load(Variable("Word", 0, 1, output) + Variable("Pair", 10, 2, "<wr>WRITE</wr>") +
+       Variable("Four", 20, 4, output) + Variable("Coil", 5, 1, output + "<type>BINARY</type>"));
+  Force(L"Word", 12.7);
+  Force(L"Pair", -1);
+  Force(L"Four", 1e300);
+  Force(L"Coil", 1);
+  Force(L"Coil", 0);
+  meter_.unit.Set(SimulatedModbusUnit::kCoils, 5, 1);
+  meter_.Pass(device_);
+  const auto written = [this](int address) { return meter_.unit.Get(kHolding, address); };
+  EXPECT_EQ(written(0), 12);
+  EXPECT_EQ(written(10), 0xFFFF);
+  EXPECT_EQ(written(11), 0xFFFF);
+  EXPECT_EQ(written(20), 0x7FFF);
+  EXPECT_FALSE(meter_.Coil(5));
+
+  // Of a write that failed and a request made meanwhile the request counts.
+  Force(L"Word", 1);
+  meter_.unit.Misbehave(SimulatedUnit::kException, 4, 1);
+  device_.Work(meter_.connection);
+  Force(L"Word", 2);
+  meter_.Pass(device_);
+  EXPECT_EQ(written(0), 2);
+}
+
+TEST_F(GenericModbus, DropsTheReplyToAMapThatWasReplacedMeanwhile) {
+  Load(Variable("Old", 0, 1, "<wr>READ_WRITE</wr>") + Variable("More", 1, 1));
+  meter_.Pass(device_);
+  bool replaced = false;
+  meter_.unit.Compute(kInput, 0, 1, [&](int) {
+    if (!std::exchange(replaced, true)) Load(Variable("New", 7, 1));
+    return 1;
+  });
+  meter_.Set(7, 77);
+  device_.Work(meter_.connection);
+  EXPECT_TRUE(replaced);
+  EXPECT_TRUE(std::isnan(Read(L"New")));
+  unsigned index = 0;
+  EXPECT_FALSE(device_.LockVariable(L"Old", index));
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"New"), 77);
+}
+
+TEST_F(GenericModbus, RunsOnWhileItsUserWorksWithIt) {
+  Load(Variable("A", 0, 1, "<wr>READ_WRITE</wr>"));
+  meter_.connection.Add(&device_);
+  ASSERT_TRUE(meter_.connection.Start());
+  for (int i = 0; i < 20; ++i) {
+    const std::string filler = i % 2 ? Variable("B", 100, 2, "<wr>READ_WRITE</wr>") : "";
+    Load(filler + Variable("A", 0, 1, "<wr>READ_WRITE</wr>"));
+    Force(L"A", i);
+    meter_.connection.OneHzCall(QDDateTime::UTC());
+    QDDriverDeviceGMODBUS::CDeviceCfg cfg;
+    EXPECT_TRUE(device_.GetDeviceCfg(cfg));
+    EXPECT_EQ(cfg.VariablesSize(), 1 + i % 2);
+    EXPECT_TRUE(meter_.unit.WaitForRequests(meter_.unit.Requests() + 1));
+  }
+  meter_.unit.WaitForRequests(meter_.unit.Requests() + 5);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 0), 19);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  meter_.connection.Stop();
+  while (!meter_.connection.Stopped()) std::this_thread::yield();
+}
+
+// --- History ----------------------------------------------------------------------------------
+
+class GenericModbusHistory : public GenericModbus {
+ protected:
+  static constexpr QDDateTimeSpan kPeriod{0, 0, 15, 0, 0, 0};
+
+  static std::string Saved(const char* id, int address, const char* mode, int code,
+                           const std::string& more = "") {
+    return Variable(id, address, 1,
+                    more + "<save>T</save><sampleMode>" + mode + "</sampleMode><varCode>" +
+                        std::to_string(code) + "</varCode>");
+  }
+  // The stored values of the variables, row by row; "-" where there is none.
+  static std::string Stored(std::initializer_list<const wchar_t*> names, const QDDateTime& from,
+                            const QDDateTime& to) {
+    QDLoggerInfo info;
+    for (const wchar_t* name : names) info.AddVariable(name);
+    QDLoggerData data;
+    data.Setup(info);
+    data.SelectData(from, to);
+    std::ostringstream out;
+    for (const QDLoggerData::CDataRecord& record : data.RecordGroup(kPeriod)) {
+      for (unsigned i = 0; i < data.Info().NVars(); ++i) {
+        record.IsValid(i) ? out << record.Value(i) : out << "-";
+        out << " ";
+      }
+      out << "| ";
+    }
+    return out.str();
+  }
+};
+
+TEST_F(GenericModbusHistory, StoresEveryKindOfVariableOnceAPeriod) {
+  Load(Saved("Mean", 0, "average", 1) + Saved("Top", 0, "max", 2) + Saved("Low", 0, "min", 3) +
+       Saved("Last", 0, "last", 4, "<precision>1</precision>") +
+       Saved("Count", 0, "differential", 5, "<incremental>T</incremental>") +
+       Saved("Coil", 0, "last", 6, "<type>BINARY</type>") +
+       Saved("Sent", 0, "last", 7, "<wr>WRITE</wr>") + Variable("Live", 0, 1));
+  meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
+  QDDateTime time = QDDateTime::UTC();
+  time.AdjustToPeriod(kPeriod);
+  const QDDateTime from = time;
+  const auto store = [&](std::initializer_list<int> readings) {
+    for (const int reading : readings) {
+      meter_.Set(0, reading);
+      meter_.Pass(device_);
+    }
+    time += kPeriod;
+    device_.DoOneHzCall(time + QDDateTimeSpan(0, 0, 0, 2, 0, 0));
+    device_.DoOneHzCall(time + QDDateTimeSpan(0, 0, 0, 3, 0, 0));
+  };
+  store({10, 40});
+  store({50, 20});
+  store({});  // the instrument was silent
+  store({70});
+  EXPECT_EQ(Stored({L"Line 1.Mean", L"Line 1.Top", L"Line 1.Low", L"Line 1.Last", L"Line 1.Count",
+                    L"Line 1.Coil", L"Line 1.Sent", L"Line 1.Live"},
+                   from, time),
+            "25 40 10 4 - 1 - - | 35 50 20 2 - 1 - - | 70 70 70 7 50 1 - - | ");
+}
+
+TEST_F(GenericModbusHistory, CountsAcrossWrapsResetsAndMonths) {
+  Load(Saved("Energy", 0, "differential", 5,
+             "<incremental>T</incremental><precision>1</precision>") +
+       Saved("New", 0, "last", 9));
+  const auto write = [this](const QDDateTime& first, std::initializer_list<double> readings) {
+    QDWString path;
+    device_.FileName(path, first, QDDriverDevice::kFileStd);
+    QDVirtualFile::CNewFileTemplate header(L"1.0");
+    header.AddHeaderVariable(kPeriod.TotalSeconds());
+    header.AddHeaderVariable(L"Line 1");
+    EXPECT_TRUE(QDVirtualFile::Create(path, header));
+    QDVirtualFile file;
+    ASSERT_TRUE(file.Open(path, false));
+    QDDateTime time = first;
+    for (const double reading : readings) {
+      ASSERT_TRUE(file.NewRecord());
+      file.SetDateRecord(time.OleDateTime());
+      file.SetValue(reading < 0 ? 6 : 5, reading);
+      EXPECT_TRUE(file.Update());
+      time += kPeriod;
+    }
+  };
+  const QDDateTime february(2020, 2, 1, 0, 0, 0, 0, 0);
+  write(QDDateTime(2020, 1, 31, 23, 30, 0, 0, 0), {6000, 6500});
+  // Wrapped at 6553.5; without the variable; reset.
+  write(february, {6552.5, 0.5, -1, 100.5, 5, 7});
+  const std::string expected = "52.5 - | 1.6 - | - - | 100 - | - - | 2 - | ";
+  const auto stored = [](const QDDateTime& from) {
+    return Stored({L"Line 1.Energy", L"Line 1.New"}, from, QDDateTime(2020, 2, 2, 0, 0, 0, 0, 0));
+  };
+  EXPECT_EQ(stored(february - kPeriod), expected);
+  EXPECT_EQ(stored(february), expected.substr(expected.find("1.6")));
+
+  // Nothing in front: the first reading only begins the count.
+  QDWString january;
+  device_.FileName(january, QDDateTime(2020, 1, 1, 0, 0, 0, 0, 0), QDDriverDevice::kFileStd);
+  EXPECT_TRUE(QDVirtualFile::DeleteFileW(january));
+  EXPECT_EQ(stored(february - kPeriod), "- - " + expected.substr(7));
+}
+
+// --- Beside an independent server -------------------------------------------------------------
+
+// Serves one client from its registers, by libmodbus.
+class LibmodbusServer {
+ public:
+  LibmodbusServer() : context_(modbus_new_tcp("127.0.0.1", 0)) {
+    registers = modbus_mapping_new(16, 0, 32, 32);
+    socket_ = modbus_tcp_listen(context_, 1);
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+    port = ntohs(address.sin_port);
+    thread_ = std::thread([this] {
+      modbus_tcp_accept(context_, &socket_);
+      uint8_t request[MODBUS_TCP_MAX_ADU_LENGTH];
+      for (int n = 0; (n = modbus_receive(context_, request)) >= 0;) {
+        if (n > 0) modbus_reply(context_, request, n, registers);
+      }
+    });
+  }
+  // After its client has gone.
+  ~LibmodbusServer() {
+    thread_.join();
+    close(socket_);
+    modbus_close(context_);
+    modbus_mapping_free(registers);
+    modbus_free(context_);
+  }
+
+  modbus_mapping_t* registers;
+  int port = 0;
+
+ private:
+  modbus_t* const context_;
+  int socket_ = -1;
+  std::thread thread_;
+};
+
+TEST_F(GenericModbus, UnderstandsLibmodbus) {
+  LibmodbusServer server;
+  uint16_t* const tab = server.registers->tab_input_registers;
+  int32_t real = std::bit_cast<int32_t>(-12.25f);
+  int32_t pair = -70000;
+  int64_t four = 1234567890123;
+  MODBUS_SET_INT32_TO_INT16(tab, 0, real);
+  MODBUS_SET_INT32_TO_INT16(tab, 2, pair);
+  MODBUS_SET_INT64_TO_INT16(tab, 4, four);
+  server.registers->tab_bits[3] = 1;
+  const std::string output = "<wr>READ_WRITE</wr>";
+  Load(Variable("F", 0, 2, "<iee754>T</iee754>") + Variable("I", 2, 2, "<sign>T</sign>") +
+       Variable("L", 4, 4) + Variable("B", 3, 1, "<type>BINARY</type>") +
+       Variable("Out", 8, 2, output) + Variable("On", 4, 1, output + "<type>BINARY</type>"));
+  Force(L"Out", -5);
+  Force(L"On", 1);
+
+  XmlDocument cfg;
+  cfg.Create(L"Device");
+  cfg.Root()->SetValue(L"Address", L"127.0.0.1");
+  cfg.Root()->SetValue(L"Socket", server.port);
+  QDDriverConnectionModbusTCP connection;
+  ASSERT_TRUE(connection.LoadCfg(*cfg.Root()) && connection.Open());
+  while (device_.Work(connection) == 1) {
+  }
+  connection.Close();
+  ExpectReadings(device_,
+                 {{L"F", -12.25}, {L"I", -70000}, {L"L", 1234567890123}, {L"B", 1}, {L"On", 1}});
+  EXPECT_EQ(MODBUS_GET_INT32_FROM_INT16(server.registers->tab_registers, 8), -5);
+}
+
+}  // namespace
