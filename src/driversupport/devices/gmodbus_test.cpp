@@ -1,13 +1,10 @@
 #include "driversupport/devices/gmodbus.h"
 
-#include <modbus/modbus.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
 #include "support/meridane_setup.h"
+#include "testing/libmodbus_server.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -361,54 +358,16 @@ TEST_F(GenericModbusHistory, CountsAcrossWrapsResetsAndMonths) {
   EXPECT_EQ(stored(february - kPeriod), "- - " + expected.substr(7));
 }
 
-// --- Beside an independent server -------------------------------------------------------------
-
-// Serves one client from its registers, by libmodbus.
-class LibmodbusServer {
- public:
-  LibmodbusServer() : context_(modbus_new_tcp("127.0.0.1", 0)) {
-    registers = modbus_mapping_new(16, 0, 32, 32);
-    socket_ = modbus_tcp_listen(context_, 1);
-    sockaddr_in address{};
-    socklen_t size = sizeof address;
-    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
-    port = ntohs(address.sin_port);
-    thread_ = std::thread([this] {
-      modbus_tcp_accept(context_, &socket_);
-      uint8_t request[MODBUS_TCP_MAX_ADU_LENGTH];
-      for (int n = 0; (n = modbus_receive(context_, request)) >= 0;) {
-        if (n > 0) modbus_reply(context_, request, n, registers);
-      }
-    });
-  }
-  // After its client has gone.
-  ~LibmodbusServer() {
-    thread_.join();
-    close(socket_);
-    modbus_close(context_);
-    modbus_mapping_free(registers);
-    modbus_free(context_);
-  }
-
-  modbus_mapping_t* registers;
-  int port = 0;
-
- private:
-  modbus_t* const context_;
-  int socket_ = -1;
-  std::thread thread_;
-};
-
 TEST_F(GenericModbus, UnderstandsLibmodbus) {
   LibmodbusServer server;
-  uint16_t* const tab = server.registers->tab_input_registers;
+  uint16_t* const tab = server.Values().tab_input_registers;
   int32_t real = std::bit_cast<int32_t>(-12.25f);
   int32_t pair = -70000;
   int64_t four = 1234567890123;
   MODBUS_SET_INT32_TO_INT16(tab, 0, real);
   MODBUS_SET_INT32_TO_INT16(tab, 2, pair);
   MODBUS_SET_INT64_TO_INT16(tab, 4, four);
-  server.registers->tab_bits[3] = 1;
+  server.Values().tab_bits[3] = 1;
   const std::string output = "<wr>READ_WRITE</wr>";
   Load(Variable("F", 0, 2, "<iee754>T</iee754>") + Variable("I", 2, 2, "<sign>T</sign>") +
        Variable("L", 4, 4) + Variable("B", 3, 1, "<type>BINARY</type>") +
@@ -419,15 +378,14 @@ TEST_F(GenericModbus, UnderstandsLibmodbus) {
   XmlDocument cfg;
   cfg.Create(L"Device");
   cfg.Root()->SetValue(L"Address", L"127.0.0.1");
-  cfg.Root()->SetValue(L"Socket", server.port);
+  cfg.Root()->SetValue(L"Socket", server.Port());
   QDDriverConnectionModbusTCP connection;
   ASSERT_TRUE(connection.LoadCfg(*cfg.Root()) && connection.Open());
   while (device_.Work(connection) == 1) {
   }
-  connection.Close();
   ExpectReadings(device_,
                  {{L"F", -12.25}, {L"I", -70000}, {L"L", 1234567890123}, {L"B", 1}, {L"On", 1}});
-  EXPECT_EQ(MODBUS_GET_INT32_FROM_INT16(server.registers->tab_registers, 8), -5);
+  EXPECT_EQ(MODBUS_GET_INT32_FROM_INT16(server.Values().tab_registers, 8), -5);
 }
 
 }  // namespace
