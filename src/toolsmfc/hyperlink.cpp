@@ -48,19 +48,11 @@ void QDHyperlink::ShowText(bool show) {
 // The picture sits above the caption; both are aligned as one block.
 QDHyperlink::Places QDHyperlink::Place() const {
   const RECT room = GetClientRect();
-  RECT measured{0, 0, room.right, 0};
   const QDWString text = GetWindowText();
-  if (text.IsEmpty()) {
-    measured = {};
-  } else {
-    CBitmap scratch(1, 1, 0);
-    CDC dc(scratch);
-    dc.SetFont(GetFont());
-    dc.DrawText(text, measured, DT_CALCRECT | DT_WORDBREAK);
-  }
+  const SIZE measured = text.IsEmpty() ? SIZE{} : GetFont().TextSize(text, room.right);
   const SIZE picture{normal_.Width(), normal_.Height()};
-  const int text_width = std::min(measured.right, room.right);
-  const int height = picture.cy + measured.bottom;
+  const int text_width = std::min(measured.cx, room.right);
+  const int height = picture.cy + measured.cy;
   const int top = vertical_ == kTop      ? 0
                   : vertical_ == kBottom ? room.bottom - height
                                          : std::max((room.bottom - height) / 2, 0);

@@ -231,7 +231,7 @@ namespace {
 constexpr int kProgressText = 5000;
 constexpr Control kProgressControls[] = {
     {IDCANCEL, kImageButton, {}, {.image = 363}},
-    {kProgressText, kLabel},
+    {kProgressText, kParagraph},
     {kBar, kProgress},
 };
 constexpr Template kProgressDialog{{267, 62}, kFixedFrame, kProgressControls};
@@ -276,7 +276,13 @@ bool CDlgProgress::OnInitDialog() {
   QDHoritzontalLayout row(Handle());
   column.SetBorders(kSmallGap, kSmallGap);
   column.AddGap(kSmallGap);
-  column.AddControl(kProgressText, kTextHeight);
+  // One line as a rule; whatever the text becomes, it is seen whole.
+  const int width = GetClientRect().Width() - 2 * QDLayout::smallGap.cx;
+  const int text = CFont().TextSize(CurrentText(), width).cy;
+  const int after_cancel = CFont().TextSize(CancelText(), width).cy;
+  column.AddObject({QDLayout::CObject::kWindow,
+                    std::max({QDLayout::charHeight, text, after_cancel}), Id2HWND(kProgressText),
+                    nullptr});
   column.AddGap(kSmallGap);
   column.AddControl(kBar, kButtonHeight);
   column.AddGap(kSmallGap);
@@ -297,15 +303,15 @@ void CDlgProgress::End(bool ok) {
   EndWith(ok ? IDOK : IDCANCEL);
 }
 
+QDWString CDlgProgress::CancelText() const {
+  const std::lock_guard guard(cancel_lock_);
+  return cancel_text_;
+}
+
 void CDlgProgress::OnCancel() {
   cancelled_ = true;
   EnableDlgItem(IDCANCEL, false);
-  QDWString text;
-  {
-    const std::lock_guard guard(cancel_lock_);
-    text = cancel_text_;
-  }
-  SetDlgItemText(kProgressText, text);
+  SetDlgItemText(kProgressText, CancelText());
   if (ended_) EndDialog(IDCANCEL);
 }
 
@@ -321,7 +327,7 @@ namespace {
 constexpr int kWaitText = 5100;
 constexpr int kWaitPicture = 5101;
 constexpr Control kWaitControls[] = {
-    {kWaitText, kLabel, {}, {.centred = true}},
+    {kWaitText, kParagraph, {}, {.centred = true}},
     {kWaitPicture, kPanel},
     {kBar, kProgress},
 };
@@ -345,7 +351,9 @@ bool QDWaitDlg::OnInitDialog() {
   QDVerticalLayout outer(Handle());
   QDVerticalLayout texts(Handle());
   QDHoritzontalLayout row(Handle());
-  const int text_height = show_bar_ ? QDLayout::charHeight : picture.cy;
+  const int text_width = GetClientRect().Width() - picture.cx - 3 * QDLayout::smallGap.cx;
+  const int text_height = std::max(CFont().TextSize(CurrentText(), text_width).cy,
+                                   show_bar_ ? QDLayout::charHeight : picture.cy);
   texts.AddObject({QDLayout::CObject::kWindow, text_height, Id2HWND(kWaitText), nullptr});
   if (show_bar_) {
     texts.AddGap(kHalfSmallGap);

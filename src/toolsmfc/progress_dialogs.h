@@ -87,12 +87,11 @@ class QDJobDialog : public CDialog, public QDProgress {
   void Ready(int delay);
   void HoldMouse();  // the wait cursor everywhere
   void EndWith(int command);
+  QDWString CurrentText() const;
 
   std::atomic<bool> ended_{false};
 
  private:
-  QDWString CurrentText() const;
-
   const int text_id_;
   QDProgressCtrl bar_;
   std::unique_ptr<CWaitCursor> busy_;
@@ -128,6 +127,8 @@ class CDlgProgress : public QDJobDialog {
   void OnCancel() override;
 
  private:
+  QDWString CancelText() const;
+
   QDWString caption_, button_text_;
   mutable std::mutex cancel_lock_;
   QDWString cancel_text_;

@@ -28,7 +28,10 @@ TEST_F(Jobs, ShowNothingWhenTheyAreShort) {
 TEST_F(Jobs, WaitForTheWorkerAfterACancel) {
   QDJobDialog::SetShowDelay(1);
   CDlgProgress dialog;
-  dialog.Setup(L"Search", L"Looking for the device", L"Stopping", true);
+  dialog.Setup(L"Search", L"Looking for the device",
+               L"Stopping as soon as the present request has been answered or its time is "
+               L"up; with a slow line that can take up to half a minute",
+               true);
   dialog.SetButtonText(L"Cancel");
   std::atomic<bool> may_stop{false};
   Script script;
@@ -37,7 +40,8 @@ TEST_F(Jobs, WaitForTheWorkerAfterACancel) {
     EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
     user.Click(IDCANCEL);
     EXPECT_FALSE(d.GetDlgItem(IDCANCEL)->IsWindowEnabled());
-    EXPECT_EQ(user.Text(5000), L"Stopping");
+    EXPECT_TRUE(user.Text(5000).StartsWith(L"Stopping"));
+    EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
     may_stop = true;
   });
   EXPECT_FALSE(RunJob(dialog, [&](CDlgProgress& progress) {

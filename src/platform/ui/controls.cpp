@@ -216,6 +216,7 @@ bool CButton::DrawItem(CDC&, const RECT&, const State&) { return false; }
 void CStatic::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   auto* label = new QLabel(parent->widget);
   label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(control.kind.look == kWrapped);
   label->setText(Text(control));
   const ui::Traits& traits = control.traits;
   label->setAlignment((traits.right     ? Qt::AlignRight

@@ -34,6 +34,8 @@ class CButton : public CWnd {
 
 class CStatic : public CWnd {
  public:
+  enum Look { kOneLine, kPicture, kWrapped };
+
   void SetBitmap(const CBitmap& bitmap);  // in place of the text, centred
 
  protected:
@@ -128,7 +130,8 @@ constexpr Kind kCheckBox{&Make<CButton>, static_cast<int>(ButtonLook::kCheck)};
 constexpr Kind kRadioButton{&Make<CButton>, static_cast<int>(ButtonLook::kRadio)};
 constexpr Kind kGroupBox{&Make<CButton>, static_cast<int>(ButtonLook::kGroup)};
 constexpr Kind kLabel{&Make<CStatic>, 0};
-constexpr Kind kPicture{&Make<CStatic>, 1};
+constexpr Kind kPicture{&Make<CStatic>, CStatic::kPicture};
+constexpr Kind kParagraph{&Make<CStatic>, CStatic::kWrapped};  // text in as many lines as it needs
 constexpr Kind kEdit{&Make<CEdit>, 0};
 constexpr Kind kMultiline{&Make<CEdit>, CEdit::kWrapped};
 constexpr Kind kComboBox{&Make<CComboBox>, 0};      // the user chooses

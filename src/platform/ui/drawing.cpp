@@ -261,9 +261,11 @@ QDString CBitmap::Encode(Format format) const {
 CFont::CFont(const wchar_t* face, int height, int style, int tenths_of_degree, int width)
     : face_(face), height_(height), style_(style), angle_(tenths_of_degree), width_(width) {}
 
-SIZE CFont::TextSize(const wchar_t* text) const {
+SIZE CFont::TextSize(const wchar_t* text, int width) const {
   const QFontMetrics metrics(ToQt(*this));
-  return {metrics.horizontalAdvance(ToQt(text)), metrics.height()};
+  if (width <= 0) return {metrics.horizontalAdvance(ToQt(text)), metrics.height()};
+  const QRect needed = metrics.boundingRect({0, 0, width, 1 << 20}, Qt::TextWordWrap, ToQt(text));
+  return {needed.width(), needed.height()};
 }
 
 namespace {

@@ -100,8 +100,8 @@ class CFont {
   int Angle() const { return angle_; }
   int Width() const { return width_; }
 
-  // Height of a line and width of a text in one line.
-  SIZE TextSize(const wchar_t* text) const;
+  // The room that a text needs, its lines broken to that width; 0 breaks none.
+  SIZE TextSize(const wchar_t* text, int width = 0) const;
 
  private:
   QDWString face_;

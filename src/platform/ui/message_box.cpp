@@ -1,11 +1,7 @@
 #include "platform/ui/message_box.h"
 
-#include <QtGui/QFontMetrics>
-#include <QtWidgets/QLabel>
-
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
-#include "platform/ui/native.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 
@@ -54,20 +50,18 @@ class MessageDialog : public CDialog {
     constexpr int kMargin = 16;
     const CBitmap icon = Icon();
     const int text_left = icon.IsEmpty() ? kMargin : kMargin + 32 + kMargin;
-    const QFontMetrics metrics(ui::ToQt(CFont()));
-    const QRect needed = metrics.boundingRect({0, 0, 420, 4000}, Qt::TextWordWrap, ui::ToQt(text_));
+    const SIZE needed = CFont().TextSize(text_, 420);
     const int button_width = 84;
     const int row = static_cast<int>(buttons_.size()) * (button_width + 8) - 8;
-    const int width = std::max({text_left + needed.width() + 2 + kMargin, row + 2 * kMargin, 220});
-    const int height = std::max(needed.height(), icon.IsEmpty() ? 0 : 32);
+    const int width = std::max({text_left + needed.cx + 2 + kMargin, row + 2 * kMargin, 220});
+    const int height = std::max(needed.cy, icon.IsEmpty() ? 0 : 32);
     if (!icon.IsEmpty()) {
       icon_.CreateChild(this, {kIconId, ui::kPicture},
                         {kMargin, kMargin, kMargin + 32, kMargin + 32});
       icon_.SetBitmap(icon);
     }
-    label_.CreateChild(this, {kTextId, ui::kLabel, text_.Text()},
+    label_.CreateChild(this, {kTextId, ui::kParagraph, text_.Text()},
                        {text_left, kMargin, width - kMargin + 2, kMargin + height});
-    static_cast<QLabel*>(label_.Inner()->widget.data())->setWordWrap(true);
     const int top = kMargin + height + kMargin;
     SetClientSize({width, top + 28 + 12});
     const size_t first = type_ & MB_DEFBUTTON2 ? 1 : 0;
