@@ -1,6 +1,6 @@
 #include "driversupport/virtual/system_variables.h"
 
-#include "driversupport/logged/eve_logger_data.h"
+#include "driversupport/logged/month_files.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
 #include "driversupport/variable_titles.h"
@@ -47,36 +47,16 @@ bool QDDriverVirtualSystemVariables::VariableInfo(unsigned index, tagSVariableIn
 
 bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTime& from,
                                           const QDDateTime& to) {
-  bool loaded = false;
-  QDDateTime month;
-  month.SetDate(from.Year(), from.Month(), 1);
-  while (month.Valid() && month <= to) {
+  return LoadMonths(from, to, [&](const QDDateTime& month) {
     QDWString path;
-    loaded |= Load(data, from, to, QDSystemEventsServer::systemEventFileName(path, month));
-    const bool december = month.Month() == 12;
-    month.SetDate(month.Year() + december, december ? 1 : month.Month() + 1, 1);
-  }
-  return loaded;
+    return Load(data, from, to, QDSystemEventsServer::systemEventFileName(path, month));
+  });
 }
 
 bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTime& from,
                                           const QDDateTime& to, const wchar_t* path) {
-  QDSystemEventFile file;
-  if (!file.Open(path, true)) return false;
-  const int first = file.SearchByTime(from, 1);
-  if (first < 0) return true;
   QDWString name;
   JoinDriverVariable(Name(), kEvents, name);
   const int place = data.Info().VariableIndex(name);
-  if (place < 0) return false;
-  for (int i = first; i < file.NRecords(); ++i) {
-    if (!file.GoRecord(i)) continue;
-    QDDateTime time;
-    file.DateValue(time);
-    if (time < from) continue;
-    if (time >= to) break;
-    QDValue event;
-    data.NewRecord(time).SetValue(place, file.EventStringXmlValue(event));
-  }
-  return true;
+  return place >= 0 && LoadEvents(QDSystemEventFile(), path, data, place, from, to);
 }
