@@ -153,6 +153,8 @@ class QDDriver : public CObject {
   // False unless the variable is an enabled output.
   virtual bool SetValue(unsigned index, const QDValue& value);
   virtual int NVars() const;
+  // Another one once the variables were replaced, and indexes mean others.
+  const void* TableVersion() const { return table_; }
   virtual bool VariableInfo(unsigned index, tagSVariableInfo& info);
   virtual bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info);
   virtual uint16_t VariableFileInfo(unsigned index);

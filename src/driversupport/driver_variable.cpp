@@ -39,6 +39,7 @@ QDDriverVariable& QDDriverVariable::operator=(const QDDriverVariable& other) {
     other.driver_->Lock();
     driver_ = other.driver_;
     index_ = other.index_;
+    table_ = other.table_;
   }
   return *this;
 }
@@ -54,6 +55,7 @@ bool QDDriverVariable::Lock() {
   if (device.IsEmpty()) return false;
   driver_ = QDDriver::LockDriver(device);
   if (!driver_) return false;
+  table_ = driver_->TableVersion();
   if (!driver_->LockVariable(variable, index_)) {
     QDDriver::UnlockDriver(std::exchange(driver_, nullptr));
     return false;
@@ -87,27 +89,36 @@ void QDDriverVariable::Unlock() {
   QDDriver::UnlockDriver(std::exchange(driver_, nullptr));
 }
 
+// The user of a device may have defined its variables anew: the same index is then another one.
+void QDDriverVariable::FindAgain() const {
+  constexpr unsigned kNowhere = UINT32_MAX;
+  QDWString filter, parameter, device, variable;
+  SplitFilterDriverVariable(Name(), filter, parameter, device, variable);
+  table_ = driver_->TableVersion();
+  if (!driver_->LockVariable(variable, index_)) index_ = kNowhere;
+}
+
 bool QDDriverVariable::Info(tagSVariableInfo& info) {
-  return driver_ && driver_->VariableInfo(index_, info);
+  return driver_ && driver_->VariableInfo(Id(), info);
 }
 bool QDDriverVariable::ValueInfo(tagSVariableValueInfo& info) {
-  return driver_ && driver_->VariableValueInfo(index_, info);
+  return driver_ && driver_->VariableValueInfo(Id(), info);
 }
-unsigned QDDriverVariable::FileInfo() { return driver_ ? driver_->VariableFileInfo(index_) : 0; }
-bool QDDriverVariable::HasValue() { return driver_ && driver_->HasValue(index_); }
+unsigned QDDriverVariable::FileInfo() { return driver_ ? driver_->VariableFileInfo(Id()) : 0; }
+bool QDDriverVariable::HasValue() { return driver_ && driver_->HasValue(Id()); }
 
 void QDDriverVariable::Value(QDValue& value) {
-  if (!driver_ || !driver_->Value(index_, value)) value.Reset();
+  if (!driver_ || !driver_->Value(Id(), value)) value.Reset();
 }
 
 bool QDDriverVariable::ReadValue(QDValue& value) {
-  if (driver_) return driver_->ReadValue(index_, value);
+  if (driver_) return driver_->ReadValue(Id(), value);
   value.Reset();
   return false;
 }
 
 void QDDriverVariable::SetValue(const QDValue& value) {
-  if (driver_) driver_->SetValue(index_, value);
+  if (driver_) driver_->SetValue(Id(), value);
 }
 
 QDWString& QDDriverVariable::Format(QDWString& out) {

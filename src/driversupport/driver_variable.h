@@ -60,7 +60,11 @@ class QDDriverVariable : public QDVariable {
   QDWString& Format(QDWString& out);
 
   QDDriver* Driver() const { return driver_; }
-  unsigned Id() const { return index_; }
+  // Its index in the driver's present table.
+  unsigned Id() const {
+    if (driver_ && driver_->TableVersion() != table_) FindAgain();
+    return index_;
+  }
 
   // Makes the index of a tariff discriminator's file when a filtered name needs one that is
   // missing. The library of discriminators sets it at start.
@@ -69,7 +73,10 @@ class QDDriverVariable : public QDVariable {
 
  private:
   bool AcceptsFilter(const QDWString& filter, const QDWString& parameter);
+  void FindAgain() const;
 
   QDDriver* driver_ = nullptr;
-  unsigned index_ = 0;
+  // What the name means in that table of the driver.
+  mutable unsigned index_ = 0;
+  mutable const void* table_ = nullptr;
 };

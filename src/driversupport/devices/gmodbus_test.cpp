@@ -218,6 +218,23 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   EXPECT_EQ(written(0), 2);
 }
 
+TEST_F(GenericModbus, KeepsHandlesOnTheirVariablesInANewMap) {
+  const std::string output = "<wr>READ_WRITE</wr>";
+  Load(Variable("A", 0, 1, output) + Variable("B", 1, 1, output));
+  QDDriverVariable a(L"Line 1.A"), b(L"Line 1.B");
+  ASSERT_TRUE(a.Lock() && b.Lock());
+  Load(Variable("New", 9, 1, output) + Variable("B", 1, 1, output));
+  QDValue number;
+  number.SetNumeric(5);
+  a.SetValue(number);
+  b.SetValue(number);
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 1), 5);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 9), 0);
+  EXPECT_TRUE(b.HasValue());
+  EXPECT_FALSE(a.HasValue());
+}
+
 TEST_F(GenericModbus, DropsTheReplyToAMapThatWasReplacedMeanwhile) {
   Load(Variable("Old", 0, 1, "<wr>READ_WRITE</wr>") + Variable("More", 1, 1));
   meter_.Pass(device_);
