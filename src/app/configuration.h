@@ -1,0 +1,21 @@
+#pragma once
+
+// The main configuration, default.xcfg, as the whole program uses it.
+
+// Reads the file anew, or begins an empty one, and hands its parts to the engine: afterwards the
+// driver tree exists and is stopped. The top nodes that everybody expects are there. The devices
+// and all services are stopped meanwhile; the window thread calls it, or a worker for which it
+// waits.
+//
+// False when the file was written by a release so old that this one cannot convert it. It stays as
+// it is; the program has an empty configuration, which belongs to no file.
+bool LoadConfiguration();
+
+// Hand a part of "Preferences" on to who follows it: once more after the user has changed them.
+void LoadSystemEventsPreferences();
+void LoadSmtpPreferences();
+void LoadRssPreferences();
+
+// Switches user checks on in run mode when the preferences want them, else off. The web server is
+// stopped meanwhile.
+void ApplyUserChecks();

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+
+#include "core/main_cfg.h"
+#include "platform/system/instance.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+
+class CMainFrame;
+
+// The program: its services, its start and its end. Everything here belongs to the window thread;
+// ui::Application lives around it.
+class CMeridaneApp {
+ public:
+  // `folder` is the program's own: relative paths count from it.
+  explicit CMeridaneApp(const QDWString& folder);
+  ~CMeridaneApp();
+
+  // The whole life of the program. With `reload` it takes over from a running instance: waits for
+  // its end, and shows no splash. Returns the exit code.
+  int Main(bool reload);
+
+  // --- The steps of Main
+
+  // False when the program is to end: another instance runs, or something is missing; the user has
+  // been told.
+  bool InitInstance(bool reload);
+  // Handles messages until the main window has gone. 1 after an exception that nobody caught.
+  int Run();
+  // Saves the configuration when it has changed, and stops every service, started or not.
+  void ExitInstance();
+
+  CMainFrame& MainFrame() { return *frame_; }
+  // The About box.
+  static void OnAppAbout();
+
+ private:
+  void InitProgramSetup();
+  static bool InitLanguage();
+  bool BecomeTheOneInstance(bool reload);
+  void OpenMainWindow(bool reload);
+  static void OnIdle();
+
+  QDWString folder_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDSystemEventsServer diary_;
+  QDCommSystem devices_;
+  std::unique_ptr<SingleInstance> instance_;
+  std::unique_ptr<CMainFrame> frame_;
+};
