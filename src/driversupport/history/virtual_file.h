@@ -10,6 +10,8 @@ class QDVirtualFile : public IndexedFile {
   // What VarValue gives for a code that the record lacks: no measured value is that small.
   static constexpr double kNoValue = 2.2250738585072014e-308;
 
+  using QDVirtualIndexFile = IndexFile;
+
   // The header of a new file. Devices give the version "1.0", the seconds of their save period, and
   // their name.
   class CNewFileTemplate {
