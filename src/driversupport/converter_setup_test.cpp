@@ -16,15 +16,27 @@ class Converter {
     line_.Add(unit_);
     EXPECT_TRUE(line_.OpenUdp());
     setup.Setup("127.0.0.1", static_cast<WORD>(line_.Port()));
-    record[3] = 0xF9;
+  }
+
+  Bytes Record() const {
+    const std::lock_guard lock(mutex_);
+    return record_;
+  }
+  void SetByte(size_t at, uint8_t value) {
+    const std::lock_guard lock(mutex_);
+    record_[at] = value;
+  }
+  // How many bytes of the record it answers with.
+  void Show(size_t size) {
+    const std::lock_guard lock(mutex_);
+    shown_ = size;
   }
 
   QDCarvix setup;
-  Bytes record = Bytes(124);
-  size_t shown = 124;  // bytes of the record that it answers with
 
  private:
   Bytes Answer(const Bytes& request) {
+    const std::lock_guard lock(mutex_);
     switch (request[3]) {
       case 0xF6: {
         Bytes info(30);
@@ -36,14 +48,17 @@ class Converter {
         return info;
       }
       case 0xF8:
-        return Bytes(record.begin(), record.begin() + static_cast<ptrdiff_t>(shown));
+        record_[3] = 0xF9;
+        return Bytes(record_.begin(), record_.begin() + static_cast<ptrdiff_t>(shown_));
       default:
-        record = request;
-        record[3] = 0xF9;
+        record_ = request;
         return {0, 0, 0, 0xFB};
     }
   }
 
+  mutable std::mutex mutex_;  // guards the two below
+  Bytes record_ = Bytes(124);
+  size_t shown_ = 124;
   ScriptedUnit unit_;
   SimulatedLine line_{kUnframed};
 };
@@ -71,9 +86,9 @@ TEST(QDCarvix, ReadsWhatItWrote) {
   ASSERT_TRUE(converter.setup.PutCfg(Settings(), false, kTimeOut));
   ASSERT_TRUE(converter.setup.GetCfg(read, kTimeOut));
   EXPECT_EQ(read, Settings());
-  EXPECT_EQ(Bytes(&converter.record[4], &converter.record[12]),
-            (Bytes{10, 1, 2, 3, 0, 0, 12, 0x2D}));
-  EXPECT_EQ(converter.record[20], 0xFB);
+  const Bytes record = converter.Record();
+  EXPECT_EQ(Bytes(&record[4], &record[12]), (Bytes{10, 1, 2, 3, 0, 0, 12, 0x2D}));
+  EXPECT_EQ(record[20], 0xFB);
 
   // What the converter does not know becomes the nearest that it does.
   struct {
@@ -95,7 +110,7 @@ TEST(QDCarvix, ReadsWhatItWrote) {
   QDCarvix::Cfg usual = Settings();
   usual.netmask = inet_addr("255.255.255.0");
   EXPECT_TRUE(converter.setup.PutCfg(usual, false, kTimeOut));
-  EXPECT_EQ(converter.record[10], 0);
+  EXPECT_EQ(converter.Record()[10], 0);
   EXPECT_TRUE(converter.setup.GetCfg(read, kTimeOut));
   EXPECT_EQ(read, usual);
 }
@@ -103,7 +118,7 @@ TEST(QDCarvix, ReadsWhatItWrote) {
 TEST(QDCarvix, ChangesTheLineOfAModbusTcpConverterAndKeepsTheRest) {
   Converter converter;
   ASSERT_TRUE(converter.setup.PutCfg(Settings(), false, kTimeOut));
-  converter.record[100] = 77;
+  converter.SetByte(100, 77);
   QDCarvix::Cfg changed = Settings();
   changed.parity = 0;
   changed.stopBits = 1;
@@ -115,7 +130,7 @@ TEST(QDCarvix, ChangesTheLineOfAModbusTcpConverterAndKeepsTheRest) {
   ASSERT_TRUE(converter.setup.GetCfg(read, kTimeOut));
   changed.port = Settings().port;
   EXPECT_EQ(read, changed);
-  EXPECT_EQ(converter.record[100], 77);
+  EXPECT_EQ(converter.Record()[100], 77);
 }
 
 TEST(QDCarvix, TellsFirmwareAndHardwareAddress) {
@@ -132,7 +147,7 @@ TEST(QDCarvix, TellsFirmwareAndHardwareAddress) {
 TEST(QDCarvix, RefusesOtherAnswersAndNone) {
   Converter converter;
   QDCarvix::Cfg read;
-  converter.shown = 123;
+  converter.Show(123);
   EXPECT_FALSE(converter.setup.GetCfg(read, kTimeOut));
   converter.setup.Setup("localhost", 30718);
   EXPECT_FALSE(converter.setup.GetCfg(read, kTimeOut));

@@ -63,8 +63,7 @@ BYTE QDIEC8705102Transaction::Checksum(const BYTE* frame, int end) {
 
 void QDIEC8705102Transaction::BuildFrame(int function, int length, const BYTE* data) {
   constexpr int kAddressed = 3;  // control byte and link address count as content
-  state_ = kIdle;
-  request_length_ = received_ = 0;
+  Clear();
   if (length < 0 || length + kAddressed > 0xFF) return;
 
   BYTE* at = frame_.data();
@@ -116,14 +115,8 @@ void QDIEC8705102Transaction::BuildAsdu(int row, const BYTE* data, int length) {
   BuildFrame(kUserData, static_cast<int>(content.size()), content.data());
 }
 
-int QDIEC8705102Transaction::PendingBytes() const {
-  return std::max(0, expected_length_ - received_);
-}
-
 void QDIEC8705102Transaction::Receive(const BYTE* bytes, int n) {
-  n = std::min(n, static_cast<int>(frame_.size()) - received_);
-  std::copy_n(bytes, n, frame_.begin() + received_);
-  received_ += n;
+  Append(bytes, n);
   if (received_ < kFixedLength) return;
   if (frame_[0] != kFixedStart && frame_[0] != kVariableStart) {
     state_ = kException;

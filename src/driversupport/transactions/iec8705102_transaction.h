@@ -1,12 +1,10 @@
 #pragma once
 
-#include <array>
-
-#include "driversupport/transactions/device_transaction.h"
+#include "driversupport/transactions/buffer_transaction.h"
 
 // The link layer of IEC 60870-5-102 between the program and an energy meter. One object serves a
 // whole conversation: each new frame carries the other frame count bit.
-class QDIEC8705102Transaction : public QDDeviceTransaction {
+class QDIEC8705102Transaction : public QDBufferTransaction<384> {
  public:
   QDIEC8705102Transaction(WORD link_address, WORD common_address, DWORD access_key);
 
@@ -25,24 +23,14 @@ class QDIEC8705102Transaction : public QDDeviceTransaction {
   // Of the frame's bytes up to `end`.
   static BYTE Checksum(const BYTE* frame, int end);
 
-  int State() const override { return state_; }
-  int RequestLength() const override { return request_length_; }
-  BYTE* Request() override { return frame_.data(); }
   void Receive(const BYTE* bytes, int n) override;
-  int PendingBytes() const override;
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 1000; }
-  void SetState(int state) override { state_ = state; }
   int Protocol() const override { return kIec8705102; }
 
  private:
   int Judge() const;
 
-  std::array<BYTE, 384> frame_{};
-  int state_ = kIdle;
-  int request_length_ = 0;
-  int expected_length_ = 0;
-  int received_ = 0;
   const WORD link_address_;
   const WORD common_address_;
   const DWORD access_key_;

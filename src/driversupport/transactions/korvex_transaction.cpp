@@ -57,8 +57,7 @@ void QDKorvexTransaction::Build(int station, std::string_view command, std::stri
   snprintf(head, sizeof head, "$%02d", station);
   const std::string text = std::string(head).append(command).append(data);
   const int n = static_cast<int>(text.size());
-  state_ = kIdle;
-  request_length_ = received_ = 0;
+  Clear();
   if (text.size() + kTail + 1 > frame_.size()) return;
 
   char* request = reinterpret_cast<char*>(frame_.data());

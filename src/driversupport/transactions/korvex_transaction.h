@@ -1,13 +1,12 @@
 #pragma once
 
-#include <array>
 #include <string_view>
 
-#include "driversupport/transactions/device_transaction.h"
+#include "driversupport/transactions/buffer_transaction.h"
 
 // The ASCII field bus of the older analysers and I/O modules: "$", the station in two digits, a
 // command, its data, a checksum in two digits and a line feed.
-class QDKorvexTransaction : public QDDeviceTransaction {
+class QDKorvexTransaction : public QDBufferTransaction<1024> {
  public:
   // As expected length: the reply ends at its line feed, however long it is.
   static constexpr int kAnyLength = -1;
@@ -29,14 +28,10 @@ class QDKorvexTransaction : public QDDeviceTransaction {
   // Whether the checksum in front of the reply's line feed is right.
   static bool CheckReply(const BYTE* reply, int n);
 
-  int State() const override { return state_; }
-  int RequestLength() const override { return request_length_; }
-  BYTE* Request() override { return frame_.data(); }
   void Receive(const BYTE* bytes, int n) override;
   int PendingBytes() const override;
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 4000; }
-  void SetState(int state) override { state_ = state; }
   int Protocol() const override { return kKorvex; }
 
  private:
@@ -44,10 +39,5 @@ class QDKorvexTransaction : public QDDeviceTransaction {
              bool acknowledge);
   int Judge() const;
 
-  std::array<BYTE, 1024> frame_{};
-  int state_ = kIdle;
-  int request_length_ = 0;
-  int expected_length_ = kAnyLength;
-  int received_ = 0;
   bool acknowledge_ = false;
 };

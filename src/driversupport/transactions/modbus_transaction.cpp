@@ -68,8 +68,8 @@ int QDModBusTransaction::ComputeCrc(const BYTE* bytes, int n) {
 }
 
 void QDModBusTransaction::Reset() {
-  state_ = kIdle;
-  request_length_ = expected_length_ = received_ = skipped_ = 0;
+  Clear();
+  skipped_ = 0;
 }
 
 void QDModBusTransaction::Expect(int start, int reply_length) {
@@ -146,12 +146,8 @@ int QDModBusTransaction::BitsValue(int bit, int n) const {
   return value;
 }
 
-int QDModBusTransaction::PendingBytes() const { return std::max(0, expected_length_ - received_); }
-
 void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
-  n = std::min(n, static_cast<int>(frame_.size()) - received_);
-  std::copy_n(bytes, n, frame_.begin() + received_);
-  received_ += n;
+  Append(bytes, n);
   if (received_ < kExceptionLength) return;
   const bool exception = frame_[1] & kExceptionBit;
   if (received_ != expected_length_ && !exception) return;
@@ -180,8 +176,7 @@ int QDModBusTransaction::ReceiveTCP(WORD transaction_id, const BYTE* bytes, int 
     const int frame_length =
         received_ < kTcpHeader ? kTcpHeader : kTcpHeader + Word(&frame_[kTcpLengthAt]);
     const int taken = std::min(frame_length - received_, left);
-    std::copy_n(bytes, taken, frame_.begin() + received_);
-    received_ += taken;
+    Append(bytes, taken);
     bytes += taken;
     if (received_ < frame_length) return 0;
     if (const int patience = TakeTcpFrame(transaction_id)) return patience;

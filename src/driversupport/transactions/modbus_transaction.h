@@ -1,12 +1,10 @@
 #pragma once
 
-#include <array>
-
-#include "driversupport/transactions/device_transaction.h"
+#include "driversupport/transactions/buffer_transaction.h"
 
 // One Modbus request and its reply. A connection sends it as it is (RTU, with a CRC) or wraps it
 // into Modbus/TCP frames; the values read from the reply are the same.
-class QDModBusTransaction : public QDDeviceTransaction {
+class QDModBusTransaction : public QDBufferTransaction<384> {
  public:
   // Forgets the exchange.
   void Reset();
@@ -37,15 +35,10 @@ class QDModBusTransaction : public QDDeviceTransaction {
   // In the order of the wire: the high byte of the result is sent first.
   static int ComputeCrc(const BYTE* bytes, int n);
 
-  int State() const override { return state_; }
-  int RequestLength() const override { return request_length_; }
-  BYTE* Request() override { return frame_.data(); }
   void Receive(const BYTE* bytes, int n) override;
   int ReceiveTCP(WORD transaction_id, const BYTE* bytes, int n) override;
-  int PendingBytes() const override;
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 750; }
-  void SetState(int state) override { state_ = state; }
   int Protocol() const override { return kModbus; }
 
  private:
@@ -54,11 +47,6 @@ class QDModBusTransaction : public QDDeviceTransaction {
   void Expect(int start, int reply_length);
   int TakeTcpFrame(WORD transaction_id);
 
-  std::array<BYTE, 384> frame_{};
-  int state_ = kIdle;
-  int request_length_ = 0;
-  int expected_length_ = 0;  // of a normal RTU reply
-  int received_ = 0;
   int skipped_ = 0;  // bytes still to come of a Modbus/TCP frame that is not for us
   int station_ = 0;
   int start_ = 0;

@@ -77,8 +77,7 @@ void QDParkingDeviceTransaction::BuildWideRequest(int address, int command, cons
 }
 
 void QDParkingDeviceTransaction::Build(int command, const BYTE* data, int length) {
-  state_ = kIdle;
-  request_length_ = received_ = 0;
+  Clear();
   const int total = AddressSize() + length + 2;
   if (length < 0 || total > static_cast<int>(frame_.size())) return;
   BYTE* at = std::copy_n(address_.begin(), AddressSize(), frame_.data());
@@ -90,14 +89,8 @@ void QDParkingDeviceTransaction::Build(int command, const BYTE* data, int length
   state_ = kBusy;
 }
 
-int QDParkingDeviceTransaction::PendingBytes() const {
-  return std::max(0, expected_length_ - received_);
-}
-
 void QDParkingDeviceTransaction::Receive(const BYTE* bytes, int n) {
-  n = std::min(n, static_cast<int>(frame_.size()) - received_);
-  std::copy_n(bytes, n, frame_.begin() + received_);
-  received_ += n;
+  Append(bytes, n);
   if (received_ < expected_length_) return;
   // Another device's reply: ours may still come.
   if (!std::equal(address_.begin(), address_.begin() + AddressSize(), frame_.begin())) return;
@@ -108,8 +101,7 @@ void QDParkingDeviceTransaction::Receive(const BYTE* bytes, int n) {
 
 void QDParkingConnectionTransaction::BuildCommand(DWORD, DWORD sequence, int command,
                                                   const BYTE* data, int length) {
-  state_ = kIdle;
-  request_length_ = received_ = 0;
+  Clear();
   if (length < 0 || length > 0xFF) return;
   BYTE* at = frame_.data();
   *at++ = static_cast<BYTE>(command);
@@ -125,9 +117,7 @@ void QDParkingConnectionTransaction::BuildCommand(DWORD, DWORD sequence, int com
 }
 
 void QDParkingConnectionTransaction::Receive(const BYTE* bytes, int n) {
-  n = std::min(n, static_cast<int>(frame_.size()) - received_);
-  std::copy_n(bytes, n, frame_.begin() + received_);
-  received_ += n;
+  Append(bytes, n);
   if (received_ < 2) return;
   const int length = frame_[1];
   if (frame_[0] != command_) {

@@ -2,10 +2,10 @@
 
 #include <array>
 
-#include "driversupport/transactions/device_transaction.h"
+#include "driversupport/transactions/buffer_transaction.h"
 
 // One frame to a device on the bus of a car park: a space sensor, a display or a relay module.
-class QDParkingDeviceTransaction : public QDDeviceTransaction {
+class QDParkingDeviceTransaction : public QDBufferTransaction<384> {
  public:
   // Each begins a new exchange; sensors have wide frames, whose address takes two bytes. One that
   // exceeds the buffer leaves the transaction idle.
@@ -18,51 +18,33 @@ class QDParkingDeviceTransaction : public QDDeviceTransaction {
   // A reply ends in the complement of its sum, a request in the sum itself.
   static bool CheckReply(const BYTE* bytes, int n);
 
-  int State() const override { return state_; }
-  int RequestLength() const override { return request_length_; }
-  BYTE* Request() override { return frame_.data(); }
   void Receive(const BYTE* bytes, int n) override;
-  int PendingBytes() const override;
   int SendDelay() const override { return 10; }
   int ReplyTimeout() const override { return 250; }
-  void SetState(int state) override { state_ = state; }
   int Protocol() const override { return kParkingDevice; }
 
  private:
   void Build(int command, const BYTE* data, int length);
   int AddressSize() const { return wide_ ? 2 : 1; }
 
-  std::array<BYTE, 384> frame_{};
   std::array<BYTE, 2> address_{};  // as it is sent
-  int state_ = kIdle;
-  int request_length_ = 0;
-  int expected_length_ = 0;
-  int received_ = 0;
   bool wide_ = false;
 };
 
 // One command to the controller of a car park, a datagram each way.
-class QDParkingConnectionTransaction : public QDDeviceTransaction {
+class QDParkingConnectionTransaction : public QDBufferTransaction<4096> {
  public:
   // Begins a new exchange. Only command 0x21 sends the sequence number. At most 255 bytes of data;
   // more leave the transaction idle.
   void BuildCommand(DWORD parking_id, DWORD sequence, int command, const BYTE* data, int length);
 
-  int State() const override { return state_; }
-  int RequestLength() const override { return request_length_; }
-  BYTE* Request() override { return frame_.data(); }
   void Receive(const BYTE* bytes, int n) override;
   int PendingBytes() const override { return 1; }
   int SendDelay() const override { return 100; }
   int ReplyTimeout() const override { return 2000; }
-  void SetState(int state) override { state_ = state; }
   int Protocol() const override { return kParkingConnection; }
 
  private:
-  std::array<BYTE, 4096> frame_{};
   int command_ = 0;
-  int state_ = kIdle;
-  int request_length_ = 0;
-  int received_ = 0;
   bool has_status_ = false;  // the reply's first data byte must be 0
 };
