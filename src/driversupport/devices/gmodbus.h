@@ -52,7 +52,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
  protected:
   const RegisterVariable* Definition(unsigned index) const override;
-  Counter CounterOf(unsigned index) const override;
+  Counter CounterOf(const UserVariable& variable) const override;
 
  private:
   void WriteForcedValues(QDDriverConnection& connection);

@@ -27,11 +27,11 @@ class QDUserVariablesDevice : public QDDriverDevice {
  protected:
   static constexpr unsigned kFirst = 2;  // the index of the first user's variable
 
-  // What the user said of the variable, or null where there is none. Good as long as the device. Any
-  // thread.
+  // What the user said of the variable, or null where there is none. Good as long as the device.
+  // Any thread.
   virtual const UserVariable* Definition(unsigned index) const = 0;
   // The range of an incremental variable.
-  virtual Counter CounterOf(unsigned index) const = 0;
+  virtual Counter CounterOf(const UserVariable& variable) const = 0;
 
   // A table with VDTTM and STATUS, and room for so many variables.
   static std::unique_ptr<CVariableTable> NewTable(size_t user_variables);

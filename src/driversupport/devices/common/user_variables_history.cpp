@@ -85,7 +85,7 @@ bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, con
     if (!variable || !variable->saved) continue;
     columns.emplace_back(
         wanted.position, variable->history_code,
-        variable->incremental ? std::optional(CounterOf(wanted.index)) : std::nullopt);
+        variable->incremental ? std::optional(CounterOf(*variable)) : std::nullopt);
   }
   if (columns.empty()) return true;
 
