@@ -2,6 +2,7 @@
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/arvel.h"
+#include "driversupport/devices/gmodbus.h"
 #include "driversupport/devices/tamrik.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
@@ -36,6 +37,7 @@ constexpr TypeRow kParentTypes[] = {
 
 constexpr TypeRow kChildTypes[] = {
     {kArvel, &Make<QDDriverDeviceArvel>},
+    {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
     {kTamrik, &Make<QDDriverDeviceTamrik>},
 };
 
