@@ -1,6 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
 
 #include "core/main_cfg.h"
 #include "platform/system/instance.h"
@@ -37,17 +41,23 @@ class CMeridaneApp {
   static void OnAppAbout();
 
  private:
-  void InitProgramSetup();
-  static bool InitLanguage();
   bool BecomeTheOneInstance(bool reload);
-  void OpenMainWindow(bool reload);
-  static void OnIdle();
+  void PrepareServices();
+  void PrepareWindows();
+  void OpenMainWindow();
+  void OnShowRequest();
+  void OnIdle();
+  void RunPostedChanges();
 
   QDWString folder_;
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
   QDSystemEventsServer diary_;
   QDCommSystem devices_;
-  std::unique_ptr<SingleInstance> instance_;
+  std::optional<SingleInstance> instance_;
   std::unique_ptr<CMainFrame> frame_;
+  bool is_in_registry_ = false;  // the main window's handle
+
+  std::mutex changes_mutex_;
+  std::vector<std::function<void()>> changes_;  // of the configuration, for which a thread waits
 };

@@ -1,0 +1,112 @@
+#include "app/configuration.h"
+
+#include "app/version.h"
+#include "core/main_cfg.h"
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+#include "tools/log_file.h"
+#include "user/security_manager.h"
+
+namespace {
+
+// Files of older releases want a conversion that this one does not have.
+constexpr double kOldestVersion = 2.7;
+constexpr wchar_t kOldFile[] = L"..\\cfg\\Default.cfg";
+
+bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
+
+// A file that cannot be read may still be worth something to somebody: the next save must not
+// replace it.
+void PutAside(const QDWString& path) {
+  std::wstring aside;
+  for (int number = 1; aside.empty() || Exists(aside.c_str()); ++number) {
+    aside = Format(L"%s.%d", path, number);
+  }
+  const bool moved = _wrename(path, aside.c_str()) == 0;
+  printlog(L"%s cannot be read%s%s\n", path, moved ? L"; it is now " : L"",
+           moved ? aside.c_str() : L"");
+}
+
+// Fills the document; false, and the file untouched, when it is too old.
+bool ReadFile(QDMainCfg& configuration) {
+  QDWString path = QDMeridaneSetup::Get().CfgPath();
+  path += L"default.xcfg";
+  if (configuration.Load(path)) {
+    return !configuration.Node(L"Information") ||
+           ReadDouble(configuration.Value(L"Information/Version")) >= kOldestVersion;
+  }
+  if (Exists(path)) PutAside(path);
+  configuration.Create(L"main");
+  return !Exists(kOldFile);
+}
+
+void MakeMissingNodes(XmlNode& root) {
+  if (!root.Node(L"Information")) {
+    root.SetValue(L"Information/Program", L"Meridane");
+    root.SetValue(L"Information/Version", kProgramVersion);
+  }
+  for (const wchar_t* path : {L"CommSystem", L"CommSystem/Devices", L"CommSystem/Connections",
+                              L"DeviceGroups", L"ViewSetups", L"UnitSetups", L"Preferences"}) {
+    if (!root.Node(path)) root.SetValue(path, L"");
+  }
+}
+
+void StampVersion(QDMainCfg& configuration) {
+  if (configuration.Value(L"Information/Version") == kProgramVersion) return;
+  configuration.Root()->SetValue(L"Information/Version", kProgramVersion);
+  configuration.Save();
+}
+
+void LoadUnits(const XmlNode& setups) {
+  for (const XmlNode* setup : setups.Childs()) {
+    QDDriver* driver = QDDriver::LockDriver(setup->Value(L"DriverId"));
+    if (!driver) continue;
+    driver->UpdateUserUnits(*setup);
+    QDDriver::UnlockDriver(driver);
+  }
+}
+
+}  // namespace
+
+bool LoadConfiguration() {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  QDCommSystem& devices = QDCommSystem::Get();
+  configuration.Reset(L"");
+  devices.Reset();
+
+  const bool readable = ReadFile(configuration);
+  if (!readable) {
+    configuration.Reset(L"");
+    configuration.Create(L"main");
+  }
+  MakeMissingNodes(*configuration.Root());
+  if (readable) StampVersion(configuration);
+  configuration.Publish();
+
+  devices.LoadCfg(*configuration.Node(L"CommSystem"));
+  LoadUnits(*configuration.Node(L"UnitSetups"));
+  devices.LoadCalculatedVariablesCfg();
+  LoadSystemEventsPreferences();
+  LoadSmtpPreferences();
+  LoadRssPreferences();
+  return readable;
+}
+
+void LoadSystemEventsPreferences() {
+  QDSystemEventsServer::instance->loadCfg(QDMainCfg::Get().Node(L"Preferences"));
+}
+
+void LoadSmtpPreferences() {
+  QDMeridaneSetup::Get().ReadSmtpSetup(QDMainCfg::Get().Node(L"Preferences/SMTP"));
+}
+
+void LoadRssPreferences() {
+  QDMeridaneSetup::Get().ReadRssSetup(QDMainCfg::Get().Node(L"Preferences/RSS"));
+}
+
+void ApplyUserChecks() {
+  const bool wanted = QDMainCfg::Get().Value(L"Preferences/Authentication") == L"T";
+  QDSecurityManager::Get().SetEnabled(wanted && QDMeridaneSetup::Get().Runtime());
+}

@@ -1,0 +1,107 @@
+#include "app/configuration.h"
+
+#include <gtest/gtest.h>
+
+#include "core/main_cfg.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+#include "testing/temporary_root.h"
+#include "user/security_manager.h"
+
+namespace {
+
+constexpr wchar_t kFile[] = L"C:\\plant\\Cfg\\default.xcfg";
+constexpr char kOldRelease[] =
+    "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?><main>"
+    "<Information><Version>2.6.9</Version></Information></main>";
+
+class Configuration : public testing::Test {
+ protected:
+  bool Exists(const wchar_t* path) const { return _waccess(path, 0) == 0; }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDSystemEventsServer diary_;
+  QDCommSystem devices_;
+};
+
+TEST_F(Configuration, BeginsEmptyWithTheNodesThatEverybodyExpects) {
+  EXPECT_TRUE(LoadConfiguration());
+  EXPECT_EQ(configuration_.Value(L"Information/Version"), L"2.7.2a");
+  for (const wchar_t* path : {L"CommSystem/Devices", L"CommSystem/Connections", L"DeviceGroups",
+                              L"ViewSetups", L"UnitSetups", L"Preferences"}) {
+    EXPECT_TRUE(configuration_.Snapshot()->Node(path)) << WideToUtf8(path);
+  }
+  EXPECT_FALSE(Exists(kFile));
+  EXPECT_TRUE(configuration_.Save());
+  EXPECT_TRUE(Exists(kFile));
+}
+
+TEST_F(Configuration, StampsItsVersionOnFilesOfItsRelease) {
+  root_.Write(kFile, "<main><Information><Version>2.7</Version></Information></main>");
+  EXPECT_TRUE(LoadConfiguration());
+  EXPECT_NE(root_.Read(kFile).find("<Version>2.7.2a</Version>"), std::string::npos);
+
+  const std::string own = "<main><Information><Version>2.7.2a</Version></Information></main>";
+  root_.Write(kFile, own);
+  EXPECT_TRUE(LoadConfiguration());
+  EXPECT_EQ(root_.Read(kFile), own);
+}
+
+TEST_F(Configuration, LeavesWhatIsTooOldAsItIs) {
+  const auto expect_empty = [&] {
+    EXPECT_TRUE(devices_.ParentDrivers().empty());
+    EXPECT_TRUE(configuration_.Node(L"Preferences"));
+    configuration_.SetDirty(true);
+    EXPECT_FALSE(configuration_.Save());
+  };
+  for (const char* version : {"<Version>2.6.9</Version>", "", "<Version>1</Version>"}) {
+    const std::string file = std::string("<main><Information>") + version + "</Information></main>";
+    root_.Write(kFile, file);
+    EXPECT_FALSE(LoadConfiguration()) << version;
+    expect_empty();
+    EXPECT_EQ(root_.Read(kFile), file);
+  }
+  std::filesystem::remove(NativePath(kFile));
+  root_.Write(L"C:\\plant\\cfg\\Default.cfg", "ASCII\r\n");
+  EXPECT_FALSE(LoadConfiguration());
+  expect_empty();
+  EXPECT_FALSE(Exists(kFile));
+}
+
+TEST_F(Configuration, PutsAFileAsideThatCannotBeRead) {
+  root_.Write(kFile, "<main><Inform");
+  root_.Write(L"C:\\plant\\Cfg\\default.xcfg.1", "an earlier one");
+  EXPECT_TRUE(LoadConfiguration());
+  EXPECT_TRUE(configuration_.Save());
+  EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xcfg.1"), "an earlier one");
+  EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xcfg.2"), "<main><Inform");
+}
+
+TEST_F(Configuration, HandsItsPartsToTheEngine) {
+  root_.Write(
+      kFile,
+      "<main><Information><Version>2.7.2a</Version></Information><CommSystem>"
+      "<Device><Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name>"
+      "<Address>127.0.0.1</Address><Socket>1</Socket></Device></CommSystem>"
+      "<Preferences><Authentication>T</Authentication><SaveSystemEvents>T</SaveSystemEvents>"
+      "<SMTP><Server>mail.plant</Server></SMTP><RSS><active>T</active></RSS></Preferences>"
+      "</main>");
+  for (int times = 0; times < 2; ++times) {  // a reload replaces the drivers
+    EXPECT_TRUE(LoadConfiguration());
+    ASSERT_EQ(devices_.ParentDrivers().size(), 1u);
+    EXPECT_EQ(QDWString(devices_.ParentDrivers()[0]->Name()), L"Link");
+  }
+  EXPECT_TRUE(setup_.RssActive());
+  EXPECT_TRUE(diary_.saveSystemEvent(kProgramStarted));
+
+  for (const bool run_mode : {true, false}) {
+    setup_.SetRuntime(run_mode);
+    ApplyUserChecks();
+    EXPECT_EQ(QDSecurityManager::Get().Enabled(), run_mode);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+#include "app/program_setup.h"
+
+#include "platform/system/files.h"
+#include "platform/system/locale.h"
+#include "platform/system/registry.h"
+#include "platform/ui/application.h"
+#include "support/meridane_setup.h"
+#include "tools/languages.h"
+#include "tools/old_configuration.h"
+#include "tools/string_table.h"
+
+namespace {
+
+constexpr DWORD kPlainProduct = 1;
+constexpr DWORD kCarParkProduct = 0x11;
+
+bool ReadSetupFile(XmlDocument& file) {
+  if (file.Load(L"program.xcfg") || file.Load(L"..\\program.xcfg")) return true;
+  if (!QDCfgFile2XmlDocument(L"program.cfg", L"program.xcfg", file) &&
+      !QDCfgFile2XmlDocument(L"..\\program.cfg", L"..\\program.xcfg", file)) {
+    return false;
+  }
+  file.Save();
+  return true;
+}
+
+void MakeFolders(QDMeridaneSetup& setup) {
+  const std::wstring base = CommonDataFolder() + L"\\Halvorn\\Meridane\\";
+  const auto make = [&](const wchar_t* name) {
+    std::wstring folder = base + name;
+    SHPathPrepareForWriteW(folder.c_str());
+    return folder;
+  };
+  setup.SetCfgPath(make(L"Cfg\\").c_str());
+  setup.SetDataPath(make(L"Data\\").c_str());
+  setup.SetImagesPath(make(L"Cfg\\Images\\").c_str());
+}
+
+bool OpenTexts(const std::wstring& code) {
+  if (!SetQDLoadStringTableFile((L"../lng/Merdan." + code + L".stc").c_str())) return false;
+  QDMeridaneSetup::Get().SetCurrentLanguage(code.c_str());
+  return true;
+}
+
+std::wstring WantedLanguage() {
+  const RegistryKey key(HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View());
+  const std::wstring chosen = key.ReadString(L"Language", 31).value_or(L"");
+  return chosen.empty() ? Utf8ToWide(Win32LanguageIdToLanguageCode(GetSystemDefaultLangID()))
+                        : chosen;
+}
+
+}  // namespace
+
+void InitProgramSetup() {
+  QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  setup.SetVersion(kPlainProduct);
+  XmlDocument file;
+  if (!ReadSetupFile(file)) return;
+  const XmlNode* base = file.Node(L"Base");
+  if (!base) return;
+  setup.SetSplashBmpName(base->Value(L"SplashBmp", L"Merdan.bmp"));
+  setup.SetClientIconName(base->Value(L"ClientIco", L"ClientIco.bmp"));
+  if (base->Value(L"ProgramCode") == L"Oxbel Scada") setup.SetVersion(kCarParkProduct);
+  setup.ReadDriversSetup(file.Node(L"Drivers"));
+  MakeFolders(setup);
+}
+
+bool InitLanguage() {
+  if (OpenTexts(WantedLanguage()) || OpenTexts(L"en") || OpenTexts(L"es")) return true;
+  TellAtStart(L"No language file (stc) found.\nPlease reinstall program.");
+  return false;
+}
+
+void TellAtStart(const wchar_t* text, UINT type) {
+  std::fprintf(stderr, "%s\n", WideToUtf8(text).c_str());
+  if (!ui::Application::IsOffscreen()) AfxMessageBox(text, type);
+}

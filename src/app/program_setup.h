@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/ui/message_box.h"
+
+// What the program must know before it reads anything else. The current folder is the program's.
+
+// Fills QDMeridaneSetup from program.xcfg: pictures, folders (made when missing), driver types.
+// Without that file the defaults stay.
+void InitProgramSetup();
+
+// Opens the table of the user's texts: in the language that the user chose, else the system's, else
+// English or Spanish. False when there is none; the user has been told.
+bool InitLanguage();
+
+// Tells the user, who may only have a terminal.
+void TellAtStart(const wchar_t* text, UINT type = MB_OK);
