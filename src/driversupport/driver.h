@@ -148,6 +148,7 @@ class QDDriver : public CObject {
   virtual bool Value(unsigned index, QDValue& value);
   // Value and HasValue from one evaluation: a variable that loses its value in between never shows
   // as a real number. False leaves `value` empty: no such variable, or no value now.
+  // A driver that takes its values from elsewhere overrides all three.
   virtual bool ReadValue(unsigned index, QDValue& value);
   // Asks for an output to be forced; the newest request replaces one that still waits.
   // False unless the variable is an enabled output.
