@@ -214,7 +214,12 @@ namespace {
 
 class Dock : public QDockWidget {
  public:
-  Dock(CDialogBar& bar, QWidget* parent) : QDockWidget(parent), bar_(bar) {}
+  Dock(CDialogBar& bar, QWidget* parent) : QDockWidget(parent), bar_(bar) {
+    connect(this, &QDockWidget::topLevelChanged, this, [this](bool floats) {
+      if (floats && floating_size.isValid()) resize(std::exchange(floating_size, {}));
+    });
+  }
+  QSize floating_size;
 
  protected:
   void closeEvent(QCloseEvent* event) override {
@@ -226,9 +231,8 @@ class Dock : public QDockWidget {
   CDialogBar& bar_;
 };
 
-QDockWidget* DockOf(const CDialogBar& bar) {
-  return bar.HasWindow() ? qobject_cast<QDockWidget*>(bar.Inner()->widget->parentWidget())
-                         : nullptr;
+Dock* DockOf(const CDialogBar& bar) {
+  return bar.HasWindow() ? dynamic_cast<Dock*>(bar.Inner()->widget->parentWidget()) : nullptr;
 }
 
 bool LiesAcross(const QDockWidget* dock) {
@@ -239,7 +243,7 @@ bool LiesAcross(const QDockWidget* dock) {
 
 }  // namespace
 
-bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title) {
+bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title, bool movable) {
   SetFrame(ui::kChildPage);
   if (!CDialog::Create(&frame)) return false;
   constexpr Qt::DockWidgetArea kAreas[] = {Qt::BottomDockWidgetArea, Qt::LeftDockWidgetArea,
@@ -249,6 +253,7 @@ bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title) {
   around->setObjectName(ToQt(title));
   around->setWindowTitle(ToQt(title));
   around->setWidget(Inner()->widget);
+  if (!movable) around->setAllowedAreas(kAreas[dock]);
   main->addDockWidget(kAreas[dock], around);
   ShowWindow();
   return true;
@@ -271,6 +276,20 @@ void CDialogBar::SetDockSize(int pixels) {
 int CDialogBar::GetDockSize() const {
   const QDockWidget* dock = DockOf(*this);
   return !dock ? 0 : LiesAcross(dock) ? dock->height() : dock->width();
+}
+
+SIZE CDialogBar::GetFloatingSize() const {
+  const ::Dock* dock = DockOf(*this);
+  if (!dock) return {};
+  const QSize size = dock->isFloating() ? dock->size() : dock->floating_size;
+  return size.isValid() ? SIZE{size.width(), size.height()} : SIZE{};
+}
+
+void CDialogBar::SetFloatingSize(SIZE size) {
+  ::Dock* dock = DockOf(*this);
+  if (!dock || size.cx <= 0 || size.cy <= 0) return;
+  dock->floating_size = QSize(size.cx, size.cy);
+  if (dock->isFloating()) dock->resize(dock->floating_size);
 }
 
 void CDialogBar::OnBarClosed() { ShowBar(false); }

@@ -71,12 +71,16 @@ class CDialogBar : public CDialog {
   explicit CDialogBar(const ui::Template& table) : CDialog(table) {}
 
   using CDialog::Create;
-  bool Create(CFrameWnd& frame, Dock dock, const wchar_t* title);
+  // One that is not `movable` floats, but docks nowhere else.
+  bool Create(CFrameWnd& frame, Dock dock, const wchar_t* title, bool movable = true);
   void ShowBar(bool show = true);
   bool IsBarVisible() const;
   bool IsFloating() const;
   void SetDockSize(int pixels);  // across the edge where it lies
   int GetDockSize() const;
+  // While it floats, or when it will for the first time; 0 x 0 as long as nobody knows.
+  SIZE GetFloatingSize() const;
+  void SetFloatingSize(SIZE size);
   // The bar's own close box. The base hides it.
   virtual void OnBarClosed();
   void OnOK() override {}
@@ -140,17 +144,17 @@ class CFrameWnd : public CWnd {
   std::vector<CToolBar*> tool_bars_;
 };
 
-// The icon in the desktop's notification area. Where there is none, Show answers false.
+// The icon in the desktop's notification area. Where there is none, Show answers false. Tests put
+// their own in its place.
 class CTrayIcon {
  public:
   CTrayIcon();
-  ~CTrayIcon();
-  static bool IsAvailable();
-  bool Show(const CBitmap& icon, const wchar_t* tip);
-  void SetIcon(const CBitmap& icon);
-  void Hide();
-  bool IsShown() const;
-  void ShowBalloon(const wchar_t* title, const wchar_t* text, bool error, int milliseconds);
+  virtual ~CTrayIcon();
+  virtual bool IsAvailable() const;
+  virtual bool Show(const CBitmap& icon, const wchar_t* tip);
+  virtual void SetIcon(const CBitmap& icon);
+  virtual void Hide();
+  virtual void ShowBalloon(const wchar_t* title, const wchar_t* text, bool error, int milliseconds);
 
   std::function<void()> on_double_click;  // also a click on the balloon
   std::function<void(POINT)> on_right_click;

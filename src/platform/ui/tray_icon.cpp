@@ -11,7 +11,7 @@ struct CTrayIcon::Inner {
 CTrayIcon::CTrayIcon() = default;
 CTrayIcon::~CTrayIcon() = default;
 
-bool CTrayIcon::IsAvailable() { return QSystemTrayIcon::isSystemTrayAvailable(); }
+bool CTrayIcon::IsAvailable() const { return QSystemTrayIcon::isSystemTrayAvailable(); }
 
 bool CTrayIcon::Show(const CBitmap& icon, const wchar_t* tip) {
   if (!IsAvailable()) return false;
@@ -40,8 +40,6 @@ void CTrayIcon::SetIcon(const CBitmap& icon) {
 void CTrayIcon::Hide() {
   if (inner_) inner_->icon.hide();
 }
-
-bool CTrayIcon::IsShown() const { return inner_ && inner_->icon.isVisible(); }
 
 void CTrayIcon::ShowBalloon(const wchar_t* title, const wchar_t* text, bool error,
                             int milliseconds) {

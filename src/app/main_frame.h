@@ -1,0 +1,178 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "app/bmp_status_bar.h"
+#include "app/services.h"
+#include "app/views.h"
+#include "core/ui/debug_bar.h"
+#include "platform/ui/frame.h"
+
+// What others post to the main window (ui::MainWindowHandle), from any thread.
+enum : UINT {
+  WM_EXECUTE_PROGRAM = 1225,  // ProgramToRun, in run mode only
+  WM_FORCE_VARIABLES = 1226,  // VariablesToForce
+  WM_AUTHORIZE_USER = 1574,   // QDWString, the name of the resource; lParam: its type
+};
+
+// Posted as shared pointers: the message owns its data.
+struct ProgramToRun {
+  QDWString program;  // a program with or without parameters, or a document
+  QDWString parameters;
+};
+struct VariablesToForce {
+  struct Value {
+    QDWString variable;  // "Relay.O1", also in square brackets
+    QDWString value;
+  };
+  QDWString resource;  // whose right to force is asked for
+  std::vector<Value> values;
+};
+
+// Commands that others send to the main window.
+enum : int {
+  ID_VIEW_REFRESH = 31869,    // the configuration of a device has changed: show the view anew
+  ID_DEVICE_OPTIONS = 31844,  // the view gets it too: opens the options of its selected device
+  ID_EDIT_MODE = 31903,
+  ID_RUN_MODE = 31904,
+  ID_FILE_SAVE = 57603,  // the editing commands reach the view first
+  ID_EDIT_COPY = 57634,
+  ID_EDIT_CUT = 57635,
+  ID_EDIT_PASTE = 57637,
+  ID_EDIT_SELECT_ALL = 57642,
+  ID_DELETE_CONTROL = 415,
+  ID_APP_EXIT = 57665,
+};
+
+// What the main window works with; tests have their own.
+struct MainFrameParts {
+  const std::vector<HostedView>& views = HostedViews();
+  const std::vector<RunModeService>& services = RunModeServices();
+  std::unique_ptr<CTrayIcon> tray = std::make_unique<CTrayIcon>();
+};
+
+// The program's main window: menus and bars around one view. It starts, stops and reloads the
+// devices and services, and changes between run mode, in which they serve, and edit mode, in which
+// the configuration changes. Everything here belongs to the window thread.
+class CMainFrame : public CFrameWnd {
+ public:
+  explicit CMainFrame(MainFrameParts parts = {});
+  ~CMainFrame() override;
+
+  // --- As the program's start calls them, in this order.
+
+  // CFrameWnd::Create makes the window, hidden, where it was last; its rectangle does not count.
+  // The web server starts half a second later.
+
+  // Shows the window; maximised while it has no place of its own.
+  void Show();
+  // Starts the devices behind a wait dialog.
+  void StartCommSystem();
+  // Shows the status view, or in edit mode what was edited last, and in run mode starts the
+  // services. Without devices the window stays empty.
+  void OpenStartView();
+
+  // --- For the commands that change the configuration.
+
+  // Stops the devices, behind a wait dialog with that text.
+  void StopCommSystem(int text_id);
+  // Saves the configuration, stops everything, reads the configuration anew and starts again. False
+  // when it could not be saved: the user knows, and nothing has changed. The text tells what the
+  // user waits for.
+  bool ReloadAll(int text_id);
+  // Shows a view on top of the ones seen before; false when it cannot be had, and the present one
+  // stays.
+  bool OpenView(ViewKind kind, const QDWString& name);
+
+  // Stops the devices and ends the program's loop, the window gone.
+  void CloseProgram();
+  // The close box: the same after a question. Nothing while a dialog is open.
+  void OnClose() override;
+  bool DestroyWindow() override;
+
+ protected:
+  bool OnCreateFrame() override;
+  bool OnKeyDown(int key) override;
+  void OnTimer(int id) override;
+
+ private:
+  struct Command;
+  static const Command kCommands[];
+  enum Timer { kRefreshTimer = 1500, kCommTimer = 1501, kHttpTimer = 1503 };
+
+  // One entry of the history of views, the present one last.
+  struct ViewEntry {
+    ViewKind kind;
+    QDWString name;
+  };
+
+  // Window and bars
+  void BuildBars();
+  void SavePlacement() const;
+  void UpdateTitle();
+  void ShowToolBar(bool show);
+  void ShowDeviceState();
+  void TryHttpServer();
+  void ScheduleHttpServerStart();
+
+  // Tray
+  void MinimizeToTray();
+  void RestoreFromTray();
+  void ShowServerInTray(bool failed);
+  void OnTrayMenu(POINT screen);
+  void OnTrayExit();
+
+  // Menus
+  void BindCommands();
+  void BuildMenus();
+  void OnEditCommand(int id);
+  void OnFileSaveAs();
+  void OnViewBack();
+  void OnViewStatus();
+  void OnDeviceOptions();
+  void OnViewToolBar();
+  void OnViewStatusBar();
+  void OnViewRefresh();
+  void OnAbout();
+  bool CanSave() const;
+  bool CanSaveAs() const;
+  bool CanGoBack() const;
+  bool CanShowStatus() const;
+  bool CanOpenOptions() const;
+  bool IsEditMode() const;
+  bool IsRunMode() const;
+
+  // Modes
+  void OnRunMode();
+  void OnEditMode();
+  bool RunDebugCheck();
+  bool SaveConfiguration();
+  bool CheckEditionPassword();
+  void Wait(int text_id, const std::function<void()>& job);
+
+  // Views
+  const HostedView* Hosted(ViewKind kind) const;
+  // What the present view edits; null when it edits nothing, or in run mode.
+  const ViewDocuments* Editing() const;
+  bool ShowCurrentView(bool drop_denied);
+  void SetView(std::unique_ptr<CWnd> view);
+  ViewEntry LastView() const;
+  void SaveLastView() const;
+
+  // What others post
+  LRESULT OnExecuteProgram(WPARAM program, LPARAM);
+  LRESULT OnForceVariables(WPARAM variables, LPARAM);
+  LRESULT OnShowWarningSource(WPARAM, LPARAM index);
+  LRESULT OnAuthorizeUser(WPARAM name, LPARAM type);
+  void OnHideDebugBar();
+
+  MainFrameParts parts_;
+  CToolBar tool_bar_;
+  QDBmpStatusBar status_bar_;
+  CDebugDlgBar debug_bar_;
+  std::vector<ViewEntry> history_;
+  std::unique_ptr<CWnd> view_;
+  bool in_tray_ = false;
+};

@@ -1,0 +1,113 @@
+#include "core/ui/debug_bar.h"
+
+#include "platform/system/registry.h"
+#include "platform/ui/application.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "toolsmfc/arrange.h"
+
+namespace {
+
+constexpr int kList = 5600;
+constexpr int kBarId = 9450;
+constexpr ui::ListColumn kColumns[] = {{ui::Text(789)}};
+constexpr ui::Control kControls[] = {
+    {kList, ui::kList, {}, {.noHeader = true, .columns = kColumns, .columnCount = 1}},
+};
+constexpr ui::Template kDebugBar{{111, 43}, ui::kChildPage, kControls};
+
+// The pictures of the list: whose warning it is.
+constexpr struct {
+  int resource;
+  int picture;
+} kPictures[] = {
+    {QDDebugInfo::kScreen, 261}, {QDDebugInfo::kReport, 1231}, {QDDebugInfo::kEvent, 1366}};
+
+int PictureOf(int resource) {
+  for (int i = 0; i < static_cast<int>(std::size(kPictures)); ++i) {
+    if (kPictures[i].resource == resource) return i;
+  }
+  return -1;
+}
+
+RegistryKey Settings(const wchar_t* profile) {
+  return {HKEY_CURRENT_USER,
+          QDFormat(L"Software\\Halvorn\\%s\\%s-SCBar-%d", ui::ProgramName().Text(), profile, kBarId)
+              .View()};
+}
+
+}  // namespace
+
+CDebugDlgBar::CDebugDlgBar() : CDialogBar(kDebugBar) {
+  Bind(kList, list_);
+  OnItem(kList, &CDebugDlgBar::ShowSource);
+  On(ui::Event::kFocus, kList, &CDebugDlgBar::ShowSource);
+  OnDoubleClick(kList, &CDebugDlgBar::ShowSource);
+}
+
+bool CDebugDlgBar::Create(CFrameWnd& frame) {
+  if (!CDialogBar::Create(frame, kBottom, QDLoadString(789), false)) return false;
+  frame_ = &frame;
+  ShowBar(false);
+  return true;
+}
+
+bool CDebugDlgBar::OnInitDialog() {
+  CImageList pictures(16, 16);
+  for (const auto& row : kPictures) {
+    if (pictures.Add(CBitmap::Load(row.picture)) < 0) pictures.AddEmpty();
+  }
+  list_.SetImageList(pictures);
+  list_.SetGridLines(true);
+  ui::Arrange(*this, ui::Column{ui::Put(kList)});
+  UpdateWarningList();
+  return false;
+}
+
+void CDebugDlgBar::UpdateWarningList() {
+  list_.DeleteAllItems();
+  QDWString text;
+  for (int i = 0; i < warnings_.Size(); ++i) {
+    list_.InsertItem(i, warnings_.WarningStr(i, text), PictureOf(warnings_.ResourceType(i)), i);
+  }
+}
+
+void CDebugDlgBar::ShowWarnings() {
+  UpdateWarningList();
+  ShowBar();
+  if (height_ > 0) SetDockSize(std::exchange(height_, 0));
+  if (list_.GetItemCount() > 0) list_.Select(0);
+}
+
+void CDebugDlgBar::LoadState(const wchar_t* profile) {
+  const RegistryKey settings = Settings(profile);
+  height_ = settings.ReadDword(L"sizeHorzCY").value_or(0);
+  SetFloatingSize({static_cast<int>(settings.ReadDword(L"sizeFloatCX").value_or(0)),
+                   static_cast<int>(settings.ReadDword(L"sizeFloatCY").value_or(0))});
+}
+
+void CDebugDlgBar::SaveState(const wchar_t* profile) const {
+  const RegistryKey settings = Settings(profile);
+  if (const SIZE floating = GetFloatingSize(); floating.cx > 0) {
+    settings.WriteDword(L"sizeFloatCX", floating.cx);
+    settings.WriteDword(L"sizeFloatCY", floating.cy);
+  }
+  if (height_ == 0 && !IsFloating()) settings.WriteDword(L"sizeHorzCY", GetDockSize());
+}
+
+// Screens and reports show as soon as the user comes to the list; an event opens a dialog, which
+// takes a choice or a double click.
+void CDebugDlgBar::ShowSource(const ui::Notice& notice) {
+  const int row = notice.event == ui::Event::kItem ? notice.item : list_.GetNextSelected();
+  if (!frame_ || row < 0 || (notice.event == ui::Event::kItem && !notice.selected)) return;
+  const int warning = static_cast<int>(list_.GetItemData(row));
+  const bool is_event = warnings_.ResourceType(warning) == QDDebugInfo::kEvent;
+  if (notice.event == ui::Event::kItem || is_event == (notice.event == ui::Event::kDoubleClick)) {
+    frame_->PostMessage(WM_SHOW_WARNING_SOURCE, 0, warning);
+  }
+}
+
+void CDebugDlgBar::OnBarClosed() {
+  if (frame_) frame_->SendMessage(WM_COMMAND, ID_HIDE_DEBUG_BAR);
+}
