@@ -31,19 +31,29 @@ struct VariablesToForce {
   std::vector<Value> values;
 };
 
-// Commands that others send to the main window.
+// Commands of the main window. Those from ID_DEVICE_OPTIONS on it hands to its view.
 enum : int {
-  ID_VIEW_REFRESH = 31869,    // the configuration of a device has changed: show the view anew
-  ID_DEVICE_OPTIONS = 31844,  // the view gets it too: opens the options of its selected device
+  ID_VIEW_REFRESH = 31869,  // the configuration of a device has changed: show the view anew
+  ID_VIEW_BACK = 31837,
+  ID_VIEW_STATUS = 31847,
   ID_EDIT_MODE = 31903,
   ID_RUN_MODE = 31904,
-  ID_FILE_SAVE = 57603,  // the editing commands reach the view first
+  ID_VIEW_TOOLBAR = 59392,
+  ID_VIEW_STATUS_BAR = 59393,
+  ID_FILE_SAVE_AS = 57604,
+  ID_APP_ABOUT = 57664,
+  ID_APP_EXIT = 57665,
+  ID_TRAY_RESTORE = 1525,
+  ID_TRAY_EXIT = 1526,
+  ID_TRAY_MINIMIZE = 60201,
+
+  ID_DEVICE_OPTIONS = 31844,  // of the selected device
+  ID_FILE_SAVE = 57603,
   ID_EDIT_COPY = 57634,
   ID_EDIT_CUT = 57635,
   ID_EDIT_PASTE = 57637,
   ID_EDIT_SELECT_ALL = 57642,
   ID_DELETE_CONTROL = 415,
-  ID_APP_EXIT = 57665,
 };
 
 // What the main window works with; tests have their own.
@@ -101,6 +111,7 @@ class CMainFrame : public CFrameWnd {
   struct Command;
   static const Command kCommands[];
   enum Timer { kRefreshTimer = 1500, kCommTimer = 1501, kHttpTimer = 1503 };
+  enum Tray { kOutsideTray, kInTray, kInTrayFailed };
 
   // One entry of the history of views, the present one last.
   struct ViewEntry {
@@ -108,65 +119,71 @@ class CMainFrame : public CFrameWnd {
     QDWString name;
   };
 
-  // Window and bars
-  void BuildBars();
+  // Window and bars (main_frame.cpp)
+  void RestorePlacement();
   void SavePlacement() const;
   void UpdateTitle();
-  void ShowToolBar(bool show);
   void ShowDeviceState();
-  void TryHttpServer();
   void ScheduleHttpServerStart();
-
-  // Tray
+  void TryHttpServer();
   void MinimizeToTray();
   void RestoreFromTray();
   void ShowServerInTray(bool failed);
   void OnTrayMenu(POINT screen);
-  void OnTrayExit();
 
-  // Menus
+  // Menus and tool bar (main_frame_commands.cpp)
   void BindCommands();
-  void BuildMenus();
-  void OnEditCommand(int id);
+  void Run(const Command& command);
+  void UpdateCommand(const Command& command, CCmdUI& shown) const;
+  void FillMenu(CMenu menu, int which) const;
+  void FillToolBar();
+  void BindKeys();
   void OnFileSaveAs();
   void OnViewBack();
   void OnViewStatus();
-  void OnDeviceOptions();
   void OnViewToolBar();
   void OnViewStatusBar();
   void OnViewRefresh();
+  void OnHideDebugBar();
   void OnAbout();
+  bool HasEditors() const;
   bool CanSave() const;
-  bool CanSaveAs() const;
-  bool CanGoBack() const;
+  bool CanSaveAs() const { return Editing() != nullptr; }
+  bool CanGoBack() const { return history_.size() > 1; }
   bool CanShowStatus() const;
   bool CanOpenOptions() const;
   bool IsEditMode() const;
-  bool IsRunMode() const;
+  bool IsRunMode() const { return !IsEditMode(); }
+  bool IsToolBarShown() const { return tool_bar_.IsWindowVisible(); }
+  bool IsStatusBarShown() const { return status_bar_.IsWindowVisible(); }
 
-  // Modes
+  // Run and edit mode (main_frame_modes.cpp)
   void OnRunMode();
   void OnEditMode();
+  bool AskEditionPassword();
   bool RunDebugCheck();
   bool SaveConfiguration();
-  bool CheckEditionPassword();
   void Wait(int text_id, const std::function<void()>& job);
 
-  // Views
+  // Views (main_frame_views.cpp)
   const HostedView* Hosted(ViewKind kind) const;
+  static bool DocumentExists(const ViewDocuments& documents, const QDWString& name);
   // What the present view edits; null when it edits nothing, or in run mode.
   const ViewDocuments* Editing() const;
+  bool MayShow(const HostedView& hosted, const QDWString& name);
+  // Makes the view of the last entry. When it cannot be had the entry is dropped, if there are
+  // others and the caller wishes it, and the present view stays.
   bool ShowCurrentView(bool drop_denied);
   void SetView(std::unique_ptr<CWnd> view);
-  ViewEntry LastView() const;
+  ViewEntry StartView() const;
   void SaveLastView() const;
 
-  // What others post
+  // What others post (main_frame_requests.cpp)
+  void BindRequests();
   LRESULT OnExecuteProgram(WPARAM program, LPARAM);
   LRESULT OnForceVariables(WPARAM variables, LPARAM);
   LRESULT OnShowWarningSource(WPARAM, LPARAM index);
   LRESULT OnAuthorizeUser(WPARAM name, LPARAM type);
-  void OnHideDebugBar();
 
   MainFrameParts parts_;
   CToolBar tool_bar_;
@@ -174,5 +191,6 @@ class CMainFrame : public CFrameWnd {
   CDebugDlgBar debug_bar_;
   std::vector<ViewEntry> history_;
   std::unique_ptr<CWnd> view_;
-  bool in_tray_ = false;
+  Tray tray_ = kOutsideTray;
+  bool has_place_ = false;
 };

@@ -73,6 +73,7 @@ enum QDDriverStatus : int {
   kStatusNoCommunication = 34,
   kStatusWrongModel = 66,
   kStatusDownloading = 129,
+  kStatusBadPhase = 130,  // communicates, but its phases are wired wrongly
   kStatusMemoryCardError = 514,
 };
 

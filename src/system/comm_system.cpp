@@ -36,6 +36,17 @@ std::unique_ptr<QDDriver> NewConfigured(QDDriver* (*make)(const wchar_t*), const
 
 }  // namespace
 
+int QDHeldDrivers::Status() const {
+  int overall = kStatusCommunicating;
+  for (QDDriver* driver : drivers_) {
+    const int status = driver->Status();
+    if (status & kStatusCommunicating || status == kStatusBadPhase) continue;
+    if (status != kStatusStarting) return kStatusUnknown;
+    overall = kStatusStarting;
+  }
+  return overall;
+}
+
 QDCommSystem* QDCommSystem::instance = nullptr;
 
 QDCommSystem::QDCommSystem() { instance = this; }

@@ -30,6 +30,10 @@ class QDHeldDrivers {
   bool empty() const { return drivers_.empty(); }
   QDDriver* operator[](size_t i) const { return drivers_[i]; }
 
+  // How they do as a whole: kStatusUnknown when one does not communicate, else kStatusStarting when
+  // one starts, else kStatusCommunicating.
+  int Status() const;
+
  private:
   std::vector<QDDriver*> drivers_;
 };

@@ -16,18 +16,6 @@ namespace {
 // The catalogue's types beyond these have no devices that a viewer could show.
 constexpr int kListedDriverTypes = 61;
 
-// 2 when a driver fails, else 4 when one starts, else 1.
-int OverallDeviceStatus() {
-  int overall = 1;
-  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
-    const int status = driver->Status();
-    if (status % 2 != 0 || status == 130) continue;
-    if (status != 4) return 2;
-    overall = 4;
-  }
-  return overall;
-}
-
 std::wstring LanguageTablePath(std::wstring_view code) {
   return L"..\\lng\\merdan." + std::wstring(code) + L".stc";
 }
@@ -103,7 +91,7 @@ bool ServeSystemStatus(WebCall& call) {
   if (!MayAccessSystem(call)) return call.response.End();
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   std::string out = "<systemStatus>";
-  AppendFormat(out, "<deviceStatus>%d</deviceStatus>", OverallDeviceStatus());
+  AppendFormat(out, "<deviceStatus>%d</deviceStatus>", QDCommSystem::Get().Drivers().Status());
   AppendElement(out, "deviceId", guidtoc(setup.DeviceId()).View());
   AppendElement(out, "scadaId", guidtoc(setup.ScadaId()).View());
   AppendElement(out, "reportId", guidtoc(setup.ReportId()).View());

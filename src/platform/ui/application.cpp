@@ -117,6 +117,7 @@ class App : public QApplication {
 
 struct Program {
   std::unique_ptr<App> app;
+  bool runs = false;
   std::atomic<uintptr_t> main_window{0};
   QDWString name = L"";
   std::function<void()> idle;
@@ -151,12 +152,16 @@ Application::~Application() {
 }
 
 int Application::Run() {
+  The().runs = true;
   const int code = QApplication::exec();
+  The().runs = false;
   RethrowPending();
   return code;
 }
 
-void Application::Quit(int code) { QApplication::exit(code); }
+void Application::Quit(int code) {
+  if (The().runs) QApplication::exit(code);  // else it would end the loop of the next dialog
+}
 
 bool Application::IsOffscreen() {
   return QGuiApplication::platformName() == QLatin1String("offscreen");

@@ -1,0 +1,127 @@
+#include "app/configuration.h"
+#include "app/main_frame.h"
+#include "app/web_server.h"
+#include "core/main_cfg.h"
+#include "core/ui/password_dialog.h"
+#include "platform/system/registry.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message_box.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+#include "tools/format.h"
+#include "tools/stored_password.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "toolsmfc/progress_dialogs.h"
+
+void CMainFrame::Wait(int text_id, const std::function<void()>& job) {
+  QDWaitDlg dialog(this);
+  dialog.SetText(QDLoadString(text_id));
+  dialog.SetWaitImage(CBitmap::Load(QDMeridaneSetup::Get().ProgramIDResource()), kMagenta);
+  RunJob(dialog, [&](QDWaitDlg&) {
+    job();
+    return true;
+  });
+}
+
+void CMainFrame::StartCommSystem() {
+  Wait(33855_text, [] { QDCommSystem::Get().Start(); });
+  status_bar_.SetCommState(0);
+  SetTimer(kCommTimer, 2000);
+}
+
+void CMainFrame::StopCommSystem(int text_id) {
+  KillTimer(kCommTimer);
+  Wait(text_id, [] { QDCommSystem::Get().Stop(); });
+  status_bar_.SetCommState(0);
+}
+
+void CMainFrame::OnRunMode() {
+  if (IsRunMode()) return;
+  if (view_) view_->SendMessage(WM_SAVE_CFG);
+  if (!RunDebugCheck() || !SaveConfiguration()) return;
+  if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
+  QDMeridaneSetup::Get().SetRuntime(true);
+  tool_bar_.ShowWindow(false);
+  if (ReloadAll(32744_text)) QDSystemEventsServer::instance->saveSystemEvent(kRunModeEntered);
+  QDMeridaneSetup::Get().InvalidateStatusTreeId();
+}
+
+void CMainFrame::OnEditMode() {
+  if (IsEditMode() || !AskEditionPassword() || !SaveConfiguration()) return;
+  if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
+  QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  setup.SetRuntime(false);
+  const RegistryKey settings(HKEY_CURRENT_USER, setup.RegisterKey().View());
+  tool_bar_.ShowWindow(settings.ReadDword(L"StateToolbar").value_or(1));
+  if (ReloadAll(32743_text)) QDSystemEventsServer::instance->saveSystemEvent(kEditModeEntered);
+}
+
+bool CMainFrame::AskEditionPassword() {
+  constexpr int kLongest = 8;
+  const QDMainCfg& configuration = QDMainCfg::Get();
+  QDWString password = configuration.Value(L"Preferences/EditionPassword/Password");
+  if (password.IsEmpty() || configuration.Value(L"Preferences/EditionPassword/Active") != L"T") {
+    return true;
+  }
+  DecodePassword(password);
+  return CPasswordDlg(this, password, kLongest, false).DoModal() == IDOK;
+}
+
+bool CMainFrame::RunDebugCheck() {
+  QDDebugInfo& warnings = QDDebugInfo::Get();
+  warnings.Invalidate();
+  for (const RunModeService& service : parts_.services) service.check();
+  if (warnings.Size() > 0 && AfxMessageBox(790, MB_YESNO | MB_ICONQUESTION, this) == IDYES) {
+    debug_bar_.ShowWarnings();
+    return false;
+  }
+  debug_bar_.ShowBar(false);
+  return true;
+}
+
+bool CMainFrame::SaveConfiguration() {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  if (!configuration.Dirty() || configuration.Save()) return true;
+  AfxMessageBox(60202, MB_ICONERROR, this);
+  return false;
+}
+
+bool CMainFrame::ReloadAll(int text_id) {
+  if (!SaveConfiguration()) return false;
+  SaveLastView();
+  SetView(nullptr);
+  history_.clear();
+  KillTimer(kHttpTimer);
+  KillTimer(kCommTimer);
+  bool readable = true;
+  Wait(text_id, [&] {
+    for (const RunModeService& service : parts_.services) service.stop();
+    StopHttpServer();
+    readable = LoadConfiguration();
+  });
+  if (!readable) AfxMessageBox(60101, MB_ICONERROR, this);
+  status_bar_.SetServerState(IsRunMode() ? -1 : 0);
+  StartCommSystem();
+  ApplyUserChecks();
+  ScheduleHttpServerStart();
+  OpenStartView();
+  return true;
+}
+
+void CMainFrame::OnClose() {
+  if (ui::ModalDepth() > 0) return;
+  const QDWString question =
+      QDFormat(QDLoadString(34195), QDMeridaneSetup::Get().ProgramName().Text());
+  if (AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES) CloseProgram();
+}
+
+void CMainFrame::CloseProgram() {
+  SaveLastView();
+  SetView(nullptr);
+  StopCommSystem(32036_text);
+  QDSystemEventsServer::instance->saveSystemEvent(kProgramClosed);
+  DestroyWindow();
+  ui::Application::Quit();
+}

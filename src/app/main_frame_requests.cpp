@@ -1,0 +1,69 @@
+#include <cstring>
+
+#include "app/main_frame.h"
+#include "driversupport/driver_variable.h"
+#include "platform/system/programs.h"
+#include "platform/system/text.h"
+#include "platform/ui/application.h"
+#include "platform/ui/message_box.h"
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "user/security_manager.h"
+#include "user/user_rights.h"
+
+void CMainFrame::BindRequests() {
+  OnMessage(WM_EXECUTE_PROGRAM, &CMainFrame::OnExecuteProgram);
+  OnMessage(WM_FORCE_VARIABLES, &CMainFrame::OnForceVariables);
+  OnMessage(WM_SHOW_WARNING_SOURCE, &CMainFrame::OnShowWarningSource);
+  OnMessage(WM_AUTHORIZE_USER, &CMainFrame::OnAuthorizeUser);
+}
+
+LRESULT CMainFrame::OnExecuteProgram(WPARAM program, LPARAM) {
+  if (IsEditMode()) return 0;
+  const auto& [name, parameters] = *reinterpret_cast<const ProgramToRun*>(program);
+  const QDWString line = QDFormat(L"%s %s", name.Text(), parameters.Text());
+  const int error = StartProgram(line);
+  if (error == 0 || OpenDocument(name)) return 0;
+  const std::wstring reason = Utf8ToWide(std::strerror(error));
+  AfxMessageBox(QDFormat(QDLoadString(32347), line.Text(), reason.c_str()), MB_OK, this);
+  return 0;
+}
+
+LRESULT CMainFrame::OnForceVariables(WPARAM variables, LPARAM) {
+  const auto& [resource, values] = *reinterpret_cast<const VariablesToForce*>(variables);
+  if (!CanAccessResources(QDSecurityManager::kForce, resource, this)) return 0;
+  for (const auto& [name, text] : values) {
+    const bool bracketed = name.StartsWith(L"[") && name.EndsWith(L"]");
+    QDDriverVariable variable(bracketed ? name.Mid(1, name.GetLength() - 2) : name);
+    if (!variable.Lock()) continue;
+    QDValue value;
+    value.SetNumeric(ReadDouble(text));
+    variable.SetValue(value);
+  }
+  return 0;
+}
+
+LRESULT CMainFrame::OnShowWarningSource(WPARAM, LPARAM index) {
+  const QDDebugInfo& warnings = QDDebugInfo::Get();
+  if (index < 0 || index >= warnings.Size() || ui::ModalDepth() > 0) return 0;
+  const int warning = static_cast<int>(index);
+  const QDWString name = warnings.Name(warning);
+  const QDWString element = warnings.Info(warning);
+  for (const HostedView& hosted : parts_.views) {
+    if (!hosted.documents || hosted.documents->warnings != warnings.ResourceType(warning)) continue;
+    const bool is_shown =
+        !history_.empty() && history_.back().kind == hosted.kind && history_.back().name == name;
+    if ((is_shown || OpenView(hosted.kind, name)) && view_) {
+      view_->SendMessage(WM_SELECT_CONTROL_BY_ID, reinterpret_cast<WPARAM>(element.Text()));
+    }
+    return 0;
+  }
+  return 0;
+}
+
+LRESULT CMainFrame::OnAuthorizeUser(WPARAM name, LPARAM type) {
+  UserContextAuthorized(this, static_cast<int>(type), *reinterpret_cast<const QDWString*>(name));
+  return 0;
+}

@@ -1,0 +1,111 @@
+#include "app/main_frame.h"
+#include "platform/system/files.h"
+#include "platform/system/registry.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "tools/format.h"
+#include "user/user_rights.h"
+
+namespace {
+
+constexpr size_t kMostEntries = 15;  // of the history
+
+// What the window showed last, in the user's settings: the name of a document, or this.
+constexpr wchar_t kLastView[] = L"lastDriver";
+constexpr wchar_t kStatusViewName[] = L"STATUS";
+constexpr size_t kLongestName = 259;
+
+RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
+
+}  // namespace
+
+const std::vector<HostedView>& HostedViews() {
+  static const std::vector<HostedView> views;
+  return views;
+}
+
+const HostedView* CMainFrame::Hosted(ViewKind kind) const {
+  for (const HostedView& hosted : parts_.views) {
+    if (hosted.kind == kind) return &hosted;
+  }
+  return nullptr;
+}
+
+const ViewDocuments* CMainFrame::Editing() const {
+  if (!view_ || history_.empty() || IsRunMode()) return nullptr;
+  const HostedView* hosted = Hosted(history_.back().kind);
+  return hosted ? hosted->documents : nullptr;
+}
+
+bool CMainFrame::DocumentExists(const ViewDocuments& documents, const QDWString& name) {
+  const QDWString pattern = QDFormat(L"%s*.%s%s", QDMeridaneSetup::Get().CfgPath().Text(),
+                                     name.Text(), documents.extension);
+  return SafeName(name) && !FindFiles(pattern).empty();
+}
+
+void CMainFrame::OpenStartView() {
+  if (QDCommSystem::Get().ParentDrivers().empty()) {
+    SetView(nullptr);
+    return;
+  }
+  history_.push_back(StartView());
+  if (IsRunMode()) {
+    for (const RunModeService& service : parts_.services) service.start();
+  }
+  ShowCurrentView(true);
+}
+
+CMainFrame::ViewEntry CMainFrame::StartView() const {
+  const QDWString last = Settings().ReadString(kLastView, kLongestName).value_or(L"").c_str();
+  if (IsEditMode() && last != kStatusViewName) {
+    for (const HostedView& hosted : parts_.views) {
+      if (hosted.documents && DocumentExists(*hosted.documents, last)) return {hosted.kind, last};
+    }
+  }
+  return {kStatusView, {}};
+}
+
+void CMainFrame::SaveLastView() const {
+  if (history_.empty()) return;
+  const ViewEntry& last = history_.back();
+  Settings().WriteString(kLastView, last.kind == kStatusView ? kStatusViewName : last.name.Text());
+}
+
+bool CMainFrame::OpenView(ViewKind kind, const QDWString& name) {
+  history_.push_back({kind, name});
+  return ShowCurrentView(true);
+}
+
+bool CMainFrame::MayShow(const HostedView& hosted, const QDWString& name) {
+  return IsEditMode() || !hosted.documents ||
+         CanAccessResources(hosted.documents->right, name, this);
+}
+
+bool CMainFrame::ShowCurrentView(bool drop_denied) {
+  const ViewEntry entry = history_.back();
+  const HostedView* hosted = Hosted(entry.kind);
+  std::unique_ptr<CWnd> view;
+  if (hosted && MayShow(*hosted, entry.name)) {
+    if (view_) view_->SendMessage(WM_SAVE_CFG);  // the new one may read what this one edits
+    view = hosted->open(*this, entry.name);
+  }
+  if (!view) {
+    if (drop_denied && history_.size() > 1) history_.pop_back();
+    return false;
+  }
+  SetView(std::move(view));
+  if (history_.size() > kMostEntries) history_.erase(history_.begin());
+  return true;
+}
+
+void CMainFrame::SetView(std::unique_ptr<CWnd> view) {
+  if (view_) {
+    view_->SendMessage(WM_STOP_VIEW_UPDATES);
+    view_->SendMessage(WM_SAVE_CFG);
+    CFrameWnd::SetView(nullptr);
+    view_->DestroyWindow();
+  }
+  view_ = std::move(view);
+  CFrameWnd::SetView(view_.get());
+  UpdateTitle();
+}
