@@ -112,3 +112,29 @@ bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change) {
 }
 
 void QDMainCfg::SetWindowThread(Post post) { post_to_window_thread = std::move(post); }
+
+QDDeviceNodes::QDDeviceNodes(std::shared_ptr<const XmlDocument> document)
+    : document_(std::move(document)) {
+  const XmlNode* system = document_->Node(L"CommSystem");
+  if (!system) return;
+  // What is found first stays.
+  const auto add = [this](const XmlNode* node, const wchar_t* value) {
+    nodes_.try_emplace(node->Value(value).Text(), node);
+  };
+  for (const XmlNode* connection : system->Childs()) {
+    add(connection, L"Id");
+    add(connection, L"Name");
+    const XmlNode* devices = connection->Node(L"ChildDevices");
+    if (!devices) continue;
+    for (const wchar_t* value : {L"Id", L"Name"}) {
+      for (const XmlNode* device : devices->Childs()) {
+        if (device->Tag() == L"ChildDevice") add(device, value);
+      }
+    }
+  }
+}
+
+const XmlNode* QDDeviceNodes::Find(const wchar_t* name) const {
+  const auto found = nodes_.find(name);
+  return found == nodes_.end() ? nullptr : found->second;
+}

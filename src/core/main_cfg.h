@@ -3,6 +3,8 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <string>
+#include <unordered_map>
 
 #include "tools/xml_document.h"
 
@@ -55,4 +57,16 @@ class QDMainCfg : public XmlDocument {
  private:
   mutable std::mutex snapshot_mutex_;
   std::shared_ptr<const XmlDocument> snapshot_;
+};
+
+// The devices of a snapshot, for who looks up many of them: answers as QDMainCfg::DeviceNode does.
+class QDDeviceNodes {
+ public:
+  explicit QDDeviceNodes(std::shared_ptr<const XmlDocument> document);
+  // Good as long as this object.
+  const XmlNode* Find(const wchar_t* name) const;
+
+ private:
+  std::shared_ptr<const XmlDocument> document_;
+  std::unordered_map<std::wstring, const XmlNode*> nodes_;
 };

@@ -24,6 +24,12 @@ TEST(QDMainCfg, FindsDevicesConnectionByConnection) {
   EXPECT_EQ(IdOf(cfg.DeviceNode(L"11")), L"11");  // ids before names
   EXPECT_EQ(IdOf(cfg.DeviceNode(L"A?/B")), L"A?/B");
   EXPECT_EQ(cfg.DeviceNode(L"a"), nullptr);
+
+  cfg.Publish();
+  const QDDeviceNodes nodes(cfg.Snapshot());
+  for (const wchar_t* name : {L"Line", L"1", L"A", L"11", L"A?/B", L"a", L""}) {
+    EXPECT_EQ(IdOf(nodes.Find(name)), IdOf(cfg.DeviceNode(name))) << WideToUtf8(name);
+  }
 }
 
 TEST(QDMainCfg, ShowsOtherThreadsOnlyWhatIsPublished) {

@@ -64,6 +64,17 @@ QDHeldDrivers QDCommSystem::Held(const List& list) const {
   return held;
 }
 
+std::vector<QDHeldDrivers> QDCommSystem::Branches() const {
+  const std::lock_guard lock(lists_);
+  std::vector<QDHeldDrivers> branches;
+  for (QDDriver* driver : drivers_) {
+    const size_t next = branches.size();
+    if (next < parent_drivers_.size() && parent_drivers_[next] == driver) branches.emplace_back();
+    branches.back().Hold(driver);
+  }
+  return branches;
+}
+
 void QDCommSystem::Take(QDDriver* driver, List& kind) {
   const std::lock_guard lock(lists_);
   drivers_.push_back(driver);

@@ -60,6 +60,8 @@ class QDCommSystem {
   QDHeldDrivers ParentDrivers() const { return Held(parent_drivers_); }
   QDHeldDrivers ChildDrivers() const { return Held(child_drivers_); }
   QDHeldDrivers VirtualDrivers() const { return Held(virtual_drivers_); }
+  // The tree: for each parent, itself and then its children.
+  std::vector<QDHeldDrivers> Branches() const;
 
   // A new driver of that type, which has no configuration yet and belongs to the caller; null for a
   // word that is no such type.

@@ -20,6 +20,8 @@ constexpr Route kRoutes[] = {
     {QDHttpRequest::kGet, "system/", "status.xml", ServeSystemStatus},
     {QDHttpRequest::kGet, "system/", "information.xml", ServeSystemInformation},
     {QDHttpRequest::kGet, "system/", "languageStrings.xml", ServeLanguageStrings},
+    {QDHttpRequest::kGet, "devices/", "statusTable.xml", ServeStatusTable},
+    {QDHttpRequest::kGet, "devices/", "statusTree.xml", ServeStatusTree},
     {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
     {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
     {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},

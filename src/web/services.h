@@ -15,3 +15,6 @@ bool ServeUserDeviceInfo(WebCall& call);
 bool ServeVariableInfo(WebCall& call);
 bool ServeValues(WebCall& call);
 bool ServeRecords(WebCall& call);
+
+bool ServeStatusTable(WebCall& call);
+bool ServeStatusTree(WebCall& call);

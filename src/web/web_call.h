@@ -8,6 +8,7 @@
 #include "remote/tcp_socket.h"
 #include "systemevents/system_events_server.h"
 #include "tools/string.h"
+#include "tools/xml_elements.h"
 #include "user/security_manager.h"
 
 // One request on its way to the service that answers it.
@@ -92,10 +93,6 @@ bool AnswerEmpty(WebCall& call, int status);
 // When the file was last written, in UTC.
 QDDateTime LastWrite(const FileInfo& info);
 
-// Appends "<tag>text</tag>" to a piece of an answer, with the text escaped.
-void AppendElement(std::string& out, const char* tag, const wchar_t* text);
-void AppendElement(std::string& out, const char* tag, std::string_view utf8);
-void AppendEscaped(std::string& out, std::string_view utf8);
 inline bool Send(WebCall& call, std::string_view text) {
   return call.response.Send(text.data(), static_cast<int>(text.size()));
 }

@@ -1,0 +1,103 @@
+#include "tablesupport/device_status_table.h"
+
+#include "core/main_cfg.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "tablesupport/document.h"
+#include "tablesupport/status_images.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr struct {
+  const char* id;
+  int text;
+} kColumns[] = {{"NAME", 355_text},
+                {"TYPE", 356_text},
+                {"STNUM", 283_text},
+                {"CONNECTION", 357_text},
+                {"DESCRIPTION", 284_text}};
+
+void AppendTextColumn(std::string& out, const char* id, const wchar_t* text) {
+  out.append("<column><id>").append(id).append("</id><text>");
+  AppendElement(out, "textStr", text);
+  out += "</text></column>";
+}
+
+void AppendSettings(std::string& out, const XmlNode& node) {
+  AppendTextColumn(out, "TYPE", QDMeridaneSetup::Get().DriverName(node.Value(L"Driver")));
+  AppendFormat(out,
+               "<column><id>STNUM</id><text><textValue><value>%d</value></textValue></text>"
+               "</column>",
+               ReadInt(node.Value(L"StNum")));
+  const QDWString connection = node.Value(L"Connection");
+  if (!connection.IsEmpty()) AppendTextColumn(out, "CONNECTION", connection);
+  const QDWString description = node.Value(L"Description");
+  if (!description.IsEmpty()) AppendTextColumn(out, "DESCRIPTION", description);
+}
+
+}  // namespace
+
+bool QDXmlCreatorTableDeviceStatus::AddDevice(const QDWString& name) {
+  QDDriver* driver = QDDriver::LockDriver(name);
+  if (!driver) return false;
+  // Rows know their devices by name only.
+  if (devices_.empty() || !IsWanted(driver->Name())) devices_.emplace_back(driver->Name());
+  QDDriver::UnlockDriver(driver);
+  return true;
+}
+
+bool QDXmlCreatorTableDeviceStatus::Setup(uint32_t parts) {
+  parts_ = parts;
+  return true;
+}
+
+bool QDXmlCreatorTableDeviceStatus::CreateXmlCode(const QDHttpRequest& request,
+                                                  QDHttpResponse& response) {
+  std::string out = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
+                    "<table><type>TSTATUS</type>";
+  AppendPartsWanted(out, parts_);
+  if (parts_ & kPartInfo) AppendHeaders(out);
+  AppendRows(out);
+  out += "</table>";
+  // No driver is held any more: the viewer may stop reading.
+  SendDocument(request, response, out);
+  return true;
+}
+
+void QDXmlCreatorTableDeviceStatus::AppendHeaders(std::string& out) const {
+  out += "<title><text>";
+  AppendTextId(out, 192_text);
+  out +=
+      "</text><font><name>Arial</name><size>140</size><style>BOLD</style><color>FFFFFF</color>"
+      "</font><background><type>SOLID</type><color>000000</color></background></title>"
+      "<tableInfo><realTime>F</realTime><visibleHeader>T</visibleHeader>"
+      "<drawVerticalLine>T</drawVerticalLine><drawHorizontalLine>T</drawHorizontalLine>";
+  for (const auto& column : kColumns) {
+    out.append("<header><id>").append(column.id).append("</id><size>20</size><text>");
+    AppendTextId(out, column.text);
+    out += "</text><locked>T</locked><order>T</order></header>";
+  }
+  out += "</tableInfo>";
+  AppendStatusImages(out);
+}
+
+void QDXmlCreatorTableDeviceStatus::AppendRows(std::string& out) const {
+  const QDDeviceNodes nodes(QDMainCfg::Get().Snapshot());
+  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    const wchar_t* name = driver->Name();
+    if (!IsWanted(name)) continue;
+    out += "<row>";
+    AppendElement(out, "id", name);
+    out += "<size>-5</size><column><id>NAME</id><text>";
+    AppendElement(out, "textStr", name);
+    out.append("</text><image><imageId>").append(StatusImageId(driver->Status()));
+    out += "</imageId></image></column>";
+    if (const XmlNode* node = nodes.Find(name)) AppendSettings(out, *node);
+    out += "</row>";
+  }
+}
+
+bool QDXmlCreatorTableDeviceStatus::IsWanted(const wchar_t* name) const {
+  return devices_.empty() || std::find(devices_.begin(), devices_.end(), name) != devices_.end();
+}

@@ -1,0 +1,27 @@
+#include "tablesupport/document.h"
+
+#include "tools/pictures.h"
+
+void AppendPartsWanted(std::string& out, uint32_t parts) {
+  if (parts == kPartsAll) {
+    out += "<info>ALL</info>";
+    return;
+  }
+  if (parts & kPartValues) out += "<info>VALUES</info>";
+  if (parts & kPartInfo) out += "<info>TABLEINFO</info>";
+  if (parts & kPartToolbar) out += "<info>TOOLBAR</info>";
+}
+
+void AppendImage(std::string& out, std::string_view id, int picture) {
+  QDString image;
+  if (!EncodedBmpImage(image, picture)) return;
+  out += "<image>";
+  AppendElement(out, "imageId", id);
+  out.append("<image64>").append(image.View()).append("</image64></image>");
+}
+
+bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml) {
+  const int form = request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
+  response.Setup(200, form | QDHttpResponse::kNoCache);
+  return response.Send(xml.data(), static_cast<int>(xml.size()));
+}

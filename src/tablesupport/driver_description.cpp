@@ -1,0 +1,118 @@
+#include "tablesupport/driver_description.h"
+
+#include <span>
+
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "tools/text_id.h"
+#include "tools/xml_elements.h"
+
+using namespace driver_type;
+
+namespace {
+
+// How a value of the configuration is shown.
+enum class Form {
+  kText,
+  kTwoHexDigits,
+  kFourHexDigits,
+  kSerialPort,
+  kVideo,  // or single images
+};
+
+struct Line {
+  int caption;
+  const wchar_t* value;
+  Form form = Form::kText;
+};
+
+constexpr Line kDevice[] = {{283_text, L"StNum"}};
+constexpr Line kDeviceTwoDigits[] = {{283_text, L"StNum", Form::kTwoHexDigits}};
+constexpr Line kDeviceFourDigits[] = {{283_text, L"StNum", Form::kFourHexDigits}};
+constexpr Line kDeviceWithPort[] = {
+    {283_text, L"StNum"}, {371_text, L"Address"}, {370_text, L"Socket"}};
+constexpr Line kInstallation[] = {{771_text, L"Address"}, {370_text, L"Socket"}};
+constexpr Line kSerialLine[] = {{370_text, L"Port", Form::kSerialPort}};
+constexpr Line kSocket[] = {{371_text, L"Address"}, {372_text, L"Socket"}};
+constexpr Line kCamera[] = {
+    {544_text, L"Streaming", Form::kVideo}, {371_text, L"Address"}, {372_text, L"Socket"}};
+
+// The types that have other lines than a device on a line.
+constexpr struct {
+  const wchar_t* type;
+  std::span<const Line> lines;
+} kTypes[] = {
+    {kComSerial, kSerialLine},
+    {kComTcp, kSocket},
+    {kComUdp, kSocket},
+    {kComGenericTcp, kSocket},
+    {kComGenericUdp, kSocket},
+    {kComGenericModbusTcp, kSocket},
+    {kComModbusTcp, kSocket},
+    {kComTcpJandor, kSocket},
+    {kComParking, kSocket},
+    {kMorvathRS, kDeviceWithPort},
+    {kMorvathTCP, kDeviceWithPort},
+    {kFalkoTCP, kDeviceWithPort},
+    {kEskelTCP, kDeviceWithPort},
+    {kArvelTCP, kDeviceWithPort},
+    {kJandoralRS, kDeviceWithPort},
+    {kJandorinRS, kDeviceWithPort},
+    {kJandoralTCP, kDeviceWithPort},
+    {kJandorinTCP, kDeviceWithPort},
+    {kXarel, kDeviceWithPort},
+    {kZephan, kDeviceWithPort},
+    {kElmara, kDeviceWithPort},
+    {kKestrom, kDeviceWithPort},
+    {kCadwel, kDeviceFourDigits},
+    {kHarrow, kDeviceTwoDigits},
+    {kGaldor, kDeviceTwoDigits},
+    {kTalvery, kDeviceTwoDigits},
+    {kOpcClient, {}},
+    {kMerdan, kInstallation},
+    {kIpCamera, kCamera},
+};
+
+std::span<const Line> LinesOf(std::wstring_view type) {
+  for (const auto& row : kTypes) {
+    if (row.type == type) return row.lines;
+  }
+  return kDevice;
+}
+
+void AppendLine(std::string& out, int caption, const wchar_t* text) {
+  out += "<text>";
+  AppendTextId(out, caption);
+  out += "<textStr>: </textStr>";
+  if (*text) AppendElement(out, "textStr", text);
+  out += "</text>";
+}
+
+void AppendLine(std::string& out, const Line& line, const QDWString& value) {
+  switch (line.form) {
+    case Form::kText:
+      return AppendLine(out, line.caption, value);
+    case Form::kTwoHexDigits:
+      return AppendLine(out, line.caption, Format(L"%02X", ReadInt(value)).c_str());
+    case Form::kFourHexDigits:
+      return AppendLine(out, line.caption, Format(L"%04X", ReadInt(value)).c_str());
+    case Form::kSerialPort:
+      return AppendLine(out, line.caption, Format(L"COM%s", value.Text()).c_str());
+    case Form::kVideo:
+      out += "<text>";
+      AppendTextId(out, line.caption);
+      out += "<textStr>: </textStr>";
+      AppendTextId(out, value == L"T" ? 34239_text : 34240_text);
+      out += "</text>";
+  }
+}
+
+}  // namespace
+
+void AppendDriverDescription(std::string& out, const wchar_t* type, const XmlNode* node) {
+  AppendLine(out, 356_text, QDMeridaneSetup::Get().DriverName(type));
+  if (!node) return;
+  AppendLine(out, 355_text, node->Value(L"Name"));
+  AppendLine(out, 284_text, node->Value(L"Description"));
+  for (const Line& line : LinesOf(type)) AppendLine(out, line, node->Value(line.value));
+}
