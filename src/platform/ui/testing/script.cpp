@@ -16,12 +16,14 @@
 #include <QtWidgets/QPlainTextEdit>
 #include <deque>
 
+#include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/menu_items.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
 #include "tools/encodings.h"
+#include "tools/paths.h"
 #include "tools/string_table.h"
 
 namespace {
@@ -403,6 +405,13 @@ Script& Script::OnMenu(int command, std::source_location where) {
   inner_->steps.push_back(
       {"a menu with command " + std::to_string(command), {}, {}, command, where});
   return *this;
+}
+
+void SpeakLanguage(const wchar_t* code) {
+  QDWString folder;
+  const std::wstring table =
+      Format(L"%s..\\meridane\\lng\\Merdan.%s.stc", GetAppPath(folder), code);
+  EXPECT_TRUE(SetQDLoadStringTableFile(table.c_str())) << WideToUtf8(table);
 }
 
 bool WaitFor(const std::function<bool()>& condition, int milliseconds) {

@@ -89,6 +89,9 @@ class Script {
 bool StartApplicationForTests();
 inline const bool kHasApplication = StartApplicationForTests();
 
+// From now on the texts are those that the program's users read: "en" or "es".
+void SpeakLanguage(const wchar_t* code);
+
 // Waits until the condition holds, handling messages meanwhile; false after the limit.
 bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000);
 
