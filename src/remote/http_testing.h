@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 
 #include <cstdio>
+#include <mutex>
 #include <string>
 
 #include "remote/http_response.h"
@@ -12,13 +13,24 @@
 
 inline const uint32_t kLocalOnly = inet_addr("127.0.0.1");
 
+// A processor that handles one request at a time. RunCommand waits for it, so that the thread
+// sanitizer sees what it cannot see through curl: that the test changes things between requests.
+inline std::mutex one_at_a_time;
+template <QDHttpServer::Processor processor>
+bool OneAtATime(QDTcpSocket& socket, QDHttpRequest& request) {
+  const std::lock_guard lock(one_at_a_time);
+  return processor(socket, request);
+}
+
 // Runs a command and gives back what it writes; `status` receives its exit code.
 inline std::string RunCommand(const std::string& command, int* status = nullptr) {
   std::string output;
+  std::unique_lock(one_at_a_time).unlock();
   FILE* const pipe = popen(command.c_str(), "r");
   char piece[4096];
   for (size_t got; (got = fread(piece, 1, sizeof piece, pipe)) > 0;) output.append(piece, got);
   const int result = pclose(pipe);
+  std::unique_lock(one_at_a_time).unlock();
   if (status != nullptr) *status = WEXITSTATUS(result);
   return output;
 }

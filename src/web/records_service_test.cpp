@@ -37,7 +37,7 @@ class RecordsService : public testing::Test {
   QDMainCfg configuration_;
   QDCommSystem system_;
   QDSecurityManager security_;
-  TestServer server_{2, &ProcessHttpRequest};
+  TestServer server_{2, &OneAtATime<&ProcessHttpRequest>};
 };
 
 }  // namespace
@@ -83,7 +83,7 @@ TEST_F(RecordsService, ServesHistoryInStepsOfAPeriod) {
 // With a status 404 the right was there: the dates are missing.
 TEST(RecordsRights, AreThoseToEachDevice) {
   const SecuredPlant plant;
-  const TestServer server{2, &ProcessHttpRequest};
+  const TestServer server{2, &OneAtATime<&ProcessHttpRequest>};
   struct {
     const char* variables;
     const char* status;

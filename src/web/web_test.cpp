@@ -68,7 +68,7 @@ class WebServices : public testing::Test {
   QDMainCfg configuration_;
   QDCommSystem system_;
   QDSecurityManager security_;
-  TestServer server_{4, &ProcessHttpRequest};
+  TestServer server_{4, &OneAtATime<&ProcessHttpRequest>};
 };
 
 }  // namespace
