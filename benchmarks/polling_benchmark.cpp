@@ -1,0 +1,140 @@
+// A plant of 1,000 generic devices on 200 lines, polled by the communication system, beside a bare
+// loop a line that only keeps the pause before each request and waits for its reply. The devices
+// are simulated in a process of their own.
+#include <arpa/inet.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <fstream>
+#include <thread>
+#include <vector>
+
+#include "driversupport/transactions/modbus_transaction.h"
+#include "platform/system/sockets.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "testing/generic_plant.h"
+#include "testing/simulated_line.h"
+
+namespace {
+
+constexpr int kLines = 200, kDevices = 5, kVariables = 40;
+constexpr std::chrono::seconds kWarmUp(3), kMeasured(10);
+
+// What both processes see.
+struct Shared {
+  std::atomic<int> ports[kLines];
+  std::atomic<int> open_lines;
+  std::atomic<int64_t> requests;
+};
+
+[[noreturn]] void SimulateDevices(Shared& shared) {
+  std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
+  std::vector<std::unique_ptr<SimulatedLine>> lines;
+  for (std::atomic<int>& port : shared.ports) {
+    lines.push_back(std::make_unique<SimulatedLine>(kModbusTcp));
+    for (int station = 1; station <= kDevices; ++station) {
+      units.push_back(std::make_unique<SimulatedModbusUnit>(station));
+      units.back()->Compute(SimulatedModbusUnit::kInputRegisters, 0, 1,
+                            [&](int) { return static_cast<int>(++shared.requests & 0x7FFF); });
+      lines.back()->Add(*units.back());
+    }
+    if (!lines.back()->OpenTcp()) _exit(1);
+    port = lines.back()->Port();
+    ++shared.open_lines;
+  }
+  for (;;) pause();
+}
+
+struct Use {
+  double rate;   // requests a second
+  double cores;  // of this process
+};
+
+Use Measure(const Shared& shared) {
+  const auto processor_seconds = [] {
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
+           (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
+  };
+  std::this_thread::sleep_for(kWarmUp);
+  const auto start = std::chrono::steady_clock::now();
+  const int64_t requests = shared.requests;
+  const double used = processor_seconds();
+  std::this_thread::sleep_for(kMeasured);
+  const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+  return {(shared.requests - requests) / took.count(), (processor_seconds() - used) / took.count()};
+}
+
+Use PollBare(const Shared& shared) {
+  const int pause = QDModBusTransaction().SendDelay();
+  std::atomic<bool> stop = false;
+  std::vector<std::thread> threads;
+  for (const std::atomic<int>& port : shared.ports) {
+    threads.emplace_back([&] {
+      const SOCKET socket = OpenTcpSocket();
+      if (!ConnectSocket(socket, {htonl(INADDR_LOOPBACK), static_cast<WORD>(port)}, 5000))
+        std::abort();
+      for (int turn = 0; !stop; ++turn) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+        const uint8_t station = 1 + turn % kDevices;
+        const uint8_t request[] = {0, 1, 0, 0, 0, 6, station, 4, 0, 0, 0, kVariables};
+        uint8_t reply[9 + 2 * kVariables];
+        SendBytes(socket, request, sizeof(request));
+        for (int got = 0; got < static_cast<int>(sizeof(reply));) {
+          const int more = ReceiveBytes(socket, reply + got, sizeof(reply) - got);
+          if (more <= 0) std::abort();
+          got += more;
+        }
+      }
+      closesocket(socket);
+    });
+  }
+  const Use use = Measure(shared);
+  stop = true;
+  for (std::thread& thread : threads) thread.join();
+  return use;
+}
+
+int64_t ResidentBytes() {
+  std::ifstream statm("/proc/self/statm");
+  int64_t size = 0, resident = 0;
+  statm >> size >> resident;
+  return resident * sysconf(_SC_PAGESIZE);
+}
+
+}  // namespace
+
+int main() {
+  Shared& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
+                              MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Shared{};
+  const pid_t simulator = fork();
+  if (simulator == 0) SimulateDevices(shared);
+  while (shared.open_lines < kLines) usleep(1000);
+
+  const Use bare = PollBare(shared);
+
+  QDMeridaneSetup setup;
+  XmlDocument document;
+  document.Parse(GenericPlant({shared.ports, shared.ports + kLines}, kDevices, kVariables).c_str());
+  QDCommSystem system;
+  system.LoadCfg(*document.Root());
+  document.Reset();
+  system.Start();
+  const Use ours = Measure(shared);
+  const double megabytes = ResidentBytes() / 1e6;
+  system.Reset();
+  kill(simulator, SIGKILL);
+
+  printf("%d devices on %d lines, %d variables each\n", kLines * kDevices, kLines, kVariables);
+  printf("bare loops:           %6.0f requests/s, %.2f cores\n", bare.rate, bare.cores);
+  printf("communication system: %6.0f requests/s, %.2f cores, %.0f MB\n", ours.rate, ours.cores,
+         megabytes);
+  printf("ratio:                %.2f\n", ours.rate / bare.rate);
+}

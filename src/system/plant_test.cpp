@@ -1,0 +1,118 @@
+// The communication system with simulated devices on real sockets.
+#include <malloc.h>
+
+#include "driversupport/driver_variable.h"
+#include "platform/system/threads.h"
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "system/comm_system.h"
+#include "testing/generic_plant.h"
+#include "testing/simulated_line.h"
+#include "testing/temporary_root.h"
+
+namespace {
+
+constexpr int kLines = 3, kDevices = 4, kVariables = 20;
+
+bool Until(const std::function<bool()>& condition) {
+  for (int i = 0; i < 10000 && !condition(); ++i) Sleep(1);
+  return condition();
+}
+
+class Plant : public testing::Test {
+ protected:
+  Plant() {
+    std::vector<int> ports;
+    for (int station = 1; station <= kDevices; ++station) {
+      units_.push_back(std::make_unique<SimulatedModbusUnit>(station));
+      units_.back()->Set(SimulatedModbusUnit::kInputRegisters, 7, 100 + station);
+    }
+    for (auto& line : lines_) {
+      line = std::make_unique<SimulatedLine>(kModbusTcp);
+      for (const auto& unit : units_) line->Add(*unit);
+      EXPECT_TRUE(line->OpenTcp());
+      ports.push_back(line->Port());
+    }
+    EXPECT_TRUE(configuration_.Parse(GenericPlant(ports, kDevices, kVariables).c_str()));
+  }
+
+  // What a device says now; -1 for nothing.
+  static double Read(const std::wstring& name) {
+    QDDriverVariable variable(name.c_str());
+    QDValue value;
+    return variable.Lock() && variable.ReadValue(value) ? value.Numeric() : -1;
+  }
+  static bool AllAnswer() {
+    for (int line = 0; line < kLines; ++line) {
+      for (int station = 1; station <= kDevices; ++station) {
+        const std::wstring device =
+            L"Meter " + std::to_wstring(line) + L'-' + std::to_wstring(station);
+        if (Read(device + L".V7") != 100 + station) return false;
+      }
+    }
+    return true;
+  }
+
+  const TemporaryRoot root_;
+  const QDMeridaneSetup setup_;
+  std::vector<std::unique_ptr<SimulatedModbusUnit>> units_;
+  std::unique_ptr<SimulatedLine> lines_[kLines];
+  XmlDocument configuration_;
+};
+
+int Entries(const char* folder) {
+  const std::filesystem::directory_iterator entries(folder);
+  return static_cast<int>(std::distance(begin(entries), end(entries)));
+}
+
+TEST_F(Plant, LeavesNothingBehindHoweverOftenItRuns) {
+  QDCommSystem system;
+  const int threads = Entries("/proc/self/task"), descriptors = Entries("/proc/self/fd");
+  size_t bytes = 0;
+  for (int i = 0; i < 10; ++i) {
+    ASSERT_TRUE(system.LoadCfg(*configuration_.Root()));
+    ASSERT_EQ(system.Drivers().size(), size_t{kLines * (1 + kDevices)});
+    system.Start();
+    ASSERT_TRUE(Until(&AllAnswer)) << i;
+    system.Reset();
+    EXPECT_EQ(QDDriver::LockDriver(L"Meter 0-1"), nullptr);
+    // The simulated side notices a moment later.
+    EXPECT_TRUE(Until([&] { return Entries("/proc/self/task") == threads; })) << i;
+    EXPECT_TRUE(Until([&] { return Entries("/proc/self/fd") == descriptors; })) << i;
+    if (i == 1) bytes = mallinfo2().uordblks;
+  }
+  // A single device kept at each turn would be more.
+  EXPECT_LT(mallinfo2().uordblks, bytes + 10000);
+}
+
+// Web workers read, force and walk while the window thread loads anew.
+TEST_F(Plant, IsReadWhileItComesAndGoes) {
+  QDCommSystem system;
+  std::atomic<bool> done = false;
+  std::atomic<int> read = 0;
+  std::vector<std::thread> workers;
+  for (int i = 0; i < 8; ++i) {
+    workers.emplace_back([&] {
+      while (!done) {
+        read += Read(L"Meter 1-2.V7") == 102;
+        for (QDDriver* driver : system.Drivers()) read += driver->Status() == 1;
+        QDDriverVariable output(L"Meter 2-1.V3");
+        QDValue five;
+        five.SetNumeric(5);
+        if (output.Lock()) output.SetValue(five);
+        Sleep(1);
+      }
+    });
+  }
+  for (int i = 0; i < 5; ++i) {
+    system.LoadCfg(*configuration_.Root());
+    system.Start();
+    const int before = read;
+    EXPECT_TRUE(Until([&] { return read > before; }));
+    system.Reset();
+  }
+  done = true;
+  for (std::thread& worker : workers) worker.join();
+}
+
+}  // namespace
