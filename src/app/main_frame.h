@@ -14,7 +14,6 @@
 enum : UINT {
   WM_EXECUTE_PROGRAM = 1225,  // ProgramToRun, in run mode only
   WM_FORCE_VARIABLES = 1226,  // VariablesToForce
-  WM_AUTHORIZE_USER = 1574,   // QDWString, the name of the resource; lParam: its type
 };
 
 // Posted as shared pointers: the message owns its data.
@@ -183,7 +182,6 @@ class CMainFrame : public CFrameWnd {
   LRESULT OnExecuteProgram(WPARAM program, LPARAM);
   LRESULT OnForceVariables(WPARAM variables, LPARAM);
   LRESULT OnShowWarningSource(WPARAM, LPARAM index);
-  LRESULT OnAuthorizeUser(WPARAM name, LPARAM type);
 
   MainFrameParts parts_;
   CToolBar tool_bar_;

@@ -17,7 +17,6 @@ void CMainFrame::BindRequests() {
   OnMessage(WM_EXECUTE_PROGRAM, &CMainFrame::OnExecuteProgram);
   OnMessage(WM_FORCE_VARIABLES, &CMainFrame::OnForceVariables);
   OnMessage(WM_SHOW_WARNING_SOURCE, &CMainFrame::OnShowWarningSource);
-  OnMessage(WM_AUTHORIZE_USER, &CMainFrame::OnAuthorizeUser);
 }
 
 LRESULT CMainFrame::OnExecuteProgram(WPARAM program, LPARAM) {
@@ -60,10 +59,5 @@ LRESULT CMainFrame::OnShowWarningSource(WPARAM, LPARAM index) {
     }
     return 0;
   }
-  return 0;
-}
-
-LRESULT CMainFrame::OnAuthorizeUser(WPARAM name, LPARAM type) {
-  UserContextAuthorized(this, static_cast<int>(type), *reinterpret_cast<const QDWString*>(name));
   return 0;
 }

@@ -9,10 +9,8 @@
 #include "core/ui/identification_dialog.h"
 #include "core/ui/password_dialog.h"
 #include "platform/system/registry.h"
-#include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
-#include "remote/tcp_socket.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "systemevents/system_event_file.h"
@@ -106,11 +104,12 @@ class TestTray : public CTrayIcon {
  public:
   bool IsAvailable() const override { return true; }
   bool Show(const CBitmap&, const wchar_t*) override { return shown = true; }
-  void SetIcon(const CBitmap&) override {}
+  void SetIcon(const CBitmap&) override { ++icons; }
   void Hide() override { shown = false; }
   void ShowBalloon(const wchar_t*, const wchar_t*, bool, int) override { ++balloons; }
   bool shown = false;
   int balloons = 0;
+  int icons = 0;  // how often it was changed
 };
 
 class MainFrame : public testing::Test {
@@ -131,11 +130,12 @@ class MainFrame : public testing::Test {
     QDSecurityManager::Get().SetEnabled(false);
   }
 
-  void Configure(const std::string& devices, const std::string& preferences = "") {
+  void Configure(const std::string& devices, int port = 0, const std::string& preferences = "") {
     root_.Write(L"C:\\plant\\Cfg\\default.xcfg",
                 "<main><Information><Version>2.7.2a</Version></Information><CommSystem>" + devices +
                     "</CommSystem><Preferences><SaveSystemEvents>T</SaveSystemEvents>" +
-                    "<HTTP><Port>0</Port></HTTP>" + preferences + "</Preferences></main>");
+                    "<HTTP><Port>" + std::to_string(port) + "</Port></HTTP>" + preferences +
+                    "</Preferences></main>");
   }
 
   // As the program starts.
@@ -195,6 +195,198 @@ TEST_F(MainFrame, ChangesModeWithEverythingThatServes) {
   EXPECT_FALSE(setup_.Runtime());
   EXPECT_TRUE(frame_->CommandState(ID_VIEW_TOOLBAR).checked);
   EXPECT_EQ(Diary(), std::vector<int>({kRunModeEntered, kEditModeEntered}));
+}
+
+TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
+  // As on a full disk, the file cannot be written.
+  Start();
+  configuration_.SetFileName(L"C:\\plant\\Cfg");  // a folder
+  configuration_.SetDirty(true);
+  {
+    ui::Script script;
+    script.OnMessage(60202);
+    Choose(ID_RUN_MODE);
+  }
+  EXPECT_FALSE(setup_.Runtime());
+  EXPECT_TRUE(configuration_.Dirty());
+  EXPECT_FALSE(devices_.ParentDrivers().empty());
+
+  // A warning that the user wants to see.
+  configuration_.SetDirty(false);
+  root_.Write(L"C:\\plant\\Cfg\\1.bad.XSCN", "");
+  TakeLog();
+  {
+    ui::Script script;
+    script.OnMessage(790, IDYES);
+    Choose(ID_RUN_MODE);
+  }
+  EXPECT_FALSE(setup_.Runtime());
+  ui::PumpMessages();
+  EXPECT_EQ(TakeLog(), Log({"status save", "events check", "status save", "bad opens",
+                            "status stop", "status save", "bad select c5"}));
+  Choose(ID_HIDE_DEBUG_BAR);
+  EXPECT_EQ(TakeLog(), Log({"bad hide warning"}));
+  {
+    ui::Script script;
+    script.OnMessage(790, IDNO);
+    Choose(ID_RUN_MODE);
+  }
+  EXPECT_TRUE(setup_.Runtime());
+}
+
+TEST_F(MainFrame, AsksForThePasswordOfTheEditMode) {
+  QDWString stored = L"Secret";
+  EncodePassword(stored);
+  Configure("<Device><Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name></Device>", 0,
+            "<EditionPassword><Active>T</Active><Password>" + Narrow(stored) +
+                "</Password></EditionPassword>");
+  Start(true);
+  ui::Script script;
+  script.On<CPasswordDlg>([](ui::User& user) { user.Click(IDCANCEL); })
+      .On<CPasswordDlg>([](ui::User& user) { user.Type(5068, L"Secret"), user.Click(IDOK); });
+  Choose(ID_EDIT_MODE);
+  EXPECT_TRUE(setup_.Runtime());
+  Choose(ID_EDIT_MODE);
+  EXPECT_FALSE(setup_.Runtime());
+}
+
+TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
+  Start();
+  EXPECT_FALSE(frame_->CommandState(ID_VIEW_BACK).enabled);
+  EXPECT_TRUE(frame_->OpenView(kScreenView, L"Hall"));
+  EXPECT_EQ(frame_->GetWindowText(), L"Hall - Meridane");
+  TakeLog();
+
+  EXPECT_FALSE(frame_->OpenView(kScreenView, L"denied"));
+  EXPECT_EQ(frame_->GetWindowText(), L"Hall - Meridane");
+  EXPECT_EQ(TakeLog(), Log({"Hall save"}));
+  Choose(ID_VIEW_REFRESH);
+  EXPECT_TRUE(ui::WaitFor([] { return !log_.empty(); }));
+  EXPECT_EQ(TakeLog(), Log({"Hall save", "Hall opens", "Hall stop", "Hall save"}));
+
+  Choose(ID_VIEW_BACK);
+  EXPECT_EQ(TakeLog(), Log({"Hall save", "status opens", "Hall stop", "Hall save"}));
+  EXPECT_FALSE(frame_->CommandState(ID_VIEW_BACK).enabled);
+  for (int i = 0; i < 20; ++i) frame_->OpenView(kScreenView, L"Hall");
+  int back = 0;
+  for (; frame_->CommandState(ID_VIEW_BACK).enabled; ++back) Choose(ID_VIEW_BACK);
+  EXPECT_EQ(back, 14);
+
+  // The next start in edit mode shows what was edited last, if it is still there.
+  frame_->DestroyWindow();
+  root_.Write(L"C:\\plant\\Cfg\\7.Hall.XSCN", "");
+  TakeLog();
+  Start();
+  EXPECT_EQ(TakeLog(), Log({"Hall opens"}));
+  frame_->DestroyWindow();
+  Start(true);
+  EXPECT_EQ(TakeLog().back(), "status opens");
+}
+
+TEST_F(MainFrame, HandsEditingCommandsToItsView) {
+  Start();
+  EXPECT_FALSE(frame_->CommandState(ID_EDIT_COPY).enabled);
+  frame_->OpenView(kScreenView, L"Hall");
+  TakeLog();
+  EXPECT_TRUE(frame_->CommandState(ID_EDIT_COPY).enabled);
+  EXPECT_FALSE(frame_->CommandState(ID_EDIT_CUT).enabled);
+  EXPECT_TRUE(frame_->ChooseFromMenu(ID_EDIT_COPY));
+  EXPECT_TRUE(frame_->ChooseFromMenu(ID_FILE_SAVE));
+  EXPECT_TRUE(frame_->ChooseFromMenu(ID_DEVICE_OPTIONS));
+  EXPECT_TRUE(ui::WaitFor([] { return log_.size() == 3; }));
+  Choose(ID_EDIT_CUT);  // the view leaves it alone
+  EXPECT_EQ(TakeLog(), Log({"Hall does 57634", "Hall does 57603", "Hall does 31844"}));
+
+  root_.Write(L"C:\\plant\\Cfg\\7.Cellar.XSCN", "");
+  ui::Script script;
+  const auto type = [&](const wchar_t* name) {
+    script.On<CDlgIntroduceIdentification>(
+        [name](ui::User& user) { user.Type(5580, name), user.Click(IDOK); });
+  };
+  type(L"cellar");
+  script.OnMessage(690);
+  type(L"Attic");
+  Choose(ID_FILE_SAVE_AS);
+  EXPECT_EQ(TakeLog(), Log({"Hall save as Attic", "screens changed", "Hall save", "Attic opens",
+                            "Hall stop", "Hall save"}));
+}
+
+TEST_F(MainFrame, ClosesAfterAQuestion) {
+  Start(true);
+  const HWND window = frame_->Handle();
+  TakeLog();
+  ui::Script script;
+  script.OnMessage(L"Do you want to close Meridane?", IDNO).OnMessage(L"Do you", IDYES);
+  frame_->OnClose();
+  EXPECT_TRUE(devices_.Running());
+  frame_->OnClose();
+  EXPECT_FALSE(devices_.Running());
+  EXPECT_FALSE(IsWindow(window));
+  EXPECT_EQ(TakeLog(), Log({"status stop", "status save"}));
+  EXPECT_EQ(Diary(), std::vector<int>({kProgramClosed}));
+}
+
+TEST_F(MainFrame, LivesOnAsAnIcon) {
+  SimulatedLine other(kModbusTcp);  // has the port of our server
+  ASSERT_TRUE(other.OpenTcp());
+  Configure("<Device><Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name></Device>",
+            other.Port());
+  Start(true);
+  Choose(ID_TRAY_MINIMIZE);
+  EXPECT_TRUE(tray_->shown);
+  EXPECT_FALSE(frame_->IsWindowVisible());
+  EXPECT_TRUE(ui::WaitFor([&] { return tray_->balloons == 1; }));
+  other.Close();
+  EXPECT_TRUE(ui::WaitFor([&] { return tray_->icons == 2; }));
+  EXPECT_EQ(tray_->balloons, 1);
+
+  ui::Script script;
+  script.OnMenu(ID_TRAY_EXIT).OnMessage(L"Do you", IDNO).OnMenu(ID_TRAY_RESTORE);
+  tray_->on_right_click({5, 5});
+  EXPECT_TRUE(tray_->shown);
+  tray_->on_right_click({5, 5});
+  EXPECT_FALSE(tray_->shown);
+  EXPECT_TRUE(frame_->IsWindowVisible());
+}
+
+TEST_F(MainFrame, LiesWhereItWasLeft) {
+  const RegistryKey settings(HKEY_CURRENT_USER, setup_.RegisterKey().View());
+  Start();
+  EXPECT_TRUE(frame_->IsMaximized());
+  frame_->DestroyWindow();
+  EXPECT_EQ(settings.ReadDword(L"XLeft"), 0u);
+
+  const struct {
+    const wchar_t* name;
+    DWORD value;
+  } place[] = {{L"XLeft", 11}, {L"YTop", 12}, {L"XRight", 771}, {L"YBottom", 572}};
+  for (const auto& [name, value] : place) settings.WriteDword(name, value);
+  for (int times = 0; times < 2; ++times) {
+    Start();
+    EXPECT_FALSE(frame_->IsMaximized());
+    EXPECT_EQ(frame_->GetWindowRect().left, 11);
+    EXPECT_EQ(frame_->GetClientRect().Height(), 560);
+    frame_->DestroyWindow();
+  }
+}
+
+TEST_F(MainFrame, DoesWhatEventsAskFor) {
+  const wchar_t* const told = L"C:\\plant\\bin\\told.txt";
+  root_.Write(L"C:\\plant\\bin\\tell", "#!/bin/sh\necho $1 > " + NativePath(told) + "\n");
+  chmod(NativePath(L"C:\\plant\\bin\\tell").c_str(), 0755);
+  const auto ask = [&](const wchar_t* program) {
+    ::PostMessage(frame_->Handle(), WM_EXECUTE_PROGRAM,
+                  std::make_shared<ProgramToRun>(ProgramToRun{program, L"fire"}));
+    ui::PumpMessages();
+  };
+  Start();
+  ask(L"no program");  // says nothing in edit mode
+  Choose(ID_RUN_MODE);
+  ask(L"tell");
+  EXPECT_TRUE(ui::WaitFor([&] { return _waccess(told, 0) == 0 && root_.Read(told) == "fire\n"; }));
+  ui::Script script;
+  script.OnMessage(L"\"no program fire\"");
+  ask(L"no program");
 }
 
 }  // namespace

@@ -100,6 +100,7 @@ class ApplicationForTests : public testing::Environment {
     static char name[] = "test";
     static char* argv[] = {name, nullptr};
     application_ = std::make_unique<ui::Application>(argc, argv);
+    ui::SpeakLanguage(ui::FromQt(qEnvironmentVariable("MERIDANE_TEST_LANGUAGE", "en")));
   }
   void TearDown() override { application_.reset(); }
 

@@ -85,7 +85,8 @@ class Script {
   std::unique_ptr<Inner> inner_;
 };
 
-// Every test that includes this has an application, made before its first test.
+// Every test that includes this has an application, made before its first test, and the English
+// texts; with MERIDANE_TEST_LANGUAGE=es, the Spanish.
 bool StartApplicationForTests();
 inline const bool kHasApplication = StartApplicationForTests();
 
