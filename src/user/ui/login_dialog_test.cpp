@@ -6,6 +6,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
+#include "toolsmfc/layout.h"
 #include "user/internal_requests.h"
 #include "user/security_testing.h"
 #include "user/user_context.h"
@@ -19,6 +20,7 @@ using Manager = QDSecurityManager;
 class LoginDialog : public testing::Test {
  protected:
   LoginDialog() {
+    QDLayout::SetupMetrics();  // as the program does at its start
     plant.setup.SetHttpServerPort(test.server.Port());
     main_window.Create(L"Plant", {0, 0, 800, 500});
     main_window.ShowWindow();
