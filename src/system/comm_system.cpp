@@ -3,18 +3,13 @@
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
+#include "systemevents/system_events_server.h"
 #include "tools/log_file.h"
 
 namespace {
 
-// Codes of the system events.
-constexpr int kEventStopped = 15;
-constexpr int kEventStarted = 16;
-
-QDCommSystem::EventLog event_log = nullptr;
-
-void Log(int code) {
-  if (event_log) event_log(code);
+void WriteInDiary(SystemEvent event) {
+  if (QDSystemEventsServer::instance) QDSystemEventsServer::instance->saveSystemEvent(event);
 }
 
 void WaitUntilStopped(QDDriver* driver) {
@@ -52,8 +47,6 @@ QDCommSystem* QDCommSystem::instance = nullptr;
 QDCommSystem::QDCommSystem() { instance = this; }
 
 QDCommSystem::~QDCommSystem() { Reset(); }
-
-void QDCommSystem::SetEventLog(EventLog log) { event_log = log; }
 
 // --- The tree ---------------------------------------------------------------------------------
 
@@ -170,7 +163,7 @@ bool QDCommSystem::ResetCalculatedVariablesCfg(const XmlNode* root) {
 
 void QDCommSystem::Start() {
   if (running_) return;
-  Log(kEventStarted);
+  WriteInDiary(kCommunicationsStarted);
   for (QDDriver* driver : ParentDrivers()) driver->Start();
   for (QDDriver* driver : VirtualDrivers()) driver->Start();
   stop_signal_.Clear();
@@ -188,7 +181,7 @@ void QDCommSystem::Stop() {
   stop_signal_.Raise();
   one_hz_runs_.wait(true);
   StopDrivers();
-  Log(kEventStopped);
+  WriteInDiary(kCommunicationsStopped);
   running_ = false;
 }
 

@@ -78,6 +78,7 @@ class QDCommSystem {
   // Stops and deletes every driver; those still held live on until they are let go.
   void Reset();
 
+  // Both write in the program's diary.
   void Start();
   // Returns once all drivers have stopped. Does nothing while the system is stopped.
   void Stop();
@@ -94,10 +95,6 @@ class QDCommSystem {
   void AddVirtualDriver(std::unique_ptr<QDDriver> driver);
   // Stops and deletes the virtual drivers of that type.
   void DeleteVirtualDrivers(const wchar_t* type);
-
-  // Told of each start (16) and stop (15), by the codes of the system events.
-  using EventLog = void (*)(int code);
-  static void SetEventLog(EventLog log);
 
  private:
   using List = std::vector<QDDriver*>;

@@ -2,6 +2,8 @@
 
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
+#include "systemevents/system_event_file.h"
+#include "systemevents/system_events_server.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -35,8 +37,14 @@ class ComputedDriver : public QDDriver {
 using Events = std::vector<std::string>;
 
 TEST(QDCommSystem, StartsStopsAndDeletesWhatItOwns) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  QDSystemEventsServer diary;
+  XmlDocument preferences;
+  ASSERT_TRUE(
+      preferences.Parse("<Preferences><SaveSystemEvents>T</SaveSystemEvents></Preferences>"));
+  diary.loadCfg(preferences.Root());
   happened.clear();
-  QDCommSystem::SetEventLog([](int code) { happened.push_back(std::to_string(code)); });
   {
     QDCommSystem system;
     system.AddVirtualDriver(std::make_unique<ComputedDriver>(L"R$CAL", L"R$CAL_a"));
@@ -47,8 +55,17 @@ TEST(QDCommSystem, StartsStopsAndDeletesWhatItOwns) {
     EXPECT_FALSE(system.Running());
     system.Start();
   }
-  EXPECT_EQ(happened, (Events{"16", "start", "stop", "15", "16", "start", "stop", "15", "delete"}));
-  QDCommSystem::SetEventLog(nullptr);
+  EXPECT_EQ(happened, (Events{"start", "stop", "start", "stop", "delete"}));
+
+  QDWString path;
+  QDSystemEventFile written;
+  ASSERT_TRUE(
+      written.Open(QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC()), true));
+  std::vector<int> codes;
+  for (int i = 0; i < written.NRecords() && written.GoRecord(i); ++i) {
+    codes.push_back(written.EventCode());
+  }
+  EXPECT_EQ(codes, (std::vector<int>{16, 15, 16, 15}));
 }
 
 TEST(QDCommSystem, DeletesNoDriverThatSomebodyHolds) {
