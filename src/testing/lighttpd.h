@@ -12,6 +12,7 @@
 #include <string_view>
 
 #include "remote/tcp_socket.h"
+#include "testing/free_port.h"
 
 // A lighttpd of its own for one test or measurement: an independent server on a free port of this
 // machine, over a new folder that is gone at the end. Its settings name it var.folder.
@@ -66,14 +67,6 @@ class Lighttpd {
   int Port() const { return port_; }
 
  private:
-  static int FreePort() {
-    QDTcpSocket socket;
-    SocketAddress local;
-    uint32_t address = 0;
-    ResolveHost("127.0.0.1", address);
-    return socket.Listen(0, address) && GetLocalAddress(socket, local) ? local.port : 0;
-  }
-
   std::string folder_;
   std::string extra_settings_;
   int port_ = 0;

@@ -2,15 +2,16 @@
 
 #include <charconv>
 #include <cmath>
+#include <ctime>
 #include <filesystem>
 #include <numbers>
+#include <span>
 #include <sstream>
 
 #include "platform/system/files.h"
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using Numbers = std::vector<double>;
 
 template <typename Number>
@@ -19,12 +20,25 @@ bool ReadNumber(std::string_view text, Number& number) {
   return error == std::errc() && end == text.data() + text.size();
 }
 
-// How a value moves: from its numbers and the seconds since the plant began.
+// How a value moves: from its numbers and the seconds that the plant has run.
 struct Movement {
   const char* word;
   size_t least_numbers;
   double (*value)(const Numbers& numbers, double seconds);
 };
+
+constexpr double kDay = 86400;
+
+// Even spread over the day, and blended.
+double OfTheDay(const Numbers& values, double seconds) {
+  const double place = seconds / kDay * static_cast<double>(values.size());
+  const double before = std::floor(place);
+  const auto at = [&](double index) {
+    const auto size = static_cast<int64_t>(values.size());
+    return values[static_cast<size_t>((static_cast<int64_t>(index) % size + size) % size)];
+  };
+  return std::lerp(at(before), at(before + 1), place - before);
+}
 
 const Movement kMovements[] = {
     {"is", 1, [](const Numbers& n, double) { return n[0]; }},
@@ -36,9 +50,32 @@ const Movement kMovements[] = {
     {"count", 2, [](const Numbers& n, double seconds) { return n[0] + n[1] * seconds; }},
     {"steps", 2,
      [](const Numbers& n, double seconds) {
-       return n[1 + static_cast<size_t>(seconds / n[0]) % (n.size() - 1)];
+       const double step = std::floor(seconds / n[0]);
+       const auto count = static_cast<double>(n.size() - 1);
+       return n[1 + static_cast<size_t>(step - std::floor(step / count) * count)];
      }},
+    {"day", 1, &OfTheDay},
 };
+
+// Movements that are added up.
+struct MovingValue {
+  std::vector<std::pair<const Movement*, Numbers>> parts;
+
+  double At(double seconds) const {
+    double sum = 0;
+    for (const auto& [movement, numbers] : parts) sum += movement->value(numbers, seconds);
+    return sum;
+  }
+};
+
+int ClockField(double seconds, int field) {
+  const auto now = static_cast<time_t>(seconds);
+  std::tm date{};
+  gmtime_r(&now, &date);
+  const int fields[] = {date.tm_mday, date.tm_mon + 1, date.tm_year + 1900,
+                        date.tm_hour, date.tm_min,     date.tm_sec};
+  return fields[field];
+}
 
 struct Table {
   const char* word;
@@ -57,7 +94,32 @@ const Row* Find(const Row (&rows)[n], const std::string& word) {
   return nullptr;
 }
 
+// The movements of a value; none when a word is not understood.
+MovingValue ReadMovements(std::span<const std::string> words) {
+  MovingValue moving;
+  while (!words.empty()) {
+    const auto end = std::find(words.begin(), words.end(), "+");
+    const Movement* movement = Find(kMovements, words[0]);
+    Numbers numbers(static_cast<size_t>(end - words.begin()) - 1);
+    for (size_t i = 0; i < numbers.size(); ++i) {
+      if (!ReadNumber(words[i + 1], numbers[i])) return {};
+    }
+    if (!movement || numbers.size() < movement->least_numbers) return {};
+    moving.parts.emplace_back(movement, std::move(numbers));
+    const bool is_last = end == words.end();
+    words = words.subspan(static_cast<size_t>(end - words.begin()) + (is_last ? 0 : 1));
+    if (!is_last && words.empty()) return {};
+  }
+  return moving;
+}
+
 }  // namespace
+
+SimulatedPlant::SimulatedPlant(Clock clock) : clock_(std::move(clock)), since_(clock_()) {}
+
+double SimulatedPlant::Now() {
+  return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
 
 bool SimulatedPlant::Start(std::string_view text, std::string& error) {
   std::istringstream stream{std::string(text)};
@@ -88,6 +150,7 @@ bool SimulatedPlant::Read(const std::vector<std::string>& words) {
     lines_.push_back({kind, words[1], {}, std::make_unique<SimulatedLine>(framing)});
     return true;
   }
+  if (kind == "since") return words.size() == 2 && ReadNumber(words[1], since_);
   if (lines_.empty()) return false;
   Line& line = lines_.back();
   if (kind != "unit") return !line.units.empty() && ReadValue(words);
@@ -99,32 +162,32 @@ bool SimulatedPlant::Read(const std::vector<std::string>& words) {
 }
 
 bool SimulatedPlant::ReadValue(const std::vector<std::string>& words) {
-  if (words.size() < 4) return false;
+  if (words.size() < 3) return false;
   const Table* table = Find(kTables, words[0]);
-  const Movement* movement = Find(kMovements, words[2]);
   const size_t star = words[1].find('*');
   int address = 0;
   int registers = 1;
-  if (!table || !movement || !ReadNumber(words[1].substr(0, star), address) ||
+  if (!table || !ReadNumber(words[1].substr(0, star), address) ||
       (star != std::string::npos && !ReadNumber(words[1].substr(star + 1), registers)) ||
       registers < 1 || registers > 4) {
     return false;
   }
-  Numbers numbers(words.size() - 3);
-  for (size_t i = 0; i < numbers.size(); ++i) {
-    if (!ReadNumber(words[i + 3], numbers[i])) return false;
-  }
-  if (numbers.size() < movement->least_numbers) return false;
-
   SimulatedModbusUnit& unit = *lines_.back().units.back();
-  if (movement == kMovements && registers == 1) {
-    unit.Set(table->table, address, static_cast<int>(numbers[0]));  // which a client may change
+  if (words[2] == "clock") {
+    if (words.size() != 3) return false;
+    unit.Compute(table->table, address, 6,
+                 [=, this](int asked) { return ClockField(clock_(), asked - address); });
     return true;
   }
-  const auto begin = Clock::now();
-  unit.Compute(table->table, address, registers, [=, value = movement->value](int asked) {
-    const double seconds = std::chrono::duration<double>(Clock::now() - begin).count();
-    const auto whole = static_cast<int64_t>(std::llround(value(numbers, seconds)));
+  MovingValue value = ReadMovements(std::span(words).subspan(2));
+  if (value.parts.empty()) return false;
+  if (words[2] == "is" && value.parts.size() == 1 && registers == 1) {
+    // A client may change it.
+    unit.Set(table->table, address, static_cast<int>(value.At(0)));
+    return true;
+  }
+  unit.Compute(table->table, address, registers, [=, this, value = std::move(value)](int asked) {
+    const auto whole = static_cast<int64_t>(std::llround(value.At(clock_() - since_)));
     return static_cast<int>(whole >> 16 * (registers - 1 - (asked - address)) & 0xFFFF);
   });
   return true;

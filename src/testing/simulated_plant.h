@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -17,10 +18,18 @@
 //   input 3*2 wave 2300 40 60 20   the same, 20 seconds later
 //   input 5*2 count 100000 3.5     a counter: where it begins, and what it gains a second
 //   discrete 0 steps 30 0 1        every 30 seconds the next of these values
+//   input 7 day 20 80 60 + wave 0 5 47   the day's values at 0, 8 and 16 o'clock, with a ripple
+//   input 10060 clock              six registers: day, month, year, hour, minute and second, in UTC
+//   since 1767225600               seconds count from then (UTC, since 1970), not from the start
 //
 // Framings are modbus-tcp and modbus-rtu.
 class SimulatedPlant {
  public:
+  // The time that the values follow, in seconds since 1970: the machine's, or any other that a
+  // history is to be made of. Called by the threads of the lines.
+  using Clock = std::function<double()>;
+  explicit SimulatedPlant(Clock clock = &Now);
+
   // Opens all lines. False with what is wrong, and in which line of the text.
   bool Start(std::string_view text, std::string& error);
 
@@ -32,9 +41,12 @@ class SimulatedPlant {
     std::unique_ptr<SimulatedLine> line;
   };
 
+  static double Now();
   bool Read(const std::vector<std::string>& words);
   bool ReadValue(const std::vector<std::string>& words);
   static bool Open(Line& line);
 
+  const Clock clock_;
+  double since_;
   std::vector<Line> lines_;
 };
