@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -37,8 +38,6 @@ class CMeridaneApp {
   void ExitInstance();
 
   CMainFrame& MainFrame() { return *frame_; }
-  // The About box.
-  static void OnAppAbout();
 
  private:
   bool BecomeTheOneInstance(bool reload);
@@ -48,6 +47,7 @@ class CMeridaneApp {
   void OnShowRequest();
   void OnIdle();
   void RunPostedChanges();
+  void SaveChanges();
 
   QDWString folder_;
   QDMeridaneSetup setup_;
@@ -57,6 +57,7 @@ class CMeridaneApp {
   std::optional<SingleInstance> instance_;
   std::unique_ptr<CMainFrame> frame_;
   bool is_in_registry_ = false;  // the main window's handle
+  std::chrono::steady_clock::time_point next_save_;
 
   std::mutex changes_mutex_;
   std::vector<std::function<void()>> changes_;  // of the configuration, for which a thread waits

@@ -67,11 +67,11 @@ void InitProgramSetup() {
 
 bool InitLanguage() {
   if (OpenTexts(WantedLanguage()) || OpenTexts(L"en") || OpenTexts(L"es")) return true;
-  TellAtStart(L"No language file (stc) found.\nPlease reinstall program.");
+  TellUser(L"No language file (stc) found.\nPlease reinstall program.");
   return false;
 }
 
-void TellAtStart(const wchar_t* text, UINT type) {
+void TellUser(const wchar_t* text, UINT type) {
   std::fprintf(stderr, "%s\n", WideToUtf8(text).c_str());
   if (!ui::Application::IsOffscreen()) AfxMessageBox(text, type);
 }

@@ -13,4 +13,4 @@ void InitProgramSetup();
 bool InitLanguage();
 
 // Tells the user, who may only have a terminal.
-void TellAtStart(const wchar_t* text, UINT type = MB_OK);
+void TellUser(const wchar_t* text, UINT type = MB_OK);

@@ -18,7 +18,7 @@ class Application {
 
   // Handles messages until Quit; returns its code. An exception out of a handler ends it and is
   // thrown on to the caller.
-  int Run();
+  static int Run();
   static void Quit(int code = 0);
   static bool IsOffscreen();
 };

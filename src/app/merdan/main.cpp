@@ -1,0 +1,22 @@
+#include <unistd.h>
+
+#include <cstring>
+
+#include "app/meridane_app.h"
+#include "platform/system/threads.h"
+#include "platform/ui/application.h"
+#include "tools/paths.h"
+
+int main(int count, char** arguments) {
+  ui::Application toolkit(count, arguments);  // takes the arguments that are its own
+  int code = 0;
+  {
+    QDWString folder;
+    CMeridaneApp program(GetAppPath(folder));
+    code = program.Main(count == 2 && std::strcmp(arguments[1], "RELOAD") == 0);
+  }
+  // What still runs now would outlive what it uses.
+  constexpr DWORD kPatience = 5000;
+  if (!WaitForThreads(kPatience)) _exit(code);
+  return code;
+}

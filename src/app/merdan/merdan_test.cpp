@@ -1,0 +1,131 @@
+// The program from outside: the real process on the smallest installation, asked with curl.
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "testing/installed_program.h"
+
+namespace {
+
+constexpr char kValues[] = "/services/user/values.xml?var=Meter1.VI1?var=Plc1.T1";
+
+class Merdan : public testing::Test {
+ protected:
+  Merdan() : program(std::filesystem::path(MERIDANE_SOURCES) / "samples/smallest", MERIDANE_TREE) {}
+
+  // Asks until the answer holds the text; the last answer.
+  std::string AskFor(const std::string& text, const std::string& path,
+                     const std::string& options = "-gi --raw") {
+    std::string answer;
+    for (int i = 0; i < 4000; ++i) {  // a record comes every half minute
+      answer = program.Ask(path, options);
+      if (answer.find(text) != std::string::npos) break;
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return answer;
+  }
+
+  // Dates differ from run to run.
+  static std::string WithoutDates(const std::string& answer) {
+    static const std::regex date("Date:\\w{3}, \\d+ \\w{3} \\d{4} \\d+:\\d+:\\d+ GMT");
+    static const std::regex time("<dateTime>\\d{14}<");
+    return std::regex_replace(std::regex_replace(answer, date, "Date:now"), time, "<dateTime>now<");
+  }
+
+  InstalledProgram program;
+};
+
+const std::string kHead =
+    "HTTP/1.1 200 OK\r\nServer: Meridane v2.7.2a\r\nConnection: keep-alive\r\nDate:now\r\n"
+    "Transfer-Encoding: chunked\r\n";
+const std::string kXml = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>";
+
+TEST_F(Merdan, ServesTheValuesAndRecordsOfItsDevices) {
+  ASSERT_TRUE(program.StartPlant());
+  program.Start("RELOAD");
+  EXPECT_EQ(WithoutDates(AskFor(
+                "230.000000</value></variable><variable><id>Plc1.T1</id><value>21.5", kValues)),
+            kHead + "Cache-control: no-cache\r\nPragma: no-cache\r\n\r\nC6\r\n" + kXml +
+                "<values><variable><id>Meter1.VI1</id><value>230.000000</value></variable>"
+                "<variable><id>Plc1.T1</id><value>21.500000</value></variable></values>"
+                "\r\n0\r\n\r\n");
+
+  const std::string record =
+      "<record><dateTime>now</dateTime><field><id>Meter1.VI1</id><value>230.000000</value></field>"
+      "<field><id>Plc1.T1</id><value>21.500000</value></field></record>";
+  const std::time_t now = std::time(nullptr);
+  char today[9];
+  std::strftime(today, sizeof today, "%d%m%Y", std::gmtime(&now));
+  const std::string dates = std::string("begin=") + today + "?end=" + today;
+  const std::string answer = WithoutDates(
+      AskFor("</value></field><field>",
+             "/services/user/records.xml?" + dates + "?var=Meter1.VI1?var=Plc1.T1?period=FILE"));
+  EXPECT_TRUE(answer.starts_with(kHead + "\r\n")) << answer;
+  EXPECT_NE(answer.find(kXml + "<recordGroup><period>30</period>"), std::string::npos) << answer;
+  EXPECT_NE(answer.find(record), std::string::npos) << answer;
+}
+
+TEST_F(Merdan, GivesUsersWhatIsTheirs) {
+  program.Replace(InstalledProgram::kConfiguration, "<Authentication>F<", "<Authentication>T<");
+  ASSERT_TRUE(program.StartPlant());
+  program.Start("RELOAD");
+  const std::string ana = "-g --digest -u ana:pw -w '%{http_code}'";
+  const std::string mine = "/services/user/values.xml?var=Meter1.VI1";
+  const std::string not_mine = "/services/user/values.xml?var=Plc1.T1";
+  EXPECT_EQ(AskFor("230.000000", mine, ana),
+            kXml +
+                "<values><variable><id>Meter1.VI1</id><value>230.000000</value></variable>"
+                "</values>200");
+  EXPECT_EQ(program.Ask(not_mine, ana),
+            "<HTML>Acess to resource Plc1 not granted to user 'ana'.</HTML>\n401");
+  for (const std::string& path : {mine, not_mine}) {
+    EXPECT_EQ(program.Ask(path, "-g -o /dev/null -w '%{http_code}'"), "401");
+  }
+}
+
+TEST_F(Merdan, RunsOnceAndSurvivesItsEnd) {
+  const pid_t first = program.Start();  // with its splash
+  AskFor("HTTP", "/");
+  const pid_t second = program.Start();
+  EXPECT_EQ(program.WaitForEnd(second), 0);
+  EXPECT_EQ(kill(first, 0), 0);
+  EXPECT_NE(program.Read("root/user.reg").find("HWindow"), std::string::npos);
+
+  // The next one takes over once the first has gone, even by force.
+  const pid_t waiting = program.Start("RELOAD");
+  kill(first, SIGKILL);
+  EXPECT_EQ(program.WaitForEnd(first), SIGKILL);
+  EXPECT_NE(AskFor("HTTP", "/"), "");
+  EXPECT_EQ(kill(waiting, 0), 0);
+
+  EXPECT_EQ(program.End(SIGTERM), 0);
+  EXPECT_EQ(program.Ask("/"), "");
+  EXPECT_EQ(program.Read("root/user.reg").find("HWindow"), std::string::npos);
+}
+
+TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
+  const char* const texts = "lng/Merdan.en.stc";
+  std::filesystem::copy_file(std::filesystem::path(MERIDANE_TREE) / texts, program.Path(texts),
+                             std::filesystem::copy_options::overwrite_existing);
+  program.Replace(InstalledProgram::kConfiguration, "2.7.2a", "2.6");
+  const std::string configuration = program.Read(InstalledProgram::kConfiguration);
+  program.Start("RELOAD");
+  EXPECT_EQ(program.WaitForEnd(), 0);
+  EXPECT_EQ(program.Read(InstalledProgram::kConfiguration), configuration);
+  EXPECT_NE(program.Read("output").find("from a release before 2.7"), std::string::npos);
+
+  std::filesystem::remove(program.Path(texts));
+  program.Start();
+  EXPECT_EQ(program.WaitForEnd(), 0);
+  EXPECT_NE(program.Read("output").find("No language file (stc) found."), std::string::npos);
+}
+
+TEST_F(Merdan, LeavesAReportOfACrash) {
+  program.Start("RELOAD");
+  AskFor("HTTP", "/");
+  EXPECT_EQ(WEXITSTATUS(program.End(SIGSEGV)), 1);
+  EXPECT_NE(program.Read("output").find("Critical Error: Access Violation"), std::string::npos);
+  EXPECT_NE(program.Read("root/drive_c/Merdan.dmp").find("libmeridane_app.so"), std::string::npos);
+}
+
+}  // namespace

@@ -1,0 +1,191 @@
+#include "app/meridane_app.h"
+
+#include <csignal>
+
+#include "app/configuration.h"
+#include "app/crash_filter.h"
+#include "app/main_frame.h"
+#include "app/plugins.h"
+#include "app/program_setup.h"
+#include "app/services.h"
+#include "app/splash_window.h"
+#include "app/web_server.h"
+#include "imagesupport/image_text.h"
+#include "platform/system/registry.h"
+#include "platform/ui/message_box.h"
+#include "tools/locale_information.h"
+#include "tools/pictures.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "toolsmfc/image_button.h"
+#include "toolsmfc/layout.h"
+#include "toolsmfc/progress_dialogs.h"
+#include "web/pictures.h"
+
+namespace {
+
+constexpr int kSplashTime = 2500;
+
+RegistryKey UserKey() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
+
+std::string EncodedPictureFile(const wchar_t* path) {
+  CxImage image(path);
+  QDString text;
+  return image.IsValid() && EncodedImage(text, image, kMagenta) ? text.Text() : "";
+}
+
+std::string EncodedPicture(int number) {
+  QDString text;
+  return EncodedBmpImage(text, number) ? text.Text() : "";
+}
+
+// The end of the session, a service manager and Ctrl+C ask the program to end by a signal. The
+// second one ends it at once.
+std::atomic<bool> end_is_asked = false;
+void WatchForEnd() {
+  struct sigaction ask {};
+  ask.sa_handler = [](int) { end_is_asked = true; };
+  ask.sa_flags = static_cast<int>(SA_RESETHAND) | SA_RESTART;
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+    struct sigaction present {};
+    sigaction(signal, nullptr, &present);
+    if (present.sa_handler != SIG_IGN) sigaction(signal, &ask, nullptr);
+  }
+}
+
+}  // namespace
+
+CMeridaneApp::CMeridaneApp(const QDWString& folder) : folder_(folder) {
+  setup_.SetProgramName(L"Meridane");
+  setup_.SetProgramIDResource(32);
+  setup_.SetProgramIDResourceAlarm(21);
+  setup_.SetProgramIDResourceHttpServerError(22);
+  InstallCrashFilter();
+}
+
+CMeridaneApp::~CMeridaneApp() = default;
+
+int CMeridaneApp::Main(bool reload) {
+  WatchForEnd();
+  const int code = InitInstance(reload) ? Run() : 0;
+  ExitInstance();
+  return code;
+}
+
+bool CMeridaneApp::InitInstance(bool reload) {
+  SetCurrentFolder(folder_);
+  InitProgramSetup();
+  setup_.ReadRuntime();
+  ui::SetProgramName(setup_.ProgramName());
+  ui::SetProgramIcon(Icon2Bitmap(setup_.ProgramIDResource()));
+  if (!InitLanguage()) {
+    TellUser(L"Language cannot be initialized. Application will be close.", MB_ICONERROR);
+    return false;
+  }
+  if (!BecomeTheOneInstance(reload)) return false;
+  PrepareServices();
+  PrepareWindows();
+  if (!reload) CreateSplashWindow(kSplashTime)->DoModal();
+  if (!LoadConfiguration()) {
+    TellUser(QDLoadString(60101), MB_ICONERROR);
+    return false;
+  }
+  ApplyUserChecks();
+  InitializePlugins();
+  OpenMainWindow();
+  return true;
+}
+
+bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
+  instance_.emplace(setup_.HasParking() ? L"Oxbel Semaphore" : L"Merdan Semaphore");
+  if (instance_->Begin(reload)) return true;
+  if (!instance_->AskToShow()) {
+    TellUser(Format(QDLoadString(619), setup_.ProgramName()).c_str());
+  }
+  return false;
+}
+
+void CMeridaneApp::PrepareServices() {
+  SetWebPictures({&EncodedPictureFile, &EncodedPicture});
+  QDCommSystem::SetEventLog(
+      [](int code) { QDSystemEventsServer::instance->saveSystemEvent(code); });
+  QDMainCfg::SetWindowThread([this](std::function<void()> change) {
+    const std::lock_guard lock(changes_mutex_);
+    changes_.push_back(std::move(change));
+  });
+}
+
+void CMeridaneApp::PrepareWindows() {
+  QDLayout::SetupMetrics();
+  CImageButton::SetupMetrics(1.5f);
+  UseProgressDialogs();
+  SetupLocalize();
+  for (int month = 1; month <= 12; ++month) SetLocalizeMonthName(month, 435u + month);
+  for (int day = 1; day <= 7; ++day) SetLocalizeDayOfWeekName(day, 447u + day);
+}
+
+void CMeridaneApp::OpenMainWindow() {
+  frame_ = std::make_unique<CMainFrame>();
+  ui::SetMainWindow(frame_.get());
+  frame_->Create(setup_.ProgramName(), {});
+  is_in_registry_ = UserKey().WriteDword(L"HWindow", static_cast<DWORD>(frame_->Handle().number));
+  if (instance_->ShowRequests() >= 0) {
+    ui::WatchDescriptor(instance_->ShowRequests(), [this] { OnShowRequest(); });
+  }
+  ui::SetIdleHandler([this] { OnIdle(); });
+  frame_->Show();
+  diary_.saveSystemEvent(kProgramStarted);
+  frame_->StartCommSystem();
+  frame_->OpenStartView();
+}
+
+void CMeridaneApp::OnShowRequest() {
+  // In front of other windows, wherever it is.
+  if (instance_->TakeShowRequest()) frame_->SendMessage(WM_COMMAND, ID_TRAY_RESTORE);
+}
+
+int CMeridaneApp::Run() {
+  try {
+    return ui::Application::Run();
+  } catch (const std::exception& problem) {
+    std::fprintf(stderr, "merdan ends: %s\n", problem.what());
+  } catch (...) {
+    std::fprintf(stderr, "merdan ends: an exception of unknown kind\n");
+  }
+  return 1;
+}
+
+void CMeridaneApp::OnIdle() {
+  RunPostedChanges();
+  SaveChanges();
+  if (end_is_asked.exchange(false)) frame_->CloseProgram();
+}
+
+void CMeridaneApp::SaveChanges() {
+  constexpr std::chrono::seconds kPatience(10);  // after a failure: the disk may be full
+  const auto now = std::chrono::steady_clock::now();
+  if (configuration_.Dirty() && now >= next_save_ && !configuration_.Save()) {
+    next_save_ = now + kPatience;
+  }
+}
+
+void CMeridaneApp::RunPostedChanges() {
+  std::vector<std::function<void()>> changes;
+  {
+    const std::lock_guard lock(changes_mutex_);
+    changes.swap(changes_);
+  }
+  for (const auto& change : changes) change();
+}
+
+void CMeridaneApp::ExitInstance() {
+  ui::SetIdleHandler(nullptr);
+  if (configuration_.Dirty() && !configuration_.Save()) TellUser(QDLoadString(60102), MB_ICONERROR);
+  if (is_in_registry_) UserKey().DeleteValue(L"HWindow");
+  if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
+  frame_.reset();
+  StopHttpServer();
+  for (const RunModeService& service : RunModeServices()) service.stop();
+  devices_.Stop();
+  instance_.reset();
+}

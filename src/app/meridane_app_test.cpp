@@ -1,0 +1,111 @@
+#include "app/meridane_app.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "app/main_frame.h"
+#include "platform/system/registry.h"
+#include "platform/ui/application.h"
+#include "platform/ui/testing/script.h"
+#include "remote/tcp_socket.h"
+#include "testing/free_port.h"
+#include "testing/temporary_root.h"
+
+namespace {
+
+constexpr wchar_t kConfiguration[] = L"C:\\ProgramData\\Halvorn\\Meridane\\Cfg\\default.xcfg";
+
+bool Answers(int port) { return QDTcpSocket().Connect("127.0.0.1", port); }
+
+// One life of the program after another, in this process.
+class MeridaneApp : public testing::Test {
+ protected:
+  MeridaneApp() : port_(FreePort()) {
+    root_.Write(L"program.xcfg", "<main><Base/></main>");
+    root_.Write(L"C:\\plant\\lng\\Merdan.en.stc", std::string_view("\0\0", 2));
+    root_.Write(kConfiguration,
+                "<main><Information><Version>2.7.2a</Version></Information><CommSystem><Device>"
+                "<Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name><Address>127.0.0.1</Address>"
+                "<Socket>1</Socket></Device></CommSystem><Preferences><HTTP><Port>" +
+                    std::to_string(port_) + "</Port></HTTP></Preferences></main>");
+    RegistryKey(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane")
+        .WriteDword(L"Runtime", 1);
+  }
+  ~MeridaneApp() override {
+    if (program_) program_->ExitInstance();
+  }
+
+  void Start() {
+    program_.emplace(L"C:\\plant\\bin\\");
+    ASSERT_TRUE(program_->InitInstance(true));
+  }
+  void Choose(int command) { program_->MainFrame().SendMessage(WM_COMMAND, command); }
+
+  // By the close box.
+  void Close() {
+    ui::Script script;
+    script.OnMessage(34195, IDYES);
+    const HWND window = program_->MainFrame().Handle();
+    ui::Post(window, [this] { program_->MainFrame().OnClose(); });
+    EXPECT_EQ(program_->Run(), 0);
+    program_->ExitInstance();
+    program_.reset();
+  }
+
+  const TemporaryRoot root_;
+  const int port_;
+  std::optional<CMeridaneApp> program_;
+};
+
+TEST_F(MeridaneApp, ServesOthersInRunModeOnlyAndRemembersTheMode) {
+  Start();
+  EXPECT_TRUE(ui::WaitFor([&] { return Answers(port_); }));
+  Choose(ID_EDIT_MODE);
+  for (int start = 0; start < 2; ++start) {
+    const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+    EXPECT_FALSE(setup.Runtime());
+    EXPECT_TRUE(ui::WaitFor(
+        [&] { return setup.HttpServerPort() != port_ && Answers(setup.HttpServerPort()); }));
+    EXPECT_FALSE(Answers(port_));
+    if (start == 0) {
+      Close();
+      Start();
+    }
+  }
+  Choose(ID_RUN_MODE);
+  EXPECT_TRUE(ui::WaitFor([&] { return Answers(port_); }));
+}
+
+TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
+  Start();
+  QDMainCfg& configuration = QDMainCfg::Get();
+  // Another thread's change, made between two dialogs, reaches the disk when the program is idle.
+  std::thread other([&] {
+    EXPECT_TRUE(configuration.Change([](QDMainCfg& document) {
+      document.Root()->SetValue(L"Preferences/First", L"1");
+      document.SetDirty(true);
+      return true;
+    }));
+  });
+  EXPECT_TRUE(ui::WaitFor(
+      [&] { return root_.Read(kConfiguration).find("<First>1<") != std::string::npos; }));
+  other.join();
+
+  configuration.Root()->SetValue(L"Preferences/Last", L"2");
+  configuration.SetDirty(true);
+  program_->ExitInstance();
+  EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
+  program_.reset();
+}
+
+TEST_F(MeridaneApp, EndsInOrderAfterAnExceptionThatNobodyCaught) {
+  Start();
+  ui::Post(program_->MainFrame().Handle(), [] { throw std::runtime_error("a fault"); });
+  EXPECT_EQ(program_->Run(), 1);
+  program_->ExitInstance();
+  EXPECT_FALSE(QDCommSystem::Get().Running());
+  program_.reset();
+}
+
+}  // namespace
