@@ -107,8 +107,6 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
 
 void CMeridaneApp::PrepareServices() {
   SetWebPictures({&EncodedPictureFile, &EncodedPicture});
-  QDCommSystem::SetEventLog(
-      [](int code) { QDSystemEventsServer::instance->saveSystemEvent(code); });
   QDMainCfg::SetWindowThread([this](std::function<void()> change) {
     const std::lock_guard lock(changes_mutex_);
     changes_.push_back(std::move(change));
