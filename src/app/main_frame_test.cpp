@@ -156,14 +156,17 @@ class MainFrame : public testing::Test {
     ui::PumpMessages();
   }
 
-  // The codes of the diary of this month.
+  // The codes of the diary of this month, without the starts and stops of the devices.
   std::vector<int> Diary() const {
     QDWString path;
     QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC());
     QDSystemEventFile file;
     std::vector<int> codes;
     if (!file.Open(path, true)) return codes;
-    for (int i = 0; file.GoRecord(i); ++i) codes.push_back(file.EventCode());
+    for (int i = 0; file.GoRecord(i); ++i) {
+      const int code = file.EventCode();
+      if (code != kCommunicationsStarted && code != kCommunicationsStopped) codes.push_back(code);
+    }
     return codes;
   }
 
