@@ -8,6 +8,7 @@
 #include <string>
 
 #include "driversupport/formulas/evaluator.h"
+#include "testing/stored_driver.h"
 
 namespace {
 
@@ -62,8 +63,34 @@ void Compare(const Sample& sample) {
               ours / theirs);
 }
 
+// A formula over two devices, among so many.
+double TimeOfDevices(int count) {
+  std::vector<std::unique_ptr<StoredDriver>> devices;
+  for (int i = 0; i < count; ++i) {
+    devices.push_back(std::make_unique<StoredDriver>(Format(L"Line %d", i).c_str(),
+                                                     std::vector<StoredDriver::Column>{{L"P"}}));
+    devices.back()->Variable(0)->SetValue(i);
+  }
+  QDEvaluator formula(Format(L"[Line 1.P]*0.12+[Line %d.P]", count - 1).c_str());
+  if (formula.AnalizeExpression() != 0) std::abort();
+  double best = 1e9, result = 0;
+  int type = 0;
+  for (int round = 0; round < kRounds; ++round) {
+    best = std::min(best, Nanoseconds([&] {
+                      if (formula.Evaluate(result, type) != 0) std::abort();
+                    }));
+  }
+  return best;
+}
+
 }  // namespace
 
 int main() {
+  std::printf("15 operations\n");
   for (const Sample& sample : kSamples) Compare(sample);
+  const double few = TimeOfDevices(10);
+  const double many = TimeOfDevices(10'000);
+  std::printf("two device variables\n");
+  std::printf("among 10 drivers         %6.0f ns\n", few);
+  std::printf("among 10,000 drivers     %6.0f ns   %.2f times\n", many, many / few);
 }

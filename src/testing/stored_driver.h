@@ -13,7 +13,7 @@ class StoredDriver : public QDDriver {
  public:
   struct Column {
     const wchar_t* name;
-    int sample_mode;
+    int sample_mode = kSampleLast;
   };
   struct Record {
     QDDateTime time;
@@ -59,6 +59,13 @@ class StoredDriver : public QDDriver {
   bool Start() override { return true; }
   void Stop() override {}
   bool Stopped() override { return true; }
+
+  using QDDriver::Variable;
+  // Takes a new value while others may be reading.
+  void Take(int index, double value) {
+    CSingleLock lock(&mutex_, TRUE);
+    Variable(index)->SetValue(value);
+  }
 
   std::vector<Record> records;
   std::vector<std::pair<QDDateTime, QDDateTime>> loads;

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "driversupport/formulas/evaluator.h"
-#include "driversupport/variable.h"
 #include "support/meridane_setup.h"
+#include "testing/stored_driver.h"
 
 namespace {
 
@@ -99,26 +99,15 @@ TEST(QDPolaca, EndsFormulasThatGrowWithoutEnd) {
 
 // --- Device variables -------------------------------------------------------------------------
 
-class Meter : public QDDriver {
+class Meter : public StoredDriver {
  public:
-  Meter() : QDDriver(3) {
-    const auto add = [this](int index, const wchar_t* name, uint32_t flags) {
-      SetVariable(index, std::make_unique<CVariable>(name, nullptr, kSampleLast, 0, 0, 0,
-                                                     kNotStored, uint16_t{0}, 0u));
-      Variable(index)->SetFlags(flags);
-    };
-    add(0, L"VI1", kFlagScreen | kFlagReport);
-    add(1, L"VI2", kFlagScreen);
-    add(2, L"AE", kFlagReport);
+  Meter() : StoredDriver(L"Meter", {{L"VI1"}, {L"VI2"}, {L"AE"}}) {
+    Variable(0)->SetFlags(kFlagScreen | kFlagReport);
+    Variable(1)->SetFlags(kFlagScreen);
+    Variable(2)->SetFlags(kFlagReport);
     Variable(0)->SetValue(230);
     Variable(2)->SetValue(7);
-    SetId(L"id-Meter");
-    SetName(L"Meter");
   }
-  const wchar_t* Class() const override { return L"Tamrik"; }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
 };
 
 TEST(QDPolaca, ReadsDevices) {

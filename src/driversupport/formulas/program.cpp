@@ -13,6 +13,8 @@ void FormulaProgram::Clear() {
   steps_.clear();
   values_.clear();
   types_.clear();
+  operands_.clear();
+  kept_.clear();
 }
 
 void FormulaProgram::Add(const QDToken& token, int place) {
@@ -24,9 +26,14 @@ void FormulaProgram::Add(const QDToken& token, int place) {
     const int error = WrongOperands(operation);
     // Nobody gets to the steps behind an error.
     error == 0 ? AddOperation(operation, place) : AddStep(kRaise, error);
-  } else if (type == kTokenNumber || type == kTokenName || type == kTokenVariable) {
+  } else if (type == kTokenNumber) {
     AddStep(type, place, token.GetDoubleValue());
     types_.push_back(kNumericOperand);
+  } else if (type == kTokenName || type == kTokenVariable) {
+    const auto [known, is_new] = operands_.try_emplace({type, token.GetValue().Text()}, place);
+    AddStep(is_new ? type : kAgain, known->second);
+    types_.push_back(kNumericOperand);
+    kept_.resize(place + 1);
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "driversupport/formulas/arithmetic.h"
@@ -7,6 +8,7 @@
 
 // A formula as the steps that compute it. What can be known beforehand is worked out when the steps
 // are added: parts of constants alone, and whether each operation gets the operands that it takes.
+// A name or variable that comes several times is asked for once, and so has one value throughout.
 class FormulaProgram {
  public:
   void Clear();
@@ -36,9 +38,11 @@ class FormulaProgram {
     int place;
     double number;
   };
-  static constexpr int kByNumber = 100;  // added to an operation whose second operand is `number`
-  static constexpr int kAsk = 200;       // for the function that `place` is
-  static constexpr int kRaise = 201;     // the code that `place` is
+  // Close to the other types, for Run to tell all of them apart by one table.
+  static constexpr int kByNumber = 70;  // added to an operation whose second operand is `number`
+  static constexpr int kAgain = 80;     // the name or variable of `place`
+  static constexpr int kAsk = 81;       // for the function that `place` is
+  static constexpr int kRaise = 82;     // the code that `place` is
 
   void AddOperation(const FormulaOperation& operation, int place);
   void AddStep(int type, int place, double number = 0, int operands = 0);
@@ -46,7 +50,9 @@ class FormulaProgram {
 
   std::vector<Step> steps_;
   std::vector<double> values_;
-  std::vector<int8_t> types_;  // of the values that the steps leave
+  std::vector<int8_t> types_;                             // of the values that the steps leave
+  std::map<std::pair<int, std::wstring>, int> operands_;  // the first place of each
+  std::vector<double> kept_;                              // their values, by place
 };
 
 template <typename Outside>
@@ -90,8 +96,13 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
         *below++ = last;
         const int code = outside.Operand(step.place, last);
         if (code != 0) return code;
+        kept_[step.place] = last;
         break;
       }
+      case kAgain:
+        *below++ = last;
+        last = kept_[step.place];
+        break;
       case kAsk:
         *below++ = last;
         last = outside.Function(step.place);

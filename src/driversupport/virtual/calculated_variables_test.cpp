@@ -1,0 +1,286 @@
+#include "driversupport/virtual/calculated_variables.h"
+
+#include <cmath>
+
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "testing/stored_driver.h"
+
+namespace {
+
+QDDateTimeSpan Seconds(int seconds) { return {0, 0, 0, seconds, 0, 0}; }
+const QDDateTime kMidnight(2024, 3, 4, 0, 0, 0, 0, 0);
+
+// "name=formula", or "name:=formula" for a variable that is forced.
+std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(const wchar_t* name,
+                                                         std::vector<std::wstring> variables) {
+  XmlDocument group;
+  group.Create(L"variablesGroup");
+  group.Root()->SetValue(L"name", name);
+  XmlNode* list = group.Root()->NewChild(L"variables");
+  for (const std::wstring& text : variables) {
+    const size_t equals = text.find(L'=');
+    const bool forced = text[equals - 1] == ':';
+    XmlNode* variable = list->NewChild(L"variable");
+    variable->SetValue(L"name", text.substr(0, equals - forced).c_str());
+    variable->SetValue(L"value", text.substr(equals + 1).c_str());
+    variable->SetValue(L"isForced", forced ? L"T" : L"F");
+  }
+  auto driver = std::make_unique<QDDriverVirtualCalculatedVariables>();
+  EXPECT_TRUE(driver->LoadCfg(*group.Root()));
+  return driver;
+}
+
+auto Started(const wchar_t* name, std::vector<std::wstring> variables) {
+  auto driver = Load(name, std::move(variables));
+  EXPECT_TRUE(driver->Start());
+  return driver;
+}
+
+// The present values by name: "6", or "-" without one.
+std::wstring Values(std::initializer_list<const wchar_t*> names) {
+  std::wstring values;
+  for (const wchar_t* name : names) {
+    QDDriverVariable variable(name);
+    EXPECT_TRUE(variable.Lock());
+    QDValue value;
+    const bool has_value = variable.ReadValue(value);
+    EXPECT_EQ(variable.HasValue(), has_value);
+    values += has_value ? Format(L"%.2f ", value.Numeric()) : L"- ";
+  }
+  return values;
+}
+
+struct Plant {
+  QDMeridaneSetup setup;
+  StoredDriver meter{L"M", {{L"P"}, {L"AE"}}, Seconds(900)};
+};
+
+// --- A group ----------------------------------------------------------------------------------
+
+TEST(CalculatedVariables, AreReadLikeADevices) {
+  const QDMeridaneSetup setup;
+  const auto costs = Load(L"Costs", {L"A=2*3", L"B:=5", L"=7"});
+  EXPECT_EQ(costs->Status(), kStatusStarting);
+  costs->Start();
+  EXPECT_STREQ(costs->Name(), L"R$CAL_Costs");
+  EXPECT_EQ(costs->NVars(), 3);
+  EXPECT_EQ(costs->Flags(), 0x7Eu);
+  EXPECT_EQ(Values({L"R$CAL_Costs.STATUS", L"R$CAL_Costs.A", L"R$CAL_Costs.B"}),
+            L"1.00 6.00 5.00 ");
+  EXPECT_TRUE(costs->CanLockDriver(L"R$CAL_Costs"));
+  EXPECT_FALSE(costs->CanLockDriver(L"R$CAL_Costs2"));
+
+  struct {
+    uint32_t flags;
+    double minimum;
+    const wchar_t* formula;
+  } expected[] = {{0x76, 0, L"2*3"}, {0x7E, -2147483648.0, L"1"}};
+  for (unsigned i = 1; i <= 2; ++i) {
+    tagSVariableValueInfo info;
+    ASSERT_TRUE(costs->VariableValueInfo(i, info));
+    EXPECT_EQ(info.flags, expected[i - 1].flags);
+    EXPECT_EQ(info.minimum, expected[i - 1].minimum);
+    EXPECT_EQ(info.maximum, 2147483647);
+    EXPECT_EQ(info.period, 60);
+    EXPECT_STREQ(costs->VariableFormule(i), expected[i - 1].formula);
+  }
+  EXPECT_EQ(costs->VariableFormule(0), nullptr);
+  EXPECT_EQ(costs->VariableFormule(3), nullptr);
+
+  const auto empty = Started(L"Empty", {});
+  EXPECT_EQ(empty->Status(), kStatusStarting);
+  XmlDocument without_variables;
+  without_variables.Create(L"variablesGroup");
+  EXPECT_FALSE(QDDriverVirtualCalculatedVariables().LoadCfg(*without_variables.Root()));
+}
+
+TEST(CalculatedVariables, AreShownAsTheUserDescribedThem) {
+  const QDMeridaneSetup setup;
+  XmlDocument group;
+  ASSERT_TRUE(
+      group.Parse("<variablesGroup><name>G</name><variables>"
+                  "<variable><name>A</name><title>Cost &amp; \xE2\x82\xAC</title>"
+                  "<units>\xE2\x82\xAC/h</units><sampleMode>MAX</sampleMode>"
+                  "<userDecimals>1</userDecimals><value>1</value></variable>"
+                  "<variable><name>B</name><sampleMode>AVERAGE</sampleMode></variable>"
+                  "</variables></variablesGroup>"));
+  QDDriverVirtualCalculatedVariables driver;
+  ASSERT_TRUE(driver.LoadCfg(*group.Root()));
+  tagSVariableInfo info;
+  ASSERT_TRUE(driver.VariableInfo(1, info));
+  EXPECT_STREQ(info.title_xml, "<textStr>Cost &amp; \xE2\x82\xAC</textStr>");
+  EXPECT_EQ(info.measure_units, QDDriver::RegisterUnitsText(L"\x20AC/h"));
+  EXPECT_EQ(info.sample_mode, kSampleMax);
+  EXPECT_EQ(info.user_decimals, 1);
+  ASSERT_TRUE(driver.VariableInfo(2, info));
+  EXPECT_STREQ(info.title_xml, "<textStr>B</textStr>");
+  EXPECT_EQ(info.measure_units, kUnitsNone);
+  EXPECT_EQ(info.sample_mode, kSampleAverage);
+  EXPECT_EQ(info.user_decimals, 3);
+}
+
+TEST(CalculatedVariables, TakeForcedValuesAtOnce) {
+  const QDMeridaneSetup setup;
+  const auto group = Started(L"G", {L"A=[R$CAL_G.B]*2", L"B:=5", L"C:=[Nowhere.VI1]", L"D:=2+"});
+  EXPECT_EQ(Values({L"R$CAL_G.A", L"R$CAL_G.C", L"R$CAL_G.D"}), L"10.00 - 0.00 ");
+  QDValue value;
+  value.SetNumeric(-7);
+  EXPECT_TRUE(group->SetValue(2, value));
+  EXPECT_TRUE(group->SetValue(3, value));
+  EXPECT_EQ(Values({L"R$CAL_G.A", L"R$CAL_G.B", L"R$CAL_G.C"}), L"-14.00 -7.00 -7.00 ");
+  for (const unsigned refused : {0u, 1u, 5u}) EXPECT_FALSE(group->SetValue(refused, value));
+}
+
+// --- What formulas need -----------------------------------------------------------------------
+
+TEST(CalculatedVariables, HaveNoValueWithoutWhatTheyNeed) {
+  Plant plant;
+  plant.meter.Variable(0)->SetValue(2);
+  const auto other = Load(L"Other", {L"back=[R$CAL_G.forth]", L"price:=3", L"twice=[M.P]*2"});
+  const auto group =
+      Load(L"G", {L"forth=[R$CAL_Other.back]+1", L"after=[R$CAL_G.forth]+1", L"self=[R$CAL_G.self]",
+                  L"condition=[M.P]>3", L"wrong=2+", L"name=x+1", L"lost=[Nowhere.VI1]",
+                  L"unknown=[R$CAL_G.none]", L"filter=[Day.XDCT@Peak:M.P]", L"nothing=[M.AE]+1",
+                  L"cost=[R$CAL_Other.twice]*[R$CAL_Other.price]", L"zero=1/0"});
+  other->Start();
+  group->Start();
+  for (int i = 1; i < group->NVars(); ++i) {
+    tagSVariableInfo info;
+    group->VariableInfo(i, info);
+    QDValue value;
+    EXPECT_EQ(group->ReadValue(i, value), std::wstring_view(info.name) == L"cost")
+        << WideToUtf8(info.name);
+  }
+  EXPECT_EQ(Values({L"R$CAL_G.cost"}), L"12.00 ");
+
+  // A device that comes later is found.
+  StoredDriver late(L"Nowhere", {{L"VI1"}});
+  late.Variable(0)->SetValue(9);
+  EXPECT_EQ(Values({L"R$CAL_G.lost"}), L"9.00 ");
+}
+
+TEST(CalculatedVariables, CanBeUsedForWhatAllTheyNeedCan) {
+  Plant plant;
+  plant.meter.Variable(0)->SetFlags(kFlagScreen | kFlagReport);
+  plant.meter.Variable(1)->SetFlags(kFlagReport | kFlagStandard);
+  const auto group = Started(L"G", {L"P=[M.P]", L"both=[R$CAL_G.P]+[M.AE]", L"B=[R$CAL_G.both]"});
+  uint32_t flags[] = {0x30, 0x20, 0x20};
+  for (int i = 0; i < 3; ++i) {
+    tagSVariableInfo info;
+    group->VariableInfo(i + 1, info);
+    EXPECT_EQ(info.flags, flags[i]);
+  }
+  EXPECT_EQ(group->Flags(), 0x30u);
+}
+
+// Each needs the one before twice: one by one this would take years.
+TEST(CalculatedVariables, AreReadSoonHoweverManyTheyNeed) {
+  const QDMeridaneSetup setup;
+  std::vector<std::wstring> variables = {L"V0:=1"};
+  for (int i = 1; i < 60; ++i) {
+    variables.push_back(Format(L"V%d=[R$CAL_G.V%d]+[R$CAL_G.V%d]", i, i - 1, i - 1));
+  }
+  const auto group = Started(L"G", variables);
+  QDValue value;
+  EXPECT_TRUE(group->ReadValue(60, value));
+  EXPECT_EQ(value.Numeric(), std::pow(2, 59));
+}
+
+// --- Many threads -----------------------------------------------------------------------------
+
+TEST(CalculatedVariables, NeitherWaitForEachOtherNorTakeALostDeviceForZero) {
+  Plant plant;
+  plant.meter.Variable(0)->SetValue(5);
+  const auto first = Started(L"A", {L"own=[M.P]*1", L"far=[R$CAL_B.own]+[R$CAL_B.own]-[M.P]"});
+  const auto second = Started(L"B", {L"own=[M.P]*1", L"far=[R$CAL_A.own]+[R$CAL_A.own]-[M.P]"});
+  std::atomic<int> reading{4};
+  std::atomic<int> zeros{0}, values{0};
+  const auto read = [&](const wchar_t* name) {
+    for (int i = 0; i < 3000; ++i) {
+      QDDriverVariable variable(name);
+      QDValue value;
+      if (!variable.Lock() || !variable.ReadValue(value)) continue;
+      ++values;
+      if (value.Numeric() != 5) ++zeros;
+    }
+    --reading;
+  };
+  std::vector<std::thread> threads;
+  for (const wchar_t* name : {L"R$CAL_A.far", L"R$CAL_B.far", L"R$CAL_A.own", L"R$CAL_B.far"}) {
+    threads.emplace_back(read, name);
+  }
+  QDValue value;
+  value.SetNumeric(5);
+  while (reading > 0) {
+    plant.meter.ResetVariableValue(0);
+    std::this_thread::yield();
+    plant.meter.Take(0, 5);
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(zeros, 0);
+  EXPECT_GT(values, 0);
+}
+
+// --- History ----------------------------------------------------------------------------------
+
+struct History {
+  History(std::initializer_list<const wchar_t*> names, const QDDateTime& from,
+          const QDDateTime& to) {
+    QDLoggerInfo info;
+    for (const wchar_t* name : names) info.AddVariable(name);
+    data.Setup(info);
+    EXPECT_TRUE(data.SelectData(from, to));
+  }
+  // "15:6,-" for each record: minutes since midnight, and the values.
+  std::string Shown() {
+    std::string shown;
+    for (const QDLoggerData::CDataRecord& record : data.RecordGroup({})) {
+      AppendFormat(shown, "%d:", (record.Time() - kMidnight).TotalMinutes());
+      for (unsigned i = 0; i < data.Info().NVars(); ++i) {
+        if (i > 0) shown += ",";
+        record.IsValid(i) ? AppendFormat(shown, "%.1f", record.Value(i)) : void(shown += "-");
+      }
+      shown += " ";
+    }
+    return shown;
+  }
+  QDLoggerData data;
+};
+
+TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
+  Plant plant;
+  for (int i = 0; i < 4; ++i) {
+    plant.meter.records.push_back({kMidnight + Seconds(i * 900), {1.0 * i, 10.0 * i}});
+  }
+  const auto group = Started(L"G", {L"cost=[M.AE]*[R$CAL_G.price]+[R$CAL_G.part]", L"price:=2",
+                                    L"part=[M.P]/[M.P]", L"hours=hoursinperiod*[M.P]"});
+  const QDDateTime end = kMidnight + Seconds(3600);
+  History costs({L"R$CAL_G.cost", L"M.P"}, kMidnight + Seconds(7), end);
+  EXPECT_EQ(costs.Shown(), "15:21.0,1.0 30:41.0,2.0 45:61.0,3.0 ");
+  EXPECT_EQ(costs.data.Period(), Seconds(900));
+  tagSVariableInfo info;
+  group->VariableInfo(1, info);
+  EXPECT_EQ(info.period, 900);
+
+  EXPECT_EQ(History({L"R$CAL_G.part"}, kMidnight, end).Shown(), "0:- 15:1.0 30:1.0 45:1.0 ");
+  EXPECT_EQ(History({L"R$CAL_G.hours"}, kMidnight, end + Seconds(3600)).Shown(),
+            "0:0.0 15:2.0 30:4.0 45:6.0 ");
+  EXPECT_EQ(Values({L"R$CAL_G.hours"}), L"- ") << "the period was that of the history";
+}
+
+TEST(CalculatedVariables, HaveAValueEachMinuteWhenTheyNeedNoDevice) {
+  const QDMeridaneSetup setup;
+  const auto group =
+      Started(L"G", {L"A=2*3", L"B:=5", L"C=[R$CAL_G.B]+[R$CAL_G.A]", L"D=minutesinperiod"});
+  History history({L"R$CAL_G.A", L"R$CAL_G.B", L"R$CAL_G.C", L"R$CAL_G.D", L"R$CAL_G.STATUS"},
+                  kMidnight, kMidnight + Seconds(121));
+  EXPECT_EQ(history.Shown(), "0:6.0,5.0,11.0,2.0,- 1:6.0,5.0,11.0,2.0,- 2:6.0,5.0,11.0,2.0,- ");
+  EXPECT_EQ(history.data.Period(), Seconds(60));
+  // The future has none.
+  const QDDateTime now = QDDateTime::UTC();
+  History today({L"R$CAL_G.A"}, now - Seconds(90), now + Seconds(3600));
+  EXPECT_EQ(today.data.RecordGroup({}).NRecords(), 2);
+}
+
+}  // namespace
