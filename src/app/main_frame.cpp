@@ -9,6 +9,8 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "user/login_window.h"
+#include "user/ui/login_dialog.h"
 
 namespace {
 
@@ -37,6 +39,8 @@ CMainFrame::~CMainFrame() {
 }
 
 bool CMainFrame::OnCreateFrame() {
+  ui::SetMainWindow(this);
+  UseLoginDialog();
   SetMinimumSize(kSmallest);
   SetIcon(ProgramIcon());
   RestorePlacement();
@@ -71,6 +75,7 @@ bool CMainFrame::DestroyWindow() {
   SetView(nullptr);
   SavePlacement();
   parts_.tray->Hide();
+  SetLoginWindow(nullptr);
   return CFrameWnd::DestroyWindow();
 }
 

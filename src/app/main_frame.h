@@ -73,7 +73,8 @@ class CMainFrame : public CFrameWnd {
   // --- As the program's start calls them, in this order.
 
   // CFrameWnd::Create makes the window, hidden, where it was last; its rectangle does not count.
-  // The web server starts half a second later.
+  // From now on it is the program's main window, and logins can be asked for. The web server starts
+  // half a second later.
 
   // Shows the window; maximised while it has no place of its own.
   void Show();

@@ -145,7 +145,6 @@ class MainFrame : public testing::Test {
     auto tray = std::make_unique<TestTray>();
     tray_ = tray.get();
     frame_ = std::make_unique<CMainFrame>(MainFrameParts{kViews, kServices, std::move(tray)});
-    ui::SetMainWindow(frame_.get());
     ASSERT_TRUE(frame_->Create(L"Meridane", {}));
     frame_->Show();
     frame_->StartCommSystem();

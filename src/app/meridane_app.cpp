@@ -124,7 +124,6 @@ void CMeridaneApp::PrepareWindows() {
 
 void CMeridaneApp::OpenMainWindow() {
   frame_ = std::make_unique<CMainFrame>();
-  ui::SetMainWindow(frame_.get());
   frame_->Create(setup_.ProgramName(), {});
   is_in_registry_ = UserKey().WriteDword(L"HWindow", static_cast<DWORD>(frame_->Handle().number));
   if (instance_->ShowRequests() >= 0) {

@@ -394,10 +394,25 @@ void CFrameWnd::SetAccelerators(const std::vector<ui::Accelerator>& table) {
   }
 }
 
+namespace {
+
+// As high as the menus' titles, which would not fill a higher bar.
+class CornerButton : public QToolButton {
+ public:
+  explicit CornerButton(QMenuBar* bar) : QToolButton(bar), size_(26, bar->sizeHint().height()) {}
+  QSize sizeHint() const override { return size_; }
+  QSize minimumSizeHint() const override { return size_; }
+
+ private:
+  const QSize size_;
+};
+
+}  // namespace
+
 void CFrameWnd::AddCornerButton(int command, const CBitmap& picture) {
   auto* main = As<QMainWindow>(*this);
   if (!main) return;
-  auto* button = new QToolButton(main);
+  auto* button = new CornerButton(main->menuBar());
   button->setAutoRaise(true);
   button->setIcon(QIcon(ui::ToPixmap(picture.WithKey(kMagenta))));
   button->setToolTip(ToQt(GetTipString(command)));
