@@ -76,7 +76,8 @@ void CDebugDlgBar::UpdateWarningList() {
 void CDebugDlgBar::ShowWarnings() {
   UpdateWarningList();
   ShowBar();
-  if (height_ > 0) SetDockSize(std::exchange(height_, 0));
+  if (!was_shown_ && height_ > 0) SetDockSize(height_);
+  was_shown_ = true;
   if (list_.GetItemCount() > 0) list_.Select(0);
 }
 
@@ -93,7 +94,7 @@ void CDebugDlgBar::SaveState(const wchar_t* profile) const {
     settings.WriteDword(L"sizeFloatCX", floating.cx);
     settings.WriteDword(L"sizeFloatCY", floating.cy);
   }
-  if (height_ == 0 && !IsFloating()) settings.WriteDword(L"sizeHorzCY", GetDockSize());
+  if (was_shown_ && !IsFloating()) settings.WriteDword(L"sizeHorzCY", GetDockSize());
 }
 
 // Screens and reports show as soon as the user comes to the list; an event opens a dialog, which
