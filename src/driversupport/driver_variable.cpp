@@ -1,8 +1,7 @@
 #include "driversupport/driver_variable.h"
 
-#include <atomic>
-
 #include "platform/system/files.h"
+#include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "tools/numbers.h"
@@ -10,8 +9,6 @@
 namespace {
 
 constexpr int kFiltered = 1;
-
-std::atomic<QDDriverVariable::IndexMaker> index_maker{nullptr};
 
 }  // namespace
 
@@ -46,8 +43,6 @@ QDDriverVariable& QDDriverVariable::operator=(const QDDriverVariable& other) {
 
 QDDriverVariable::~QDDriverVariable() { Unlock(); }
 
-void QDDriverVariable::SetDiscriminatorIndexMaker(IndexMaker maker) { index_maker = maker; }
-
 bool QDDriverVariable::Lock() {
   Unlock();
   QDWString filter, parameter, device, variable;
@@ -76,10 +71,7 @@ bool QDDriverVariable::AcceptsFilter(const QDWString& filter, const QDWString& p
   QDWString path = QDMeridaneSetup::Get().CfgPath();
   (path += filter) += L"I";
   XmlDocument index;
-  if (!index.Load(path)) {
-    const IndexMaker make_index = index_maker;
-    if (!make_index || !make_index(filter) || !index.Load(path)) return false;
-  }
+  if (!index.Load(path) && (!CreateDiscriminatorIndex(filter) || !index.Load(path))) return false;
   return index.IsOK() && index.Root()->NodeV(L"hour?name=%s?", parameter.Text()) != nullptr;
 }
 

@@ -66,11 +66,6 @@ class QDDriverVariable : public QDVariable {
     return index_;
   }
 
-  // Makes the index of a tariff discriminator's file when a filtered name needs one that is
-  // missing. The library of discriminators sets it at start.
-  using IndexMaker = bool (*)(const wchar_t* filter);
-  static void SetDiscriminatorIndexMaker(IndexMaker maker);
-
  private:
   bool AcceptsFilter(const QDWString& filter, const QDWString& parameter);
   void FindAgain() const;

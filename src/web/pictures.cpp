@@ -5,35 +5,18 @@
 
 namespace {
 
-WebPictures source;
-
-// Entries are never removed, so what was handed out stays.
-template <typename Key>
-class Cache {
- public:
-  template <typename Encode>
-  const std::string& Get(const Key& key, Encode encode) {
-    const std::lock_guard lock(mutex_);
-    const auto [entry, is_new] = pictures_.try_emplace(key);
-    if (is_new) entry->second = encode();
-    return entry->second;
-  }
-
- private:
-  std::mutex mutex_;
-  std::map<Key, std::string> pictures_;
-};
+std::string (*encode_file)(const wchar_t* path) = nullptr;
 
 }  // namespace
 
-void SetWebPictures(const WebPictures& pictures) { source = pictures; }
+void SetWebPictures(std::string (*from_file)(const wchar_t* path)) { encode_file = from_file; }
 
 const std::string& PictureFile(const wchar_t* path) {
-  static Cache<std::wstring> cache;
-  return cache.Get(path, [path] { return source.from_file ? source.from_file(path) : ""; });
-}
-
-const std::string& PictureResource(int id) {
-  static Cache<int> cache;
-  return cache.Get(id, [id] { return source.from_resource ? source.from_resource(id) : ""; });
+  static std::mutex mutex;
+  // Entries are never removed, so what was handed out stays.
+  static std::map<std::wstring, std::string> pictures;
+  const std::lock_guard lock(mutex);
+  const auto [entry, is_new] = pictures.try_emplace(path);
+  if (is_new && encode_file) entry->second = encode_file(path);
+  return entry->second;
 }

@@ -1,33 +1,12 @@
 #include "web/process_http_request.h"
 
 #include "web/request_path.h"
+#include "web/routes.h"
 #include "web/services.h"
 
 namespace {
 
 constexpr uint32_t kMaxBody = 4 * 1024 * 1024;
-
-struct Route {
-  int method;
-  std::string_view group;
-  std::string_view name;
-  WebService service;
-};
-
-// A path is "services/", the group, the name, and whatever the service makes of the rest. The first
-// row that begins it answers.
-constexpr Route kRoutes[] = {
-    {QDHttpRequest::kGet, "system/", "status.xml", ServeSystemStatus},
-    {QDHttpRequest::kGet, "system/", "information.xml", ServeSystemInformation},
-    {QDHttpRequest::kGet, "system/", "languageStrings.xml", ServeLanguageStrings},
-    {QDHttpRequest::kGet, "devices/", "statusTable.xml", ServeStatusTable},
-    {QDHttpRequest::kGet, "devices/", "statusTree.xml", ServeStatusTree},
-    {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
-    {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
-    {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},
-    {QDHttpRequest::kGet, "user/", "values.xml", ServeValues},
-    {QDHttpRequest::kGet, "user/", "records.xml", ServeRecords},
-};
 
 bool Consume(std::string_view& path, std::string_view beginning) {
   if (!path.starts_with(beginning)) return false;
@@ -36,7 +15,7 @@ bool Consume(std::string_view& path, std::string_view beginning) {
 }
 
 WebService FindService(int method, std::string_view path) {
-  for (const Route& route : kRoutes) {
+  for (const WebRoute& route : WebRoutes()) {
     std::string_view rest = path;
     if (route.method == method && Consume(rest, route.group) && rest.starts_with(route.name)) {
       return route.service;

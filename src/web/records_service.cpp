@@ -38,18 +38,13 @@ WantedRecords ReadWantedRecords(std::string_view path) {
   return wanted;
 }
 
-// Whether the user may read every device that the variables belong to. The first refusal is
-// written.
-bool MayReadAll(WebCall& call, const QDLoggerInfo& variables) {
+std::vector<QDWString> DevicesOf(const QDLoggerInfo& variables) {
   std::vector<QDWString> devices;
   for (auto it = variables.VarsBegin(); it != variables.VarsEnd(); ++it) {
-    QDWString filter, parameter, device, variable;
-    SplitFilterDriverVariable((*it)->Name(), filter, parameter, device, variable);
-    if (std::find(devices.begin(), devices.end(), device) != devices.end()) continue;
-    if (!MayAccess(call, QDSecurityManager::kDevice, device)) return false;
-    devices.push_back(device);
+    QDWString filter, parameter, variable;
+    SplitFilterDriverVariable((*it)->Name(), filter, parameter, devices.emplace_back(), variable);
   }
-  return true;
+  return devices;
 }
 
 QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& stored) {
@@ -68,7 +63,9 @@ QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& store
 bool ServeRecords(WebCall& call) {
   WantedRecords wanted = ReadWantedRecords(call.path);
   call.is_applet = false;
-  if (!MayReadAll(call, wanted.variables)) return call.response.End();
+  if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesOf(wanted.variables))) {
+    return call.response.End();
+  }
   if (!wanted.begin.Valid() || !wanted.end.Valid()) return AnswerEmpty(call, 404);
   if (wanted.begin == wanted.end) wanted.end += QDDateTimeSpan(1, 0, 0, 0, 0, 0);
 

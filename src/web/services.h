@@ -16,5 +16,16 @@ bool ServeVariableInfo(WebCall& call);
 bool ServeValues(WebCall& call);
 bool ServeRecords(WebCall& call);
 
+bool ServeDevices(WebCall& call);
+bool ServeDeviceInfo(WebCall& call);
+bool ServeDevicesSelection(WebCall& call);
+bool ServeDeviceState(WebCall& call);
+bool ServeVariablesViewer(WebCall& call);
+bool ServeVariablesSelection(WebCall& call);
+bool ServeReadSetup(WebCall& call);
+bool ServeWriteSetup(WebCall& call);
+bool ServeForceVariablesSetup(WebCall& call);
+bool ServeForceVariables(WebCall& call);
+bool ServeResetValues(WebCall& call);
 bool ServeStatusTable(WebCall& call);
 bool ServeStatusTree(WebCall& call);

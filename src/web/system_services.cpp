@@ -7,6 +7,7 @@
 #include "system/comm_system.h"
 #include "tools/guid.h"
 #include "tools/languages.h"
+#include "tools/pictures.h"
 #include "tools/string_table.h"
 #include "web/pictures.h"
 #include "web/services.h"
@@ -52,8 +53,10 @@ void AppendDriverTypes(std::string& out) {
     out += "<device>";
     AppendElement(out, "type", setup.DriverType(type));
     AppendElement(out, "name", setup.DriverName(type));
-    const std::string& image = PictureResource(setup.DriverImage(type, false));
-    if (!image.empty()) out.append("<image>").append(image).append("</image>");
+    QDString image;
+    if (EncodedBmpImage(image, setup.DriverImage(type, false))) {
+      AppendElement(out, "image", image.View());
+    }
     out += "</device>";
   }
 }

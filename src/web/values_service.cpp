@@ -29,25 +29,21 @@ WantedValues ReadWantedValues(std::string_view path) {
   return wanted;
 }
 
-// Every device whose data the answer would hold, each once.
+// Every device whose data the answer would hold.
 std::vector<QDWString> DevicesToRead(const WantedValues& wanted) {
-  std::vector<QDWString> devices;
-  const auto add = [&devices](const QDWString& name) {
-    if (std::find(devices.begin(), devices.end(), name) == devices.end()) devices.push_back(name);
-  };
-  for (const QDWString& device : wanted.devices) add(device);
+  std::vector<QDWString> devices = wanted.devices;
   for (const QDWString& variable : wanted.variables) {
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
     if (!device.IsEmpty()) {
-      add(device);
+      devices.push_back(device);
       continue;
     }
     for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
       unsigned index = 0;
       if (!driver->LockVariable(code, index)) continue;
       driver->UnlockVariable(index);
-      add(driver->Name());
+      devices.emplace_back(driver->Name());
     }
   }
   return devices;
@@ -95,8 +91,8 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
 bool ServeValues(WebCall& call) {
   const WantedValues wanted = ReadWantedValues(call.path);
   call.is_applet = false;
-  for (const QDWString& device : DevicesToRead(wanted)) {
-    if (!MayAccess(call, QDSecurityManager::kDevice, device)) return call.response.End();
+  if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
+    return call.response.End();
   }
 
   BeginXmlAnswer(call, WebAnswer::kLive);

@@ -1,6 +1,7 @@
 #include "web/web_call.h"
 
 #include "platform/system/text.h"
+#include "tablesupport/document.h"
 #include "tools/encodings.h"
 #include "tools/xml_document.h"
 #include "user/built_in_users.h"
@@ -25,6 +26,14 @@ bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
                                     call.body, call.body_length, call.is_applet);
 }
 
+bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names) {
+  for (auto name = names.begin(); name != names.end(); ++name) {
+    if (std::find(names.begin(), name, *name) != name) continue;
+    if (!MayAccess(call, resource_type, *name)) return false;
+  }
+  return true;
+}
+
 bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequest& request) {
   const QDString& user = request.Authorization().UserName();
   if (!QDSecurityManagerEnabled() || Utf8ToWide(user.View()) == kSystemUserName) return false;
@@ -47,6 +56,11 @@ void BeginXmlAnswer(WebCall& call, WebAnswer kind) {
       call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
   call.response.Setup(200, kind == WebAnswer::kLive ? form | QDHttpResponse::kNoCache : form);
   Send(call, R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)");
+}
+
+bool AnswerDocument(WebCall& call, std::string_view xml) {
+  SendDocument(call.request, call.response, xml);
+  return call.response.End();
 }
 
 bool AnswerEmpty(WebCall& call, int status) {

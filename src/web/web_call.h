@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "platform/system/files.h"
 #include "remote/http_request.h"
@@ -66,6 +67,8 @@ QDWString ParameterXmlText(std::string_view value);
 // Whether the request's user has the right to the resource, a type of QDSecurityManager. If not,
 // the refusal is written: the service only ends the response.
 bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name);
+// The same of several, each asked once; the first refusal is written.
+bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names);
 // The same of the program as a whole.
 inline bool MayAccessSystem(WebCall& call) {
   return MayAccess(call, QDSecurityManager::kSystem, L"SYSTEM");
@@ -87,6 +90,8 @@ enum class WebAnswer {
 // Begins an XML answer: status 200, deflated for who can read that, and the declaration.
 void BeginXmlAnswer(WebCall& call, WebAnswer kind);
 
+// Answers with a whole XML document of present data.
+bool AnswerDocument(WebCall& call, std::string_view xml);
 // An answer without a body.
 bool AnswerEmpty(WebCall& call, int status);
 

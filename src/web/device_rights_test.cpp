@@ -1,0 +1,126 @@
+#include <future>
+#include <map>
+
+#include "web/plant_testing.h"
+#include "web/routes.h"
+
+namespace {
+
+// How a route is asked for a device; "%s" stands for it, escaped in a body. A route that serves the
+// program as a whole needs a user, whichever.
+struct Way {
+  enum Right { kDevice, kAnyUser };
+
+  const char* route;
+  Right right;
+  int status;  // for the owner
+  const char* query;
+  const char* body = "";
+};
+
+const Way kWays[] = {
+    {"system/status.xml", Way::kAnyUser, 200, ""},
+    {"system/information.xml", Way::kAnyUser, 200, ""},
+    {"system/languageStrings.xml", Way::kAnyUser, 400, ""},
+    {"devices/devices.xml", Way::kAnyUser, 200, ""},
+    {"devices/deviceInfo.xml", Way::kAnyUser, 200, "?id=%s"},
+    {"devices/devicesSelectionInfo.xml", Way::kAnyUser, 200, "?id=%s"},
+    {"devices/statusTable.xml", Way::kAnyUser, 200, "?device=%s"},
+    {"devices/statusTree.xml", Way::kAnyUser, 200, ""},
+    {"devices/statusTree.xml", Way::kAnyUser, 200, "?type=BYDRIVER"},
+    {"user/devices.xml", Way::kAnyUser, 200, ""},
+    {"user/deviceInfo.xml", Way::kAnyUser, 200, "?id=%s"},
+    {"user/varInfo.xml", Way::kAnyUser, 200, "?var=%s.V"},
+    // No model here has screens or set-ups of its own.
+    {"devices/varsViewer.xml", Way::kDevice, 404, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
+    {"devices/varsSelection.xml", Way::kDevice, 404,
+     "?id=%s?type=SCADA?cxDpi=96?cyDpi=96?fontHeight=13"},
+    {"devices/readSetup.xml", Way::kDevice, 501, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
+    {"devices/writeSetup.xml", Way::kDevice, 400, "?id=%s", "<main/>"},
+    {"devices/deviceState.xml", Way::kDevice, 200, "?id=%s"},
+    {"devices/forceVariablesSetup.xml", Way::kDevice, 400, "?id=%s?var=%s.Out"},
+    {"devices/forceVariables.xml", Way::kDevice, 204, "?id=%s",
+     "<forceVariables><forceVar><forceName>%s.Out</forceName><forceValue>1</forceValue></forceVar>"
+     "</forceVariables>"},
+    {"user/forceVariables.xml", Way::kDevice, 204, "?id=%s", "<forceVariables/>"},
+    {"values/resetValues.xml", Way::kDevice, 204, "", "<resetValues><id>%s.V</id></resetValues>"},
+    {"values/resetValues.xml", Way::kDevice, 204, "",
+     "<resetValues><id>Day.XDCT@Peak:%s.V</id></resetValues>"},
+    {"user/values.xml", Way::kDevice, 200, "?id=%s"},
+    {"user/values.xml", Way::kDevice, 200, "?var=%s.V"},
+    // These names are none of its own: nobody has such a device.
+    {"user/values.xml", Way::kDevice, 401, "?var=[%s.V]"},
+    {"user/values.xml", Way::kDevice, 401, "?var=Day.XDCT@Peak:%s.V"},
+    // 404: the period is missing, once the right is there.
+    {"user/records.xml", Way::kDevice, 404, "?var=%s.V"},
+    {"user/records.xml", Way::kDevice, 200, "?var=%s.V?begin=01012024?end=01012024"},
+    {"user/records.xml", Way::kDevice, 404, "?var=[%s.V]"},
+    {"user/records.xml", Way::kDevice, 404, "?var=Day.XDCT@Peak:%s.V"},
+};
+
+std::string With(std::string text, const std::string& device) {
+  for (size_t at; (at = text.find("%s")) != text.npos;) text.replace(at, 2, device);
+  return text;
+}
+
+std::string Escaped(const std::string& text) {
+  std::string out;
+  AppendEscaped(out, text);
+  return out;
+}
+
+WebPlant::Answer Ask(const WebPlant& plant, const Way& way, const std::string& device,
+                     const char* user) {
+  return plant.Ask(way.route + With(way.query, device), With(way.body, Escaped(device)), user);
+}
+
+}  // namespace
+
+TEST(WebRights, AreCheckedOnEveryRouteAndForEveryFormOfName) {
+  WebPlant plant;
+  plant.Secure();
+  std::set<std::string> walked;
+  std::vector<std::future<void>> walks;
+  for (const Way& way : kWays) {
+    walked.insert(way.route);
+    for (const char* device : {"A&B <1>", "2"}) {
+      walks.push_back(std::async(std::launch::async, [&plant, &way, device] {
+        const std::string what = With(way.route + std::string(way.query) + way.body, device);
+        EXPECT_EQ(Ask(plant, way, device, "owner").status, way.status) << what;
+        for (const char* user : {"stranger", static_cast<const char*>(nullptr)}) {
+          if (user && way.right == Way::kAnyUser) continue;
+          const WebPlant::Answer answer = Ask(plant, way, device, user);
+          EXPECT_EQ(answer.status, 401) << what;
+          EXPECT_TRUE(answer.body.starts_with("<HTML>Acess to resource ")) << what;
+        }
+      }));
+    }
+  }
+  for (std::future<void>& walk : walks) walk.get();
+  for (const WebRoute& route : WebRoutes()) {
+    const std::string path = std::string(route.group) + std::string(route.name);
+    EXPECT_TRUE(walked.contains(path)) << "no way to ask " << path;
+  }
+}
+
+TEST(WebRights, OfACodeAreThoseToEveryDeviceThatHasIt) {
+  WebPlant plant;
+  plant.Secure();
+  EXPECT_EQ(plant.Ask("user/values.xml?var=V", "", "owner").status, 401);
+  EXPECT_EQ(plant.Ask("user/values.xml?var=Nowhere", "", "owner").status, 200);
+}
+
+// A device's name can hold whatever XML gives a meaning.
+TEST(WebAnswers, AreWellFormed) {
+  const WebPlant plant;
+  for (const Way& way : kWays) {
+    if (*way.body) continue;
+    const WebPlant::Answer answer = Ask(plant, way, "A&B <1>", nullptr);
+    if (answer.status != 200) continue;
+    plant.root.Write(L"C:\\answer.xml", answer.body);
+    int status = -1;
+    const std::string errors =
+        RunCommand("xmllint --noout '" + plant.root.Path() + "/drive_c/answer.xml' 2>&1", &status);
+    EXPECT_EQ(status, 0) << way.route << way.query << "\n" << errors;
+  }
+}

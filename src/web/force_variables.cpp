@@ -1,0 +1,108 @@
+#include "web/force_variables.h"
+
+#include "driversupport/driver_variable.h"
+#include "support/value.h"
+#include "web/layout_metrics.h"
+#include "web/locked_driver.h"
+#include "web/services.h"
+
+namespace {
+
+ForceVariablesForm create_form = nullptr;
+
+QDWString WithoutBrackets(const QDWString& name) {
+  const std::wstring_view text = name.View();
+  if (text.size() < 2 || !text.starts_with(L'[') || !text.ends_with(L']')) return name;
+  return QDWString(text.data() + 1, static_cast<int>(text.size()) - 2);
+}
+
+// The device whose variable a name means, whatever stands in front of it.
+QDWString DeviceOf(const QDWString& variable) {
+  QDWString filter, parameter, device, code;
+  SplitFilterDriverVariable(variable, filter, parameter, device, code);
+  return device;
+}
+
+bool Exists(const QDWString& device) {
+  const LockedDriver driver(device);
+  return static_cast<bool>(driver);
+}
+
+bool ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
+  return document.Parse(body) && document.Root()->Tag() == root;
+}
+
+}  // namespace
+
+void SetForceVariablesForm(ForceVariablesForm form) { create_form = form; }
+
+bool ForceVariables(const char* body, const wchar_t* device) {
+  XmlDocument document;
+  if (!ParseBody(body, L"forceVariables", document)) return false;
+  for (const XmlNode* wanted : document.Root()->Childs()) {
+    if (wanted->Tag() != L"forceVar") continue;
+    const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
+    if (*device && DeviceOf(name) != device) continue;
+    const QDWString text = wanted->Value(L"forceValue");
+    const wchar_t* end;
+    QDValue value;
+    value.SetNumeric(ReadDouble(text, &end));
+    QDDriverVariable variable(name);
+    if (end != text.Text() && variable.Lock()) variable.SetValue(value);
+  }
+  return true;
+}
+
+bool ServeForceVariables(WebCall& call) {
+  QDWString id;
+  for (const std::string_view parameter : WebParameters(call.path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
+  }
+  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
+  if (!MayAccessNoted(call, QDSecurityManager::kDeviceForce, id, kWebDeviceForcing, id)) {
+    return call.response.End();
+  }
+  const bool is_sound = ForceVariables(reinterpret_cast<const char*>(call.body), id);
+  return AnswerEmpty(call, is_sound ? 204 : 400);
+}
+
+bool ServeForceVariablesSetup(WebCall& call) {
+  QDWString id;
+  std::vector<QDWString> variables;
+  for (const std::string_view parameter : WebParameters(call.path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
+    if (IsParameter(parameter, "var=", value)) variables.push_back(ParameterText(value));
+  }
+  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
+  if (!MayAccess(call, QDSecurityManager::kDeviceForce, id)) return call.response.End();
+  QDDriverLayoutMetrics metrics;
+  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+  // The form shows present values: only of the device that the right is for.
+  std::erase_if(variables, [&](const QDWString& name) { return DeviceOf(name) != id; });
+  QDString xml;
+  if (!create_form || !create_form(xml, id, variables, metrics, true)) {
+    return AnswerEmpty(call, 501);
+  }
+  return AnswerDocument(call, xml.View());
+}
+
+bool ServeResetValues(WebCall& call) {
+  XmlDocument document;
+  if (!ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document)) {
+    return AnswerEmpty(call, 400);
+  }
+  std::vector<QDWString> variables, devices;
+  for (const XmlNode* id : document.Root()->Childs()) {
+    if (id->Tag() != L"id") continue;
+    variables.push_back(id->Value());
+    devices.push_back(DeviceOf(variables.back()));
+  }
+  if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
+  for (const QDWString& name : variables) {
+    QDDriverVariable variable(name);
+    if (variable.Lock()) variable.Driver()->ResetVariableValue(variable.Id());
+  }
+  return AnswerEmpty(call, 204);
+}

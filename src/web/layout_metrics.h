@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string_view>
+
+#include "xmlsupport/driver_layout_metrics.h"
+
+// Reads what a request tells of the viewer's screen: "?cxDpi=96?cyDpi=96?fontHeight=13". False when
+// one of the three is missing.
+bool ReadLayoutMetrics(std::string_view path, QDDriverLayoutMetrics& metrics);
+// Whether the parameter is one of them.
+bool IsLayoutParameter(std::string_view parameter);

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "core/main_cfg.h"
+#include "remote/http_client.h"
+#include "remote/http_testing.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "testing/simulated_line.h"
+#include "testing/temporary_root.h"
+#include "user/security_manager.h"
+#include "web/process_http_request.h"
+
+// An installation behind its web server: a line with the devices "A&B <1>" (id 2) and "Relay" (id
+// 3), simulated, and polled once the system starts. Each has the counter V, which reads 4711, and a
+// coil Out, which can be forced.
+struct WebPlant {
+  WebPlant() : meter(1), relay(2) {
+    setup.SetCfgPath(L"C:\\Cfg\\");
+    for (SimulatedModbusUnit* unit : {&meter, &relay}) {
+      unit->Set(SimulatedModbusUnit::kInputRegisters, 0, 4711);
+      line.Add(*unit);
+    }
+    EXPECT_TRUE(line.OpenTcp());
+    const auto device = [](const char* id, const char* name, const char* station) {
+      return Format(
+          "<ChildDevice><Driver>GMODBUS</Driver><Id>%s</Id><Name>%s</Name><StNum>%s</StNum>"
+          "<SavePeriod>0</SavePeriod><variables>"
+          "<variable><id>V</id><name>V</name><type>NUMERIC</type><wr>READ</wr>"
+          "<initAddress>0</initAddress><registers>1</registers><save>T</save>"
+          "<sampleMode>differential</sampleMode><varCode>1</varCode></variable>"
+          "<variable><id>Out</id><name>Out</name><type>BINARY</type><wr>READ_WRITE</wr>"
+          "<initAddress>5</initAddress><registers>1</registers></variable>"
+          "</variables></ChildDevice>",
+          id, name, station);
+    };
+    const std::string text =
+        Format(
+            "<main><CommSystem><Device><Driver>COM_MBTCP</Driver><Id>1</Id><Name>Line</Name>"
+            "<Address>127.0.0.1</Address><Socket>%d</Socket><ChildDevices>",
+            line.Port()) +
+        device("2", "A&amp;B &lt;1&gt;", "1") + device("3", "Relay", "2") +
+        "</ChildDevices></Device></CommSystem>"
+        "<DeviceGroups><Groups><Group><Id>b</Id><Devices><d><Id>3</Id></d></Devices></Group>"
+        "<Group><Id>A &amp; co</Id><Devices><d><Id>3</Id></d><d><Id>2</Id></d><d><Id>99</Id></d>"
+        "</Devices></Group></Groups></DeviceGroups></main>";
+    EXPECT_TRUE(configuration.Parse(text.c_str()));
+    configuration.Publish();
+    root.Write(L"C:\\Cfg\\default.xcfg", text);
+    EXPECT_TRUE(system.LoadCfg(*configuration.Node(L"CommSystem")));
+  }
+  ~WebPlant() {
+    security.SetEnabled(false);
+    system.Reset();
+  }
+
+  // Users with the password "pw": "owner" of the first device, "stranger" of the second.
+  void Secure() {
+    const auto profile = [](const char* name, const char* id) {
+      std::string resources;
+      for (const char* right : {"Device", "DeviceForce", "DeviceConfig"}) {
+        resources += Format("<R><Type>%s</Type><Id>%s</Id></R>", right, id);
+      }
+      return Format("<Profile><Name>%s</Name><Resources>%s</Resources></Profile>", name, resources);
+    };
+    const auto user = [](const char* name) {
+      return Format(
+          "<User><Name>%s</Name><Password>pw</Password><Profiles><P><Name>%s</Name></P>"
+          "</Profiles></User>",
+          name, name);
+    };
+    root.Write(L"C:\\Cfg\\Security.xcfg", "<main><Security><Profiles>" + profile("owner", "2") +
+                                              profile("stranger", "3") + "</Profiles><Users>" +
+                                              user("owner") + user("stranger") +
+                                              "</Users></Security></main>");
+    security.SetEnabled(true);
+  }
+
+  struct Answer {
+    int status = 0;
+    std::string body;
+  };
+  // A PUT when there is a body. The path is as people write it.
+  Answer Ask(const std::string& path, const std::string& body = "",
+             const char* user = nullptr) const {
+    QDHttpClient client;
+    const QDString host = "127.0.0.1", uri = ("/services/" + path).c_str();
+    const char* password = user ? "pw" : nullptr;
+    const int port = server.server.Port();
+    Answer answer;
+    answer.status = body.empty() ? client.Get(host, port, uri, user, password)
+                                 : client.Put(host, port, uri, body.data(),
+                                              static_cast<int>(body.size()), user, password);
+    for (int byte; (byte = client.Read()) >= 0;) answer.body += static_cast<char>(byte);
+    return answer;
+  }
+
+  TemporaryRoot root;
+  QDMeridaneSetup setup;
+  QDMainCfg configuration;
+  SimulatedModbusUnit meter, relay;
+  SimulatedLine line{kModbusTcp};
+  QDCommSystem system;
+  QDSecurityManager& security = QDSecurityManager::Get();
+  const TestServer server{16, &ProcessHttpRequest};
+};
