@@ -34,11 +34,6 @@ std::string EncodedPictureFile(const wchar_t* path) {
   return image.IsValid() && EncodedImage(text, image, kMagenta) ? text.Text() : "";
 }
 
-std::string EncodedPicture(int number) {
-  QDString text;
-  return EncodedBmpImage(text, number) ? text.Text() : "";
-}
-
 // The end of the session, a service manager and Ctrl+C ask the program to end by a signal. The
 // second one ends it at once.
 std::atomic<bool> end_is_asked = false;
@@ -106,7 +101,7 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
 }
 
 void CMeridaneApp::PrepareServices() {
-  SetWebPictures({&EncodedPictureFile, &EncodedPicture});
+  SetWebPictures(&EncodedPictureFile);
   QDMainCfg::SetWindowThread([this](std::function<void()> change) {
     const std::lock_guard lock(changes_mutex_);
     changes_.push_back(std::move(change));
