@@ -204,15 +204,18 @@ TEST(QDEvaluator, ComputesTheSameOfWhatChanges) {
 }
 
 TEST(QDEvaluator, KnowsTheClock) {
-  constexpr const wchar_t* kFields[] = {L"year", L"month", L"day", L"hour", L"minute", L"second"};
-  const QDDateTime before = QDDateTime::LTC();
-  int f[6];
-  for (int i = 0; i < 6; ++i) f[i] = static_cast<int>(Evaluate(kFields[i]).value);
-  const QDDateTime now(f[0], f[1], f[2], f[3], f[4], f[5], 0, 0);
-  // A minute that ends between two of the functions may make it a minute late or early.
-  EXPECT_LE((now - before).Abs().TotalSeconds(), 62);
-  const double day = Evaluate(L"dayofweek").value;
-  EXPECT_TRUE(day == before.DayOfWeek() - 1 || day == QDDateTime::LTC().DayOfWeek() - 1);
+  std::wstring shown;
+  QDDateTime now;
+  do {  // again when the second ends meanwhile
+    now = QDDateTime::LTC();
+    shown.clear();
+    for (const wchar_t* field :
+         {L"year", L"month", L"day", L"hour", L"minute", L"second", L"dayofweek"}) {
+      AppendFormat(shown, L"%.0f ", Evaluate(field).value);
+    }
+  } while (now != QDDateTime::LTC());
+  EXPECT_EQ(shown, Format(L"%d %d %d %d %d %d %d ", now.Year(), now.Month(), now.Day(), now.Hour(),
+                          now.Minute(), now.Second(), now.DayOfWeek() - 1));
   for (int i = 0; i < 100; ++i) {
     const double random = Evaluate(L"rand").value;
     EXPECT_GE(random, 0);

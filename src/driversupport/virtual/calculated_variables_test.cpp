@@ -11,7 +11,8 @@ namespace {
 QDDateTimeSpan Seconds(int seconds) { return {0, 0, 0, seconds, 0, 0}; }
 const QDDateTime kMidnight(2024, 3, 4, 0, 0, 0, 0, 0);
 
-// "name=formula", or "name:=formula" for a variable that is forced.
+// "name=formula", or "name:=formula" for a variable that is forced; "MAX name=formula" names the
+// sample mode.
 std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(const wchar_t* name,
                                                          std::vector<std::wstring> variables) {
   XmlDocument group;
@@ -21,8 +22,13 @@ std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(const wchar_t* name,
   for (const std::wstring& text : variables) {
     const size_t equals = text.find(L'=');
     const bool forced = text[equals - 1] == ':';
+    const std::wstring written = text.substr(0, equals - forced);
+    const size_t blank = written.find(L' ');
     XmlNode* variable = list->NewChild(L"variable");
-    variable->SetValue(L"name", text.substr(0, equals - forced).c_str());
+    if (blank != std::wstring::npos) {
+      variable->SetValue(L"sampleMode", written.substr(0, blank).c_str());
+    }
+    variable->SetValue(L"name", written.substr(blank + 1).c_str());
     variable->SetValue(L"value", text.substr(equals + 1).c_str());
     variable->SetValue(L"isForced", forced ? L"T" : L"F");
   }
@@ -122,7 +128,8 @@ TEST(CalculatedVariables, AreShownAsTheUserDescribedThem) {
 
 TEST(CalculatedVariables, TakeForcedValuesAtOnce) {
   const QDMeridaneSetup setup;
-  const auto group = Started(L"G", {L"A=[R$CAL_G.B]*2", L"B:=5", L"C:=[Nowhere.VI1]", L"D:=2+"});
+  const auto group =
+      Started(L"G", {L"A=[R$CAL_G.B]*2", L"MAX B:=5", L"C:=[Nowhere.VI1]", L"D:=2+"});
   EXPECT_EQ(Values({L"R$CAL_G.A", L"R$CAL_G.C", L"R$CAL_G.D"}), L"10.00 - 0.00 ");
   QDValue value;
   value.SetNumeric(-7);
@@ -164,14 +171,15 @@ TEST(CalculatedVariables, CanBeUsedForWhatAllTheyNeedCan) {
   Plant plant;
   plant.meter.Variable(0)->SetFlags(kFlagScreen | kFlagReport);
   plant.meter.Variable(1)->SetFlags(kFlagReport | kFlagStandard);
-  const auto group = Started(L"G", {L"P=[M.P]", L"both=[R$CAL_G.P]+[M.AE]", L"B=[R$CAL_G.both]"});
-  uint32_t flags[] = {0x30, 0x20, 0x20};
-  for (int i = 0; i < 3; ++i) {
+  const auto group = Started(
+      L"G", {L"P=[M.P]", L"both=[R$CAL_G.P]+[M.AE]", L"B=[R$CAL_G.both]", L"DIFFERENTIAL D=[M.P]"});
+  uint32_t flags[] = {0x30, 0x20, 0x20, 0x32};
+  for (int i = 0; i < 4; ++i) {
     tagSVariableInfo info;
     group->VariableInfo(i + 1, info);
     EXPECT_EQ(info.flags, flags[i]);
   }
-  EXPECT_EQ(group->Flags(), 0x30u);
+  EXPECT_EQ(group->Flags(), 0x32u);
 }
 
 // Each needs the one before twice: one by one this would take years.
