@@ -118,6 +118,7 @@ void CMainFrame::OnClose() {
 }
 
 void CMainFrame::CloseProgram() {
+  KillTimer(kHttpTimer);
   SaveLastView();
   SetView(nullptr);
   StopCommSystem(32036_text);

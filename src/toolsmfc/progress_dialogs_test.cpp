@@ -51,6 +51,24 @@ TEST_F(Jobs, WaitForTheWorkerAfterACancel) {
   EXPECT_TRUE(dialog.Cancelled());
 }
 
+TEST_F(Jobs, MoveAPictureWhileTheyRun) {
+  QDJobDialog::SetShowDelay(1);
+  QDWaitDlg dialog;
+  dialog.SetWaitImage(CBitmap(16, 16, RGB(255, 0, 0)), kMagenta);
+  const auto shows_picture = [&] {
+    bool shows = false;
+    Call([&] {
+      const CBitmap seen = dialog.Grab();
+      for (int x = 0; x < 40; ++x) shows = shows || seen.Pixel(x, seen.Height() / 2) == 0xFF;
+    });
+    return shows;
+  };
+  EXPECT_TRUE(RunJob(dialog, [&](QDWaitDlg&) {
+    for (int i = 0; i < 1000 && !shows_picture(); ++i) Sleep(10);
+    return shows_picture();
+  }));
+}
+
 TEST_F(Jobs, EndTheirDialogWhenTheWorkerThrows) {
   QDWaitDlg dialog;
   EXPECT_THROW(RunJob(dialog, [](QDWaitDlg&) -> bool { throw std::runtime_error("line lost"); }),

@@ -111,6 +111,7 @@ void CDialog::CreateControls() {
         const SIZE size = ui::Pixels({place.Width(), place.Height()});
         made->setGeometry(corner.cx, corner.cy, size.cx, size.cy);
       }
+      item->OnCreate();
       if (qobject_cast<QGroupBox*>(made)) boxes.push_back(made);
       auto* radio = qobject_cast<QRadioButton*>(made);
       if (!radio) {
