@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr int kEvaluations = 100'000;
-constexpr int kRounds = 15;
+constexpr int kEvaluations = 5'000;
+constexpr int kRounds = 400;
 
 // The same text for both. minutesinperiod() is asked at each evaluation, so that what depends on it
 // cannot be worked out beforehand.
@@ -37,12 +37,13 @@ double Nanoseconds(Call call) {
   return time.count() / kEvaluations;
 }
 
-double MinutesInPeriod() { return 60; }
+QDDateTime begin_of_period(2024, 1, 1, 0, 0, 0, 0, 0);
+QDDateTime end_of_period(2024, 1, 1, 1, 0, 0, 0, 0);
+double MinutesInPeriod() { return (end_of_period - begin_of_period).TotalMinutes(); }
 
 void Compare(const Sample& sample) {
   QDEvaluator formula(Utf8ToWide(sample.text).c_str());
-  const QDDateTime from(2024, 1, 1, 0, 0, 0, 0, 0);
-  formula.SetPeriod(from, from + QDDateTimeSpan(0, 1, 0, 0, 0, 0));
+  formula.SetPeriod(begin_of_period, end_of_period);
   if (formula.AnalizeExpression() != 0) std::abort();
 
   mu::Parser peer;
