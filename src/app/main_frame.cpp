@@ -2,7 +2,6 @@
 
 #include "app/version.h"
 #include "app/web_server.h"
-#include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -20,8 +19,6 @@ constexpr wchar_t kBars[] = L"MainBars";
 constexpr const wchar_t* kPlace[] = {L"XLeft", L"YTop", L"XRight", L"YBottom"};
 // Panes of the status bar: text, and width in pixels.
 constexpr int kPanes[][2] = {{63_text, 44}, {65_text, 44}};
-
-RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 CBitmap ProgramIcon() { return CBitmap::Load(QDMeridaneSetup::Get().ProgramIDResource()); }
 
@@ -62,8 +59,8 @@ bool CMainFrame::OnCreateFrame() {
   SetMenu(bar);
   if (parts_.tray->IsAvailable()) AddCornerButton(ID_TRAY_MINIMIZE, CBitmap::Load(146));
   BindKeys();
-  tool_bar_.ShowWindow(IsEditMode() && Settings().ReadDword(L"StateToolbar").value_or(1));
-  status_bar_.ShowWindow(Settings().ReadDword(L"StateStatusbar").value_or(1));
+  tool_bar_.ShowWindow(IsEditMode() && UserSettings().ReadDword(L"StateToolbar").value_or(1));
+  status_bar_.ShowWindow(UserSettings().ReadDword(L"StateStatusbar").value_or(1));
   ScheduleHttpServerStart();
   return true;
 }
@@ -85,7 +82,7 @@ void CMainFrame::RestorePlacement() {
   int place[4];
   has_place_ = true;
   for (int i = 0; i < 4; ++i) {
-    place[i] = static_cast<int>(Settings().ReadDword(kPlace[i]).value_or(0));
+    place[i] = static_cast<int>(UserSettings().ReadDword(kPlace[i]).value_or(0));
     has_place_ = has_place_ && place[i] > 0;
   }
   const SIZE screen = ui::ScreenSize();
@@ -111,7 +108,7 @@ void CMainFrame::SavePlacement() const {
                        frame.top + client.Height()};
   const bool remember = !IsMaximized() && !IsMinimized() && frame.left > 0 && frame.top > 0 &&
                         frame.right < screen.cx && frame.bottom < screen.cy;
-  for (int i = 0; i < 4; ++i) Settings().WriteDword(kPlace[i], remember ? place[i] : 0);
+  for (int i = 0; i < 4; ++i) UserSettings().WriteDword(kPlace[i], remember ? place[i] : 0);
 }
 
 void CMainFrame::UpdateTitle() {

@@ -1,7 +1,6 @@
 #include "app/main_frame.h"
 #include "app/splash_window.h"
 #include "core/ui/identification_dialog.h"
-#include "platform/system/registry.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
@@ -13,8 +12,6 @@ namespace {
 using Frame = CMainFrame;
 
 enum Menu { kBar, kFile, kConfiguration, kMode, kEdit, kView, kNoMenu };
-
-RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 }  // namespace
 
@@ -231,12 +228,12 @@ void CMainFrame::OnViewStatus() {
 }
 
 void CMainFrame::OnViewToolBar() {
-  if (IsEditMode()) Settings().WriteDword(L"StateToolbar", !IsToolBarShown());
+  if (IsEditMode()) UserSettings().WriteDword(L"StateToolbar", !IsToolBarShown());
   tool_bar_.ShowWindow(!IsToolBarShown());
 }
 
 void CMainFrame::OnViewStatusBar() {
-  Settings().WriteDword(L"StateStatusbar", !IsStatusBarShown());
+  UserSettings().WriteDword(L"StateStatusbar", !IsStatusBarShown());
   status_bar_.ShowWindow(!IsStatusBarShown());
 }
 

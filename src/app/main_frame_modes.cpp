@@ -3,7 +3,6 @@
 #include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "core/ui/password_dialog.h"
-#include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
@@ -51,10 +50,8 @@ void CMainFrame::OnRunMode() {
 void CMainFrame::OnEditMode() {
   if (IsEditMode() || !AskEditionPassword() || !SaveConfiguration()) return;
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
-  QDMeridaneSetup& setup = QDMeridaneSetup::Get();
-  setup.SetRuntime(false);
-  const RegistryKey settings(HKEY_CURRENT_USER, setup.RegisterKey().View());
-  tool_bar_.ShowWindow(settings.ReadDword(L"StateToolbar").value_or(1));
+  QDMeridaneSetup::Get().SetRuntime(false);
+  tool_bar_.ShowWindow(UserSettings().ReadDword(L"StateToolbar").value_or(1));
   if (ReloadAll(32743_text)) QDSystemEventsServer::instance->saveSystemEvent(kEditModeEntered);
 }
 

@@ -8,7 +8,6 @@
 #include "core/main_cfg.h"
 #include "core/ui/identification_dialog.h"
 #include "core/ui/password_dialog.h"
-#include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
@@ -20,6 +19,7 @@
 #include "tools/stored_password.h"
 #include "tools/string_table.h"
 #include "user/security_manager.h"
+#include "user/user_rights.h"
 
 namespace {
 
@@ -352,7 +352,7 @@ TEST_F(MainFrame, LivesOnAsAnIcon) {
 }
 
 TEST_F(MainFrame, LiesWhereItWasLeft) {
-  const RegistryKey settings(HKEY_CURRENT_USER, setup_.RegisterKey().View());
+  const RegistryKey settings = UserSettings();
   Start();
   EXPECT_TRUE(frame_->IsMaximized());
   frame_->DestroyWindow();
@@ -372,7 +372,30 @@ TEST_F(MainFrame, LiesWhereItWasLeft) {
   }
 }
 
-TEST_F(MainFrame, DoesWhatEventsAskFor) {
+TEST_F(MainFrame, ForcesWhatEventsAskFor) {
+  SimulatedModbusUnit relay(1);
+  SimulatedLine line(kModbusTcp);
+  line.Add(relay);
+  ASSERT_TRUE(line.OpenTcp());
+  Configure(
+      "<Device><Driver>COM_MBTCP</Driver><Id>1</Id><Name>Link</Name><Address>127.0.0.1</Address>"
+      "<Socket>" +
+      std::to_string(line.Port()) +
+      "</Socket><ChildDevices>"
+      "<ChildDevice><Driver>GMODBUS</Driver><Id>2</Id><Name>Relay</Name><StNum>1</StNum><variables>"
+      "<variable><id>Out</id><name>Out</name><type>BINARY</type><wr>READ_WRITE</wr>"
+      "<initAddress>5</initAddress><registers>1</registers></variable></variables></ChildDevice>"
+      "</ChildDevices></Device>");
+  Start(true);
+  VariablesToForce wanted{kEventActionForce, {{L"Nobody.X", L"1"}, {L"[Relay.Out]", L"1"}}};
+  ::PostMessage(frame_->Handle(), WM_FORCE_VARIABLES, std::make_shared<VariablesToForce>(wanted));
+  EXPECT_TRUE(ui::WaitFor([&] { return relay.Get(SimulatedModbusUnit::kCoils, 5) == 1; }));
+  wanted.values = {{L"Relay.Out", L"open"}};  // no number: 0
+  ::PostMessage(frame_->Handle(), WM_FORCE_VARIABLES, std::make_shared<VariablesToForce>(wanted));
+  EXPECT_TRUE(ui::WaitFor([&] { return relay.Get(SimulatedModbusUnit::kCoils, 5) == 0; }));
+}
+
+TEST_F(MainFrame, StartsProgramsInRunModeOnly) {
   const wchar_t* const told = L"C:\\plant\\bin\\told.txt";
   root_.Write(L"C:\\plant\\bin\\tell", "#!/bin/sh\necho $1 > " + NativePath(told) + "\n");
   chmod(NativePath(L"C:\\plant\\bin\\tell").c_str(), 0755);

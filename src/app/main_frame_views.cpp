@@ -1,6 +1,5 @@
 #include "app/main_frame.h"
 #include "platform/system/files.h"
-#include "platform/system/registry.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "tools/format.h"
@@ -14,8 +13,6 @@ constexpr size_t kMostEntries = 15;  // of the history
 constexpr wchar_t kLastView[] = L"lastDriver";
 constexpr wchar_t kStatusViewName[] = L"STATUS";
 constexpr size_t kLongestName = 259;
-
-RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 }  // namespace
 
@@ -56,7 +53,7 @@ void CMainFrame::OpenStartView() {
 }
 
 CMainFrame::ViewEntry CMainFrame::StartView() const {
-  const QDWString last = Settings().ReadString(kLastView, kLongestName).value_or(L"").c_str();
+  const QDWString last = UserSettings().ReadString(kLastView, kLongestName).value_or(L"").c_str();
   if (IsEditMode() && last != kStatusViewName) {
     for (const HostedView& hosted : parts_.views) {
       if (hosted.documents && DocumentExists(*hosted.documents, last)) return {hosted.kind, last};
@@ -68,7 +65,8 @@ CMainFrame::ViewEntry CMainFrame::StartView() const {
 void CMainFrame::SaveLastView() const {
   if (history_.empty()) return;
   const ViewEntry& last = history_.back();
-  Settings().WriteString(kLastView, last.kind == kStatusView ? kStatusViewName : last.name.Text());
+  UserSettings().WriteString(kLastView,
+                             last.kind == kStatusView ? kStatusViewName : last.name.Text());
 }
 
 bool CMainFrame::OpenView(ViewKind kind, const QDWString& name) {

@@ -11,7 +11,6 @@
 #include "app/splash_window.h"
 #include "app/web_server.h"
 #include "imagesupport/image_text.h"
-#include "platform/system/registry.h"
 #include "platform/ui/message_box.h"
 #include "tools/locale_information.h"
 #include "tools/pictures.h"
@@ -25,8 +24,6 @@
 namespace {
 
 constexpr int kSplashTime = 2500;
-
-RegistryKey UserKey() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 std::string EncodedPictureFile(const wchar_t* path) {
   CxImage image(path);
@@ -120,7 +117,8 @@ void CMeridaneApp::PrepareWindows() {
 void CMeridaneApp::OpenMainWindow() {
   frame_ = std::make_unique<CMainFrame>();
   frame_->Create(setup_.ProgramName(), {});
-  is_in_registry_ = UserKey().WriteDword(L"HWindow", static_cast<DWORD>(frame_->Handle().number));
+  is_in_registry_ =
+      UserSettings().WriteDword(L"HWindow", static_cast<DWORD>(frame_->Handle().number));
   if (instance_->ShowRequests() >= 0) {
     ui::WatchDescriptor(instance_->ShowRequests(), [this] { OnShowRequest(); });
   }
@@ -173,7 +171,7 @@ void CMeridaneApp::RunPostedChanges() {
 void CMeridaneApp::ExitInstance() {
   ui::SetIdleHandler(nullptr);
   if (configuration_.Dirty() && !configuration_.Save()) TellUser(QDLoadString(60102), MB_ICONERROR);
-  if (is_in_registry_) UserKey().DeleteValue(L"HWindow");
+  if (is_in_registry_) UserSettings().DeleteValue(L"HWindow");
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
   frame_.reset();
   StopHttpServer();

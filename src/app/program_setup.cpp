@@ -2,7 +2,6 @@
 
 #include "platform/system/files.h"
 #include "platform/system/locale.h"
-#include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
 #include "tools/languages.h"
@@ -43,7 +42,7 @@ bool OpenTexts(const std::wstring& code) {
 }
 
 std::wstring WantedLanguage() {
-  const RegistryKey key(HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View());
+  const RegistryKey key = UserSettings();
   const std::wstring chosen = key.ReadString(L"Language", 31).value_or(L"");
   return chosen.empty() ? Utf8ToWide(Win32LanguageIdToLanguageCode(GetSystemDefaultLangID()))
                         : chosen;

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "platform/system/guid.h"
+#include "platform/system/registry.h"
 #include "platform/system/types.h"
 #include "support/driver_catalogue.h"
 #include "tools/string.h"
@@ -223,3 +224,8 @@ class QDMeridaneSetup {
 
   QDMeridaneGuids guids_;
 };
+
+// Where this installation keeps its user's settings, such as the windows' places.
+inline RegistryKey UserSettings() {
+  return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()};
+}

@@ -3,7 +3,6 @@
 #include <deque>
 #include <mutex>
 
-#include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "support/meridane_setup.h"
@@ -31,8 +30,6 @@ constexpr int kHighestPrompt = 200;
 
 constexpr wchar_t kLastName[] = L"LastName";
 constexpr size_t kLongestLastName = 63;
-
-RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 // Other threads leave here what they need a login for; the window thread asks.
 class LoginDialogs : public QDLoginWindow {
@@ -90,7 +87,8 @@ QDDlgAuthentified::QDDlgAuthentified(CWnd* parent, const QDWString& prompt)
 }
 
 bool QDDlgAuthentified::OnInitDialog() {
-  SetDlgItemText(kName, Settings().ReadString(kLastName, kLongestLastName).value_or(L"").c_str());
+  SetDlgItemText(kName,
+                 UserSettings().ReadString(kLastName, kLongestLastName).value_or(L"").c_str());
   SetDlgItemText(kPrompt, prompt_);
   ShowDlgItem(kPrompt, !prompt_.IsEmpty());
   const int width = GetClientRect().Width() - 2 * QDLayout::smallGap.cx;
@@ -106,7 +104,7 @@ bool QDDlgAuthentified::OnInitDialog() {
 
 void QDDlgAuthentified::OnOK() {
   CDialog::OnOK();
-  Settings().WriteString(kLastName, name_);
+  UserSettings().WriteString(kLastName, name_);
 }
 
 void UseLoginDialog() {
