@@ -449,9 +449,11 @@ QDWString CFrameWnd::GetMessageString(int command) const { return Line(command, 
 QDWString CFrameWnd::GetTipString(int command) const { return Line(command, 1); }
 
 void CFrameWnd::ShowMaximized() {
+  Inner()->shown = true;
   if (HasWindow()) Inner()->widget->showMaximized();
 }
 void CFrameWnd::ShowMinimized() {
+  Inner()->shown = true;
   if (HasWindow()) Inner()->widget->showMinimized();
 }
 bool CFrameWnd::IsMaximized() const { return HasWindow() && Inner()->widget->isMaximized(); }
