@@ -9,12 +9,9 @@
 
 int main(int count, char** arguments) {
   ui::Application toolkit(count, arguments);  // takes the arguments that are its own
-  int code = 0;
-  {
-    QDWString folder;
-    CMeridaneApp program(GetAppPath(folder));
-    code = program.Main(count == 2 && std::strcmp(arguments[1], "RELOAD") == 0);
-  }
+  QDWString folder;
+  CMeridaneApp program(GetAppPath(folder));
+  const int code = program.Main(count == 2 && std::strcmp(arguments[1], "RELOAD") == 0);
   // What still runs now would outlive what it uses.
   constexpr DWORD kPatience = 5000;
   if (!WaitForThreads(kPatience)) _exit(code);

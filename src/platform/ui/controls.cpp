@@ -10,6 +10,7 @@
 #include <QtWidgets/QPlainTextEdit>
 #include <QtWidgets/QPushButton>
 #include <QtWidgets/QRadioButton>
+#include <QtWidgets/QScrollBar>
 #include <QtWidgets/QStyleOptionButton>
 #include <QtWidgets/QStylePainter>
 
@@ -140,12 +141,23 @@ class LinesEdit : public QPlainTextEdit {
     if (!limit) return QPlainTextEdit::insertFromMimeData(source);
     textCursor().insertText(source->text().left(Room() + textCursor().selectedText().size()));
   }
+  void resizeEvent(QResizeEvent* event) override {
+    QPlainTextEdit::resizeEvent(event);
+    if (settling_ || !verticalScrollBar()->isVisible()) return;
+    // The bar narrows the lines, and may be needed for that alone.
+    settling_ = true;
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    settling_ = false;
+  }
 
  private:
   static bool IsBreak(const QKeyEvent& event) {
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
   }
   int Room() const { return std::max(limit - document()->characterCount() + 1, 0); }
+
+  bool settling_ = false;
 };
 
 }  // namespace

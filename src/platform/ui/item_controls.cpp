@@ -579,6 +579,10 @@ void CTreeCtrl::SetItemImage(HTREEITEM item, int image, int selected_image) {
   ItemOf(item)->setIcon(0, IconOf(images_, image, selected_image));
 }
 
+int CTreeCtrl::GetItemImage(HTREEITEM item) const {
+  return item ? ItemOf(item)->data(0, kImage).toInt() : -1;
+}
+
 void CTreeCtrl::SetItemData(HTREEITEM item, LPARAM data) {
   if (item) ItemOf(item)->setData(0, kData, QVariant::fromValue<qlonglong>(data));
 }

@@ -92,6 +92,7 @@ class CTreeCtrl : public CWnd {
   void SetItemText(HTREEITEM item, const wchar_t* text);
   QDWString GetItemText(HTREEITEM item) const;
   void SetItemImage(HTREEITEM item, int image, int selected_image = -1);
+  int GetItemImage(HTREEITEM item) const;
   void SetItemData(HTREEITEM item, LPARAM data);
   LPARAM GetItemData(HTREEITEM item) const;
   void SetItemBold(HTREEITEM item, bool bold);

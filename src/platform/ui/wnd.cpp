@@ -333,6 +333,7 @@ void CWnd::SetTransparent(bool transparent) {
   if (!widget) return;
   widget->setAutoFillBackground(!transparent);
   if (auto* area = qobject_cast<QAbstractScrollArea*>(widget)) {
+    area->setFrameShape(transparent ? QFrame::NoFrame : QFrame::StyledPanel);
     area->viewport()->setAutoFillBackground(!transparent);
     QPalette palette = widget->palette();
     QColor base = palette.color(QPalette::Base);
