@@ -1,4 +1,5 @@
 #include "app/main_frame.h"
+#include "app/status_view.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -17,7 +18,7 @@ constexpr size_t kLongestName = 259;
 }  // namespace
 
 const std::vector<HostedView>& HostedViews() {
-  static const std::vector<HostedView> views;
+  static const std::vector<HostedView> views = {{kStatusView, &QDViewStatus::Open}};
   return views;
 }
 
