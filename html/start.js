@@ -1,0 +1,180 @@
+'use strict';
+
+// Brings the parts of the page together: which device and variable are shown, and when the server
+// is asked. Nothing is asked while nobody looks.
+
+const kStatesEvery = 3000, kValuesEvery = 2000, kTryAgainEvery = 3000;
+// Longer than that, and the connection counts as lost.
+const kPatience = 8000;
+// From here on there is room for list and device side by side; start.css has the same.
+const kWide = matchMedia('(min-width: 800px)');
+
+// Runs a task again and again, that long after it last ended, and never twice at a time.
+class Repeated {
+  constructor(task, pause) {
+    this.task = task;
+    this.pause = pause;
+    document.addEventListener('visibilitychange', () => this.soon());
+  }
+
+  // Runs it now, or once more right after it ends.
+  async soon() {
+    clearTimeout(this.timer);
+    this.again = true;
+    if (this.runs) return;
+    this.runs = true;
+    while (this.again && !document.hidden) {
+      this.again = false;
+      await this.task();
+    }
+    this.runs = false;
+    this.timer = setTimeout(() => this.soon(), this.pause());
+  }
+}
+
+const byId = (id) => document.getElementById(id);
+const list = new DeviceList();
+const table = new ValueTable(() => values.soon());
+const curve = new Curve();
+
+let hasTexts = false;
+let isLost = false;
+let devices = [];
+// What the page shows: {device, code, variables, isRefused}, all but the first once they are known.
+let page = {};
+
+function tellConnection(state) {
+  document.body.dataset.connection = state;
+  setText(byId('connection'), text(state));
+}
+
+// Asks for the devices and their states, which also tells whether the server is there.
+const states = new Repeated(async () => {
+  try {
+    if (!hasTexts) await readTexts();
+    devices = await readDevices(AbortSignal.timeout(kPatience));
+    byId('refused').hidden = true;
+    list.show(devices);
+    // Meanwhile the server may have got another configuration.
+    if (isLost) page = {};
+    isLost = false;
+    tellConnection('connected');
+    showPage();
+  } catch (error) {
+    byId('refused').hidden = !(error instanceof RefusedError);
+    if (error instanceof RefusedError) return;
+    console.warn(error);
+    isLost = true;
+    tellConnection('lost');
+    dropRequests();
+  }
+}, () => (isLost ? kTryAgainEvery : kStatesEvery));
+
+async function readTexts() {
+  const system = await readSystem();
+  useTimeZone(system.timeZone);
+  useLanguage(system.language, system.texts);
+  setText(byId('program'), system.name || 'Meridane');
+  hasTexts = true;
+}
+
+// --- The device of the page ---------------------------------------------------------------------
+
+// The address names the device, and the variable of the curve. Where there is room for both, the
+// list never stands alone.
+function wantedPage() {
+  const [name, code] = location.hash.slice(1).split('/').map(decodeURIComponent);
+  if (name || !kWide.matches) return {name, code};
+  const first = devices.find((device) => device.isBelow) ?? devices[0];
+  return {name: first?.name, code};
+}
+
+function showPage() {
+  const {name, code} = wantedPage();
+  if (name !== page.device) {
+    page = {device: name};
+    table.clear();
+    curve.show(null);
+  }
+  page.code = code;
+  document.body.dataset.page = name ? 'device' : 'list';
+  byId('device').hidden = !name;
+  list.choose(name);
+  const program = byId('program').textContent;
+  document.title = name ? `${name} – ${program}` : program;
+  if (name) showState();
+  values.soon();
+}
+
+function showState() {
+  const device = devices.find((one) => one.name === page.device);
+  const state = device ? stateOf(device) : {text: text('goneDevice'), mark: 'waiting'};
+  setText(byId('device-name'), page.device);
+  setText(byId('device-about'), device?.about ?? '');
+  setMark(byId('device-mark'), state.mark);
+  const time = page.time && text('lastReading', valueText({units: '#DATETIME'}, page.time));
+  setText(byId('device-state'), [state.text, time].filter(Boolean).join(' · '));
+  return state;
+}
+
+// Asks for what is seen of the device: its values, then the records of the chosen variable.
+const values = new Repeated(async () => {
+  const now = page;
+  if (!now.device || now.isRefused || isLost) return;
+  try {
+    if (!now.variables) {
+      now.variables = await readVariables(now.device);
+      if (now === page) table.show(now.device, now.variables);
+    }
+    if (now === page) await showValues(now);
+    if (now === page) await showCurve(now);
+  } catch (error) {
+    if (now !== page) return;
+    if (!(error instanceof RefusedError)) return void states.soon();
+    now.isRefused = true;
+    table.refuse();
+  }
+}, () => kValuesEvery);
+
+async function showValues(now) {
+  if (!showState().hasValues) return table.update(null);
+  const ids = table.idsInSight();
+  if (ids.length === 0) return;  // it calls once there are some
+  const time = `${now.device}.${kTime}`;
+  const read = await readValues(now.device, [time, ...ids]);
+  if (now !== page) return;
+  now.time = read.get(time);
+  table.update(read);
+  showState();
+}
+
+// The variable of the address; else the power of the whole, or whatever is stored first.
+function showCurve({variables, code}) {
+  const stored = variables.filter((variable) => variable.isStored && variable.isLive);
+  const variable = stored.find((one) => one.code === code) ??
+    stored.find((one) => one.units === '#W' && one.title.endsWith(' III')) ?? stored[0];
+  table.choose(variable?.id);
+  return variable === curve.variable ? curve.refresh() : curve.show(variable);
+}
+
+// --- Start --------------------------------------------------------------------------------------
+
+window.addEventListener('hashchange', () => {
+  const before = page.device;
+  showPage();
+  if (kWide.matches || page.device === before) return;
+  // The other half of the page has taken the whole screen.
+  scrollTo(0, 0);
+  (page.device ? byId('device-name') : list.rows.get(before)?.link)?.focus();
+});
+kWide.addEventListener('change', showPage);
+window.addEventListener('online', () => states.soon());
+byId('log-in').addEventListener('click', () => states.soon());
+byId('device-log-in').addEventListener('click', () => {
+  page = {};
+  showPage();
+});
+
+useLanguage(navigator.language.slice(0, 2));
+tellConnection('connecting');
+states.soon();

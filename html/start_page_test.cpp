@@ -1,0 +1,172 @@
+#include "core/main_cfg.h"
+#include "driversupport/history/std_file.h"
+#include "remote/http_testing.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "testing/browser.h"
+#include "testing/simulated_line.h"
+#include "testing/temporary_root.h"
+#include "user/security_manager.h"
+#include "web/process_http_request.h"
+
+namespace {
+
+constexpr auto kInputs = SimulatedModbusUnit::kInputRegisters;
+
+// An analyser and an instrument on one line, polled and served as in a plant.
+class StartPage : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::create_directory_symlink(MERIDANE_PAGES, NativePath(L"C:\\plant\\html"));
+    setup_.SetCfgPath(L"C:\\Cfg\\");
+    setup_.SetDataPath(L"C:\\Data\\");
+    setup_.SetCurrentLanguage(L"en");
+
+    analyser_.Set32(kInputs, 11100, 0x30343330);  // its model
+    analyser_.Set(kInputs, 10072, 1);
+    analyser_.Set32(kInputs, 0, 23000);
+    instrument_.Set(kInputs, 0, 215);
+    line_.Add(analyser_);
+    line_.Add(instrument_);
+    ASSERT_TRUE(line_.OpenTcp());
+    StoreDay();
+
+    const std::string configuration = Format(
+        "<?xml version=\"1.0\" encoding=\"UTF-8\" "
+        "standalone=\"yes\"?><main><CommSystem><Device><Driver>COM_GMBTCP</Driver><Id>1</"
+        "Id><Name>Line</Name>"
+        "<Address>127.0.0.1</Address><Socket>%d</Socket><ChildDevices>"
+        "<ChildDevice><Driver>Arvel</Driver><Id>2</Id><Name>A &amp; &lt;b&gt;B</Name>"
+        "<StNum>1</StNum></ChildDevice>"
+        "<ChildDevice><Driver>GMODBUS</Driver><Id>3</Id><Name>Plc</Name><StNum>2</StNum>"
+        "<variables><variable><id>T1</id><name>Level</name><sampleMode>average</sampleMode>"
+        "<units>#PERCENT</units><type>NUMERIC</type><initAddress>0</initAddress>"
+        "<registers>1</registers><wr>READ</wr><precision>1</precision><save>T</save>"
+        "<varCode>1</varCode></variable></variables></ChildDevice>"
+        "</ChildDevices></Device></CommSystem></main>",
+        line_.Port());
+    root_.Write(L"C:\\Cfg\\default.xcfg", configuration);  // where rights find their devices
+    ASSERT_TRUE(configuration_.Parse(configuration.c_str()));
+    configuration_.Publish();
+    system_.LoadCfg(*configuration_.Node(L"CommSystem"));
+    system_.Start();
+  }
+  void TearDown() override {
+    system_.Stop();
+    QDSecurityManager::Get().SetEnabled(false);
+  }
+
+  // Two records of the analyser's voltage, an hour apart.
+  static void StoreDay() {
+    for (const int hours : {2, 1}) {
+      const QDDateTime time = QDDateTime::UTC() - QDDateTimeSpan(0, hours, 0, 0, 0, 0);
+      const std::wstring path = Format(L"C:\\Data\\%d\\%02d\\A & <b>B %02d-%d.std", time.Year(),
+                                       time.Month(), time.Month(), time.Year());
+      QDStdFile file;
+      if (!file.Open(path.c_str(), false)) {
+        QDStdFile::CNewFileTemplate header("DrvArvel", "Alpha", 1);
+        header.AddHeaderVariable(0x5000, 0x136, 3600);  // seconds between two records
+        header.AddRecordVariable(0x1000, 4);
+        ASSERT_TRUE(QDStdFile::Create(path.c_str(), header));
+        ASSERT_TRUE(file.Open(path.c_str(), false));
+      }
+      file.NewRecord();
+      file.SetValue(0, time.OleDateTime());
+      file.SetValue(1, 230 + hours);
+      ASSERT_TRUE(file.Update());
+    }
+  }
+
+  // Opens the page of a device or a variable, as its address names them.
+  void Open(const std::string& page) { browser_.Open(server_.Url("/html/index.html" + page)); }
+  // Until an element shows a text.
+  bool Shows(const std::string& selector, const std::string& text) {
+    return browser_.WaitFor("document.querySelector('" + selector + "').innerText.includes('" +
+                            text + "')");
+  }
+  std::string Text(const std::string& selector) {
+    return browser_.Evaluate("document.querySelector('" + selector + "').innerText");
+  }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDSecurityManager security_;
+  SimulatedModbusUnit analyser_{1};
+  SimulatedModbusUnit instrument_{2};
+  SimulatedLine line_{kModbusTcp};
+  QDCommSystem system_;
+  TestServer server_{8, &ProcessHttpRequest};
+  Browser browser_;
+};
+
+}  // namespace
+
+TEST_F(StartPage, ShowsStatesValuesAndTheLastDay) {
+  browser_.Open(server_.Url("/"));
+  // The first device is chosen by itself, and what names hold is never markup.
+  EXPECT_TRUE(Shows("#device-name", "A & <b>B")) << Text("body");
+  EXPECT_TRUE(Shows("#value-groups li", "230.00")) << Text("#value-groups");
+  EXPECT_TRUE(Shows("#device-list", "Plc"));
+
+  browser_.Evaluate("document.querySelector('#value-groups a').click()");
+  EXPECT_TRUE(Shows("#curve-summary", "Minimum 231.00 V, average 231.50 V, maximum 232.00 V"))
+      << Text("#curve");
+  EXPECT_TRUE(Shows("#curve-reading", "231.00 V"));
+  browser_.Evaluate("curve.move(new KeyboardEvent('keydown', {key: 'Home'}))");
+  EXPECT_TRUE(Shows("#curve-reading", "232.00 V"));
+}
+
+TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
+  Open("#Plc");
+  EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
+  line_.Close();
+  EXPECT_TRUE(Shows("#faults", "without communication")) << Text("#devices");
+  EXPECT_TRUE(Shows("#value-groups .value", "–"));
+  EXPECT_TRUE(line_.OpenTcp(line_.Port()));
+  EXPECT_TRUE(Shows("#value-groups", "21.5"));
+
+  server_.server.Stop();
+  EXPECT_TRUE(Shows("#connection", "Connection lost"));
+  EXPECT_TRUE(server_.server.Start(kLocalOnly, true));
+  EXPECT_TRUE(Shows("#connection", "Connected"));
+  EXPECT_TRUE(Shows("#value-groups", "21.5"));
+}
+
+TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
+  root_.Write(
+      L"C:\\Cfg\\Security.xcfg",
+      R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><main><Security><Profiles>)"
+      "<Profile><Name>P</Name><Resources><Resource><Type>Device</Type><Id>3</Id></Resource>"
+      "</Resources></Profile></Profiles><Users><User><Name>ana</Name><Password>pw</Password>"
+      "<Profiles><Profile><Name>P</Name></Profile></Profiles></User></Users></Security>"
+      "</main>");
+  ASSERT_TRUE(QDSecurityManager::Get().SetEnabled(true));
+  Open("#Plc");
+  EXPECT_TRUE(Shows("#refused", "Log in")) << Text("body");
+  browser_.SetLogin("ana", "pw");
+  browser_.Evaluate("byId('log-in').click()");
+  EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
+  browser_.Evaluate("document.querySelector('#device-list .below a').click()");
+  EXPECT_TRUE(Shows("#values-notice", "no right")) << Text("body");
+}
+
+// What the page works out by itself.
+TEST_F(StartPage, ArrangesVariablesAndScales) {
+  Open("");
+  ASSERT_TRUE(browser_.WaitFor("typeof valueScale === 'function'"));
+  struct {
+    const char* expression;
+    const char* value;
+  } cases[] = {
+      {"valueScale([229.8, 231.2], 4).marks", "229.5,230,230.5,231,231.5"},
+      {"valueScale([3, 180], 4).marks", "0,50,100,150,200"},
+      {"valueScale([-7, -2], 3).marks", "-10,-5,0"},
+      {"valueScale([5, 5], 2).marks.length > 1", "true"},
+      {"shortValueText({decimals: 4, mode: 'average'}, '1234.56789')", "1,234.6"},
+      {"shortValueText({decimals: 3, mode: 'differential'}, '98765.4321')", "98,765.432"},
+      {"writeStamp(readStamp('05032024143005'))", "05032024143005"},
+      {"matches(plain('Tensión máxima L1'), 'MAX tension')", "true"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(browser_.Evaluate(c.expression), c.value) << c.expression;
+}
