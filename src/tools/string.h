@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <new>
 #include <string_view>
@@ -201,8 +202,8 @@ class QDBasicString {
   bool operator==(const Ch* text) const { return Traits::Compare(buffer_, text) == 0; }
   bool operator==(const QDBasicString& other) const { return *this == other.buffer_; }
   // By code unit, so that strings can be keys of ordered containers.
-  bool operator<(const QDBasicString& other) const {
-    return Traits::Compare(buffer_, other.buffer_) < 0;
+  std::strong_ordering operator<=>(const QDBasicString& other) const {
+    return Traits::Compare(buffer_, other.buffer_) <=> 0;
   }
 
  private:

@@ -68,3 +68,10 @@ TEST(QDBasicString, WidensBytesByTheirSignAndBack) {
   narrow.AssignNarrow(wide);
   EXPECT_STREQ(narrow, "A\xE9");
 }
+
+TEST(QDBasicString, OrdersItsTextInsideOtherTypes) {
+  using Named = std::pair<QDWString, int>;
+  EXPECT_EQ(Named(L"a", 1), Named(L"a", 1));
+  EXPECT_LT(Named(L"a", 2), Named(L"b", 1));
+  EXPECT_LT(std::pair(QDWString(L"a"), 1), std::pair(QDWString(L"a"), 2));
+}
