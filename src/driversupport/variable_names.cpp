@@ -44,6 +44,12 @@ void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString
   SplitVariable(plain_name, device, variable);
 }
 
+QDWString DeviceOfVariable(const wchar_t* name) {
+  QDWString filter, parameter, device, variable;
+  SplitFilterDriverVariable(name, filter, parameter, device, variable);
+  return device;
+}
+
 void JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
                               const wchar_t* device, const wchar_t* variable, QDWString& out) {
   QDWString joined(kGrowBy255);

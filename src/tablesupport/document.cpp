@@ -20,8 +20,20 @@ void AppendImage(std::string& out, std::string_view id, int picture) {
   out.append("<image64>").append(image.View()).append("</image64></image>");
 }
 
+namespace {
+
+int FormOf(const QDHttpRequest& request) {
+  return request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
+}
+
+}  // namespace
+
+void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response) {
+  response.Setup(200, FormOf(request));
+  response.Send(R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)", -1);
+}
+
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml) {
-  const int form = request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
-  response.Setup(200, form | QDHttpResponse::kNoCache);
+  response.Setup(200, FormOf(request) | QDHttpResponse::kNoCache);
   return response.Send(xml.data(), static_cast<int>(xml.size()));
 }

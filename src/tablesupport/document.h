@@ -21,5 +21,7 @@ void AppendPartsWanted(std::string& out, uint32_t parts);
 // <image> with the picture of that number under an id; nothing when there is no such picture.
 void AppendImage(std::string& out, std::string_view id, int picture);
 
+// Begins an answer of stored data: its head and the declaration.
+void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response);
 // Answers with a whole document of present values. False when the viewer has left.
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml);

@@ -1,7 +1,7 @@
+#include "driversupport/locked_driver.h"
 #include "support/meridane_setup.h"
 #include "tablesupport/document.h"
 #include "tools/text_id.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 #include "web/type_pictures.h"
 

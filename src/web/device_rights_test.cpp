@@ -38,6 +38,11 @@ const Way kWays[] = {
     {"devices/readSetup.xml", Way::kDevice, 501, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
     {"devices/writeSetup.xml", Way::kDevice, 400, "?id=%s", "<main/>"},
     {"devices/deviceState.xml", Way::kDevice, 200, "?id=%s"},
+    // No such device has events.
+    {"devices/eventsTable.xml", Way::kDevice, 404, "?device=%s"},
+    {"devices/eventsTable.xml", Way::kDevice, 404, "?var=%s.V"},
+    {"devices/eventsTable.xml", Way::kDevice, 404, "?device=R$EVE:%s"},
+    {"devices/eventsTable.xml", Way::kDevice, 404, "?var=Day.XDCT@Peak:%s.V"},
     {"devices/forceVariablesSetup.xml", Way::kDevice, 400, "?id=%s?var=%s.Out"},
     {"devices/forceVariables.xml", Way::kDevice, 204, "?id=%s",
      "<forceVariables><forceVar><forceName>%s.Out</forceName><forceValue>1</forceValue></forceVar>"

@@ -3,6 +3,7 @@
 
 #include "core/main_cfg.h"
 #include "driversupport/device.h"
+#include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "platform/system/files.h"
 #include "support/discriminator_index.h"
@@ -12,7 +13,6 @@
 #include "tools/text_id.h"
 #include "web/device_groups.h"
 #include "web/kind_words.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 #include "web/type_pictures.h"
 

@@ -1,6 +1,6 @@
 #include "core/driver_services.h"
+#include "driversupport/locked_driver.h"
 #include "web/layout_metrics.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 
 namespace {

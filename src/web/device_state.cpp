@@ -1,10 +1,10 @@
 #include "core/driver_services.h"
+#include "driversupport/locked_driver.h"
 #include "support/value.h"
 #include "tools/date_text.h"
 #include "tools/guid.h"
 #include "web/kind_words.h"
 #include "web/layout_metrics.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "web/force_variables.h"
 
 #include "driversupport/driver_variable.h"
+#include "driversupport/locked_driver.h"
 #include "support/value.h"
 #include "web/layout_metrics.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 
 namespace {
@@ -14,13 +14,6 @@ QDWString WithoutBrackets(const QDWString& name) {
   const std::wstring_view text = name.View();
   if (text.size() < 2 || !text.starts_with(L'[') || !text.ends_with(L']')) return name;
   return QDWString(text.data() + 1, static_cast<int>(text.size()) - 2);
-}
-
-// The device whose variable a name means, whatever stands in front of it.
-QDWString DeviceOf(const QDWString& variable) {
-  QDWString filter, parameter, device, code;
-  SplitFilterDriverVariable(variable, filter, parameter, device, code);
-  return device;
 }
 
 bool Exists(const QDWString& device) {
@@ -42,7 +35,7 @@ bool ForceVariables(const char* body, const wchar_t* device) {
   for (const XmlNode* wanted : document.Root()->Childs()) {
     if (wanted->Tag() != L"forceVar") continue;
     const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
-    if (*device && DeviceOf(name) != device) continue;
+    if (*device && DeviceOfVariable(name) != device) continue;
     const QDWString text = wanted->Value(L"forceValue");
     const wchar_t* end;
     QDValue value;
@@ -80,7 +73,7 @@ bool ServeForceVariablesSetup(WebCall& call) {
   QDDriverLayoutMetrics metrics;
   if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
   // The form shows present values: only of the device that the right is for.
-  std::erase_if(variables, [&](const QDWString& name) { return DeviceOf(name) != id; });
+  std::erase_if(variables, [&](const QDWString& name) { return DeviceOfVariable(name) != id; });
   QDString xml;
   if (!create_form || !create_form(xml, id, variables, metrics, true)) {
     return AnswerEmpty(call, 501);
@@ -97,7 +90,7 @@ bool ServeResetValues(WebCall& call) {
   for (const XmlNode* id : document.Root()->Childs()) {
     if (id->Tag() != L"id") continue;
     variables.push_back(id->Value());
-    devices.push_back(DeviceOf(variables.back()));
+    devices.push_back(DeviceOfVariable(variables.back()));
   }
   if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
   for (const QDWString& name : variables) {

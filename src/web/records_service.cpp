@@ -41,8 +41,7 @@ WantedRecords ReadWantedRecords(std::string_view path) {
 std::vector<QDWString> DevicesOf(const QDLoggerInfo& variables) {
   std::vector<QDWString> devices;
   for (auto it = variables.VarsBegin(); it != variables.VarsEnd(); ++it) {
-    QDWString filter, parameter, variable;
-    SplitFilterDriverVariable((*it)->Name(), filter, parameter, devices.emplace_back(), variable);
+    devices.push_back(DeviceOfVariable((*it)->Name()));
   }
   return devices;
 }

@@ -21,6 +21,7 @@ constexpr WebRoute kRoutes[] = {
     {QDHttpRequest::kPut, "values/", "resetValues.xml", ServeResetValues},
     {QDHttpRequest::kGet, "devices/", "statusTable.xml", ServeStatusTable},
     {QDHttpRequest::kGet, "devices/", "statusTree.xml", ServeStatusTree},
+    {QDHttpRequest::kGet, "devices/", "eventsTable.xml", ServeEventsTable},
     {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
     {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
     {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},

@@ -29,3 +29,4 @@ bool ServeForceVariables(WebCall& call);
 bool ServeResetValues(WebCall& call);
 bool ServeStatusTable(WebCall& call);
 bool ServeStatusTree(WebCall& call);
+bool ServeEventsTable(WebCall& call);

@@ -1,5 +1,8 @@
 #include <span>
 
+#include "driversupport/variable_names.h"
+#include "support/file_names.h"
+#include "tablesupport/device_events_table.h"
 #include "tablesupport/device_status_table.h"
 #include "tablesupport/device_status_tree.h"
 #include "tablesupport/document.h"
@@ -14,6 +17,10 @@ struct PartWord {
 
 constexpr PartWord kTableParts[] = {
     {"VALUES", kPartValues}, {"TABLEINFO", kPartInfo}, {"ALL", kPartsAll}};
+constexpr PartWord kEventParts[] = {{"TOOLBAR", kPartToolbar},
+                                    {"VALUES", kPartValues},
+                                    {"TABLEINFO", kPartInfo},
+                                    {"ALL", kPartsAll}};
 constexpr PartWord kTreeParts[] = {
     {"VALUES", kPartValues}, {"TREEINFO", kPartInfo}, {"ALL", kPartsAll}};
 
@@ -54,5 +61,30 @@ bool ServeStatusTree(WebCall& call) {
   }
   tree.Setup(ReadPartsWanted(call.path, kTreeParts), type);
   tree.CreateXmlCode(call.request, call.response);
+  return call.response.End();
+}
+
+bool ServeEventsTable(WebCall& call) {
+  std::vector<QDWString> variables, devices;
+  QDDateTime begin, end;
+  QDString group_by = "WEEK";
+  for (const std::string_view parameter : WebParameters(call.path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "device=", value) || IsParameter(parameter, "var=", value)) {
+      variables.push_back(EventsVariable(ParameterText(value)));
+      devices.push_back(DeviceOfVariable(variables.back()));
+    } else if (IsParameter(parameter, "begin=", value)) {
+      ParseDateTime(std::string(value).c_str(), begin, false);
+    } else if (IsParameter(parameter, "end=", value)) {
+      ParseDateTime(std::string(value).c_str(), end, false);
+    } else if (IsParameter(parameter, "groupBy=", value)) {
+      group_by = std::string(value).c_str();
+    }
+  }
+  if (!MayAccessAll(call, QDSecurityManager::kDevice, devices)) return call.response.End();
+  QDXmlCreatorTableEVE table;
+  for (const QDWString& variable : variables) table.AddVariable(variable);
+  table.Setup(begin, end, ReadPartsWanted(call.path, kEventParts), group_by);
+  if (!table.CreateXmlCode(call.request, call.response)) return AnswerEmpty(call, 404);
   return call.response.End();
 }

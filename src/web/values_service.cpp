@@ -1,10 +1,10 @@
 #include <vector>
 
+#include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "platform/system/time.h"
 #include "support/value.h"
 #include "system/comm_system.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 
 namespace {

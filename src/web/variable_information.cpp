@@ -1,10 +1,10 @@
 #include <vector>
 
+#include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
 #include "support/text_block.h"
 #include "system/comm_system.h"
-#include "web/locked_driver.h"
 #include "web/services.h"
 
 namespace {

@@ -6,18 +6,16 @@
 class LockedDriver {
  public:
   explicit LockedDriver(const wchar_t* name) : driver_(QDDriver::LockDriver(name)) {}
-  LockedDriver(const LockedDriver&) = delete;
-  LockedDriver& operator=(const LockedDriver&) = delete;
-  ~LockedDriver() {
-    if (driver_) QDDriver::UnlockDriver(driver_);
-  }
 
   explicit operator bool() const { return driver_ != nullptr; }
-  QDDriver* operator->() const { return driver_; }
+  QDDriver* operator->() const { return driver_.get(); }
   QDDriver& operator*() const { return *driver_; }
 
  private:
-  QDDriver* driver_;
+  struct Unlock {
+    void operator()(QDDriver* driver) const { QDDriver::UnlockDriver(driver); }
+  };
+  std::unique_ptr<QDDriver, Unlock> driver_;
 };
 
 // Calls `use(index, info)` for a variable that exists and can be described.

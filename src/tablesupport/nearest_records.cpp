@@ -1,0 +1,85 @@
+#include "driversupport/history/record_search.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
+#include "tablesupport/table.h"
+
+namespace {
+
+constexpr int kFileKinds = 6;
+constexpr int kQualityEvents = 1;
+
+// A device and where its variables have records.
+struct Source {
+  LockedDriver device;
+  unsigned files = 0;  // a bit a kind of file
+  uint8_t phases = 0;  // of the power-quality events; 0: any
+};
+
+// The phases whose events a variable has.
+void AddPhases(std::wstring_view code, uint8_t& phases) {
+  constexpr std::wstring_view kVoltages = L"VEVQ";
+  if (code.starts_with(kVoltages) && code.size() > kVoltages.size()) {
+    const int phase = code[kVoltages.size()] - L'0';
+    if (phase >= 1 && phase <= 3) phases |= 1 << (phase - 1);
+  } else if (code.starts_with(L"FOXV") || code.starts_with(L"FOXA")) {
+    phases = 8;
+  }
+}
+
+std::vector<Source> SourcesOf(const std::vector<QDWString>& names) {
+  std::vector<Source> sources;
+  for (const QDWString& name : names) {
+    QDWString filter, parameter, device, code;
+    SplitFilterDriverVariable(name, filter, parameter, device, code);
+    auto source = std::find_if(sources.begin(), sources.end(),
+                               [&](const Source& known) { return device == known.device->Name(); });
+    if (source == sources.end()) {
+      LockedDriver driver(device);
+      if (!driver) continue;
+      sources.push_back({std::move(driver)});
+      source = sources.end() - 1;
+    }
+    WithVariable(*source->device, code, [&](unsigned index, const tagSVariableInfo&) {
+      const unsigned files = source->device->VariableFileInfo(index);
+      source->files |= files;
+      if (files & 1 << kQualityEvents) AddPhases(code.View(), source->phases);
+    });
+  }
+  return sources;
+}
+
+using Search = bool (*)(const QDDriver*, const QDDateTime&, QDDateTime&, int);
+using PhaseSearch = bool (*)(const QDDriver*, const QDDateTime&, QDDateTime&, uint8_t, int);
+
+// The record closest to the date, of those that the search finds; invalid when there is none.
+QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date, Search search,
+                   PhaseSearch phase_search) {
+  QDDateTime closest;
+  for (const Source& source : sources) {
+    for (int kind = 0; kind < kFileKinds; ++kind) {
+      if (!(source.files & 1u << kind)) continue;
+      const QDDriver* device = &*source.device;
+      QDDateTime found;
+      const bool is_found = kind == kQualityEvents && source.phases
+                                ? phase_search(device, date, found, source.phases, kind)
+                                : search(device, date, found, kind);
+      if (!is_found) continue;
+      if (!closest.Valid() || (found - date).Abs() < (closest - date).Abs()) closest = found;
+    }
+  }
+  return closest;
+}
+
+}  // namespace
+
+void QDXmlTable::NearestPreviousNextDateRecord(const std::vector<QDWString>& names,
+                                               const QDDateTime& date, QDDateTime& nearest,
+                                               QDDateTime& previous, QDDateTime& next) const {
+  const std::vector<Source> sources = SourcesOf(names);
+  nearest = Closest(sources, date, &NearestDateSTDRecord, &NearestDateEVQRecord);
+  previous.Invalidate();
+  next.Invalidate();
+  if (!nearest.Valid() || !Wants(kPartToolbar)) return;
+  previous = Closest(sources, nearest, &PreviousDateSTDRecord, &PreviousDateEVQRecord);
+  next = Closest(sources, nearest, &NextDateSTDRecord, &NextDateEVQRecord);
+}
