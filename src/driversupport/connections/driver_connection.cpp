@@ -68,14 +68,10 @@ void QDDriverConnection::WaitFor(ThreadState state) {
 
 bool QDDriverConnection::Start() {
   if (state_ == kRunning || children_.empty()) return true;
-  const bool open = Open();
   one_hz_pending_ = false;
   SetState(kStarting);
   SetStatus(kStatusStarting);
-  for (QDDriver* child : children_) {
-    child->Start();
-    if (!open) child->SetStatus(kStatusNotOpen);
-  }
+  for (QDDriver* child : children_) child->Start();
   const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->Work(); };
   if (_beginthread(body, 0, this) == -1) {
     for (QDDriver* child : children_) child->Stop();
@@ -137,6 +133,11 @@ void QDDriverConnection::DoOneHzCall() {
 
 void QDDriverConnection::Work() {
   SetState(kRunning);
+  // Here, not in Start: after a power cut the hosts of a whole plant are silent, and the program
+  // would wait for each of them in turn.
+  if (!Open()) {
+    for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);
+  }
   while (!MustStop()) {
     DoWork();
     Sleep(0);  // devices that have nothing to ask would keep a core busy

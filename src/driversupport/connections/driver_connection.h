@@ -34,8 +34,9 @@ class QDDriverConnection : public QDDriver {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
 
-  // Opens the port, starts the children and the polling thread. True also when it runs already or
-  // has no children; a port that does not open is tried again before each device's turn.
+  // Starts the children and the polling thread, which opens the port: the caller does not wait for
+  // a silent host. True also when it runs already or has no children; a port that does not open is
+  // tried again before each device's turn.
   bool Start() override;
   // Asks the thread to end and returns at once. Whatever the thread waits for ends early.
   void Stop() override;

@@ -10,6 +10,7 @@
 #include "platform/system/threads.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
+#include "testing/silent_host.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 
@@ -188,6 +189,22 @@ TEST(QDDriverConnection, StopsDuringAnyWaitAndLeavesNothingOpen) {
   }  // the destructor stops it
   EXPECT_TRUE(WaitForThreads(10000));
   EXPECT_EQ(OpenDescriptors(), descriptors);
+}
+
+// After a power cut a plant's hosts are silent for minutes, and all lines start in turn.
+TEST(QDDriverConnection, StartsWithoutWaitingForASilentHost) {
+  const SilentHost host;
+  ASSERT_NE(host.Port(), 0);
+  Plant<QDDriverConnectionGMBTCP> plant(kModbusTcp);
+  XmlDocument configuration;
+  configuration.Create(L"Connection");
+  configuration.Root()->SetValue(L"Address", L"127.0.0.1");
+  configuration.Root()->SetValue(L"Socket", int{host.Port()});
+  ASSERT_TRUE(plant.connection.LoadCfg(*configuration.Root()));
+  ASSERT_TRUE(plant.connection.Start());
+  EXPECT_EQ(plant.meters[0].Status(), kStatusStarting) << "it still tries to connect";
+  plant.connection.Stop();
+  EXPECT_TRUE(Until([&] { return plant.connection.Stopped(); }));
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {

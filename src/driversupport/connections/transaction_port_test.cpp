@@ -1,13 +1,11 @@
 #include <gtest/gtest.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include "driversupport/connections/serial_transaction_port.h"
 #include "driversupport/connections/socket_transaction_port.h"
 #include "driversupport/transactions/korvex_transaction.h"
 #include "driversupport/transactions/modbus_transaction.h"
 #include "platform/system/threads.h"
+#include "testing/silent_host.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 
@@ -183,30 +181,16 @@ TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
 }
 
 TEST(TcpTransactionPort, EndsAConnectToASilentHostAtAStop) {
-  // A listener whose queue is full lets further connects hang.
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t size = sizeof address;
-  auto* const any = reinterpret_cast<sockaddr*>(&address);
-  const int listener = socket(AF_INET, SOCK_STREAM, 0);
-  ASSERT_TRUE(bind(listener, any, size) == 0 && getsockname(listener, any, &size) == 0 &&
-              listen(listener, 0) == 0);
-  std::vector<SOCKET> queue;
-  do {
-    queue.push_back(OpenTcpSocket());
-  } while (ConnectSocket(queue.back(), {address.sin_addr.s_addr, ntohs(address.sin_port)}, 100));
-
+  const SilentHost host;
+  ASSERT_NE(host.Port(), 0);
   WakeSignal stop;
   TcpTransactionPort port(stop);
-  port.SetPeer("127.0.0.1", ntohs(address.sin_port));
+  port.SetPeer("127.0.0.1", host.Port());
   std::thread connecting([&] { EXPECT_FALSE(port.Open()); });
   const DWORD begin = GetTickCount();
   stop.Raise();
   connecting.join();
   EXPECT_LT(GetTickCount() - begin, 10000u);
-  for (const SOCKET socket : queue) closesocket(socket);
-  close(listener);
 }
 
 TEST(SerialTransactionPort, HasItsPortForItself) {
