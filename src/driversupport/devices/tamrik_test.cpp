@@ -1,5 +1,7 @@
 #include "driversupport/devices/tamrik.h"
 
+#include <future>
+
 #include "driversupport/devices/common/polling_testing.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
@@ -95,6 +97,28 @@ TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
   meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 96, 2305);
   meter_.Pass(device_);
   ExpectReadings(device_, {{L"VMX1", 230.5}});
+}
+
+TEST_F(TamrikTest, ForgetsMaximaThatComeDuringAReset) {
+  class Meter : public QDDriverDeviceTamrik {
+   public:
+    uint32_t ResetsOf(unsigned index) const override {
+      if (meanwhile) meanwhile();
+      return QDDriverDeviceTamrik::ResetsOf(index);
+    }
+    std::function<void()> meanwhile;
+  } device;
+  Configure(device);
+  meter_.Pass(device);
+  device.Work(meter_.connection);  // the next block is that of the maxima
+  std::future<int> polling;
+  device.meanwhile = [&] {
+    polling = std::async(std::launch::async, [&] { return device.Work(meter_.connection); });
+    polling.wait_for(std::chrono::milliseconds(200));
+  };
+  EXPECT_TRUE(device.ResetVariableValue(4));
+  polling.get();
+  EXPECT_FALSE(device.HasValue(4));
 }
 
 TEST_F(TamrikTest, ForcesItsOutput) {

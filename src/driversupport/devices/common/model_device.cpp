@@ -30,6 +30,8 @@ bool QDModelDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& inf
 }
 
 bool QDModelDevice::ResetVariableValue(unsigned index) {
+  // At once: a reply decoded between the two would bring the old extreme back.
+  CSingleLock lock(&mutex_, TRUE);
   if (!QDDriverDevice::ResetVariableValue(index)) return false;
   AskResets(ResetsOf(index));
   return true;
