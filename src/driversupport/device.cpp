@@ -11,27 +11,12 @@ namespace {
 constexpr int kShortestPeriod = 30;
 constexpr int kLongestPeriod = 3600;
 
+// By FileType.
+constexpr const wchar_t* kExtensions[] = {L"std", L"evq", L"h24", L"stp", L"eve",
+                                          L"zab", L"std", L"hst", L"vop", L"eva"};
+
 const wchar_t* Extension(int type) {
-  switch (type) {
-    case QDDriverDevice::kFileEvq:
-      return L"evq";
-    case QDDriverDevice::kFileH24:
-      return L"h24";
-    case QDDriverDevice::kFileStp:
-      return L"stp";
-    case QDDriverDevice::kFileEve:
-      return L"eve";
-    case QDDriverDevice::kFileZab:
-      return L"zab";
-    case QDDriverDevice::kFileHst:
-      return L"hst";
-    case QDDriverDevice::kFileVop:
-      return L"vop";
-    case QDDriverDevice::kFileEva:
-      return L"eva";
-    default:
-      return L"std";
-  }
+  return type >= 0 && type < static_cast<int>(std::size(kExtensions)) ? kExtensions[type] : L"std";
 }
 
 }  // namespace
