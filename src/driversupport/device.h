@@ -111,6 +111,9 @@ class QDDriverDevice : public QDDriver {
   // The same behind a progress dialog; the caption is the id of a text.
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
+  // The kind of file that keeps the device's events.
+  virtual FileType EventFile() const { return kFileEve; }
+
   // True once a save is due at `now`, which sets the time of the next one: the first boundary after
   // now, also when the clock was set back or has jumped.
   bool SaveDue(const QDDateTime& now);

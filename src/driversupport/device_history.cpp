@@ -16,7 +16,7 @@ bool QDDriverDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDa
 bool QDDriverDevice::Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   return LoadMonths(from, to + Period(), [&](const QDDateTime& month) {
     QDWString path;
-    FileName(path, month, kFileEve);
+    FileName(path, month, EventFile());
     return Load(data, from, to, path);
   });
 }

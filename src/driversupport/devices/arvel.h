@@ -51,6 +51,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void EnableTariffVariables(int tariffs);
 
  protected:
+  FileType EventFile() const override { return kFileEva; }
   bool SkipsBlock(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   uint32_t ResetsOf(unsigned index) const override;
@@ -99,9 +100,9 @@ class QDDriverDeviceArvel : public QDModelDevice {
   std::array<Slot, kSlots> slots_;
   bool digital_card_ = false;
   bool analog_card_ = false;
-  // Decimals of each input's readings.
-  std::array<int, kArvelInputs> counter_decimals_{};
-  std::array<int, kArvelInputs> analog_decimals_{};
+  // Decimals of each input's readings. The history reads them too.
+  std::array<std::atomic<int>, kArvelInputs> counter_decimals_{};
+  std::array<std::atomic<int>, kArvelInputs> analog_decimals_{};
 
   // The polling thread's.
   PowerExtreme power_extremes_[kPowers][2][kPhases] = {};  // by maxima and minima

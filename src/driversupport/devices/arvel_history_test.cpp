@@ -2,6 +2,8 @@
 
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/common/polling_testing.h"
+#include "driversupport/history/device_event_file.h"
+#include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/logged/logger_data.h"
 #include "support/meridane_setup.h"
 #include "support/value_complex.h"
@@ -109,9 +111,14 @@ class ArvelHistory : public testing::Test {
     return out;
   }
 
+  class TestArvel : public QDDriverDeviceArvel {
+   public:
+    using QDDriver::Variable;
+  };
+
   QDMeridaneSetup setup_;
   TemporaryRoot root_;
-  QDDriverDeviceArvel device_;
+  TestArvel device_;
   QDLoggerData data_;
 };
 
@@ -194,6 +201,25 @@ TEST_F(ArvelHistory, GathersHarmonicsFlickerAndQualityEvents) {
   // Two hours hold eight values. The one of 8.00 leaves the window in time.
   EXPECT_NEAR(flicker[60], std::cbrt((512 + 5) / 6.0), 1e-9);
   EXPECT_NEAR(flicker[120], 1, 1e-9);
+}
+
+TEST_F(ArvelHistory, FindsItsEventsInTheFilesOfItsMemoryCard) {
+  constexpr wchar_t kPath[] = L"C:\\data\\2024\\05\\Line 1 05-2024.eva";
+  ASSERT_TRUE(QDEvaFile::Create(kPath, {"DrvArvel", "", "", 2000}));
+  QDEvaFile file;
+  ASSERT_TRUE(file.Open(kPath, false) && file.NewRecord());
+  file.SetDateValue(QDDateTime(2024, 5, 3, 12, 0, 0, 0, 0));
+  file.SetEventCode(9);
+  file.SetEventDescription(4);
+  ASSERT_TRUE(file.Update());
+
+  device_.Variable(L"TEVE")->Enable();
+  QDEveLoggerInfo info;
+  info.AddVariable(L"Line 1.TEVE");
+  QDEveLoggerData events;
+  events.Setup(info);
+  EXPECT_TRUE(events.SelectData({2024, 5, 1, 0, 0, 0, 0, 0}, {2024, 6, 1, 0, 0, 0, 0, 0}));
+  EXPECT_EQ(events.RecordGroup().NRecords(), 1);
 }
 
 }  // namespace
