@@ -28,12 +28,29 @@ T* As(const CWnd& window) {
   return qobject_cast<T*>(window.Inner()->widget);
 }
 
+// A picture made for a white ground, with a white edge for the colour of selected rows.
+QPixmap WithEdge(const QPixmap& picture) {
+  QPixmap shape = picture;
+  QPainter white(&shape);
+  white.setCompositionMode(QPainter::CompositionMode_SourceIn);
+  white.fillRect(shape.rect(), Qt::white);
+  white.end();
+  QPixmap both = picture;
+  both.fill(Qt::transparent);
+  QPainter painter(&both);
+  for (const QPoint offset : {QPoint(-1, 0), QPoint(1, 0), QPoint(0, -1), QPoint(0, 1)}) {
+    painter.drawPixmap(offset, shape);
+  }
+  painter.drawPixmap(0, 0, picture);
+  return both;
+}
+
 QIcon IconOf(const CImageList& images, int image, int selected_image = -1) {
   const CBitmap picture = images.Image(image);
   if (picture.IsEmpty()) return {};
   QIcon icon(ui::ToPixmap(picture));
   const CBitmap selected = selected_image < 0 ? picture : images.Image(selected_image);
-  icon.addPixmap(ui::ToPixmap(selected), QIcon::Selected);
+  icon.addPixmap(WithEdge(ui::ToPixmap(selected)), QIcon::Selected);
   return icon;
 }
 
