@@ -2,7 +2,6 @@
 
 #include "app/main_frame.h"
 #include "core/driver_services.h"
-#include "platform/system/registry.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
@@ -49,8 +48,6 @@ constexpr wchar_t kTreeType[] = L"QDVSType";
 constexpr size_t kLongestType = 31;
 constexpr int kSmallestShare = 10;
 constexpr int kLargestShare = 90;
-
-RegistryKey Settings() { return {HKEY_CURRENT_USER, QDMeridaneSetup::Get().RegisterKey().View()}; }
 
 }  // namespace
 
@@ -111,9 +108,9 @@ bool QDViewStatus::OnInitDialog() {
   text_.SetTransparent(true);
   watermark_ = CBitmap::Load(kWatermark);
 
-  const int share = static_cast<int>(Settings().ReadDword(kTreeShare).value_or(0));
+  const int share = static_cast<int>(UserSettings().ReadDword(kTreeShare).value_or(0));
   if (share >= kSmallestShare && share <= kLargestShare) tree_share_ = share / 100.0;
-  view_ = Settings().ReadString(kTreeType, kLongestType).value_or(L"").c_str();
+  view_ = UserSettings().ReadString(kTreeType, kLongestType).value_or(L"").c_str();
   SetLayout([this](const RECT& client) { Layout(client); });
 
   SetTimer(kAskTimer, kAskFirst);
@@ -123,8 +120,8 @@ bool QDViewStatus::OnInitDialog() {
 
 void QDViewStatus::OnDestroy() {
   options_ = {};
-  Settings().WriteDword(kTreeShare, static_cast<DWORD>(std::lround(tree_share_ * 100)));
-  Settings().WriteString(kTreeType, view_);
+  UserSettings().WriteDword(kTreeShare, static_cast<DWORD>(std::lround(tree_share_ * 100)));
+  UserSettings().WriteString(kTreeType, view_);
 }
 
 // --- What the server tells

@@ -168,7 +168,7 @@ TEST_F(StatusView, ArrangesTheDevicesAsTheUserLikes) {
   EXPECT_TRUE(ui::WaitFor(is_by_type));
   EXPECT_EQ(Tree().GetItemText(Tree().GetSelectedItem()), L"pump");
 
-  frame_->SendMessage(WM_COMMAND, ID_VIEW_REFRESH);
+  View().SendMessage(WM_COMMAND, ID_VIEW_REFRESH);  // as the options of a device do
   ui::PumpMessages();
   EXPECT_TRUE(ui::WaitFor([&] { return Tree().GetRootItem(); }));
   EXPECT_TRUE(is_by_type()) << "a new view goes on where the last one was";
