@@ -2,6 +2,7 @@
 
 #include "app/main_frame.h"
 #include "core/driver_services.h"
+#include "driversupport/locked_driver.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
@@ -10,7 +11,6 @@
 #include "toolsmfc/layout.h"
 #include "user/internal_requests.h"
 #include "user/security_manager.h"
-#include "web/locked_driver.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "core/driver_services.h"
 #include "core/main_cfg.h"
 #include "driversupport/codes.h"
+#include "driversupport/locked_driver.h"
 #include "platform/system/registry.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
@@ -19,7 +20,6 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "toolsmfc/layout.h"
-#include "web/locked_driver.h"
 
 namespace {
 
