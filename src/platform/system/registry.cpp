@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <map>
 #include <mutex>
+#include <set>
 
 #include "platform/system/file_lock.h"
 #include "platform/system/files.h"
@@ -223,15 +224,12 @@ bool RegistryKey::DeleteValue(const wchar_t* name) const {
 std::vector<std::wstring> RegistryKey::Subkeys() const {
   const std::wstring above = path_ + L'\\';
   return Get(hive_).Read([&](const Keys& keys) {
-    std::vector<std::wstring> names;
+    // The order of whole paths is not that of the names: "a b" comes before "a\\x".
+    std::set<std::wstring, NoCase> names;
     for (const auto& [path, values] : keys) {
       if (CompareNoCase(path.c_str(), above.c_str(), above.size()) != 0) continue;
-      const std::wstring name =
-          path.substr(above.size(), path.find(L'\\', above.size()) - above.size());
-      if (names.empty() || CompareNoCase(names.back().c_str(), name.c_str()) != 0) {
-        names.push_back(name);
-      }
+      names.insert(path.substr(above.size(), path.find(L'\\', above.size()) - above.size()));
     }
-    return names;
+    return std::vector<std::wstring>(names.begin(), names.end());
   });
 }

@@ -44,11 +44,11 @@ TEST_F(Registry, KeepsValuesInAFileThatPeopleEdit) {
 }
 
 TEST_F(Registry, ListsTheKeysRightBelow) {
-  for (const wchar_t* name : {L"b", L"A\\x", L"a\\y", L"c\\x\\y"}) {
+  for (const wchar_t* name : {L"b", L"A\\x", L"a\\y", L"a 2", L"c\\x\\y"}) {
     key_.Subkey(name).WriteDword(L"v", 1);
   }
   RegistryKey(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane 2\\d").WriteDword(L"v", 1);
-  EXPECT_EQ(key_.Subkeys(), (std::vector<std::wstring>{L"A", L"b", L"c"}));
+  EXPECT_EQ(key_.Subkeys(), (std::vector<std::wstring>{L"A", L"a 2", L"b", L"c"}));
   EXPECT_TRUE(RegistryKey(HKEY_LOCAL_MACHINE, L"Software").Subkeys().empty());
 }
 
