@@ -17,6 +17,7 @@ using QDProfile = QDSecurityManager::QDProfile;
 
 constexpr wchar_t kSystemProfileName[] = L"MeridaneSystemProfile";
 constexpr wchar_t kEventVariables[] = L"R$EVE";
+constexpr wchar_t kOneEventsVariables[] = L"R$EVE_";  // followed by the event's name
 constexpr wchar_t kSystemVariables[] = L"R$SYS";
 constexpr wchar_t kCalculatedVariables[] = L"R$CAL_";
 
@@ -151,7 +152,7 @@ bool QDSecurityManager::QDProfile::CanAccessResource(const QDResource& resource)
 }
 
 bool QDSecurityManager::QDUser::CanAccessResource(const QDResource& resource) const {
-  const bool is_event = resource.Type() == kDevice && resource.Name().StartsWith(kEventVariables);
+  const bool is_event = resource.Type() == kDevice && resource.Name().StartsWith(kOneEventsVariables);
   const QDResource wanted = is_event ? QDResource(kDevice, kEventVariables) : resource;
   return std::any_of(profiles_.begin(), profiles_.end(),
                      [&](const QDProfile* profile) { return profile->CanAccessResource(wanted); });

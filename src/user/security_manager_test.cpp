@@ -33,6 +33,7 @@ TEST(QDSecurityManager, GivesEachUserWhatItsProfilesHold) {
       {Manager::kDevice, L"Relay", false, false, false},
       {Manager::kDevice, L"R$EVE", true, true, false},
       {Manager::kDevice, L"R$EVE_Boiler", true, true, false},
+      {Manager::kDevice, L"R$EVENTS", false, false, false},
       {Manager::kDevice, L"R$SYS", true, true, false},
       {Manager::kDevice, L"R$CAL_Sums", true, true, false},
       {Manager::kDevice, L"R$CAL_Other", false, false, false},
