@@ -1,29 +1,17 @@
 #include "tools/xml_elements.h"
 
 #include "platform/system/text.h"
+#include "tools/xml_text.h"
 
 void AppendEscaped(std::string& out, std::string_view utf8) {
-  for (const char ch : utf8) {
-    switch (ch) {
-      case '"':
-        out += "&quot;";
-        break;
-      case '&':
-        out += "&amp;";
-        break;
-      case '\'':
-        out += "&apos;";
-        break;
-      case '<':
-        out += "&lt;";
-        break;
-      case '>':
-        out += "&gt;";
-        break;
-      default:
-        out += ch;
-    }
+  if (IsPlainXmlText(utf8)) {
+    out += utf8;
+    return;
   }
+  const size_t before = out.size();
+  out.resize(before + utf8.size() * kLongestXmlEntity);
+  const char* end = WriteXmlText(out.data() + before, utf8);
+  out.resize(static_cast<size_t>(end - out.data()));
 }
 
 void AppendElement(std::string& out, const char* tag, std::string_view utf8) {
