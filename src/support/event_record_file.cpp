@@ -100,7 +100,8 @@ const uint8_t* EventRecordFile::Read(int index) const {
 }
 
 bool EventRecordFile::GoRecord(int index) {
-  if (index == current_ && !dirty_ && current_ >= 0) return true;
+  if (index < 0 || index >= count_) return false;
+  if (index == current_ && !dirty_) return true;
   current_ = -1;
   dirty_ = false;
   const uint8_t* const record = Read(index);

@@ -91,6 +91,7 @@ TEST(EventRecordFile, GrowsInTheOrderOfTime) {
   EXPECT_TRUE(file.Add(At(3)));
   EXPECT_TRUE(file.NewRecord() && file.Update()) << "nothing to write";
   EXPECT_EQ(file.NRecords(), 2);
+  EXPECT_FALSE(file.GoRecord(2)) << "begun, but never written";
   ASSERT_TRUE(file.Open(kPath, true));
   EXPECT_FALSE(file.Add(At(4)));
 }
