@@ -85,7 +85,7 @@ void QDHttpConnection::Serve() {
     socket_.LimitReceiving(kHeadLimitMs + request.ContentLength() / kSlowestBody);
     const bool can_go_on = QDHttpServer::ProcessHttpRequest(socket_, request);
     socket_.LimitReceiving(0);
-    if (!can_go_on) return;
+    if (!can_go_on || request.IsLast()) return;
   }
 }
 

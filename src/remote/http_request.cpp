@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "platform/system/text.h"
 #include "remote/http_date.h"
 
 namespace {
@@ -56,8 +57,14 @@ void Assign(QDString& out, std::string_view text) {
 }
 
 // Takes a header's value if the line has that name.
-bool HasName(std::string_view line, std::string_view name, std::string_view& value) {
-  if (!line.starts_with(name)) return false;
+enum Spelling { kExact, kAnyCase };
+bool HasName(std::string_view line, std::string_view name, std::string_view& value,
+             Spelling spelling = kExact) {
+  const bool has_name =
+      spelling == kExact
+          ? line.starts_with(name)
+          : line.size() >= name.size() && CompareNoCase(line.data(), name.data(), name.size()) == 0;
+  if (!has_name) return false;
   value = line.substr(name.size());
   value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
   value = value.substr(0, kLongestValue);
@@ -101,8 +108,11 @@ bool QDHttpRequest::Parse(const char* text, int length) {
 }
 
 void QDHttpRequest::ParseHeader(std::string_view line) {
+  // What is left of a body would pass for the next request, so these two count in every spelling.
   std::string_view value;
-  if (HasName(line, "Content-Length:", value)) {
+  if (HasName(line, "Transfer-Encoding:", value, kAnyCase)) {
+    flags_ |= kHasChunks;
+  } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
     content_length_ = 0;
     const auto read =
         std::from_chars(value.data(), value.data() + value.size(), content_length_).ec;

@@ -34,11 +34,15 @@ class QDHttpRequest {
   // Always empty.
   const QDString& AcceptLanguage() const { return language_; }
   uint32_t ContentLength() const { return content_length_; }
+  // The body comes in chunks, which nobody reads here: where it ends is not known, and neither is
+  // where a next request begins.
+  bool IsLast() const { return flags_ & kHasChunks; }
 
  private:
   static constexpr uint32_t kHasIfModifiedSince = 1;
   static constexpr uint32_t kAcceptDeflate = 2;
   static constexpr uint32_t kAcceptGZip = 4;
+  static constexpr uint32_t kHasChunks = 8;
 
   void ParseHeader(std::string_view line);
 

@@ -66,6 +66,7 @@ TEST(QDHttpRequest, KnowsTheBodyOfEveryMethod) {
   EXPECT_EQ(Parsed("PUT /x HTTP/1.1\r\nContent-Length: 99999999999").ContentLength(), UINT32_MAX);
   EXPECT_EQ(Parsed("PUT /x HTTP/1.1\r\nContent-Length: -5").ContentLength(), 0u);
   EXPECT_EQ(Parsed("PUT /x HTTP/1.1\r\nContent-Length: many").ContentLength(), 0u);
+  EXPECT_EQ(Parsed("GET /x HTTP/1.1\r\ncontent-length: 7").ContentLength(), 7u);
 }
 
 TEST(QDHttpRequest, RefusesAHeadWithoutEnd) {

@@ -61,6 +61,21 @@ TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
   EXPECT_EQ(client.Status(), 404);
 }
 
+// However a client or a proxy spells it: a body must not pass for a request.
+TEST(QDHttpServer, TakesNoBodyForARequest) {
+  const TestServer test;
+  const std::string hidden = "GET /refused HTTP/1.1\r\n\r\n";
+  RawClient lower(test);
+  lower.Send("GET /a HTTP/1.1\r\ncontent-length: " + std::to_string(hidden.size()) + "\r\n\r\n" +
+             hidden);
+  EXPECT_EQ(lower.Status(), 404);
+  EXPECT_EQ(lower.Ask(), 404);
+  RawClient chunked(test);
+  chunked.Send("GET /a HTTP/1.1\r\ntransfer-encoding: chunked\r\n\r\n" + hidden);
+  EXPECT_EQ(chunked.Status(), 404);
+  EXPECT_EQ(chunked.Status(), 0);
+}
+
 TEST(QDHttpServer, ARefusedBodyDoesNotCostTheAnswer) {
   const TestServer test;
   for (int i = 0; i < 5; ++i) {
