@@ -1,5 +1,6 @@
 #include "support/annotation_file.h"
 
+#include <cerrno>
 #include <vector>
 
 #include "platform/system/files.h"
@@ -30,6 +31,7 @@ void AnnotationFile::SetPath(const QDWString& path, bool read_only) {
 uint32_t AnnotationFile::Append(std::string_view text) {
   if (read_only_ || text.empty()) return 0;
   if (!file_.IsOpen() && !file_.Open(path_, false)) {
+    if (errno != ENOENT) return 0;
     const auto write_header = [](int file) {
       return _write(file, kHeader, sizeof kHeader) == sizeof kHeader;
     };

@@ -62,6 +62,14 @@ class DataFile {
   size_t ahead_size_ = 0;
 };
 
+// Opens a history file to add records. When it is missing or damaged, `create` makes a new one in
+// its place. A file that only cannot be read now, for want of a descriptor, a right or a sound
+// disk, stays where it is: a new one would take a whole month out of sight.
+template <typename File, typename Create>
+bool OpenToAdd(File& file, const wchar_t* path, Create create) {
+  return file.Open(path, false) || (file.MayBeReplaced() && create() && file.Open(path, false));
+}
+
 // The name for a history file that is moved aside: the last character becomes the first digit from
 // 1 to 9 that is free (x.std gives x.st1); the file of the 9 makes room when all are taken.
 QDWString AsideName(const wchar_t* path);

@@ -1,6 +1,7 @@
 #include "support/event_record_file.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "support/data_bytes.h"
 #include "support/packed_date.h"
@@ -27,10 +28,14 @@ uint16_t Crc(const uint8_t* bytes, size_t count) {
 bool EventRecordFile::Open(const QDWString& path, bool read_only) {
   Close();
   read_only_ = read_only;
-  if (!file_.Open(path, read_only)) return false;
+  if (!file_.Open(path, read_only)) {
+    may_be_replaced_ = errno == ENOENT;
+    return false;
+  }
   const uint8_t* const header = file_.Read(0, header_size_);
   if (header != nullptr) base_year_ = WholeYear(GetBig16(header + header_size_ - kYearFromEnd));
   if (header == nullptr || !ReadHeader(header)) {
+    may_be_replaced_ = true;
     Close();
     return false;
   }

@@ -25,6 +25,8 @@ class EventRecordFile {
 
   // False, and the object closed, when there is no such file or its header is damaged.
   bool Open(const QDWString& path, bool read_only);
+  // After Open() has failed: see OpenToAdd in support/data_file.h.
+  bool MayBeReplaced() const { return may_be_replaced_; }
   void Close();
   bool IsOpen() const { return file_.IsOpen(); }
 
@@ -99,6 +101,7 @@ class EventRecordFile {
   Check check_ = Check::kSum;
   mutable DataFile file_;
   bool read_only_ = true;
+  bool may_be_replaced_ = false;
   bool dirty_ = false;
   int base_year_ = 2000;
   int count_ = 0;

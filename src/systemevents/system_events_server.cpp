@@ -26,9 +26,7 @@ bool QDSystemEventsServer::saveSystemEvent(int code, const char* text1, const ch
   QDWString path;
   systemEventFileName(path, now);
   QDSystemEventFile file;
-  if (!file.Open(path, false) && !(QDSystemEventFile::Create(path) && file.Open(path, false))) {
-    return false;
-  }
+  if (!OpenToAdd(file, path, [&] { return QDSystemEventFile::Create(path); })) return false;
   if (!file.NewRecord()) return false;
   // The clock may have been set back: no event is lost for that, and the times go on ascending.
   const bool is_back = file.EndTime().Valid() && now < file.EndTime();

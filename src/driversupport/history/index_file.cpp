@@ -161,19 +161,20 @@ bool IndexFile::Refresh() {
   return open_;
 }
 
-bool IndexFile::AllEntries(std::vector<IndexEntry>& entries) {
+std::vector<IndexEntry> IndexFile::AllEntries() {
+  std::vector<IndexEntry> entries;
   entries.reserve(count_ + 1);
   for (int i = 0; i < count_; ++i) {
     IndexEntry entry;
     if (Entry(i, entry)) entries.push_back(entry);
   }
-  return !entries.empty();
+  return entries;
 }
 
 bool IndexFile::Insert(const IndexEntry& entry) {
   if (!open_ || read_only_) return false;
   const std::lock_guard lock(shared_->mutex);
-  if (last_.position < 0 || entry.key > last_.entry.key) {
+  if (file_.IsOpen() && (last_.position < 0 || entry.key > last_.entry.key)) {
     uint8_t bytes[kEntrySize];
     Encode(entry, bytes);
     if (!file_.Write(int64_t{count_} * kEntrySize, bytes, kEntrySize, true)) return false;
@@ -182,8 +183,8 @@ bool IndexFile::Insert(const IndexEntry& entry) {
     return true;
   }
   // An entry in between moves others: a whole new file, so that no crash loses one of them.
-  std::vector<IndexEntry> entries;
-  if (Has(entry.key) || !AllEntries(entries)) return false;
+  if (Has(entry.key)) return false;
+  std::vector<IndexEntry> entries = AllEntries();
   const auto place = std::partition_point(entries.begin(), entries.end(),
                                           [&](const IndexEntry& e) { return e.key < entry.key; });
   entries.insert(place, entry);
@@ -202,20 +203,17 @@ bool IndexFile::Store(const std::vector<IndexEntry>& entries) {
   return true;
 }
 
-bool IndexFile::Rewrite(std::vector<IndexEntry> entries) {
+void IndexFile::Rewrite(std::vector<IndexEntry> entries) {
   std::stable_sort(entries.begin(), entries.end(),
                    [](const IndexEntry& a, const IndexEntry& b) { return a.key < b.key; });
   const auto same_key = [](const IndexEntry& a, const IndexEntry& b) { return a.key == b.key; };
   entries.erase(std::unique(entries.begin(), entries.end(), same_key), entries.end());
   const std::lock_guard lock(shared_->mutex);
-  std::vector<IndexEntry> present;
-  if (open_ && (AllEntries(present) || count_ == 0) && present == entries) return true;
-  if (Store(entries)) return OpenFile();
+  if (open_ && count_ == static_cast<int>(entries.size()) && AllEntries() == entries) return;
+  if (Store(entries) && OpenFile()) return;
   Close();
-  if (!read_only_) return false;
   open_ = true;
   count_ = static_cast<int>(entries.size());
   in_memory_ = std::move(entries);
   FindEnds();
-  return true;
 }

@@ -69,9 +69,9 @@ class IndexFile {
   // Puts an entry in its place, on the disk. False, with the index as it was, for a key that it has
   // already, in a read-only index, and when the disk fails.
   bool Insert(const IndexEntry& entry);
-  // Replaces all entries, given in any order; of equal keys the first stays. When they cannot be
-  // stored, a read-only index keeps them in memory, and a writable one closes and answers false.
-  bool Rewrite(std::vector<IndexEntry> entries);
+  // Replaces all entries, given in any order; of equal keys the first stays. They are kept in
+  // memory as long as they cannot be stored: the next Insert() tries again.
+  void Rewrite(std::vector<IndexEntry> entries);
 
  private:
   struct End {
@@ -84,7 +84,7 @@ class IndexFile {
   bool OpenFile();
   void FindEnds();
   int FirstNotBefore(const IndexKey& key);
-  bool AllEntries(std::vector<IndexEntry>& entries);
+  std::vector<IndexEntry> AllEntries();
   bool Store(const std::vector<IndexEntry>& entries);
 
   const IndexLayout layout_;

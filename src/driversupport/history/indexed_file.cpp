@@ -1,12 +1,20 @@
 #include "driversupport/history/indexed_file.h"
 
+#include <cerrno>
+
 #include "platform/system/files.h"
 
 bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   Close();
   read_only_ = read_only;
   shared_ = ShareDataFile(path);
-  if (data_.Open(path, read_only) && ReadHeader() && OpenIndex(path)) return true;
+  if (data_.Open(path, read_only)) {
+    const bool has_header = ReadHeader();
+    if (has_header && OpenIndex(path)) return true;
+    may_be_replaced_ = !has_header || !HasKeys();
+  } else {
+    may_be_replaced_ = errno == ENOENT;
+  }
   Close();
   return false;
 }
@@ -22,8 +30,8 @@ void IndexedFile::Close() {
 
 bool IndexedFile::OpenIndex(const wchar_t* path) {
   const std::lock_guard lock(shared_->mutex);
-  if (!index_.Open(path, read_only_)) return HasKeys() && RebuildIndex();
-  return !HasKeys() || CoverData();
+  const bool has_index = index_.Open(path, read_only_);
+  return HasKeys() ? CoverData() : has_index;
 }
 
 // Collects the records from the offset on, and returns the place of an incomplete one, else the
@@ -45,18 +53,20 @@ int64_t IndexedFile::Walk(int64_t offset, std::vector<IndexEntry>& found) {
   return offset;
 }
 
-bool IndexedFile::RebuildIndex(int64_t* sound_end) {
+// Returns what Walk does.
+int64_t IndexedFile::RebuildIndex() {
   const std::lock_guard lock(shared_->mutex);
   data_.Forget();
   std::vector<IndexEntry> entries;
   const int64_t end = Walk(records_begin_, entries);
-  if (sound_end) *sound_end = end;
   current_ = -1;
-  return index_.Rewrite(std::move(entries));
+  index_.Rewrite(std::move(entries));
+  return end;
 }
 
-// Where the last record in the file ends that the index knows; -1 when the index isn't sound.
+// Where the last record in the file ends that the index knows; -1 when there is no sound index.
 int64_t IndexedFile::IndexedEnd(int64_t length) {
+  if (!index_.IsOpen()) return -1;
   const int records = CountRecords(length);
   if (records >= 0 && records != index_.Count()) return -1;
   int64_t end = records_begin_;
@@ -79,7 +89,7 @@ bool IndexedFile::CoverData() {
   int64_t end = IndexedEnd(length), next;
   if (end == length) return true;
   const bool only_torn = end >= 0 && LoadRecord(end, next) == Found::kIncomplete;
-  if (!only_torn && !RebuildIndex(&end)) return false;
+  if (!only_torn) end = RebuildIndex();
   return end >= length || read_only_ || data_.Cut(end);
 }
 
@@ -99,7 +109,10 @@ bool IndexedFile::GoRecord(int record, bool rebuild) {
   }
   IndexKey key;
   const bool meant = found && RecordKey(key) && key == entry.key;
-  if (!meant && rebuild && HasKeys()) return RebuildIndex() && GoRecord(record, false);
+  if (!meant && rebuild && HasKeys()) {
+    RebuildIndex();
+    return GoRecord(record, false);
+  }
   if (found) {
     current_ = record;
   } else {
@@ -156,8 +169,6 @@ bool IndexedFile::CreateFile(const wchar_t* path,
                              const std::function<bool(int file)>& write_header) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
-  if (!CreateDataFile(path, write_header)) return false;
-  if (IndexFile::Create(path)) return true;
-  _wremove(path);
-  return false;
+  return CreateDataFile(path,
+                        [&](int file) { return write_header(file) && IndexFile::Create(path); });
 }

@@ -14,9 +14,10 @@ class IndexedFile {
   IndexedFile& operator=(const IndexedFile&) = delete;
   virtual ~IndexedFile() = default;
 
-  // Closes what was open. False, and closed, when there is no such file, its header is damaged, or
-  // its missing index can't be made.
+  // Closes what was open. False, and closed, when there is no such file or its header is damaged.
   bool Open(const wchar_t* path, bool read_only);
+  // After Open() has failed: see OpenToAdd in support/data_file.h.
+  bool MayBeReplaced() const { return may_be_replaced_; }
   void Close();
   // Every stored record is on disk already.
   void Flush() {}
@@ -91,12 +92,13 @@ class IndexedFile {
  private:
   bool OpenIndex(const wchar_t* path);
   int64_t Walk(int64_t offset, std::vector<IndexEntry>& found);
-  bool RebuildIndex(int64_t* sound_end = nullptr);
+  int64_t RebuildIndex();
   int64_t IndexedEnd(int64_t length);
   bool CoverData();
 
   IndexFile index_;
   std::shared_ptr<SharedDataFile> shared_;
   bool read_only_ = true;
+  bool may_be_replaced_ = false;
   int current_ = -1;
 };

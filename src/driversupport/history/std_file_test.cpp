@@ -145,6 +145,49 @@ TEST_F(StdFile, LosesOnlyTheDamagedRecord) {
   EXPECT_EQ(Records(), "1:1 2:2 4:4 5:5 ");
 }
 
+TEST_F(StdFile, CutsATornRecordOffWithoutAnIndexToo) {
+  ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
+  ASSERT_TRUE(Store(Minute(1), 1));
+  Write(kPath, Bytes(kPath) + "torn");
+  ASSERT_TRUE(DeleteFileW(kIndex));
+  EXPECT_TRUE(Store(Minute(2), 2));
+  EXPECT_TRUE(Store(Minute(3), 3));
+  ASSERT_TRUE(DeleteFileW(kIndex));
+  EXPECT_EQ(Records(), "1:1 2:2 3:3 ");
+}
+
+// A saver makes a new file when it cannot open the old one: never in place of a sound one.
+TEST_F(StdFile, StaysInItsPlaceWhileItIsSound) {
+  const auto save = [](int minute) {
+    QDStdFile file;
+    return OpenToAdd(file, kPath, [] { return QDStdFile::Create(kPath, Template()); }) &&
+           Store(file, Minute(minute), minute);
+  };
+  ASSERT_TRUE(save(1));
+
+  // The index is lost, and no other can be written.
+  ASSERT_TRUE(DeleteFileW(kIndex));
+  const std::wstring in_its_way = std::wstring(kIndex) + L"~";
+  ASSERT_EQ(_wmkdir(in_its_way.c_str()), 0);
+  EXPECT_FALSE(save(2));
+  EXPECT_FALSE(QDStdFile::Create(kPath, Template()));
+  EXPECT_EQ(Records(), "1:1 ");
+  ASSERT_EQ(_wrmdir(in_its_way.c_str()), 0);
+  EXPECT_TRUE(save(2));
+
+  // The process has no descriptor left.
+  rlimit old_limit;
+  getrlimit(RLIMIT_NOFILE, &old_limit);
+  const rlimit limit{static_cast<rlim_t>(ScopedFile(dup(0))), old_limit.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &limit);
+  QDStdFile file;
+  EXPECT_FALSE(file.Open(kPath, false) || file.MayBeReplaced());
+  setrlimit(RLIMIT_NOFILE, &old_limit);
+  EXPECT_TRUE(save(3));
+  EXPECT_EQ(Records(), "1:1 2:2 3:3 ");
+  EXPECT_EQ(FindFiles(L"C:\\Data\\2024\\03\\*").size(), 2u) << "nothing was moved aside";
+}
+
 TEST_F(StdFile, MovesADamagedFileAside) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
   ASSERT_TRUE(Store(Minute(1), 1));

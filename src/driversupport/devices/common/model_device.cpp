@@ -228,7 +228,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
 bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) const {
   QDWString path;
   FileName(path, time, kFileStd);
-  return file.Open(path, false) || (CreateStd(path) && file.Open(path, false));
+  return OpenToAdd(file, path, [&] { return CreateStd(path); });
 }
 
 bool QDModelDevice::CreateStd(const wchar_t* path) const {

@@ -12,7 +12,7 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   QDWString path;
   FileName(path, date, kFileStd);
   QDVirtualFile file;
-  if (!file.Open(path, false) && !(CreateVirtual(path) && file.Open(path, false))) return false;
+  if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
   if (!file.NewRecord()) return false;
   file.SetDateRecord(date.OleDateTime());
 
