@@ -138,21 +138,25 @@ class Curve {
     for (const mark of hourMarks(begin, end, width < 500 ? 6 : 3)) {
       const x = Math.round(this.x(mark)) + 0.5;
       svg.append(drawing('path', {class: 'grid', d: `M${x} ${kTop}V${bottom}`}));
-      if (x < width - 20) label(x, height - 6, 'middle', clock(new Date(mark)).slice(-5));
+      if (x < width - 20) label(x, height - 6, 'middle', time(mark));
     }
-    if (this.points.length) {
-      const runs = this.runs();
-      const line = runs.map((run) => this.linePath(run)).join('');
-      const ground = Math.min(Math.max(this.y(0), kTop), bottom);
-      const filled = runs.map((run) => {
-        return `${this.linePath(run)}V${ground}H${this.x(run[0].time).toFixed(1)}Z`;
-      }).join('');
-      svg.append(drawing('path', {class: 'fill', d: filled}), drawing('path', {class: 'line', d: line}));
-    }
+    this.drawLine(svg, scale);
     this.pointer = drawing('g', {class: 'pointer'});
     svg.append(this.pointer);
     this.area.replaceChildren(svg);
     this.read(this.at);
+  }
+
+  // The ground is filled where it means zero.
+  drawLine(svg, scale) {
+    const runs = this.runs();
+    const paths = runs.map((run) => this.linePath(run));
+    if (scale.low <= 0 && scale.high >= 0) {
+      const zero = this.y(0).toFixed(1);
+      const filled = paths.map((path, i) => `${path}V${zero}H${this.x(runs[i][0].time).toFixed(1)}Z`);
+      svg.append(drawing('path', {class: 'fill', d: filled.join('')}));
+    }
+    svg.append(drawing('path', {class: 'line', d: paths.join('')}));
   }
 
   // The points in pieces without a gap.
@@ -204,7 +208,7 @@ class Curve {
   read(point) {
     this.at = point;
     const told = point ?? this.points.at(-1);
-    const words = told ? `${clock(new Date(told.time))}  ${
+    const words = told ? `${time(told.time)}  ${
       withUnit(valueText(this.variable, told.value), this.variable.unit)}` : '';
     setText(this.reading, words);
     this.area.setAttribute('aria-valuemin', 0);

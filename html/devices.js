@@ -25,6 +25,7 @@ function stateOf(device) {
 }
 
 function setMark(svg, mark) {
+  if (svg.classList.contains(mark)) return;
   svg.setAttribute('class', `mark ${mark}`);
   svg.firstChild.setAttribute('href', `#mark-${mark}`);
 }
@@ -90,9 +91,10 @@ class DeviceList {
 
   filter() {
     this.faults.setAttribute('aria-pressed', this.faultsOnly);
+    const isWanted = searchFor(this.search.value);
     let shown = 0;
     for (const row of this.rows.values()) {
-      row.item.hidden = (this.faultsOnly && !row.isFault) || !matches(row.words, this.search.value);
+      row.item.hidden = (this.faultsOnly && !row.isFault) || !isWanted(row.words);
       shown += !row.item.hidden;
     }
     this.nothing.hidden = shown > 0;

@@ -27,6 +27,14 @@ function pageAddress(...path) {
   return `#${path.map(encodeURIComponent).join('/')}`;
 }
 
+function readPageAddress(address) {
+  try {
+    return address.slice(1).split('/').map(decodeURIComponent);
+  } catch {
+    return [''];  // somebody has typed it
+  }
+}
+
 // The Tab key stops once among the links of an element; the arrows go on from there, to what is
 // seen in that direction.
 class ArrowKeys {
@@ -41,15 +49,18 @@ class ArrowKeys {
     });
   }
 
+  // Those that are shown. Nothing is measured: that would lay out what is closed.
   links() {
-    return [...this.container.querySelectorAll('a')].filter((link) => link.getClientRects().length);
+    const shown = 'a:not([hidden] a, details:not([open]) a)';
+    return [...this.container.querySelectorAll(shown)];
   }
 
   // Makes the link the one that Tab reaches; without one, the first, unless there is one already.
   stopAt(link) {
-    if (!link && this.stop?.isConnected && this.stop.getClientRects().length) return;
+    const links = this.links();
+    if (!link && links.includes(this.stop)) return;
     if (this.stop) this.stop.tabIndex = -1;
-    this.stop = link ?? this.links()[0];
+    this.stop = link ?? links[0];
     if (this.stop) this.stop.tabIndex = 0;
   }
 

@@ -83,7 +83,7 @@ async function readTexts() {
 // The address names the device, and the variable of the curve. Where there is room for both, the
 // list never stands alone.
 function wantedPage() {
-  const [name, code] = location.hash.slice(1).split('/').map(decodeURIComponent);
+  const [name, code] = readPageAddress(location.hash);
   if (name || !kWide.matches) return {name, code};
   const first = devices.find((device) => device.isBelow) ?? devices[0];
   return {name: first?.name, code};
@@ -162,8 +162,9 @@ function showCurve({variables, code}) {
 window.addEventListener('hashchange', () => {
   const before = page.device;
   showPage();
-  if (kWide.matches || page.device === before) return;
-  // The other half of the page has taken the whole screen.
+  if (kWide.matches) return;
+  // One thing has the whole screen: what was asked for comes into sight.
+  if (page.device === before) return curve.section.scrollIntoView({block: 'nearest'});
   scrollTo(0, 0);
   (page.device ? byId('device-name') : list.rows.get(before)?.link)?.focus();
 });

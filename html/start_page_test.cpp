@@ -77,8 +77,11 @@ class StartPage : public testing::Test {
     }
   }
 
-  // Opens the page of a device or a variable, as its address names them.
-  void Open(const std::string& page) { browser_.Open(server_.Url("/html/index.html" + page)); }
+  // Opens the page, which then asks the server more often than people need.
+  void Open(const std::string& address) {
+    browser_.Open(server_.Url(address));
+    ASSERT_TRUE(browser_.WaitFor("states.pause = values.pause = () => 200, true"));
+  }
   // Until an element shows a text.
   bool Shows(const std::string& selector, const std::string& text) {
     return browser_.WaitFor("document.querySelector('" + selector + "').innerText.includes('" +
@@ -103,7 +106,7 @@ class StartPage : public testing::Test {
 }  // namespace
 
 TEST_F(StartPage, ShowsStatesValuesAndTheLastDay) {
-  browser_.Open(server_.Url("/"));
+  Open("/");
   // The first device is chosen by itself, and what names hold is never markup.
   EXPECT_TRUE(Shows("#device-name", "A & <b>B")) << Text("body");
   EXPECT_TRUE(Shows("#value-groups li", "230.00")) << Text("#value-groups");
@@ -118,10 +121,10 @@ TEST_F(StartPage, ShowsStatesValuesAndTheLastDay) {
 }
 
 TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
-  Open("#Plc");
+  Open("/html/index.html#Plc");
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
   line_.Close();
-  EXPECT_TRUE(Shows("#faults", "without communication")) << Text("#devices");
+  EXPECT_TRUE(Shows("#faults", "Faults: ")) << Text("#devices");
   EXPECT_TRUE(Shows("#value-groups .value", "–"));
   EXPECT_TRUE(line_.OpenTcp(line_.Port()));
   EXPECT_TRUE(Shows("#value-groups", "21.5"));
@@ -142,7 +145,7 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
       "<Profiles><Profile><Name>P</Name></Profile></Profiles></User></Users></Security>"
       "</main>");
   ASSERT_TRUE(QDSecurityManager::Get().SetEnabled(true));
-  Open("#Plc");
+  Open("/html/index.html#Plc");
   EXPECT_TRUE(Shows("#refused", "Log in")) << Text("body");
   browser_.SetLogin("ana", "pw");
   browser_.Evaluate("byId('log-in').click()");
@@ -153,8 +156,7 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
 
 // What the page works out by itself.
 TEST_F(StartPage, ArrangesVariablesAndScales) {
-  Open("");
-  ASSERT_TRUE(browser_.WaitFor("typeof valueScale === 'function'"));
+  Open("/html/index.html");
   struct {
     const char* expression;
     const char* value;
@@ -166,7 +168,7 @@ TEST_F(StartPage, ArrangesVariablesAndScales) {
       {"shortValueText({decimals: 4, mode: 'average'}, '1234.56789')", "1,234.6"},
       {"shortValueText({decimals: 3, mode: 'differential'}, '98765.4321')", "98,765.432"},
       {"writeStamp(readStamp('05032024143005'))", "05032024143005"},
-      {"matches(plain('Tensión máxima L1'), 'MAX tension')", "true"},
+      {"searchFor('MAX tension')(plain('Tensión máxima L1'))", "true"},
   };
   for (const auto& c : cases) EXPECT_EQ(browser_.Evaluate(c.expression), c.value) << c.expression;
 }

@@ -34,8 +34,8 @@ const kOwnTexts = {
     logIn: 'Log in',
     deviceRefused: 'You have no right to see this device.',
     goneDevice: 'This device does not exist any more.',
-    faults: '%s without communication',
-    noFaults: 'All communicate',
+    faults: 'Faults: %s',
+    noFaults: 'No faults',
     lastReading: 'last reading %s',
     lastDay: '%s, last 24 hours',
     loading: 'Reading the records…',
@@ -74,8 +74,8 @@ const kOwnTexts = {
     logIn: 'Iniciar sesión',
     deviceRefused: 'No tiene permiso para ver este equipo.',
     goneDevice: 'Este equipo ya no existe.',
-    faults: '%s sin comunicación',
-    noFaults: 'Todos comunican',
+    faults: 'Fallos: %s',
+    noFaults: 'Sin fallos',
     lastReading: 'última lectura %s',
     lastDay: '%s, últimas 24 horas',
     loading: 'Leyendo los registros…',
@@ -134,9 +134,10 @@ function plain(words) {
   return words.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 }
 
-// Whether each of the typed words occurs.
-function matches(words, typed) {
-  return plain(typed).split(/\s+/).every((word) => words.includes(word));
+// Tells of texts from plain() whether each of the typed words occurs in them.
+function searchFor(typed) {
+  const words = plain(typed).split(/\s+/);
+  return (where) => words.every((word) => where.includes(word));
 }
 
 // --- Numbers ------------------------------------------------------------------------------------
@@ -184,13 +185,17 @@ function writeStamp(date) {
   return day + month + year + time.slice(0, 3).join('');
 }
 
-// The time of the day, and the date when it is another one than today.
-function clock(date, zone = timeZone, seconds = false) {
-  const time = {hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone: zone};
-  if (seconds) time.second = '2-digit';
-  const day = cachedFormat(Intl.DateTimeFormat, {dateStyle: 'medium', timeZone: zone});
-  const here = cachedFormat(Intl.DateTimeFormat, {dateStyle: 'medium', timeZone});
-  const isToday = day.format(date) === here.format(new Date());
-  const clockText = cachedFormat(Intl.DateTimeFormat, time).format(date);
-  return isToday ? clockText : `${day.format(date)} ${clockText}`;
+function time(date) {
+  return cachedFormat(Intl.DateTimeFormat, {
+    hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone,
+  }).format(date);
+}
+
+// For what is in the plant's time already, as values are; without the date when that is today's.
+function dateAndTime(local) {
+  const day = (date, zone) =>
+    cachedFormat(Intl.DateTimeFormat, {dateStyle: 'medium', timeZone: zone}).format(date);
+  const clock = cachedFormat(Intl.DateTimeFormat, {timeStyle: 'medium', timeZone: 'UTC'});
+  const date = day(local, 'UTC') === day(new Date(), timeZone) ? '' : `${day(local, 'UTC')} `;
+  return date + clock.format(local);
 }

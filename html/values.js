@@ -74,7 +74,7 @@ function splitSeries(group) {
 // A value, as the services write it, with all its decimals.
 function valueText(variable, value) {
   if (value === undefined || value === '') return '–';
-  if (variable.units === '#DATETIME') return clock(readStamp(value), 'UTC', true);
+  if (variable.units === '#DATETIME') return dateAndTime(readStamp(value));
   return number(Number(value), variable.decimals);
 }
 
@@ -148,17 +148,20 @@ class ValueTable {
                            element('span', {class: 'unit'}, line.unit));
       this.idsOf.set(made, line.cells.map((cell) => cell.variable.id));
       this.sight.observe(made);
-      const codes = line.cells.map((cell) => `${cell.phase} ${cell.variable.code}`);
-      return {element: made, words: plain([line.title, line.unit, ...codes].join(' '))};
+      return {element: made, words: plain(`${line.title} ${line.unit}`)};
     });
     const list = (kind) => element('ul', {class: kind}, ...lines.map((line) => line.element)
         .filter((line) => line.classList.contains(kind)));
     const made = element('details', {class: 'group'},
                          element('summary', {}, element('h4', {}, group.title)),
                          list('phases'), list('single'));
+    const built = {element: made, lines, isOpen};
     made.open = isOpen;
-    made.addEventListener('toggle', () => this.keys.stopAt(null));
-    return {element: made, lines, isOpen};
+    made.addEventListener('toggle', () => {
+      if (!this.search.value) built.isOpen = made.open;  // else the search has opened it
+      this.keys.stopAt(null);
+    });
+    return built;
   }
 
   // What has records leads to their curve.
@@ -201,16 +204,17 @@ class ValueTable {
   }
 
   filter() {
-    const typed = this.search.value.trim();
+    const typed = this.search.value;
+    const isWanted = searchFor(typed);
     let shown = 0;
     for (const group of this.groups) {
       let left = 0;
       for (const line of group.lines) {
-        line.element.hidden = !matches(line.words, typed);
+        line.element.hidden = !isWanted(line.words);
         left += !line.element.hidden;
       }
       group.element.hidden = left === 0;
-      group.element.open = typed ? true : group.isOpen;
+      group.element.open = typed !== '' || group.isOpen;
       shown += left;
     }
     this.notice.hidden = shown > 0;
