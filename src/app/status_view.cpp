@@ -49,6 +49,13 @@ constexpr size_t kLongestType = 31;
 constexpr int kSmallestShare = 10;
 constexpr int kLargestShare = 90;
 
+void AddStates(const std::vector<StatusTree::Node>& nodes, std::map<QDWString, QDWString>& states) {
+  for (const StatusTree::Node& node : nodes) {
+    states[node.id] = node.state;
+    AddStates(node.nodes, states);
+  }
+}
+
 }  // namespace
 
 // Asked on a thread of its own, which ends with it.
@@ -73,6 +80,13 @@ struct QDViewStatus::Question {
                             ReadStatusTree(xml, question->answer);
     ui::Post(question->window, [question] { question->asker->OnAnswer(*question); });
   }
+};
+
+// The page uses the driver as long as it is there.
+struct QDViewStatus::Options {
+  explicit Options(const wchar_t* device) : driver(device) {}
+  LockedDriver driver;
+  std::unique_ptr<CDialog> page;
 };
 
 QDViewStatus::QDViewStatus() : CDialog(kPage) {
@@ -119,7 +133,7 @@ bool QDViewStatus::OnInitDialog() {
 }
 
 void QDViewStatus::OnDestroy() {
-  options_ = {};
+  options_.reset();
   UserSettings().WriteDword(kTreeShare, static_cast<DWORD>(std::lround(tree_share_ * 100)));
   UserSettings().WriteString(kTreeType, view_);
 }
@@ -152,7 +166,7 @@ void QDViewStatus::OnAnswer(const Question& question) {
     return wants_all_ ? Ask() : ShowStates(question.answer.nodes);
   }
   // A dialog that the options have opened would lose them: the tree is asked for again.
-  if (options_.page && ui::ModalDepth() > 0) return;
+  if (options_ && ui::ModalDepth() > 0) return;
   ShowTree(question.answer);
 }
 
@@ -168,7 +182,7 @@ void QDViewStatus::ShowTree(StatusTree tree) {
   rows_.clear();
   icons_.clear();
 
-  if (wants_all_) SetTimer(kAskTimer, kAskEvery);
+  SetTimer(kAskTimer, kAskEvery);
   wants_all_ = false;
   tree_ = std::move(tree);
   view_ = tree_.view;
@@ -200,13 +214,7 @@ void QDViewStatus::AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITE
 
 void QDViewStatus::ShowStates(const std::vector<StatusTree::Node>& nodes) {
   std::map<QDWString, QDWString> states;
-  const std::function<void(const std::vector<StatusTree::Node>&)> add = [&](const auto& inner) {
-    for (const StatusTree::Node& node : inner) {
-      states[node.id] = node.state;
-      add(node.nodes);
-    }
-  };
-  add(nodes);
+  AddStates(nodes, states);
   for (Row& row : rows_) {
     const auto state = states.find(row.id);
     if (state == states.end() || state->second == row.state) continue;
@@ -242,7 +250,7 @@ bool QDViewStatus::HasOptions() const {
 }
 
 void QDViewStatus::ShowSelected() {
-  options_ = {};
+  options_.reset();
   QDWString id;
   const StatusTree::Device* device = SelectedDevice(id);
   if (device) {
@@ -256,15 +264,15 @@ void QDViewStatus::ShowSelected() {
 }
 
 void QDViewStatus::ShowOptions(const QDWString& id) {
-  auto driver = std::make_unique<LockedDriver>(id);
-  if (!*driver) return;
+  auto options = std::make_unique<Options>(id);
+  if (!options->driver) return;
   CWnd* const focus = GetFocus();
-  std::unique_ptr<CDialog> page(QDDriverServices::CreateChildOptionsDlg(this, &**driver));
-  if (!page) return;
-  page->SetTransparent(true);
-  page->ShowWindow();
-  if (focus) focus->SetFocus();  // the page took it
-  options_ = {std::move(driver), std::move(page)};
+  options->page.reset(QDDriverServices::CreateChildOptionsDlg(this, &*options->driver));
+  if (!options->page) return;
+  options->page->SetTransparent(true);
+  options->page->ShowWindow();
+  (focus ? focus : &tree_control_)->SetFocus();  // the page took it
+  options_ = std::move(options);
 }
 
 void QDViewStatus::OnDeviceOptions() {
@@ -329,8 +337,8 @@ void QDViewStatus::LayoutDevice(RECT panel) {
   const int text_top = (panel.top + bottom - height) / 2;
   picture_.MoveWindow({left, panel.top, left + kPictureSide, panel.top + kPictureSide});
   text_.MoveWindow({text_left, text_top, text_left + width, text_top + height});
-  if (options_.page) {
-    options_.page->MoveWindow({panel.left, bottom + gap.cy, panel.right, panel.bottom});
+  if (options_) {
+    options_->page->MoveWindow({panel.left, bottom + gap.cy, panel.right, panel.bottom});
   }
 }
 

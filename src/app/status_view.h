@@ -9,8 +9,6 @@
 #include "platform/ui/item_controls.h"
 #include "toolsmfc/scroll_edit.h"
 
-class LockedDriver;
-
 // The main window's view of the devices: a tree with their states, and beside it what is known of
 // the selected one; in edit mode its options too.
 //
@@ -36,11 +34,7 @@ class QDViewStatus : public CDialog {
     QDWString id;
     QDWString state;
   };
-  // The options of the selected device, which stays held as long as they are there.
-  struct Options {
-    std::unique_ptr<LockedDriver> driver;
-    std::unique_ptr<CDialog> page;
-  };
+  struct Options;
 
   // What the server tells
   void Ask();
@@ -75,8 +69,8 @@ class QDViewStatus : public CDialog {
   CStatic picture_;
   CScrollMultilineEditCtrl text_;
   CBitmap watermark_;
-  Options options_;
-  double tree_share_ = 0.5;  // of the width
+  std::unique_ptr<Options> options_;  // of the selected device
+  double tree_share_ = 0.5;           // of the width
 
   StatusTree tree_;  // as it was read last
   std::vector<Row> rows_;
