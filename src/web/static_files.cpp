@@ -56,12 +56,16 @@ bool SendFile(WebCall& call, int file, int64_t size, const QDDateTime& written) 
 }  // namespace
 
 bool ServeStaticFile(WebCall& call) {
-  // The folder lies beside the program's own. The path has no segment that begins with a point, and
-  // without a backslash, the other separator of stored paths, it cannot leave the folder.
-  const std::wstring name = L"../" + Utf8ToWide(call.path);
+  // The path has no segment that begins with a point, and without a backslash, the other separator
+  // of stored paths, it cannot leave the folder. That is only sure of what converts as it stands: a
+  // damaged byte that drops out would leave the point behind it in front.
+  const std::wstring path = Utf8ToWide(call.path);
+  const bool stays_inside = path.find(L'\\') == path.npos && WideToUtf8(path) == call.path;
+  // The folder lies beside the program's own.
+  const std::wstring name = L"../" + path;
   FileInfo info;
-  if (call.path.find('\\') != std::string_view::npos || !GetFileInfo(name.c_str(), info) ||
-      info.is_folder || info.size > INT32_MAX) {
+  if (!stays_inside || !GetFileInfo(name.c_str(), info) || info.is_folder ||
+      info.size > INT32_MAX) {
     return AnswerEmpty(call, 404);
   }
   const ScopedFile file(_wopen(name.c_str(), O_RDONLY));

@@ -116,6 +116,10 @@ TEST_F(WebServices, AnswersEveryRequestWithItsStatus) {
       {"/html/../secret", "--path-as-is", "404"},
       {"/html/..%5Csecret", "", "404"},
       {"/html/%2E%2E/secret", "--path-as-is", "404"},
+      // No UTF-8: points and slashes in too many bytes, and a byte that hides the points behind it.
+      {"/html/%C0%AE%C0%AE/secret", "", "404"},
+      {"/html/%C0%AE%C0%AE%C1%9Csecret", "", "404"},
+      {"/html/%80../secret", "--path-as-is", "404"},
       {"//services/./system//status.xml", "--path-as-is", "200"},
       {"/services/system/status.xmlx", "", "200"},
       {"/services/system/nothing.xml", "", "404"},

@@ -87,8 +87,10 @@ std::wstring Utf8ToWide(std::string_view text) {
       ++seen;
     }
     // A stray continuation, an impossible lead or a sequence that breaks off says nothing; reading
-    // goes on at the byte that broke it.
-    if (seen != more) continue;
+    // goes on at the byte that broke it. Nor does a sequence longer than its character needs: it
+    // would bring a point or slash past whoever looked for one in the bytes.
+    constexpr uint32_t kSmallest[] = {0, 0x80, 0x800, 0x10000};
+    if (seen != more || c < kSmallest[more] || c > 0x10FFFF) continue;
     if (c >= 0x10000) {
       *at++ = static_cast<wchar_t>(0xD800 + (((c - 0x10000) >> 10) & 0x3FF));
       c = 0xDC00 + ((c - 0x10000) & 0x3FF);

@@ -24,6 +24,10 @@ TEST(Text, ConvertsBetweenUtf8AndUnits) {
       {"breaks off at the end", "a\xC3", L"a"},
       {"continuation without a lead", "\x80\x80x", L"x"},
       {"no lead at all", "\xF8\x80\x80y", L"y"},
+      {"a point in two bytes", "\xC0\xAEz", L"z"},
+      {"a slash in three", "\xE0\x80\xAFz", L"z"},
+      {"a backslash in four", "\xF0\x80\x81\x9Cz", L"z"},
+      {"beyond the last character", "\xF4\x90\x80\x80z", L"z"},
   };
   for (const auto& c : damaged) EXPECT_EQ(Utf8ToWide(c.bytes), c.units) << c.what;
   EXPECT_EQ(WideToUtf8(std::wstring({'a', 0xDC00, 0xD800, 'b', 0xD800})), "ab");
