@@ -324,8 +324,8 @@ TEST(QDEvaluator, ExplainsItsErrorCodes) {
   const TemporaryRoot root;
   std::map<uint16_t, std::string> texts;
   for (int id = 32000; id < 35000; ++id) texts[static_cast<uint16_t>(id)] = std::to_string(id);
-  root.Write(L"C:\texts.stc", MakeTable(texts));
-  ASSERT_TRUE(SetQDLoadStringTableFile(L"C:\texts.stc"));
+  root.Write(L"C:\\texts.stc", MakeTable(texts));
+  ASSERT_TRUE(SetQDLoadStringTableFile(L"C:\\texts.stc"));
   const auto text = [](int code) {
     QDWString text;
     EXPECT_TRUE(QDEvaluator::ErrorMsg(code, text));

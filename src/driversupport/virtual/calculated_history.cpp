@@ -54,6 +54,7 @@ bool QDDriverVirtualCalculatedVariables::Load(QDLoggerData& data, const QDDateTi
 
 bool QDDriverVirtualCalculatedVariables::Load(QDLoggerData& data, const QDDateTime& from,
                                               const QDDateTime& to) {
+  const Reading reading(from, to);
   std::vector<Request> steady, computed;
   int place = 0;
   for (auto i = data.Info().VarsBegin(); i != data.Info().VarsEnd(); ++i, ++place) {
@@ -96,8 +97,8 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
     SetValues(record, steady);
     QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
     for (const Request& request : requests) {
-      QDValue value;
-      if (Formula(request.index)->LoadValue(&record, source, value)) {
+      double value = 0;
+      if (Formula(request.index)->LoadValue(record, source.Info(), value)) {
         computed.SetValue(request.place, value);
       }
     }
@@ -110,10 +111,7 @@ void QDDriverVirtualCalculatedVariables::LoadSteady(const std::vector<Request>& 
   std::vector<SteadyValue> values;
   for (const Request& request : requests) {
     QDValue value;
-    CCalculatedVariable* formula = Formula(request.index);
-    if (formula ? formula->LoadValue(nullptr, data, value) : ReadValue(request.index, value)) {
-      values.push_back({request.place, value});
-    }
+    if (ReadValue(request.index, value)) values.push_back({request.place, value});
   }
   if (values.empty()) return;
   data.SetPeriod(kMinute);

@@ -24,18 +24,35 @@ QDDriverVirtualCalculatedVariables::CCalculatedVariable::CCalculatedVariable(
 
 // --- Values -----------------------------------------------------------------------------------
 
-bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate(double& value) {
-  double number = 0;
-  int type = 0;
-  if (!ready_ || evaluator_.Evaluate(number, type) != 0) return false;
-  value = number;
-  return true;
+thread_local QDDriverVirtualCalculatedVariables::Reading*
+    QDDriverVirtualCalculatedVariables::Reading::current_ = nullptr;
+
+QDDriverVirtualCalculatedVariables::Reading::Reading(const QDDateTime& from, const QDDateTime& to)
+    : from(from), to(to), outer_(current_) {
+  current_ = this;
 }
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadValue(double& value) {
-  if (!ready_ && !PrepareFormule()) return false;
-  CSingleLock lock(&evaluating_, TRUE);
-  return Evaluate(value);
+  if (!Reading::Current()) {
+    const Reading reading;
+    return ReadValue(value);
+  }
+  const auto [known, is_new] = Reading::Current()->values.try_emplace(this);
+  std::optional<double>& found = known->second;  // stays where it is while others are added
+  if (is_new && (ready_ || PrepareFormule())) {
+    CSingleLock lock(&evaluating_, TRUE);
+    found = Evaluate();
+  }
+  if (found) value = *found;
+  return found.has_value();
+}
+
+std::optional<double> QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate() {
+  evaluator_.SetPeriod(Reading::Current()->from, Reading::Current()->to);
+  double value = 0;
+  int type = 0;
+  if (!ready_ || evaluator_.Evaluate(value, type) != 0) return std::nullopt;
+  return value;
 }
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::HasValue() {
@@ -50,20 +67,14 @@ double QDDriverVirtualCalculatedVariables::CCalculatedVariable::Value() {
 }
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
-    const QDLoggerData::CDataRecord* record, const QDLoggerData& data, QDValue& value) {
+    const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value) {
   if (!Enabled() || !(Flags() & kFlagsLogged)) return false;
-  QDDateTime from, to;
-  data.GetMargins(from, to);
   CSingleLock lock(&evaluating_, TRUE);
-  evaluator_.SetRecordData(record, &data.Info());
-  evaluator_.SetPeriod(from, to);
-  double number = 0;
-  const bool has_value = Evaluate(number);
-  // The present value has neither record nor period.
+  evaluator_.SetRecordData(&record, &info);
+  const std::optional<double> found = Evaluate();
   evaluator_.SetRecordData(nullptr, nullptr);
-  evaluator_.SetPeriod({}, {});
-  if (has_value) value.SetNumeric(number);
-  return has_value;
+  if (found) value = *found;
+  return found.has_value();
 }
 
 void QDDriverVirtualCalculatedVariables::CCalculatedVariable::GetDeviceVariables(

@@ -8,6 +8,28 @@
 constexpr uint32_t kCalculatedVariableUses =
     kFlagDiscriminable | kFlagEvent | kFlagScreen | kFlagReport | kFlagStandard;
 
+// What one request has in common with all that it makes its thread compute: each variable gives one
+// value, however many formulas need it, and all formulas have one period.
+class QDDriverVirtualCalculatedVariables::Reading {
+ public:
+  // Of the present, which has no period.
+  Reading() : Reading({}, {}) {}
+  Reading(const QDDateTime& from, const QDDateTime& to);
+  ~Reading() { current_ = outer_; }
+  Reading(const Reading&) = delete;
+  Reading& operator=(const Reading&) = delete;
+
+  // This thread's innermost one, or null.
+  static Reading* Current() { return current_; }
+
+  const QDDateTime from, to;
+  std::unordered_map<const CCalculatedVariable*, std::optional<double>> values;
+
+ private:
+  static thread_local Reading* current_;
+  Reading* const outer_;
+};
+
 // A variable that is computed when somebody reads it. Any thread may; one at a time computes.
 class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver::CVariable {
  public:
@@ -31,9 +53,8 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   // Whether the formula is ready and reaches no device.
   bool IsSteady() const { return ready_ && steady_; }
 
-  // The value for a record of the data set, or without a record the present one. The formula's
-  // period is the data set's. False when there is none.
-  bool LoadValue(const QDLoggerData::CDataRecord* record, const QDLoggerData& data, QDValue& value);
+  // The value for a record, whose places `info` tells; false when there is none. Needs a Reading.
+  bool LoadValue(const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value);
   // The variables that the formula names.
   void GetDeviceVariables(std::vector<QDToken>& variables);
 
@@ -46,7 +67,7 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
     std::vector<QDWString> followed;  // and those whose references are known already
   };
 
-  bool Evaluate(double& value);
+  std::optional<double> Evaluate();
   static bool AddReferences(const QDEvaluator& formula, Reached& reached);
   static bool AddReferenceFlags(const QDWString& name, Reached& reached);
 

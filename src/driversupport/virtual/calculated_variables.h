@@ -12,6 +12,7 @@
 class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   RUNTIME_CLASS_OF(QDDriverVirtualCalculatedVariables, QDDriverVirtual)
   class CCalculatedVariable;
+  class Reading;
 
   QDDriverVirtualCalculatedVariables();
 

@@ -182,17 +182,22 @@ TEST(CalculatedVariables, CanBeUsedForWhatAllTheyNeedCan) {
   EXPECT_EQ(group->Flags(), 0x32u);
 }
 
-// Each needs the one before twice: one by one this would take years.
+// Each needs the one before twice, or the two before: one by one this would take years.
 TEST(CalculatedVariables, AreReadSoonHoweverManyTheyNeed) {
   const QDMeridaneSetup setup;
-  std::vector<std::wstring> variables = {L"V0:=1"};
-  for (int i = 1; i < 60; ++i) {
-    variables.push_back(Format(L"V%d=[R$CAL_G.V%d]+[R$CAL_G.V%d]", i, i - 1, i - 1));
+  for (const int apart : {0, 1}) {
+    std::vector<std::wstring> variables = {L"V0:=1"};
+    std::vector<double> expected = {1};
+    for (int i = 1; i < 60; ++i) {
+      const int first = i - 1, second = std::max(first - apart, 0);
+      variables.push_back(Format(L"V%d=[R$CAL_G.V%d]+[R$CAL_G.V%d]", i, first, second));
+      expected.push_back(expected[first] + expected[second]);
+    }
+    const auto group = Started(L"G", variables);
+    QDValue value;
+    EXPECT_TRUE(group->ReadValue(60, value));
+    EXPECT_EQ(value.Numeric(), expected.back());
   }
-  const auto group = Started(L"G", variables);
-  QDValue value;
-  EXPECT_TRUE(group->ReadValue(60, value));
-  EXPECT_EQ(value.Numeric(), std::pow(2, 59));
 }
 
 // --- Many threads -----------------------------------------------------------------------------
@@ -262,7 +267,8 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
     plant.meter.records.push_back({kMidnight + Seconds(i * 900), {1.0 * i, 10.0 * i}});
   }
   const auto group = Started(L"G", {L"cost=[M.AE]*[R$CAL_G.price]+[R$CAL_G.part]", L"price:=2",
-                                    L"part=[M.P]/[M.P]", L"hours=hoursinperiod*[M.P]"});
+                                    L"part=[M.P]/[M.P]", L"hours=hoursinperiod*[M.P]",
+                                    L"length=hoursinperiod", L"same=[R$CAL_G.length]*[M.P]"});
   const QDDateTime end = kMidnight + Seconds(3600);
   History costs({L"R$CAL_G.cost", L"M.P"}, kMidnight + Seconds(7), end);
   EXPECT_EQ(costs.Shown(), "15:21.0,1.0 30:41.0,2.0 45:61.0,3.0 ");
@@ -272,18 +278,21 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
   EXPECT_EQ(info.period, 900);
 
   EXPECT_EQ(History({L"R$CAL_G.part"}, kMidnight, end).Shown(), "0:- 15:1.0 30:1.0 45:1.0 ");
-  EXPECT_EQ(History({L"R$CAL_G.hours"}, kMidnight, end + Seconds(3600)).Shown(),
-            "0:0.0 15:2.0 30:4.0 45:6.0 ");
-  EXPECT_EQ(Values({L"R$CAL_G.hours"}), L"- ") << "the period was that of the history";
+  for (const wchar_t* hours : {L"R$CAL_G.hours", L"R$CAL_G.same"}) {
+    EXPECT_EQ(History({hours}, kMidnight, end + Seconds(3600)).Shown(),
+              "0:0.0 15:2.0 30:4.0 45:6.0 ");
+  }
+  EXPECT_EQ(Values({L"R$CAL_G.hours", L"R$CAL_G.same"}), L"- - ")
+      << "the period was that of the history";
 }
 
 TEST(CalculatedVariables, HaveAValueEachMinuteWhenTheyNeedNoDevice) {
   const QDMeridaneSetup setup;
   const auto group =
-      Started(L"G", {L"A=2*3", L"B:=5", L"C=[R$CAL_G.B]+[R$CAL_G.A]", L"D=minutesinperiod"});
+      Started(L"G", {L"A=2*3", L"B:=5", L"C=[R$CAL_G.B]+[R$CAL_G.D]", L"D=minutesinperiod"});
   History history({L"R$CAL_G.A", L"R$CAL_G.B", L"R$CAL_G.C", L"R$CAL_G.D", L"R$CAL_G.STATUS"},
                   kMidnight, kMidnight + Seconds(121));
-  EXPECT_EQ(history.Shown(), "0:6.0,5.0,11.0,2.0,- 1:6.0,5.0,11.0,2.0,- 2:6.0,5.0,11.0,2.0,- ");
+  EXPECT_EQ(history.Shown(), "0:6.0,5.0,7.0,2.0,- 1:6.0,5.0,7.0,2.0,- 2:6.0,5.0,7.0,2.0,- ");
   EXPECT_EQ(history.data.Period(), Seconds(60));
   // The future has none.
   const QDDateTime now = QDDateTime::UTC();
