@@ -78,6 +78,9 @@ function(meridane_test name)
                        PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()
 
+# Builds the runnable tree, without tests. What lies in the tree is its dependency.
+add_custom_target(runnable)
+
 # A program of the runnable tree.
 function(meridane_program name)
   cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS" ${ARGN})
@@ -87,6 +90,7 @@ function(meridane_program name)
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${MERIDANE_TREE}/bin")
+  add_dependencies(runnable ${name})
 endfunction()
 
 # A program of benchmarks/: measures us and a named peer side by side. Built on request only

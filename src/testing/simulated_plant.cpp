@@ -122,6 +122,17 @@ double SimulatedPlant::Now() {
 }
 
 bool SimulatedPlant::Start(std::string_view text, std::string& error) {
+  if (!Load(text, error)) return false;
+  for (Line& line : lines_) {
+    if (!Open(line)) {
+      error = "cannot open " + line.kind + " " + line.place;
+      return false;
+    }
+  }
+  return true;
+}
+
+bool SimulatedPlant::Load(std::string_view text, std::string& error) {
   std::istringstream stream{std::string(text)};
   std::string entry;
   for (int number = 1; std::getline(stream, entry); ++number) {
@@ -133,13 +144,19 @@ bool SimulatedPlant::Start(std::string_view text, std::string& error) {
       return false;
     }
   }
-  for (Line& line : lines_) {
-    if (!Open(line)) {
-      error = "cannot open " + line.kind + " " + line.place;
-      return false;
+  return true;
+}
+
+Bytes SimulatedPlant::Ask(const std::string& place, Bytes request) const {
+  const auto asked = kModbusRtu.Take(request);
+  for (const Line& line : lines_) {
+    for (const auto& unit : line.units) {
+      if (asked && line.place == place && unit->Station() == asked->station) {
+        return kModbusRtu.Wrap(*asked, asked->station, unit->Answer(asked->body));
+      }
     }
   }
-  return true;
+  return {};
 }
 
 bool SimulatedPlant::Read(const std::vector<std::string>& words) {

@@ -30,8 +30,13 @@ class SimulatedPlant {
   using Clock = std::function<double()>;
   explicit SimulatedPlant(Clock clock = &Now);
 
-  // Opens all lines. False with what is wrong, and in which line of the text.
+  // Reads the text and opens all lines. False with what is wrong, and in which line of the text.
   bool Start(std::string_view text, std::string& error);
+  // Only reads the text: its units answer to Ask.
+  bool Load(std::string_view text, std::string& error);
+  // What a unit on that line ("5020", "COM3") replies to a request, both in Modbus/RTU frames.
+  // Empty when there is none. It takes no time.
+  Bytes Ask(const std::string& place, Bytes request) const;
 
  private:
   struct Line {

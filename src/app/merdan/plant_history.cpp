@@ -2,11 +2,12 @@
 // simulated devices of a file, whose clock runs through those days, and store what they read.
 //
 //   plant_history FILE DAYS        in the installation of MERIDANE_ROOT, while nothing else runs
-#include <atomic>
 #include <cstdio>
 #include <ctime>
 #include <fstream>
 #include <iterator>
+#include <thread>
+#include <vector>
 
 #include "app/configuration.h"
 #include "app/program_setup.h"
@@ -24,12 +25,47 @@ namespace {
 constexpr int kDay = 86400;
 constexpr int kStep = 300;  // three readings in each period of a quarter of an hour
 
-// Polls each device of the line once, and lets it store what is due.
-void Pass(QDDriverConnection& line, const QDDateTime& now) {
-  for (auto device = line.ChildsBegin(); device != line.ChildsEnd(); ++device) {
-    while ((*device)->Work(line) == 1) {
+// A line without wires: requests reach the simulated devices at once.
+class DirectLine : public QDDriverConnection {
+ public:
+  DirectLine(const SimulatedPlant& plant, const XmlNode& cfg)
+      : plant_(plant),
+        place_(WideToUtf8(cfg.Node(L"Socket")
+                              ? cfg.Value(L"Socket").View()
+                              : (std::wstring(L"COM") + cfg.Value(L"Port").Text()))) {}
+  ~DirectLine() override { StopAndWait(); }
+
+  const wchar_t* Class() const override { return L""; }
+  bool CanDoTransaction() const override { return true; }
+  void DoTransaction(QDDeviceTransaction& transaction, bool) override {
+    const BYTE* request = transaction.Request();
+    const Bytes reply = plant_.Ask(place_, {request, request + transaction.RequestLength()});
+    transaction.Receive(reply.data(), static_cast<int>(reply.size()));
+    if (transaction.State() == QDDeviceTransaction::kBusy) {
+      transaction.SetState(QDDeviceTransaction::kTimeout);
     }
-    (*device)->DoOneHzCall(now);
+  }
+  bool Open() override { return true; }
+  void Close() override {}
+  bool CanSetOutput() const override { return false; }
+  void SetOutput(int, int, int, int) override {}
+
+ private:
+  const SimulatedPlant& plant_;
+  const std::string place_;
+};
+
+// Where the clock of the plant stands for the instrument of this thread.
+thread_local int64_t plant_time = 0;
+
+// Reads the instrument's values again and again, and lets it store what is due.
+void Live(QDDriver& instrument, DirectLine& line, int64_t begin, int64_t end) {
+  instrument.Start();
+  for (plant_time = begin; plant_time <= end; plant_time += kStep) {
+    while (instrument.Work(line) == 1) {
+    }
+    instrument.DoOneHzCall(
+        QDDateTime::FromSeconds(static_cast<uint32_t>(plant_time - QDDateTime::kEpoch)));
   }
 }
 
@@ -41,12 +77,9 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "usage: plant_history FILE DAYS\n");
     return 2;
   }
-  const int64_t end = std::time(nullptr) / kStep * kStep;
-  int64_t time = end - std::atoi(arguments[2]) * int64_t{kDay};
-  std::atomic<double> clock = static_cast<double>(time);
-  SimulatedPlant plant([&] { return clock.load(); });
+  SimulatedPlant plant([] { return static_cast<double>(plant_time); });
   std::string error;
-  if (!plant.Start(std::string(std::istreambuf_iterator<char>(file), {}), error)) {
+  if (!plant.Load(std::string(std::istreambuf_iterator<char>(file), {}), error)) {
     std::fprintf(stderr, "%s: %s\n", arguments[1], error.c_str());
     return 1;
   }
@@ -60,19 +93,18 @@ int main(int count, char** arguments) {
   InitProgramSetup();
   if (!LoadConfiguration()) return 1;
 
-  std::vector<QDDriverConnection*> lines;
+  const int64_t end = std::time(nullptr) / kStep * kStep;
+  const int64_t begin = end - std::atoi(arguments[2]) * int64_t{kDay};
+  std::vector<std::jthread> lives;  // the disk takes most of the time
   for (QDDriver* parent : devices.ParentDrivers()) {
-    auto* line = dynamic_cast<QDDriverConnection*>(parent);
-    if (!line || !line->Open()) continue;
-    for (auto device = line->ChildsBegin(); device != line->ChildsEnd(); ++device) {
-      (*device)->Start();
+    const auto* connection = dynamic_cast<QDDriverConnection*>(parent);
+    const XmlNode* cfg = configuration.DeviceNode(parent->Name());
+    if (!connection || !cfg) continue;
+    for (auto child = connection->ChildsBegin(); child != connection->ChildsEnd(); ++child) {
+      lives.emplace_back([&plant, cfg, begin, end, &instrument = **child] {
+        DirectLine line(plant, *cfg);
+        Live(instrument, line, begin, end);
+      });
     }
-    lines.push_back(line);
   }
-  for (; time <= end; time += kStep) {
-    clock = static_cast<double>(time);
-    const auto now = QDDateTime::FromSeconds(static_cast<uint32_t>(time - QDDateTime::kEpoch));
-    for (QDDriverConnection* line : lines) Pass(*line, now);
-  }
-  for (QDDriverConnection* line : lines) line->Close();
 }
