@@ -462,7 +462,7 @@ bool CFrameWnd::IsMinimized() const { return HasWindow() && Inner()->widget->isM
 void CFrameWnd::Activate() {
   QWidget* widget = Inner()->widget;
   if (!widget) return;
-  if (widget->isMinimized()) widget->showNormal();
+  widget->setWindowState(widget->windowState() & ~Qt::WindowMinimized);
   ShowWindow();
   widget->raise();
   widget->activateWindow();
