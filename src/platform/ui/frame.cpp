@@ -339,11 +339,7 @@ void CFrameWnd::SetMenu(const CMenu& menu) {
   for (const auto& entry : menu.Inner().entries) {
     if (!entry.popup) continue;
     QMenu* shown = bar->addMenu(entry.text);
-    const CMenu popup(entry.popup);
-    QObject::connect(shown, &QMenu::aboutToShow, shown, [this, shown, popup] {
-      ui::PrepareMenu(popup, this);
-      ui::FillMenu(*shown, popup, this);
-    });
+    ui::FillWhenOpened(*shown, CMenu(entry.popup), this);
     QObject::connect(shown, &QMenu::triggered, [this](const QAction* action) {
       PostMessage(WM_COMMAND, action->data().toInt());  // when the menu has closed
     });
@@ -389,6 +385,8 @@ void CFrameWnd::SetAccelerators(const std::vector<ui::Accelerator>& table) {
     auto* shortcut =
         new QShortcut(QKeyCombination(held, Qt::Key(ui::KeyToQt(key.key))), Inner()->widget);
     QObject::connect(shortcut, &QShortcut::activated, [this, command = key.command] {
+      // The toolkit knows nothing of modal windows that do not show yet.
+      if (ui::IsBlocked(Inner()->widget)) return;
       if (CommandState(command).enabled) SendMessage(WM_COMMAND, command);
     });
   }

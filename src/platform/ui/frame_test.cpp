@@ -93,6 +93,31 @@ TEST_F(Frames, PutTheViewBetweenTheirBars) {
   frame_.SetView(nullptr);
 }
 
+// Runs without being seen, as the dialogs of short jobs do, until it has had somebody try the keys.
+class Unseen : public CDialog {
+ public:
+  explicit Unseen(std::function<void()> deeds) : CDialog(kView), deeds_(std::move(deeds)) {}
+  bool OnInitDialog() override { return SetTimer(1, 1) == 0; }
+  void OnTimer(int) override {
+    deeds_();
+    EndDialog(IDOK);
+  }
+
+ protected:
+  bool IsShownAtOnce() const override { return false; }
+
+ private:
+  std::function<void()> deeds_;
+};
+
+TEST_F(Frames, TakeTheirKeysUnlessADialogRuns) {
+  User user(frame_);
+  user.Press('S', MK_CONTROL);
+  EXPECT_EQ(frame_.saved, 1);
+  EXPECT_EQ(Unseen([&] { user.Press('S', MK_CONTROL); }).DoModal(), IDOK);
+  EXPECT_EQ(frame_.saved, 1);
+}
+
 TEST_F(Frames, PopUpMenusThatTellTheirOwner) {
   CMenu menu;
   menu.AppendMenu(100, L"Save");

@@ -45,11 +45,8 @@ class RightButton : public QObject {
   CWnd* owner_;
 };
 
-}  // namespace
-
-namespace ui {
-
-void PrepareMenu(CMenu menu, CWnd* owner) {
+// Lets the owner bring the menu's items up to date.
+void Prepare(CMenu menu, CWnd* owner) {
   // Only frames know how each command looks; what a dialog pops up is as it was made.
   if (dynamic_cast<CFrameWnd*>(owner)) {
     for (auto& entry : menu.Inner().entries) {
@@ -63,7 +60,10 @@ void PrepareMenu(CMenu menu, CWnd* owner) {
   owner->OnInitMenuPopup(menu);
 }
 
-void FillMenu(QMenu& shown, const CMenu& menu, CWnd* owner) {
+void Fill(QMenu& shown, const CMenu& menu, CWnd* owner) {
+  for (const QAction* action : shown.actions()) {
+    if (action->menu()) action->menu()->deleteLater();
+  }
   shown.clear();
   for (const auto& entry : menu.Inner().entries) {
     if (entry.id == 0) {
@@ -73,12 +73,7 @@ void FillMenu(QMenu& shown, const CMenu& menu, CWnd* owner) {
     if (entry.popup) {
       QMenu* inner = shown.addMenu(entry.text);
       inner->menuAction()->setEnabled(entry.enabled);
-      const CMenu popup(entry.popup);
-      new RightButton(*inner, popup, owner);
-      QObject::connect(inner, &QMenu::aboutToShow, inner, [inner, popup, owner] {
-        PrepareMenu(popup, owner);
-        FillMenu(*inner, popup, owner);
-      });
+      ui::FillWhenOpened(*inner, CMenu(entry.popup), owner);
       continue;
     }
     QAction* action = shown.addAction(entry.text);
@@ -86,11 +81,23 @@ void FillMenu(QMenu& shown, const CMenu& menu, CWnd* owner) {
     action->setEnabled(entry.enabled);
     action->setCheckable(entry.checked);
     action->setChecked(entry.checked);
-    if (!entry.image.IsEmpty()) action->setIcon(QIcon(ToPixmap(entry.image)));
+    if (!entry.image.IsEmpty()) action->setIcon(QIcon(ui::ToPixmap(entry.image)));
     if (auto* frame = dynamic_cast<CFrameWnd*>(owner)) {
       action->setStatusTip(ToQt(frame->GetMessageString(entry.id)));
     }
   }
+}
+
+}  // namespace
+
+namespace ui {
+
+void FillWhenOpened(QMenu& shown, const CMenu& popup, CWnd* owner) {
+  new RightButton(shown, popup, owner);
+  QObject::connect(&shown, &QMenu::aboutToShow, &shown, [&shown, popup, owner] {
+    Prepare(popup, owner);
+    Fill(shown, popup, owner);
+  });
 }
 
 bool PressMenu(QMenu& shown, int command) {
@@ -174,9 +181,7 @@ int CMenu::TrackPopupMenu(POINT screen, CWnd* owner) {
   int chosen = 0;
   {
     QMenu shown(owner->Inner()->widget);
-    ui::PrepareMenu(*this, owner);
-    ui::FillMenu(shown, *this, owner);
-    new RightButton(shown, *this, owner);
+    ui::FillWhenOpened(shown, *this, owner);
     QObject::connect(&shown, &QMenu::triggered,
                      [&chosen](const QAction* action) { chosen = action->data().toInt(); });
     const ui::ModalScope scope({nullptr, nullptr, [&shown](int) { shown.close(); }});

@@ -19,11 +19,9 @@ struct CMenu::Items {
 
 namespace ui {
 
-// Fills the toolkit's menu anew with what `menu` holds now, popups as menus that fill themselves
-// when they open. Before that the owner brings them up to date.
-void FillMenu(QMenu& shown, const CMenu& menu, CWnd* owner);
-// Lets the owner bring the menu's items up to date.
-void PrepareMenu(CMenu menu, CWnd* owner);
+// Has the toolkit's menu show, whenever it opens, what the owner then makes of `popup`. Popups in
+// it do the same.
+void FillWhenOpened(QMenu& shown, const CMenu& popup, CWnd* owner);
 // Chooses the command in an open menu as a user would; 0 closes it.
 bool PressMenu(QMenu& shown, int command);
 

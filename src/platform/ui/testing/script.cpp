@@ -9,6 +9,7 @@
 #include <QtGui/QClipboard>
 #include <QtGui/QKeyEvent>
 #include <QtGui/QMouseEvent>
+#include <QtGui/QShortcut>
 #include <QtWidgets/QAbstractButton>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QComboBox>
@@ -234,7 +235,26 @@ void User::Press(int key, int modifiers) {
   Qt::KeyboardModifiers held;
   if (modifiers & MK_SHIFT) held |= Qt::ShiftModifier;
   if (modifiers & MK_CONTROL) held |= Qt::ControlModifier;
-  SendKey(focus, KeyToQt(key), held, {});
+  // The keys of a frame are for no widget.
+  for (QShortcut* shortcut : focus->window()->findChildren<QShortcut*>()) {
+    if (shortcut->key() == QKeySequence(QKeyCombination(held, Qt::Key(KeyToQt(key))))) {
+      emit shortcut->activated();
+      return;
+    }
+  }
+  // Characters come with the text that they enter.
+  const bool types = (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
+  SendKey(focus, KeyToQt(key), held, types && !modifiers ? QString(QChar(key)) : QString());
+}
+
+void User::TurnWheel(int id, int steps) {
+  CWnd* item = Usable(id, "turn the wheel over");
+  if (!item) return;
+  QWidget* widget = item->Inner()->input;
+  const QPointF at = widget->rect().center();
+  QWheelEvent turn(at, widget->mapToGlobal(at), {}, {0, 120 * steps}, {}, {}, Qt::NoScrollPhase,
+                   false);
+  QApplication::sendEvent(widget, &turn);
 }
 
 void User::EditLabel(const wchar_t* text) {

@@ -35,6 +35,7 @@ class User {
   void PickNode(int id, HTREEITEM item);
   void DoubleClick(int id, int row);
   void Press(int key, int modifiers = 0);  // VK_ code, to whatever has the focus
+  void TurnWheel(int id, int steps);       // with the mouse over the control; down is negative
   void EditLabel(const wchar_t* text);     // in the label that is being edited, ended with Enter
   void Close();                            // the close box
   // Chooses a command of the menu bar after opening its menu.
