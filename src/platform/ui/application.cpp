@@ -27,6 +27,7 @@ class Style : public QProxyStyle {
                 QStyleHintReturn* data) const override {
     if (hint == SH_ComboBox_Popup) return 0;
     if (hint == SH_EtchDisabledText) return 0;
+    if (hint == SH_TabBar_AllowWheelScrolling) return 0;  // who scrolls past tabs keeps the page
     return QProxyStyle::styleHint(hint, option, widget, data);
   }
 };

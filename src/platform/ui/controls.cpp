@@ -102,7 +102,8 @@ class LineEdit : public QLineEdit {
 
   void Watch() {
     connect(this, &QLineEdit::textEdited, this, [this](const QString& now) { Check(now); });
-    connect(this, &QLineEdit::textChanged, this, [this](const QString& now) { before_ = now; });
+    // Not the signal's own text: after a correction the refused one is told last.
+    connect(this, &QLineEdit::textChanged, this, [this] { before_ = text(); });
   }
 
  private:
@@ -340,6 +341,7 @@ int CEdit::GetLineCount() const {
 void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   auto* combo = new QComboBox(parent->widget);
   combo->setInsertPolicy(QComboBox::NoInsert);
+  combo->setFocusPolicy(Qt::StrongFocus);
   combo->setMaxVisibleItems(20);
   combo->setProperty("sorted", control.traits.sorted);
   if (control.kind.look) {
@@ -359,6 +361,9 @@ void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& co
     native.Tell({.event = ui::Event::kSelect, .id = native.id, .item = index});
   });
 }
+
+// Who scrolls past it changes nothing.
+bool CComboBox::OnMouseWheel(POINT, int) { return !HasFocus(); }
 
 int CComboBox::AddString(const wchar_t* text, LPARAM data) {
   const auto* combo = As<QComboBox>(*this);

@@ -84,6 +84,8 @@ class CComboBox : public CWnd {
   void LimitText(int characters);
   void SetItemImage(int index, const CBitmap& image);
 
+  bool OnMouseWheel(POINT point, int steps) override;
+
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 };

@@ -114,10 +114,7 @@ void CDialog::CreateControls() {
       item->OnCreate();
       if (qobject_cast<QGroupBox*>(made)) boxes.push_back(made);
       auto* radio = qobject_cast<QRadioButton*>(made);
-      if (!radio) {
-        group = nullptr;
-        continue;
-      }
+      if (!radio) continue;
       if (!group || (control.traits.group && i == 0)) group = new QButtonGroup(widget);
       group->addButton(radio);
     }

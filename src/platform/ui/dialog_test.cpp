@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/message_box.h"
@@ -113,13 +114,16 @@ TEST(Dialog, LimitsWhatTheUserEntersAndNeverWhatTheProgramSets) {
   dialog.name = L"Longer than five";
   dialog.number = L"a12";
   Script script;
-  script.On<NameDialog>([](User& user) {
+  script.On<NameDialog>([](User& user, NameDialog& d) {
     EXPECT_EQ(user.Text(11), L"Longer than five");
     user.Append(11, L"x");
     EXPECT_EQ(user.Text(11), L"Longer than five");
     user.Type(11, L"123456");
     EXPECT_EQ(user.Text(11), L"12345");
     user.Paste(11, L"abcdefgh");
+    EXPECT_EQ(user.Text(11), L"12345");
+    d.Item<CEdit>(11).SetSel(0, 0);
+    user.Press('1');
     EXPECT_EQ(user.Text(11), L"12345");
     user.Append(12, L"x3");
     EXPECT_EQ(user.Text(12), L"a123");
@@ -179,6 +183,75 @@ TEST(Dialog, NestsAndStillHearsTimersAndOtherThreads) {
   EXPECT_EQ(outer.DoModal(), IDCANCEL);
   worker.join();
   for (WPARAM i = 0; i < outer.posts.size(); ++i) EXPECT_EQ(outer.posts[i], i);
+}
+
+TEST(Dialog, TicksAgainInItsNextWindow) {
+  Nested dialog(0);
+  ASSERT_TRUE(dialog.Create(nullptr));
+  int before = -1;
+  // Handlers that take longer than the timer's period, and then one that comes before its tick.
+  std::function<void(int)> go_on = [&](int times) {
+    if (times > 0) {
+      Sleep(10);
+      return Post(dialog.Handle(), [&go_on, times] { go_on(times - 1); });
+    }
+    dialog.DestroyWindow();
+    dialog.Create(nullptr);
+    before = dialog.ticks;
+  };
+  go_on(2);
+  EXPECT_TRUE(WaitFor([&] { return before >= 0 && dialog.ticks > before; }));
+}
+
+// Says at its end what its controls hold.
+class Leaving : public CDialog {
+ public:
+  Leaving() : CDialog(kTable) {}
+  void OnDestroy() override { name = GetDlgItemText(10); }
+  QDWString name;
+};
+
+TEST(Dialog, StillHasItsControlsWhenItIsDestroyed) {
+  Leaving dialog;
+  ASSERT_TRUE(dialog.Create(nullptr));
+  dialog.DestroyWindow();
+  EXPECT_EQ(dialog.name, L"Name");
+}
+
+TEST(RadioButtons, ExcludeEachOtherUntilTheNextGroup) {
+  static constexpr Control kChoices[] = {
+      {1, kRadioButton, L"Every", {.group = true}},
+      {2, kEdit},
+      {3, kRadioButton, L"Never"},
+      {4, kRadioButton, L"Coarse", {.group = true}},
+      {5, kRadioButton, L"Fine"},
+  };
+  CDialog dialog(Template{{100, 100}, kFixedFrame, kChoices});
+  ASSERT_TRUE(dialog.Create(nullptr));
+  for (const int id : {1, 3, 4, 5}) dialog.CheckDlgButton(id, true);
+  EXPECT_EQ(dialog.GetCheckedRadio(1), 1);
+  EXPECT_EQ(dialog.GetCheckedRadio(4), 1);
+}
+
+TEST(ComboBox, LeavesToItsDialogWhatIsNotForIt) {
+  static constexpr Control kBoxes[] = {{1, kEditComboBox}, {2, kComboBox}, {3, kEdit}};
+  for (const int key : {VK_RETURN, VK_ESCAPE}) {
+    CDialog dialog(Template{{100, 100}, kFixedFrame, kBoxes});
+    Script script;
+    script.On<CDialog>([&](User& user, CDialog& d) {
+      auto& box = d.Item<CComboBox>(2);
+      for (const wchar_t* text : {L"a", L"b", L"c"}) box.AddString(text);
+      box.SetCurSel(0);
+      user.TurnWheel(2, -1);  // the user scrolls past it
+      EXPECT_EQ(box.GetCurSel(), 0);
+      box.SetFocus();
+      user.TurnWheel(2, -1);
+      EXPECT_EQ(box.GetCurSel(), 1);
+      user.Type(1, L"x");
+      user.Press(key);
+    });
+    EXPECT_EQ(dialog.DoModal(), key == VK_RETURN ? IDOK : IDCANCEL);
+  }
 }
 
 TEST(Dialog, KeepsItsPagesHiddenUntilTheyAreShown) {

@@ -84,6 +84,7 @@ class LabelDelegate : public QStyledItemDelegate {
 class TabFrame : public QWidget {
  public:
   explicit TabFrame(QWidget* parent) : QWidget(parent), bar(new QTabBar(this)) {
+    setFocusProxy(bar);
     bar->setDrawBase(false);
     bar->setExpanding(false);
     bar->setUsesScrollButtons(true);
@@ -375,7 +376,12 @@ void CListCtrl::DeleteItem(int row) {
   QAbstractItemView* view = View(*this);
   if (!view) return;
   const QSignalBlocker silent(view->selectionModel());
+  const bool was_selected = IsSelected(row);
   Model(*this)->removeRow(row);
+  // The toolkit would select a neighbour of the only selected row, which nobody has chosen.
+  if (was_selected && view->selectionMode() == QAbstractItemView::SingleSelection) {
+    view->selectionModel()->clearSelection();
+  }
 }
 
 void CListCtrl::DeleteAllItems() {

@@ -90,6 +90,18 @@ TEST(List, KeepsSelectionAndFocusWhenSorted) {
   EXPECT_TRUE(dialog.told.empty());
 }
 
+TEST(List, SelectsNothingInPlaceOfADeletedRow) {
+  static constexpr Control kRows[] = {{1, kList}};
+  CDialog dialog(Template{{100, 100}, kFixedFrame, kRows});
+  ASSERT_TRUE(dialog.Create(nullptr));
+  auto& list = dialog.Item<CListCtrl>(1);
+  for (int i = 0; i < 3; ++i) list.InsertItem(i, L"Row");
+  list.SetFocusedRow(1);
+  list.Select(1);
+  list.DeleteItem(1);
+  EXPECT_EQ(list.GetSelectedCount(), 0);
+}
+
 TEST(List, AsksBeforeItTakesAnEditedLabel) {
   Items dialog;
   Script script;
@@ -133,6 +145,9 @@ TEST(Tabs, TellOnlyWhatTheUserChooses) {
     user.Pick(1003, 0);
     EXPECT_EQ(d.selections, 1);
     EXPECT_EQ(tabs.GetCurSel(), 0);
+    tabs.SetFocus();
+    user.Press(VK_RIGHT);
+    EXPECT_EQ(tabs.GetCurSel(), 1);
     user.Press(VK_ESCAPE);
   });
   dialog.DoModal();

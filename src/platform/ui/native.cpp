@@ -128,6 +128,7 @@ void Native::Detach() {
   ForgetWindow(number.exchange(0));
   for (const auto& [qt_timer, ours] : timers) killTimer(qt_timer);
   timers.clear();
+  due.clear();  // what is on its way will not arrive
   for (const QObject* part : parts) Widgets().remove(part);
   if (widget) {
     widget->removeEventFilter(this);

@@ -15,7 +15,7 @@ enum class Event {
   kClick,        // a button was pressed, a menu item chosen, or the command sent as a message
   kDoubleClick,  // on a row, an item or a line
   kRightClick,   // the same with the other button
-  kChange,       // the text of an edit field or of a combo box's field, changed by whomever
+  kChange,       // the text of an edit field, changed by whomever; of a combo box, by the user
   kSelect,       // combo box, list box, tab: by the user. Tree: also by the program
   kItem,         // one row of a list changed its selection: a notice for each, by whomever
   kHeader,       // the title of a list's column was clicked

@@ -113,14 +113,20 @@ bool CWnd::CreateChild(CWnd* parent, const ui::Control& control, const RECT& rec
 bool CWnd::DestroyWindow() {
   QWidget* widget = native_->widget;
   if (!widget) return false;
-  // From the inside out: children may still ask their parent.
-  for (QWidget* child : widget->findChildren<QWidget*>()) {
-    if (Native* inner = Native::Of(child); inner && inner->widget == child) {
-      inner->owner->OnDestroy();
-      inner->Detach();
-    }
-  }
   OnDestroy();
+  // Outer ones hear of it first, and nothing goes before all have heard. A handler may have
+  // destroyed others.
+  std::vector<HWND> inside;
+  for (const QWidget* child : widget->findChildren<QWidget*>()) {
+    const Native* inner = Native::Of(child);
+    if (inner && inner->widget == child) inside.push_back(inner->owner->Handle());
+  }
+  for (const HWND window : inside) {
+    if (CWnd* inner = FromHandle(window)) inner->OnDestroy();
+  }
+  for (const HWND window : inside) {
+    if (const CWnd* inner = FromHandle(window)) inner->native_->Detach();
+  }
   native_->Detach();
   // One of its own handlers may be running.
   widget->hide();

@@ -181,7 +181,7 @@ class CWnd {
   virtual bool OnReflect(const ui::Notice& notice, LRESULT& answer);
 
   virtual void OnCreate() {}   // the window exists, its children too
-  virtual void OnDestroy() {}  // it still exists
+  virtual void OnDestroy() {}  // it still exists, its children too
   virtual void OnSize(int width, int height);
   virtual void OnTimer(int id);
   // Only of windows that paint themselves: plain CWnd and what derives from it.
