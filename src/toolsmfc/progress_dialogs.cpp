@@ -146,7 +146,16 @@ void QDJobDialog::SetText(const wchar_t* text) {
     const std::lock_guard guard(text_lock_);
     text_ = text;
   }
-  if (ready_) Call([&] { SetDlgItemText(text_id_, text); });
+  if (!ready_) return;
+  Call([&] {
+    SetDlgItemText(text_id_, text);
+    if (HasWindow()) Fit();
+  });
+}
+
+int QDJobDialog::TextHeight(int width, int least) {
+  text_height_ = std::max({text_height_, least, CFont().TextSize(CurrentText(), width).cy});
+  return text_height_;
 }
 
 QDWString QDJobDialog::CurrentText() const {
@@ -179,13 +188,18 @@ bool QDJobDialog::WaitUntilReady() {
 }
 
 int QDJobDialog::DoModal() {
-  const int result = CDialog::DoModal();
-  {
-    const std::lock_guard guard(text_lock_);
-    over_ = true;
-  }
-  state_changed_.notify_all();
-  return result;
+  // However it ends: a worker may wait for a window that never comes.
+  const struct AtTheEnd {
+    QDJobDialog& dialog;
+    ~AtTheEnd() {
+      {
+        const std::lock_guard guard(dialog.text_lock_);
+        dialog.over_ = true;
+      }
+      dialog.state_changed_.notify_all();
+    }
+  } at_the_end{*this};
+  return CDialog::DoModal();
 }
 
 void QDJobDialog::Ready(int delay) {
@@ -207,7 +221,7 @@ void QDJobDialog::OnTimer(int id) {
   if (id != kShowTimer) return;
   KillTimer(id);
   shown_ = true;
-  bar_.SetPos(position_);
+  bar_.SetPos(std::max<int>(position_, bar_.GetPos()));  // steps have reached the bar already
   CenterWindow();
   ShowWindow();
   UpdateWindow();
@@ -272,17 +286,22 @@ bool CDlgProgress::OnInitDialog() {
     ShowDlgItem(IDCANCEL, false);
     HoldMouse();
   }
+  Fit();
+  Ready(ShowDelay());
+  return true;
+}
+
+void CDlgProgress::Fit() {
   QDVerticalLayout column(Handle());
   QDHoritzontalLayout row(Handle());
   column.SetBorders(kSmallGap, kSmallGap);
   column.AddGap(kSmallGap);
   // One line as a rule; whatever the text becomes, it is seen whole.
   const int width = GetClientRect().Width() - 2 * QDLayout::smallGap.cx;
-  const int text = CFont().TextSize(CurrentText(), width).cy;
   const int after_cancel = CFont().TextSize(CancelText(), width).cy;
   column.AddObject({QDLayout::CObject::kWindow,
-                    std::max({QDLayout::charHeight, text, after_cancel}), Id2HWND(kProgressText),
-                    nullptr});
+                    TextHeight(width, std::max(QDLayout::charHeight, after_cancel)),
+                    Id2HWND(kProgressText), nullptr});
   column.AddGap(kSmallGap);
   column.AddControl(kBar, kButtonHeight);
   column.AddGap(kSmallGap);
@@ -294,8 +313,6 @@ bool CDlgProgress::OnInitDialog() {
     column.AddGap(kSmallGap);
   }
   FitHeight(*this, column);
-  Ready(ShowDelay());
-  return true;
 }
 
 void CDlgProgress::End(bool ok) {
@@ -309,6 +326,7 @@ QDWString CDlgProgress::CancelText() const {
 }
 
 void CDlgProgress::OnCancel() {
+  if (!with_cancel_ && !ended_) return;  // the user pressed a key
   cancelled_ = true;
   EnableDlgItem(IDCANCEL, false);
   SetDlgItemText(kProgressText, CancelText());
@@ -347,14 +365,20 @@ bool QDWaitDlg::OnInitDialog() {
   if (visible_) HoldMouse();
   EnableDlgItem(kBar, show_bar_);
   ShowDlgItem(kBar, show_bar_);
+  Fit();
+  Ready(!visible_ ? 0 : delay_ < 0 ? ShowDelay() : delay_);
+  return true;
+}
+
+void QDWaitDlg::Fit() {
   const SIZE picture = image_.ImageSize();
   QDVerticalLayout outer(Handle());
   QDVerticalLayout texts(Handle());
   QDHoritzontalLayout row(Handle());
   const int text_width = GetClientRect().Width() - picture.cx - 3 * QDLayout::smallGap.cx;
-  const int text_height = std::max(CFont().TextSize(CurrentText(), text_width).cy,
-                                   show_bar_ ? QDLayout::charHeight : picture.cy);
-  texts.AddObject({QDLayout::CObject::kWindow, text_height, Id2HWND(kWaitText), nullptr});
+  texts.AddObject({QDLayout::CObject::kWindow,
+                   TextHeight(text_width, show_bar_ ? QDLayout::charHeight : picture.cy),
+                   Id2HWND(kWaitText), nullptr});
   if (show_bar_) {
     texts.AddGap(kHalfSmallGap);
     texts.AddControl(kBar, kButtonHeight);
@@ -367,8 +391,6 @@ bool QDWaitDlg::OnInitDialog() {
   outer.AddLayout(&row, 0);
   outer.AddGap(kSmallGap);
   FitHeight(*this, outer);
-  Ready(!visible_ ? 0 : delay_ < 0 ? ShowDelay() : delay_);
-  return true;
 }
 
 void QDWaitDlg::End(bool) { EndWith(IDOK); }
@@ -406,13 +428,24 @@ bool RunJobBehind(QDJobDialog& dialog, const std::function<bool()>& job) {
   } worker{dialog, job, nullptr};
 
   if (_beginthread(&Worker::Run, 0, &worker) == -1) return false;
-  const int result = dialog.DoModal();
+  int result = IDCANCEL;
+  std::exception_ptr thrown;  // by some window meanwhile: the worker uses what lies here, and ends
+  const auto handle = [&thrown](const auto& messages) {
+    try {
+      messages();
+    } catch (...) {
+      thrown = std::current_exception();
+    }
+  };
+  handle([&] { result = dialog.DoModal(); });
   // As a rule it is over; a worker that still says something needs this thread to hear it.
   while (!worker.done) {
-    PumpMessages();
+    handle(&PumpMessages);
     Sleep(1);
   }
-  if (worker.thrown) std::rethrow_exception(worker.thrown);
+  for (const std::exception_ptr& problem : {worker.thrown, thrown}) {
+    if (problem) std::rethrow_exception(problem);
+  }
   return result == IDOK && worker.ok && !dialog.Cancelled();
 }
 

@@ -83,6 +83,11 @@ class QDJobDialog : public CDialog, public QDProgress {
  protected:
   QDJobDialog(const ui::Template& table, CWnd* parent, int text_id, const wchar_t* text);
   bool IsShownAtOnce() const override { return false; }
+  // Lays the controls out and makes the window high enough for its texts.
+  virtual void Fit() = 0;
+  // The room for the text at that width: at least so much, and never less than it was, so that a
+  // dialog which somebody looks at grows only.
+  int TextHeight(int width, int least);
   // The last step of OnInitDialog; the dialog shows after the delay, never when that is 0.
   void Ready(int delay);
   void HoldMouse();  // the wait cursor everywhere
@@ -98,6 +103,7 @@ class QDJobDialog : public CDialog, public QDProgress {
   mutable std::mutex text_lock_;  // never held while a text is sent: the window may want it
   std::condition_variable state_changed_;
   QDWString text_;  // guarded by text_lock_
+  int text_height_ = 0;
   std::atomic<bool> ready_{false};
   std::atomic<bool> over_{false};
   std::atomic<bool> shown_{false};
@@ -125,6 +131,9 @@ class CDlgProgress : public QDJobDialog {
   bool OnInitDialog() override;
   void OnOK() override;
   void OnCancel() override;
+
+ protected:
+  void Fit() override;
 
  private:
   QDWString CancelText() const;
@@ -154,6 +163,9 @@ class QDWaitDlg : public QDJobDialog {
   bool OnInitDialog() override;
   void OnOK() override;
   void OnCancel() override;
+
+ protected:
+  void Fit() override;
 
  private:
   QDWaitImage image_;

@@ -75,6 +75,60 @@ TEST_F(Jobs, EndTheirDialogWhenTheWorkerThrows) {
                std::runtime_error);
 }
 
+TEST_F(Jobs, EndBeforeWhatTheyUseGoes) {
+  CDlgProgress dialog;
+  std::atomic<bool> over{false};
+  const auto job = [&over](CDlgProgress& progress) {
+    const HWND window = progress.Handle();
+    Post(window, [] { throw std::runtime_error("a window's"); });
+    while (IsWindow(window)) Sleep(1);
+    Sleep(20);
+    over = true;
+    return true;
+  };
+  EXPECT_THROW(RunJob(dialog, job), std::runtime_error);
+  EXPECT_TRUE(over);
+}
+
+TEST_F(Jobs, WithoutAButtonAreNotCancelled) {
+  QDJobDialog::SetShowDelay(1);
+  CDlgProgress dialog;
+  dialog.DisableButton();
+  std::atomic<bool> tried{false};
+  Script script;
+  script.On<CDlgProgress>([&](User& user) {
+    user.Press(VK_RETURN);
+    user.Press(VK_ESCAPE);
+    tried = true;
+  });
+  EXPECT_TRUE(RunJob(dialog, [&](CDlgProgress&) {
+    while (!tried) Sleep(1);
+    return true;
+  }));
+}
+
+TEST_F(Jobs, ShowWhatWasDoneAndSaidBefore) {
+  QDJobDialog::SetShowDelay(100);
+  CDlgProgress dialog;
+  dialog.Setup(L"", L"Reading", nullptr, true);
+  std::atomic<bool> seen{false};
+  Script script;
+  script.On<CDlgProgress>([&](User&, CDlgProgress& d) {
+    EXPECT_EQ(d.Item<CProgressCtrl>(5001).GetPos(), 3);
+    EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
+    seen = true;
+  });
+  EXPECT_TRUE(RunJob(dialog, [&](CDlgProgress& progress) {
+    progress.SetRange(0, 10);
+    for (int i = 0; i < 3; ++i) progress.StepIt();
+    progress.SetText(
+        L"Reading the history that the main switchboard on the second floor has kept since it was "
+        L"asked last; with a slow line this takes a while");
+    while (!seen) Sleep(1);
+    return true;
+  }));
+}
+
 TEST_F(Jobs, MoveTheBarByWholePixels) {
   CDlgProgress dialog;
   EXPECT_TRUE(RunJob(dialog, [](CDlgProgress& progress) {
