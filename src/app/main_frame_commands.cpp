@@ -94,6 +94,7 @@ constexpr CMainFrame::Command CMainFrame::kCommands[] = {
     {kView},
     {kView, ID_APP_ABOUT, 840_text, {.run = &Frame::OnAbout}},
 
+    {kNoMenu, ID_EDIT_UNDO, 0, {.edits = &EditMenuState::undo, .key = 'Z'}},
     {kNoMenu, ID_VIEW_REFRESH, 0, {.run = &Frame::OnViewRefresh}},
     {kNoMenu, ID_HIDE_DEBUG_BAR, 0, {.run = &Frame::OnHideDebugBar}},
     {kNoMenu, ID_TRAY_MINIMIZE, 0, {.run = &Frame::MinimizeToTray}},
@@ -166,6 +167,7 @@ void CMainFrame::FillToolBar() {
 void CMainFrame::BindKeys() {
   using ui::Accelerator;
   std::vector<Accelerator> keys = {
+      {Accelerator::kAlt, VK_BACK, ID_EDIT_UNDO},
       {Accelerator::kShift, VK_DELETE, ID_EDIT_CUT},
       {Accelerator::kControl, VK_INSERT, ID_EDIT_COPY},
       {Accelerator::kShift, VK_INSERT, ID_EDIT_PASTE},

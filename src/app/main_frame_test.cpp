@@ -49,10 +49,11 @@ class TestView : public CDialog {
     with_text(WM_SELECT_CONTROL_BY_ID, "select");
     with_text(WM_SAVE_AS_TEMPLATE, "save as");
     OnMessage(WM_GET_EDIT_MENU_STATE, [](WPARAM state, LPARAM) {
-      reinterpret_cast<EditMenuState*>(state)->copy = true;
+      auto* can = reinterpret_cast<EditMenuState*>(state);
+      can->copy = can->undo = true;
       return 0;
     });
-    for (const int id : {ID_EDIT_COPY, ID_FILE_SAVE, ID_DEVICE_OPTIONS}) {
+    for (const int id : {ID_EDIT_COPY, ID_EDIT_UNDO, ID_FILE_SAVE, ID_DEVICE_OPTIONS}) {
       OnClick(id, [this](const ui::Notice& notice) -> LRESULT {
         log_.push_back(name_ + " does " + std::to_string(notice.id));
         return 0;
@@ -292,12 +293,14 @@ TEST_F(MainFrame, HandsEditingCommandsToItsView) {
   TakeLog();
   EXPECT_TRUE(frame_->CommandState(ID_EDIT_COPY).enabled);
   EXPECT_FALSE(frame_->CommandState(ID_EDIT_CUT).enabled);
+  ui::User(*frame_).Press('Z', MK_CONTROL);
   EXPECT_TRUE(frame_->ChooseFromMenu(ID_EDIT_COPY));
   EXPECT_TRUE(frame_->ChooseFromMenu(ID_FILE_SAVE));
   EXPECT_TRUE(frame_->ChooseFromMenu(ID_DEVICE_OPTIONS));
-  EXPECT_TRUE(ui::WaitFor([] { return log_.size() == 3; }));
+  EXPECT_TRUE(ui::WaitFor([] { return log_.size() == 4; }));
   Choose(ID_EDIT_CUT);  // the view leaves it alone
-  EXPECT_EQ(TakeLog(), Log({"Hall does 57634", "Hall does 57603", "Hall does 31844"}));
+  EXPECT_EQ(TakeLog(),
+            Log({"Hall does 57643", "Hall does 57634", "Hall does 57603", "Hall does 31844"}));
 
   root_.Write(L"C:\\plant\\Cfg\\7.Cellar.XSCN", "");
   ui::Script script;
