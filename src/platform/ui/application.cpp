@@ -30,6 +30,21 @@ class Style : public QProxyStyle {
     if (hint == SH_TabBar_AllowWheelScrolling) return 0;  // who scrolls past tabs keeps the page
     return QProxyStyle::styleHint(hint, option, widget, data);
   }
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    const auto* title = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    const bool waits = option->state & State_Selected && !(option->state & State_Sunken);
+    if (element != CE_MenuBarItem || !title || !waits) {
+      return QProxyStyle::drawControl(element, option, painter, widget);
+    }
+    // Under the mouse, or reached with the keyboard: the plain look shows only open menus.
+    QStyleOptionMenuItem marked = *title;
+    marked.palette.setColor(QPalette::Window, kMarked);
+    QProxyStyle::drawControl(element, &marked, painter, widget);
+  }
+
+ private:
+  static constexpr QColor kMarked{0xD3, 0xE2, 0xF1};
 };
 
 QPalette Colours() {

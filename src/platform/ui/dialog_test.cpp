@@ -306,7 +306,7 @@ TEST(MessageBox, KeepsTheWindowBehindFromTakingInput) {
         dialog.PostMessage(WM_CLOSE);  // a program may do what a user cannot
         user.Press(VK_ESCAPE);         // Yes or No wants an answer
         EXPECT_EQ(ModalDepth(), 2);
-        user.Click(IDNO);
+        user.Press('N');
       });
   EXPECT_EQ(dialog.DoModal(), IDCANCEL);
 }

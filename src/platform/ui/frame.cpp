@@ -336,9 +336,10 @@ void CFrameWnd::SetMenu(const CMenu& menu) {
   if (!main) return;
   QMenuBar* bar = main->menuBar();
   bar->clear();
+  ui::Letters letters(menu);
   for (const auto& entry : menu.Inner().entries) {
     if (!entry.popup) continue;
-    QMenu* shown = bar->addMenu(entry.text);
+    QMenu* shown = bar->addMenu(letters.Mark(entry.text));
     ui::FillWhenOpened(*shown, CMenu(entry.popup), this);
     QObject::connect(shown, &QMenu::triggered, [this](const QAction* action) {
       PostMessage(WM_COMMAND, action->data().toInt());  // when the menu has closed

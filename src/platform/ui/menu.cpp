@@ -61,6 +61,7 @@ void Prepare(CMenu menu, CWnd* owner) {
 }
 
 void Fill(QMenu& shown, const CMenu& menu, CWnd* owner) {
+  ui::Letters letters(menu);
   for (const QAction* action : shown.actions()) {
     if (action->menu()) action->menu()->deleteLater();
   }
@@ -71,12 +72,12 @@ void Fill(QMenu& shown, const CMenu& menu, CWnd* owner) {
       continue;
     }
     if (entry.popup) {
-      QMenu* inner = shown.addMenu(entry.text);
+      QMenu* inner = shown.addMenu(letters.Mark(entry.text));
       inner->menuAction()->setEnabled(entry.enabled);
       ui::FillWhenOpened(*inner, CMenu(entry.popup), owner);
       continue;
     }
-    QAction* action = shown.addAction(entry.text);
+    QAction* action = shown.addAction(letters.Mark(entry.text));
     action->setData(entry.id);
     action->setEnabled(entry.enabled);
     action->setCheckable(entry.checked);
@@ -91,6 +92,22 @@ void Fill(QMenu& shown, const CMenu& menu, CWnd* owner) {
 }  // namespace
 
 namespace ui {
+
+Letters::Letters(const CMenu& menu) {
+  for (const auto& entry : menu.Inner().entries) {
+    if (const int at = entry.text.indexOf('&'); at >= 0) taken_ += entry.text.mid(at + 1, 1);
+  }
+}
+
+QString Letters::Mark(const QString& text) {
+  if (text.contains('&')) return text;
+  for (int i = 0; i < text.size() && text[i] != '\t'; ++i) {
+    if (!text[i].isLetterOrNumber() || taken_.contains(text[i], Qt::CaseInsensitive)) continue;
+    taken_ += text[i];
+    return text.left(i) + '&' + text.mid(i);
+  }
+  return text;
+}
 
 void FillWhenOpened(QMenu& shown, const CMenu& popup, CWnd* owner) {
   new RightButton(shown, popup, owner);

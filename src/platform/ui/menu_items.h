@@ -19,6 +19,17 @@ struct CMenu::Items {
 
 namespace ui {
 
+// Gives each item of a menu a letter that chooses it, the first that is free, whatever the
+// language.
+class Letters {
+ public:
+  explicit Letters(const CMenu& menu);  // some may have theirs
+  QString Mark(const QString& text);
+
+ private:
+  QString taken_;
+};
+
 // Has the toolkit's menu show, whenever it opens, what the owner then makes of `popup`. Popups in
 // it do the same.
 void FillWhenOpened(QMenu& shown, const CMenu& popup, CWnd* owner);

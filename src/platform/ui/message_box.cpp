@@ -1,5 +1,6 @@
 #include "platform/ui/message_box.h"
 
+#include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "tools/string_table.h"
@@ -82,6 +83,18 @@ class MessageDialog : public CDialog {
     if (buttons_.size() == 1) return EndDialog(IDOK);
     // Yes or No wants an answer.
     if (buttons_.back().id == IDCANCEL) EndDialog(IDCANCEL);
+  }
+
+  // A button's letter chooses it, as nothing here can be typed into.
+  bool OnChar(int unit) override {
+    for (const auto& answer : answers_) {
+      const QDWString text = answer->GetWindowText();
+      const int mark = text.Find(L'&');
+      if (mark < 0 || ToUpperUnit(text[mark + 1]) != ToUpperUnit(unit)) continue;
+      answer->Click();
+      return true;
+    }
+    return false;
   }
 
   const QDWString& Message() const { return text_; }
