@@ -78,6 +78,7 @@ struct Builder {
       return {line + 8, false};
     }
     if (dynamic_cast<const CProgressCtrl*>(item)) return {20, false};
+    if (dynamic_cast<const CTabCtrl*>(item)) return {9 * line, true};
     return {6 * line, true};
   }
 

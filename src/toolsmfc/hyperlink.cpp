@@ -71,8 +71,7 @@ QDHyperlink::Places QDHyperlink::Place() const {
 
 bool QDHyperlink::TextFit() const {
   const RECT room = GetClientRect();
-  const RECT text = Place().text;
-  return room.Contains({text.left, text.top}) && room.Contains({text.right, text.bottom});
+  return Place().text.Width() < room.right && ContentHeight() < room.bottom;
 }
 
 int QDHyperlink::ContentHeight() const {
