@@ -22,6 +22,8 @@ class SerialCable {
     std::filesystem::create_directories(root.Path() + "/serial");
     std::string program = "socat";
     std::string near_end = "pty,raw,echo=0,link=" + link;
+    // A program begins to talk at once: opening the port would drop what it has said before.
+    if (far_end.starts_with("exec:")) near_end += ",wait-slave,pty-interval=0.01";
     char* const arguments[] = {program.data(), near_end.data(), far_end.data(), nullptr};
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
