@@ -31,21 +31,19 @@ void QDDriverRegistry::RemoveListed(QDDriver* driver) {
 }
 
 void QDDriverRegistry::SetId(QDDriver* driver, const wchar_t* id) {
-  std::lock_guard lock(mutex_);
-  Index& index = driver->listing_.is_virtual ? virtual_ids_ : ids_;
-  Erase(index, driver->id_.Get(), driver);
-  driver->id_.Set(id);
-  driver->listing_.named = true;
-  if (driver->listing_.listed) Insert(index, id, driver);
+  Rename(driver, driver->id_, id, driver->listing_.is_virtual ? virtual_ids_ : ids_);
+}
+void QDDriverRegistry::SetName(QDDriver* driver, const wchar_t* name) {
+  Rename(driver, driver->name_, name, driver->listing_.is_virtual ? virtual_names_ : names_);
 }
 
-void QDDriverRegistry::SetName(QDDriver* driver, const wchar_t* name) {
+void QDDriverRegistry::Rename(QDDriver* driver, QDDriver::KeptText& text, const wchar_t* value,
+                              Index& index) {
   std::lock_guard lock(mutex_);
-  Index& index = driver->listing_.is_virtual ? virtual_names_ : names_;
-  Erase(index, driver->name_.Get(), driver);
-  driver->name_.Set(name);
+  Erase(index, text.Get(), driver);
+  text.Set(value);
   driver->listing_.named = true;
-  if (driver->listing_.listed) Insert(index, name, driver);
+  if (driver->listing_.listed) Insert(index, value, driver);
 }
 
 QDDriver* QDDriverRegistry::Lock(const wchar_t* name) {

@@ -38,6 +38,7 @@ class QDDriverRegistry {
   };
   using Index = std::unordered_map<std::wstring, Bucket, TextHash, std::equal_to<>>;
 
+  void Rename(QDDriver* driver, QDDriver::KeptText& text, const wchar_t* value, Index& index);
   static void Insert(Index& index, std::wstring_view text, QDDriver* driver);
   static void Erase(Index& index, std::wstring_view text, QDDriver* driver);
   static QDDriver* First(const Index& index, std::wstring_view text);

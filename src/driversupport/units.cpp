@@ -27,11 +27,12 @@ constexpr struct {
     {kSamplePfMin, L"pfMin", true},
 };
 
-constexpr struct {
+struct Unit {
   int units;
   const wchar_t* code;
-  const wchar_t* text;  // as users read it
-} kUnits[] = {
+  const wchar_t* text;
+};
+constexpr Unit kUnits[] = {
     {kUnitsVolt, L"#V", L"V"},
     {kUnitsAmpere, L"#A", L"A"},
     {kUnitsVoltAmpere, L"#VA", L"VA"},
@@ -50,6 +51,11 @@ constexpr struct {
     {kUnitsSecond, L"#SECONDS", L"s"},
     {kUnitsWattYear, L"#WA", L"Wa"},
 };
+
+// As users read it.
+void AppendUnit(QDWString& out, const Unit& unit) {
+  out += unit.units == kUnitsMonetary ? GetLocaleInfoW(LOCALE_SCURRENCY).c_str() : unit.text;
+}
 
 const wchar_t* Prefix(int power) {
   switch (power) {
@@ -107,10 +113,9 @@ void QDDriver::MeasureUnitsText(QDWString& out, const wchar_t* unit, int power) 
     return;
   }
   out = Prefix(power);
-  for (const auto& row : kUnits) {
-    // This one is known by its number only.
-    if (row.units == kUnitsWattYear || std::wstring_view(unit) != row.code) continue;
-    out += row.units == kUnitsMonetary ? GetLocaleInfoW(LOCALE_SCURRENCY).c_str() : row.text;
+  for (const Unit& row : kUnits) {
+    // The last one is known by its number only.
+    if (row.units != kUnitsWattYear && std::wstring_view(unit) == row.code) AppendUnit(out, row);
   }
 }
 
@@ -120,9 +125,8 @@ void QDDriver::MeasureUnitsText(QDWString& out, int code, int power) {
     return;
   }
   out = Prefix(power);
-  for (const auto& row : kUnits) {
-    if (row.units == code)
-      out += code == kUnitsMonetary ? GetLocaleInfoW(LOCALE_SCURRENCY).c_str() : row.text;
+  for (const Unit& row : kUnits) {
+    if (row.units == code) AppendUnit(out, row);
   }
 }
 
