@@ -11,9 +11,9 @@
 #include <filesystem>
 #include <functional>
 
-#include "support/data_bytes.h"
 #include "driversupport/history/std_file.h"
 #include "platform/system/files.h"
+#include "support/data_bytes.h"
 
 namespace {
 

@@ -90,9 +90,8 @@ class QDDateTime {
   constexpr void Invalidate() { seconds_ = kInvalid; }
   constexpr bool Valid() const { return seconds_ != kInvalid; }
 
-  // Invalid when the year is outside 1999 to 2135, the month outside 1 to 12 or the day outside 1
-  // to
-  // 31. What exceeds a month, a day, an hour and so on runs on into the next.
+  // Invalid when the year is outside 1999 to 2135, the month outside 1 to 12 or the day outside
+  // 1 to 31. What exceeds a month, a day, an hour and so on runs on into the next.
   void SetDateTime(int year, int month, int day, int hour, int minute, int second, int millisecond,
                    int microsecond);
   // Midnight of that day.
@@ -177,8 +176,7 @@ class QDDateTime {
   // Moves this UTC time back to the start of the period that holds it. Spans of a day, 7 days, 31
   // days (a month), 91 to 364 days (a quarter) and 365 days or more (a year) begin at local
   // midnight. Others are whole multiples of the span, counted from `origin` if that is not later,
-  // else from 1999-01-01. A span of 0 or less changes nothing, and an
-  // invalid time stays invalid.
+  // else from 1999-01-01. A span of 0 or less changes nothing, and an invalid time stays invalid.
   void AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* origin = nullptr);
   // Where the period ends that begins at this UTC time.
   QDDateTime PeriodEnd(const QDDateTimeSpan& span) const;

@@ -2,9 +2,8 @@
 
 #include "driversupport/driver.h"
 
-// The file of a device or a container for the month and the kind of file
-// (QDDriverDevice::FileType);
-// "???" for any other driver.
+// The file of a device or a container, by its month and its kind (QDDriverDevice::FileType); "???"
+// for any other driver.
 void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type);
 
 // The stored record next to an instant, as a viewer's buttons need it: they open up to two dozen

@@ -6,7 +6,9 @@
 namespace {
 
 // Hours and minutes, "07:30": the first and the last two characters.
-int MinuteOfDay(const QDWString& time) { return ReadInt(time.Left(2)) * 60 + ReadInt(time.Right(2)); }
+int MinuteOfDay(const QDWString& time) {
+  return ReadInt(time.Left(2)) * 60 + ReadInt(time.Right(2));
+}
 
 }  // namespace
 

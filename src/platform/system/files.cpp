@@ -46,7 +46,8 @@ ScopedFile OpenSibling(const std::string& sibling) {
 bool SyncFolderOf(const std::string& path) {
   const ScopedFile folder(
       open(path.substr(0, path.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  return folder.IsOpen() && fsync(folder) == 0;
+  // Some file systems, as those of other machines, cannot do it; what they hold is no worse for it.
+  return folder.IsOpen() && (fsync(folder) == 0 || errno == EINVAL);
 }
 
 bool MatchesPattern(std::wstring_view name, std::wstring_view pattern) {
