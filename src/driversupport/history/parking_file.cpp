@@ -1,5 +1,7 @@
 #include "driversupport/history/parking_file.h"
 
+#include <cerrno>
+
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
 
@@ -24,8 +26,13 @@ bool QDStdParkingFile::Open(const wchar_t* path, bool read_only) {
   constexpr int kLastFormatWord = 2;  // all mean the same check
   Close();
   read_only_ = read_only;
-  if (!file_.Open(path, read_only) || !layout_.Read(file_, kLastFormatWord, false) ||
+  if (!file_.Open(path, read_only)) {
+    may_be_replaced_ = errno == ENOENT;
+    return false;
+  }
+  if (!layout_.Read(file_, kLastFormatWord, false) ||
       (date_index_ = layout_.RecordIndex(kStdDate)) < 0) {
+    may_be_replaced_ = true;
     Close();
     return false;
   }

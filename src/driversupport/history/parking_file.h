@@ -26,6 +26,8 @@ class QDStdParkingFile : public StdRecord {
   // Closes what was open. False, and closed, when there is no such file, its header is damaged or
   // its records have no date.
   bool Open(const wchar_t* path, bool read_only);
+  // After Open() has failed: see OpenToAdd in support/data_file.h.
+  bool MayBeReplaced() const { return may_be_replaced_; }
   void Close();
   // Every stored record is on disk already.
   void Flush() {}
@@ -73,6 +75,7 @@ class QDStdParkingFile : public StdRecord {
 
   DataFile file_;
   bool read_only_ = true;
+  bool may_be_replaced_ = false;
   bool dirty_ = false;
   int date_index_ = -1;
   int count_ = 0;

@@ -83,3 +83,12 @@ TEST(QDStdParkingFile, RefusesFilesWithoutDates) {
   EXPECT_TRUE(file.Open(kPath, true));
   EXPECT_EQ(_waccess(L"C:\\Data\\2024\\03\\Zone 03-2024.pk1", 0), 0) << "moved aside";
 }
+
+TEST(QDStdParkingFile, BeginsAnewAfterAHalfWrittenHeader) {
+  const TemporaryRoot root;
+  ASSERT_TRUE(Create());
+  ASSERT_TRUE(ReplaceFile(kPath, root.Read(kPath).substr(0, 12)));
+  QDStdParkingFile file;
+  EXPECT_TRUE(OpenToAdd(file, kPath, [] { return Create(); }));
+  EXPECT_FALSE(file.Open(L"C:\\Data\\2024\\03", false) || file.MayBeReplaced()) << "a folder";
+}
