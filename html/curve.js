@@ -153,7 +153,9 @@ class Curve {
     const paths = runs.map((run) => this.linePath(run));
     if (scale.low <= 0 && scale.high >= 0) {
       const zero = this.y(0).toFixed(1);
-      const filled = paths.map((path, i) => `${path}V${zero}H${this.x(runs[i][0].time).toFixed(1)}Z`);
+      const filled = paths.map((path, i) => {
+        return `${path}V${zero}H${this.x(runs[i][0].time).toFixed(1)}Z`;
+      });
       svg.append(drawing('path', {class: 'fill', d: filled.join('')}));
     }
     svg.append(drawing('path', {class: 'line', d: paths.join('')}));
@@ -178,7 +180,9 @@ class Curve {
       if (this.isCounter) return `${i ? 'H' : 'M'}${x}${i ? 'V' : ' '}${y}`;
       return `${i ? 'L' : 'M'}${x} ${y}`;
     });
-    const end = this.isCounter ? this.x(run.at(-1).time + this.period) : this.x(run.at(-1).time) + 0.5;
+    const last = run.at(-1).time;
+    // Of a single value, at least a dot is seen.
+    const end = this.isCounter ? this.x(last + this.period) : this.x(last) + 1;
     return `${path.join('')}H${end.toFixed(1)}`;
   }
 

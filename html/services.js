@@ -43,7 +43,12 @@ function field(element, name) {
   return '';
 }
 
-// Language, time zone and the system's own texts.
+// Whether everybody may see everything. The browser asks nobody for a name here.
+async function isOpenToAll() {
+  return (await fetch(serviceAddress('system/status.xml'), {credentials: 'omit'})).ok;
+}
+
+// Language, time zone, the system's own texts, and whether it is open to all.
 async function readSystem() {
   const information = await ask(serviceAddress('system/information.xml'));
   const code = field(information.querySelector('languages'), 'currentLanguage') || 'en';
@@ -58,7 +63,7 @@ async function readSystem() {
   }
   return {
     name: field(information, 'name'), language: code, texts: sent,
-    timeZone: field(information, 'olsonTimeZone'),
+    timeZone: field(information, 'olsonTimeZone'), isOpen: await isOpenToAll(),
   };
 }
 
@@ -114,7 +119,8 @@ async function readVariables(device) {
       code: id.slice(device.length + 1),
       title: field(variable, 'title') || id.slice(device.length + 1),
       isLive: field(variable, 'hasValue') === 'T',
-      isStored: field(variable, 'hasLogger') === 'T',
+      // As numbers, that is: dates make no curve.
+      isStored: field(variable, 'hasLogger') === 'T' && units !== '#DATETIME',
       mode: field(variable, 'sampleMode'),
       units,
       unit: unitText(units, field(variable, 'unitsFactor')),

@@ -37,54 +37,55 @@ const list = new DeviceList();
 const table = new ValueTable(() => values.soon());
 const curve = new Curve();
 
-let hasTexts = false;
-let isLost = false;
+let system;  // of readSystem
 let devices = [];
 // What the page shows: {device, code, variables, isRefused}, all but the first once they are known.
 let page = {};
+// "connecting", "connected", "lost", or "refused" until the user wants to log in again.
+let connection;
 
-function tellConnection(state) {
+function setConnection(state) {
+  connection = state;
   document.body.dataset.connection = state;
-  setText(byId('connection'), text(state));
+  const isRefused = state === 'refused';
+  setText(byId('connection'), isRefused ? '' : text(state));
+  byId('refused').hidden = !isRefused;
+  document.querySelector('main').hidden = isRefused;
 }
 
 // Asks for the devices and their states, which also tells whether the server is there.
 const states = new Repeated(async () => {
+  if (connection === 'refused') return;
   try {
-    if (!hasTexts) await readTexts();
+    if (!system) await meetSystem();
+    const before = described;
     devices = await readDevices(AbortSignal.timeout(kPatience));
-    byId('refused').hidden = true;
     list.show(devices);
-    // Meanwhile the server may have got another configuration.
-    if (isLost) page = {};
-    isLost = false;
-    tellConnection('connected');
+    if (described !== before) page = {};  // devices may have other variables now
+    setConnection('connected');
     showPage();
   } catch (error) {
-    byId('refused').hidden = !(error instanceof RefusedError);
-    if (error instanceof RefusedError) return;
+    if (error instanceof RefusedError) return setConnection('refused');
     console.warn(error);
-    isLost = true;
-    tellConnection('lost');
+    setConnection('lost');
     dropRequests();
   }
-}, () => (isLost ? kTryAgainEvery : kStatesEvery));
+}, () => (connection === 'lost' ? kTryAgainEvery : kStatesEvery));
 
-async function readTexts() {
-  const system = await readSystem();
+async function meetSystem() {
+  system = await readSystem();
   useTimeZone(system.timeZone);
   useLanguage(system.language, system.texts);
   setText(byId('program'), system.name || 'Meridane');
-  hasTexts = true;
 }
 
 // --- The device of the page ---------------------------------------------------------------------
 
-// The address names the device, and the variable of the curve. Where there is room for both, the
-// list never stands alone.
+// The address names the device, and the variable of the curve. Without it the first device is
+// shown, if there is room and everybody may see it: else the browser might ask for another user.
 function wantedPage() {
   const [name, code] = readPageAddress(location.hash);
-  if (name || !kWide.matches) return {name, code};
+  if (name || !kWide.matches || !system?.isOpen) return {name, code};
   const first = devices.find((device) => device.isBelow) ?? devices[0];
   return {name: first?.name, code};
 }
@@ -95,15 +96,18 @@ function showPage() {
     page = {device: name};
     table.clear();
     curve.show(null);
+    values.soon();
+  } else if (code !== page.code) {
+    values.soon();
   }
   page.code = code;
   document.body.dataset.page = name ? 'device' : 'list';
   byId('device').hidden = !name;
+  byId('no-choice').hidden = Boolean(name) || devices.length === 0;
   list.choose(name);
   const program = byId('program').textContent;
   document.title = name ? `${name} – ${program}` : program;
   if (name) showState();
-  values.soon();
 }
 
 function showState() {
@@ -120,7 +124,7 @@ function showState() {
 // Asks for what is seen of the device: its values, then the records of the chosen variable.
 const values = new Repeated(async () => {
   const now = page;
-  if (!now.device || now.isRefused || isLost) return;
+  if (!now.device || now.isRefused || connection !== 'connected') return;
   try {
     if (!now.variables) {
       now.variables = await readVariables(now.device);
@@ -133,6 +137,7 @@ const values = new Repeated(async () => {
     if (!(error instanceof RefusedError)) return void states.soon();
     now.isRefused = true;
     table.refuse();
+    curve.show(null);
   }
 }, () => kValuesEvery);
 
@@ -170,12 +175,15 @@ window.addEventListener('hashchange', () => {
 });
 kWide.addEventListener('change', showPage);
 window.addEventListener('online', () => states.soon());
-byId('log-in').addEventListener('click', () => states.soon());
+byId('log-in').addEventListener('click', () => {
+  setConnection('connecting');
+  states.soon();
+});
 byId('device-log-in').addEventListener('click', () => {
   page = {};
   showPage();
 });
 
 useLanguage(navigator.language.slice(0, 2));
-tellConnection('connecting');
+setConnection('connecting');
 states.soon();

@@ -147,6 +147,14 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
   ASSERT_TRUE(QDSecurityManager::Get().SetEnabled(true));
   Open("/html/index.html#Plc");
   EXPECT_TRUE(Shows("#refused", "Log in")) << Text("body");
+  // It must not ask again and again.
+  EXPECT_EQ(
+      browser_.Evaluate("(async () => {"
+                        "  const asked = () => performance.getEntriesByType('resource').length;"
+                        "  const before = asked();"
+                        "  await states.soon();"
+                        "  return asked() - before; })()"),
+      "0");
   browser_.SetLogin("ana", "pw");
   browser_.Evaluate("byId('log-in').click()");
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
@@ -167,6 +175,11 @@ TEST_F(StartPage, ArrangesVariablesAndScales) {
       {"valueScale([5, 5], 2).marks.length > 1", "true"},
       {"shortValueText({decimals: 4, mode: 'average'}, '1234.56789')", "1,234.6"},
       {"shortValueText({decimals: 3, mode: 'differential'}, '98765.4321')", "98,765.432"},
+      {"groupVariables(['Voltage', 'Voltage L1', 'Voltage L2', 'Voltage L1',"
+       "  ...Array.from({length: 12}, (_, order) => `Harmonic ${order + 2} L1`)]"
+       "  .map((title) => ({title, isLive: true, mode: 'average', units: '#V', unit: 'V'})))"
+       "  .map((group) => `${group.title}: ${group.lines.map((line) => line.cells.length)}`)",
+       "Instantaneous: 1,2,1,Harmonic 2 – 13: 1,1,1,1,1,1,1,1,1,1,1,1"},
       {"writeStamp(readStamp('05032024143005'))", "05032024143005"},
       {"searchFor('MAX tension')(plain('Tensión máxima L1'))", "true"},
   };

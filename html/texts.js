@@ -25,6 +25,7 @@ const kOwnTexts = {
     searchDevice: 'Find a device',
     searchValue: 'Find a value',
     noMatch: 'Nothing matches.',
+    chooseDevice: 'Choose a device.',
     noDevices: 'No devices are configured.',
     noValues: 'This device has no values.',
     connecting: 'Connecting…',
@@ -65,6 +66,7 @@ const kOwnTexts = {
     searchDevice: 'Buscar un equipo',
     searchValue: 'Buscar un valor',
     noMatch: 'No hay coincidencias.',
+    chooseDevice: 'Elija un equipo.',
     noDevices: 'No hay equipos configurados.',
     noValues: 'Este equipo no tiene valores.',
     connecting: 'Conectando…',
@@ -185,17 +187,17 @@ function writeStamp(date) {
   return day + month + year + time.slice(0, 3).join('');
 }
 
+const kClock = {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'};
+
 function time(date) {
-  return cachedFormat(Intl.DateTimeFormat, {
-    hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone,
-  }).format(date);
+  return cachedFormat(Intl.DateTimeFormat, {...kClock, timeZone}).format(date);
 }
 
 // For what is in the plant's time already, as values are; without the date when that is today's.
 function dateAndTime(local) {
   const day = (date, zone) =>
     cachedFormat(Intl.DateTimeFormat, {dateStyle: 'medium', timeZone: zone}).format(date);
-  const clock = cachedFormat(Intl.DateTimeFormat, {timeStyle: 'medium', timeZone: 'UTC'});
+  const clock = cachedFormat(Intl.DateTimeFormat, {...kClock, second: '2-digit', timeZone: 'UTC'});
   const date = day(local, 'UTC') === day(new Date(), timeZone) ? '' : `${day(local, 'UTC')} `;
   return date + clock.format(local);
 }

@@ -41,7 +41,7 @@ function groupVariables(variables) {
     let line = open.get(key);
     if (!line || column === 0 || line.cells.some((cell) => cell.column === column)) {
       line = {title, unit: variable.unit, cells: []};
-      open.set(key, line);
+      if (column > 0) open.set(key, line);
       groups.get(group).lines.push(line);
     }
     line.cells.push({phase, column, variable});
@@ -75,7 +75,8 @@ function splitSeries(group) {
 function valueText(variable, value) {
   if (value === undefined || value === '') return '–';
   if (variable.units === '#DATETIME') return dateAndTime(readStamp(value));
-  return number(Number(value), variable.decimals);
+  // A camera's value is a picture.
+  return Number.isNaN(Number(value)) ? '–' : number(Number(value), variable.decimals);
 }
 
 // The same with no more digits than can be read at a glance. Counters keep theirs: people watch
