@@ -135,14 +135,18 @@ void QDDriverConnection::Work() {
   SetState(kRunning);
   // Here, not in Start: after a power cut the hosts of a whole plant are silent, and the program
   // would wait for each of them in turn.
-  if (!Open()) {
-    for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);
-  }
+  OpenPort();
   while (!MustStop()) {
     DoWork();
     Sleep(0);  // devices that have nothing to ask would keep a core busy
   }
   SetState(kEnded);
+}
+
+// A silent host takes some twenty seconds for each device's turn. Their readers know at once.
+void QDDriverConnection::OpenPort() {
+  if (Open()) return;
+  for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);
 }
 
 void QDDriverConnection::DoWork() {
@@ -166,7 +170,7 @@ bool QDDriverConnection::NextTurn() {
   if (!lock.Lock(kTurnLockLimit) || cursor_ == children_.end()) return false;
   if (!CanDoTransaction()) {
     Close();
-    if (stop_signal_.Sleep(kReopenPause)) Open();
+    if (stop_signal_.Sleep(kReopenPause)) OpenPort();
   }
   SetStatus(CanDoTransaction() ? kStatusCommunicating : kStatusNoCommunication);
 

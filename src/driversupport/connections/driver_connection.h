@@ -79,6 +79,7 @@ class QDDriverConnection : public QDDriver {
   int TimeOut() const { return time_out_; }
 
  private:
+  void OpenPort();
   bool NextTurn();
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);

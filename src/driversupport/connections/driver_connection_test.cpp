@@ -207,6 +207,37 @@ TEST(QDDriverConnection, StartsWithoutWaitingForASilentHost) {
   EXPECT_TRUE(Until([&] { return plant.connection.Stopped(); }));
 }
 
+TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
+  class DeadLine : public QDDriverConnection {
+   public:
+    const wchar_t* Class() const override { return L"COM_RS"; }
+    bool CanDoTransaction() const override { return false; }
+    void DoTransaction(QDDeviceTransaction&, bool) override {}
+    bool Open() override { return false; }
+    void Close() override {}
+    bool CanSetOutput() const override { return false; }
+    void SetOutput(int, int, int, int) override {}
+  } line;
+  QDMeridaneSetup setup;
+  Meter second(2);
+  class First : public Meter {
+   public:
+    explicit First(Meter& next) : Meter(1), next_(next) {}
+    int Work(QDDriverConnection&) override {
+      seen = next_.Status();
+      return 2;
+    }
+    int seen = 0;
+
+   private:
+    Meter& next_;
+  } first(second);
+  line.Add(&first);
+  line.Add(&second);
+  line.DoWork();
+  EXPECT_EQ(first.seen, kStatusNotOpen);
+}
+
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
   Plant<QDDriverConnectionGMBTCP> plant(kModbusTcp);
   ASSERT_TRUE(plant.connection.Start());
