@@ -58,6 +58,7 @@ enum QDDriverFlags : uint32_t {
   kFlagDurationEvents = 0x400,
   kFlagVoltageEvents = 0x800,
   kFlagDeviceEvents = 0x1000,
+  kFlagMovements = 0x2000,
   kFlagClosures = 0x4000,
   kFlagExtendedWaveform = 0x8000,
   kFlagExtendedEvents = 0x10000,

@@ -1,36 +1,15 @@
-#include <vector>
-
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "platform/system/time.h"
 #include "support/value.h"
 #include "system/comm_system.h"
 #include "web/services.h"
+#include "web/wanted_variables.h"
 
 namespace {
 
-constexpr int kDateUnits = 13;
-
-struct WantedValues {
-  std::vector<QDWString> devices;
-  std::vector<QDWString> variables;
-};
-
-WantedValues ReadWantedValues(std::string_view path) {
-  WantedValues wanted;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) {
-      wanted.devices.push_back(ParameterXmlText(value));
-    } else if (IsParameter(parameter, "var=", value)) {
-      wanted.variables.push_back(ParameterXmlText(value));
-    }
-  }
-  return wanted;
-}
-
 // Every device whose data the answer would hold.
-std::vector<QDWString> DevicesToRead(const WantedValues& wanted) {
+std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
   std::vector<QDWString> devices = wanted.devices;
   for (const QDWString& variable : wanted.variables) {
     QDWString device, code;
@@ -56,7 +35,7 @@ void AppendValue(std::string& out, const QDValue& value, int units) {
     out.append("<value><image><imageStr>")
         .append(image.View())
         .append("</imageStr></image></value>");
-  } else if (units != kDateUnits) {
+  } else if (units != kUnitsDateTime) {
     AppendFormat(out, "<value>%f</value>", value.Numeric());
   } else if (value.Numeric() > 0) {
     const QDDateTime time(COleDateTime{value.Numeric()});
@@ -89,7 +68,7 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
 }  // namespace
 
 bool ServeValues(WebCall& call) {
-  const WantedValues wanted = ReadWantedValues(call.path);
+  const WantedVariables wanted(call.path);
   call.is_applet = false;
   if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
     return call.response.End();

@@ -1,49 +1,39 @@
-#include <vector>
-
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
 #include "support/text_block.h"
 #include "system/comm_system.h"
 #include "web/services.h"
+#include "web/wanted_variables.h"
 
 namespace {
-
-constexpr uint32_t kHasValue = 0x10;
-constexpr uint32_t kHasLogger = 0x1FFC0;
 
 struct FlagElement {
   uint32_t flag;
   const char* tag;
 };
 
-constexpr FlagElement kUserFlags[] = {{kHasValue, "hasValue"}, {kHasLogger, "hasLogger"}};
+constexpr FlagElement kUserFlags[] = {{kFlagScreen, "hasValue"},
+                                      {kFlagsLogged & ~kFlagReport, "hasLogger"}};
 
 constexpr FlagElement kRawFlags[] = {
-    {0x10, "hasScada"},  {0x20, "hasReport"}, {0x4, "hasEvent"},   {0x2, "hasDiscriminable"},
-    {0x8, "hasForced"},  {0x40, "hasGSTD"},   {0x80, "hasGARM"},   {0x100, "hasGFO"},
-    {0x200, "hasGHEVQ"}, {0x400, "hasGDEVQ"}, {0x800, "hasGVEVQ"}, {0x1000, "hasTEVE"},
-    {0x2000, "hasTMOV"}, {0x4000, "hasTKVT"}, {0x8000, "hasGXFO"}, {0x10000, "hasTHXEVQ"}};
+    {kFlagScreen, "hasScada"},          {kFlagReport, "hasReport"},
+    {kFlagEvent, "hasEvent"},           {kFlagDiscriminable, "hasDiscriminable"},
+    {kFlagForcible, "hasForced"},       {kFlagStandard, "hasGSTD"},
+    {kFlagHarmonics, "hasGARM"},        {kFlagWaveform, "hasGFO"},
+    {kFlagHalfCycleEvents, "hasGHEVQ"}, {kFlagDurationEvents, "hasGDEVQ"},
+    {kFlagVoltageEvents, "hasGVEVQ"},   {kFlagDeviceEvents, "hasTEVE"},
+    {kFlagMovements, "hasTMOV"},        {kFlagClosures, "hasTKVT"},
+    {kFlagExtendedWaveform, "hasGXFO"}, {kFlagExtendedEvents, "hasTHXEVQ"}};
 
-struct WantedInformation {
-  std::vector<QDWString> devices;
-  std::vector<QDWString> variables;
+// For another installation, in place of people: "mode=raw"; the last one counts.
+bool WantsRaw(std::string_view path) {
   bool is_raw = false;
-};
-
-WantedInformation ReadWantedInformation(std::string_view path) {
-  WantedInformation wanted;
   for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) {
-      wanted.devices.push_back(ParameterXmlText(value));
-    } else if (IsParameter(parameter, "var=", value)) {
-      wanted.variables.push_back(ParameterXmlText(value));
-    } else if (IsParameter(parameter, "mode=", value)) {
-      wanted.is_raw = value == "raw";
-    }
+    std::string_view mode;
+    if (IsParameter(parameter, "mode=", mode)) is_raw = mode == "raw";
   }
-  return wanted;
+  return is_raw;
 }
 
 void AppendInformation(std::string& out, const wchar_t* name, const tagSVariableInfo& info,
@@ -90,7 +80,7 @@ bool ServeUserDeviceInfo(WebCall& call) {
   if (!MayAccessSystem(call)) return call.response.End();
   BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<devices>";
-  for (const QDWString& name : ReadWantedInformation(call.path).devices) {
+  for (const QDWString& name : WantedVariables(call.path).devices) {
     const LockedDriver driver(name);
     if (!driver) continue;
     out += "<device>";
@@ -113,7 +103,8 @@ bool ServeUserDeviceInfo(WebCall& call) {
 bool ServeVariableInfo(WebCall& call) {
   call.is_applet = false;
   if (!MayAccessSystem(call)) return call.response.End();
-  const WantedInformation wanted = ReadWantedInformation(call.path);
+  const WantedVariables wanted(call.path);
+  const bool is_raw = WantsRaw(call.path);
   BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<varInfo>";
   for (const QDWString& device : wanted.devices) {
@@ -122,7 +113,7 @@ bool ServeVariableInfo(WebCall& call) {
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
       QDWString name;
       JoinDriverVariable(driver->Name(), info.name, name);
-      AppendInformation(out, name, info, wanted.is_raw);
+      AppendInformation(out, name, info, is_raw);
     });
   }
   for (const QDWString& variable : wanted.variables) {
@@ -131,7 +122,7 @@ bool ServeVariableInfo(WebCall& call) {
     const LockedDriver driver(device);
     if (!driver) continue;
     WithVariable(*driver, code, [&](unsigned, const tagSVariableInfo& info) {
-      AppendInformation(out, variable, info, wanted.is_raw);
+      AppendInformation(out, variable, info, is_raw);
     });
   }
   out += "</varInfo>";

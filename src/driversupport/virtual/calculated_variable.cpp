@@ -1,5 +1,6 @@
 #include "driversupport/virtual/calculated_variable.h"
 
+#include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/driver_types.h"
 #include "support/value.h"
@@ -116,8 +117,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferenceFlags(
   if (calculated && Contains(reached.path, name)) return false;
   if (calculated && Contains(reached.followed, name)) return true;
 
-  const std::unique_ptr<QDDriver, void (*)(QDDriver*)> driver(QDDriver::LockDriver(driver_name),
-                                                              &QDDriver::UnlockDriver);
+  const LockedDriver driver(driver_name);
   if (!driver) return false;
   unsigned index = 0;
   const bool found = driver->LockVariable(variable_name, index);
@@ -130,7 +130,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferenceFlags(
     reached.devices = true;
     return true;
   }
-  const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(driver.get());
+  const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(&*driver);
   const wchar_t* text = found && group ? group->VariableFormule(index) : nullptr;
   if (!text || reached.path.size() == kDeepestFormulas) return false;
   QDEvaluator formula(text);
