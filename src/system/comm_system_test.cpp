@@ -4,6 +4,7 @@
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"
 #include "systemevents/system_events_server.h"
+#include "testing/stored_driver.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -136,6 +137,27 @@ TEST(QDCommSystem, RebuildsTheCalculatedVariables) {
   EXPECT_EQ(Names(system.VirtualDrivers()), L"R$CAL_B ");
   EXPECT_TRUE(system.ResetCalculatedVariablesCfg(nullptr));
   EXPECT_TRUE(system.VirtualDrivers().empty());
+}
+
+TEST(QDHeldDrivers, AreAsWellAsTheWorstOfThem) {
+  struct {
+    std::vector<int> drivers;
+    int overall;
+  } cases[] = {
+      {{}, 1},        {{1, kStatusBadPhase, kStatusDownloading}, 1},
+      {{1, 4, 1}, 4}, {{4, kStatusNoCommunication, 1}, 2},
+      {{34, 4}, 2},
+  };
+  for (const auto& c : cases) {
+    std::list<StoredDriver> drivers;
+    QDHeldDrivers held;
+    for (const int status : c.drivers) {
+      drivers.emplace_back(L"D", std::vector<StoredDriver::Column>{{L"STATUS"}});
+      drivers.back().SetStatus(status);
+      held.Hold(&drivers.back());
+    }
+    EXPECT_EQ(held.Status(), c.overall) << testing::PrintToString(c.drivers);
+  }
 }
 
 }  // namespace

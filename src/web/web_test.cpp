@@ -6,6 +6,7 @@
 #include "system/comm_system.h"
 #include "testing/temporary_root.h"
 #include "tools/crc16.h"
+#include "tools/guid.h"
 #include "user/security_manager.h"
 #include "web/html_text.h"
 #include "web/process_http_request.h"
@@ -151,6 +152,18 @@ TEST_F(WebServices, ServesFilesToCaches) {
             "200");
 }
 
+TEST_F(WebServices, LinksTheStartPageToTheNewsFeed) {
+  XmlDocument feed;
+  ASSERT_TRUE(feed.Parse("<rss><url>plant</url><active>T</active></rss>"));
+  ASSERT_TRUE(setup_.ReadRssSetup(feed.Root()));
+  const std::string page = Body("/html/index.html");
+  EXPECT_TRUE(page.starts_with(R"(<html><HEAD><link rel="alternate" type="application/rss+xml")"))
+      << page;
+  EXPECT_TRUE(page.ends_with(Format(R"(href="http://plant:%d/html/events.rss" /></HEAD></html>)",
+                                    setup_.HttpServerPort())))
+      << page;
+}
+
 TEST_F(WebServices, TellsValuesOfVariablesAndDevices) {
   const Meter meter(L"A&B <1>");
   const std::string voltage =
@@ -198,6 +211,21 @@ TEST_F(WebServices, DescribesVariables) {
                         "<type>Arvel</type><typeDescription></typeDescription><var>Meter1.VI1"),
             device.npos)
       << device;
+}
+
+// Viewers ask it again and again, and load anew whatever has another mark.
+TEST_F(WebServices, MarksWhatHasChanged) {
+  const auto status = [this] {
+    return Document(
+        "systemStatus",
+        Format("<deviceStatus>1</deviceStatus><deviceId>%s</deviceId><scadaId>%s</scadaId>"
+               "<reportId>%s</reportId><activeEvents>0</activeEvents>",
+               guidtoc(setup_.DeviceId()).Text(), guidtoc(setup_.ScadaId()).Text(),
+               guidtoc(setup_.ReportId()).Text()));
+  };
+  EXPECT_EQ(Body("/services/system/status.xml"), status());
+  setup_.InvalidateScadaId();
+  EXPECT_EQ(Body("/services/system/status.xml"), status());
 }
 
 TEST_F(WebServices, HandsOutLanguageTables) {
