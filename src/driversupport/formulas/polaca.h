@@ -31,7 +31,8 @@ class QDPolaca {
 
   // Gives a value and its QDTokenValueType. Returns 0, or a code that QDEvaluator::ErrorMsg
   // explains. With 62 (provisional) and 40 (undefined names) there is a value, in which 1 stands
-  // for whatever is missing; with any other code `value` is kNoFormulaValue, `type` as it was.
+  // for whatever is missing; also with 1, when only a named formula needs the unusable variable.
+  // With any other code `value` is kNoFormulaValue, `type` as it was.
   int Evaluate(double& value, int& type) {
     return program_.IsConstant(value, type) ? 0 : Compute(value, type);
   }

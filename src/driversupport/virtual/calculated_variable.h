@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <unordered_map>
+
 #include "driversupport/formulas/evaluator.h"
 #include "driversupport/variable.h"
 #include "driversupport/virtual/calculated_variables.h"
