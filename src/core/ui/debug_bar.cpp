@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kList = 5600;
 constexpr int kBarId = 9450;
+constexpr int kFirstHeight = 130;
 constexpr ui::ListColumn kColumns[] = {{ui::Text(789)}};
 constexpr ui::Control kControls[] = {
     {kList, ui::kList, {}, {.noHeader = true, .columns = kColumns, .columnCount = 1}},
@@ -76,7 +77,7 @@ void CDebugDlgBar::UpdateWarningList() {
 void CDebugDlgBar::ShowWarnings() {
   UpdateWarningList();
   ShowBar();
-  if (!was_shown_ && height_ > 0) SetDockSize(height_);
+  if (!was_shown_) SetDockSize(height_ > 0 ? height_ : kFirstHeight);
   was_shown_ = true;
   if (list_.GetItemCount() > 0) list_.Select(0);
 }

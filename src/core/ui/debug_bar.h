@@ -33,6 +33,6 @@ class CDebugDlgBar : public CDialogBar {
   CFrameWnd* frame_ = nullptr;
   QDDebugInfo warnings_;
   CListCtrl list_;
-  int height_ = 0;  // of the last time, for the first time that it shows; 0: as it likes
+  int height_ = 0;  // of the last time, for the first time that it shows; 0: unknown
   bool was_shown_ = false;
 };

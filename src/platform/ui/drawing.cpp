@@ -340,8 +340,12 @@ int CDC::DrawText(const wchar_t* text, RECT& rect, UINT flags) {
 }
 
 void CDC::TextOut(int x, int y, const wchar_t* text) {
+  painter_->painter->save();
   painter_->painter->setPen(ToQt(text_colour_));
-  painter_->painter->drawText(x, y + painter_->painter->fontMetrics().ascent(), ToQt(text));
+  painter_->painter->translate(x, y);
+  painter_->painter->rotate(-font_.Angle() / 10.0);
+  painter_->painter->drawText(0, painter_->painter->fontMetrics().ascent(), ToQt(text));
+  painter_->painter->restore();
 }
 
 SIZE CDC::TextSize(const wchar_t* text) const {

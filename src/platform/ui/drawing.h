@@ -90,7 +90,8 @@ class CFont {
 
   CFont() = default;  // the font of dialogs
   // A negative height is that of the characters, a positive one that of a line of text, in pixels.
-  // The width is that of an average character; 0 leaves it to the face.
+  // The width is that of an average character; 0 leaves it to the face. The angle turns to the
+  // left.
   CFont(const wchar_t* face, int height, int style = kPlain, int tenths_of_degree = 0,
         int width = 0);
 
@@ -143,6 +144,7 @@ class CDC {
   void SetTextColor(COLORREF colour);  // black at first
   // Draws one line or wrapped text without background; returns its height.
   int DrawText(const wchar_t* text, RECT& rect, UINT flags);
+  // From that corner on, turned around it by the font's angle.
   void TextOut(int x, int y, const wchar_t* text);
   SIZE TextSize(const wchar_t* text) const;
 

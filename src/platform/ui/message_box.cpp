@@ -119,6 +119,8 @@ class MessageDialog : public CDialog {
 }  // namespace
 
 int AfxMessageBox(const wchar_t* text, UINT type, CWnd* parent) {
+  const bool has_icon = type & 0xF0;
+  if (!has_icon && type != MB_RETRYCANCEL) type |= MB_ICONWARNING;
   int answer = 0;
   ui::Call([&] { answer = MessageDialog(text, type, parent).DoModal(); });
   return answer;
