@@ -93,7 +93,9 @@ int main(int argc, char** argv) {
     if (good && row.name.contains('.')) {
       // Readers detect the format: what is called a bitmap is sent to viewers, so it is a small
       // one.
-      good = plain.save(program.filePath("bin/" + row.name), "PNG");
+      const QString sharp = QString(row.name).replace('.', "@2x.");
+      good = plain.save(program.filePath("bin/" + row.name), "PNG") &&
+             doubled.save(program.filePath("bin/" + sharp), "PNG");
     } else if (good) {
       good = plain.save(program.filePath("pictures/" + row.name + ".png")) &&
              doubled.save(program.filePath("pictures/" + row.name + "@2x.png"));

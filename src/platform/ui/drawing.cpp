@@ -125,7 +125,19 @@ CBitmap CBitmap::Decode(const void* bytes, size_t size) {
   return ui::FromQt(image);
 }
 
-CBitmap CBitmap::Read(const char* file) { return ui::FromQt(QImage(QString::fromUtf8(file))); }
+// A picture with twice the dots, when the screen has them.
+static bool IsSharp() { return qGuiApp && qGuiApp->devicePixelRatio() > 1; }
+static CBitmap ReadSharp(const QString& file) {
+  QImage image(file);
+  image.setDevicePixelRatio(2);
+  return ui::FromQt(image);
+}
+
+CBitmap CBitmap::Read(const char* file) {
+  const QString plain = QString::fromUtf8(file);
+  const QString doubled = QString(plain).insert(plain.lastIndexOf('.'), "@2x");
+  return IsSharp() && QFile::exists(doubled) ? ReadSharp(doubled) : ui::FromQt(QImage(plain));
+}
 
 CBitmap CBitmap::FromPixels(int width, int height, const uint32_t* pixels) {
   const auto* bytes = reinterpret_cast<const uchar*>(pixels);
@@ -133,12 +145,8 @@ CBitmap CBitmap::FromPixels(int width, int height, const uint32_t* pixels) {
 }
 
 CBitmap CBitmap::Load(int number) {
-  const bool sharp = qGuiApp && qGuiApp->devicePixelRatio() > 1;
-  const QDString file = PicturePath(number, sharp ? 2 : 1);
-  if (file.IsEmpty()) return {};
-  QImage image(QString::fromUtf8(file.Text()));
-  if (sharp) image.setDevicePixelRatio(2);
-  return ui::FromQt(image);
+  const QString file = QString::fromUtf8(PicturePath(number, IsSharp() ? 2 : 1).Text());
+  return IsSharp() ? ReadSharp(file) : ui::FromQt(QImage(file));
 }
 
 int CBitmap::Width() const {

@@ -43,7 +43,8 @@ class CBitmap {
   CBitmap(int width, int height, COLORREF colour);
   // Any encoded picture that the program reads; no picture when the bytes are none.
   static CBitmap Decode(const void* bytes, size_t size);
-  // The same from a file, named as the system writes it.
+  // The same from a file, named as the system writes it. Sharp at every scale of the screen when
+  // "name@2x.ext" lies beside it.
   static CBitmap Read(const char* file);
   // From 0xAARRGGBB pixels, row 0 at the top.
   static CBitmap FromPixels(int width, int height, const uint32_t* pixels);
