@@ -144,7 +144,7 @@ bool CDialog::CreateHidden(CWnd* parent) {
       break;
     }
   }
-  if (HasWindow()) Inner()->Sized();
+  Inner()->TellSize();  // again: the dialog may have filled its controls after their layout
   return HasWindow();
 }
 

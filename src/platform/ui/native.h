@@ -58,6 +58,10 @@ struct Native : QObject {
 
   void Resize(int width, int height);
   void Sized();  // tells the window its size if it has changed
+  void TellSize() {
+    told_size = {-1, -1};
+    Sized();
+  }
 
   static Native* Of(const QWidget* widget);
   // That of the widget, or of the nearest widget around it.

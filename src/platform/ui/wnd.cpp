@@ -389,7 +389,7 @@ void CWnd::PostMessage(UINT message, WPARAM wparam, LPARAM lparam) {
 
 void CWnd::SetLayout(std::function<void(const RECT&)> layout) {
   native_->layout = std::move(layout);
-  if (HasWindow() && native_->layout) native_->layout(GetClientRect());
+  native_->TellSize();
 }
 
 LRESULT CWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {

@@ -164,8 +164,8 @@ class CWnd {
   LRESULT SendMessage(UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
   void PostMessage(UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
 
-  // The layout of the window: called with the client area at every change of size, before OnSize,
-  // and at once when the window exists.
+  // The layout of the window: called with the client area at every change of size, before OnSize.
+  // When the window exists both are called at once.
   void SetLayout(std::function<void(const RECT& client)> layout);
 
   // --- What a window is told. The base class does what a window does by itself.

@@ -72,6 +72,7 @@ std::vector<QDString> LayoutFaults(const CWnd& window) {
   const QRect inside = window.Inner()->widget->rect();
   for (const Shown& control : shown) {
     if (!inside.contains(control.place)) report(control, QStringLiteral("leaves the window"));
+    if (control.place.isEmpty()) report(control, QStringLiteral("has no room"));
     const QSize room = TextRoom(control.widget);
     if (room.width() > control.place.width() || room.height() > control.place.height()) {
       report(control, QStringLiteral("is cut: needs %1 x %2, has %3 x %4")

@@ -98,7 +98,7 @@ void SpeakLanguage(const wchar_t* code);
 bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000);
 
 // What is wrong with how a window's controls lie, one line each: cut texts, covered controls,
-// controls that leave the window. Empty when all is well.
+// controls that leave the window or have no room. Empty when all is well.
 std::vector<QDString> LayoutFaults(const CWnd& window);
 
 }  // namespace ui
