@@ -195,10 +195,11 @@ struct Builder {
     if (cell.box_) column.SetBoxControl(cell.box_, kSmallGap, true);
     const std::vector<Cell> cells = Shown(cell.cells_);
     int left = 100;
-    int growing = 0;
+    int growing = 0;  // pixels of those that share what is left
     for (const Cell& inner : cells) {
       if (inner.size_ > 0) left -= inner.size_;
-      if (inner.size_ == Cell::kNatural && HeightOf(inner).grows) ++growing;
+      const Height height = HeightOf(inner);
+      if (inner.size_ == Cell::kNatural && height.grows) growing += height.pixels;
     }
     for (const Cell& inner : cells) {
       if (inner.kind_ == Cell::kGap) {
@@ -208,8 +209,9 @@ struct Builder {
       const Height height = HeightOf(inner);
       int share = std::max(inner.size_, 0);
       if (inner.size_ == Cell::kNatural && height.grows) {
-        share = std::max(left / growing--, 1);
+        share = std::max(left * height.pixels / growing, 1);
         left -= share;
+        growing -= height.pixels;
       }
       Add(column, inner, share, height.pixels);
     }

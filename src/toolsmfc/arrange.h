@@ -11,8 +11,8 @@
 //                             Row{25, LabelAbove(5604, 5606), 25}, OkCancel()});
 //
 // A number is a gap: kSmallGap and its like, or a share. Between two cells without a gap lies a
-// small one. A control gets the height of its kind (lists and trees share what is left), cells of a
-// row get equal shares; Sized says otherwise.
+// small one. A control gets the height of its kind (those that can grow share what is left by their
+// heights), cells of a row get equal shares; Sized says otherwise.
 namespace ui {
 
 class Cell {
