@@ -42,6 +42,15 @@ class Style : public QProxyStyle {
     marked.palette.setColor(QPalette::Window, kMarked);
     QProxyStyle::drawControl(element, &marked, painter, widget);
   }
+  void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+    if (element != PE_Frame || !(option->state & State_HasFocus)) return;
+    // Lists and long texts, as the plain look marks fields of one line.
+    painter->setPen(option->palette.highlight().color().darker(125));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+  }
 
  private:
   static constexpr QColor kMarked{0xD3, 0xE2, 0xF1};

@@ -419,6 +419,8 @@ void CListCtrl::Select(int row, bool select) {
   const auto how = !select  ? QItemSelectionModel::Deselect
                    : single ? QItemSelectionModel::ClearAndSelect
                             : QItemSelectionModel::Select;
+  // The keyboard goes on from there, unless it is somewhere already.
+  if (select && GetFocusedRow() < 0) SetFocusedRow(row);
   view->selectionModel()->select(Model(*this)->index(row, 0), how | QItemSelectionModel::Rows);
 }
 

@@ -96,8 +96,8 @@ TEST(List, SelectsNothingInPlaceOfADeletedRow) {
   ASSERT_TRUE(dialog.Create(nullptr));
   auto& list = dialog.Item<CListCtrl>(1);
   for (int i = 0; i < 3; ++i) list.InsertItem(i, L"Row");
-  list.SetFocusedRow(1);
   list.Select(1);
+  EXPECT_EQ(list.GetFocusedRow(), 1);
   list.DeleteItem(1);
   EXPECT_EQ(list.GetSelectedCount(), 0);
 }
