@@ -153,11 +153,12 @@ async function showValues(now) {
   showState();
 }
 
-// The variable of the address; else the power of the whole, or whatever is stored first.
+// The variable of the address; else the power, best that of all phases, or what is stored first.
 function showCurve({variables, code}) {
   const stored = variables.filter((variable) => variable.isStored && variable.isLive);
+  const powers = stored.filter((variable) => variable.units === '#W');
   const variable = stored.find((one) => one.code === code) ??
-    stored.find((one) => one.units === '#W' && one.title.endsWith(' III')) ?? stored[0];
+    powers.find((one) => one.title.endsWith(' III')) ?? powers[0] ?? stored[0];
   table.choose(variable?.id);
   return variable === curve.variable ? curve.refresh() : curve.show(variable);
 }
