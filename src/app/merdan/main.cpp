@@ -3,11 +3,13 @@
 #include <cstring>
 
 #include "app/meridane_app.h"
+#include "platform/system/files.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "tools/paths.h"
 
 int main(int count, char** arguments) {
+  AllowManyOpenFiles();
   ui::Application toolkit(count, arguments);  // takes the arguments that are its own
   QDWString folder;
   CMeridaneApp program(GetAppPath(folder));

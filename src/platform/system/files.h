@@ -67,6 +67,10 @@ int _commit(int file);
 // Ends the file there, or lengthens it with zeros; 0 on success.
 int _chsize_s(int file, int64_t length);
 
+// Lets this process have as many files, sockets and serial lines open as the system allows: a plant
+// of some hundred lines needs more than the usual 1024. Call it once, at the start.
+void AllowManyOpenFiles();
+
 // Closes its descriptor at the end of the scope.
 class ScopedFile {
  public:
