@@ -38,6 +38,7 @@ void MakeFolders(QDMeridaneSetup& setup) {
 bool OpenTexts(const std::wstring& code) {
   if (!SetQDLoadStringTableFile((L"../lng/Merdan." + code + L".stc").c_str())) return false;
   QDMeridaneSetup::Get().SetCurrentLanguage(code.c_str());
+  ui::SetLanguage(code.c_str());
   return true;
 }
 

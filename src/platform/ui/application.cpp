@@ -1,7 +1,9 @@
 #include "platform/ui/application.h"
 
+#include <QtCore/QLibraryInfo>
 #include <QtCore/QSocketNotifier>
 #include <QtCore/QTimer>
+#include <QtCore/QTranslator>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
@@ -26,7 +28,7 @@ class Style : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* data) const override {
     if (hint == SH_ComboBox_Popup) return 0;
-    if (hint == SH_EtchDisabledText) return 0;
+    if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
     if (hint == SH_TabBar_AllowWheelScrolling) return 0;  // who scrolls past tabs keeps the page
     return QProxyStyle::styleHint(hint, option, widget, data);
   }
@@ -145,6 +147,7 @@ struct Program {
   bool runs = false;
   std::atomic<uintptr_t> main_window{0};
   QDWString name = L"";
+  std::unique_ptr<QTranslator> toolkit_texts;
   std::function<void()> idle;
   std::unique_ptr<QTimer> idle_timer;
   std::map<int, std::unique_ptr<QSocketNotifier>> watched;
@@ -173,6 +176,7 @@ Application::~Application() {
   StopDispatcher();
   The().watched.clear();
   The().idle_timer.reset();
+  The().toolkit_texts.reset();
   The().app.reset();
 }
 
@@ -199,6 +203,14 @@ void RethrowPending() {
 void SetMainWindow(CWnd* window) { The().main_window = window ? window->Handle().number : 0; }
 HWND MainWindowHandle() { return HWND(The().main_window.load()); }
 CWnd* MainWindow() { return CWnd::FromHandle(MainWindowHandle()); }
+
+void SetLanguage(const wchar_t* code) {
+  The().toolkit_texts = std::make_unique<QTranslator>();
+  const QString folder = QLibraryInfo::path(QLibraryInfo::TranslationsPath);
+  if (The().toolkit_texts->load("qtbase_" + ToQt(code), folder)) {
+    QCoreApplication::installTranslator(The().toolkit_texts.get());
+  }
+}
 
 void SetProgramName(const wchar_t* name) { The().name = name; }
 QDWString ProgramName() { return The().name; }

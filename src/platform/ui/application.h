@@ -29,6 +29,9 @@ void SetMainWindow(CWnd* window);
 CWnd* MainWindow();
 HWND MainWindowHandle();
 
+// What the toolkit itself says, as in its file dialog and the menus of edit fields: "en", "es".
+// English when it knows no other.
+void SetLanguage(const wchar_t* code);
 // The caption of message boxes.
 void SetProgramName(const wchar_t* name);
 QDWString ProgramName();

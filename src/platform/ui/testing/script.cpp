@@ -434,6 +434,7 @@ void SpeakLanguage(const wchar_t* code) {
   const std::wstring table =
       Format(L"%s..\\meridane\\lng\\Merdan.%s.stc", GetAppPath(folder), code);
   EXPECT_TRUE(SetQDLoadStringTableFile(table.c_str())) << WideToUtf8(table);
+  SetLanguage(code);
 }
 
 bool WaitFor(const std::function<bool()>& condition, int milliseconds) {
