@@ -14,20 +14,13 @@
 #include <QtWidgets/QStyleOptionButton>
 #include <QtWidgets/QStylePainter>
 
-#include "platform/ui/native.h"
+#include "platform/ui/item_views.h"
 
+using ui::As;
 using ui::Native;
 using ui::ToQt;
 
 namespace {
-
-constexpr int kData = Qt::UserRole;
-
-// The toolkit's widget of a window, when it has one.
-template <class T>
-T* As(const CWnd& window) {
-  return qobject_cast<T*>(window.Inner()->widget);
-}
 
 QString Text(const ui::Control& control) { return ToQt(ui::CaptionText(control.text)); }
 
@@ -370,12 +363,7 @@ int CComboBox::AddString(const wchar_t* text, LPARAM data) {
   if (!combo) return -1;
   int place = combo->count();
   if (combo->property("sorted").toBool()) {
-    const QString added = ToQt(text);
-    place = 0;
-    while (place < combo->count() &&
-           QString::localeAwareCompare(combo->itemText(place), added) <= 0) {
-      ++place;
-    }
+    place = ui::SortedPlace(place, ToQt(text), [combo](int i) { return combo->itemText(i); });
   }
   return InsertString(place, text, data);
 }
@@ -506,7 +494,7 @@ int CListBox::AddString(const wchar_t* text, LPARAM data) {
   auto* list = As<QListWidget>(*this);
   if (!list) return -1;
   auto* item = new QListWidgetItem(ToQt(text), list);
-  item->setData(kData, QVariant::fromValue<qlonglong>(data));
+  item->setData(ui::kData, QVariant::fromValue<qlonglong>(data));
   return list->row(item);
 }
 
@@ -549,7 +537,7 @@ QDWString CListBox::GetText(int index) const {
 
 LPARAM CListBox::GetItemData(int index) const {
   const auto* list = As<QListWidget>(*this);
-  return list && list->item(index) ? list->item(index)->data(kData).toLongLong() : 0;
+  return list && list->item(index) ? list->item(index)->data(ui::kData).toLongLong() : 0;
 }
 
 // --- Progress bar

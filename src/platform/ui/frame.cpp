@@ -17,15 +17,11 @@
 #include "platform/ui/native.h"
 #include "tools/string_table.h"
 
+using ui::As;
 using ui::Native;
 using ui::ToQt;
 
 namespace {
-
-template <class T>
-T* As(const CWnd& window) {
-  return qobject_cast<T*>(window.Inner()->widget);
-}
 
 CFrameWnd* FrameAround(const CWnd& window) {
   for (CWnd* parent = window.GetParent(); parent; parent = parent->GetParent()) {

@@ -90,6 +90,17 @@ TEST(List, KeepsSelectionAndFocusWhenSorted) {
   EXPECT_TRUE(dialog.told.empty());
 }
 
+TEST(List, PutsRowsInTheirPlaceWhenSorted) {
+  static constexpr Control kRows[] = {{1, kList, {}, {.sorted = true}}};
+  CDialog dialog(Template{{100, 100}, kFixedFrame, kRows});
+  ASSERT_TRUE(dialog.Create(nullptr));
+  auto& list = dialog.Item<CListCtrl>(1);
+  for (const wchar_t* text : {L"c", L"a", L"d", L"b", L"a"}) list.InsertItem(0, text);
+  QDWString texts;
+  for (int i = 0; i < list.GetItemCount(); ++i) texts += list.GetItemText(i);
+  EXPECT_EQ(texts, L"aabcd");
+}
+
 TEST(List, SelectsNothingInPlaceOfADeletedRow) {
   static constexpr Control kRows[] = {{1, kList}};
   CDialog dialog(Template{{100, 100}, kFixedFrame, kRows});

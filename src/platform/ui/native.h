@@ -91,6 +91,12 @@ struct Native : QObject {
   std::set<int> due;          // posted and not yet told
 };
 
+// The widget of a window, null when it is of another class or has gone.
+template <class T>
+T* As(const CWnd& window) {
+  return qobject_cast<T*>(window.Inner()->widget);
+}
+
 // A modal window that runs now. While one does, nothing but it and its popups takes input.
 struct Modal {
   QWidget* widget;
