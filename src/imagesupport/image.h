@@ -7,8 +7,7 @@
 // may own it. Reads BMP, JPEG, GIF, PNG, ICO, TIFF, Targa and PCX.
 class CxImage {
  public:
-  // Formats of Encode. Reduced copies are PNG, which every reader of theirs detects.
-  enum Format { kReduced = 2, kJpeg = 3 };
+  enum Format { kPng, kJpeg };
   enum Resampling { kBilinear = 0, kNearest = 1, kBest = 2 };
 
   CxImage() = default;  // not valid

@@ -55,6 +55,20 @@ TEST(ImageText, CarriesAPictureThereAndBack) {
   EXPECT_TRUE(back.IsEmpty());
 }
 
+TEST(ImageText, KeepsWhatIsTransparent) {
+  CBitmap bitmap(8, 8, RGB(20, 120, 200));
+  bitmap.SetPixel(0, 0, kMagenta);
+  CxImage image(bitmap);
+  QDWString text;
+  ASSERT_TRUE(EncodedImage(text, image, kMagenta));
+  CBitmap back;
+  COLORREF corner = 0;
+  ASSERT_TRUE(DecodeBase64Image(text, back, corner));
+  EXPECT_EQ(corner, kMagenta);
+  EXPECT_EQ(back.Pixel(0, 0, RGB(1, 2, 3)), RGB(1, 2, 3));
+  EXPECT_EQ(back.Pixel(1, 0), RGB(20, 120, 200));
+}
+
 TEST(ImageText, StoresThePictureAndAReducedCopy) {
   const TemporaryRoot root;
   QDMeridaneSetup setup;

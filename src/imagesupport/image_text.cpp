@@ -28,8 +28,13 @@ bool DecodeBase64Image(const QDWString& text, CBitmap& bitmap, COLORREF& corner_
 
 bool EncodedImage(QDString& text, CxImage& image, COLORREF transparent_colour) {
   image.SetTransColor(transparent_colour);
+  // Readers detect the format; JPEG knows nothing transparent.
+  const CBitmap clear = image.MakeBitmap().WithKey(transparent_colour);
   QDString bytes;
-  if (!image.Encode(bytes, CxImage::kJpeg)) return false;
+  if (!(clear.IsOpaque() ? image.Encode(bytes, CxImage::kJpeg)
+                         : CxImage(clear).Encode(bytes, CxImage::kPng))) {
+    return false;
+  }
   EncodeBase64(text, bytes.Text(), bytes.GetLength());
   return true;
 }
@@ -72,7 +77,7 @@ bool Image2XMLFile(const wchar_t* name, CxImage* image) {
   CxImage copy;
   image->Resample(size.cx, size.cy, CxImage::kBest, &copy);
   QDString reduced;
-  if (!copy.Encode(reduced, CxImage::kReduced)) return false;
+  if (!copy.Encode(reduced, CxImage::kPng)) return false;
   if (!Store(name, L".img", whole)) return false;
   Store(name, L".limg", reduced);
   return true;

@@ -157,6 +157,16 @@ int CBitmap::Height() const {
   return image_ ? qRound(image_->image.height() / image_->image.devicePixelRatio()) : 0;
 }
 
+bool CBitmap::IsOpaque() const {
+  for (int y = 0; image_ && y < image_->image.height(); ++y) {
+    const auto* line = reinterpret_cast<const QRgb*>(image_->image.constScanLine(y));
+    for (int x = 0; x < image_->image.width(); ++x) {
+      if (qAlpha(line[x]) < 255) return false;
+    }
+  }
+  return true;
+}
+
 static QRgb Opaque(COLORREF colour) {
   return qRgb(GetRValue(colour), GetGValue(colour), GetBValue(colour));
 }

@@ -55,6 +55,7 @@ class CBitmap {
   bool IsEmpty() const { return Width() == 0; }
   int Width() const;
   int Height() const;
+  bool IsOpaque() const;  // nothing shows through
   // The colour of a pixel; 0 outside. A transparent pixel answers what `behind` shows through it.
   COLORREF Pixel(int x, int y, COLORREF behind = kMagenta) const;
   void SetPixel(int x, int y, COLORREF colour);
