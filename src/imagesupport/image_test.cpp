@@ -87,6 +87,10 @@ TEST(ImageText, StoresThePictureAndAReducedCopy) {
     EXPECT_EQ(copy.Width(), c.reduced_width);
     EXPECT_EQ(copy.Height(), c.reduced_height);
   }
+  CxImage clear(CBitmap(4, 4, kMagenta).WithKey(kMagenta));
+  ASSERT_TRUE(Image2XMLFile(L"Clear", &clear));
+  EXPECT_EQ(clear.GetPixelColor(0, 0), RGB(255, 255, 255));
+
   CxImage image = Sample(4, 4);
   EXPECT_FALSE(Image2XMLFile(L"..\\Hall", &image));
   setup.SetImagesPath(L"C:\\no such folder\\");

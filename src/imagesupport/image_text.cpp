@@ -70,6 +70,7 @@ bool Store(const wchar_t* name, const wchar_t* extension, const QDString& bytes)
 
 bool Image2XMLFile(const wchar_t* name, CxImage* image) {
   if (!SafeName(name)) return false;
+  image->SetTransColor(RGB(255, 255, 255));  // as on paper
   image->IncreaseBpp();
   QDString whole;
   if (!image->Encode(whole, CxImage::kJpeg)) return false;
