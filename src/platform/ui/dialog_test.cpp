@@ -293,6 +293,26 @@ TEST(Dialog, ThrowsOnWhatAHandlerThrew) {
   EXPECT_EQ(ModalDepth(), 0);
 }
 
+// Drags something with the mouse.
+class Dragging : public CDialog {
+ public:
+  Dragging() : CDialog(kTable) {}
+  void OnCaptureChanged() override { ++lost; }
+  int lost = 0;
+};
+
+TEST(MessageBox, TakesTheMouseFromWhoeverHoldsIt) {
+  Dragging dialog;
+  ASSERT_TRUE(dialog.Create(nullptr));
+  dialog.SetCapture();
+  EXPECT_TRUE(dialog.HasCapture());
+  Script script;
+  script.OnMessage(L"Full");
+  AfxMessageBox(L"Full");
+  EXPECT_FALSE(dialog.HasCapture());
+  EXPECT_EQ(dialog.lost, 1);
+}
+
 TEST(MessageBox, KeepsTheWindowBehindFromTakingInput) {
   NameDialog dialog;
   Script script;

@@ -64,14 +64,14 @@ int KeyToQt(int key) {
   return key;
 }
 
-QDWString CaptionText(const Caption& caption, int index) {
+QDWString CaptionText(const Caption& caption) {
   switch (caption.kind) {
     case Caption::kTextId:
       return QDLoadString(caption.number);
     case Caption::kLiteral:
       return caption.literal;
     case Caption::kNumbered:
-      return FromQt(QString::number(caption.number + index));
+      return FromQt(QString::number(caption.number));
     case Caption::kNone:
       break;
   }
@@ -296,6 +296,8 @@ bool& EndsEverything() {
 }
 
 ModalScope::ModalScope(Modal modal) {
+  // Or the new window would not get the mouse.
+  if (Native* holder = Native::Around(QWidget::mouseGrabber())) holder->owner->ReleaseCapture();
   ModalStack().push_back(std::move(modal));
   if (ModalHook()) ModalHook()();
 }

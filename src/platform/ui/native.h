@@ -38,8 +38,8 @@ struct Painter {
   QPainter* painter = nullptr;
 };
 
-// What a window's caption says; `index` counts in a run of ids.
-QDWString CaptionText(const Caption& caption, int index = 0);
+// What a window's caption says.
+QDWString CaptionText(const Caption& caption);
 
 // The widget of a window, its events, and its place in the table of windows.
 struct Native : QObject {
