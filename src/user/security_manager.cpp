@@ -16,6 +16,7 @@ using QDResource = QDSecurityManager::QDResource;
 using QDProfile = QDSecurityManager::QDProfile;
 
 constexpr wchar_t kSystemProfileName[] = L"MeridaneSystemProfile";
+constexpr wchar_t kReservedNames[] = L"R$";
 constexpr wchar_t kEventVariables[] = L"R$EVE";
 constexpr wchar_t kOneEventsVariables[] = L"R$EVE_";  // followed by the event's name
 constexpr wchar_t kSystemVariables[] = L"R$SYS";
@@ -76,9 +77,12 @@ using Describe = void (*)(QDProfile& profile, const QDWString& id, const NamedTh
 template <int kType>
 void AddDevice(QDProfile& profile, const QDWString& id, const NamedThings& things) {
   profile.AddResource({kType, id});
-  if (const XmlNode* device = FindDevice(things, id)) {
-    profile.AddResource({kType, device->Value(L"Name")});
-  }
+  profile.AddResource({kType | ResourceType::kById, id});
+  const XmlNode* const device = FindDevice(things, id);
+  if (device == nullptr) return;
+  // By a reserved name nobody finds a device, but the variables that the program computes.
+  const QDWString name = device->Value(L"Name");
+  if (!name.StartsWith(kReservedNames)) profile.AddResource({kType, name});
 }
 
 template <int kType, bool (*kIdToName)(const QDWString&, QDWString&)>
@@ -152,7 +156,8 @@ bool QDSecurityManager::QDProfile::CanAccessResource(const QDResource& resource)
 }
 
 bool QDSecurityManager::QDUser::CanAccessResource(const QDResource& resource) const {
-  const bool is_event = resource.Type() == kDevice && resource.Name().StartsWith(kOneEventsVariables);
+  const bool is_event =
+      resource.Type() == kDevice && resource.Name().StartsWith(kOneEventsVariables);
   const QDResource wanted = is_event ? QDResource(kDevice, kEventVariables) : resource;
   return std::any_of(profiles_.begin(), profiles_.end(),
                      [&](const QDProfile* profile) { return profile->CanAccessResource(wanted); });

@@ -25,6 +25,9 @@ class QDSecurityManager {
     kReport = 6,
     kDeviceForce = 7,
     kDeviceConfig = 8,
+    // Added to the type of a device's right: the name is the device's id and nothing else. Users
+    // choose the names, and one device's can be the id of another.
+    kById = 0x100,
   };
 
   class QDResource {

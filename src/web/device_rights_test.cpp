@@ -108,6 +108,25 @@ TEST(WebRights, AreCheckedOnEveryRouteAndForEveryFormOfName) {
   }
 }
 
+// Names are the users' choice, and one device can be called as another's id, or as what no device
+// is.
+TEST(WebRights, AreThoseToTheDeviceThatIsRead) {
+  {
+    WebPlant plant("3", "2");
+    plant.Secure();
+    for (const char* text : {"2", "3"}) {
+      const std::string path = std::string("devices/deviceState.xml?id=") + text;
+      const WebPlant::Answer answer = plant.Ask(path, "", "owner");
+      EXPECT_NE(answer.body.find("<device>3</device>"), answer.body.npos) << answer.body;
+      EXPECT_EQ(plant.Ask(path, "", "stranger").status, 401) << text;
+    }
+  }
+  WebPlant plant("R$SYS", "R$CAL_Sums");
+  plant.Secure();
+  EXPECT_EQ(plant.Ask("devices/deviceState.xml?id=R$SYS", "", "owner").status, 401);
+  EXPECT_EQ(plant.Ask("devices/deviceState.xml?id=2", "", "owner").status, 200);
+}
+
 TEST(WebRights, OfACodeAreThoseToEveryDeviceThatHasIt) {
   WebPlant plant;
   plant.Secure();

@@ -14,7 +14,9 @@
 // 3), simulated, and polled once the system starts. Each has the counter V, which reads 4711, and a
 // coil Out, which can be forced.
 struct WebPlant {
-  WebPlant() : meter(1), relay(2) {
+  // Other names for the devices, as XML has them.
+  explicit WebPlant(const char* meter_name = "A&amp;B &lt;1&gt;", const char* relay_name = "Relay")
+      : meter(1), relay(2) {
     setup.SetCfgPath(L"C:\\Cfg\\");
     for (SimulatedModbusUnit* unit : {&meter, &relay}) {
       unit->Set(SimulatedModbusUnit::kInputRegisters, 0, 4711);
@@ -38,7 +40,7 @@ struct WebPlant {
             "<main><CommSystem><Device><Driver>COM_MBTCP</Driver><Id>1</Id><Name>Line</Name>"
             "<Address>127.0.0.1</Address><Socket>%d</Socket><ChildDevices>",
             line.Port()) +
-        device("2", "A&amp;B &lt;1&gt;", "1") + device("3", "Relay", "2") +
+        device("2", meter_name, "1") + device("3", relay_name, "2") +
         "</ChildDevices></Device></CommSystem>"
         "<DeviceGroups><Groups><Group><Id>b</Id><Devices><d><Id>3</Id></d></Devices></Group>"
         "<Group><Id>A &amp; co</Id><Devices><d><Id>3</Id></d><d><Id>2</Id></d><d><Id>99</Id></d>"

@@ -1,11 +1,22 @@
 #include "web/web_call.h"
 
+#include "driversupport/locked_driver.h"
+#include "driversupport/virtual/driver_virtual.h"
 #include "platform/system/text.h"
 #include "tablesupport/document.h"
 #include "tools/encodings.h"
 #include "tools/xml_document.h"
 #include "user/built_in_users.h"
 #include "user/http_rights.h"
+
+namespace {
+
+bool IsDeviceRight(int type) {
+  return type == QDSecurityManager::kDevice || type == QDSecurityManager::kDeviceForce ||
+         type == QDSecurityManager::kDeviceConfig;
+}
+
+}  // namespace
 
 bool IsParameter(std::string_view parameter, std::string_view name, std::string_view& value) {
   if (!parameter.starts_with(name)) return false;
@@ -22,8 +33,16 @@ QDWString ParameterXmlText(std::string_view value) {
 }
 
 bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
-  return CanAccessResourcesFromHttp(resource_type, resource_name, call.request, call.response,
-                                    call.body, call.body_length, call.is_applet);
+  std::vector<QDSecurityManager::QDResource> resources{{resource_type, resource_name}};
+  if (IsDeviceRight(resource_type)) {
+    const LockedDriver device(resource_name);
+    // The program's own have no other names than reserved ones.
+    if (device && !dynamic_cast<const QDDriverVirtual*>(&*device)) {
+      resources.emplace_back(resource_type | QDSecurityManager::kById, device->Id());
+    }
+  }
+  return CanAccessResourcesFromHttp(resources, call.request, call.response, call.body,
+                                    call.body_length, call.is_applet);
 }
 
 bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names) {

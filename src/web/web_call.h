@@ -65,7 +65,8 @@ QDWString ParameterText(std::string_view value);
 QDWString ParameterXmlText(std::string_view value);
 
 // Whether the request's user has the right to the resource, a type of QDSecurityManager. If not,
-// the refusal is written: the service only ends the response.
+// the refusal is written: the service only ends the response. A device may be named as LockDriver
+// finds it; the right must be to the very device that it finds.
 bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name);
 // The same of several, each asked once; the first refusal is written.
 bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names);
