@@ -31,6 +31,7 @@ bool QDXmlTableEVE::CreateXmlCode(const QDHttpRequest&, QDHttpResponse& response
   QDEveLoggerData data;
   data.Setup(info);
   data.SelectData(begin_, Wants(kPartValues) ? end_ : begin_);
+  data.ReleaseDrivers();  // the viewer may stop reading
 
   std::string out;
   if (Wants(kPartInfo)) {

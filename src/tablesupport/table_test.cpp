@@ -5,6 +5,7 @@
 #include "support/value.h"
 #include "tablesupport/device_events_table.h"
 #include "testing/temporary_root.h"
+#include "testing/unheld_response.h"
 
 namespace {
 
@@ -72,12 +73,12 @@ class DeviceEventsTable : public testing::Test {
  protected:
   DeviceEventsTable() { SetLocalTimeZone("Europe/Madrid"); }
 
-  static XmlDocument Table(const QDDateTime& begin, const QDDateTime& end, uint32_t parts,
-                           const char* group_by) {
+  XmlDocument Table(const QDDateTime& begin, const QDDateTime& end, uint32_t parts,
+                    const char* group_by) {
     QDXmlCreatorTableEVE table;
     EXPECT_TRUE(table.AddVariable(L"A&B"));
     EXPECT_TRUE(table.Setup(begin, end, parts, group_by));
-    QDHttpResponseText response;
+    UnheldResponse response(device_);
     EXPECT_TRUE(table.CreateXmlCode(QDHttpRequest(), response));
     XmlDocument document;
     EXPECT_TRUE(document.Parse(response.text)) << response.text.Text();

@@ -73,16 +73,19 @@ bool ServeRecords(WebCall& call) {
   // What could be loaded is served.
   data.SelectData(wanted.begin, wanted.end);
   const QDDateTimeSpan period = PeriodOf(wanted, data.Period());
+  const bool is_whole = wanted.period == kWhole;
+  const auto* const sum = is_whole ? data.DataRecord(wanted.begin, wanted.end) : nullptr;
+  const auto* const steps = is_whole ? nullptr : &data.RecordGroup(period);
+  data.ReleaseDrivers();  // the viewer may stop reading
 
   BeginXmlAnswer(call, WebAnswer::kStored);
   const RecordXml xml(data.Info());
   std::string out;
   AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());
-  if (wanted.period == kWhole) {
-    if (const auto* record = data.DataRecord(wanted.begin, wanted.end)) xml.Append(out, *record);
-  } else {
+  if (sum) xml.Append(out, *sum);
+  if (steps) {
     constexpr size_t kPiece = 32 * 1024;
-    for (const QDLoggerData::CDataRecord& record : data.RecordGroup(period)) {
+    for (const QDLoggerData::CDataRecord& record : *steps) {
       xml.Append(out, record);
       if (out.size() < kPiece) continue;
       // A viewer that has left wants no more.

@@ -4,9 +4,11 @@
 #include "system/comm_system.h"
 #include "testing/stored_driver.h"
 #include "testing/temporary_root.h"
+#include "testing/unheld_response.h"
 #include "user/security_testing.h"
 #include "web/process_http_request.h"
 #include "web/record_xml.h"
+#include "web/services.h"
 
 namespace {
 
@@ -78,6 +80,23 @@ TEST_F(RecordsService, ServesHistoryInStepsOfAPeriod) {
   for (const auto& c : cases) EXPECT_EQ(Summary(c.query), c.summary) << c.query;
   EXPECT_EQ(Records(variable), "404");
   EXPECT_EQ(Records(variable + "?end=32012024"), "404");
+}
+
+TEST_F(RecordsService, HoldsNoDeviceWhileItSends) {
+  StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}}, {0, 0, 15, 0, 0, 0});
+  for (int i = 0; i < 1000; ++i) {
+    meter.records.push_back({QDDateTime(2024, 1, 1 + i / 96, 0, 0, 0, 0, 0), {1}});
+    meter.records.back().time += QDDateTimeSpan(0, 0, i % 96 * 15, 0, 0, 0);
+  }
+  for (const char* period : {"FILE", "3600", "ALL"}) {
+    const std::string path =
+        std::string("records.xml?begin=01012024?end=31012024?var=Meter.AE?period=") + period;
+    const QDHttpRequest request;
+    UnheldResponse response(meter);
+    WebCall call{request, response, path};
+    EXPECT_TRUE(ServeRecords(call));
+    EXPECT_NE(response.text.View().find("<id>Meter.AE</id>"), std::string_view::npos);
+  }
 }
 
 // With a status 404 the right was there: the dates are missing.

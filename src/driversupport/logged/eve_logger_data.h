@@ -80,6 +80,8 @@ class QDEveLoggerData {
   // Loads what is still missing of the time. The group then selects all that is loaded.
   bool SelectData(const QDDateTime& from, const QDDateTime& to);
   CRecordGroup& RecordGroup() { return *group_; }
+  // Lets go of the drivers, before a long use of the records. Nothing more can be loaded then.
+  void ReleaseDrivers() { info_.Unlock(); }
   // For the drivers that load: the record of that date, made if there is none.
   CDataRecord NewRecord(const QDDateTime& time) { return group_->NewRecord(time); }
 

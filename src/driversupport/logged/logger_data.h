@@ -97,6 +97,10 @@ class QDLoggerData {
   // them; null when there is none. Good until another time is asked for or something is loaded.
   CDataRecord* DataRecord(const QDDateTime& from, const QDDateTime& to);
 
+  // Lets go of the drivers, before a long use of what there is. Nothing more can be loaded then,
+  // nor summed up in other steps.
+  void ReleaseDrivers() { info_.Unlock(); }
+
   // For the drivers that load: the record of that date, and the time between two records, of which
   // the shortest counts.
   CDataRecord NewRecord(const QDDateTime& time) { return Base().NewRecord(time); }
