@@ -54,8 +54,8 @@ bool QDXmlCreatorTableDeviceStatus::Setup(uint32_t parts) {
 
 bool QDXmlCreatorTableDeviceStatus::CreateXmlCode(const QDHttpRequest& request,
                                                   QDHttpResponse& response) {
-  std::string out = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
-                    "<table><type>TSTATUS</type>";
+  std::string out(kXmlDeclaration);
+  out += "<table><type>TSTATUS</type>";
   AppendPartsWanted(out, parts_);
   if (parts_ & kPartInfo) AppendHeaders(out);
   AppendRows(out);

@@ -61,7 +61,7 @@ class Document {
   }
 
   std::string Write(bool with_info) {
-    out_ = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><statusTree>)";
+    out_.append(kXmlDeclaration).append("<statusTree>");
     AppendElement(out_, "id", guidtoc(QDMeridaneSetup::Get().StatusTreeId()).View());
     AppendElement(out_, "type", by_driver_ ? "BYDRIVER" : "BYCONNECTION");
     GroupByType();

@@ -30,7 +30,7 @@ int FormOf(const QDHttpRequest& request) {
 
 void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response) {
   response.Setup(200, FormOf(request));
-  response.Send(R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)", -1);
+  response.Send(kXmlDeclaration.data(), static_cast<int>(kXmlDeclaration.size()));
 }
 
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml) {

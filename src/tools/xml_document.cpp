@@ -4,15 +4,13 @@
 
 #include "platform/system/files.h"
 #include "tools/paths.h"
+#include "tools/xml_elements.h"
 #include "tools/xml_parser.h"
 #include "tools/xml_path.h"
 #include "tools/xml_store.h"
 #include "tools/xml_writer.h"
 
 namespace {
-
-constexpr std::string_view kDeclaration =
-    "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>";
 
 QDWString ToWide(std::string_view utf8) {
   QDWString wide;
@@ -96,7 +94,7 @@ bool XmlDocument::Parse(std::string bytes) {
 bool XmlDocument::Save() {
   if (!root_) return false;
   XmlWriter code;
-  code.Write(kDeclaration);
+  code.Write(kXmlDeclaration);
   code.Write(*root_);
   if (!ReplaceFile(file_name_, code.Bytes()) &&
       !(CreateDirectoryW(file_name_) && ReplaceFile(file_name_, code.Bytes()))) {
@@ -113,13 +111,13 @@ bool XmlDocument::SaveAs(const wchar_t* path) {
 
 void XmlDocument::CreateXmlCode(QDString& out, bool with_header) const {
   out.Empty();
-  if (with_header) out.Assign(kDeclaration.data(), static_cast<int>(kDeclaration.size()));
+  if (with_header) out.Assign(kXmlDeclaration.data(), static_cast<int>(kXmlDeclaration.size()));
   if (root_) root_->CreateXmlCode(out);
 }
 
 bool XmlDocument::SaveXmlCode(FILE* stream, bool with_header) const {
   if (with_header &&
-      fwrite(kDeclaration.data(), 1, kDeclaration.size(), stream) != kDeclaration.size()) {
+      fwrite(kXmlDeclaration.data(), 1, kXmlDeclaration.size(), stream) != kXmlDeclaration.size()) {
     return false;
   }
   return !root_ || root_->SaveXmlCode(stream);

@@ -92,7 +92,5 @@ bool ServeDevices(WebCall& call) {
   }
   AppendCalculatedVariables(out);
   out += "</devices>";
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }

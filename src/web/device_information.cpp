@@ -51,7 +51,5 @@ bool ServeDeviceInfo(WebCall& call) {
     if (!view_pictures[i].empty()) AppendImage(out, view_pictures[i], kViews[i].picture);
   }
   out += "</devices>";
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }

@@ -324,7 +324,5 @@ bool ServeDevicesSelection(WebCall& call) {
   if (!MayAccessSystem(call)) return call.response.End();
   // Its drivers are let go before the answer is sent.
   const std::string xml = Selection(ReadFilter(call.path)).Write();
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, xml);
-  return call.response.End();
+  return AnswerElement(call, xml);
 }

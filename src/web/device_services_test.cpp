@@ -161,12 +161,13 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
   WaitUntil([&] { return coil(plant.meter) == 1; });
 
   // What would change nothing or something else is left out. Then the newest command wins.
-  EXPECT_EQ(force("A&B <1>",
-                  Forcing("Relay.Out", "1") + Forcing("A&amp;B &lt;1&gt;.X:Relay.Out", "1") +
-                      Forcing("A&amp;B &lt;1&gt;.Out", "") +
-                      Forcing("A&amp;B &lt;1&gt;.Out", "on") + Forcing("A&amp;B &lt;1&gt;.V", "7"),
-                  "owner"),
-            204);
+  EXPECT_EQ(
+      force("A&B <1>",
+            Forcing("Relay.Out", "1") + Forcing("A&amp;B &lt;1&gt;.X:Relay.Out", "1") +
+                Forcing("A&amp;B &lt;1&gt;.Out", "") + Forcing("A&amp;B &lt;1&gt;.Out", "on") +
+                Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") + Forcing("A&amp;B &lt;1&gt;.V", "7"),
+            "owner"),
+      204);
   EXPECT_EQ(force("A&B <1>", Forcing("A&amp;B &lt;1&gt;.Out", "0"), "stranger"), 401);
   const int asked = plant.meter.Requests();
   EXPECT_TRUE(plant.meter.WaitForRequests(asked + 6));
@@ -257,15 +258,15 @@ TEST(DeviceServices, ShowTheScreensAndSetUpsOfAModel) {
             204);
   EXPECT_NE(Parsed(plant.Ask(state + "?type=ALL")).Value(L"id"), id);
   EXPECT_TRUE(plant.Ask(state + "?type=ALL").body.ends_with("<more/></deviceState>"));
-  EXPECT_FALSE(plant.Ask(state + "?type=all").body.ends_with("<more/></deviceState>"));
+  for (const char* other : {"?type=all", "?type=ALL?type=TEXT"}) {
+    EXPECT_FALSE(plant.Ask(state + other).body.ends_with("<more/></deviceState>")) << other;
+  }
 }
 
 TEST(DeviceServices, ShowTheForcingFormForOneDeviceOnly) {
   const WebPlant plant;
-  const std::string path =
-      "devices/forceVariablesSetup.xml?id=Relay?var=Relay.Out?var=Day@x:"
-      "A&B <1>.Out?var=Relay.x:A&B <1>.V" +
-      std::string(kScreen);
+  const std::string path = "devices/forceVariablesSetup.xml?id=3" + std::string(kScreen) +
+                           "?var=Relay.Out?var=Day@x:A&B <1>.Out?var=Relay.x:A&B <1>.V?var=3.V";
   EXPECT_EQ(plant.Ask(path).status, 501);
   SetForceVariablesForm([](QDString& xml, const QDWString& name,
                            const std::vector<QDWString>& variables, QDDriverLayoutMetrics&,
@@ -275,7 +276,7 @@ TEST(DeviceServices, ShowTheForcingFormForOneDeviceOnly) {
     for (const QDWString& variable : variables) xml += WideToUtf8(variable.View()).c_str();
     return true;
   });
-  EXPECT_EQ(plant.Ask(path).body, "<Relay>Relay.Out");
+  EXPECT_EQ(plant.Ask(path).body, "<3>Relay.Out3.V");
   SetForceVariablesForm(nullptr);
 }
 

@@ -76,7 +76,7 @@ bool ServeDeviceState(WebCall& call) {
   for (const std::string_view parameter : WebParameters(call.path)) {
     std::string_view value;
     if (IsParameter(parameter, "id=", value)) id = ParameterXmlText(value);
-    if (parameter == "type=ALL") wants_all = true;
+    if (IsParameter(parameter, "type=", value)) wants_all = value == "ALL";
   }
   if (!MayAccess(call, QDSecurityManager::kDevice, id)) return call.response.End();
 
@@ -89,9 +89,7 @@ bool ServeDeviceState(WebCall& call) {
     }
   }
   out += "</deviceState>";
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }
 
 bool ServeVariablesViewer(WebCall& call) {

@@ -1,5 +1,7 @@
 #include "web/force_variables.h"
 
+#include <cmath>
+
 #include "driversupport/driver_variable.h"
 #include "driversupport/locked_driver.h"
 #include "support/value.h"
@@ -21,6 +23,11 @@ bool Exists(const QDWString& device) {
   return static_cast<bool>(driver);
 }
 
+bool IsVariableOf(const QDWString& variable, const QDWString& device) {
+  const LockedDriver driver(DeviceOfVariable(variable)), wanted(device);
+  return driver && wanted && &*driver == &*wanted;
+}
+
 bool ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
   return document.Parse(body) && document.Root()->Tag() == root;
 }
@@ -38,10 +45,12 @@ bool ForceVariables(const char* body, const wchar_t* device) {
     if (*device && DeviceOfVariable(name) != device) continue;
     const QDWString text = wanted->Value(L"forceValue");
     const wchar_t* end;
-    QDValue value;
-    value.SetNumeric(ReadDouble(text, &end));
+    const double number = ReadDouble(text, &end);
     QDDriverVariable variable(name);
-    if (end != text.Text() && variable.Lock()) variable.SetValue(value);
+    if (end == text.Text() || !std::isfinite(number) || !variable.Lock()) continue;
+    QDValue value;
+    value.SetNumeric(number);
+    variable.SetValue(value);
   }
   return true;
 }
@@ -73,7 +82,7 @@ bool ServeForceVariablesSetup(WebCall& call) {
   QDDriverLayoutMetrics metrics;
   if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
   // The form shows present values: only of the device that the right is for.
-  std::erase_if(variables, [&](const QDWString& name) { return DeviceOfVariable(name) != id; });
+  std::erase_if(variables, [&](const QDWString& name) { return !IsVariableOf(name, id); });
   QDString xml;
   if (!create_form || !create_form(xml, id, variables, metrics, true)) {
     return AnswerEmpty(call, 501);

@@ -1,5 +1,6 @@
 #include "driversupport/variable_names.h"
 #include "support/file_names.h"
+#include "tablesupport/document.h"
 #include "web/record_xml.h"
 #include "web/services.h"
 
@@ -78,7 +79,7 @@ bool ServeRecords(WebCall& call) {
   const auto* const steps = is_whole ? nullptr : &data.RecordGroup(period);
   data.ReleaseDrivers();  // the viewer may stop reading
 
-  BeginXmlAnswer(call, WebAnswer::kStored);
+  BeginDocument(call.request, call.response);
   const RecordXml xml(data.Info());
   std::string out;
   AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());

@@ -71,8 +71,8 @@ bool ServeEventsTable(WebCall& call) {
   for (const std::string_view parameter : WebParameters(call.path)) {
     std::string_view value;
     if (IsParameter(parameter, "device=", value) || IsParameter(parameter, "var=", value)) {
-      variables.push_back(EventsVariable(ParameterText(value)));
-      devices.push_back(DeviceOfVariable(variables.back()));
+      variables.push_back(ParameterText(value));
+      devices.push_back(DeviceOfVariable(EventsVariable(variables.back())));
     } else if (IsParameter(parameter, "begin=", value)) {
       ParseDateTime(std::string(value).c_str(), begin, false);
     } else if (IsParameter(parameter, "end=", value)) {

@@ -100,9 +100,7 @@ bool ServeSystemStatus(WebCall& call) {
   AppendElement(out, "reportId", guidtoc(setup.ReportId()).View());
   // Nothing detects events yet, so none is active.
   out += "<activeEvents>0</activeEvents></systemStatus>";
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }
 
 bool ServeSystemInformation(WebCall& call) {
@@ -129,9 +127,7 @@ bool ServeSystemInformation(WebCall& call) {
   AppendElement(out, "currentLanguage", setup.CurrentLanguage());
   AppendLanguages(out);
   out += "</languages></systemInformation>";
-  BeginXmlAnswer(call, WebAnswer::kLive);
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }
 
 bool ServeLanguageStrings(WebCall& call) {
@@ -156,7 +152,8 @@ bool ServeLanguageStrings(WebCall& call) {
   const int form =
       call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
   call.response.Setup(200, form | QDHttpResponse::kLastModified, &written);
-  std::string out = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><languageStrings>)";
+  std::string out(kXmlDeclaration);
+  out += "<languageStrings>";
   AppendElement(out, "languageCode", wanted.language.c_str());
   out += "<strings>";
   for (int i = 0; i < table.Size(); ++i) {

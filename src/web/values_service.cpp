@@ -74,7 +74,6 @@ bool ServeValues(WebCall& call) {
     return call.response.End();
   }
 
-  BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<values>";
   for (const QDWString& device : wanted.devices) {
     const LockedDriver driver(device);
@@ -96,6 +95,5 @@ bool ServeValues(WebCall& call) {
     }
   }
   out += "</values>";
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }

@@ -65,20 +65,17 @@ void AppendInformation(std::string& out, const wchar_t* name, const tagSVariable
 bool ServeUserDevices(WebCall& call) {
   call.is_applet = false;
   if (!MayAccessSystem(call)) return call.response.End();
-  BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<devices>";
   for (const QDDriver* driver : QDCommSystem::Get().Drivers()) {
     AppendElement(out, "id", driver->Name());
   }
   out += "</devices>";
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }
 
 bool ServeUserDeviceInfo(WebCall& call) {
   call.is_applet = false;
   if (!MayAccessSystem(call)) return call.response.End();
-  BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<devices>";
   for (const QDWString& name : WantedVariables(call.path).devices) {
     const LockedDriver driver(name);
@@ -96,8 +93,7 @@ bool ServeUserDeviceInfo(WebCall& call) {
     out += "</device>";
   }
   out += "</devices>";
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }
 
 bool ServeVariableInfo(WebCall& call) {
@@ -105,7 +101,6 @@ bool ServeVariableInfo(WebCall& call) {
   if (!MayAccessSystem(call)) return call.response.End();
   const WantedVariables wanted(call.path);
   const bool is_raw = WantsRaw(call.path);
-  BeginXmlAnswer(call, WebAnswer::kLive);
   std::string out = "<varInfo>";
   for (const QDWString& device : wanted.devices) {
     const LockedDriver driver(device);
@@ -126,6 +121,5 @@ bool ServeVariableInfo(WebCall& call) {
     });
   }
   out += "</varInfo>";
-  Send(call, out);
-  return call.response.End();
+  return AnswerElement(call, out);
 }

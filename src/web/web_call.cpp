@@ -70,16 +70,13 @@ bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_na
   return granted;
 }
 
-void BeginXmlAnswer(WebCall& call, WebAnswer kind) {
-  const int form =
-      call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
-  call.response.Setup(200, kind == WebAnswer::kLive ? form | QDHttpResponse::kNoCache : form);
-  Send(call, R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)");
-}
-
 bool AnswerDocument(WebCall& call, std::string_view xml) {
   SendDocument(call.request, call.response, xml);
   return call.response.End();
+}
+
+bool AnswerElement(WebCall& call, std::string_view root) {
+  return AnswerDocument(call, std::string(kXmlDeclaration).append(root));
 }
 
 bool AnswerEmpty(WebCall& call, int status) {

@@ -83,16 +83,10 @@ bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequ
 bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_name,
                     SystemEvent event, const wchar_t* noted_name);
 
-// How long an answer stays good.
-enum class WebAnswer {
-  kLive,    // present data: nobody may keep it
-  kStored,  // history
-};
-// Begins an XML answer: status 200, deflated for who can read that, and the declaration.
-void BeginXmlAnswer(WebCall& call, WebAnswer kind);
-
 // Answers with a whole XML document of present data.
 bool AnswerDocument(WebCall& call, std::string_view xml);
+// The same of its root element alone.
+bool AnswerElement(WebCall& call, std::string_view root);
 // An answer without a body.
 bool AnswerEmpty(WebCall& call, int status);
 
