@@ -106,7 +106,6 @@ bool StdLayout::Read(DataFile& file, int last_format_word, bool has_sample_count
   const uint8_t* header = file.Read(0, length);
   if (header && IsSoundBlock(header, length)) {
     header_length_ = length;
-    format_word_ = format_word;
     if (Parse(header, has_sample_count)) return true;
   }
   *this = {};

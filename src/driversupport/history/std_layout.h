@@ -48,7 +48,6 @@ class StdLayout {
 
   const char* Tag() const { return tag_; }
   const char* FormatName() const { return format_name_; }
-  int FormatWord() const { return format_word_; }
   int HeaderLength() const { return header_length_; }
   int RecordLength() const { return record_length_; }
   int BaseYear() const { return base_year_; }
@@ -69,7 +68,6 @@ class StdLayout {
 
   char tag_[11] = "";
   char format_name_[7] = "";
-  int format_word_ = 0;
   int header_length_ = 0;
   int record_length_ = 0;
   int base_year_ = 0;

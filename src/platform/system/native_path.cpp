@@ -180,8 +180,8 @@ bool ToNative(const FullPath& path, std::string& base, std::vector<std::string>&
     if (!Exists(base)) std::filesystem::create_directories(base, ignored);
   }
   for (const std::wstring& name : path.names) {
+    if (!HasUtf8Form(name)) return false;
     names.push_back(WideToUtf8(name));
-    if (Utf8ToWide(names.back()) != name) return false;  // half of a pair
   }
   return true;
 }
