@@ -1,0 +1,51 @@
+#include "fuzz/fuzz.h"
+#include "support/meridane_setup.h"
+#include "support/value.h"
+#include "system/comm_system.h"
+#include "testing/generic_plant.h"
+#include "testing/temporary_root.h"
+
+// Whatever the configuration says: what loads describes itself, and goes without a trace.
+TEST(Fuzz, CommSystem) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  QDCommSystem system;
+  const std::string models =
+      "<CommSystem><Device><Driver>COM_RS</Driver><Name>L</Name><Port>3</Port><ChildDevices>"
+      "<ChildDevice><Driver>Arvel</Driver><Name>A</Name><StNum>1</StNum></ChildDevice>"
+      "<ChildDevice><Driver>Tamrik</Driver><Name>T</Name><SavePeriod>30</SavePeriod></ChildDevice>"
+      "</ChildDevices></Device></CommSystem>";
+  ThrowAt(
+      [&](std::string_view bytes) {
+        XmlDocument document;
+        if (!document.Parse(std::string(bytes).c_str())) return;
+        system.LoadCfg(*document.Root());
+        for (QDDriver* driver : system.Drivers()) {
+          QDString xml;
+          driver->DeviceInfoXml(xml);
+          tagSVariableInfo info;
+          for (unsigned i = 0; driver->VariableInfo(i, info); ++i) continue;
+        }
+        system.Reset();
+        ASSERT_TRUE(system.Drivers().empty());
+      },
+      {GenericPlant({1502, 1503}, 1, 2), models});
+}
+
+TEST(Fuzz, CalculatedVariables) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  QDCommSystem system;
+  ThrowAt(
+      [&](std::string_view bytes) {
+        XmlDocument document;
+        if (!document.Parse(std::string(bytes).c_str())) return;
+        system.ResetCalculatedVariablesCfg(document.Root());
+        QDValue value;
+        for (QDDriver* driver : system.VirtualDrivers()) driver->ReadValue(0, value);
+      },
+      {"<g><variablesGroup><name>Sums</name><variables><variable><name>S</name>"
+       "<sampleMode>MAX</sampleMode><value>[R$CAL_Sums.P]+1</value></variable><variable>"
+       "<name>P</name><value>2*MAX([R$SYS.TEVE],3)</value></variable></variables>"
+       "</variablesGroup></g>"});
+}
