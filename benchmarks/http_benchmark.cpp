@@ -14,6 +14,7 @@
 #include "support/meridane_setup.h"
 #include "testing/lighttpd.h"
 #include "user/http_rights.h"
+#include "wrk.h"
 
 namespace {
 
@@ -32,25 +33,6 @@ bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
   response.Setup(200, QDHttpResponse::kLength, static_cast<int>(document.size()));
   response.Send(document.data(), static_cast<int>(document.size()));
   return response.End();
-}
-
-// Answers a second, as wrk counts them; 0 when anything went wrong.
-double Ask(int port, const std::string& path, const std::string& header) {
-  const std::string command = "wrk -t4 -c16 -d2s -H '" + header +
-                              "' http://127.0.0.1:" + std::to_string(port) + path + " 2>&1";
-  FILE* const pipe = popen(command.c_str(), "r");
-  double rate = 0;
-  char line[256];
-  while (fgets(line, sizeof line, pipe) != nullptr) {
-    sscanf(line, "Requests/sec: %lf", &rate);
-    if (std::string_view(line).find("Non-2xx") != std::string_view::npos) return 0;
-  }
-  return pclose(pipe) == 0 ? rate : 0;
-}
-
-double Median(std::vector<double> values) {
-  std::sort(values.begin(), values.end());
-  return values[values.size() / 2];
 }
 
 }  // namespace
@@ -108,8 +90,8 @@ int main() {
     std::vector<double> mine;
     std::vector<double> theirs;
     for (int round = 0; round < kRounds; ++round) {
-      mine.push_back(Ask(ours.Port(), c.path, header));
-      theirs.push_back(Ask(peer.Port(), c.path, "X: x"));
+      mine.push_back(AnswersPerSecond(ours.Port(), c.path, header));
+      theirs.push_back(AnswersPerSecond(peer.Port(), c.path));
     }
     std::printf("%-12s %8.0f answers/s, lighttpd %8.0f: ratio %.2f\n", c.name, Median(mine),
                 Median(theirs), Median(mine) / Median(theirs));

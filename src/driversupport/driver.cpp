@@ -178,7 +178,6 @@ bool QDDriver::HasValue(unsigned index) {
 bool QDDriver::Value(unsigned index, QDValue& value) {
   CVariable* variable = Variable(index);
   if (!variable) return false;
-  CSingleLock lock(&mutex_, TRUE);
   value.SetNumeric(variable->Value());
   return true;
 }

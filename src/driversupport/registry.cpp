@@ -47,16 +47,24 @@ void QDDriverRegistry::Rename(QDDriver* driver, QDDriver::KeptText& text, const 
 }
 
 QDDriver* QDDriverRegistry::Lock(const wchar_t* name) {
-  std::lock_guard lock(mutex_);
+  std::shared_lock lock(mutex_);
   QDDriver* driver = name[0] == 'R' && name[1] == '$' ? FindReserved(name) : Find(name);
   if (driver) driver->Lock();
   return driver;
 }
 
 bool QDDriverRegistry::Unlock(QDDriver* driver) {
+  {
+    std::shared_lock lock(mutex_);
+    if (!driver->listing_.deleted) {
+      driver->Unlock();
+      return false;
+    }
+  }
+  // One after the other, so that only the last one frees it.
   std::lock_guard lock(mutex_);
   driver->Unlock();
-  return driver->listing_.deleted && !driver->Locked();
+  return !driver->Locked();
 }
 
 bool QDDriverRegistry::Delete(QDDriver* driver) {
@@ -67,7 +75,7 @@ bool QDDriverRegistry::Delete(QDDriver* driver) {
 }
 
 QDDriver* QDDriverRegistry::Parent(const QDDriver* driver) {
-  std::lock_guard lock(mutex_);
+  std::shared_lock lock(mutex_);
   for (QDDriver* parent : drivers_) {
     if (parent->listing_.named && parent->isChild(driver)) return parent;
   }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <list>
-#include <mutex>
+#include <shared_mutex>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -9,8 +9,8 @@
 #include "driversupport/driver.h"
 
 // Every driver of the process, found by id or name in the same time however many there are.
-// One lock guards it. Nothing else is locked meanwhile, and the only driver code that runs under it
-// is CanLockDriver, isChild and Unlock.
+// One lock guards it, which those that only look share. Nothing else is locked meanwhile, and the
+// only driver code that runs under it is CanLockDriver, isChild and Unlock.
 class QDDriverRegistry {
  public:
   static QDDriverRegistry& Get();
@@ -46,7 +46,7 @@ class QDDriverRegistry {
   QDDriver* FindReserved(const wchar_t* name) const;
   void RemoveListed(QDDriver* driver);
 
-  std::mutex mutex_;
+  std::shared_mutex mutex_;
   uint64_t created_ = 0;
   std::list<QDDriver*> drivers_;
   std::list<QDDriver*> virtual_drivers_;

@@ -43,7 +43,7 @@ QDDriver::CVariable::CVariable(const wchar_t* name, const char* title_xml, int s
 void QDDriver::CVariable::SetValue(double sample) {
   // Extremes are kept twice: since the last reset for the viewers, and in this period for the file.
   const auto keep_extreme = [&](double folded, double shown, double stored, double sign) {
-    if (restart_ || sign * folded > sign * shown) value_ = sample;
+    if (restart_ || sign * folded > sign * shown) Show(sample);
     if (samples_ == 0 || sign * folded > sign * stored) period_ = sample;
     samples_ = 1;
   };
@@ -61,19 +61,19 @@ void QDDriver::CVariable::SetValue(double sample) {
       keep_extreme(FoldPowerFactor(sample), FoldPowerFactor(value_), FoldPowerFactor(period_), -1);
       break;
     case kSampleAverage:
-      value_ = sample;
+      Show(sample);
       period_ += sample;
       ++samples_;
       break;
     case kSamplePfAverage:
-      value_ = sample;
+      Show(sample);
       period_ += FoldPowerFactor(sample);
       ++samples_;
       break;
     case kSampleLast:
     case kSampleDifferential:
     case kSampleFirst:
-      value_ = sample;
+      Show(sample);
       samples_ = 1;
       break;
     default:
@@ -116,7 +116,7 @@ void QDDriver::CVariable::ResetValue() {
 }
 
 void QDDriver::CVariable::Reset() {
-  value_ = 0;
+  Show(0);
   ResetValue();
   ResetStdValue();
 }
@@ -192,7 +192,7 @@ QDDriver::COutputVariable::COutputVariable(const wchar_t* name, const char* titl
 void QDDriver::CMaxdemandVariable::SetValue(double sample) { TakeAsIs(sample); }
 
 void QDDriver::CVariable::TakeAsIs(double sample) {
-  value_ = sample;
+  Show(sample);
   period_ = sample;
   samples_ = 1;
   restart_ = false;

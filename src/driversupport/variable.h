@@ -19,8 +19,8 @@ struct QDVariableDescription {
 };
 
 // One variable: the value that viewers see, and what condenses the samples of the present save
-// period into the one number that is stored. All of it runs under the driver's mutex, but for the
-// description and Enabled, which every thread may read.
+// period into the one number that is stored. All of it runs under the driver's mutex, but for
+// Value, the description and Enabled, which every thread may read.
 class QDDriver::CVariable : public CObject {
  public:
   // A null title takes the name. Storage type kNotStored keeps the variable out of the files; any
@@ -87,10 +87,11 @@ class QDDriver::CVariable : public CObject {
 
  private:
   const QDVariableDescription& Description() const { return *description_; }
+  void Show(double value) { value_.store(value, std::memory_order_relaxed); }
   template <typename Change>
   void Describe(Change change);
 
-  double value_ = 0;
+  std::atomic<double> value_{0};
   double period_ = 0;  // sum, maximum or minimum of the save period
   std::atomic<const QDVariableDescription*> description_;
   int samples_ = 0;
