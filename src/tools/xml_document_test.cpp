@@ -45,10 +45,10 @@ TEST(XmlDocument, ReadsElementsAndWritesThemCompact) {
       {"<a>\xC3\xA9\xF0\x9F\x98\x80</a>", "<a>\xC3\xA9\xF0\x9F\x98\x80</a>"},
       {"<\xC3\xA9 x><b y/></\xC3\xA9 x>", "<\xC3\xA9 x><b y></b y></\xC3\xA9 x>"},
       {"<a&amp;b></a&amp;b>", "<a&amp;b></a&amp;b>"},
-      // What is no character is left out, a zero character ends the text.
+      // What is no character is left out; so is a zero in disguise, which would end the text.
       {"<a>x\xC3</a>", "<a>x</a>"},
       {"<a>\xED\xA0\xBD\xED\xB8\x80</a>", "<a>\xF0\x9F\x98\x80</a>"},
-      {"<a>x\xC0\x80y</a>", "<a>x</a>"},
+      {"<a>x\xC0\x80y</a>", "<a>xy</a>"},
       {"<a\xFF></a\xFF>", "<a></a>"},
       {Nested(500), Nested(500)},
 
