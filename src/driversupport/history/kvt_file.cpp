@@ -1,6 +1,6 @@
 #include "driversupport/history/kvt_file.h"
 
-#include "support/data_bytes.h"
+#include "driversupport/history/std_file.h"
 
 namespace {
 
@@ -8,8 +8,8 @@ constexpr uint16_t kContract = 3000;
 constexpr uint16_t kTariff = 3001;
 constexpr uint16_t kEndDate = 3020;  // only closures have it
 
-// Ends the numbers of a block of extra values, before its check byte.
-constexpr uint8_t kEndOfValues = 0x1E;
+// The block of extra values has the bytes of a block of voltages.
+using ExtraBlock = QDStdFile::QDStdExtraValueVoltage;
 
 uint8_t Byte(double value) { return static_cast<uint8_t>(static_cast<int64_t>(value)); }
 
@@ -46,15 +46,14 @@ void QDKvtFile::SetExtraValues(const std::vector<double>& values) {
 }
 
 bool QDKvtFile::WriteExtra(uint8_t* bytes, int size) const {
-  for (size_t i = 0; i < extra_.size(); ++i) {
-    PutBig16(bytes + 2 * i, static_cast<uint32_t>(static_cast<int64_t>(extra_[i])));
+  ExtraBlock block;
+  for (const double value : extra_) {
+    block.Values.push_back(static_cast<uint16_t>(static_cast<int64_t>(value)));
   }
-  bytes[size - 2] = kEndOfValues;
-  SealBlock(bytes, size);
-  return true;
+  return block.ToBytes(bytes, size);
 }
 
 void QDKvtFile::ReadExtra(const uint8_t* bytes, int size) {
-  if (size < 2 || size % 2 != 0 || !IsSoundBlock(bytes, size)) return;
-  for (int i = 0; i < size / 2 - 1; ++i) extra_.push_back(GetBig16(bytes + 2 * i));
+  ExtraBlock block;
+  if (block.FromBytes(bytes, size)) extra_.assign(block.Values.begin(), block.Values.end());
 }

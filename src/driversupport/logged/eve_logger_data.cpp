@@ -23,13 +23,3 @@ bool QDEveLoggerData::SelectData(const QDDateTime& from, const QDDateTime& to) {
   group_->SelectData(window_.loaded_from, window_.loaded_to);
   return loaded;
 }
-
-void QDEveLoggerData::GetMargins(QDDateTime& from, QDDateTime& to) const {
-  from = window_.loaded_from;
-  to = window_.loaded_to;
-}
-
-void QDEveLoggerData::GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
-  from = window_.selected_from;
-  to = window_.selected_to;
-}

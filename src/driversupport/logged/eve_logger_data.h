@@ -87,8 +87,10 @@ class QDEveLoggerData {
 
   const QDEveLoggerInfo& Info() const { return info_; }
   // The time loaded so far, and the one last selected.
-  void GetMargins(QDDateTime& from, QDDateTime& to) const;
-  void GetSelectedMargins(QDDateTime& from, QDDateTime& to) const;
+  void GetMargins(QDDateTime& from, QDDateTime& to) const { window_.GetMargins(from, to); }
+  void GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
+    window_.GetSelectedMargins(from, to);
+  }
 
  private:
   QDEveLoggerInfo info_;

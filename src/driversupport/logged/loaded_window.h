@@ -28,6 +28,15 @@ class LoadedWindow {
     return loaded;
   }
 
+  void GetMargins(QDDateTime& from, QDDateTime& to) const {
+    from = loaded_from;
+    to = loaded_to;
+  }
+  void GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
+    from = selected_from;
+    to = selected_to;
+  }
+
   QDDateTime loaded_from, loaded_to;  // invalid before the first load
   QDDateTime selected_from, selected_to;
 };

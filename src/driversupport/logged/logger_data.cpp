@@ -94,16 +94,6 @@ void QDLoggerData::SetPeriod(const QDDateTimeSpan& period) {
   if (period < Period()) Base().period_ = period;
 }
 
-void QDLoggerData::GetMargins(QDDateTime& from, QDDateTime& to) const {
-  from = window_.loaded_from;
-  to = window_.loaded_to;
-}
-
-void QDLoggerData::GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
-  from = window_.selected_from;
-  to = window_.selected_to;
-}
-
 void QDLoggerData::UpdateSelectedMargins(const QDDateTime& from, const QDDateTime& to) {
   const bool any = Base().NRecords() > 0;
   window_.selected_from = any ? Base().Begin()->Time() : from;

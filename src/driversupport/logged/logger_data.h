@@ -109,8 +109,10 @@ class QDLoggerData {
   const QDDateTimeSpan& Period() const { return groups_.front()->Period(); }
   const QDLoggerInfo& Info() const { return info_; }
   // The time loaded so far, and the one last selected.
-  void GetMargins(QDDateTime& from, QDDateTime& to) const;
-  void GetSelectedMargins(QDDateTime& from, QDDateTime& to) const;
+  void GetMargins(QDDateTime& from, QDDateTime& to) const { window_.GetMargins(from, to); }
+  void GetSelectedMargins(QDDateTime& from, QDDateTime& to) const {
+    window_.GetSelectedMargins(from, to);
+  }
   // Narrows the selected time to the dates of the first and last selected records, if there are
   // any.
   void UpdateSelectedMargins(const QDDateTime& from, const QDDateTime& to);
