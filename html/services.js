@@ -48,6 +48,24 @@ async function isOpenToAll() {
   return (await fetch(serviceAddress('system/status.xml'), {credentials: 'omit'})).ok;
 }
 
+// Whether the user may read a device. A plain refusal would make the browser forget who he is, for
+// all that he may see too; asked like this, the server refuses without one. It also does so when the
+// login has grown old, which any other request renews.
+async function mayRead(device) {
+  const address = serviceAddress('devices/varsSelection.xml',
+                                 [['id', xmlValue(device)], ['isApplet', 'true']]);
+  const isGranted = async () => (await fetch(address, {signal: patience.signal})).status !== 203;
+  if (await isGranted()) return true;
+  await ask(serviceAddress('system/status.xml'));
+  return isGranted();
+}
+
+// Lets the browser ask for a user who may read the device.
+function logInFor(device) {
+  return ask(serviceAddress('devices/varsSelection.xml', [['id', xmlValue(device)]]), null)
+      .catch(() => {});  // it has no selection, or there is no such user
+}
+
 // Language, time zone, the system's own texts, and whether it is open to all.
 async function readSystem() {
   const information = await ask(serviceAddress('system/information.xml'));

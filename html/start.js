@@ -127,6 +127,7 @@ const values = new Repeated(async () => {
   if (!now.device || now.isRefused || connection !== 'connected') return;
   try {
     if (!now.variables) {
+      if (!system.isOpen && !await mayRead(now.device)) throw new RefusedError(now.device);
       now.variables = await readVariables(now.device);
       if (now === page) table.show(now.device, now.variables);
     }
@@ -180,7 +181,8 @@ byId('log-in').addEventListener('click', () => {
   setConnection('connecting');
   states.soon();
 });
-byId('device-log-in').addEventListener('click', () => {
+byId('device-log-in').addEventListener('click', async () => {
+  await logInFor(page.device);
   page = {};
   showPage();
 });

@@ -160,6 +160,12 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
   browser_.Evaluate("document.querySelector('#device-list .below a').click()");
   EXPECT_TRUE(Shows("#values-notice", "no right")) << Text("body");
+  // Nobody has to log in anew for what he may see.
+  browser_.SetLogin("", "");
+  browser_.Evaluate("states.soon()");
+  EXPECT_EQ(Text("#connection"), "Connected");
+  browser_.Evaluate("document.querySelector('#device-list li:last-child a').click()");
+  EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
 }
 
 // What the page works out by itself.
