@@ -43,6 +43,8 @@ let devices = [];
 let page = {};
 // "connecting", "connected", "lost", or "refused" until the user wants to log in again.
 let connection;
+// Settled, unless the user is typing his name: whatever is asked meanwhile would ask for it again.
+let login = Promise.resolve();
 
 function setConnection(state) {
   connection = state;
@@ -55,6 +57,7 @@ function setConnection(state) {
 
 // Asks for the devices and their states, which also tells whether the server is there.
 const states = new Repeated(async () => {
+  await login;
   if (connection === 'refused') return;
   try {
     if (!system) await meetSystem();
@@ -182,7 +185,8 @@ byId('log-in').addEventListener('click', () => {
   states.soon();
 });
 byId('device-log-in').addEventListener('click', async () => {
-  await logInFor(page.device);
+  login = logInFor(page.device);
+  await login;
   page = {};
   showPage();
 });
