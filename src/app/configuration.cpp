@@ -7,7 +7,7 @@
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "tools/log_file.h"
-#include "user/security_manager.h"
+#include "user/user_rights.h"
 
 namespace {
 
@@ -108,5 +108,5 @@ void LoadRssPreferences() {
 
 void ApplyUserChecks() {
   const bool wanted = QDMainCfg::Get().Value(L"Preferences/Authentication") == L"T";
-  QDSecurityManager::Get().SetEnabled(wanted && QDMeridaneSetup::Get().Runtime());
+  EnableSecurityManager(wanted && QDMeridaneSetup::Get().Runtime());
 }

@@ -3,11 +3,16 @@
 #include <gtest/gtest.h>
 
 #include "core/main_cfg.h"
+#include "platform/ui/frame.h"
+#include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "testing/temporary_root.h"
+#include "user/login_window.h"
 #include "user/security_manager.h"
+#include "user/ui/login_dialog.h"
+#include "user/user_rights.h"
 
 namespace {
 
@@ -102,6 +107,34 @@ TEST_F(Configuration, HandsItsPartsToTheEngine) {
     ApplyUserChecks();
     EXPECT_EQ(QDSecurityManager::Get().Enabled(), run_mode);
   }
+}
+
+TEST_F(Configuration, LogsTheUserOutWhenItsUsersAreReadAnew) {
+  root_.Write(kFile,
+              "<main><Information><Version>2.7.2a</Version></Information><Preferences>"
+              "<Authentication>T</Authentication></Preferences></main>");
+  root_.Write(L"C:\\plant\\Cfg\\Security.xcfg",
+              "<main><Security><Profiles><P><Name>all</Name><Resources/></P></Profiles><Users><U>"
+              "<Name>ana</Name><Password>pw</Password><Profiles><P><Name>all</Name></P></Profiles>"
+              "</U></Users></Security></main>");
+  EXPECT_TRUE(LoadConfiguration());
+  setup_.SetRuntime(true);
+  ApplyUserChecks();
+
+  CFrameWnd window;
+  window.Create(L"Plant", {0, 0, 800, 500});
+  UseLoginDialog();
+  ui::Script script;
+  script.On<QDDlgAuthentified>([](ui::User& user) {
+    user.Type(5617, L"ana");
+    user.Type(5618, L"pw");
+    user.Click(IDOK);
+  });
+  EXPECT_TRUE(CanAccessResources(QDSecurityManager::kSystem, L"SYSTEM", &window));
+  EXPECT_TRUE(IsUserAuthentified());
+  ApplyUserChecks();
+  EXPECT_FALSE(IsUserAuthentified());
+  SetLoginWindow(nullptr);
 }
 
 }  // namespace
