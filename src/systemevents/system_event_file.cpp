@@ -1,6 +1,7 @@
 #include "systemevents/system_event_file.h"
 
 #include "platform/system/files.h"
+#include "platform/system/text.h"
 #include "support/data_bytes.h"
 #include "systemevents/system_events_server.h"
 #include "tools/identifiers.h"
@@ -71,7 +72,8 @@ QDValue& QDSystemEventFile::EventStringXmlValue(QDValue& out) {
   const std::string annotation = annotations_.Read(GetBig32(Bytes() + kAnnotation));
   if (!annotation.empty()) {
     QDString escaped;
-    Text2Xml(escaped, annotation.c_str());
+    // Web requests have part in it, which can be damaged.
+    Text2Xml(escaped, WideToUtf8(Utf8ToWide(annotation)).c_str());
     xml += "<textStr>: ";
     xml += escaped;
     xml += "</textStr>";

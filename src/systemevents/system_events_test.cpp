@@ -67,12 +67,15 @@ TEST(QDSystemEventsServer, WritesWhatHappensOnceItIsSwitchedOn) {
   EXPECT_TRUE(server.saveSystemEvent(kScreenRenamed, L"Caf\xE9", L"<Bar>"));
   EXPECT_TRUE(server.saveSystemEvent(kWebInformation, "Meter", ""));
   EXPECT_TRUE(server.saveSystemEvent(kWebDiaryRefused, nullptr, "ana"));
+  // Names in requests can be anything, and the diary must stay a document.
+  EXPECT_TRUE(server.saveSystemEvent(kWebDeviceScreen, "a\x01\xC3(", "\xEF\xBF\xBF"));
   EXPECT_TRUE(server.saveSystemEvent(99));
   EXPECT_EQ(diary.Texts(),
             "<textId>IDS_34251</textId>\n"
             "<textId>IDS_34271</textId><textStr>: Caf\xC3\xA9;&lt;Bar&gt;</textStr>\n"
             "<textId>IDS_34800</textId><textStr>: Meter</textStr>\n"
             "<textId>IDS_34817</textId><textStr>: ana</textStr>\n"
+            "<textId>IDS_34808</textId><textStr>: a (; </textStr>\n"
             "<textId>IDS_33800</textId>\n");
   server.loadCfg(nullptr);
   EXPECT_FALSE(server.saveSystemEvent(kProgramClosed));

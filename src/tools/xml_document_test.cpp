@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "platform/system/files.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -216,6 +217,25 @@ TEST(XmlText, ReplacesCharactersByEntitiesAndBack) {
   EXPECT_EQ(wide, L"&lt; &LT; \u013C &");
   Text2Xml(wide, wide);
   EXPECT_EQ(wide, L"&amp;lt; &amp;LT; \u013C &amp;");
+}
+
+TEST(XmlText, LeavesOutWhatNoDocumentCanHold) {
+  struct {
+    const char* text;
+    const char* code;
+  } cases[] = {
+      {"\x01<\x1F\t\r\n\x7F", " &lt; \t\r\n\x7F"},
+      {"\xEF\xBF\xBE\xEF\xBF\xBFx\xEF\xBF\xBD", "  x\xEF\xBF\xBD"},
+      {"\xEF\xBF", "\xEF\xBF"},
+  };
+  for (const auto& c : cases) {
+    QDString code;
+    Text2Xml(code, c.text);
+    EXPECT_EQ(code, c.code);
+    std::string answer = "\x01";
+    AppendEscaped(answer, c.text);
+    EXPECT_EQ(answer, std::string("\x01") + c.code);
+  }
 }
 
 class XmlFile : public testing::Test {

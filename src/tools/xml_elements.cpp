@@ -4,6 +4,7 @@
 #include "tools/xml_text.h"
 
 void AppendEscaped(std::string& out, std::string_view utf8) {
+  if (!IsAllowedXmlText(utf8)) return AppendEscaped(out, AllowedXmlText(utf8));
   if (IsPlainXmlText(utf8)) {
     out += utf8;
     return;

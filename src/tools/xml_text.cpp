@@ -20,6 +20,8 @@ constexpr Entity kEntities[] = {
 constexpr std::array<uint8_t, 256> MakeClasses() {
   std::array<uint8_t, 256> classes{};
   for (int byte = 0x80; byte < 0x100; ++byte) classes[byte] = kXmlMultiByte;
+  for (int byte = 1; byte < ' '; ++byte) classes[byte] = kXmlControl;
+  for (const char blank : {'\t', '\n', '\r'}) classes[blank] = 0;
   for (const Entity& entity : kEntities) classes[entity.character] = kXmlSpecial;
   classes['&'] = kXmlAmpersand;
   classes['<'] = kXmlTextEnd;
@@ -100,6 +102,9 @@ void Decode(QDBasicString<Ch>& out, const Ch* text) {
   Finish(out, QDBasicString<Ch>(decoded.data(), static_cast<int>(decoded.size())));
 }
 
+// U+FFFE and U+FFFF, which belong to no character.
+constexpr std::string_view kNoCharacters[] = {"\xEF\xBF\xBE", "\xEF\xBF\xBF"};
+
 }  // namespace
 
 constinit const std::array<uint8_t, 256> kXmlByteClasses = MakeClasses();
@@ -108,6 +113,27 @@ uint8_t XmlClassesOf(std::string_view text) {
   uint8_t classes = 0;
   for (const char byte : text) classes |= XmlClassOf(byte);
   return classes;
+}
+
+bool IsAllowedXmlText(std::string_view text) {
+  const uint8_t classes = XmlClassesOf(text);
+  if (classes & kXmlControl) return false;
+  return !(classes & kXmlMultiByte) ||
+         std::none_of(std::begin(kNoCharacters), std::end(kNoCharacters),
+                      [text](std::string_view none) { return text.find(none) != text.npos; });
+}
+
+std::string AllowedXmlText(std::string_view text) {
+  std::string allowed;
+  while (!text.empty()) {
+    const bool is_character =
+        std::none_of(std::begin(kNoCharacters), std::end(kNoCharacters),
+                     [text](std::string_view none) { return text.starts_with(none); });
+    const bool is_allowed = is_character && !(XmlClassOf(text.front()) & kXmlControl);
+    allowed += is_allowed ? text.front() : ' ';
+    text.remove_prefix(is_character ? 1 : kNoCharacters[0].size());
+  }
+  return allowed;
 }
 
 char* WriteXmlText(char* to, std::string_view text) { return EncodeTo(to, text); }
@@ -141,7 +167,9 @@ std::string CleanUtf8(std::string_view text) {
   return clean;
 }
 
-void Text2Xml(QDString& out, const char* text) { Encode(out, text); }
+void Text2Xml(QDString& out, const char* text) {
+  IsAllowedXmlText(text) ? Encode(out, text) : Encode(out, AllowedXmlText(text).c_str());
+}
 void Text2Xml(QDWString& out, const wchar_t* text) { Encode(out, text); }
 void Xml2Text(QDString& out, const char* text) { Decode(out, text); }
 void Xml2Text(QDWString& out, const wchar_t* text) { Decode(out, text); }
