@@ -98,6 +98,8 @@ TEST(DriverRegistry, StandsSixteenThreadsWhileDriversComeAndGo) {
   constexpr int kThreads = 16, kRounds = 300, kNames = 8;
   std::atomic<int> running{kThreads};
   const auto name = [](int i) { return L"Device " + std::to_wstring(i % kNames); };
+  std::vector<QDDriver*> drivers;
+  for (int i = 0; i < kNames; ++i) drivers.push_back(new TestDriver(name(i).c_str()));
   std::vector<std::thread> threads;
   std::atomic<int> reads{0};
   for (int t = 0; t < kThreads; ++t) {
@@ -115,8 +117,7 @@ TEST(DriverRegistry, StandsSixteenThreadsWhileDriversComeAndGo) {
       --running;
     });
   }
-  std::vector<QDDriver*> drivers(kNames);
-  for (int i = 0; running > 0 || i < kNames; ++i) {
+  for (int i = 0; running > 0; ++i) {
     QDDriver::DeleteDriver(drivers[i % kNames]);
     drivers[i % kNames] = new TestDriver(name(i).c_str());
   }

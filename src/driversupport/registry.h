@@ -46,7 +46,7 @@ class QDDriverRegistry {
   QDDriver* FindReserved(const wchar_t* name) const;
   void RemoveListed(QDDriver* driver);
 
-  std::shared_mutex mutex_;
+  SharedMutex mutex_;
   uint64_t created_ = 0;
   std::list<QDDriver*> drivers_;
   std::list<QDDriver*> virtual_drivers_;

@@ -62,6 +62,14 @@ BOOL CMutex::Unlock() {
   return TRUE;
 }
 
+SharedMutex::SharedMutex() {
+  pthread_rwlockattr_t attributes;
+  pthread_rwlockattr_init(&attributes);
+  pthread_rwlockattr_setkind_np(&attributes, PTHREAD_RWLOCK_PREFER_WRITER_NONRECURSIVE_NP);
+  pthread_rwlock_init(&lock_, &attributes);
+  pthread_rwlockattr_destroy(&attributes);
+}
+
 BOOL CSemaphore::Lock(DWORD milliseconds) {
   std::unique_lock state(state_);
   if (!WaitFor(freed_, state, milliseconds, [this] { return count_ > 0; })) return FALSE;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <pthread.h>
+
 #include <condition_variable>
 #include <list>
 #include <mutex>
@@ -34,6 +36,25 @@ class CMutex final : public CSyncObject {
   const void* owner_ = nullptr;
   int depth_ = 0;
   std::list<Waiter*> waiting_;  // in order of arrival
+};
+
+// A lock that those who only look share, for std::shared_lock and std::lock_guard. Whoever wants it
+// alone comes before those that look later: however many look all the time, he has not to wait for
+// a moment without them. Its owner must not take it again.
+class SharedMutex {
+ public:
+  SharedMutex();
+  SharedMutex(const SharedMutex&) = delete;
+  SharedMutex& operator=(const SharedMutex&) = delete;
+  ~SharedMutex() { pthread_rwlock_destroy(&lock_); }
+
+  void lock() { pthread_rwlock_wrlock(&lock_); }
+  void unlock() { pthread_rwlock_unlock(&lock_); }
+  void lock_shared() { pthread_rwlock_rdlock(&lock_); }
+  void unlock_shared() { pthread_rwlock_unlock(&lock_); }
+
+ private:
+  pthread_rwlock_t lock_;
 };
 
 // Counts from 0 to a maximum. Each Lock takes one, any thread may give it back.
