@@ -128,10 +128,19 @@ TEST(WebRights, AreThoseToTheDeviceThatIsRead) {
 }
 
 TEST(WebRights, OfACodeAreThoseToEveryDeviceThatHasIt) {
-  WebPlant plant;
+  {
+    WebPlant plant;
+    plant.Secure();
+    EXPECT_EQ(plant.Ask("user/values.xml?var=V", "", "owner").status, 401);
+    EXPECT_EQ(plant.Ask("user/values.xml?var=Nowhere", "", "owner").status, 200);
+  }
+  // Of two devices with one name, the name means the first.
+  WebPlant plant("Twin", "Twin");
   plant.Secure();
-  EXPECT_EQ(plant.Ask("user/values.xml?var=V", "", "owner").status, 401);
-  EXPECT_EQ(plant.Ask("user/values.xml?var=Nowhere", "", "owner").status, 200);
+  plant.system.Start();
+  const std::string values = plant.Ask("user/values.xml?var=V", "", "owner").body;
+  EXPECT_NE(values.find("<variable>"), values.npos) << values;
+  EXPECT_EQ(values.find("<variable>"), values.rfind("<variable>")) << values;
 }
 
 // A device's name can hold whatever XML gives a meaning.

@@ -8,21 +8,29 @@
 
 namespace {
 
+// Calls `use(driver)` for each device that has a variable of that code.
+template <typename Use>
+void ForEachDeviceWith(const wchar_t* code, Use use) {
+  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    // Of two with the same name it means the first, and so does the right to it.
+    const LockedDriver named(driver->Name());
+    unsigned index = 0;
+    if (!named || &*named != driver || !driver->LockVariable(code, index)) continue;
+    driver->UnlockVariable(index);
+    use(*driver);
+  }
+}
+
 // Every device whose data the answer would hold.
 std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
   std::vector<QDWString> devices = wanted.devices;
   for (const QDWString& variable : wanted.variables) {
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
-    if (!device.IsEmpty()) {
+    if (device.IsEmpty()) {
+      ForEachDeviceWith(code, [&](QDDriver& driver) { devices.emplace_back(driver.Name()); });
+    } else {
       devices.push_back(device);
-      continue;
-    }
-    for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
-      unsigned index = 0;
-      if (!driver->LockVariable(code, index)) continue;
-      driver->UnlockVariable(index);
-      devices.emplace_back(driver->Name());
     }
   }
   return devices;
@@ -87,9 +95,8 @@ bool ServeValues(WebCall& call) {
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
     if (device.IsEmpty()) {
-      for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
-        AppendVariable(out, *driver, code, nullptr);
-      }
+      ForEachDeviceWith(code,
+                        [&](QDDriver& driver) { AppendVariable(out, driver, code, nullptr); });
     } else if (const LockedDriver driver(device); driver) {
       AppendVariable(out, *driver, code, variable);
     }
