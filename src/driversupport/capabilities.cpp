@@ -162,7 +162,7 @@ bool AppendList(const ListRow (&rows)[n], const wchar_t* type, std::vector<QDWSt
     std::wstring_view rest(row.list);
     while (!rest.empty()) {
       const std::wstring_view word = rest.substr(0, rest.find(L' '));
-      out.emplace_back(word.data(), static_cast<int>(word.size()));
+      out.emplace_back(word);
       rest.remove_prefix(std::min(word.size() + 1, rest.size()));
     }
     return true;

@@ -5,6 +5,7 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -78,9 +79,9 @@ bool QDDriverDevice::VariableInfo(unsigned index, tagSVariableInfo& info) {
 
 void QDDriverDevice::DeviceInfoXml(QDString& out) {
   QDDriver::DeviceInfoXml(out);
-  QDString name;
-  Text2Xml(name, WideToUtf8(discriminator_.View()).c_str());
-  ((out += "<defaultDiscriminator>") += name) += "</defaultDiscriminator>";
+  std::string xml;
+  AppendElement(xml, "defaultDiscriminator", discriminator_);
+  out.Append(xml);
 }
 
 // --- Life cycle -------------------------------------------------------------------------------

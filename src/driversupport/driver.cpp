@@ -9,6 +9,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -16,18 +17,6 @@ namespace {
 bool KeepsLastValues(std::wstring_view type) {
   using namespace driver_type;
   return type == kIpCamera || type == kCO || type == kHarrow || type == kCadwel || type == kTalvery;
-}
-
-void AppendElement(QDString& out, const char* tag, const wchar_t* text) {
-  QDString escaped;
-  Text2Xml(escaped, WideToUtf8(text).c_str());
-  out += "<";
-  out += tag;
-  out += ">";
-  out += escaped;
-  out += "</";
-  out += tag;
-  out += ">";
 }
 
 }  // namespace
@@ -301,14 +290,15 @@ bool QDDriver::Load(QDLoggerData&, const QDDateTime&, const QDDateTime&, const w
 bool QDDriver::Load(QDLoggerData&, const QDDateTime&, const QDDateTime&) { return false; }
 
 void QDDriver::DeviceInfoXml(QDString& out) {
-  out.Empty();
   QDWString prefix, shown_name;
   SplitDriverName(Name(), prefix, shown_name);
-  AppendElement(out, "id", Name());
-  AppendElement(out, "name", shown_name);
-  AppendElement(out, "description", Description());
-  AppendElement(out, "type", Class());
-  AppendElement(out, "typeDescription", QDMeridaneSetup::Get().DriverName(Class()));
+  std::string xml;
+  AppendElement(xml, "id", Name());
+  AppendElement(xml, "name", shown_name);
+  AppendElement(xml, "description", Description());
+  AppendElement(xml, "type", Class());
+  AppendElement(xml, "typeDescription", QDMeridaneSetup::Get().DriverName(Class()));
+  out.Assign(xml);
 }
 
 bool QDDriver::getTreeStatusXml(QDString& out) {

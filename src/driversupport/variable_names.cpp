@@ -4,10 +4,6 @@
 
 namespace {
 
-QDWString Text(std::wstring_view text) {
-  return QDWString(text.data(), static_cast<int>(text.size()));
-}
-
 // What stands before the separator and what behind it; without one all stands behind.
 std::pair<std::wstring_view, std::wstring_view> SplitAt(std::wstring_view text, size_t place) {
   if (place == std::wstring_view::npos) return {{}, text};
@@ -16,8 +12,8 @@ std::pair<std::wstring_view, std::wstring_view> SplitAt(std::wstring_view text, 
 
 void SplitVariable(std::wstring_view name, QDWString& device, QDWString& variable) {
   const auto [before, after] = SplitAt(name, name.find(L'.'));
-  device = Text(before);
-  variable = Text(after);
+  device.Assign(before);
+  variable.Assign(after);
 }
 
 constexpr std::wstring_view kReserved = L"R$";
@@ -39,9 +35,15 @@ void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString
   const QDWString copy(name);
   const auto [restriction, plain_name] = SplitAt(copy.View(), copy.View().rfind(L':'));
   const size_t at = restriction.rfind(L'@');
-  filter = Text(restriction.substr(0, at));
-  parameter = at == std::wstring_view::npos ? QDWString() : Text(restriction.substr(at + 1));
+  filter.Assign(restriction.substr(0, at));
+  parameter.Assign(at == restriction.npos ? L"" : restriction.substr(at + 1));
   SplitVariable(plain_name, device, variable);
+}
+
+QDWString WithoutBrackets(const wchar_t* name) {
+  const std::wstring_view text(name);
+  const bool has_brackets = text.size() > 1 && text.front() == L'[' && text.back() == L']';
+  return QDWString(has_brackets ? text.substr(1, text.size() - 2) : text);
 }
 
 QDWString DeviceOfVariable(const wchar_t* name) {
@@ -70,8 +72,8 @@ void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest) {
   if (!text.starts_with(kReserved)) rest = copy;
   for (std::wstring_view known : kPrefixes) {
     if (!text.starts_with(known)) continue;
-    prefix = Text(known);
-    if (text.size() > known.size()) rest = Text(text.substr(known.size() + 1));
+    prefix.Assign(known);
+    if (text.size() > known.size()) rest.Assign(text.substr(known.size() + 1));
   }
 }
 

@@ -13,6 +13,8 @@ void JoinDriverVariable(const wchar_t* device, const wchar_t* variable, QDWStrin
 // Splits the filter from the name at the last ":", and its parameter at the last "@" before it.
 void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString& parameter,
                                QDWString& device, QDWString& variable);
+// The name of a variable that may stand in square brackets, as formulas write it.
+QDWString WithoutBrackets(const wchar_t* name);
 // The device whose variable a name means, whatever filter stands in front: the one to ask rights
 // for.
 QDWString DeviceOfVariable(const wchar_t* name);

@@ -40,10 +40,6 @@ void Hash(std::initializer_list<std::string_view> parts, char* out) {
   ToHex(context, out);
 }
 
-void Assign(QDString& out, std::string_view text) {
-  out.Assign(text.data(), static_cast<int>(text.size()));
-}
-
 // Takes the value in double quotes off the front of `rest`. Without a whole one nothing is left.
 std::string_view TakeQuoted(std::string_view& rest) {
   const size_t begin = rest.find('"');
@@ -80,8 +76,8 @@ void QDHttpAuthorization::ParseBasic(const char* text) {
   const std::string_view both(decoded);
   const size_t colon = both.find(':');
   if (colon == both.npos) return;
-  Assign(user_name_, both.substr(0, colon));
-  Assign(nonce_, both.substr(colon + 1));
+  user_name_.Assign(both.substr(0, colon));
+  nonce_.Assign(both.substr(colon + 1));
 }
 
 void QDHttpAuthorization::ParseDigest(const char* text) {
@@ -97,7 +93,7 @@ void QDHttpAuthorization::ParseDigest(const char* text) {
   for (std::string_view rest(text); !rest.empty();) {
     for (const auto& item : quoted) {
       if (!rest.starts_with(item.name)) continue;
-      Assign(*item.value, TakeQuoted(rest));
+      item.value->Assign(TakeQuoted(rest));
       break;
     }
     if (rest.starts_with("nc=")) {
@@ -157,7 +153,7 @@ void QDHttpAuthorization::DigestOutput(QDString& out) const {
   add("\", response=\"", response_.View());
   add("\", opaque=\"", opaque_.View());
   line += '"';
-  Assign(out, line);
+  out.Assign(line);
 }
 
 void QDHttpAuthorization::DigestCalcResponse(const char* password, const char* entity_digest,

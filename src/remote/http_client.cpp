@@ -289,5 +289,5 @@ void URI2Web(QDString& out, const QDString& uri) {
       target += ch;
     }
   }
-  out.Append(target.data(), static_cast<int>(target.size()));
+  out.Append(target);
 }

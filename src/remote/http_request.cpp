@@ -52,10 +52,6 @@ int ReadVersion(std::string_view text) {
   return 10 * digit(0) + digit(2);
 }
 
-void Assign(QDString& out, std::string_view text) {
-  out.Assign(text.data(), static_cast<int>(text.size()));
-}
-
 // Takes a header's value if the line has that name.
 enum Spelling { kExact, kAnyCase };
 bool HasName(std::string_view line, std::string_view name, std::string_view& value,
@@ -76,7 +72,7 @@ bool HasName(std::string_view line, std::string_view name, std::string_view& val
 QDString DecodeTarget(std::string_view target) {
   std::string decoded;
   while (!target.empty()) decoded += TakeDecoded(target);
-  return {decoded.data(), static_cast<int>(decoded.size())};
+  return QDString(decoded);
 }
 
 bool QDHttpRequest::Parse(const char* text, int length) {
@@ -95,7 +91,7 @@ bool QDHttpRequest::Parse(const char* text, int length) {
     const size_t whole = target.size();
     std::string decoded;
     while (!target.empty() && decoded.size() < kLongestTarget) decoded += TakeDecoded(target);
-    Assign(uri_, decoded);
+    uri_.Assign(decoded);
     version_ = ReadVersion(rest.substr(whole - target.size()));
   }
 
@@ -124,11 +120,11 @@ void QDHttpRequest::ParseHeader(std::string_view line) {
   } else if (HasName(line, "If-Modified-Since:", value)) {
     if (ReadHttpDate(value, if_modified_since_)) flags_ |= kHasIfModifiedSince;
   } else if (HasName(line, "Referer:", value)) {
-    Assign(referer_, value);
+    referer_.Assign(value);
   } else if (HasName(line, "Accept-Encoding:", value)) {
     if (value.find("deflate") != value.npos) flags_ |= kAcceptDeflate;
     if (value.find("gzip") != value.npos) flags_ |= kAcceptGZip;
   } else if (HasName(line, "User-Agent:", value)) {
-    Assign(user_agent_, value);
+    user_agent_.Assign(value);
   }
 }

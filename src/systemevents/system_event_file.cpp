@@ -4,9 +4,9 @@
 #include "platform/system/text.h"
 #include "support/data_bytes.h"
 #include "systemevents/system_events_server.h"
-#include "tools/identifiers.h"
 #include "tools/text_id.h"
-#include "tools/xml_document.h"
+#include "tools/xml_elements.h"
+#include "tools/xml_text.h"
 
 namespace {
 
@@ -66,18 +66,11 @@ void QDSystemEventFile::Complete() {
 }
 
 QDValue& QDSystemEventFile::EventStringXmlValue(QDValue& out) {
-  QDString xml = "<textId>";
-  xml += StringId2String(TextOf(EventCode()));
-  xml += "</textId>";
+  std::string xml;
+  AppendTextId(xml, TextOf(EventCode()));
   const std::string annotation = annotations_.Read(GetBig32(Bytes() + kAnnotation));
-  if (!annotation.empty()) {
-    QDString escaped;
-    // Web requests have part in it, which can be damaged.
-    Text2Xml(escaped, WideToUtf8(Utf8ToWide(annotation)).c_str());
-    xml += "<textStr>: ";
-    xml += escaped;
-    xml += "</textStr>";
-  }
-  out.SetXmlString(xml);
+  // Web requests have part in it, which can be damaged.
+  if (!annotation.empty()) AppendElement(xml, "textStr", ": " + CleanUtf8(annotation));
+  out.SetXmlString(xml.c_str());
   return out;
 }

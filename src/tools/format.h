@@ -7,11 +7,9 @@
 // values are of the format's own width. See Format in platform/system/text.h for what formats know.
 template <typename... Values>
 QDWString QDFormat(const wchar_t* format, const Values&... values) {
-  const std::wstring text = Format(format, values...);
-  return QDWString(text.c_str(), static_cast<int>(text.size()));
+  return QDWString(Format(format, values...));
 }
 template <typename... Values>
 QDString QDFormat(const char* format, const Values&... values) {
-  const std::string text = Format(format, values...);
-  return QDString(text.c_str(), static_cast<int>(text.size()));
+  return QDString(Format(format, values...));
 }

@@ -9,16 +9,11 @@ namespace {
 // The length of a path's folder, its last separator included.
 size_t FolderLength(std::wstring_view path) { return path.find_last_of(L"\\/:") + 1; }
 
-void Assign(QDWString& out, std::wstring_view text) {
-  out.Assign(text.data(), static_cast<int>(text.size()));
-}
-
 }  // namespace
 
 QDWString& GetAppPath(QDWString& out) {
   const std::wstring file = GetModuleFileNameW();
-  Assign(out, std::wstring_view(file).substr(0, FolderLength(file)));
-  return out;
+  return out.Assign(std::wstring_view(file).substr(0, FolderLength(file)));
 }
 
 bool CreateDirectoryW(const wchar_t* path) {
@@ -40,8 +35,8 @@ bool ExtractNameFromPath(const QDWString& path, QDWString& name, QDWString& fold
   const std::wstring all(path.View());  // the path may be one of the outputs
   const size_t folder_length = FolderLength(all);
   const std::wstring_view file = std::wstring_view(all).substr(folder_length);
-  Assign(name, file.substr(0, file.rfind(L'.')));
-  Assign(folder, std::wstring_view(all).substr(0, folder_length));
+  name.Assign(file.substr(0, file.rfind(L'.')));
+  folder.Assign(std::wstring_view(all).substr(0, folder_length));
   return true;
 }
 

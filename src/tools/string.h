@@ -62,6 +62,7 @@ class QDBasicString {
     copy ? void(Assign(text, Traits::Length(text))) : Borrow(text);
   }
   QDBasicString(const Ch* text, int length) : QDBasicString() { Assign(text, length); }
+  explicit QDBasicString(std::basic_string_view<Ch> text) : QDBasicString() { Assign(text); }
   QDBasicString(const QDBasicString& other) : QDBasicString() {
     Assign(other.buffer_, other.length_);
   }
@@ -72,6 +73,9 @@ class QDBasicString {
   QDBasicString& Assign(const Ch* text, int length) {
     Replace(Copy(text, length, length + 1), length);
     return *this;
+  }
+  QDBasicString& Assign(std::basic_string_view<Ch> text) {
+    return Assign(text.data(), static_cast<int>(text.size()));
   }
   QDBasicString& operator=(const Ch* text) { return Assign(text, Traits::Length(text)); }
   QDBasicString& operator=(const QDBasicString& other) {
@@ -157,6 +161,9 @@ class QDBasicString {
     }
     buffer_[length_] = 0;
     return *this;
+  }
+  QDBasicString& Append(std::basic_string_view<Ch> text) {
+    return Append(text.data(), static_cast<int>(text.size()));
   }
 
   int GetLength() const { return length_; }

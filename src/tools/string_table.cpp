@@ -63,15 +63,14 @@ const QDStringTableFile::Entry* QDStringTableFile::Find(uint32_t id) const {
 bool QDStringTableFile::LoadString(QDWString& out, uint32_t id) const {
   const Entry* entry = Find(id);
   if (!entry) return false;
-  const std::wstring text = Utf8ToWide(entry->text);
-  out.Assign(text.c_str(), static_cast<int>(text.size()));
+  out.Assign(Utf8ToWide(entry->text));
   return true;
 }
 
 bool QDStringTableFile::LoadString(QDString& out, uint32_t id) const {
   const Entry* entry = Find(id);
   if (!entry) return false;
-  out.Assign(entry->text.data(), static_cast<int>(entry->text.size()));
+  out.Assign(entry->text);
   return true;
 }
 

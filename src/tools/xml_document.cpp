@@ -23,8 +23,7 @@ QDWString ToWide(std::string_view utf8) {
     all |= utf8[i];
   }
   if (all < 0) {
-    const std::wstring text = Utf8ToWide(utf8);
-    wide.Assign(text.data(), static_cast<int>(text.size()));
+    wide.Assign(Utf8ToWide(utf8));
   }
   return wide;
 }
@@ -111,7 +110,7 @@ bool XmlDocument::SaveAs(const wchar_t* path) {
 
 void XmlDocument::CreateXmlCode(QDString& out, bool with_header) const {
   out.Empty();
-  if (with_header) out.Assign(kXmlDeclaration.data(), static_cast<int>(kXmlDeclaration.size()));
+  if (with_header) out.Assign(kXmlDeclaration);
   if (root_) root_->CreateXmlCode(out);
 }
 

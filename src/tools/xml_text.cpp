@@ -99,7 +99,7 @@ template <typename Ch>
 void Decode(QDBasicString<Ch>& out, const Ch* text) {
   std::basic_string<Ch> decoded(text);
   decoded.resize(DecodeInPlace(decoded.data(), decoded.size()));
-  Finish(out, QDBasicString<Ch>(decoded.data(), static_cast<int>(decoded.size())));
+  Finish(out, QDBasicString<Ch>(decoded));
 }
 
 // U+FFFE and U+FFFF, which belong to no character.

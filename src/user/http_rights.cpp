@@ -6,6 +6,7 @@
 #include "platform/system/threads.h"
 #include "tools/crc16.h"
 #include "tools/encodings.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -79,12 +80,14 @@ void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResp
   if (is_stale) challenge += ", stale=true";
 
   // Both names can come from a link that somebody else has made.
-  QDString name;
-  QDString user;
-  Text2Xml(name, WideToUtf8(resource.Name().Text()).c_str());
-  Text2Xml(user, request.Authorization().UserName());
-  std::string body = "<HTML>Acess to resource " + std::string(name.View()) + " not granted";
-  if (!user.IsEmpty()) body += " to user '" + std::string(user.View()) + "'";
+  std::string body = "<HTML>Acess to resource ";
+  AppendEscaped(body, WideToUtf8(resource.Name().View()));
+  body += " not granted";
+  if (const QDString& user = request.Authorization().UserName(); !user.IsEmpty()) {
+    body += " to user '";
+    AppendEscaped(body, user.View());
+    body += "'";
+  }
   body += ".</HTML>\n";
 
   Sleep(kRefusalDelayMs);

@@ -4,6 +4,7 @@
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
 #include "support/value.h"
 #include "web/layout_metrics.h"
 #include "web/services.h"
@@ -11,12 +12,6 @@
 namespace {
 
 ForceVariablesForm create_form = nullptr;
-
-QDWString WithoutBrackets(const QDWString& name) {
-  const std::wstring_view text = name.View();
-  if (text.size() < 2 || !text.starts_with(L'[') || !text.ends_with(L']')) return name;
-  return QDWString(text.data() + 1, static_cast<int>(text.size()) - 2);
-}
 
 bool Exists(const QDWString& device) {
   const LockedDriver driver(device);

@@ -13,7 +13,7 @@ bool NormalizeRequestPath(const QDString& target, QDString& path) {
       path.Empty();
       return false;
     }
-    path.Append(segment.data(), static_cast<int>(segment.size()));
+    path.Append(segment);
   }
   return true;
 }

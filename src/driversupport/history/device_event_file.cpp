@@ -3,8 +3,8 @@
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
 #include "tools/crc16.h"
-#include "tools/identifiers.h"
 #include "tools/text_id.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -98,10 +98,9 @@ bool DeviceEventFile::Create(const wchar_t* path, const CNewFileTemplate& header
 bool DeviceEventFile::DeleteFileW(const wchar_t* path) { return _wremove(path) == 0; }
 
 void DeviceEventFile::EventStringXmlValue(QDValue& value) const {
-  QDString xml = "<textId>";
-  xml += StringId2String(EventText());
-  xml += "</textId>";
-  value.SetXmlString(xml);
+  std::string xml;
+  AppendTextId(xml, EventText());
+  value.SetXmlString(xml.c_str());
 }
 
 double QDEveFile::EventValue() const { return Bytes()[kEvent]; }

@@ -1,17 +1,7 @@
 #include "driversupport/logged/variable_list.h"
 
 #include "driversupport/logged/virtual_variable.h"
-
-namespace {
-
-// A name in square brackets counts without them.
-QDWString PlainName(const wchar_t* name) {
-  const std::wstring_view text(name);
-  const bool bracketed = text.size() > 1 && text.front() == L'[' && text.back() == L']';
-  return bracketed ? QDWString(name + 1, static_cast<int>(text.size()) - 2) : QDWString(name);
-}
-
-}  // namespace
+#include "driversupport/variable_names.h"
 
 QDVariableList& QDVariableList::operator=(const QDVariableList& other) {
   if (this == &other) return *this;
@@ -28,13 +18,13 @@ QDVariableList& QDVariableList::operator=(const QDVariableList& other) {
 
 void QDVariableList::AddVariable(const wchar_t* name) {
   if (*name == 0) return;
-  variables_.push_back(std::make_unique<QDDriverVariable>(PlainName(name)));
+  variables_.push_back(std::make_unique<QDDriverVariable>(WithoutBrackets(name)));
 }
 
 void QDVariableList::AddVariable(const wchar_t* name, const tagSVariableInfo& info) {
   if (*name == 0) return;
   auto variable = std::make_unique<QDVirtualVariable>();
-  variable->Setup(PlainName(name));
+  variable->Setup(WithoutBrackets(name));
   variable->SetInfo(info);
   variables_.push_back(std::move(variable));
 }

@@ -5,6 +5,7 @@
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/guid.h"
+#include "tools/xml_elements.h"
 
 namespace {
 
@@ -28,9 +29,9 @@ int SampleModeOf(const QDWString& text) {
 }
 
 std::string TitleXml(const QDWString& title) {
-  QDString escaped;
-  Text2Xml(escaped, WideToUtf8(title.View()).c_str());
-  return Format("<textStr>%s</textStr>", escaped.Text());
+  std::string xml;
+  AppendElement(xml, "textStr", title);
+  return xml;
 }
 
 // What a formula is worth before any driver runs; kNoFormulaValue when it can't be computed.
