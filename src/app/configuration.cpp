@@ -1,9 +1,9 @@
 #include "app/configuration.h"
 
-#include "app/version.h"
 #include "core/main_cfg.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
+#include "support/version.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "tools/log_file.h"

@@ -1,9 +1,9 @@
 #include "app/main_frame.h"
 
-#include "app/version.h"
 #include "app/web_server.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
+#include "support/version.h"
 #include "system/comm_system.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

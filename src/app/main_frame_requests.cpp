@@ -2,6 +2,7 @@
 
 #include "app/main_frame.h"
 #include "driversupport/driver_variable.h"
+#include "driversupport/variable_names.h"
 #include "platform/system/programs.h"
 #include "platform/system/text.h"
 #include "platform/ui/application.h"
@@ -34,8 +35,7 @@ LRESULT CMainFrame::OnForceVariables(WPARAM variables, LPARAM) {
   const auto& [resource, values] = *reinterpret_cast<const VariablesToForce*>(variables);
   if (!CanAccessResources(QDSecurityManager::kForce, resource, this)) return 0;
   for (const auto& [name, text] : values) {
-    const bool bracketed = name.StartsWith(L"[") && name.EndsWith(L"]");
-    QDDriverVariable variable(bracketed ? name.Mid(1, name.GetLength() - 2) : name);
+    QDDriverVariable variable(WithoutBrackets(name));
     if (!variable.Lock()) continue;
     QDValue value;
     value.SetNumeric(ReadDouble(text));

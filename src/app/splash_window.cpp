@@ -1,8 +1,8 @@
 #include "app/splash_window.h"
 
-#include "app/version.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
+#include "support/version.h"
 #include "tools/paths.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <arpa/inet.h>
 
 #include "app/configuration.h"
-#include "app/version.h"
 #include "core/main_cfg.h"
 #include "platform/system/text.h"
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"
+#include "support/version.h"
 #include "web/process_http_request.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "driversupport/driver.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
+#include "support/version.h"
 #include "system/comm_system.h"
 #include "tools/guid.h"
 #include "tools/languages.h"
@@ -112,7 +113,7 @@ bool ServeSystemInformation(WebCall& call) {
 
   std::string out = "<systemInformation>";
   AppendElement(out, "name", setup.ProgramName());
-  out += "<version>2.7.2a</version>";
+  AppendElement(out, "version", kProgramVersion);
   AppendPictureFile(out, "splash", setup.SplashBmpName());
   AppendPictureFile(out, "appImage", setup.ClientIconName());
   const bool has_menu = configuration->Value(L"Preferences/Client/ActiveMenu") != L"F";
