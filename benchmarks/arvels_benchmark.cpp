@@ -1,12 +1,9 @@
 // 1,000 of the largest analysers on 100 lines: the memory and the processor time that polling them
 // takes. The instruments are simulated by a process of their own.
-#include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
-#include <fstream>
 #include <memory>
 #include <string>
 #include <thread>
@@ -14,7 +11,9 @@
 
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/arvel.h"
+#include "measure.h"
 #include "support/meridane_setup.h"
+#include "testing/processes.h"
 #include "testing/simulated_line.h"
 
 namespace {
@@ -22,8 +21,8 @@ namespace {
 constexpr int kLines = 100, kDevicesOnLine = 10;
 constexpr auto kMeasured = std::chrono::seconds(20);
 
-// Serves all lines until the pipe's other end closes; tells their ports through it.
-void Simulate(int ports, int end) {
+// Serves all lines until it is killed; tells their ports through the pipe.
+int Simulate(int ports) {
   std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
   std::vector<std::unique_ptr<SimulatedLine>> lines;
   for (int i = 0; i < kLines; ++i) {
@@ -39,23 +38,7 @@ void Simulate(int ports, int end) {
     const int port = line.Port();
     if (write(ports, &port, sizeof port) != sizeof port) std::abort();
   }
-  char nothing;
-  while (read(end, &nothing, 1) > 0) {
-  }
-}
-
-double ProcessorSeconds() {
-  rusage usage;
-  getrusage(RUSAGE_SELF, &usage);
-  return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-         (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
-double ResidentMegabytes() {
-  std::ifstream file("/proc/self/statm");
-  double total = 0, resident = 0;
-  file >> total >> resident;
-  return resident * sysconf(_SC_PAGESIZE) / 1e6;
+  return pause();
 }
 
 XmlDocument Cfg(int port, int station) {
@@ -74,14 +57,9 @@ XmlDocument Cfg(int port, int station) {
 }  // namespace
 
 int main() {
-  int ports[2], end[2];
-  if (pipe(ports) != 0 || pipe(end) != 0) return 1;
-  const pid_t child = fork();
-  if (child == 0) {
-    close(end[1]);
-    Simulate(ports[1], end[0]);
-    _exit(0);
-  }
+  int ports[2];
+  if (pipe(ports) != 0) return 1;
+  const pid_t instruments = StartCopy([&] { return Simulate(ports[1]); });
 
   QDMeridaneSetup setup;
   const double before = ResidentMegabytes();
@@ -114,8 +92,7 @@ int main() {
     while (!connection->Stopped()) std::this_thread::yield();
   }
   connections.clear();
-  close(end[1]);
-  waitpid(child, nullptr, 0);
+  EndProcess(instruments);
   std::printf("1,000 Arvels on 100 lines, %d identified\n", communicating);
   std::printf("memory     %6.1f MB\n", memory);
   std::printf("processor  %6.2f cores\n", cores);

@@ -6,10 +6,9 @@
 #include <QtWidgets/QLabel>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QPushButton>
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 
+#include "measure.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 
@@ -74,18 +73,6 @@ void OpenPlain() {
   dialog->close();
   dialog->deleteLater();
   ui::PumpMessages();
-}
-
-double Milliseconds(void (*open)()) {
-  const auto start = std::chrono::steady_clock::now();
-  open();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
-}
-
-double Median(std::vector<double> times) {
-  std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
-  return times[times.size() / 2];
 }
 
 }  // namespace

@@ -1,13 +1,11 @@
 // Reading a variable by name among few and many drivers, and the memory of many analysers.
-#include <malloc.h>
-
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/variable.h"
+#include "measure.h"
 #include "support/value.h"
 
 namespace {
@@ -53,22 +51,17 @@ double TimeOfRead(int drivers, int variables) {
   }
   double best = 1e9;
   for (int run = 0; run < 5; ++run) {
-    const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < kReads; ++i) {
-      QDDriverVariable variable(names[i % kNames].c_str());
-      QDValue value;
-      if (!variable.Lock() || !variable.ReadValue(value)) std::abort();
-    }
-    const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-    best = std::min(best, taken.count() / kReads);
+    const double time = Milliseconds([&] {
+      for (int i = 0; i < kReads; ++i) {
+        QDDriverVariable variable(names[i % kNames].c_str());
+        QDValue value;
+        if (!variable.Lock() || !variable.ReadValue(value)) std::abort();
+      }
+    });
+    best = std::min(best, time * 1e6 / kReads);
   }
   Delete(made);
   return best;
-}
-
-double Megabytes() {
-  const struct mallinfo2 info = mallinfo2();
-  return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
 
 }  // namespace
@@ -85,8 +78,8 @@ int main() {
   std::printf("read by name, 10,000 drivers        %7.0f ns   %.2f times\n", many, many / few);
   std::printf("read by name, 1,200 variables each  %7.0f ns   %.2f times\n", large, large / few);
 
-  const double before = Megabytes();
+  const double before = AllocatedMegabytes();
   const std::vector<QDDriver*> analysers = Make(1000, 1200);
-  std::printf("1,000 analysers of 1,200 variables  %7.1f MB\n", Megabytes() - before);
+  std::printf("1,000 analysers of 1,200 variables  %7.1f MB\n", AllocatedMegabytes() - before);
   Delete(analysers);
 }

@@ -2,12 +2,12 @@
 // in terms of the other. Then: reading device variables among few and many drivers.
 #include <muParser.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
 
 #include "driversupport/formulas/evaluator.h"
+#include "measure.h"
 #include "testing/stored_driver.h"
 
 namespace {
@@ -31,10 +31,10 @@ constexpr Sample kSamples[] = {
 
 template <typename Call>
 double Nanoseconds(Call call) {
-  const auto begin = std::chrono::steady_clock::now();
-  for (int i = 0; i < kEvaluations; ++i) call();
-  const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - begin;
-  return time.count() / kEvaluations;
+  return Milliseconds([&] {
+           for (int i = 0; i < kEvaluations; ++i) call();
+         }) *
+         1e6 / kEvaluations;
 }
 
 QDDateTime begin_of_period(2024, 1, 1, 0, 0, 0, 0, 0);

@@ -12,21 +12,16 @@
 #include <functional>
 
 #include "driversupport/history/std_file.h"
+#include "measure.h"
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
+#include "testing/temporary_folder.h"
 
 namespace {
 
 constexpr int kVariables = 10;
 constexpr int kMonth = 31 * 24 * 120;  // 89,280 records
 constexpr const wchar_t* kPath = L"C:\\Data\\2024\\03\\Board 03-2024.std";
-
-double Milliseconds(const std::function<void()>& run) {
-  const auto begin = std::chrono::steady_clock::now();
-  run();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin)
-      .count();
-}
 
 void Require(bool done, const char* what) {
   if (done) return;
@@ -73,9 +68,8 @@ void CompareStoring(const std::string& folder) {
     ratios.push_back(ours.back() / theirs.back());
   }
   close(plain);
-  for (auto* times : {&ratios, &ours, &theirs}) std::sort(times->begin(), times->end());
   std::printf("store a record      %6.3f ms, plain append with fsync %6.3f ms: %.2f times\n",
-              ours[10] / kBatch, theirs[10] / kBatch, ratios[10]);
+              Median(ours) / kBatch, Median(theirs) / kBatch, Median(ratios));
 }
 
 // --- Reading ------------------------------------------------------------------------------------
@@ -217,20 +211,18 @@ void CompareReading(const std::string& folder) {
     sqlite.push_back(Milliseconds([&] { sums[2] = database.Read(); }));
     Require(std::abs(sums[0] - sums[1]) < 1 && std::abs(sums[0] - sums[2]) < 1, "same values");
   }
-  for (auto* times : {&ours, &blocks, &sqlite}) std::sort(times->begin(), times->end());
-  std::printf("read %d records  %6.2f ms, blocks of 64 kB %6.2f ms: %.2f times\n", kMonth, ours[10],
-              blocks[10], ours[10] / blocks[10]);
-  std::printf("                    SQLite %6.2f ms: %.2f times as fast\n", sqlite[10],
-              sqlite[10] / ours[10]);
+  const double mine = Median(ours);
+  std::printf("read %d records  %6.2f ms, blocks of 64 kB %6.2f ms: %.2f times\n", kMonth, mine,
+              Median(blocks), mine / Median(blocks));
+  std::printf("                    SQLite %6.2f ms: %.2f times as fast\n", Median(sqlite),
+              Median(sqlite) / mine);
 }
 
 }  // namespace
 
 int main() {
-  std::string folder = std::filesystem::temp_directory_path() / "meridane_XXXXXX";
-  Require(mkdtemp(folder.data()) != nullptr, "mkdtemp");
-  setenv("MERIDANE_ROOT", folder.c_str(), 1);
-  CompareStoring(folder);
-  CompareReading(folder);
-  std::filesystem::remove_all(folder);
+  const TemporaryFolder folder;
+  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
+  CompareStoring(folder.Path());
+  CompareReading(folder.Path());
 }

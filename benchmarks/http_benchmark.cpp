@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "measure.h"
 #include "remote/http_response.h"
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"

@@ -1,8 +1,5 @@
 // How long a pass over a line takes beside what its devices need, and what polling 200 lines costs
 // beside 200 threads that ask with libmodbus. The devices live in a process of their own.
-#include <signal.h>
-#include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -14,14 +11,14 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/transactions/modbus_transaction.h"
 #include "driversupport/variable.h"
-#include "platform/system/threads.h"
+#include "measure.h"
+#include "testing/processes.h"
 #include "testing/simulated_line.h"
 // Last, as it makes TRUE and FALSE macros.
 #include <modbus/modbus.h>
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 constexpr int kSendDelay = 40;  // milliseconds
 constexpr int kDeviceDelay = 10;
 constexpr int kReads = 10;  // a pass
@@ -69,13 +66,6 @@ struct Line {
   Meter meter;
   QDDriverConnectionModbusTCP connection;
 };
-
-double ProcessorSeconds() {
-  rusage used{};
-  getrusage(RUSAGE_SELF, &used);
-  const auto seconds = [](const timeval& t) { return t.tv_sec + t.tv_usec / 1e6; };
-  return seconds(used.ru_utime) + seconds(used.ru_stime);
-}
 
 struct Result {
   double pass;       // milliseconds
@@ -135,17 +125,15 @@ Result Libmodbus(int port, int count) {
 pid_t StartDevices(int& port) {
   int ends[2];
   if (pipe(ends) != 0) return -1;
-  const pid_t process = fork();
-  if (process == 0) {
+  const pid_t process = StartCopy([&] {
     SimulatedModbusUnit unit(1);
     unit.SetDelay(kDeviceDelay);
     SimulatedLine line(kModbusTcp);
     line.Add(unit);
     line.OpenTcp();
     port = line.Port();
-    if (write(ends[1], &port, sizeof port) == sizeof port) pause();
-    _exit(0);
-  }
+    return write(ends[1], &port, sizeof port) == sizeof port ? pause() : 1;
+  });
   if (read(ends[0], &port, sizeof port) != sizeof port) return -1;
   return process;
 }
@@ -160,8 +148,7 @@ int main() {
   const Result one = Ours(port, 1);
   const Result many = Ours(port, kLines);
   const Result peer = Libmodbus(port, kLines);
-  kill(devices, SIGKILL);
-  waitpid(devices, nullptr, 0);
+  EndProcess(devices);
 
   std::printf("a pass of %d reads: %.1f ms, the devices need %.0f ms: ratio %.3f (at most 1.1)\n",
               kReads, one.pass, needed, one.pass / needed);

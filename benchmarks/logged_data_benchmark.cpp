@@ -1,13 +1,11 @@
 // A year of ten variables, a record each 30 s: the memory that a data set takes and the time to
 // fill it and to sum it up by days, beside ten plain arrays of numbers.
-#include <malloc.h>
-
-#include <chrono>
 #include <cstdio>
 #include <functional>
 
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/variable.h"
+#include "measure.h"
 
 namespace {
 
@@ -58,18 +56,6 @@ class Meter : public QDDriver {
   const QDDateTimeSpan offset_;
 };
 
-double Megabytes() {
-  const struct mallinfo2 info = mallinfo2();
-  return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
-}
-
-double Milliseconds(const std::function<void()>& job) {
-  const auto start = std::chrono::steady_clock::now();
-  job();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
-}
-
 struct Figures {
   double megabytes, fill, days;
 };
@@ -80,14 +66,14 @@ void Keep(Figures& best, const Figures& now) {
 
 Figures PlainArrays() {
   Figures figures;
-  const double before = Megabytes();
+  const double before = AllocatedMegabytes();
   std::vector<std::vector<double>> columns(kVariables, std::vector<double>(kRecords));
   figures.fill = Milliseconds([&] {
     for (int i = 0; i < kRecords; ++i) {
       for (int v = 0; v < kVariables; ++v) columns[v][i] = Number(i, v);
     }
   });
-  figures.megabytes = Megabytes() - before;
+  figures.megabytes = AllocatedMegabytes() - before;
   double sum = 0;
   figures.days = Milliseconds([&] {
     for (int i = 0; i < kRecords; i += 2880) {
@@ -110,12 +96,12 @@ Figures DataSet(std::initializer_list<const wchar_t*> meters, int variables_each
     }
   }
   Figures figures;
-  const double before = Megabytes();
+  const double before = AllocatedMegabytes();
   QDLoggerData data;
   data.Setup(info);
   figures.fill =
       Milliseconds([&] { data.SelectData(kBegin, kBegin + QDDateTimeSpan(365, 0, 0, 0, 0, 0)); });
-  figures.megabytes = Megabytes() - before;
+  figures.megabytes = AllocatedMegabytes() - before;
   figures.days = Milliseconds([&] {
     if (data.RecordGroup(kDay).NRecords() < 365) std::abort();
   });

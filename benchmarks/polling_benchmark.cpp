@@ -3,23 +3,23 @@
 // are simulated in a process of their own.
 #include <arpa/inet.h>
 #include <sys/mman.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <chrono>
-#include <csignal>
 #include <cstdio>
-#include <fstream>
 #include <thread>
 #include <vector>
 
 #include "driversupport/transactions/modbus_transaction.h"
+#include "measure.h"
 #include "platform/system/sockets.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "testing/generic_plant.h"
+#include "testing/processes.h"
 #include "testing/simulated_line.h"
+#include "testing/wait_for.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ struct Shared {
   std::atomic<int64_t> requests;
 };
 
-[[noreturn]] void SimulateDevices(Shared& shared) {
+int SimulateDevices(Shared& shared) {
   std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
   std::vector<std::unique_ptr<SimulatedLine>> lines;
   for (std::atomic<int>& port : shared.ports) {
@@ -44,11 +44,11 @@ struct Shared {
                             [&](int) { return static_cast<int>(++shared.requests & 0x7FFF); });
       lines.back()->Add(*units.back());
     }
-    if (!lines.back()->OpenTcp()) _exit(1);
+    if (!lines.back()->OpenTcp()) return 1;
     port = lines.back()->Port();
     ++shared.open_lines;
   }
-  for (;;) pause();
+  return pause();
 }
 
 struct Use {
@@ -57,19 +57,13 @@ struct Use {
 };
 
 Use Measure(const Shared& shared) {
-  const auto processor_seconds = [] {
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_utime.tv_sec + usage.ru_stime.tv_sec +
-           (usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
-  };
   std::this_thread::sleep_for(kWarmUp);
   const auto start = std::chrono::steady_clock::now();
   const int64_t requests = shared.requests;
-  const double used = processor_seconds();
+  const double used = ProcessorSeconds();
   std::this_thread::sleep_for(kMeasured);
   const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
-  return {(shared.requests - requests) / took.count(), (processor_seconds() - used) / took.count()};
+  return {(shared.requests - requests) / took.count(), (ProcessorSeconds() - used) / took.count()};
 }
 
 Use PollBare(const Shared& shared) {
@@ -102,21 +96,13 @@ Use PollBare(const Shared& shared) {
   return use;
 }
 
-int64_t ResidentBytes() {
-  std::ifstream statm("/proc/self/statm");
-  int64_t size = 0, resident = 0;
-  statm >> size >> resident;
-  return resident * sysconf(_SC_PAGESIZE);
-}
-
 }  // namespace
 
 int main() {
   Shared& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
                               MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Shared{};
-  const pid_t simulator = fork();
-  if (simulator == 0) SimulateDevices(shared);
-  while (shared.open_lines < kLines) usleep(1000);
+  const pid_t devices = StartCopy([&] { return SimulateDevices(shared); });
+  if (!WaitFor([&] { return shared.open_lines == kLines; })) return 1;
 
   const Use bare = PollBare(shared);
 
@@ -128,9 +114,9 @@ int main() {
   document.Reset();
   system.Start();
   const Use ours = Measure(shared);
-  const double megabytes = ResidentBytes() / 1e6;
+  const double megabytes = ResidentMegabytes();
   system.Reset();
-  kill(simulator, SIGKILL);
+  EndProcess(devices);
 
   printf("%d devices on %d lines, %d variables each\n", kLines * kDevices, kLines, kVariables);
   printf("bare loops:           %6.0f requests/s, %.2f cores\n", bare.rate, bare.cores);

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "measure.h"
 #include "testing/generic_plant.h"
 #include "testing/installed_program.h"
 #include "testing/lighttpd.h"
@@ -59,14 +60,14 @@ Figures Measure(int devices) {
   Lighttpd peer;
   if (!program.StartPlant() || !peer.Start()) return {};
 
-  using Clock = std::chrono::steady_clock;
-  const auto begin = Clock::now();
   const std::string path = ValuesPath(lines);
-  program.Start("RELOAD");
-  while (program.Ask(path, "-g").empty()) {
-  }
   Figures figures{};
-  figures.start = std::chrono::duration<double>(Clock::now() - begin).count();
+  figures.start = Milliseconds([&] {
+                    program.Start("RELOAD");
+                    while (program.Ask(path, "-g").empty()) {
+                    }
+                  }) /
+                  1000;
 
   std::this_thread::sleep_for(kUntilAllArePolled);
   peer.Write("values", program.Ask(path, "-g"));

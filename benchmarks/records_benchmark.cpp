@@ -2,20 +2,21 @@
 // terms of a month of them.
 #include <arpa/inet.h>
 
-#include <chrono>
 #include <cstdio>
-#include <filesystem>
 
 #include "core/main_cfg.h"
 #include "driversupport/devices/arvel.h"
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
+#include "measure.h"
 #include "platform/system/files.h"
 #include "remote/http_server.h"
 #include "support/data_bytes.h"
 #include "support/meridane_setup.h"
 #include "support/packed_date.h"
 #include "system/comm_system.h"
+#include "testing/processes.h"
+#include "testing/temporary_folder.h"
 #include "tools/paths.h"
 #include "user/security_manager.h"
 #include "web/process_http_request.h"
@@ -51,44 +52,39 @@ double Seconds(int port, const char* end) {
   const std::string command =
       "curl -sg -o /dev/null -w '%{size_download}' 'http://127.0.0.1:" + std::to_string(port) +
       "/services/user/records.xml?begin=01012023?period=FILE?var=Line.VI1?end=" + end + "'";
-  const auto start = std::chrono::steady_clock::now();
-  FILE* curl = popen(command.c_str(), "r");
-  double size = 0;
-  if (!curl || fscanf(curl, "%lf", &size) != 1 || pclose(curl) != 0 || size < 1e6) std::abort();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  return Milliseconds([&] {
+           if (std::atof(RunCommand(command).c_str()) < 1e6) std::abort();
+         }) /
+         1000;
 }
 
 }  // namespace
 
 int main() {
-  std::string folder = std::filesystem::temp_directory_path() / "meridane_XXXXXX";
-  if (!mkdtemp(folder.data())) return 1;
-  setenv("MERIDANE_ROOT", folder.c_str(), 1);
-  {
-    QDMeridaneSetup setup;
-    QDMainCfg configuration;
-    configuration.Create(L"main");
-    configuration.Publish();
-    QDCommSystem system;
-    QDSecurityManager security;
-    QDDriverDeviceArvel device;
-    XmlDocument cfg;
-    cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
-    if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
-    for (int month = 1; month <= 12; ++month) WriteMonth(device, month);
-    QDHttpServer server;
-    server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
-    if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;
-    const int port = server.Port();
-    // The first reading makes the files' indices.
-    Seconds(port, "01012024");
-    double month = 1e9, year = 1e9;
-    for (int round = 0; round < 5; ++round) {
-      month = std::min(month, Seconds(port, "01022023"));
-      year = std::min(year, Seconds(port, "01012024"));
-    }
-    std::printf("records.xml of a month %.3f s, of a year %.3f s: %.1f times\n", month, year,
-                year / month);
+  const TemporaryFolder folder;
+  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
+  QDMeridaneSetup setup;
+  QDMainCfg configuration;
+  configuration.Create(L"main");
+  configuration.Publish();
+  QDCommSystem system;
+  QDSecurityManager security;
+  QDDriverDeviceArvel device;
+  XmlDocument cfg;
+  cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
+  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
+  for (int month = 1; month <= 12; ++month) WriteMonth(device, month);
+  QDHttpServer server;
+  server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
+  if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;
+  const int port = server.Port();
+  // The first reading makes the files' indices.
+  Seconds(port, "01012024");
+  double month = 1e9, year = 1e9;
+  for (int round = 0; round < 5; ++round) {
+    month = std::min(month, Seconds(port, "01022023"));
+    year = std::min(year, Seconds(port, "01012024"));
   }
-  std::filesystem::remove_all(folder);
+  std::printf("records.xml of a month %.3f s, of a year %.3f s: %.1f times\n", month, year,
+              year / month);
 }

@@ -3,11 +3,11 @@
 #include <arpa/inet.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <vector>
 
 #include "core/main_cfg.h"
+#include "measure.h"
 #include "platform/system/text.h"
 #include "remote/http_client.h"
 #include "remote/http_server.h"
@@ -37,25 +37,21 @@ std::string Configuration() {
   return text += "</CommSystem></main>";
 }
 
-// Milliseconds until the answer is there, of the fastest, the middle and the slowest request.
+// Milliseconds until the answer is there, of the first, the middle and the slowest request.
 void Measure(const char* what, const char* uri, int port) {
   QDHttpClient client;
   std::vector<double> times;
   size_t size = 0;
   for (int i = 0; i < 50; ++i) {
-    const auto begin = std::chrono::steady_clock::now();
-    if (client.Get("127.0.0.1", port, uri, nullptr, nullptr) != 200) std::abort();
-    unsigned char buffer[65536];
-    size = 0;
-    for (int got; (got = client.Read(buffer, sizeof buffer)) > 0;) size += got;
-    times.push_back(
-        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin)
-            .count());
+    times.push_back(Milliseconds([&] {
+      if (client.Get("127.0.0.1", port, uri, nullptr, nullptr) != 200) std::abort();
+      unsigned char buffer[65536];
+      size = 0;
+      for (int got; (got = client.Read(buffer, sizeof buffer)) > 0;) size += got;
+    }));
   }
-  const double first = times.front();
-  std::sort(times.begin(), times.end());
-  std::printf("%-14s %7.1f ms first %7.1f ms median %7.1f ms slowest %8zu bytes\n", what, first,
-              times[times.size() / 2], times.back(), size);
+  std::printf("%-14s %7.1f ms first %7.1f ms median %7.1f ms slowest %8zu bytes\n", what,
+              times.front(), Median(times), *std::max_element(times.begin(), times.end()), size);
 }
 
 }  // namespace

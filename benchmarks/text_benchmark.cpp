@@ -3,13 +3,13 @@
 #include <iconv.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cwchar>
 #include <functional>
 #include <string>
 
+#include "measure.h"
 #include "platform/system/text.h"
 #include "tools/numbers.h"
 
@@ -24,10 +24,10 @@ volatile double sink;
 double BestNanoseconds(const std::function<void(int)>& call) {
   double best = 1e300;
   for (int round = 0; round < kRounds; ++round) {
-    const auto begin = std::chrono::steady_clock::now();
-    for (int i = 0; i < kCalls; ++i) call(i);
-    const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - begin;
-    best = std::min(best, time.count() / kCalls);
+    const double time = Milliseconds([&] {
+      for (int i = 0; i < kCalls; ++i) call(i);
+    });
+    best = std::min(best, time * 1e6 / kCalls);
   }
   return best;
 }

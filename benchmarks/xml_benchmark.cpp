@@ -1,12 +1,12 @@
 // Parses and writes an element-only document of 5 MB, with our document and with pugixml in turn,
 // and prints how long ours takes in terms of pugixml's.
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <pugixml.hpp>
 #include <string>
 #include <vector>
 
+#include "measure.h"
 #include "tools/xml_document.h"
 
 namespace {
@@ -35,64 +35,51 @@ struct StringWriter : pugi::xml_writer {
   }
 };
 
+// Milliseconds of many runs.
 struct Times {
-  double parse;
-  double write;
+  std::vector<double> parse, write;
 };
-double Milliseconds(std::chrono::steady_clock::time_point since) {
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - since)
-      .count();
-}
 
-Times RunOurs(const std::string& text, size_t& written) {
-  const auto begin = std::chrono::steady_clock::now();
+size_t RunOurs(const std::string& text, Times& times) {
   XmlDocument document;
-  if (!document.Parse(text.c_str())) std::abort();
-  const double parse = Milliseconds(begin);
   QDString out;
-  document.CreateXmlCode(out);
-  written = out.GetLength();
-  return {parse, Milliseconds(begin) - parse};
+  times.parse.push_back(Milliseconds([&] {
+    if (!document.Parse(text.c_str())) std::abort();
+  }));
+  times.write.push_back(Milliseconds([&] { document.CreateXmlCode(out); }));
+  return out.GetLength();
 }
 
-Times RunPugixml(const std::string& text, size_t& written) {
-  const auto begin = std::chrono::steady_clock::now();
+size_t RunPugixml(const std::string& text, Times& times) {
   pugi::xml_document document;
-  if (!document.load_buffer(text.data(), text.size())) std::abort();
-  const double parse = Milliseconds(begin);
   StringWriter writer;
-  document.save(writer, "", pugi::format_raw);
-  written = writer.out.size();
-  return {parse, Milliseconds(begin) - parse};
+  times.parse.push_back(Milliseconds([&] {
+    if (!document.load_buffer(text.data(), text.size())) std::abort();
+  }));
+  times.write.push_back(Milliseconds([&] { document.save(writer, "", pugi::format_raw); }));
+  return writer.out.size();
 }
 
-// The middle of many runs, free of what else the machine did.
-Times Median(std::vector<Times>& runs) {
-  const auto middle = [&](double Times::*part) {
-    std::nth_element(runs.begin(), runs.begin() + runs.size() / 2, runs.end(),
-                     [&](const Times& a, const Times& b) { return a.*part < b.*part; });
-    return runs[runs.size() / 2].*part;
-  };
-  return {middle(&Times::parse), middle(&Times::write)};
+void Compare(const char* what, double ours, double theirs) {
+  std::printf("%s  %6.2f ms  %6.2f ms   %.2f\n", what, ours, theirs, ours / theirs);
 }
 
 }  // namespace
 
 int main() {
   const std::string text = MakeDocument();
-  std::vector<Times> ours, theirs;
+  Times ours, theirs;
   size_t our_bytes = 0, their_bytes = 0;
   for (int i = 0; i < 51; ++i) {
-    ours.push_back(RunOurs(text, our_bytes));
-    theirs.push_back(RunPugixml(text, their_bytes));
+    our_bytes = RunOurs(text, ours);
+    their_bytes = RunPugixml(text, theirs);
   }
-  const Times us = Median(ours);
-  const Times them = Median(theirs);
   std::printf("%zu bytes read, %zu written by us, %zu by pugixml\n", text.size(), our_bytes,
               their_bytes);
   std::printf("          ours     pugixml  ratio\n");
-  std::printf("parse  %6.2f ms  %6.2f ms   %.2f\n", us.parse, them.parse, us.parse / them.parse);
-  std::printf("write  %6.2f ms  %6.2f ms   %.2f\n", us.write, them.write, us.write / them.write);
-  std::printf("both   %6.2f ms  %6.2f ms   %.2f\n", us.parse + us.write, them.parse + them.write,
-              (us.parse + us.write) / (them.parse + them.write));
+  const double parse = Median(ours.parse), write = Median(ours.write);
+  const double their_parse = Median(theirs.parse), their_write = Median(theirs.write);
+  Compare("parse", parse, their_parse);
+  Compare("write", write, their_write);
+  Compare("both ", parse + write, their_parse + their_write);
 }

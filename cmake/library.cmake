@@ -68,11 +68,11 @@ function(meridane_library name)
   endif()
 endfunction()
 
-# A test program; each of its tests is a test of its own to ctest.
+# A test program, which may use all of src/testing; each of its tests is a test of its own to ctest.
 function(meridane_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
-  target_link_libraries(${name} PRIVATE ${ARG_LINKS} GTest::gtest GTest::gtest_main)
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS} testing GTest::gtest GTest::gtest_main)
   target_precompile_headers(${name} REUSE_FROM test_headers)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                        PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
@@ -93,13 +93,22 @@ function(meridane_program name)
   add_dependencies(runnable ${name})
 endfunction()
 
-# A program of benchmarks/: measures us and a named peer side by side. Built on request only
-# (target "benchmarks"), with whatever peer libraries this machine has.
+# <name>_benchmark.cpp of benchmarks/ as a program: measures us and a named peer side by side, and may
+# use src/testing. Built on request only (target "benchmarks"), and where the machine has the peer's
+# library.
 add_custom_target(benchmarks)
 function(meridane_benchmark name)
-  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
-  add_executable(${name} EXCLUDE_FROM_ALL ${ARG_SOURCES})
-  target_link_libraries(${name} PRIVATE ${ARG_LINKS})
-  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/benchmarks")
-  add_dependencies(benchmarks ${name})
+  cmake_parse_arguments(ARG "" "PEER" "LINKS" ${ARGN})
+  if(ARG_PEER)
+    find_library(PEER_${ARG_PEER} ${ARG_PEER})
+    if(NOT PEER_${ARG_PEER})
+      return()
+    endif()
+    list(APPEND ARG_LINKS "${PEER_${ARG_PEER}}")
+  endif()
+  add_executable(${name}_benchmark EXCLUDE_FROM_ALL ${name}_benchmark.cpp)
+  target_link_libraries(${name}_benchmark PRIVATE ${ARG_LINKS} testing)
+  set_target_properties(${name}_benchmark PROPERTIES
+                        RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/benchmarks")
+  add_dependencies(benchmarks ${name}_benchmark)
 endfunction()

@@ -40,14 +40,14 @@ TEST(QDHttpServer, ServesCurlInEveryForm) {
   const TestServer test;
   const std::string document = TestServer::Document();
   for (const char* path : {"/plain", "/chunked", "/deflated"}) {
-    EXPECT_EQ(RunCommand("curl -s --compressed " + test.Url(path)), document) << path;
+    EXPECT_EQ(RunClient("curl -s --compressed " + test.Url(path)), document) << path;
   }
-  const std::string log = RunCommand("curl -sv -o /dev/null -o /dev/null " + test.Url("/chunked") +
-                                     " " + test.Url("/plain") + " 2>&1");
+  const std::string log = RunClient("curl -sv -o /dev/null -o /dev/null " + test.Url("/chunked") +
+                                    " " + test.Url("/plain") + " 2>&1");
   EXPECT_NE(log.find("Re-using existing connection"), log.npos) << log;
-  EXPECT_EQ(RunCommand("head -c 3000000 /dev/zero | curl -s -T - -H 'Content-Length: 3000000' "
-                       "-H 'Transfer-Encoding:' -H 'Expect:' " +
-                       test.Url("/length")),
+  EXPECT_EQ(RunClient("head -c 3000000 /dev/zero | curl -s -T - -H 'Content-Length: 3000000' "
+                      "-H 'Transfer-Encoding:' -H 'Expect:' " +
+                      test.Url("/length")),
             "3000000");
 }
 
@@ -79,9 +79,9 @@ TEST(QDHttpServer, TakesNoBodyForARequest) {
 TEST(QDHttpServer, ARefusedBodyDoesNotCostTheAnswer) {
   const TestServer test;
   for (int i = 0; i < 5; ++i) {
-    EXPECT_EQ(RunCommand("head -c 8000000 /dev/zero | curl -s -w '%{http_code}' -T - -H 'Expect:' "
-                         "-H 'Content-Length: 8000000' -H 'Transfer-Encoding:' " +
-                         test.Url("/refused")),
+    EXPECT_EQ(RunClient("head -c 8000000 /dev/zero | curl -s -w '%{http_code}' -T - -H 'Expect:' "
+                        "-H 'Content-Length: 8000000' -H 'Transfer-Encoding:' " +
+                        test.Url("/refused")),
               "413");
   }
 }

@@ -2,18 +2,18 @@
 
 #include <arpa/inet.h>
 
-#include <cstdio>
 #include <mutex>
 #include <string>
 
 #include "remote/http_response.h"
 #include "remote/http_server.h"
+#include "testing/processes.h"
 
 // What the tests of this folder share.
 
 inline const uint32_t kLocalOnly = inet_addr("127.0.0.1");
 
-// A processor that handles one request at a time. RunCommand waits for it, so that the thread
+// A processor that handles one request at a time. RunClient waits for it, so that the thread
 // sanitizer sees what it cannot see through curl: that the test changes things between requests.
 inline std::mutex one_at_a_time;
 template <QDHttpServer::Processor processor>
@@ -22,16 +22,11 @@ bool OneAtATime(QDTcpSocket& socket, QDHttpRequest& request) {
   return processor(socket, request);
 }
 
-// Runs a command and gives back what it writes; `status` receives its exit code.
-inline std::string RunCommand(const std::string& command, int* status = nullptr) {
-  std::string output;
+// Runs a command that asks a server of this process, and gives back what it writes.
+inline std::string RunClient(const std::string& command) {
   std::unique_lock(one_at_a_time).unlock();
-  FILE* const pipe = popen(command.c_str(), "r");
-  char piece[4096];
-  for (size_t got; (got = fread(piece, 1, sizeof piece, pipe)) > 0;) output.append(piece, got);
-  const int result = pclose(pipe);
+  const std::string output = RunCommand(command);
   std::unique_lock(one_at_a_time).unlock();
-  if (status != nullptr) *status = WEXITSTATUS(result);
   return output;
 }
 

@@ -9,15 +9,11 @@
 #include "testing/generic_plant.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
 
 constexpr int kLines = 3, kDevices = 4, kVariables = 20;
-
-bool Until(const std::function<bool()>& condition) {
-  for (int i = 0; i < 10000 && !condition(); ++i) Sleep(1);
-  return condition();
-}
 
 class Plant : public testing::Test {
  protected:
@@ -73,12 +69,12 @@ TEST_F(Plant, LeavesNothingBehindHoweverOftenItRuns) {
     ASSERT_TRUE(system.LoadCfg(*configuration_.Root()));
     ASSERT_EQ(system.Drivers().size(), size_t{kLines * (1 + kDevices)});
     system.Start();
-    ASSERT_TRUE(Until(&AllAnswer)) << i;
+    ASSERT_TRUE(WaitFor(&AllAnswer)) << i;
     system.Reset();
     EXPECT_EQ(QDDriver::LockDriver(L"Meter 0-1"), nullptr);
     // The simulated side notices a moment later.
-    EXPECT_TRUE(Until([&] { return Entries("/proc/self/task") == threads; })) << i;
-    EXPECT_TRUE(Until([&] { return Entries("/proc/self/fd") == descriptors; })) << i;
+    EXPECT_TRUE(WaitFor([&] { return Entries("/proc/self/task") == threads; })) << i;
+    EXPECT_TRUE(WaitFor([&] { return Entries("/proc/self/fd") == descriptors; })) << i;
     if (i == 1) bytes = mallinfo2().uordblks;
   }
   // A single device kept at each turn would be more.
@@ -108,7 +104,7 @@ TEST_F(Plant, IsReadWhileItComesAndGoes) {
     system.LoadCfg(*configuration_.Root());
     system.Start();
     const int before = read;
-    EXPECT_TRUE(Until([&] { return read > before; }));
+    EXPECT_TRUE(WaitFor([&] { return read > before; }));
     system.Reset();
   }
   done = true;

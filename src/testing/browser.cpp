@@ -3,15 +3,13 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <signal.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
-#include <cstdlib>
-#include <filesystem>
 #include <stdexcept>
 #include <vector>
+
+#include "testing/processes.h"
+#include "testing/wait_for.h"
 
 // It is told what to do over two pipes, in the DevTools protocol: a JSON object a message, each
 // ended by a zero byte.
@@ -58,14 +56,11 @@ std::string WithoutPercents(const std::string& text) {
 }  // namespace
 
 Browser::Browser(int width, int height) {
-  std::string folder = std::filesystem::temp_directory_path() / "browser_XXXXXX";
-  folder_ = mkdtemp(folder.data());
-
   std::vector<std::string> words = {
       "chromium",
       "--headless",
       "--remote-debugging-pipe",
-      "--user-data-dir=" + folder_,
+      "--user-data-dir=" + folder_.Path(),
       "--disable-background-networking",
       "--disable-component-update",
       "--disable-gpu",
@@ -74,9 +69,6 @@ Browser::Browser(int width, int height) {
       "--lang=en",
       "--window-size=" + std::to_string(width) + "," + std::to_string(height)};
   if (geteuid() == 0) words.push_back("--no-sandbox");  // it does not start otherwise
-  std::vector<char*> arguments;
-  for (std::string& word : words) arguments.push_back(word.data());
-  arguments.push_back(nullptr);
 
   int to[2], from[2];
   if (pipe2(to, O_CLOEXEC) != 0 || pipe2(from, O_CLOEXEC) != 0) {
@@ -89,21 +81,12 @@ Browser::Browser(int width, int height) {
   close(from[1]);
   to_ = to[1];
   from_ = from[0];
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
-  posix_spawn_file_actions_adddup2(&files, its_input, 3);
-  posix_spawn_file_actions_adddup2(&files, its_output, 4);
-  posix_spawn_file_actions_addopen(&files, 2, "/dev/null", O_WRONLY, 0);
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);
-  const int error =
-      posix_spawnp(&process_, "chromium", &files, &attributes, arguments.data(), environ);
-  posix_spawn_file_actions_destroy(&files);
-  posix_spawnattr_destroy(&attributes);
+  process_ = StartProcess(words, {.errors = "/dev/null",
+                                  .descriptors = {{its_input, 3}, {its_output, 4}},
+                                  .leads_group = true});
   close(its_input);
   close(its_output);
-  if (error != 0) throw std::runtime_error("chromium is not installed");
+  if (process_ < 0) throw std::runtime_error("chromium is not installed");
 
   const std::string target =
       TextIn(Command("Target.createTarget", "\"url\":\"about:blank\""), "targetId");
@@ -117,17 +100,8 @@ Browser::Browser(int width, int height) {
 Browser::~Browser() {
   close(to_);
   close(from_);
-  if (process_ > 0) {
-    kill(-process_, SIGKILL);
-    waitpid(process_, nullptr, 0);
-  }
-  // Its helpers may still be writing.
-  std::error_code error;
-  for (int i = 0; i < 100; ++i) {
-    std::filesystem::remove_all(folder_, error);
-    if (!error) break;
-    usleep(10000);
-  }
+  if (process_ > 0) kill(-process_, SIGKILL);
+  EndProcess(process_);
 }
 
 void Browser::SetLogin(std::string_view name, std::string_view password) {
@@ -148,12 +122,7 @@ std::string Browser::Evaluate(std::string_view expression) {
 }
 
 bool Browser::WaitFor(std::string_view expression) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (Evaluate(expression) != "true") {
-    if (std::chrono::steady_clock::now() > end) return false;
-    usleep(20000);
-  }
-  return true;
+  return ::WaitFor([&] { return Evaluate(expression) == "true"; });
 }
 
 std::string Browser::Command(const std::string& method, const std::string& parameters) {

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "testing/temporary_folder.h"
+
 // A Chromium without a window, for tests of the pages that the web server hands out. It is gone at
 // the end, and leaves nothing behind.
 class Browser {
@@ -35,7 +37,7 @@ class Browser {
   // Answers what the browser asks while requests are on their way.
   void Handle(const std::string& event);
 
-  std::string folder_;
+  const TemporaryFolder folder_;
   pid_t process_ = -1;
   int to_ = -1;
   int from_ = -1;

@@ -1,22 +1,17 @@
 #pragma once
 
-#include <fcntl.h>
-#include <signal.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
 #include <string_view>
-#include <thread>
+#include <utility>
+#include <vector>
 
 #include "testing/free_port.h"
+#include "testing/processes.h"
 #include "testing/simulated_plant.h"
+#include "testing/temporary_folder.h"
 
 // The program itself, as it was built, in an installation of its own that is gone at the end. The
 // installation begins as a copy of samples/smallest, with free ports in place of its own.
@@ -28,16 +23,15 @@ class InstalledProgram {
   // `tree` holds bin/ as the build makes it.
   InstalledProgram(const std::filesystem::path& sample, const std::filesystem::path& tree)
       : http_port(FreePort()) {
-    std::string folder = std::filesystem::temp_directory_path() / "merdan_XXXXXX";
-    folder_ = mkdtemp(folder.data());
+    const std::filesystem::path folder(folder_.Path());
     using std::filesystem::copy_options;
-    std::filesystem::copy(sample, folder_,
+    std::filesystem::copy(sample, folder,
                           copy_options::recursive | copy_options::overwrite_existing);
     // The program finds its files beside its own; the libraries need no copy.
-    std::filesystem::copy(tree / "bin/merdan", folder_ / "bin/merdan");
+    std::filesystem::copy(tree / "bin/merdan", folder / "bin/merdan");
     for (const auto& file : std::filesystem::directory_iterator(tree / "bin")) {
       if (file.path().extension() == ".so") {
-        std::filesystem::create_symlink(file.path(), folder_ / "bin" / file.path().filename());
+        std::filesystem::create_symlink(file.path(), folder / "bin" / file.path().filename());
       }
     }
     const std::string link = std::to_string(FreePort());
@@ -47,12 +41,11 @@ class InstalledProgram {
   }
   InstalledProgram(const InstalledProgram&) = delete;
   InstalledProgram& operator=(const InstalledProgram&) = delete;
-  ~InstalledProgram() {
-    if (process_ > 0) End(SIGKILL);
-    std::filesystem::remove_all(folder_);
-  }
+  ~InstalledProgram() { End(SIGKILL); }
 
-  std::filesystem::path Path(std::string_view file) const { return folder_ / file; }
+  std::filesystem::path Path(std::string_view file) const {
+    return std::filesystem::path(folder_.Path()) / file;
+  }
   std::string Read(std::string_view file) const {
     std::ifstream stream(Path(file), std::ios::binary);
     return {std::istreambuf_iterator<char>(stream), {}};
@@ -78,60 +71,27 @@ class InstalledProgram {
   // Starts the program without a display; what it says goes to the file "output". With "RELOAD" it
   // shows no splash.
   pid_t Start(const char* argument = nullptr) {
-    std::string program = Path("bin/merdan");
-    const std::string output = Path("output");
-    const std::string root = "MERIDANE_ROOT=" + Path("root").string();
-    const char* const environment[] = {root.c_str(), "QT_QPA_PLATFORM=offscreen",
-                                       "XDG_RUNTIME_DIR=/tmp", nullptr};
-    const char* const arguments[] = {program.c_str(), argument, nullptr};
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, output.c_str(),
-                                     O_WRONLY | O_CREAT | O_APPEND, 0600);
-    if (posix_spawn(&process_, program.c_str(), &files, nullptr,
-                    const_cast<char* const*>(arguments),
-                    const_cast<char* const*>(environment)) != 0) {
-      process_ = -1;
-    }
-    posix_spawn_file_actions_destroy(&files);
+    std::vector<std::string> words = {Path("bin/merdan")};
+    if (argument != nullptr) words.push_back(argument);
+    process_ =
+        StartProcess(words, {.environment = {"MERIDANE_ROOT=" + Path("root").string(),
+                                             "QT_QPA_PLATFORM=offscreen", "XDG_RUNTIME_DIR=/tmp"},
+                             .errors = Path("output")});
     return process_;
   }
-
-  // What waitpid tells of a process that Start gave, by default the last; -1 when it still runs
-  // after ten seconds.
-  int WaitForEnd(pid_t process = 0) {
-    if (process == 0) process = process_;
-    int status = 0;
-    for (int i = 0; i < 1000; ++i) {
-      if (waitpid(process, &status, WNOHANG) == process) {
-        if (process == process_) process_ = -1;
-        return status;
-      }
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return -1;
-  }
-  int End(int signal) {
-    kill(process_, signal);
-    return WaitForEnd();
-  }
+  // Ends the process that was started last, as EndProcess does.
+  int End(int signal) { return EndProcess(process_, signal); }
 
   // What curl prints for a path of the program's server; empty while it does not answer.
   std::string Ask(const std::string& path, const std::string& options = "-gi --raw") const {
-    const std::string command =
-        "curl -s " + options + " 'http://127.0.0.1:" + std::to_string(http_port) + path + "'";
-    FILE* answer = popen(command.c_str(), "r");
-    std::string text;
-    char piece[4096];
-    for (size_t size; (size = fread(piece, 1, sizeof piece, answer)) > 0;) text.append(piece, size);
-    pclose(answer);
-    return text;
+    return RunCommand("curl -s " + options + " 'http://127.0.0.1:" + std::to_string(http_port) +
+                      path + "'");
   }
 
   const int http_port;
 
  private:
-  std::filesystem::path folder_;
+  const TemporaryFolder folder_;
   SimulatedPlant plant_;
   pid_t process_ = -1;
 };

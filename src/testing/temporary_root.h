@@ -9,27 +9,23 @@
 #include <string_view>
 
 #include "platform/system/files.h"
+#include "testing/temporary_folder.h"
 
 // A machine of its own for one test: drives, registry, serial links and local sockets lie in a new
 // folder, which is gone at the end. The current folder is C:\plant\bin.
 class TemporaryRoot {
  public:
   TemporaryRoot() {
-    std::string folder = testing::TempDir() + "meridane_XXXXXX";
-    path_ = mkdtemp(folder.data());
-    setenv("MERIDANE_ROOT", path_.c_str(), 1);
-    std::filesystem::create_directories(path_ + "/drive_c/plant/bin");
+    setenv("MERIDANE_ROOT", Path().c_str(), 1);
+    std::filesystem::create_directories(Path() + "/drive_c/plant/bin");
     EXPECT_TRUE(SetCurrentFolder(L"C:\\plant\\bin"));
   }
-  ~TemporaryRoot() {
-    SetCurrentFolder(L"Z:\\");
-    std::filesystem::remove_all(path_);
-  }
+  ~TemporaryRoot() { SetCurrentFolder(L"Z:\\"); }
   TemporaryRoot(const TemporaryRoot&) = delete;
   TemporaryRoot& operator=(const TemporaryRoot&) = delete;
 
   // The folder on the machine; C:\ is its drive_c.
-  const std::string& Path() const { return path_; }
+  const std::string& Path() const { return folder_.Path(); }
 
   // A file under its stored path, with the folders it needs.
   void Write(const wchar_t* path, std::string_view bytes) const {
@@ -44,5 +40,5 @@ class TemporaryRoot {
   }
 
  private:
-  std::string path_;
+  const TemporaryFolder folder_;
 };

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "testing/processes.h"
 #include "testing/temporary_root.h"
 #include "tools/languages.h"
 
@@ -36,10 +37,9 @@ std::string Table(const TemporaryRoot& root) {
   root.Write(L"C:\\table.pl", kScript);
   const std::string command =
       "perl " + NativePath(L"C:\\table.pl") + " 5 one 9 '' 12 'dos \xC3\xA9'";
-  FILE* output = popen(command.c_str(), "r");
-  std::string table;
-  for (int byte = getc(output); byte != EOF; byte = getc(output)) table += static_cast<char>(byte);
-  EXPECT_EQ(pclose(output), 0);
+  int status = -1;
+  const std::string table = RunCommand(command, &status);
+  EXPECT_EQ(status, 0);
   return table;
 }
 

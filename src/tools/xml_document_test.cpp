@@ -1,13 +1,10 @@
 #include "tools/xml_document.h"
 
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <csignal>
-#include <filesystem>
 
 #include "platform/system/files.h"
+#include "testing/processes.h"
+#include "testing/temporary_folder.h"
 #include "tools/xml_elements.h"
 
 namespace {
@@ -240,25 +237,8 @@ TEST(XmlText, LeavesOutWhatNoDocumentCanHold) {
 
 class XmlFile : public testing::Test {
  protected:
-  XmlFile() {
-    std::string folder = testing::TempDir() + "xml_XXXXXX";
-    folder_ = mkdtemp(folder.data());
-    path_ = StoredPath(folder_ + "/new/Cfg/a.xcfg");
-  }
-  ~XmlFile() override { std::filesystem::remove_all(folder_); }
-
-  // What another process makes of the file: its exit status.
-  template <typename Work>
-  static int InAnotherProcess(Work work) {
-    const pid_t child = fork();
-    if (child == 0) _exit(work());
-    int status = -1;
-    waitpid(child, &status, 0);
-    return status;
-  }
-
-  std::string folder_;
-  std::wstring path_;
+  const TemporaryFolder folder_;
+  const std::wstring path_ = StoredPath(folder_.Path() + "/new/Cfg/a.xcfg");
 };
 
 TEST_F(XmlFile, SavesAndLoadsTheSameTree) {
@@ -280,7 +260,7 @@ TEST_F(XmlFile, SavesAndLoadsTheSameTree) {
   EXPECT_EQ(Code(loaded), Code(document));
   ASSERT_TRUE(loaded.Load(loaded.FileName()));
 
-  EXPECT_FALSE(loaded.Load(StoredPath(folder_ + "/missing").c_str()));
+  EXPECT_FALSE(loaded.Load(StoredPath(folder_.Path() + "/missing").c_str()));
   EXPECT_FALSE(loaded.IsOK());
   EXPECT_TRUE(loaded.FileName().EndsWith(L"missing"));
 }
@@ -293,13 +273,13 @@ TEST_F(XmlFile, KeepsTheOldFileWhenTheDiskIsFull) {
   document.Root()->SetValue(std::wstring(5000, L'x').c_str());
   document.SetDirty(true);
   // A limit on the size of files stands for the full disk.
-  const int status = InAnotherProcess([&] {
+  const pid_t writer = StartCopy([&] {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit = {1000, 1000};
     setrlimit(RLIMIT_FSIZE, &limit);
     return document.Save() || !document.Dirty();
   });
-  EXPECT_EQ(status, 0);
+  EXPECT_EQ(WaitForEnd(writer), 0);
   EXPECT_TRUE(document.Load(path_.c_str()));
   EXPECT_EQ(Code(document), "<old></old>");
 }
@@ -309,22 +289,21 @@ TEST_F(XmlFile, IsWholeAfterItsWriterWasKilled) {
   document.Create(L"0");
   ASSERT_TRUE(document.SaveAs(path_.c_str()));
   for (int i = 0; i < 20; ++i) {
-    const pid_t writer = fork();
-    if (writer == 0) {
+    const pid_t writer = StartCopy([&] {
       for (int n = 0;; ++n) {
         document.Create(std::to_wstring(n).c_str());
         document.Root()->SetValue(std::wstring(100000, L'x').c_str());
         document.Save();
       }
-    }
+      return 0;
+    });
     // It dies at any point of its second save or a later one.
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
     XmlDocument seen;
     do {
       ASSERT_TRUE(seen.Load(path_.c_str()));
     } while (seen.Root()->Value().IsEmpty() && std::chrono::steady_clock::now() < limit);
-    kill(writer, SIGKILL);
-    waitpid(writer, nullptr, 0);
+    EndProcess(writer);
     ASSERT_TRUE(seen.Load(path_.c_str()));
     EXPECT_EQ(seen.Root()->Value().GetLength(), 100000);
     ASSERT_TRUE(document.Save());

@@ -20,7 +20,7 @@ struct Login {
 
   Login(const TestServer& test, const char* user_agent, const char* target) {
     const std::string head =
-        RunCommand("curl -si -A '" + std::string(user_agent) + "' " + test.Url("/device/Meter"));
+        RunClient("curl -si -A '" + std::string(user_agent) + "' " + test.Url("/device/Meter"));
     const size_t challenge = head.find("Digest realm");
     authorization.Parse(head.substr(challenge, head.find("\r\n", challenge) - challenge).c_str());
     authorization.SetMethod(QDHttpRequest::kGet);
@@ -55,8 +55,7 @@ TEST(CanAccessResourcesFromHttp, AnswersCurlByRights) {
   };
   for (const auto& c : cases) {
     const std::string command = std::string("curl -s -w '%{http_code}' ") + c.options;
-    EXPECT_EQ(RunCommand(command + " '" + test.Url(c.path) + "'"),
-              c.body + std::to_string(c.status))
+    EXPECT_EQ(RunClient(command + " '" + test.Url(c.path) + "'"), c.body + std::to_string(c.status))
         << c.options << " " << c.path;
   }
 }
@@ -67,7 +66,7 @@ TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
   Login login(test, "viewer", "/device/Meter");
   const auto ask = [&](const std::string& agent, const char* path, const std::string& header) {
     const std::string head =
-        RunCommand("curl -si -A " + agent + " -H '" + header + "' '" + test.Url(path) + "'");
+        RunClient("curl -si -A " + agent + " -H '" + header + "' '" + test.Url(path) + "'");
     return head.substr(9, 3) + (head.find("stale=true") != head.npos ? " stale" : "");
   };
   const std::string header = login.header.Text();

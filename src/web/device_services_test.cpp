@@ -1,8 +1,7 @@
-#include <thread>
-
 #include "core/driver_services.h"
 #include "driversupport/devices/gmodbus.h"
 #include "testing/stored_driver.h"
+#include "testing/wait_for.h"
 #include "tools/pictures.h"
 #include "web/force_variables.h"
 #include "web/plant_testing.h"
@@ -33,13 +32,6 @@ XmlDocument Parsed(const WebPlant::Answer& answer) {
 std::string Forcing(const std::string& name, const std::string& value) {
   return "<forceVar><forceName>" + name + "</forceName><forceValue>" + value +
          "</forceValue></forceVar>";
-}
-
-template <typename Condition>
-void WaitUntil(Condition condition) {
-  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (!condition() && std::chrono::steady_clock::now() < limit) std::this_thread::yield();
-  EXPECT_TRUE(condition());
 }
 
 }  // namespace
@@ -133,11 +125,11 @@ TEST(DeviceServices, TellTheStateOfADevice) {
   EXPECT_EQ(Texts(*Parsed(plant.Ask("devices/deviceState.xml?id=99")).Root()), "");
   plant.system.Start();
   std::string state;
-  WaitUntil([&] {
+  EXPECT_TRUE(WaitFor([&] {
     const XmlDocument document = Parsed(plant.Ask(path));
     state = Texts(*document.Root());
     return state.find("id=A&B <1>.Out value=0.000000 ") != state.npos;
-  });
+  }));
   EXPECT_NE(state.find(" device=A&B <1> id=A&B <1>.VDTTM date="), state.npos) << state;
   EXPECT_NE(state.find("id=A&B <1>.STATUS value=1.000000 id=A&B <1>.V value=4711.000000 "),
             state.npos)
@@ -158,7 +150,7 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
         .status;
   };
   EXPECT_EQ(force("A&B <1>", Forcing("[A&amp;B &lt;1&gt;.Out]", "1"), "owner"), 204);
-  WaitUntil([&] { return coil(plant.meter) == 1; });
+  EXPECT_TRUE(WaitFor([&] { return coil(plant.meter) == 1; }));
 
   // What would change nothing or something else is left out. Then the newest command wins.
   EXPECT_EQ(
@@ -177,7 +169,7 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
   for (const char* value : {"0", "1", "0"}) {
     EXPECT_EQ(force("A&B <1>", Forcing("A&amp;B &lt;1&gt;.Out", value), "owner"), 204);
   }
-  WaitUntil([&] { return coil(plant.meter) == 0; });
+  EXPECT_TRUE(WaitFor([&] { return coil(plant.meter) == 0; }));
   plant.meter.SetDelay(0);
   EXPECT_TRUE(plant.meter.WaitForRequests(plant.meter.Requests() + 6));
   EXPECT_EQ(coil(plant.meter), 0);

@@ -20,8 +20,8 @@ class RecordsService : public testing::Test {
   }
 
   std::string Records(const std::string& query) const {
-    return RunCommand("curl -sg --compressed -w '%{http_code}' '" +
-                      server_.Url("/services/user/records.xml" + query) + "'");
+    return RunClient("curl -sg --compressed -w '%{http_code}' '" +
+                     server_.Url("/services/user/records.xml" + query) + "'");
   }
   // The period, and the days and values of the first variable.
   std::string Summary(const std::string& query) const {
@@ -114,8 +114,8 @@ TEST(RecordsRights, AreThoseToEachDevice) {
       {"?var=Meter.AE?var=Day.XDCT@Peak:Relay.AE", "401"},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(RunCommand("curl -sg -o /dev/null -w '%{http_code}' --digest -u ana:pw '" +
-                         server.Url(std::string("/services/user/records.xml") + c.variables) + "'"),
+    EXPECT_EQ(RunClient("curl -sg -o /dev/null -w '%{http_code}' --digest -u ana:pw '" +
+                        server.Url(std::string("/services/user/records.xml") + c.variables) + "'"),
               c.status)
         << c.variables;
   }

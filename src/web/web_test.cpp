@@ -48,11 +48,11 @@ class WebServices : public testing::Test {
  protected:
   // The status, or the whole answer with its head.
   std::string Status(const std::string& path, const std::string& options = "") const {
-    return RunCommand("curl -sg -o /dev/null -w '%{http_code}' " + options + " '" +
-                      server_.Url(path) + "'");
+    return RunClient("curl -sg -o /dev/null -w '%{http_code}' " + options + " '" +
+                     server_.Url(path) + "'");
   }
   std::string Body(const std::string& path, const std::string& options = "") const {
-    return RunCommand("curl -sg " + options + " '" + server_.Url(path) + "'");
+    return RunClient("curl -sg " + options + " '" + server_.Url(path) + "'");
   }
 
   // The program's folder is C:\\plant\\bin; html/ and lng/ lie beside it.
@@ -136,9 +136,9 @@ TEST_F(WebServices, AnswersEveryRequestWithItsStatus) {
 TEST_F(WebServices, TakesNoBodyForTheNextRequest) {
   // Both go over one connection; a body that spells a request must not be answered.
   const std::string statuses =
-      RunCommand(R"(printf 'GET /html/none HTTP/1.1\r\n\r\n' | curl -s -o /dev/null -o /dev/null )"
-                 R"(-w '%{http_code} %{num_connects} ' -X GET --data-binary @- )" +
-                 server_.Url("/html/index.html") + " " + server_.Url("/html/index.html"));
+      RunClient(R"(printf 'GET /html/none HTTP/1.1\r\n\r\n' | curl -s -o /dev/null -o /dev/null )"
+                R"(-w '%{http_code} %{num_connects} ' -X GET --data-binary @- )" +
+                server_.Url("/html/index.html") + " " + server_.Url("/html/index.html"));
   EXPECT_EQ(statuses, "200 1 200 0 ");
 }
 

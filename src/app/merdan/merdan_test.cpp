@@ -87,14 +87,14 @@ TEST_F(Merdan, RunsOnceAndSurvivesItsEnd) {
   const pid_t first = program.Start();  // with its splash
   AskFor("HTTP", "/");
   const pid_t second = program.Start();
-  EXPECT_EQ(program.WaitForEnd(second), 0);
+  EXPECT_EQ(WaitForEnd(second), 0);
   EXPECT_EQ(kill(first, 0), 0);
   EXPECT_NE(program.Read("root/user.reg").find("HWindow"), std::string::npos);
 
   // The next one takes over once the first has gone, even by force.
   const pid_t waiting = program.Start("RELOAD");
   kill(first, SIGKILL);
-  EXPECT_EQ(program.WaitForEnd(first), SIGKILL);
+  EXPECT_EQ(WaitForEnd(first), SIGKILL);
   EXPECT_NE(AskFor("HTTP", "/"), "");
   EXPECT_EQ(kill(waiting, 0), 0);
 
@@ -109,14 +109,12 @@ TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
                              std::filesystem::copy_options::overwrite_existing);
   program.Replace(InstalledProgram::kConfiguration, "2.7.2a", "2.6");
   const std::string configuration = program.Read(InstalledProgram::kConfiguration);
-  program.Start("RELOAD");
-  EXPECT_EQ(program.WaitForEnd(), 0);
+  EXPECT_EQ(WaitForEnd(program.Start("RELOAD")), 0);
   EXPECT_EQ(program.Read(InstalledProgram::kConfiguration), configuration);
   EXPECT_NE(program.Read("output").find("from a release before 2.7"), std::string::npos);
 
   std::filesystem::remove(program.Path(texts));
-  program.Start();
-  EXPECT_EQ(program.WaitForEnd(), 0);
+  EXPECT_EQ(WaitForEnd(program.Start()), 0);
   EXPECT_NE(program.Read("output").find("No language file (stc) found."), std::string::npos);
 }
 

@@ -13,16 +13,9 @@
 #include "testing/silent_host.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
-
-bool Until(const std::function<bool()>& condition) {
-  for (int i = 0; i < 10000; ++i) {
-    if (condition()) return true;
-    Sleep(1);
-  }
-  return false;
-}
 
 // An instrument with one register, polled as all models are.
 class Meter : public QDDriverDevice {
@@ -112,7 +105,7 @@ class Plant {
   }
   bool Moves(Meter& meter) {
     const double before = meter.Reading();
-    return Until([&] { return meter.Reading() > before; });
+    return WaitFor([&] { return meter.Reading() > before; });
   }
 
   // Replies come at once here: a mute device need not cost its usual time.
@@ -136,7 +129,7 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   EXPECT_EQ(plant.connection.Status(), kStatusCommunicating);
 
   plant.units[1].Misbehave(SimulatedUnit::kSilent);
-  ASSERT_TRUE(Until([&] { return mute.Status() == kStatusNoCommunication; }));
+  ASSERT_TRUE(WaitFor([&] { return mute.Status() == kStatusNoCommunication; }));
   EXPECT_EQ(mute.Reading(), -1);
   const int passes = plant.units[0].Requests();
   const int asked = plant.units[1].Requests();
@@ -147,15 +140,15 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   EXPECT_TRUE(plant.Moves(mute));
 
   plant.line.Close();
-  ASSERT_TRUE(Until([&] { return plant.connection.Status() == kStatusNoCommunication; }));
-  ASSERT_TRUE(Until([&] { return living.Status() == kStatusNotOpen; }));
+  ASSERT_TRUE(WaitFor([&] { return plant.connection.Status() == kStatusNoCommunication; }));
+  ASSERT_TRUE(WaitFor([&] { return living.Status() == kStatusNotOpen; }));
   plant.Join();
-  EXPECT_TRUE(Until([&] { return plant.connection.Status() == kStatusCommunicating; }));
+  EXPECT_TRUE(WaitFor([&] { return plant.connection.Status() == kStatusCommunicating; }));
   EXPECT_TRUE(plant.Moves(living) && plant.Moves(mute));
   EXPECT_EQ(living.Status(), kStatusCommunicating);
 
   plant.connection.Stop();
-  EXPECT_TRUE(Until([&] { return plant.connection.Stopped(); }));
+  EXPECT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));
   EXPECT_FALSE(plant.connection.CanDoTransaction());
 }
 
@@ -181,7 +174,7 @@ TEST(QDDriverConnection, StopsDuringAnyWaitAndLeavesNothingOpen) {
     ASSERT_TRUE(plant.connection.Start());
     ASSERT_TRUE(plant.units[0].WaitForRequests(1));
     plant.connection.Stop();
-    ASSERT_TRUE(Until([&] { return plant.connection.Stopped(); }));
+    ASSERT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));
 
     plant.units[0].Misbehave(SimulatedUnit::kHealthy);
     ASSERT_TRUE(plant.connection.Start());
@@ -204,7 +197,7 @@ TEST(QDDriverConnection, StartsWithoutWaitingForASilentHost) {
   ASSERT_TRUE(plant.connection.Start());
   EXPECT_EQ(plant.meters[0].Status(), kStatusStarting) << "it still tries to connect";
   plant.connection.Stop();
-  EXPECT_TRUE(Until([&] { return plant.connection.Stopped(); }));
+  EXPECT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));
 }
 
 TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
@@ -243,7 +236,7 @@ TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
   ASSERT_TRUE(plant.connection.Start());
   for (const uint32_t second : {1000u, 1001u}) {
     plant.connection.OneHzCall(QDDateTime::FromSeconds(second));
-    EXPECT_TRUE(Until([&] { return plant.meters[1].last_call == second; }));
+    EXPECT_TRUE(WaitFor([&] { return plant.meters[1].last_call == second; }));
     EXPECT_EQ(plant.meters[0].last_call, second);
   }
   QDValue value;

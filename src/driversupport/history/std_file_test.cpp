@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -10,6 +9,7 @@
 #include "driversupport/history/kvt_file.h"
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
+#include "testing/processes.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -247,22 +247,20 @@ TEST_F(StdFile, KeepsEveryStoredRecordWhenKilled) {
   for (int round = 0; round < 25; ++round) {
     int reports[2];
     ASSERT_EQ(pipe(reports), 0);
-    const pid_t writer = fork();
-    if (writer == 0) {
+    const pid_t writer = StartCopy([&] {
       for (int minute = stored + 1;; ++minute) {
         // A minute that the last writer stored without being able to say so is refused.
         Store(Minute(minute), minute);
-        if (write(reports[1], &minute, sizeof(minute)) < 0) _exit(1);
+        if (write(reports[1], &minute, sizeof(minute)) < 0) return 1;
       }
-    }
+    });
     close(reports[1]);
     // A different number of records each time, and then in the middle of whatever it does.
     for (int i = 0; i <= round % 7; ++i) {
       ASSERT_EQ(read(reports[0], &stored, sizeof(stored)), ssize_t{sizeof(stored)});
     }
     usleep(round * 37 % 400);
-    kill(writer, SIGKILL);
-    waitpid(writer, nullptr, 0);
+    EndProcess(writer);
     while (read(reports[0], &stored, sizeof(stored)) > 0) continue;
     close(reports[0]);
 

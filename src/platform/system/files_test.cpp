@@ -1,14 +1,13 @@
 #include "platform/system/files.h"
 
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
 
 #include "platform/system/text.h"
+#include "testing/processes.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -139,16 +138,13 @@ TEST_F(Files, MakesTemporaryFilesOfTheirOwn) {
 TEST_F(Files, KeepsTheOldFileWhenTheDiskIsFull) {
   EXPECT_TRUE(ReplaceFile(L"C:\\a.xcfg", "old"));
   // A limit on the size of files stands for the full disk, in a process of its own.
-  const pid_t child = fork();
-  if (child == 0) {
+  const pid_t writer = StartCopy([] {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit = {1000, 1000};
     setrlimit(RLIMIT_FSIZE, &limit);
-    _exit(ReplaceFile(L"C:\\a.xcfg", std::string(5000, 'n')) ? 1 : 0);
-  }
-  int status = -1;
-  waitpid(child, &status, 0);
-  EXPECT_EQ(status, 0);
+    return ReplaceFile(L"C:\\a.xcfg", std::string(5000, 'n')) ? 1 : 0;
+  });
+  EXPECT_EQ(WaitForEnd(writer), 0);
   EXPECT_EQ(Read(L"C:\\a.xcfg"), "old");
   EXPECT_EQ(FindFiles(L"C:\\a*").size(), 1u);
 }

@@ -6,8 +6,8 @@
 
 #include <cerrno>
 
-#include "platform/system/threads.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
 
@@ -19,6 +19,7 @@ TEST(Programs, GetTheirParametersAsTheyAre) {
                           ".new\nmv " + NativePath(told) + ".new " + NativePath(told) + "\n");
   chmod(NativePath(program).c_str(), 0755);
 
+  const auto has_told = [&] { return _waccess(told, 0) == 0; };
   struct {
     const wchar_t* line;
     const char* told;
@@ -30,7 +31,7 @@ TEST(Programs, GetTheirParametersAsTheyAre) {
   };
   for (const auto& c : cases) {
     ASSERT_EQ(StartProgram(c.line), 0);
-    for (int i = 0; i < 5000 && _waccess(told, 0) != 0; ++i) Sleep(1);
+    ASSERT_TRUE(WaitFor(has_told));
     EXPECT_EQ(root.Read(told), c.told);
     _wremove(told);
   }
@@ -39,7 +40,7 @@ TEST(Programs, GetTheirParametersAsTheyAre) {
 
   const std::string long_line = "write down.sh " + std::string(5000, 'x');
   ASSERT_EQ(StartProgram(std::wstring(long_line.begin(), long_line.end()).c_str()), 0);
-  for (int i = 0; i < 5000 && _waccess(told, 0) != 0; ++i) Sleep(1);
+  ASSERT_TRUE(WaitFor(has_told));
   EXPECT_EQ(root.Read(told).size(), 5003u);
 }
 

@@ -1,11 +1,9 @@
 #include "platform/system/registry.h"
 
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <fstream>
 
 #include "platform/system/instance.h"
+#include "testing/processes.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -59,17 +57,14 @@ TEST_F(Registry, LosesNothingWhenProcessesAndThreadsWrite) {
     }
     return true;
   };
-  const pid_t child = fork();
-  if (child == 0) _exit(write(L"process") ? 0 : 1);
+  const pid_t process = StartCopy([&] { return write(L"process") ? 0 : 1; });
   std::vector<std::thread> threads;
   std::atomic<int> failures = 0;
   for (const wchar_t* who : {L"one", L"two", L"three"}) {
     threads.emplace_back([&, who] { failures += !write(who); });
   }
   for (std::thread& thread : threads) thread.join();
-  int status = -1;
-  waitpid(child, &status, 0);
-  EXPECT_EQ(status, 0);
+  EXPECT_EQ(WaitForEnd(process), 0);
   EXPECT_EQ(failures, 0);
   for (const wchar_t* who : {L"process", L"one", L"two", L"three"}) {
     for (int i = 0; i < 20; ++i) {
@@ -95,15 +90,11 @@ TEST_F(Registry, LetsAProgramRunOnce) {
   second.End();
 
   // A killed instance does not lock the next one out.
-  const pid_t child = fork();
-  if (child == 0) {
-    SingleInstance killed(L"Merdan Semaphore");
-    if (killed.Begin()) kill(getpid(), SIGKILL);
-    _exit(1);
-  }
-  int status = 0;
-  waitpid(child, &status, 0);
-  EXPECT_TRUE(WIFSIGNALED(status));
+  const pid_t killed = StartCopy([] {
+    SingleInstance instance(L"Merdan Semaphore");
+    return instance.Begin() ? raise(SIGKILL) : 1;
+  });
+  EXPECT_EQ(WaitForEnd(killed), SIGKILL);
   EXPECT_TRUE(first.Begin());
 }
 

@@ -7,6 +7,8 @@
 
 #include <future>
 
+#include "testing/silent_host.h"
+
 namespace {
 
 constexpr int kLimitMs = 10000;
@@ -37,33 +39,6 @@ struct Connection {
   }
 };
 
-// A port whose queue of connections is full, so that a further one gets no answer.
-class SilentHost {
- public:
-  SilentHost() {
-    sockaddr_in any{};
-    any.sin_family = AF_INET;
-    any.sin_addr.s_addr = kLocal;
-    EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&any), sizeof any), 0);
-    EXPECT_EQ(listen(listener_, 0), 0);
-    socklen_t size = sizeof any;
-    getsockname(listener_, reinterpret_cast<sockaddr*>(&any), &size);
-    address = {kLocal, ntohs(any.sin_port)};
-    do {
-      waiting_.push_back(OpenTcpSocket());
-    } while (waiting_.size() < 20 && ConnectSocket(waiting_.back(), address, 50));
-  }
-  ~SilentHost() {
-    for (const SOCKET socket : waiting_) closesocket(socket);
-    close(listener_);
-  }
-  SocketAddress address;
-
- private:
-  const int listener_ = socket(AF_INET, SOCK_STREAM, 0);
-  std::vector<SOCKET> waiting_;
-};
-
 }  // namespace
 
 TEST(Sockets, ClosingEndsEveryWait) {
@@ -79,7 +54,9 @@ TEST(Sockets, ClosingEndsEveryWait) {
       {"datagram", OpenUdpSocket(),
        [&](SOCKET s) { return ReceiveDatagram(s, &byte, 1, nullptr) == -1; }},
       {"connect", OpenTcpSocket(),
-       [&](SOCKET s) { return !ConnectSocket(s, silent.address, kLimitMs); }},
+       [&](SOCKET s) {
+         return !ConnectSocket(s, {kLocal, silent.Port()}, kLimitMs);
+       }},
   };
   for (auto& c : cases) {
     if (std::string_view(c.wait) != "connect") {
@@ -141,7 +118,7 @@ TEST(Sockets, HandlesLastLongerThanTheirTable) {
 TEST(Sockets, ASilentHostIsGivenUp) {
   const SilentHost silent;
   const SOCKET socket = OpenTcpSocket();
-  EXPECT_FALSE(ConnectSocket(socket, silent.address, 50));
+  EXPECT_FALSE(ConnectSocket(socket, {kLocal, silent.Port()}, 50));
   EXPECT_EQ(errno, ETIMEDOUT);
   closesocket(socket);
 }
