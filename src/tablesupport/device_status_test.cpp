@@ -5,6 +5,7 @@
 #include "tablesupport/device_status_tree.h"
 #include "tablesupport/document.h"
 #include "testing/temporary_root.h"
+#include "tools/xml_testing.h"
 
 namespace {
 
@@ -72,12 +73,6 @@ std::string Outline(const XmlNode& node) {
   return out;
 }
 
-std::string Texts(const XmlNode& node) {
-  std::string out = WideToUtf8(node.Value().Text());
-  for (const XmlNode* child : node.Childs()) out += Texts(*child);
-  return out;
-}
-
 }  // namespace
 
 TEST_F(DeviceStatus, ShowsWhatIsTheMatterWithAConnection) {
@@ -122,14 +117,21 @@ TEST_F(DeviceStatus, DescribesEachDriver) {
     const char* description;
   } cases[] = {
       {L"devices/device?id=1?/info",
-       "IDS_00356: IDS_00355: betaIDS_00284: IDS_00371: 10.0.0.1IDS_00372: 502"
-       "LARGE_IMAGE_COM_MBTCP"},
+       "textId=IDS_00356 textStr=:  textId=IDS_00355 textStr=:  textStr=beta "
+       "textId=IDS_00284 textStr=:  textId=IDS_00371 textStr=:  textStr=10.0.0.1 "
+       "textId=IDS_00372 textStr=:  textStr=502 imageId=LARGE_IMAGE_COM_MBTCP "},
       {L"devices/device?id=2?/info",
-       "IDS_00356: IDS_00355: TwoIDS_00284: IDS_00283: 0012LARGE_IMAGE_Tamrik"},
+       "textId=IDS_00356 textStr=:  textId=IDS_00355 textStr=:  textStr=Two "
+       "textId=IDS_00284 textStr=:  textId=IDS_00283 textStr=:  textStr=0012 "
+       "imageId=LARGE_IMAGE_Tamrik "},
       {L"devices/device?id=3?/info",
-       "IDS_00356: Arvel 3IDS_00355: A&B <1>IDS_00284: CellarIDS_00283: 7LARGE_IMAGE_Arvel"},
+       "textId=IDS_00356 textStr=:  textStr=Arvel 3 textId=IDS_00355 textStr=:  "
+       "textStr=A&B <1> textId=IDS_00284 textStr=:  textStr=Cellar textId=IDS_00283 textStr=:  "
+       "textStr=7 imageId=LARGE_IMAGE_Arvel "},
       {L"devices/device?id=4?/info",
-       "IDS_00356: IDS_00355: AlphaIDS_00284: IDS_00370: COM3LARGE_IMAGE_COM_RS"},
+       "textId=IDS_00356 textStr=:  textId=IDS_00355 textStr=:  textStr=Alpha "
+       "textId=IDS_00284 textStr=:  textId=IDS_00370 textStr=:  textStr=COM3 "
+       "imageId=LARGE_IMAGE_COM_RS "},
   };
   for (const auto& c : cases) {
     const XmlNode* info = tree.Node(c.device);
@@ -166,7 +168,9 @@ TEST_F(DeviceStatus, ListsTheDevicesAskedFor) {
   QDXmlCreatorTableDeviceStatus table;
   const XmlDocument document = Document(table);
   EXPECT_EQ(Texts(*document.Node(L"row?id=Two?")),
-            "Two-5NAMETwoSTATUS_TIMEOUTTYPESTNUM12CONNECTIONbeta");
-  EXPECT_EQ(Texts(*document.Node(L"row?id=beta?")), "beta-5NAMEbetaSTATUS_OKTYPESTNUM0");
+            "id=Two size=-5 id=NAME textStr=Two imageId=STATUS_TIMEOUT id=TYPE id=STNUM value=12 "
+            "id=CONNECTION textStr=beta ");
+  EXPECT_EQ(Texts(*document.Node(L"row?id=beta?")),
+            "id=beta size=-5 id=NAME textStr=beta imageId=STATUS_OK id=TYPE id=STNUM value=0 ");
   EXPECT_EQ(document.Value(L"info"), L"ALL");
 }

@@ -6,6 +6,7 @@
 #include "tablesupport/device_events_table.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
+#include "tools/xml_testing.h"
 
 namespace {
 
@@ -22,17 +23,6 @@ class Pieces : public QDXmlTable {
   int Type() const override { return kStandard; }
   bool CreateXmlCode(const QDHttpRequest&, QDHttpResponse&) override { return false; }
 };
-
-// "id=DATE size=50": the texts of the elements, in order, without pictures.
-std::string Texts(const XmlNode& node) {
-  std::string out;
-  const QDWString value = node.Value();
-  if (!value.IsEmpty() && node.Tag() != L"image64") {
-    out += WideToUtf8(node.Tag().View()) + "=" + WideToUtf8(value.View()) + " ";
-  }
-  for (const XmlNode* child : node.Childs()) out += Texts(*child);
-  return out;
-}
 
 std::string Texts(const std::string& xml) {
   XmlDocument document;

@@ -3,6 +3,7 @@
 #include "testing/stored_driver.h"
 #include "testing/wait_for.h"
 #include "tools/pictures.h"
+#include "tools/xml_testing.h"
 #include "web/force_variables.h"
 #include "web/plant_testing.h"
 
@@ -10,17 +11,6 @@ namespace {
 
 constexpr char kMeter[] = "?id=A&B <1>";
 constexpr char kScreen[] = "?cxDpi=96?cyDpi=96?fontHeight=13";
-
-// "id=2 name=x": the texts of the elements, in order.
-std::string Texts(const XmlNode& node) {
-  std::string out;
-  const QDWString value = node.Value();
-  if (!value.IsEmpty()) {
-    out += WideToUtf8(node.Tag().View()) + "=" + WideToUtf8(value.View()) + " ";
-  }
-  for (const XmlNode* child : node.Childs()) out += Texts(*child);
-  return out;
-}
 
 XmlDocument Parsed(const WebPlant::Answer& answer) {
   XmlDocument document;

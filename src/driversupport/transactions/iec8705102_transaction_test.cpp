@@ -2,13 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "driversupport/transactions/transaction_testing.h"
+
 namespace {
-
-using Bytes = std::vector<BYTE>;
-
-Bytes RequestOf(QDIEC8705102Transaction& ask) {
-  return Bytes(ask.Request(), ask.Request() + ask.RequestLength());
-}
 
 // A reply with user data whose cause of transmission is `cause`.
 Bytes VariableReply(BYTE cause) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "driversupport/transactions/transaction_testing.h"
+
 namespace {
 
 std::string WithChecksum(std::string text) {
@@ -12,22 +14,18 @@ std::string WithChecksum(std::string text) {
   return text;
 }
 
-std::string RequestOf(QDKorvexTransaction& ask) {
-  return std::string(reinterpret_cast<char*>(ask.Request()), ask.RequestLength());
-}
-
 }  // namespace
 
 TEST(QDKorvexTransaction, BuildsRequests) {
   QDKorvexTransaction ask;
   EXPECT_EQ(ask.State(), QDDeviceTransaction::kIdle);
   ask.ReadCommand(1, "RRW", 74, 18, true);
-  EXPECT_EQ(RequestOf(ask), "$01RRW007418B4\n");
+  EXPECT_EQ(RequestTextOf(ask), "$01RRW007418B4\n");
   EXPECT_EQ(ask.PendingBytes(), 28);
   ask.ReadCommand(1, "RRW", 74, 8, false);
   EXPECT_EQ(ask.PendingBytes(), 74);
   ask.CommandData(12, "WRW", "0001FF", 9, true);
-  EXPECT_EQ(RequestOf(ask), WithChecksum("$12WRW0001FF"));
+  EXPECT_EQ(RequestTextOf(ask), WithChecksum("$12WRW0001FF"));
   ask.Command(3, "VER", false);
   EXPECT_EQ(ask.PendingBytes(), 1);
   ask.Command(3, std::string(2000, 'A').c_str(), false);
@@ -59,7 +57,7 @@ TEST(QDKorvexTransaction, JudgesWhatTheDeviceSends) {
   for (const auto& c : cases) {
     QDKorvexTransaction ask;
     ask.Command(1, "XXX", c.expected_length, c.acknowledge);
-    ask.Receive(reinterpret_cast<const BYTE*>(c.reply.data()), static_cast<int>(c.reply.size()));
+    Receive(ask, c.reply);
     EXPECT_EQ(ask.State(), c.state) << c.what;
   }
 }
@@ -69,7 +67,7 @@ TEST(QDKorvexTransaction, StopsAtTheLineFeed) {
   ask.Command(1, "XXX", false);
   const std::string reply = WithChecksum("$01A");
   const std::string more = reply + "rest";
-  ask.Receive(reinterpret_cast<const BYTE*>(more.data()), static_cast<int>(more.size()));
+  Receive(ask, more);
   EXPECT_EQ(ask.State(), QDDeviceTransaction::kComplete);
   EXPECT_EQ(ask.ReceivedCount(), static_cast<int>(reply.size()));
 }

@@ -2,13 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "driversupport/transactions/transaction_testing.h"
+
 namespace {
-
-using Bytes = std::vector<BYTE>;
-
-Bytes RequestOf(QDModBusTransaction& ask) {
-  return Bytes(ask.Request(), ask.Request() + ask.RequestLength());
-}
 
 // Bytes 0, 1 and so on are the transaction, the protocol, the length, the station.
 int ReceiveTcp(QDModBusTransaction& ask, WORD id, const Bytes& bytes) {
@@ -87,7 +83,7 @@ TEST(QDModBusTransaction, JudgesWhatTheDeviceSends) {
   for (const auto& c : cases) {
     QDModBusTransaction ask;
     ask.ReadRegisters(1, 0, 1, 3);
-    ask.Receive(c.bytes.data(), static_cast<int>(c.bytes.size()));
+    Receive(ask, c.bytes);
     EXPECT_EQ(ask.State(), c.state) << c.reply;
   }
 }

@@ -2,15 +2,7 @@
 
 #include <gtest/gtest.h>
 
-namespace {
-
-using Bytes = std::vector<BYTE>;
-
-Bytes RequestOf(QDDeviceTransaction& ask) {
-  return Bytes(ask.Request(), ask.Request() + ask.RequestLength());
-}
-
-}  // namespace
+#include "driversupport/transactions/transaction_testing.h"
 
 TEST(QDParkingDeviceTransaction, BuildsNarrowAndWideFrames) {
   QDParkingDeviceTransaction ask;
@@ -43,7 +35,7 @@ TEST(QDParkingDeviceTransaction, JudgesWhatTheDeviceSends) {
   for (const auto& c : cases) {
     QDParkingDeviceTransaction ask;
     ask.BuildRequest(3, c.command, nullptr, 0);
-    ask.Receive(c.bytes.data(), static_cast<int>(c.bytes.size()));
+    Receive(ask, c.bytes);
     EXPECT_EQ(ask.State(), c.state) << c.reply;
   }
 }
@@ -76,7 +68,7 @@ TEST(QDParkingConnectionTransaction, JudgesWhatTheControllerSends) {
   for (const auto& c : cases) {
     QDParkingConnectionTransaction ask;
     ask.BuildCommand(9, 7, c.command, nullptr, 0);
-    ask.Receive(c.bytes.data(), static_cast<int>(c.bytes.size()));
+    Receive(ask, c.bytes);
     EXPECT_EQ(ask.State(), c.state) << c.reply;
   }
 }

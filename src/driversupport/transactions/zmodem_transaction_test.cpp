@@ -3,15 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "driversupport/connections/serial_transaction_port.h"
+#include "driversupport/transactions/transaction_testing.h"
 #include "platform/system/files.h"
 #include "testing/serial_cable.h"
 #include "testing/temporary_root.h"
 
 namespace {
-
-std::string RequestOf(QDZModemTransaction& ask) {
-  return std::string(reinterpret_cast<char*>(ask.Request()), ask.RequestLength());
-}
 
 // What one side builds is what the other receives.
 int Reply(QDZModemTransaction& to, QDZModemTransaction& from) {
@@ -61,20 +58,21 @@ class ZModem : public testing::Test {
 TEST(QDZModemTransaction, BuildsHeaders) {
   QDZModemTransaction ask;
   ask.BuildHexHeader(QDZModemTransaction::kZRPOS, 1, 2, 3, 0xAB);
-  EXPECT_EQ(RequestOf(ask).substr(0, 14),
+  EXPECT_EQ(RequestTextOf(ask).substr(0, 14),
             "**\x18"
             "B09010203ab");
   EXPECT_EQ(ask.RequestLength(), 21);
   ask.BuildHexHeader(QDZModemTransaction::kZFIN, 0, 0, 0, 0);
-  EXPECT_EQ(RequestOf(ask),
+  EXPECT_EQ(RequestTextOf(ask),
             "**\x18"
             "B0800000000022d\r\x8A");
   ask.BuildSendRequest();
-  EXPECT_EQ(RequestOf(ask),
+  EXPECT_EQ(RequestTextOf(ask),
             "rz\r**\x18"
             "B00000000000000\r\x8A\x11");
   ask.SetState(QDDeviceTransaction::kTimeout);
-  EXPECT_EQ(RequestOf(ask), std::string_view("\30\30\30\30\30\30\30\30\b\b\b\b\b\b\b\b\b\b", 19));
+  EXPECT_EQ(RequestTextOf(ask),
+            std::string_view("\30\30\30\30\30\30\30\30\b\b\b\b\b\b\b\b\b\b", 19));
   EXPECT_EQ(ask.State(), QDDeviceTransaction::kTimeout);
 }
 

@@ -71,12 +71,6 @@ bool MatchesPattern(std::wstring_view name, std::wstring_view pattern) {
   return p == pattern.size();
 }
 
-std::wstring Folded(std::wstring_view text) {
-  std::wstring folded(text);
-  for (wchar_t& unit : folded) unit = ToUpperUnit(unit);
-  return folded;
-}
-
 bool IsFolder(const std::string& folder, const dirent& entry) {
   if (entry.d_type == DT_DIR) return true;
   struct stat status;
@@ -263,7 +257,7 @@ std::vector<FoundFile> FindFiles(const wchar_t* pattern) {
   const std::wstring_view whole(pattern);
   const size_t name_at = whole.find_last_of(L"\\/:") + 1;
   const std::wstring folder_path = name_at > 0 ? std::wstring(whole.substr(0, name_at)) : L".";
-  std::wstring wanted = Folded(whole.substr(name_at));
+  std::wstring wanted = FoldedName(whole.substr(name_at));
   if (wanted.ends_with(L"*.*")) wanted.resize(wanted.size() - 2);  // a name need not have a point
 
   const std::string folder = NativePath(folder_path.c_str());
@@ -273,7 +267,7 @@ std::vector<FoundFile> FindFiles(const wchar_t* pattern) {
   while (const dirent* entry = readdir(entries.get())) {
     const std::string_view name(entry->d_name);
     std::wstring stored = Utf8ToWide(name);
-    std::wstring folded = Folded(stored);
+    std::wstring folded = FoldedName(stored);
     if (name == "." || name == ".." || !MatchesPattern(folded, wanted)) continue;
     found.push_back({std::move(folded), {std::move(stored), IsFolder(folder, *entry)}});
   }

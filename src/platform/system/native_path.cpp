@@ -72,19 +72,15 @@ struct FullPath {
 
 bool Exists(const std::string& path) { return access(path.c_str(), F_OK) == 0; }
 
-std::wstring Folded(std::wstring text) {
-  for (wchar_t& unit : text) unit = ToUpperUnit(unit);
-  return text;
-}
-
 // The name in the folder that differs from `wanted` in case only, the first in order; or empty.
 std::string FindOtherCase(const std::string& folder, const std::string& wanted) {
   const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   if (!entries) return {};
-  const std::wstring folded = Folded(Utf8ToWide(wanted));
+  const std::wstring folded = FoldedName(Utf8ToWide(wanted));
   std::string found;
   while (const dirent* entry = readdir(entries.get())) {
-    if ((found.empty() || entry->d_name < found) && Folded(Utf8ToWide(entry->d_name)) == folded) {
+    if ((found.empty() || entry->d_name < found) &&
+        FoldedName(Utf8ToWide(entry->d_name)) == folded) {
       found = entry->d_name;
     }
   }
@@ -193,6 +189,12 @@ FullPath FromCurrent(const wchar_t* path) {
 }
 
 }  // namespace
+
+std::wstring FoldedName(std::wstring_view text) {
+  std::wstring folded(text);
+  for (wchar_t& unit : folded) unit = ToUpperUnit(unit);
+  return folded;
+}
 
 std::string RootFolder() {
   std::string root;
