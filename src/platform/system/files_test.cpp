@@ -51,6 +51,11 @@ TEST_F(Files, FindsEveryStoredPathOnTheMachine) {
   for (const auto& c : cases) EXPECT_EQ(NativePath(c.stored), c.native) << WideToUtf8(c.stored);
 }
 
+TEST_F(Files, TakesARootThatIsNamedFromTheFolderOfItsStart) {
+  setenv("MERIDANE_ROOT", "plants/one/", 1);
+  EXPECT_EQ(RootFolder(), std::filesystem::current_path() / "plants/one");
+}
+
 TEST_F(Files, MeansAnExistingFileInEverySpelling) {
   Write(Drive() + "/plant/Cfg/Security.xcfg", "one");
   Write(Drive() + "/plant/Cfg/\xC3\x89t\xC3\xA9.xcfg", "two");

@@ -207,6 +207,8 @@ std::string RootFolder() {
     const passwd* user = home ? nullptr : getpwuid(getuid());
     root = std::string(home ? home : user ? user->pw_dir : "") + "/.local/share/meridane";
   }
+  // What lies below it is also named by stored paths, which count from the drive Z:.
+  if (!root.starts_with('/')) root = std::filesystem::absolute(root);
   while (root.size() > 1 && root.back() == '/') root.pop_back();
   return root;
 }
