@@ -4,6 +4,7 @@
 
 #include "support/meridane_setup.h"
 #include "tools/format.h"
+#include "tools/log_file.h"
 #include "tools/string_table.h"
 #include "tools/xml_elements.h"
 
@@ -114,6 +115,17 @@ bool QDDriverDevice::SaveDue(const QDDateTime& now) {
   // Further ahead than the next boundary: the clock was set back.
   if (due || next_save_ > next) next_save_ = next;
   return due;
+}
+
+bool QDDriverDevice::SaveDone(const QDDateTime& now, bool stored) {
+  if (stored) fresh_values_ = false;
+  if (save_failed_ == !stored) return stored;
+  save_failed_ = !stored;
+  printlog(L"%04d-%02d-%02d %02d:%02d UTC: the history of \"%s\" %s\n", now.Year(), now.Month(),
+           now.Day(), now.Hour(), now.Minute(), Name(),
+           stored ? L"is stored again"
+                  : L"cannot be stored: its file cannot be written, or has a record of that time");
+  return stored;
 }
 
 // --- What the model may allow -----------------------------------------------------------------

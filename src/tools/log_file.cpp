@@ -16,10 +16,10 @@ std::wstring& LogPath() {
 void SetLogFile(const wchar_t* path) { LogPath() = path; }
 
 void AppendToLog(std::string_view text) {
-  const ScopedFile file(_wopen(LogPath().c_str(), O_WRONLY | O_CREAT | O_APPEND));
-  if (!file.IsOpen()) return;
   text = text.substr(0, kLongestText);
-  _write(file, text.data(), text.size());
+  const ScopedFile file(_wopen(LogPath().c_str(), O_WRONLY | O_CREAT | O_APPEND));
+  if (file.IsOpen() && _write(file, text.data(), text.size()) == int64_t(text.size())) return;
+  std::fwrite(text.data(), 1, text.size(), stderr);
 }
 
 void AppendToLog(std::wstring_view text) { AppendToLog(WideToUtf8(text.substr(0, kLongestText))); }

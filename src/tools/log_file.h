@@ -4,8 +4,8 @@
 
 // Where printlog writes; C:\log.txt unless the program says otherwise at its start.
 void SetLogFile(const wchar_t* path);
-// Appends a text of at most 4095 characters to the log file; a longer one is cut. Does nothing when
-// the file cannot be opened.
+// Appends a text of at most 4095 characters to the log file; a longer one is cut. What the file does
+// not take, on a full disk, goes to the standard error output.
 void AppendToLog(std::string_view text);
 void AppendToLog(std::wstring_view text);
 

@@ -335,6 +335,32 @@ TEST_F(GenericModbusHistory, StoresEveryKindOfVariableOnceAPeriod) {
             "25 40 10 4 - 1 - - | 35 50 20 2 - 1 - - | 70 70 70 7 50 1 - - | ");
 }
 
+TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
+  Load(Saved("Top", 0, "max", 1));
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  QDDateTime time = from;
+  const auto store = [&](int value) {
+    device_.DoOneHzCall(time);  // sets the time of the next save
+    Set(0, {value});
+    meter_.Pass(device_);
+    time += kPeriod;
+    device_.DoOneHzCall(time);
+  };
+  store(5);
+  std::filesystem::rename(NativePath(L"C:\\data"), NativePath(L"C:\\away"));
+  root_.Write(L"C:\\data", "a file where the folder should be");
+  store(7);
+  store(6);
+  _wremove(L"C:\\data");
+  std::filesystem::rename(NativePath(L"C:\\away"), NativePath(L"C:\\data"));
+  store(4);
+  // What was measured meanwhile counts for the next record.
+  EXPECT_EQ(Stored({L"Line 1.Top"}, from, time), "5 | 7 | ");
+  const std::string log = root_.Read(L"C:\\log.txt");
+  EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2) << log;
+  EXPECT_TRUE(log.starts_with("2031-05-01 00:30 UTC: the history of \"Line 1\" cannot")) << log;
+}
+
 TEST_F(GenericModbusHistory, CountsAcrossWrapsResetsAndMonths) {
   Load(Saved("Energy", 0, "differential", 5,
              "<incremental>T</incremental><precision>1</precision>") +

@@ -194,9 +194,7 @@ void QDModelDevice::EnableVariable(int index, bool enable) {
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!SaveDue(now)) return;
   PrepareRecord();
-  if (!fresh_values_ || !StoreRecord(PeriodStart(now))) return;
-  fresh_values_ = false;
-  RecordStored();
+  if (fresh_values_ && SaveDone(now, StoreRecord(PeriodStart(now)))) RecordStored();
 }
 
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {

@@ -5,7 +5,7 @@
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
-  if (fresh_values_ && StoreRecord(PeriodStart(now))) fresh_values_ = false;
+  if (fresh_values_) SaveDone(now, StoreRecord(PeriodStart(now)));
 }
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
