@@ -1,6 +1,8 @@
 #include "app/meridane_app.h"
 
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 
 #include "app/configuration.h"
 #include "app/crash_filter.h"
@@ -91,7 +93,11 @@ bool CMeridaneApp::InitInstance(bool reload) {
 bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
   instance_.emplace(setup_.HasParking() ? L"Oxbel Semaphore" : L"Merdan Semaphore");
   if (instance_->Begin(reload)) return true;
-  if (!instance_->AskToShow()) {
+  if (const int reason = errno; reason != EWOULDBLOCK) {
+    const std::wstring folder = Utf8ToWide(RootFolder());
+    const std::wstring why = Utf8ToWide(std::strerror(reason));
+    TellUser(Format(QDLoadString(60103), folder.c_str(), why.c_str()).c_str(), MB_ICONERROR);
+  } else if (!instance_->AskToShow()) {
     TellUser(Format(QDLoadString(619), setup_.ProgramName()).c_str());
   }
   return false;

@@ -113,6 +113,11 @@ TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
   EXPECT_EQ(program.Read(InstalledProgram::kConfiguration), configuration);
   EXPECT_NE(program.Read("output").find("from a release before 2.7"), std::string::npos);
 
+  std::filesystem::rename(program.Path("root"), program.Path("away"));
+  program.Write("root", "a file where the folder should be");
+  EXPECT_EQ(WaitForEnd(program.Start("RELOAD")), 0);
+  EXPECT_NE(program.Read("output").find("cannot be used: Not a directory."), std::string::npos);
+
   std::filesystem::remove(program.Path(texts));
   EXPECT_EQ(WaitForEnd(program.Start()), 0);
   EXPECT_NE(program.Read("output").find("No language file (stc) found."), std::string::npos);

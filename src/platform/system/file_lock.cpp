@@ -10,7 +10,10 @@ bool FileLock::Lock(bool wait) {
   const std::string root = RootFolder();
   std::error_code ignored;
   std::filesystem::create_directories(root, ignored);
-  ScopedFile file(open((root + '/' + name_).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+  const std::string path = root + '/' + name_;
+  ScopedFile file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+  // On a disk that has become read-only the file of earlier days serves as well.
+  if (!file.IsOpen()) file = ScopedFile(open(path.c_str(), O_RDONLY | O_CLOEXEC));
   if (!file.IsOpen()) return false;
   while (flock(file, wait ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
     if (errno != EINTR) return false;

@@ -10,7 +10,8 @@ class FileLock {
  public:
   explicit FileLock(std::string_view name) : name_(name) {}
 
-  // False when another holds it and we do not wait, or when the file cannot be made.
+  // False when another holds it and we do not wait (errno is then EWOULDBLOCK), or when the file
+  // cannot be made.
   bool Lock(bool wait = true);
   void Unlock() { file_.Close(); }
   bool IsLocked() const { return file_.IsOpen(); }

@@ -9,7 +9,8 @@ class SingleInstance {
   explicit SingleInstance(const wchar_t* name);
 
   // Makes this process the one instance, until End or its end. False when another one runs; with
-  // `wait`, waits for that to end.
+  // `wait`, waits for that to end. Any errno but EWOULDBLOCK then tells why the lock file cannot be
+  // made.
   bool Begin(bool wait = false);
   void End();
 
