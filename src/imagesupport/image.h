@@ -30,7 +30,6 @@ class CxImage {
   void Resample(int width, int height, Resampling how, CxImage* target = nullptr);
   // A larger sheet of one colour with the picture in its middle.
   void Expand(int width, int height, COLORREF colour);
-  void Crop(const RECT& part) { bitmap_ = bitmap_.Part(part); }
   // Black where the picture is darker than `level`, white elsewhere.
   void Threshold(int level);
 

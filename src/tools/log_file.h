@@ -2,9 +2,7 @@
 
 #include "platform/system/text.h"
 
-// Where printlog writes; C:\log.txt unless the program says otherwise at its start.
-void SetLogFile(const wchar_t* path);
-// Appends a text of at most 4095 characters to the log file; a longer one is cut. What the file does
+// Appends a text of at most 4095 characters to C:\log.txt; a longer one is cut. What the file does
 // not take, on a full disk, goes to the standard error output.
 void AppendToLog(std::string_view text);
 void AppendToLog(std::wstring_view text);
@@ -14,7 +12,3 @@ template <typename Ch, typename... Values>
 void printlog(const Ch* format, const Values&... values) {
   AppendToLog(std::basic_string_view<Ch>(Format(format, values...)));
 }
-
-// A trace hook that writes nothing.
-template <typename... Values>
-void printk(const Values&...) {}

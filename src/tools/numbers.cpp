@@ -184,8 +184,6 @@ int roundi(double x) {
   return static_cast<int>(std::clamp<double>(whole + away, INT32_MIN, INT32_MAX));
 }
 
-double RoundHalfToZero(double x) { return roundi(x); }
-
 double FormatNumber(double x, int decimals) {
   if (decimals == -1) return x;
   const double scaled = Scale(x, decimals);

@@ -4,6 +4,7 @@
 
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/common/history_walk.h"
+#include "driversupport/logged/month_files.h"
 #include "support/value_complex.h"
 
 namespace {

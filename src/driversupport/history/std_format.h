@@ -18,7 +18,6 @@ enum StdType : uint16_t {
   kStdWrapped32 = 0x6000,
   kStdDouble = 0x7000,
   kStdThousandths = 0x8000,
-  kStdNotStored = 0xC000,
   kStdSamples = 0xE000,
   kStdText = 0xF000,
 };

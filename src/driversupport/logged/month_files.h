@@ -2,20 +2,19 @@
 
 #include "driversupport/logged/eve_logger_data.h"
 
-// Calls `load(month)` with the first day of each month from that of `from` to that of `last`. True
-// when any call was.
+// Calls `use(month)` with the first day of each month from that of `from` to that of `last`.
+template <typename Use>
+void ForEachMonth(const QDDateTime& from, const QDDateTime& last, Use use) {
+  if (!from.Valid() || !last.Valid()) return;
+  QDDateTime month(from.Year(), from.Month(), 1, 0, 0, 0, 0, 0);
+  for (; month <= last; month += QDDateTimeSpan(month.DaysInMonth(), 0, 0, 0, 0, 0)) use(month);
+}
+
+// The same; true when any call was.
 template <typename LoadMonth>
 bool LoadMonths(const QDDateTime& from, const QDDateTime& last, LoadMonth load) {
-  if (!from.Valid() || !last.Valid()) return false;
-  constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
   bool loaded = false;
-  QDDateTime month;
-  month.SetDate(from.Year(), from.Month(), 1);
-  while (month <= last) {
-    loaded = load(month) || loaded;
-    const QDDateTime next = month + kMonth;
-    month.SetDate(next.Year(), next.Month(), 1);
-  }
+  ForEachMonth(from, last, [&](const QDDateTime& month) { loaded = load(month) || loaded; });
   return loaded;
 }
 

@@ -8,8 +8,6 @@ using WORD = uint16_t;
 using DWORD = uint32_t;
 using UINT = uint32_t;
 using LONG = int32_t;
-using LONGLONG = int64_t;
-using ULONGLONG = uint64_t;
 
 // The answer of system calls: 0 is false, anything else true.
 using BOOL = int32_t;

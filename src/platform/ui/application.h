@@ -52,9 +52,6 @@ void PumpMessages();
 
 }  // namespace ui
 
-// The main window, as dialogs ask for it.
-inline CWnd* AfxGetMainWnd() { return ui::MainWindow(); }
-
 // While it lives, the wait cursor shows everywhere.
 class CWaitCursor {
  public:

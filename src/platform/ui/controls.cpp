@@ -324,11 +324,6 @@ void CEdit::SetTextColor(COLORREF colour) {
 
 bool CEdit::HasLines() const { return As<QPlainTextEdit>(*this); }
 
-int CEdit::GetLineCount() const {
-  const auto* lines = As<QPlainTextEdit>(*this);
-  return lines ? lines->blockCount() : 1;
-}
-
 // --- Combo boxes
 
 void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& control) {
@@ -546,11 +541,6 @@ void CProgressCtrl::SetRange32(int lower, int upper) {
   lower_ = lower;
   upper_ = upper;
   Invalidate();
-}
-
-void CProgressCtrl::GetRange(int& lower, int& upper) const {
-  lower = lower_;
-  upper = upper_;
 }
 
 void CProgressCtrl::SetPos(int position) {

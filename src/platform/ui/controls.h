@@ -55,7 +55,6 @@ class CEdit : public CWnd {
   void SetMargins(int left, int right);
   void SetTextColor(COLORREF colour);
   bool HasLines() const;  // more than one
-  int GetLineCount() const;
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
@@ -110,7 +109,6 @@ class CListBox : public CWnd {
 class CProgressCtrl : public CWnd {
  public:
   void SetRange32(int lower, int upper);
-  void GetRange(int& lower, int& upper) const;
   void SetPos(int position);
   int GetPos() const;
   void SetStep(int step);

@@ -30,13 +30,6 @@ CFrameWnd* FrameAround(const CWnd& window) {
   return nullptr;
 }
 
-QAction* ActionOf(const QWidget* bar, int command) {
-  for (QAction* action : bar->actions()) {
-    if (action->data().toInt() == command) return action;
-  }
-  return nullptr;
-}
-
 // Line 0 of a command's text is its prompt, line 1 its tip.
 QDWString Line(int text_id, int line) {
   return ui::FromQt(ToQt(QDLoadString(text_id)).section('\n', line, line));
@@ -92,14 +85,6 @@ void CToolBar::AddControl(CWnd& control, const ui::Control& table, int width) {
   control.CreateChild(this, table, {0, 0, width, 22});
   control.Inner()->widget->setFixedWidth(width);
   bar->addWidget(control.Inner()->widget);
-}
-
-RECT CToolBar::GetButtonRect(int command) const {
-  const auto* bar = As<QToolBar>(*this);
-  const QAction* action = bar ? ActionOf(bar, command) : nullptr;
-  const QWidget* button = action ? bar->widgetForAction(const_cast<QAction*>(action)) : nullptr;
-  if (!button || !button->isVisible()) return {};
-  return ui::FromQt(QRect(button->mapToGlobal(QPoint()), button->size()));
 }
 
 int CToolBar::GetHeight() const { return HasWindow() ? Inner()->widget->height() : 0; }
@@ -173,12 +158,6 @@ void CStatusBar::SetPaneText(int pane, const wchar_t* text) {
   } else if (auto* bar = As<QStatusBar>(*this); bar && pane == 0) {
     bar->showMessage(ToQt(text));
   }
-}
-
-QDWString CStatusBar::GetPaneText(int pane) const {
-  if (const Pane* found = PaneOf(*this, pane)) return ui::FromQt(found->text());
-  const auto* bar = As<QStatusBar>(*this);
-  return bar && pane == 0 ? ui::FromQt(bar->currentMessage()) : QDWString();
 }
 
 void CStatusBar::SetOwnerDrawn(int pane, bool owner_drawn) {
@@ -446,10 +425,6 @@ QDWString CFrameWnd::GetTipString(int command) const { return Line(command, 1); 
 void CFrameWnd::ShowMaximized() {
   Inner()->shown = true;
   if (HasWindow()) Inner()->widget->showMaximized();
-}
-void CFrameWnd::ShowMinimized() {
-  Inner()->shown = true;
-  if (HasWindow()) Inner()->widget->showMinimized();
 }
 bool CFrameWnd::IsMaximized() const { return HasWindow() && Inner()->widget->isMaximized(); }
 bool CFrameWnd::IsMinimized() const { return HasWindow() && Inner()->widget->isMinimized(); }

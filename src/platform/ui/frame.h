@@ -28,8 +28,6 @@ class CToolBar : public CWnd {
   void AddButton(int command, int image, const wchar_t* text = L"");
   void AddSeparator();
   void AddControl(CWnd& control, const ui::Control& table, int width);
-  // On the screen; empty when the button is not to be seen.
-  RECT GetButtonRect(int command) const;
   int GetHeight() const;
 
  protected:
@@ -46,7 +44,6 @@ class CStatusBar : public CWnd {
   void SetPanes(const std::vector<int>& widths);
   int GetPaneCount() const;
   void SetPaneText(int pane, const wchar_t* text);
-  QDWString GetPaneText(int pane) const;
   // Panes that draw themselves.
   void SetOwnerDrawn(int pane, bool owner_drawn = true);
   void EnablePane(int pane, bool enable);
@@ -118,7 +115,6 @@ class CFrameWnd : public CWnd {
   virtual QDWString GetTipString(int command) const;
 
   void ShowMaximized();
-  void ShowMinimized();
   bool IsMaximized() const;
   bool IsMinimized() const;
   void Activate();  // in front of other windows, with the keyboard

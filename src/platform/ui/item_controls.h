@@ -32,8 +32,6 @@ class CListCtrl : public CWnd {
  public:
   // `width` in pixels; 0: the column shares what the others leave.
   int InsertColumn(int index, const wchar_t* title, int width, bool right = false);
-  void DeleteColumn(int index);
-  int GetColumnCount() const;
   void SetColumnWidth(int column, int width);
   int GetColumnWidth(int column) const;
 

@@ -99,12 +99,6 @@ int CListCtrl::InsertColumn(int index, const wchar_t* title, int width, bool rig
   return place;
 }
 
-void CListCtrl::DeleteColumn(int index) {
-  if (Model(*this)) Model(*this)->removeColumn(index);
-}
-
-int CListCtrl::GetColumnCount() const { return Model(*this) ? Model(*this)->columnCount() : 0; }
-
 void CListCtrl::SetColumnWidth(int column, int width) {
   auto* rows = As<QTreeView>(*this);
   if (!rows) return;

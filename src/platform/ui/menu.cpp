@@ -82,7 +82,6 @@ void Fill(QMenu& shown, const CMenu& menu, CWnd* owner) {
     action->setEnabled(entry.enabled);
     action->setCheckable(entry.checked);
     action->setChecked(entry.checked);
-    if (!entry.image.IsEmpty()) action->setIcon(QIcon(ui::ToPixmap(entry.image)));
     if (auto* frame = dynamic_cast<CFrameWnd*>(owner)) {
       action->setStatusTip(ToQt(frame->GetMessageString(entry.id)));
     }
@@ -150,28 +149,8 @@ CMenu CMenu::AppendPopup(const wchar_t* text) {
   return popup;
 }
 
-void CMenu::DeleteMenu(int position) {
-  if (position >= 0 && position < GetMenuItemCount()) {
-    items_->entries.erase(items_->entries.begin() + position);
-  }
-}
-
 void CMenu::RemoveAll() { items_->entries.clear(); }
 int CMenu::GetMenuItemCount() const { return static_cast<int>(items_->entries.size()); }
-
-int CMenu::GetMenuItemID(int position) const {
-  return position >= 0 && position < GetMenuItemCount() ? items_->entries[position].id : 0;
-}
-
-QDWString CMenu::GetMenuString(int position) const {
-  if (position < 0 || position >= GetMenuItemCount()) return {};
-  return ui::FromQt(items_->entries[position].text);
-}
-
-CMenu CMenu::GetSubMenu(int position) const {
-  if (position < 0 || position >= GetMenuItemCount() || !items_->entries[position].popup) return {};
-  return CMenu(items_->entries[position].popup);
-}
 
 void CMenu::EnableMenuItem(int id, bool enable) {
   if (auto* entry = Find(*this, id)) entry->enabled = enable;
@@ -179,17 +158,6 @@ void CMenu::EnableMenuItem(int id, bool enable) {
 
 void CMenu::CheckMenuItem(int id, bool check) {
   if (auto* entry = Find(*this, id)) entry->checked = check;
-}
-
-bool CMenu::IsEnabled(int id) const { return Find(*this, id) && Find(*this, id)->enabled; }
-bool CMenu::IsChecked(int id) const { return Find(*this, id) && Find(*this, id)->checked; }
-
-void CMenu::EnablePosition(int position, bool enable) {
-  if (position >= 0 && position < GetMenuItemCount()) items_->entries[position].enabled = enable;
-}
-
-void CMenu::SetMenuImage(int id, const CBitmap& image) {
-  if (auto* entry = Find(*this, id)) entry->image = image.WithKey(kMagenta);
 }
 
 int CMenu::TrackPopupMenu(POINT screen, CWnd* owner) {

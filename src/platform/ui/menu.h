@@ -16,21 +16,12 @@ class CMenu {
   void AppendMenu(int id, const wchar_t* text);
   void AppendSeparator();
   CMenu AppendPopup(const wchar_t* text);
-  void DeleteMenu(int position);
   void RemoveAll();
 
   int GetMenuItemCount() const;
-  int GetMenuItemID(int position) const;  // 0 of a separator, -1 of a popup
-  QDWString GetMenuString(int position) const;
-  // The popup at a position; an empty menu when there is none.
-  CMenu GetSubMenu(int position) const;
 
   void EnableMenuItem(int id, bool enable);
   void CheckMenuItem(int id, bool check);
-  bool IsEnabled(int id) const;
-  bool IsChecked(int id) const;
-  void EnablePosition(int position, bool enable);
-  void SetMenuImage(int id, const CBitmap& image);
 
   // Opens the menu at a point of the screen and waits until it closes. The chosen command is sent
   // to the owner; returns it, 0 for none.

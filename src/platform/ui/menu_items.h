@@ -12,7 +12,6 @@ struct CMenu::Items {
     std::shared_ptr<Items> popup;
     bool enabled = true;
     bool checked = false;
-    CBitmap image = {};
   };
   std::vector<Entry> entries;
 };

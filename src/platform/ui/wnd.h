@@ -91,7 +91,6 @@ class CWnd {
   bool HasWindow() const;
   bool IsPage() const;  // lies inside another window
   HWND Handle() const;
-  HWND GetSafeHwnd() const { return Handle(); }
   // The object of a window; null when it is gone.
   static CWnd* FromHandle(HWND window);
 

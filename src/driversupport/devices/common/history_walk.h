@@ -63,10 +63,3 @@ bool OpenMonthBefore(const QDDriverDevice& device, const File& month, File& befo
   device.FileName(path, date, QDDriverDevice::kFileStd);
   return before.Open(path, true) && before.GoLast();
 }
-
-// Calls month(date) for each calendar month from that of `from` to that of `to`.
-template <typename Month>
-void ForEachMonth(const QDDateTime& from, const QDDateTime& to, Month month) {
-  QDDateTime date(from.Year(), from.Month(), 1, 0, 0, 0, 0, 0);
-  for (; date <= to; date += QDDateTimeSpan(date.DaysInMonth(), 0, 0, 0, 0, 0)) month(date);
-}

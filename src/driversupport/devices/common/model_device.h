@@ -79,7 +79,6 @@ class QDModelDevice : public QDDriverDevice {
   bool ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version);
   // Asks for resets before the next block. Any thread.
   void AskResets(uint32_t which) { pending_resets_ |= which; }
-  uint32_t PendingResets() const { return pending_resets_; }
   void EnableVariable(int index, bool enable);
   // The instrument's code of a line speed, or -1.
   int RateCode(int baud) const;
