@@ -73,7 +73,7 @@ bool CMeridaneApp::InitInstance(bool reload) {
   ui::SetProgramName(setup_.ProgramName());
   ui::SetProgramIcon(Icon2Bitmap(setup_.ProgramIDResource()));
   if (!InitLanguage()) {
-    TellUser(L"Language cannot be initialized. Application will be close.", MB_ICONERROR);
+    AfxMessageBox(L"Language cannot be initialized. Application will be close.", MB_ICONERROR);
     return false;
   }
   if (!BecomeTheOneInstance(reload)) return false;
@@ -81,7 +81,7 @@ bool CMeridaneApp::InitInstance(bool reload) {
   PrepareWindows();
   if (!reload) CreateSplashWindow(kSplashTime)->DoModal();
   if (!LoadConfiguration()) {
-    TellUser(QDLoadString(60101), MB_ICONERROR);
+    AfxMessageBox(60101, MB_ICONERROR);
     return false;
   }
   ApplyUserChecks();
@@ -96,9 +96,9 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
   if (const int reason = errno; reason != EWOULDBLOCK) {
     const std::wstring folder = Utf8ToWide(RootFolder());
     const std::wstring why = Utf8ToWide(std::strerror(reason));
-    TellUser(Format(QDLoadString(60103), folder.c_str(), why.c_str()).c_str(), MB_ICONERROR);
+    AfxMessageBox(Format(QDLoadString(60103), folder.c_str(), why.c_str()).c_str(), MB_ICONERROR);
   } else if (!instance_->AskToShow()) {
-    TellUser(Format(QDLoadString(619), setup_.ProgramName()).c_str());
+    AfxMessageBox(Format(QDLoadString(619), setup_.ProgramName()).c_str());
   }
   return false;
 }
@@ -176,7 +176,7 @@ void CMeridaneApp::RunPostedChanges() {
 
 void CMeridaneApp::ExitInstance() {
   ui::SetIdleHandler(nullptr);
-  if (configuration_.Dirty() && !configuration_.Save()) TellUser(QDLoadString(60102), MB_ICONERROR);
+  if (configuration_.Dirty() && !configuration_.Save()) AfxMessageBox(60102, MB_ICONERROR);
   if (is_in_registry_) UserSettings().DeleteValue(L"HWindow");
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
   frame_.reset();

@@ -3,6 +3,7 @@
 #include "platform/system/files.h"
 #include "platform/system/locale.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/languages.h"
 #include "tools/old_configuration.h"
@@ -67,11 +68,6 @@ void InitProgramSetup() {
 
 bool InitLanguage() {
   if (OpenTexts(WantedLanguage()) || OpenTexts(L"en") || OpenTexts(L"es")) return true;
-  TellUser(L"No language file (stc) found.\nPlease reinstall program.");
+  AfxMessageBox(L"No language file (stc) found.\nPlease reinstall program.");
   return false;
-}
-
-void TellUser(const wchar_t* text, UINT type) {
-  std::fprintf(stderr, "%s\n", WideToUtf8(text).c_str());
-  if (!ui::Application::IsOffscreen()) AfxMessageBox(text, type);
 }

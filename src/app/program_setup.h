@@ -1,7 +1,5 @@
 #pragma once
 
-#include "platform/ui/message_box.h"
-
 // What the program must know before it reads anything else. The current folder is the program's.
 
 // Fills QDMeridaneSetup from program.xcfg: pictures, folders (made when missing), driver types.
@@ -11,6 +9,3 @@ void InitProgramSetup();
 // Opens the table of the user's texts: in the language that the user chose, else the system's, else
 // English or Spanish. False when there is none; the user has been told.
 bool InitLanguage();
-
-// Tells the user, who may only have a terminal.
-void TellUser(const wchar_t* text, UINT type = MB_OK);

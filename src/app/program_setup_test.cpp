@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/system/registry.h"
+#include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 
@@ -62,6 +63,8 @@ TEST(Language, IsTheUsersElseTheSystemsElseEnglishOrSpanish) {
   TemporaryRoot root;
   QDMeridaneSetup setup;
   const RegistryKey key(HKEY_CURRENT_USER, setup.RegisterKey().View());
+  ui::Script script;
+  script.OnMessage(L"No language file (stc) found.");
   EXPECT_FALSE(InitLanguage());
   const struct {
     const wchar_t* new_table;

@@ -6,11 +6,13 @@
 #include "platform/system/files.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
+#include "platform/ui/message_box.h"
 #include "tools/paths.h"
 
 int main(int count, char** arguments) {
   AllowManyOpenFiles();
   ui::Application toolkit(count, arguments);  // takes the arguments that are its own
+  if (ui::Application::IsOffscreen()) ui::WriteMessages();
   QDWString folder;
   CMeridaneApp program(GetAppPath(folder));
   const int code = program.Main(count == 2 && std::strcmp(arguments[1], "RELOAD") == 0);

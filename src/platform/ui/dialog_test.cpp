@@ -313,6 +313,20 @@ TEST(MessageBox, TakesTheMouseFromWhoeverHoldsIt) {
   EXPECT_EQ(dialog.lost, 1);
 }
 
+TEST(MessageBoxDeathTest, IsWrittenAndRefusedWhereNobodySeesIt) {
+  const struct {
+    UINT type;
+    int answer;
+  } cases[] = {{MB_OK, IDOK}, {MB_YESNO, IDNO}, {MB_RETRYCANCEL, IDCANCEL}};
+  for (const auto& c : cases) {
+    const auto ask = [&] {
+      WriteMessages();
+      std::_Exit(AfxMessageBox(L"Begin again?", c.type));
+    };
+    EXPECT_EXIT(ask(), testing::ExitedWithCode(c.answer), "Begin again\\?");
+  }
+}
+
 TEST(MessageBox, KeepsTheWindowBehindFromTakingInput) {
   NameDialog dialog;
   Script script;

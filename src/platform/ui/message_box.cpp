@@ -37,6 +37,13 @@ std::vector<Button> ButtonsOf(UINT type) {
   }
 }
 
+bool are_written = false;
+
+int Write(const wchar_t* text, UINT type) {
+  std::fprintf(stderr, "%s\n", WideToUtf8(text).c_str());
+  return ButtonsOf(type).back().id;
+}
+
 constexpr ui::Template kMessage{{100, 40}, ui::kFixedFrame};
 
 class MessageDialog : public CDialog {
@@ -119,6 +126,7 @@ class MessageDialog : public CDialog {
 }  // namespace
 
 int AfxMessageBox(const wchar_t* text, UINT type, CWnd* parent) {
+  if (are_written) return Write(text, type);
   const bool has_icon = type & 0xF0;
   if (!has_icon && type != MB_RETRYCANCEL) type |= MB_ICONWARNING;
   int answer = 0;
@@ -129,6 +137,8 @@ int AfxMessageBox(const wchar_t* text, UINT type, CWnd* parent) {
 int AfxMessageBox(int text_id, UINT type, CWnd* parent) {
   return AfxMessageBox(QDLoadString(text_id), type, parent);
 }
+
+void ui::WriteMessages() { are_written = true; }
 
 const QDWString* ui::MessageText(const CWnd& window) {
   const auto* message = dynamic_cast<const MessageDialog*>(&window);

@@ -23,6 +23,10 @@ int AfxMessageBox(const wchar_t* text, UINT type = MB_OK, CWnd* parent = nullptr
 int AfxMessageBox(int text_id, UINT type = MB_OK, CWnd* parent = nullptr);
 
 namespace ui {
+// For a program without a display: from now on messages go to standard error. The answer is the one
+// that asks for nothing: Cancel, else No, else OK.
+void WriteMessages();
+
 // The text of a message box; null of any other window.
 const QDWString* MessageText(const CWnd& window);
 }  // namespace ui
