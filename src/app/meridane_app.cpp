@@ -51,6 +51,7 @@ void WatchForEnd() {
 
 CMeridaneApp::CMeridaneApp(const QDWString& folder) : folder_(folder) {
   setup_.SetProgramName(L"Meridane");
+  setup_.SetSplashBmpName(L"Merdan.bmp");
   setup_.SetProgramIDResource(32);
   setup_.SetProgramIDResourceAlarm(21);
   setup_.SetProgramIDResourceHttpServerError(22);

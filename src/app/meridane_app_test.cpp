@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "app/main_frame.h"
+#include "app/program_setup.h"
 #include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
@@ -75,6 +76,13 @@ TEST_F(MeridaneApp, ServesOthersInRunModeOnlyAndRemembersTheMode) {
   }
   Choose(ID_RUN_MODE);
   EXPECT_TRUE(ui::WaitFor([&] { return Answers(port_); }));
+}
+
+TEST_F(MeridaneApp, HasItsPicturesWithoutASetUpFile) {
+  std::filesystem::remove(NativePath(L"program.xcfg"));
+  program_.emplace(L"C:\\plant\\bin\\");
+  InitProgramSetup();
+  EXPECT_EQ(QDMeridaneSetup::Get().SplashBmpName(), L"Merdan.bmp");
 }
 
 TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
