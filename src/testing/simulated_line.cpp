@@ -41,10 +41,11 @@ bool SimulatedLine::OpenSocket(int type, int port) {
   setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
   sockaddr_in address{};
   address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);  // no other machine is to reach it
   address.sin_port = htons(static_cast<uint16_t>(port));
   socklen_t size = sizeof address;
-  auto* const any = reinterpret_cast<sockaddr*>(&address);
-  if (bind(descriptor, any, size) != 0 || getsockname(descriptor, any, &size) != 0 ||
+  auto* const own = reinterpret_cast<sockaddr*>(&address);
+  if (bind(descriptor, own, size) != 0 || getsockname(descriptor, own, &size) != 0 ||
       (type == SOCK_STREAM && listen(descriptor, SOMAXCONN) != 0)) {
     close(descriptor);
     return false;
