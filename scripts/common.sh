@@ -1,7 +1,9 @@
 # Shared by ./run, ./test and ./bench: says what happens, installs what is missing, builds.
 set -euo pipefail
 
-say() { printf '\033[1m%s\033[0m\n' "$*"; }
+say() {
+  if [ -t 1 ]; then printf '\033[1m%s\033[0m\n' "$*"; else printf '%s\n' "$*"; fi
+}
 fail() {
   printf 'Stopped: %s\n' "$*" >&2
   exit 1
@@ -37,6 +39,8 @@ build() {
       || { tail -n 30 "$folder.log"; fail "the build could not be configured"; }
     rm -f "$folder.log"
   fi
+  # For users without a home, as in some containers.
+  [ -w "${HOME:-}" ] || export CCACHE_DIR=${CCACHE_DIR:-$PWD/build/ccache}
   say "Building $folder"
   ninja -C "$folder" "$@" || fail "the build failed"
 }
