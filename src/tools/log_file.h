@@ -12,3 +12,7 @@ template <typename Ch, typename... Values>
 void printlog(const Ch* format, const Values&... values) {
   AppendToLog(std::basic_string_view<Ch>(Format(format, values...)));
 }
+
+// Takes what a trace would write, and writes nothing.
+template <typename... Values>
+void printk(const Values&...) {}

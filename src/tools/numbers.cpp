@@ -178,18 +178,17 @@ int ParseHalf(std::wstring_view half, int other, int most, bool& padding) {
 
 }  // namespace
 
-int roundi(double x) {
+double RoundHalfToZero(double x) {
   const double whole = std::trunc(x);
-  const double away = std::fabs(x - whole) > 0.5 ? std::copysign(1.0, x) : 0.0;
-  return static_cast<int>(std::clamp<double>(whole + away, INT32_MIN, INT32_MAX));
+  return std::fabs(x - whole) > 0.5 ? whole + std::copysign(1.0, x) : whole;
+}
+
+int roundi(double x) {
+  return static_cast<int>(std::clamp<double>(RoundHalfToZero(x), INT32_MIN, INT32_MAX));
 }
 
 double FormatNumber(double x, int decimals) {
-  if (decimals == -1) return x;
-  const double scaled = Scale(x, decimals);
-  const double whole = std::trunc(scaled);
-  const double away = std::fabs(scaled - whole) > 0.5 ? std::copysign(1.0, x) : 0.0;
-  return Scale(whole + away, -decimals);
+  return decimals == -1 ? x : Scale(RoundHalfToZero(Scale(x, decimals)), -decimals);
 }
 
 double DCeil(double x, int decimals) {

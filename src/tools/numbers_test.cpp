@@ -34,6 +34,8 @@ TEST_F(Numbers, RoundHalvesTowardZero) {
   EXPECT_EQ(roundi(2.51), 3);
   EXPECT_EQ(roundi(-2.5), -2);
   EXPECT_EQ(roundi(-2.6), -3);
+  EXPECT_EQ(roundi(1e300), INT32_MAX);
+  EXPECT_EQ(RoundHalfToZero(3e9 + 0.6), 3e9 + 1);
   EXPECT_EQ(FormatNumber(1.125, 2), 1.12);
   EXPECT_EQ(FormatNumber(1.0051, 2), 1.01);
   EXPECT_EQ(FormatNumber(-1.125, 2), -1.12);
