@@ -11,6 +11,8 @@ constexpr int kLongestHead = 8192;
 constexpr uint32_t kHeadLimitMs = 20000;
 // The same while another connection waits for a worker.
 constexpr uint32_t kHeadLimitInQueueMs = 2000;
+// And how long one that always has another request keeps its worker meanwhile.
+constexpr uint32_t kTurnInQueueMs = 2000;
 constexpr int kLookEveryMs = 100;
 // A body has the time of a head, and more if it is long: bytes a millisecond.
 constexpr uint32_t kSlowestBody = 16;
@@ -77,6 +79,7 @@ void QDHttpConnection::Work() {
 }
 
 void QDHttpConnection::Serve() {
+  turn_begin_ = GetTickCount();
   for (bool has_answered = false; ReadHead(has_answered); has_answered = true) {
     QDHttpRequest request;
     const std::string& head = head_.Text();
@@ -106,8 +109,11 @@ bool QDHttpConnection::ReadHead(bool has_answered) {
 // Whether this is the connection that is closed for one that waits.
 bool QDHttpConnection::MustYield(bool has_answered, uint32_t waited_ms) {
   if (!queue_.waiting) return false;
-  const bool is_idle = has_answered && head_.Text().empty() && PendingBytes(socket_) == 0;
-  return (is_idle || waited_ms >= kHeadLimitInQueueMs) && queue_.waiting.exchange(false);
+  const bool is_between = has_answered && head_.Text().empty();
+  const bool has_had_its_turn = GetTickCount() - turn_begin_ >= kTurnInQueueMs;
+  const bool may_end = waited_ms >= kHeadLimitInQueueMs ||
+                       (is_between && (has_had_its_turn || PendingBytes(socket_) == 0));
+  return may_end && queue_.waiting.exchange(false);
 }
 
 // Closes the connection so that the peer can read its answer to the end: input that nobody has

@@ -57,6 +57,7 @@ class QDHttpConnection {
   std::atomic<int> state_ = kStarting;
   std::atomic<uint32_t> last_activity_;  // seconds of a QDDateTime in UTC
   HttpHead head_;
+  uint32_t turn_begin_ = 0;  // when the worker began to serve this connection
 
   // Of the server's thread: what the peer had not taken, and since when.
   int untaken_ = 0;

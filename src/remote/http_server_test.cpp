@@ -137,6 +137,27 @@ TEST(QDHttpServer, SilentAndDeafClientsHoldUpNobody) {
   for (int i = 0; i < kWorkers; ++i) EXPECT_EQ(RawClient(test).Ask(), 404);
 }
 
+TEST(QDHttpServer, ClientsThatAskWithoutAPauseHoldUpNobody) {
+  TestServer test(kWorkers);
+  std::string many;
+  for (int i = 0; i < 500; ++i) many += "GET /none HTTP/1.1\r\n\r\n";
+  std::vector<std::unique_ptr<RawClient>> greedy;
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < kWorkers; ++i) {
+    RawClient& client = *greedy.emplace_back(std::make_unique<RawClient>(test));
+    client.Send(many);
+    EXPECT_EQ(client.Status(), 404);
+    threads.emplace_back([&] {
+      while (client.Send(many)) continue;
+    });
+    threads.emplace_back([&] {
+      while (client.Status() == 404) continue;
+    });
+  }
+  EXPECT_EQ(RawClient(test).Ask(), 404);
+  for (const auto& client : greedy) client->socket.Close();
+}
+
 TEST(QDHttpServer, StopsAtOnceAndStartsOnTheSamePort) {
   TestServer test(kWorkers);
   const int port = test.server.Port();
