@@ -47,6 +47,15 @@ void WatchForEnd() {
   }
 }
 
+// Whoever read what the program writes may have gone, and a file may reach its limit: the write
+// fails, and the program goes on. A handler, because programs that it starts must not inherit that.
+void OutliveFailedWrites() {
+  struct sigaction go_on {};
+  go_on.sa_handler = [](int) {};
+  go_on.sa_flags = SA_RESTART;
+  for (const int signal : {SIGPIPE, SIGXFSZ}) sigaction(signal, &go_on, nullptr);
+}
+
 }  // namespace
 
 CMeridaneApp::CMeridaneApp(const QDWString& folder) : folder_(folder) {
@@ -62,6 +71,7 @@ CMeridaneApp::~CMeridaneApp() = default;
 
 int CMeridaneApp::Main(bool reload) {
   WatchForEnd();
+  OutliveFailedWrites();
   const int code = InitInstance(reload) ? Run() : 0;
   ExitInstance();
   return code;

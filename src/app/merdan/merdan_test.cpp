@@ -86,6 +86,7 @@ TEST_F(Merdan, GivesUsersWhatIsTheirs) {
 TEST_F(Merdan, RunsOnceAndSurvivesItsEnd) {
   const pid_t first = program.Start();  // with its splash
   AskFor("HTTP", "/");
+  for (const int failed_write : {SIGPIPE, SIGXFSZ}) kill(first, failed_write);
   const pid_t second = program.Start();
   EXPECT_EQ(WaitForEnd(second), 0);
   EXPECT_EQ(kill(first, 0), 0);
