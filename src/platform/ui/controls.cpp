@@ -1,16 +1,11 @@
 #include "platform/ui/controls.h"
 
-#include <QtGui/QKeyEvent>
 #include <QtWidgets/QCheckBox>
-#include <QtWidgets/QComboBox>
 #include <QtWidgets/QGroupBox>
 #include <QtWidgets/QLabel>
-#include <QtWidgets/QLineEdit>
 #include <QtWidgets/QListWidget>
-#include <QtWidgets/QPlainTextEdit>
 #include <QtWidgets/QPushButton>
 #include <QtWidgets/QRadioButton>
-#include <QtWidgets/QScrollBar>
 #include <QtWidgets/QStyleOptionButton>
 #include <QtWidgets/QStylePainter>
 
@@ -21,8 +16,6 @@ using ui::Native;
 using ui::ToQt;
 
 namespace {
-
-QString Text(const ui::Control& control) { return ToQt(ui::CaptionText(control.text)); }
 
 // A button whose owner may draw its face.
 class PushButton : public QPushButton {
@@ -76,91 +69,13 @@ class GroupBox : public QGroupBox {
   }
 };
 
-// What of `text`, entered by the user between two parts of the field, a field with limits takes.
-QString Taken(const QString& text, int room, bool digits) {
-  QString taken;
-  for (QChar c : text) {
-    if (taken.size() >= room) break;
-    if (!digits || (c >= '0' && c <= '9')) taken += c;
-  }
-  return taken;
-}
-
-// A one-line field that refuses what the user may not enter, and leaves the program's texts alone.
-class LineEdit : public QLineEdit {
- public:
-  explicit LineEdit(QWidget* parent) : QLineEdit(parent) {}
-  int limit = 0;
-  bool digits = false;
-
-  void Watch() {
-    connect(this, &QLineEdit::textEdited, this, [this](const QString& now) { Check(now); });
-    // Not the signal's own text: after a correction the refused one is told last.
-    connect(this, &QLineEdit::textChanged, this, [this] { before_ = text(); });
-  }
-
- private:
-  void Check(const QString& now) {
-    if ((!limit && !digits) || correcting_) return;
-    const int end = cursorPosition();
-    const int after = now.size() - end;
-    int begin = 0;
-    while (begin < end && begin < before_.size() - after && now[begin] == before_[begin]) ++begin;
-    const QString entered = now.mid(begin, end - begin);
-    const int others = now.size() - entered.size();
-    const QString taken = Taken(entered, limit ? std::max(limit - others, 0) : 1 << 24, digits);
-    if (taken == entered) return;
-    correcting_ = true;
-    setSelection(begin, entered.size());
-    insert(taken);
-    correcting_ = false;
-  }
-
-  QString before_;
-  bool correcting_ = false;
-};
-
-class LinesEdit : public QPlainTextEdit {
- public:
-  explicit LinesEdit(QWidget* parent) : QPlainTextEdit(parent) {}
-  int limit = 0;
-
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    const bool types = !event->text().isEmpty() && (event->text()[0].isPrint() || IsBreak(*event));
-    if (types && limit && Room() <= 0 && !textCursor().hasSelection()) return;
-    QPlainTextEdit::keyPressEvent(event);
-  }
-  void insertFromMimeData(const QMimeData* source) override {
-    if (!limit) return QPlainTextEdit::insertFromMimeData(source);
-    textCursor().insertText(source->text().left(Room() + textCursor().selectedText().size()));
-  }
-  void resizeEvent(QResizeEvent* event) override {
-    QPlainTextEdit::resizeEvent(event);
-    if (settling_ || !verticalScrollBar()->isVisible()) return;
-    // The bar narrows the lines, and may be needed for that alone.
-    settling_ = true;
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-    settling_ = false;
-  }
-
- private:
-  static bool IsBreak(const QKeyEvent& event) {
-    return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-  }
-  int Room() const { return std::max(limit - document()->characterCount() + 1, 0); }
-
-  bool settling_ = false;
-};
-
 }  // namespace
 
 // --- Buttons
 
 void CButton::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   QWidget* around = parent->widget;
-  const QString text = Text(control);
+  const QString text = ToQt(ui::CaptionText(control.text));
   QAbstractButton* button = nullptr;
   switch (static_cast<ButtonLook>(control.kind.look)) {
     case ButtonLook::kGroup: {
@@ -223,7 +138,7 @@ void CStatic::MakeNative(Native& native, Native* parent, const ui::Control& cont
   auto* label = new QLabel(parent->widget);
   label->setTextFormat(Qt::PlainText);
   label->setWordWrap(control.kind.look == kWrapped);
-  label->setText(Text(control));
+  label->setText(ToQt(ui::CaptionText(control.text)));
   const ui::Traits& traits = control.traits;
   label->setAlignment((traits.right     ? Qt::AlignRight
                        : traits.centred ? Qt::AlignHCenter
@@ -238,234 +153,6 @@ void CStatic::SetBitmap(const CBitmap& bitmap) {
   if (!label) return;
   label->setAlignment(Qt::AlignCenter);
   label->setPixmap(ui::ToPixmap(bitmap.WithKey(kMagenta)));
-}
-
-// --- Edit fields
-
-void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& control) {
-  const ui::Traits& traits = control.traits;
-  const auto changed = [&native] { native.Tell(ui::Event::kChange); };
-  if (control.kind.look) {
-    auto* lines = new LinesEdit(parent->widget);
-    lines->setTabChangesFocus(true);
-    lines->limit = traits.limit;
-    lines->setReadOnly(traits.readOnly);
-    if (control.kind.look == kLongLines) lines->setLineWrapMode(QPlainTextEdit::NoWrap);
-    lines->setPlainText(Text(control));
-    native.Attach(lines, lines->viewport());
-    QObject::connect(lines, &QPlainTextEdit::textChanged, &native, changed);
-    return;
-  }
-  auto* line = new LineEdit(parent->widget);
-  line->limit = traits.limit;
-  line->digits = traits.digits;
-  line->setText(Text(control));
-  line->Watch();
-  line->setReadOnly(traits.readOnly);
-  if (traits.password) line->setEchoMode(QLineEdit::Password);
-  if (traits.right) line->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-  native.Attach(line);
-  QObject::connect(line, &QLineEdit::textChanged, &native, changed);
-}
-
-void CEdit::SetSel(int from, int to) {
-  if (auto* line = As<QLineEdit>(*this)) {
-    const int end = to < 0 ? line->text().size() : to;
-    line->setCursorPosition(end);
-    if (end != from) line->setSelection(from, end - from);
-  } else if (auto* lines = As<QPlainTextEdit>(*this)) {
-    QTextCursor cursor = lines->textCursor();
-    const int last = lines->document()->characterCount() - 1;
-    cursor.setPosition(std::min(from, last));
-    cursor.setPosition(to < 0 ? last : std::min(to, last), QTextCursor::KeepAnchor);
-    lines->setTextCursor(cursor);
-  }
-}
-
-void CEdit::GetSel(int& from, int& to) const {
-  from = to = 0;
-  if (const auto* line = As<QLineEdit>(*this)) {
-    from = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
-    to = line->hasSelectedText() ? line->selectionEnd() : from;
-  } else if (const auto* lines = As<QPlainTextEdit>(*this)) {
-    from = lines->textCursor().selectionStart();
-    to = lines->textCursor().selectionEnd();
-  }
-}
-
-void CEdit::ReplaceSel(const wchar_t* text) {
-  if (auto* line = As<QLineEdit>(*this)) line->insert(ToQt(text));
-  if (auto* lines = As<QPlainTextEdit>(*this)) lines->textCursor().insertText(ToQt(text));
-}
-
-void CEdit::SetLimitText(int characters) {
-  if (As<QLineEdit>(*this)) static_cast<LineEdit*>(As<QLineEdit>(*this))->limit = characters;
-  if (As<QPlainTextEdit>(*this)) {
-    static_cast<LinesEdit*>(As<QPlainTextEdit>(*this))->limit = characters;
-  }
-}
-
-void CEdit::SetReadOnly(bool read_only) {
-  if (auto* line = As<QLineEdit>(*this)) line->setReadOnly(read_only);
-  if (auto* lines = As<QPlainTextEdit>(*this)) lines->setReadOnly(read_only);
-}
-
-void CEdit::SetMargins(int left, int right) {
-  if (auto* line = As<QLineEdit>(*this)) line->setTextMargins(left, 0, right, 0);
-  if (auto* lines = As<QPlainTextEdit>(*this)) lines->document()->setDocumentMargin(left);
-}
-
-void CEdit::SetTextColor(COLORREF colour) {
-  if (!HasWindow()) return;
-  QPalette palette = Inner()->widget->palette();
-  palette.setColor(QPalette::Text, ToQt(colour));
-  Inner()->widget->setPalette(palette);
-}
-
-bool CEdit::HasLines() const { return As<QPlainTextEdit>(*this); }
-
-// --- Combo boxes
-
-void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& control) {
-  auto* combo = new QComboBox(parent->widget);
-  combo->setInsertPolicy(QComboBox::NoInsert);
-  combo->setFocusPolicy(Qt::StrongFocus);
-  combo->setMaxVisibleItems(20);
-  combo->setProperty("sorted", control.traits.sorted);
-  if (control.kind.look) {
-    auto* field = new LineEdit(combo);
-    field->limit = control.traits.limit;
-    field->digits = control.traits.digits;
-    field->Watch();
-    combo->setEditable(true);
-    combo->setLineEdit(field);
-    combo->setCompleter(nullptr);
-    combo->setEditText(Text(control));
-    QObject::connect(field, &QLineEdit::textEdited, &native,
-                     [&native] { native.Tell(ui::Event::kChange); });
-  }
-  native.Attach(combo);
-  QObject::connect(combo, &QComboBox::activated, &native, [&native](int index) {
-    native.Tell({.event = ui::Event::kSelect, .id = native.id, .item = index});
-  });
-}
-
-// Who scrolls past it changes nothing.
-bool CComboBox::OnMouseWheel(POINT, int) { return !HasFocus(); }
-
-int CComboBox::AddString(const wchar_t* text, LPARAM data) {
-  const auto* combo = As<QComboBox>(*this);
-  if (!combo) return -1;
-  int place = combo->count();
-  if (combo->property("sorted").toBool()) {
-    place = ui::SortedPlace(place, ToQt(text), [combo](int i) { return combo->itemText(i); });
-  }
-  return InsertString(place, text, data);
-}
-
-int CComboBox::InsertString(int index, const wchar_t* text, LPARAM data) {
-  auto* combo = As<QComboBox>(*this);
-  if (!combo) return -1;
-  const QString typed = combo->isEditable() ? combo->currentText() : QString();
-  const bool first = combo->count() == 0;
-  const int place = index < 0 ? combo->count() : std::min(index, combo->count());
-  combo->insertItem(place, ToQt(text), QVariant::fromValue<qlonglong>(data));
-  if (first) {  // the toolkit selects it
-    combo->setCurrentIndex(-1);
-    if (combo->isEditable()) combo->setEditText(typed);
-  }
-  return place;
-}
-
-void CComboBox::DeleteString(int index) {
-  auto* combo = As<QComboBox>(*this);
-  if (!combo) return;
-  const bool selected = combo->currentIndex() == index;
-  combo->removeItem(index);
-  if (selected) combo->setCurrentIndex(-1);
-}
-
-void CComboBox::ResetContent() {
-  if (auto* combo = As<QComboBox>(*this)) combo->clear();
-}
-
-int CComboBox::GetCount() const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? combo->count() : 0;
-}
-
-int CComboBox::GetCurSel() const {
-  const auto* combo = As<QComboBox>(*this);
-  if (!combo) return -1;
-  // Text typed over a selection is no longer that item.
-  const int index = combo->currentIndex();
-  return combo->isEditable() && index >= 0 && combo->itemText(index) != combo->currentText()
-             ? -1
-             : index;
-}
-
-void CComboBox::SetCurSel(int index) {
-  auto* combo = As<QComboBox>(*this);
-  if (!combo) return;
-  combo->setCurrentIndex(index);
-  if (combo->isEditable() && index >= 0) combo->setEditText(combo->itemText(index));
-}
-
-QDWString CComboBox::GetLBText(int index) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? ui::FromQt(combo->itemText(index)) : QDWString();
-}
-
-void CComboBox::SetItemData(int index, LPARAM data) {
-  if (auto* combo = As<QComboBox>(*this)) {
-    combo->setItemData(index, QVariant::fromValue<qlonglong>(data));
-  }
-}
-
-LPARAM CComboBox::GetItemData(int index) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? static_cast<LPARAM>(combo->itemData(index).toLongLong()) : 0;
-}
-
-int CComboBox::FindStringExact(const wchar_t* text) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? combo->findText(ToQt(text), Qt::MatchFixedString) : -1;
-}
-
-int CComboBox::FindString(const wchar_t* beginning) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? combo->findText(ToQt(beginning), Qt::MatchStartsWith) : -1;
-}
-
-int CComboBox::FindItemData(LPARAM data) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? combo->findData(QVariant::fromValue<qlonglong>(data)) : -1;
-}
-
-void CComboBox::SetEditSel(int from, int to) {
-  const auto* combo = As<QComboBox>(*this);
-  if (!combo || !combo->isEditable()) return;
-  const int end = to < 0 ? combo->currentText().size() : to;
-  combo->lineEdit()->setCursorPosition(end);
-  if (end != from) combo->lineEdit()->setSelection(from, end - from);
-}
-
-void CComboBox::GetEditSel(int& from, int& to) const {
-  from = to = 0;
-  const auto* combo = As<QComboBox>(*this);
-  if (!combo || !combo->isEditable()) return;
-  const QLineEdit* field = combo->lineEdit();
-  from = field->hasSelectedText() ? field->selectionStart() : field->cursorPosition();
-  to = field->hasSelectedText() ? field->selectionEnd() : from;
-}
-
-void CComboBox::LimitText(int characters) {
-  const auto* combo = As<QComboBox>(*this);
-  if (combo && combo->isEditable()) static_cast<LineEdit*>(combo->lineEdit())->limit = characters;
-}
-
-void CComboBox::SetItemImage(int index, const CBitmap& image) {
-  if (auto* combo = As<QComboBox>(*this)) combo->setItemIcon(index, QIcon(ui::ToPixmap(image)));
 }
 
 // --- List boxes
