@@ -38,7 +38,10 @@ std::string EncodedPictureFile(const wchar_t* path) {
 std::atomic<bool> end_is_asked = false;
 void WatchForEnd() {
   struct sigaction ask {};
-  ask.sa_handler = [](int) { end_is_asked = true; };
+  ask.sa_handler = [](int) {
+    end_is_asked = true;
+    ui::CancelDialogs();
+  };
   ask.sa_flags = static_cast<int>(SA_RESETHAND) | SA_RESTART;
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction present {};

@@ -142,6 +142,19 @@ class App : public QApplication {
   }
 };
 
+std::atomic<bool> cancels_dialogs = false;
+
+// The others follow one by one: each one's end has first to reach who ran it.
+void CancelInnermostDialog() {
+  const ui::Modal& innermost = ui::ModalStack().back();
+  const auto* dialog = dynamic_cast<const CDialog*>(innermost.window);
+  if (dialog && dialog->EndsByItself()) {
+    innermost.window->PostMessage(WM_COMMAND, IDCANCEL);  // a job may be cancelled or not
+  } else {
+    innermost.end(IDCANCEL);
+  }
+}
+
 struct Program {
   std::unique_ptr<App> app;
   bool runs = false;
@@ -221,10 +234,17 @@ void SetIdleHandler(std::function<void()> handler) {
   The().idle = std::move(handler);
   The().idle_timer = std::make_unique<QTimer>();
   QObject::connect(The().idle_timer.get(), &QTimer::timeout, [] {
-    if (The().idle && ModalStack().empty()) The().idle();
+    if (!ModalStack().empty()) {
+      if (cancels_dialogs) CancelInnermostDialog();
+      return;
+    }
+    cancels_dialogs = false;
+    if (The().idle) The().idle();
   });
   if (The().idle) The().idle_timer->start(100);
 }
+
+void CancelDialogs() { cancels_dialogs = true; }
 
 void WatchDescriptor(int descriptor, std::function<void()> readable) {
   The().watched.erase(descriptor);

@@ -41,6 +41,9 @@ void SetProgramIcon(const CBitmap& icon);
 // Called when the outermost loop has nothing to do, at most ten times a second; never while a modal
 // dialog runs.
 void SetIdleHandler(std::function<void()> handler);
+// Ends all dialogs, message boxes and menus that run, as if the user had cancelled them, so that the
+// idle handler gets its turn. For signal handlers; it returns at once.
+void CancelDialogs();
 // How many dialogs, message boxes and menus run inside one another now.
 int ModalDepth();
 

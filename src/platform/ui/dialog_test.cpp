@@ -301,6 +301,16 @@ class Dragging : public CDialog {
   int lost = 0;
 };
 
+TEST(MessageBox, EndsWhenTheProgramIsAskedToEnd) {
+  bool is_idle = false;
+  SetIdleHandler([&is_idle] { is_idle = true; });
+  Script script;
+  script.On<CDialog>([](User&) { CancelDialogs(); });
+  EXPECT_EQ(AfxMessageBox(L"Do it?", MB_YESNO), IDCANCEL);
+  EXPECT_TRUE(WaitFor([&is_idle] { return is_idle; }));
+  SetIdleHandler(nullptr);
+}
+
 TEST(MessageBox, TakesTheMouseFromWhoeverHoldsIt) {
   Dragging dialog;
   ASSERT_TRUE(dialog.Create(nullptr));
