@@ -344,6 +344,9 @@ TEST_F(MainFrame, LivesOnAsAnIcon) {
   other.Close();
   EXPECT_TRUE(ui::WaitFor([&] { return tray_->icons == 2; }));
   EXPECT_EQ(tray_->balloons, 1);
+  const std::string port = std::to_string(other.Port());
+  EXPECT_EQ(root_.Read(L"C:\\log.txt"), "The web server waits for port " + port +
+                                            "\nThe web server listens at port " + port + "\n");
 
   ui::Script script;
   script.OnMenu(ID_TRAY_EXIT).OnMessage(L"Do you", IDNO).OnMenu(ID_TRAY_RESTORE);

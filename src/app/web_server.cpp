@@ -8,6 +8,7 @@
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
+#include "tools/log_file.h"
 #include "web/process_http_request.h"
 
 namespace {
@@ -18,6 +19,15 @@ constexpr int kUsualPort = 80;
 QDHttpServer& Server() {
   static QDHttpServer server;
   return server;
+}
+
+// Who runs the program without its window finds the reason in the log.
+void LogChange(bool listens) {
+  static bool listened = true;
+  if (listens == listened) return;
+  listened = listens;
+  printlog(L"The web server %s port %d\n", listens ? L"listens at" : L"waits for",
+           QDMeridaneSetup::Get().HttpServerPort());
 }
 
 }  // namespace
@@ -37,6 +47,7 @@ bool StartHttpServer() {
   } else {
     setup.SetHttpServerPort(run_mode ? port : kUsualPort);
   }
+  LogChange(started);
   return started;
 }
 
