@@ -44,8 +44,8 @@ function field(element, name) {
 }
 
 // Whether everybody may see everything. The browser asks nobody for a name here.
-async function isOpenToAll() {
-  return (await fetch(serviceAddress('system/status.xml'), {credentials: 'omit'})).ok;
+async function isOpenToAll(signal) {
+  return (await fetch(serviceAddress('system/status.xml'), {credentials: 'omit', signal})).ok;
 }
 
 // Whether the user may read a device. A plain refusal would make the browser forget who he is, for

@@ -60,7 +60,9 @@ const states = new Repeated(async () => {
   await login;
   if (connection === 'refused') return;
   try {
-    if (!system) await meetSystem();
+    if (connection === 'lost') await isOpenToAll(AbortSignal.timeout(kPatience));
+    // It may come back in another language, or with users, who take their time to log in.
+    if (!system || connection === 'lost') await meetSystem();
     const before = described;
     devices = await readDevices(AbortSignal.timeout(kPatience));
     list.show(devices);

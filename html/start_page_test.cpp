@@ -134,6 +134,13 @@ TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
   EXPECT_TRUE(server_.server.Start(kLocalOnly, true));
   EXPECT_TRUE(Shows("#connection", "Connected"));
   EXPECT_TRUE(Shows("#value-groups", "21.5"));
+
+  // It may come back in another language.
+  server_.server.Stop();
+  EXPECT_TRUE(Shows("#connection", "Connection lost"));
+  setup_.SetCurrentLanguage(L"es");
+  EXPECT_TRUE(server_.server.Start(kLocalOnly, true));
+  EXPECT_TRUE(Shows("#connection", "Conectado"));
 }
 
 TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
