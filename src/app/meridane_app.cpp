@@ -1,6 +1,8 @@
 #include "app/meridane_app.h"
 
+#include <unistd.h>
 #include <cerrno>
+
 #include <csignal>
 #include <cstring>
 
@@ -58,6 +60,13 @@ void OutliveFailedWrites() {
   go_on.sa_flags = SA_RESTART;
   for (const int signal : {SIGPIPE, SIGXFSZ}) sigaction(signal, &go_on, nullptr);
 }
+
+// The program whose loop runs.
+CMeridaneApp* in_loop = nullptr;
+struct InLoop {
+  explicit InLoop(CMeridaneApp* program) { in_loop = program; }
+  ~InLoop() { in_loop = nullptr; }
+};
 
 }  // namespace
 
@@ -154,7 +163,17 @@ void CMeridaneApp::OnShowRequest() {
   if (instance_->TakeShowRequest()) frame_->SendMessage(WM_COMMAND, ID_TRAY_RESTORE);
 }
 
+// When the display goes, as at the end of a session, the toolkit ends the process from within. The
+// program's threads still run then, so nothing that they use may be destroyed.
+void CMeridaneApp::EndAtOnce() {
+  if (!in_loop) return;
+  if (in_loop->configuration_.Dirty()) in_loop->configuration_.Save();
+  _exit(1);
+}
+
 int CMeridaneApp::Run() {
+  [[maybe_unused]] static const int registered = std::atexit(&EndAtOnce);
+  const InLoop scope(this);
   try {
     return ui::Application::Run();
   } catch (const std::exception& problem) {

@@ -44,6 +44,7 @@ class CMeridaneApp {
   void PrepareServices();
   void PrepareWindows();
   void OpenMainWindow();
+  static void EndAtOnce();
   void OnShowRequest();
   void OnIdle();
   void RunPostedChanges();

@@ -107,6 +107,22 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   program_.reset();
 }
 
+using MeridaneAppDeathTest = MeridaneApp;
+
+TEST_F(MeridaneAppDeathTest, SavesItsConfigurationWhenItsDisplayGoes) {
+  const auto lose_display = [this] {
+    Start();
+    ui::Post(program_->MainFrame().Handle(), [] {
+      QDMainCfg::Get().Root()->SetValue(L"Preferences/Last", L"3");
+      QDMainCfg::Get().SetDirty(true);
+      std::exit(1);  // as the toolkit does
+    });
+    program_->Run();
+  };
+  EXPECT_EXIT(lose_display(), testing::ExitedWithCode(1), "");
+  EXPECT_NE(root_.Read(kConfiguration).find("<Last>3<"), std::string::npos);
+}
+
 TEST_F(MeridaneApp, EndsInOrderAfterAnExceptionThatNobodyCaught) {
   Start();
   ui::Post(program_->MainFrame().Handle(), [] { throw std::runtime_error("a fault"); });
