@@ -1,6 +1,7 @@
 #include "app/configuration.h"
 
 #include "core/main_cfg.h"
+#include "driversupport/locked_driver.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
@@ -61,10 +62,9 @@ void StampVersion(QDMainCfg& configuration) {
 
 void LoadUnits(const XmlNode& setups) {
   for (const XmlNode* setup : setups.Childs()) {
-    QDDriver* driver = QDDriver::LockDriver(setup->Value(L"DriverId"));
-    if (!driver) continue;
-    driver->UpdateUserUnits(*setup);
-    QDDriver::UnlockDriver(driver);
+    if (const LockedDriver driver(setup->Value(L"DriverId")); driver) {
+      driver->UpdateUserUnits(*setup);
+    }
   }
 }
 

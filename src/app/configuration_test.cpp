@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/main_cfg.h"
+#include "driversupport/locked_driver.h"
 #include "platform/ui/frame.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
@@ -90,7 +91,11 @@ TEST_F(Configuration, HandsItsPartsToTheEngine) {
       kFile,
       "<main><Information><Version>2.7.2a</Version></Information><CommSystem>"
       "<Device><Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name>"
-      "<Address>127.0.0.1</Address><Socket>1</Socket></Device></CommSystem>"
+      "<Address>127.0.0.1</Address><Socket>1</Socket><ChildDevices><ChildDevice>"
+      "<Driver>GMODBUS</Driver><Id>2</Id><Name>Plc</Name><variables><variable><id>T1</id>"
+      "</variable></variables></ChildDevice></ChildDevices></Device></CommSystem>"
+      "<UnitSetups><UnitSetup><DriverId>gone</DriverId></UnitSetup><UnitSetup><DriverId>2"
+      "</DriverId><Unit><Name>T1</Name><Decimals>1</Decimals></Unit></UnitSetup></UnitSetups>"
       "<Preferences><Authentication>T</Authentication><SaveSystemEvents>T</SaveSystemEvents>"
       "<SMTP><Server>mail.plant</Server></SMTP><RSS><active>T</active></RSS></Preferences>"
       "</main>");
@@ -99,6 +104,11 @@ TEST_F(Configuration, HandsItsPartsToTheEngine) {
     ASSERT_EQ(devices_.ParentDrivers().size(), 1u);
     EXPECT_EQ(QDWString(devices_.ParentDrivers()[0]->Name()), L"Link");
   }
+  const LockedDriver plc(L"Plc");
+  ASSERT_TRUE(plc);
+  EXPECT_TRUE(WithVariable(*plc, L"T1", [](unsigned, const tagSVariableInfo& info) {
+    EXPECT_EQ(info.user_decimals, 1);
+  }));
   EXPECT_TRUE(setup_.RssActive());
   EXPECT_TRUE(diary_.saveSystemEvent(kProgramStarted));
 
