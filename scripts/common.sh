@@ -27,15 +27,21 @@ install_packages() {
     > /dev/null || fail "the packages above could not be installed"
 }
 
+# is_configured FOLDER: for this checkout, and not for one that was moved or copied here.
+is_configured() {
+  [ -f "$1/build.ninja" ] \
+    && [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef . ]
+}
+
 # build FOLDER [CMAKE OPTIONS... --] [TARGETS...]: configures once, then builds what changed.
 build() {
   local folder=$1 options=()
   shift
   while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1") && shift; done
   [ $# -eq 0 ] || shift
-  if [ ! -f "$folder/build.ninja" ]; then
+  if ! is_configured "$folder"; then
     say "Configuring $folder"
-    cmake -G Ninja -B "$folder" "${options[@]}" > "$folder.log" 2>&1 \
+    cmake --fresh -G Ninja -B "$folder" "${options[@]}" > "$folder.log" 2>&1 \
       || { tail -n 30 "$folder.log"; fail "the build could not be configured"; }
     rm -f "$folder.log"
   fi
