@@ -39,14 +39,14 @@ constexpr Message kMessages[] = {
     {0xC00000FD, "Critical Error: Stack Overflow"},
 };
 
-// Known from the start on: nothing can be allocated once the program has crashed.
-std::string& ReportFile() {
-  static std::string path;
-  return path;
-}
-std::string& MessageProgram() {
-  static std::string path;
-  return path;
+// Known from the start on: nothing can be allocated once the program has crashed. Never destroyed:
+// it may crash at its very end.
+struct Paths {
+  std::string report, message_program;
+};
+Paths& OurPaths() {
+  static Paths* const paths = new Paths;
+  return *paths;
 }
 
 // "Critical Error: Unknown Error (-529697949)"
@@ -68,7 +68,7 @@ void Tell(const char* text) {
     [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, part, strlen(part));
   }
   // The window thread may be the one that crashed, so another program shows the message.
-  const char* const arguments[] = {MessageProgram().c_str(), text, nullptr};
+  const char* const arguments[] = {OurPaths().message_program.c_str(), text, nullptr};
   const pid_t child = _Fork();
   if (child == 0) {
     execv(arguments[0], const_cast<char* const*>(arguments));
@@ -78,7 +78,7 @@ void Tell(const char* text) {
 }
 
 bool Filter(const CrashInfo& crash) {
-  const int file = open(ReportFile().c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  const int file = open(OurPaths().report.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file >= 0) {
     WriteMiniDump(file, crash);
     close(file);
@@ -97,9 +97,9 @@ bool Filter(const CrashInfo& crash) {
 }  // namespace
 
 void InstallCrashFilter() {
-  ReportFile() = NativePath(L"C:\\Merdan.dmp");
+  OurPaths().report = NativePath(L"C:\\Merdan.dmp");
   const std::wstring program = GetModuleFileNameW();
-  MessageProgram() =
+  OurPaths().message_program =
       NativePath((program.substr(0, program.rfind(L'\\') + 1) + L"crash_message").c_str());
   SetUnhandledExceptionFilter(&Filter);
 }

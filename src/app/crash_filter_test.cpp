@@ -61,4 +61,15 @@ TEST(CrashFilterDeathTest, ReportsWhatHappenedAndEndsTheProgram) {
   }
 }
 
+TEST(CrashFilterDeathTest, ReportsACrashAtTheVeryEnd) {
+  TemporaryRoot root;
+  const auto crash_at_end = [] {
+    std::atexit([] { raise(SIGSEGV); });  // runs after all that begins from here on has gone
+    InstallCrashFilter();
+    std::exit(0);
+  };
+  EXPECT_EXIT(crash_at_end(), testing::ExitedWithCode(1), "Critical Error: Access Violation");
+  EXPECT_NE(root.Read(L"C:\\Merdan.dmp").find("rip"), std::string::npos);
+}
+
 }  // namespace
