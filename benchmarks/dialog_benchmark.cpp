@@ -11,6 +11,7 @@
 #include "measure.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
 
 namespace {
 

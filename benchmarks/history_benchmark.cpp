@@ -5,11 +5,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <filesystem>
-#include <functional>
 
 #include "driversupport/history/std_file.h"
 #include "measure.h"

@@ -3,7 +3,6 @@
 // server grants only to a user, with a Digest header that it checks each time.
 #include <arpa/inet.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <string>

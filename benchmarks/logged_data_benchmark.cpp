@@ -1,7 +1,6 @@
 // A year of ten variables, a record each 30 s: the memory that a data set takes and the time to
 // fill it and to sum it up by days, beside ten plain arrays of numbers.
 #include <cstdio>
-#include <functional>
 
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/variable.h"

@@ -1,6 +1,5 @@
 // Parses and writes an element-only document of 5 MB, with our document and with pugixml in turn,
 // and prints how long ours takes in terms of pugixml's.
-#include <algorithm>
 #include <cstdio>
 #include <pugixml.hpp>
 #include <string>

@@ -1,12 +1,13 @@
 #include "fuzz/fuzz.h"
 
-#include <gtest/gtest.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <fstream>
+#include <memory>
 #include <random>
+#include <string_view>
 
 // Present in sanitized programs only: called when a fault has been reported.
 extern "C" __attribute__((weak)) void __sanitizer_set_death_callback(void (*callback)());

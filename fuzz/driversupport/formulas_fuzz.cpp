@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "driversupport/formulas/evaluator.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "fuzz/fuzz.h"

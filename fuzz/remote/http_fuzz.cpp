@@ -4,7 +4,6 @@
 #include "fuzz/fuzz.h"
 #include "remote/http_client.h"
 #include "remote/http_request.h"
-#include "remote/http_server.h"
 
 TEST(Fuzz, HttpRequest) {
   ThrowAt(

@@ -1,8 +1,7 @@
-#include "support/text_block.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
+#include "support/text_block.h"
 
 TEST(Fuzz, TextBlock) {
   ThrowAt(

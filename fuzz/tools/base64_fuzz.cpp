@@ -1,8 +1,7 @@
-#include "tools/base64.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
+#include "tools/base64.h"
 
 TEST(Fuzz, Base64) {
   ThrowAt(

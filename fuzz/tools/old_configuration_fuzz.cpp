@@ -1,9 +1,8 @@
-#include "tools/old_configuration.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
 #include "testing/temporary_root.h"
+#include "tools/old_configuration.h"
 
 TEST(Fuzz, OldConfiguration) {
   const TemporaryRoot root;

@@ -1,8 +1,7 @@
-#include "tools/pcx.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
+#include "tools/pcx.h"
 
 TEST(Fuzz, Pcx) {
   const auto sample = [](int bits, int planes) {

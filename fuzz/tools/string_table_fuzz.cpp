@@ -1,10 +1,9 @@
-#include "tools/string_table.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
 #include "testing/temporary_root.h"
 #include "tools/crc16.h"
+#include "tools/string_table.h"
 
 namespace {
 

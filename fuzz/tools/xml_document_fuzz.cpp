@@ -1,8 +1,7 @@
-#include "tools/xml_document.h"
-
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
+#include "tools/xml_document.h"
 
 namespace {
 

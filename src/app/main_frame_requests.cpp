@@ -7,7 +7,6 @@
 #include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
-#include "support/meridane_setup.h"
 #include "support/value.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

@@ -17,7 +17,6 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "tools/stored_password.h"
-#include "tools/string_table.h"
 #include "user/security_manager.h"
 #include "user/user_rights.h"
 

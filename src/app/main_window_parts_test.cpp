@@ -2,7 +2,6 @@
 
 #include "app/bmp_status_bar.h"
 #include "app/splash_window.h"
-#include "platform/ui/message_box.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 

@@ -7,7 +7,6 @@
 #include "app/main_frame.h"
 #include "app/program_setup.h"
 #include "platform/system/registry.h"
-#include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "remote/tcp_socket.h"
 #include "testing/free_port.h"

@@ -1,5 +1,7 @@
 #include "app/status_tree.h"
 
+#include <gtest/gtest.h>
+
 #include "platform/system/text.h"
 
 namespace {

@@ -1,5 +1,7 @@
 #include "app/status_view.h"
 
+#include <cmath>
+
 #include "app/main_frame.h"
 #include "core/driver_services.h"
 #include "driversupport/locked_driver.h"

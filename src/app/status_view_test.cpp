@@ -9,7 +9,6 @@
 #include "core/main_cfg.h"
 #include "driversupport/codes.h"
 #include "driversupport/locked_driver.h"
-#include "platform/system/registry.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"

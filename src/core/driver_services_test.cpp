@@ -1,5 +1,7 @@
 #include "core/driver_services.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 class Meter : public QDDriver {

@@ -2,9 +2,11 @@
 
 #include <arpa/inet.h>
 
+#include <algorithm>
 #include <bit>
 #include <cerrno>
 #include <chrono>
+#include <cstring>
 
 #include "platform/system/network_setup.h"
 #include "platform/system/sockets.h"

@@ -1,7 +1,6 @@
 #include "driversupport/descriptions.h"
 
 #include <string>
-#include <string_view>
 #include <unordered_set>
 
 namespace {

@@ -2,6 +2,7 @@
 #include "driversupport/history/device_event_file.h"
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/logged/month_files.h"
+#include "driversupport/variable_names.h"
 
 bool QDDriverDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   data.SetPeriod(Period());

@@ -1,5 +1,7 @@
 #include "driversupport/device.h"
 
+#include <gtest/gtest.h>
+
 #include "driversupport/variable.h"
 #include "support/meridane_setup.h"
 

@@ -5,7 +5,6 @@
 #include "driversupport/registry.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
-#include "platform/system/text.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"

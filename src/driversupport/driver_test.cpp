@@ -1,9 +1,11 @@
 #include "driversupport/driver.h"
 
+#include <gtest/gtest.h>
 #include <string>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/variable.h"
+#include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 

@@ -1,5 +1,6 @@
 #include "driversupport/driver_variable.h"
 
+#include "driversupport/variable_names.h"
 #include "platform/system/files.h"
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"

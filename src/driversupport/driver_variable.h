@@ -1,7 +1,6 @@
 #pragma once
 
 #include "driversupport/driver.h"
-#include "driversupport/variable_names.h"
 
 // A variable known by its name. A handle belongs to one thread.
 class QDVariable {

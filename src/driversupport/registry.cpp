@@ -1,5 +1,7 @@
 #include "driversupport/registry.h"
 
+#include <shared_mutex>
+
 // Never destroyed: a driver that is a static object leaves it at the program's very end.
 QDDriverRegistry& QDDriverRegistry::Get() {
   static QDDriverRegistry* const registry = new QDDriverRegistry;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <list>
-#include <shared_mutex>
 #include <string>
 #include <unordered_map>
 #include <vector>

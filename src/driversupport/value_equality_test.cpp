@@ -1,5 +1,6 @@
 #include "driversupport/value_equality.h"
 
+#include <gtest/gtest.h>
 #include <cmath>
 
 namespace {

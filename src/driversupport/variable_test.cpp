@@ -1,7 +1,7 @@
 #include "driversupport/variable.h"
 
+#include <gtest/gtest.h>
 #include <initializer_list>
-#include <string>
 
 #include "support/value.h"
 

@@ -1,5 +1,7 @@
 #include "driversupport/variable_titles.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 TEST(VariableTitles, AreMadeOfPieces) {

@@ -7,7 +7,6 @@
 #include "support/driver_catalogue.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
-#include "tools/base64.h"
 
 namespace {
 

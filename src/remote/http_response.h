@@ -5,7 +5,6 @@
 
 #include "remote/deflate_stream.h"
 #include "remote/tcp_socket.h"
-#include "tools/date_time.h"
 #include "tools/string.h"
 
 // Writes one answer to a connection: Setup once, Send any number of times, End once. The answer is

@@ -4,7 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "platform/system/locks.h"
 #include "remote/http_connection.h"
 #include "remote/http_request.h"
 #include "remote/tcp_socket.h"

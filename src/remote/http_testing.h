@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 
+#include <gtest/gtest.h>
 #include <mutex>
 #include <string>
 

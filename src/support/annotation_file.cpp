@@ -1,6 +1,8 @@
 #include "support/annotation_file.h"
 
 #include <cerrno>
+#include <cstring>
+#include <list>
 #include <vector>
 
 #include "platform/system/files.h"

@@ -1,7 +1,7 @@
 #include "support/driver_catalogue.h"
 
-#include <algorithm>
 #include <array>
+#include <string_view>
 
 #include "support/driver_types.h"
 

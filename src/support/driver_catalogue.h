@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 
 // The fixed list of the driver types that the system knows. QDMeridaneSetup answers questions about

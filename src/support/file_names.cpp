@@ -84,7 +84,7 @@ void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod) {
                    field(14, 3, 0), 0);
 }
 
-bool RenameDeviceFilesDataName(const XmlDocument::XmlNode* device, const wchar_t* newName) {
+bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
   QDWString root = device->Value(L"STDPath");
   if (root.IsEmpty()) root = QDMeridaneSetup::Get().DataPath();
   const QDWString old_name = device->Value(L"Name");

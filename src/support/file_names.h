@@ -25,4 +25,4 @@ void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod);
 
 // Gives a device's history files its new name, before the node takes it. False when a file kept the
 // old one.
-bool RenameDeviceFilesDataName(const XmlDocument::XmlNode* device, const wchar_t* newName);
+bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName);

@@ -32,7 +32,7 @@ QDWString FindOlsonTimeZone() {
   return {};
 }
 
-QDString Utf8Value(const XmlDocument::XmlNode& node, const wchar_t* path) {
+QDString Utf8Value(const XmlNode& node, const wchar_t* path) {
   QDString text;
   Utf16ToUtf8(text, node.Value(path));
   return text;
@@ -89,7 +89,7 @@ void QDMeridaneSetup::Renew(GUID& id) {
   id = fresh;
 }
 
-bool QDMeridaneSetup::ReadSmtpSetup(const XmlDocument::XmlNode* node) {
+bool QDMeridaneSetup::ReadSmtpSetup(const XmlNode* node) {
   SmtpSetup smtp;
   if (node) {
     smtp.from = Utf8Value(*node, L"From");
@@ -123,7 +123,7 @@ QDString QDMeridaneSetup::UnprotectSmtpPassword(const wchar_t* stored) {
   return password.GetLength() > kMostPasswordBytes ? QDString() : password;
 }
 
-bool QDMeridaneSetup::ReadRssSetup(const XmlDocument::XmlNode* node) {
+bool QDMeridaneSetup::ReadRssSetup(const XmlNode* node) {
   if (!node) return false;
   RssSetup rss;
   rss.url = node->Value(L"url");
@@ -198,10 +198,10 @@ int QDMeridaneSetup::getAllowedMax(DriverRow row, int n) const {
   return n >= 0 && n < getAllowedSize(row) ? Info(row)->allowed[n].maximum : -1;
 }
 
-bool QDMeridaneSetup::ReadDriversSetup(const XmlDocument::XmlNode* node) {
+bool QDMeridaneSetup::ReadDriversSetup(const XmlNode* node) {
   for (QDWString& name : driver_names_) name.Empty();
   if (!node) return false;
-  for (const XmlDocument::XmlNode* driver : node->Childs()) {
+  for (const XmlNode* driver : node->Childs()) {
     if (driver->Tag() != L"Driver") continue;
     const DriverRow row(driver->Value(L"Id"));
     const QDWString name = driver->Value(L"Name");

@@ -112,7 +112,7 @@ class QDMeridaneSetup {
 
   // The mail settings from the node "Preferences/SMTP" of the main configuration; false, and the
   // settings not valid, without a node.
-  bool ReadSmtpSetup(const XmlDocument::XmlNode* node);
+  bool ReadSmtpSetup(const XmlNode* node);
   // UTF-8.
   QDString SmtpFrom() const { return Read(smtp_.from); }
   QDString SmtpServer() const { return Read(smtp_.server); }
@@ -128,7 +128,7 @@ class QDMeridaneSetup {
   static QDString UnprotectSmtpPassword(const wchar_t* stored);
 
   // The news feed from the node "Preferences/RSS"; false, and nothing changed, without a node.
-  bool ReadRssSetup(const XmlDocument::XmlNode* node);
+  bool ReadRssSetup(const XmlNode* node);
   QDWString RssUrl() const { return Read(rss_.url); }
   bool RssActive() const { return Read(rss_.active); }
   int RssItems() const { return Read(rss_.items); }
@@ -178,7 +178,7 @@ class QDMeridaneSetup {
 
   // The display names from the node "Drivers" of the program set-up file; false without a node, and
   // then no type has a name.
-  bool ReadDriversSetup(const XmlDocument::XmlNode* node);
+  bool ReadDriversSetup(const XmlNode* node);
 
  private:
   struct SmtpSetup {

@@ -22,6 +22,6 @@ bool SendXMLText(Response& response, const QDString& text, bool envelope) {
 // `out` becomes the text to show. Never fails: a missing part is empty, a bad date shows as it is
 // written, and so does a specifier of a template that has no parameter of its kind.
 // A node that is no <text> gives an empty text.
-QDWString& ParseXMLText(const XmlDocument::XmlNode& node, QDWString& out);
+QDWString& ParseXMLText(const XmlNode& node, QDWString& out);
 // The same of UTF-8 XML, with or without its <text> element. What is no XML is shown as it stands.
 QDWString& ParseXMLText(const QDString& xml, QDWString& out);

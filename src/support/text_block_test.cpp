@@ -1,6 +1,6 @@
 #include "support/text_block.h"
 
-#include <filesystem>
+#include <gtest/gtest.h>
 
 #include "tools/locale_information.h"
 

@@ -1,5 +1,8 @@
 #include "support/value.h"
 
+#include <gtest/gtest.h>
+#include <functional>
+
 namespace {
 
 TEST(QDValue, GivesOnlyWhatItHolds) {

@@ -1,5 +1,7 @@
 #include "support/variable_codes.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 TEST(VariableCodes, AreComposedFromNumbers) {

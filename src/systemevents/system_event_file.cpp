@@ -1,7 +1,6 @@
 #include "systemevents/system_event_file.h"
 
 #include "platform/system/files.h"
-#include "platform/system/text.h"
 #include "support/data_bytes.h"
 #include "systemevents/system_events_server.h"
 #include "tools/text_id.h"

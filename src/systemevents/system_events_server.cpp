@@ -1,7 +1,5 @@
 #include "systemevents/system_events_server.h"
 
-#include <algorithm>
-
 #include "platform/system/text.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"
 #include "systemevents/system_events_server.h"

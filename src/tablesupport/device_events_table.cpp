@@ -1,6 +1,7 @@
 #include "tablesupport/device_events_table.h"
 
 #include "driversupport/driver_variable.h"
+#include "driversupport/variable_names.h"
 #include "support/value.h"
 #include "tools/text_id.h"
 

@@ -1,5 +1,8 @@
 #include "tools/date_text.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "tools/format.h"
 
 namespace {

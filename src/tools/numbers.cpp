@@ -1,5 +1,6 @@
 #include "tools/numbers.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 

@@ -1,5 +1,7 @@
 #include "tools/simple_xml.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 TEST(QDSimpleXml, BuildsElementsInTheOneThatIsOpen) {

@@ -1,6 +1,8 @@
 #include "tools/xml_document.h"
 
+#include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <functional>
 
 #include "platform/system/files.h"
 #include "testing/processes.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/dialog.h"
 #include "platform/ui/testing/script.h"
 #include "tools/locale_information.h"
 #include "toolsmfc/bitmaps.h"

@@ -1,6 +1,7 @@
 #include "toolsmfc/hyperlink.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/frame.h"
 #include "tools/string_table.h"
 #include "toolsmfc/layout.h"
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/dialog.h"
+#include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/testing/script.h"
 #include "toolsmfc/arrange.h"

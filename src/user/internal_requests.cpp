@@ -1,5 +1,6 @@
 #include "user/internal_requests.h"
 
+#include <map>
 #include <mutex>
 
 #include "remote/http_client_manager.h"

@@ -1,5 +1,7 @@
 #include "xmlsupport/driver_layout_metrics.h"
 
+#include <gtest/gtest.h>
+
 // At 96 dots per inch with a font of 13 pixels: what a screen's description carries of each length.
 TEST(DriverLayoutMetrics, CoversTheViewersPixelsWithMillimetres) {
   QDDriverLayoutMetrics metrics;

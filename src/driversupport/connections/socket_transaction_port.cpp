@@ -1,6 +1,8 @@
 #include "driversupport/connections/socket_transaction_port.h"
 
+#include <algorithm>
 #include <climits>
+#include <utility>
 
 namespace {
 

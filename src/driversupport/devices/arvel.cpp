@@ -1,5 +1,7 @@
 #include "driversupport/devices/arvel.h"
 
+#include <cmath>
+
 #include "driversupport/history/std_file.h"
 
 namespace {

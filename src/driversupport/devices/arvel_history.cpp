@@ -1,5 +1,6 @@
 // What the analyser's history has beyond stored columns, counters and sums: harmonic series,
 // quality events, long-term flicker, and voltages that older files keep in another form.
+#include <cmath>
 #include <deque>
 
 #include "driversupport/devices/arvel.h"

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <cmath>
 
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/common/polling_testing.h"

@@ -1,5 +1,7 @@
 #include "driversupport/devices/arvel.h"
 
+#include <gtest/gtest.h>
+
 #include "support/meridane_setup.h"
 
 using namespace std::string_literals;

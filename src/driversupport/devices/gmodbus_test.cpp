@@ -1,5 +1,7 @@
 #include "driversupport/devices/gmodbus.h"
 
+#include <cmath>
+
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"

@@ -1,5 +1,5 @@
-#include "driversupport/formulas/polaca.h"
 
+#include <gtest/gtest.h>
 #include <cmath>
 
 #include "driversupport/formulas/evaluator.h"

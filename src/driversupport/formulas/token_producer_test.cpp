@@ -1,5 +1,7 @@
 #include "driversupport/formulas/token_producer.h"
 
+#include <gtest/gtest.h>
+
 #include "platform/system/text.h"
 
 namespace {

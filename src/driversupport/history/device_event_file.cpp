@@ -1,5 +1,7 @@
 #include "driversupport/history/device_event_file.h"
 
+#include <cstring>
+
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
 #include "tools/crc16.h"

@@ -6,7 +6,6 @@
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/variable.h"
-#include "platform/system/files.h"
 #include "support/data_bytes.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"

@@ -1,8 +1,8 @@
 #include "driversupport/history/index_file.h"
 
-#include "driversupport/history/std_format.h"
 #include "platform/system/files.h"
 #include "support/data_bytes.h"
+#include "support/packed_date.h"
 
 namespace {
 

@@ -1,5 +1,7 @@
 #include "driversupport/history/std_file.h"
 
+#include <cstring>
+
 #include "driversupport/value_equality.h"
 #include "support/data_bytes.h"
 

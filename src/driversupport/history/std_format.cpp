@@ -1,5 +1,10 @@
 #include "driversupport/history/std_format.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <list>
+
 #include "platform/system/text.h"
 #include "support/data_bytes.h"
 

@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "support/data_bytes.h"
-#include "support/packed_date.h"
 #include "support/value.h"
 
 // How the history files of devices store values. A variable word holds the type in its top 4 bits

@@ -1,5 +1,7 @@
 #include "driversupport/history/std_layout.h"
 
+#include <cstring>
+
 #include "driversupport/history/std_format.h"
 #include "platform/system/files.h"
 #include "support/data_bytes.h"

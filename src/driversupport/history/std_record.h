@@ -3,6 +3,7 @@
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
 #include "driversupport/history/std_scaling.h"
+#include "support/packed_date.h"
 
 // A header of the STD layout, which tells the variables of each record, and the current record,
 // whose values are read and set in engineering units.

@@ -1,5 +1,7 @@
 #include "driversupport/history/std_scaling.h"
 
+#include <cmath>
+
 #include "driversupport/history/std_format.h"
 
 namespace {

@@ -27,8 +27,7 @@ TariffDiscriminator::TariffDiscriminator(const wchar_t* file_name) : file_name_(
   if (const auto* calendar = file.Node(L"calendar")) ReadCalendar(*calendar);
 }
 
-void TariffDiscriminator::ReadDayTypes(const XmlDocument::XmlNode& days,
-                                       const XmlDocument::XmlNode& hour_types) {
+void TariffDiscriminator::ReadDayTypes(const XmlNode& days, const XmlNode& hour_types) {
   for (const auto* day : days.Childs()) {
     DayType type{day->Value(L"id"), {}};
     if (type.id.IsEmpty() || day->Value(L"name").IsEmpty()) continue;
@@ -43,7 +42,7 @@ void TariffDiscriminator::ReadDayTypes(const XmlDocument::XmlNode& days,
   }
 }
 
-void TariffDiscriminator::ReadCalendar(const XmlDocument::XmlNode& calendar) {
+void TariffDiscriminator::ReadCalendar(const XmlNode& calendar) {
   for (const auto* node : calendar.Childs()) {
     const int year = ReadInt(node->Value(L"year"));
     // Of two calendars for a year, the first counts.

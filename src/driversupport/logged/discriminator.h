@@ -36,8 +36,8 @@ class TariffDiscriminator {
   // The place of the type among day_types_, by month and day; -1 for none.
   using Calendar = std::array<std::array<int, 31>, 12>;
 
-  void ReadDayTypes(const XmlDocument::XmlNode& days, const XmlDocument::XmlNode& hour_types);
-  void ReadCalendar(const XmlDocument::XmlNode& calendar);
+  void ReadDayTypes(const XmlNode& days, const XmlNode& hour_types);
+  void ReadCalendar(const XmlNode& calendar);
 
   QDWString file_name_;
   std::vector<DayType> day_types_;

@@ -1,5 +1,8 @@
 #include "driversupport/logged/record_cells.h"
 
+#include <cmath>
+#include <limits>
+
 double RecordCells::Number(uint32_t row, unsigned column) const {
   const uint64_t bits = Bits(row, column);
   if (bits == kNothing) return 0;

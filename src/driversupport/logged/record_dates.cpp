@@ -1,5 +1,9 @@
 #include "driversupport/logged/record_dates.h"
 
+#include <algorithm>
+
+#include "tools/date_time.h"
+
 namespace {
 
 bool IsEarlier(const RecordDates::Entry& entry, const QDDateTime& time) {

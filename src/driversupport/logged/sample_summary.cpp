@@ -1,5 +1,7 @@
 #include "driversupport/logged/sample_summary.h"
 
+#include <cmath>
+
 #include "driversupport/variable.h"
 
 void SampleSummary::Add(double value) {

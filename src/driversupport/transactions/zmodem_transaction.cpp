@@ -1,7 +1,5 @@
 #include "driversupport/transactions/zmodem_transaction.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <sstream>

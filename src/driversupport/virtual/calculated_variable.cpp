@@ -3,7 +3,6 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/driver_types.h"
-#include "support/value.h"
 
 namespace {
 

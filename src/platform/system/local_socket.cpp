@@ -1,7 +1,6 @@
 #include "platform/system/local_socket.h"
 
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 

@@ -1,6 +1,7 @@
 #include "platform/system/protected_storage.h"
 
 #include <sys/random.h>
+#include <algorithm>
 
 #include "platform/system/chacha20_poly1305.h"
 #include "platform/system/file_lock.h"

@@ -1,8 +1,8 @@
 #include "platform/system/time.h"
 
 #include <gtest/gtest.h>
-
-#include "platform/system/locale.h"
+#include <chrono>
+#include <cmath>
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <algorithm>
+#include <cstring>
+#include <ctime>
 
-#include "platform/system/text.h"
 #include "platform/system/time.h"
 
 namespace {

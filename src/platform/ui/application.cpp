@@ -4,12 +4,15 @@
 #include <QtCore/QSocketNotifier>
 #include <QtCore/QTimer>
 #include <QtCore/QTranslator>
+#include <QtGui/QKeyEvent>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
+#include <QtWidgets/QStyleOption>
 #include <clocale>
 #include <map>
 
+#include "platform/ui/dialog.h"
 #include "platform/ui/dispatcher.h"
 #include "platform/ui/native.h"
 

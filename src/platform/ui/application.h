@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "platform/ui/frame.h"
+#include "platform/ui/wnd.h"
 
 // The program's loop and what belongs to the process as a whole.
 namespace ui {
@@ -41,8 +41,8 @@ void SetProgramIcon(const CBitmap& icon);
 // Called when the outermost loop has nothing to do, at most ten times a second; never while a modal
 // dialog runs.
 void SetIdleHandler(std::function<void()> handler);
-// Ends all dialogs, message boxes and menus that run, as if the user had cancelled them, so that the
-// idle handler gets its turn. For signal handlers; it returns at once.
+// Ends all dialogs, message boxes and menus that run, as if the user had cancelled them, so that
+// the idle handler gets its turn. For signal handlers; it returns at once.
 void CancelDialogs();
 // How many dialogs, message boxes and menus run inside one another now.
 int ModalDepth();

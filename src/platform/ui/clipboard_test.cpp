@@ -4,8 +4,6 @@
 
 #include <cstring>
 
-#include "platform/ui/testing/script.h"
-
 TEST(Clipboard, KeepsBytesOfEachFormatApart) {
   const unsigned char text[] = "<card>\xC3\xA9</card>";  // with its final zero
   std::unique_ptr<unsigned char[]> back;

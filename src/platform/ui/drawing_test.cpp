@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/ui/testing/script.h"
-
 namespace {
 
 constexpr COLORREF kWhite = RGB(255, 255, 255);

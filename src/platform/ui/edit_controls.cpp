@@ -1,4 +1,5 @@
 // Fields in which users type, combo boxes among them.
+#include <QtCore/QMimeData>
 #include <QtGui/QKeyEvent>
 #include <QtWidgets/QComboBox>
 #include <QtWidgets/QLineEdit>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "platform/ui/wnd.h"
 
 // Controls that hold items: tabs, lists and trees.

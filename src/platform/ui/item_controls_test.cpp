@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/script.h"
 

@@ -3,6 +3,7 @@
 #include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 

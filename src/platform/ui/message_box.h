@@ -1,6 +1,6 @@
-#pragma once
+#include "platform/ui/wnd.h"
 
-#include "platform/ui/dialog.h"
+#pragma once
 
 enum : UINT {
   MB_OK = 0,

@@ -4,7 +4,6 @@
 #include <thread>
 #include <unordered_map>
 
-#include "platform/ui/application.h"
 #include "platform/ui/dispatcher.h"
 #include "platform/ui/native.h"
 

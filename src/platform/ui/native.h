@@ -10,7 +10,7 @@
 #include <map>
 #include <set>
 
-#include "platform/ui/dialog.h"
+#include "platform/ui/wnd.h"
 
 // The toolkit behind the windows. Only the layer's own sources include this.
 namespace ui {

@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/application.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/native.h"
 

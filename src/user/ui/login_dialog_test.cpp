@@ -5,6 +5,7 @@
 #include <future>
 
 #include "platform/ui/application.h"
+#include "platform/ui/frame.h"
 #include "platform/ui/testing/script.h"
 #include "toolsmfc/layout.h"
 #include "user/internal_requests.h"

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/device.h"
 #include "support/value.h"
 #include "testing/simulated_line.h"
 

@@ -21,10 +21,12 @@
 #include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
+#include "platform/ui/frame.h"
+#include "platform/ui/item_controls.h"
 #include "platform/ui/menu_items.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
-#include "tools/encodings.h"
 #include "tools/paths.h"
 #include "tools/string_table.h"
 

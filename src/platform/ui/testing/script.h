@@ -5,8 +5,7 @@
 #include <typeinfo>
 #include <vector>
 
-#include "platform/ui/dialog.h"
-#include "platform/ui/item_controls.h"
+#include "platform/ui/wnd.h"
 
 // Drives dialogs in a test as a user would, without a display:
 //

@@ -3,7 +3,7 @@
 #include <gtest/gtest-spi.h>
 
 #include "platform/ui/controls.h"
-#include "platform/ui/message_box.h"
+#include "platform/ui/dialog.h"
 
 namespace {
 
