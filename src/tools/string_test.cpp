@@ -14,7 +14,7 @@ TEST(QDBasicString, TakesTextOutOfItself) {
   QDWString text(L"abcdef");
   text.Assign(text.Text() + 2, 3);
   EXPECT_TRUE(text == L"cde");
-  text = text;
+  text = *&text;
   text += text;
   text.Append(text.Text() + 1, 2);
   EXPECT_TRUE(text == L"cdecdede");
