@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "remote/deflate_stream.h"
 #include "remote/tcp_socket.h"
@@ -38,6 +39,7 @@ class QDHttpResponse {
   // kChallenge, each with the type given there.
   virtual bool Setup(int status, int flags, ...);
   virtual bool Send(const QDString& text);
+  bool Send(std::string_view text) { return Send(text.data(), static_cast<int>(text.size())); }
   // A length of -1 means up to the zero.
   virtual bool Send(const char* text, int length);
   virtual bool Send(const unsigned char* data, int length);
@@ -68,6 +70,7 @@ class QDHttpResponse {
 class QDHttpResponseText : public QDHttpResponse {
  public:
   bool Setup(int status, int flags, ...) override;
+  using QDHttpResponse::Send;
   bool Send(const QDString& text) override;
   bool Send(const char* text, int length) override;
   bool Send(const unsigned char* data, int length) override;

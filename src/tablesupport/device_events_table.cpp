@@ -8,7 +8,7 @@
 namespace {
 
 bool Send(QDHttpResponse& response, std::string& out) {
-  const bool sent = response.Send(out.data(), static_cast<int>(out.size()));
+  const bool sent = response.Send(out);
   out.clear();
   return sent;
 }

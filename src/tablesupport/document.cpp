@@ -20,20 +20,16 @@ void AppendImage(std::string& out, std::string_view id, int picture) {
   out.append("<image64>").append(image.View()).append("</image64></image>");
 }
 
-namespace {
-
-int FormOf(const QDHttpRequest& request) {
+int BodyForm(const QDHttpRequest& request) {
   return request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
 }
 
-}  // namespace
-
 void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response) {
-  response.Setup(200, FormOf(request));
-  response.Send(kXmlDeclaration.data(), static_cast<int>(kXmlDeclaration.size()));
+  response.Setup(200, BodyForm(request));
+  response.Send(kXmlDeclaration);
 }
 
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml) {
-  response.Setup(200, FormOf(request) | QDHttpResponse::kNoCache);
-  return response.Send(xml.data(), static_cast<int>(xml.size()));
+  response.Setup(200, BodyForm(request) | QDHttpResponse::kNoCache);
+  return response.Send(xml);
 }

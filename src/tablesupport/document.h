@@ -21,6 +21,9 @@ void AppendPartsWanted(std::string& out, uint32_t parts);
 // <image> with the picture of that number under an id; nothing when there is no such picture.
 void AppendImage(std::string& out, std::string_view id, int picture);
 
+// The flag of QDHttpResponse for a body whose length is not known before: deflated for those who
+// can read that.
+int BodyForm(const QDHttpRequest& request);
 // Begins an answer of stored data: its head and the declaration.
 void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response);
 // Answers with a whole document of present values. False when the viewer has left.

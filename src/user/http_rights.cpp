@@ -93,7 +93,7 @@ void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResp
   Sleep(kRefusalDelayMs);
   response.Setup(is_applet ? 203 : 401, QDHttpResponse::kLength | QDHttpResponse::kChallenge,
                  static_cast<int>(body.size()), challenge.c_str());
-  response.Send(body.c_str(), static_cast<int>(body.size()));
+  response.Send(body);
 }
 
 }  // namespace

@@ -90,10 +90,10 @@ bool ServeRecords(WebCall& call) {
       xml.Append(out, record);
       if (out.size() < kPiece) continue;
       // A viewer that has left wants no more.
-      if (!Send(call, out)) break;
+      if (!call.response.Send(out)) break;
       out.clear();
     }
   }
-  Send(call, out += "</recordGroup>");
+  call.response.Send(out += "</recordGroup>");
   return call.response.End();
 }

@@ -36,7 +36,7 @@ bool SendStartPage(WebCall& call, int file, int64_t size, const QDDateTime& writ
   if (_read(file, page.data(), page.size()) != size) return false;
   page.insert(FindHeadTagEnd(page), FeedLink());
   BeginFile(call, static_cast<int64_t>(page.size()), written);
-  return Send(call, page) && call.response.End();
+  return call.response.Send(page) && call.response.End();
 }
 
 bool SendFile(WebCall& call, int file, int64_t size, const QDDateTime& written) {
@@ -45,7 +45,7 @@ bool SendFile(WebCall& call, int file, int64_t size, const QDDateTime& written) 
   while (size > 0) {
     const size_t wanted = std::min<int64_t>(size, kPiece);
     if (_read(file, piece, wanted) != static_cast<int64_t>(wanted) ||
-        !Send(call, {piece, wanted})) {
+        !call.response.Send(std::string_view(piece, wanted))) {
       return false;
     }
     size -= static_cast<int64_t>(wanted);

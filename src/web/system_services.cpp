@@ -6,6 +6,7 @@
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
+#include "tablesupport/document.h"
 #include "tools/guid.h"
 #include "tools/languages.h"
 #include "tools/pictures.h"
@@ -150,9 +151,7 @@ bool ServeLanguageStrings(WebCall& call) {
   }
   if (!table.SetFile(path.c_str()) || table.Size() == 0) return AnswerEmpty(call, 404);
 
-  const int form =
-      call.request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
-  call.response.Setup(200, form | QDHttpResponse::kLastModified, &written);
+  call.response.Setup(200, BodyForm(call.request) | QDHttpResponse::kLastModified, &written);
   std::string out(kXmlDeclaration);
   out += "<languageStrings>";
   AppendElement(out, "languageCode", wanted.language.c_str());
@@ -165,6 +164,6 @@ bool ServeLanguageStrings(WebCall& call) {
     out += "</string>";
   }
   out += "</strings></languageStrings>";
-  Send(call, out);
+  call.response.Send(out);
   return call.response.End();
 }

@@ -92,7 +92,3 @@ bool AnswerEmpty(WebCall& call, int status);
 
 // When the file was last written, in UTC.
 QDDateTime LastWrite(const FileInfo& info);
-
-inline bool Send(WebCall& call, std::string_view text) {
-  return call.response.Send(text.data(), static_cast<int>(text.size()));
-}
