@@ -4,15 +4,15 @@
 #include <vector>
 
 #include "driversupport/driver_variable.h"
-#include "driversupport/variable.h"
 #include "measure.h"
 #include "support/value.h"
+#include "testing/idle_driver.h"
 
 namespace {
 
-class Analyser : public QDDriver {
+class Analyser : public IdleDriver {
  public:
-  Analyser(int number, int variables) : QDDriver(variables) {
+  Analyser(int number, int variables) : IdleDriver(variables) {
     for (int i = 0; i < variables; ++i) {
       const std::wstring name = L"V" + std::to_wstring(i);
       SetVariable(i, std::make_unique<CVariable>(name.c_str(), "<textId>IDS_00157</textId>",
@@ -23,10 +23,6 @@ class Analyser : public QDDriver {
     SetId(std::to_wstring(number).c_str());
     SetName((L"Line " + std::to_wstring(number)).c_str());
   }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  const wchar_t* Class() const override { return L"Arvel"; }
 };
 
 std::vector<QDDriver*> Make(int drivers, int variables) {

@@ -10,8 +10,8 @@
 
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/transactions/modbus_transaction.h"
-#include "driversupport/variable.h"
 #include "measure.h"
+#include "testing/idle_driver.h"
 #include "testing/processes.h"
 #include "testing/simulated_line.h"
 // Last, as it makes TRUE and FALSE macros.
@@ -27,16 +27,12 @@ constexpr int kLines = 200;
 constexpr auto kMeasured = std::chrono::seconds(5);
 
 // An instrument whose pass is kReads exchanges.
-class Meter : public QDDriver {
+class Meter : public IdleDriver {
  public:
-  Meter() : QDDriver(1) {
+  Meter() : IdleDriver(1) {
     SetVariable(0, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored,
                                                uint16_t{0}, 0u));
   }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  const wchar_t* Class() const override { return L"Tamrik"; }
   int Work(QDDriverConnection& connection) override {
     ask_.ReadRegisters(1, 0, kRegisters, 4);
     connection.DoTransaction(ask_, true);

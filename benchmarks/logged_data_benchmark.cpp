@@ -3,8 +3,8 @@
 #include <cstdio>
 
 #include "driversupport/logged/logger_data.h"
-#include "driversupport/variable.h"
 #include "measure.h"
+#include "testing/idle_driver.h"
 
 namespace {
 
@@ -17,10 +17,10 @@ const QDDateTime kBegin(2023, 1, 1, 0, 0, 0, 0, 0);
 double Number(int record, int variable) { return record * 0.5 + variable; }
 
 // Gives a record each 30 s, from `offset` on.
-class Meter : public QDDriver {
+class Meter : public IdleDriver {
  public:
   Meter(const wchar_t* name, int variables, int offset)
-      : QDDriver(variables), offset_(0, 0, 0, offset, 0, 0) {
+      : IdleDriver(variables), offset_(0, 0, 0, offset, 0, 0) {
     for (int i = 0; i < variables; ++i) {
       SetVariable(
           i, std::make_unique<CVariable>((L"V" + std::to_wstring(i)).c_str(), nullptr,
@@ -46,10 +46,6 @@ class Meter : public QDDriver {
     }
     return true;
   }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  const wchar_t* Class() const override { return L"Tamrik"; }
 
  private:
   const QDDateTimeSpan offset_;

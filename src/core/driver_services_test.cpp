@@ -2,14 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "testing/idle_driver.h"
+
 namespace {
 
-class Meter : public QDDriver {
+class Meter : public IdleDriver {
   RUNTIME_CLASS_OF(Meter, QDDriver)
   const wchar_t* Class() const override { return L"Meter"; }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
 };
 
 class BetterMeter : public Meter {

@@ -4,18 +4,18 @@
 #include <string>
 
 #include "driversupport/driver_variable.h"
-#include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
+#include "testing/idle_driver.h"
 
 namespace {
 
 // A driver that tells when it is freed.
-class TestDriver : public QDDriver {
+class TestDriver : public IdleDriver {
  public:
   explicit TestDriver(const wchar_t* name, const wchar_t* type = L"Tamrik", bool is_virtual = false)
-      : QDDriver(3, is_virtual), type_(type) {
+      : IdleDriver(3, is_virtual), type_(type) {
     const auto add = [this](int index, const wchar_t* variable) {
       SetVariable(index, std::make_unique<COutputVariable>(variable, nullptr, kSampleLast, 0, 0, 0,
                                                            kNotStored, uint16_t{0}, 2u));
@@ -30,14 +30,10 @@ class TestDriver : public QDDriver {
   }
   ~TestDriver() override { --alive; }
 
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
   const wchar_t* Class() const override { return type_; }
   bool CanLockDriver(const wchar_t* name) override {
     return std::wstring_view(name).starts_with(L"R$SYS");
   }
-  using QDDriver::Variable;
 
   static inline std::atomic<int> alive{0};
 

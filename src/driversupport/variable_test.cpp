@@ -1,20 +1,11 @@
-#include "driversupport/variable.h"
 
 #include <gtest/gtest.h>
 #include <initializer_list>
 
 #include "support/value.h"
+#include "testing/idle_driver.h"
 
 namespace {
-
-class PlainDriver : public QDDriver {
- public:
-  using QDDriver::QDDriver;
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  const wchar_t* Class() const override { return L"Tamrik"; }
-};
 
 QDDriver::CVariable MakeVariable(int sample_mode) {
   return {L"VI1", "Voltage", sample_mode, kUnitsVolt, 3, 1, 0x1000, 4, 0};
@@ -111,9 +102,9 @@ TEST(Units, AreWrittenWithPrefixAndRegisteredOnce) {
 
 // --- Forced outputs ---------------------------------------------------------------------------
 
-class OutputDriver : public PlainDriver {
+class OutputDriver : public IdleDriver {
  public:
-  OutputDriver() : PlainDriver(2) {
+  OutputDriver() : IdleDriver(2) {
     SetVariable(0, std::make_unique<CVariable>(L"VI1", nullptr, kSampleLast, 0, 0, 0, kNotStored,
                                                uint16_t{0}, 0u));
     SetVariable(1, std::make_unique<COutputVariable>(L"DO1", nullptr, kSampleLast, 0, 0, 0,

@@ -1,9 +1,9 @@
 #include "tablesupport/table.h"
 
-#include "driversupport/variable.h"
 #include "platform/system/time.h"
 #include "support/value.h"
 #include "tablesupport/device_events_table.h"
+#include "testing/idle_driver.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
 #include "tools/xml_testing.h"
@@ -31,9 +31,9 @@ std::string Texts(const std::string& xml) {
 }
 
 // A device with three events at one moment and one at the next.
-class Reporter : public QDDriver {
+class Reporter : public IdleDriver {
  public:
-  explicit Reporter(const wchar_t* name) : QDDriver(1) {
+  explicit Reporter(const wchar_t* name) : IdleDriver(1) {
     SetVariable(0, std::make_unique<CVariable>(L"TEVE", "<textStr>Events</textStr>", 0, 0, 0, 0,
                                                uint16_t{0}, uint16_t{0}, kFlagDeviceEvents));
     SetName(name);
@@ -53,10 +53,6 @@ class Reporter : public QDDriver {
     data.NewRecord(second).SetValue(place, text);
     return true;
   }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  const wchar_t* Class() const override { return L"Arvel"; }
 };
 
 class DeviceEventsTable : public testing::Test {

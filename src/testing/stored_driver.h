@@ -6,10 +6,10 @@
 
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/logged/logger_data.h"
-#include "driversupport/variable.h"
+#include "testing/idle_driver.h"
 
 // A driver whose stored history is a list of records. Its events are the values, whatever is asked.
-class StoredDriver : public QDDriver {
+class StoredDriver : public IdleDriver {
  public:
   struct Column {
     const wchar_t* name;
@@ -22,7 +22,7 @@ class StoredDriver : public QDDriver {
 
   StoredDriver(const wchar_t* name, std::vector<Column> columns,
                QDDateTimeSpan period = {0, 0, 0, 30, 0, 0})
-      : QDDriver(static_cast<int>(columns.size())), period_(period) {
+      : IdleDriver(static_cast<int>(columns.size())), period_(period) {
     for (size_t i = 0; i < columns.size(); ++i) {
       SetVariable(static_cast<int>(i),
                   std::make_unique<CVariable>(columns[i].name, nullptr, columns[i].sample_mode, 0,
@@ -55,12 +55,6 @@ class StoredDriver : public QDDriver {
     return loads_well;
   }
 
-  const wchar_t* Class() const override { return L"Tamrik"; }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
-
-  using QDDriver::Variable;
   // Takes a new value while others may be reading.
   void Take(int index, double value) {
     CSingleLock lock(&mutex_, TRUE);

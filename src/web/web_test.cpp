@@ -1,9 +1,9 @@
 #include "core/main_cfg.h"
-#include "driversupport/variable.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "system/comm_system.h"
+#include "testing/idle_driver.h"
 #include "testing/temporary_root.h"
 #include "tools/crc16.h"
 #include "tools/guid.h"
@@ -20,9 +20,9 @@ std::string Document(const char* root, const std::string& content) {
   return Format("%s<%s>%s</%s>", kDeclaration, root, content, root);
 }
 
-class Meter : public QDDriver {
+class Meter : public IdleDriver {
  public:
-  explicit Meter(const wchar_t* name) : QDDriver(4) {
+  explicit Meter(const wchar_t* name) : IdleDriver(4) {
     const auto add = [this](int index, const wchar_t* code, int units, double value) {
       SetVariable(index,
                   std::make_unique<CVariable>(code, "<textStr>Title &lt;1&gt;</textStr>",
@@ -37,9 +37,6 @@ class Meter : public QDDriver {
     SetId(L"7");
     SetDescription(L"In the <cellar>");
   }
-  bool Start() override { return true; }
-  void Stop() override {}
-  bool Stopped() override { return true; }
   const wchar_t* Class() const override { return L"Arvel"; }
 };
 
