@@ -32,8 +32,7 @@ void PutAside(const QDWString& path) {
 
 // Fills the document; false, and the file untouched, when it is too old.
 bool ReadFile(QDMainCfg& configuration) {
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  path += L"default.xcfg";
+  const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcfg");
   if (configuration.Load(path)) {
     return !configuration.Node(L"Information") ||
            ReadDouble(configuration.Value(L"Information/Version")) >= kOldestVersion;

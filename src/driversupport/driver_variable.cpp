@@ -69,11 +69,9 @@ bool QDDriverVariable::AcceptsFilter(const QDWString& filter, const QDWString& p
   if (!Info(info) || !(info.flags & kFlagDiscriminable)) return false;
   // The name may come from a web request.
   if (!SafeName(filter)) return false;
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  (path += filter) += L"I";
   XmlDocument index;
-  if (!index.Load(path) && (!CreateDiscriminatorIndex(filter) || !index.Load(path))) return false;
-  return index.IsOK() && index.Root()->NodeV(L"hour?name=%s?", parameter.Text()) != nullptr;
+  return LoadDiscriminatorIndex(filter, index) &&
+         index.Root()->NodeV(L"hour?name=%s?", parameter.Text()) != nullptr;
 }
 
 void QDDriverVariable::Unlock() {

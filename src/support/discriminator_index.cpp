@@ -2,18 +2,9 @@
 
 #include "support/meridane_setup.h"
 
-namespace {
-
-QDWString PathOf(const QDWString& file_name) {
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  return path += file_name;
-}
-
-}  // namespace
-
 bool CreateDiscriminatorIndex(const QDWString& file_name) {
   XmlDocument discriminator;
-  const QDWString path = PathOf(file_name);
+  const QDWString path = QDMeridaneSetup::Get().CfgFile(file_name);
   if (!discriminator.Load(path)) return false;
   const XmlNode* hour_types = discriminator.Node(L"hourTypes");
   if (!hour_types) return false;
@@ -26,14 +17,15 @@ bool CreateDiscriminatorIndex(const QDWString& file_name) {
   return true;
 }
 
+bool LoadDiscriminatorIndex(const QDWString& file_name, XmlDocument& index) {
+  const QDWString path = QDMeridaneSetup::Get().CfgFile(file_name) += L"I";
+  return index.Load(path) || (CreateDiscriminatorIndex(file_name) && index.Load(path));
+}
+
 bool GetDiscriminatorHourTypes(const QDWString& name, std::vector<QDWString>& hour_types) {
   hour_types.clear();
-  const QDWString file_name = QDWString(name) += L".XDCT";
-  const QDWString path = PathOf(file_name) += L"I";
   XmlDocument index;
-  if (!index.Load(path) && (!CreateDiscriminatorIndex(file_name) || !index.Load(path))) {
-    return false;
-  }
+  if (!LoadDiscriminatorIndex(QDWString(name) += L".XDCT", index)) return false;
   for (const XmlNode* hour : index.Root()->Childs()) hour_types.push_back(hour->Value(L"name"));
   return !hour_types.empty();
 }

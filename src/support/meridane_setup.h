@@ -60,6 +60,8 @@ class QDMeridaneSetup {
   const QDWString& ProgramName() const { return program_name_; }
   // Folders end in a separator; file names are appended as they are.
   const QDWString& CfgPath() const { return cfg_path_; }
+  // The path of a file of that folder.
+  QDWString CfgFile(const wchar_t* name) const { return QDWString(cfg_path_) += name; }
   const QDWString& DataPath() const { return data_path_; }
   const QDWString& ImagesPath() const { return images_path_; }
   // The computer's time zone ("Europe/Madrid"); empty when it is not known.

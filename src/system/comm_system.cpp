@@ -141,9 +141,8 @@ void QDCommSystem::DeleteVirtualDrivers(const wchar_t* type) {
 
 bool QDCommSystem::LoadCalculatedVariablesCfg() {
   XmlDocument document;
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  path += L"default.xcal";
-  return !document.Load(path) || LoadCalculatedVariables(document.Root());
+  return !document.Load(QDMeridaneSetup::Get().CfgFile(L"default.xcal")) ||
+         LoadCalculatedVariables(document.Root());
 }
 
 bool QDCommSystem::LoadCalculatedVariables(const XmlNode* root) {

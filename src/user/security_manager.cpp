@@ -134,12 +134,6 @@ constexpr struct {
     {L"CalculatedVariables", &AddCalculated},
 };
 
-QDWString CfgFile(const wchar_t* name) {
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  path += name;
-  return path;
-}
-
 constexpr auto kByName = [](const auto& a, const auto& b) { return a->Name() < b->Name(); };
 
 }  // namespace
@@ -193,7 +187,7 @@ void QDSecurityManager::CreateSystemUser() {
 
 bool QDSecurityManager::Load() {
   XmlDocument document;
-  document.Load(CfgFile(L"Security.xcfg"));
+  document.Load(QDMeridaneSetup::Get().CfgFile(L"Security.xcfg"));
   const XmlNode* const security = document.Node(L"Security");
   if (security != nullptr) {
     if (const XmlNode* const profiles = security->Node(L"Profiles")) LoadProfiles(*profiles);
@@ -207,10 +201,10 @@ bool QDSecurityManager::Load() {
 
 void QDSecurityManager::LoadProfiles(const XmlNode& profiles) {
   NamedThings things;
-  if (things.main.Load(CfgFile(L"default.xcfg"))) {
+  if (things.main.Load(QDMeridaneSetup::Get().CfgFile(L"default.xcfg"))) {
     things.comm_system = things.main.Node(L"CommSystem");
   }
-  things.calculated.Load(CfgFile(L"default.xcal"));
+  things.calculated.Load(QDMeridaneSetup::Get().CfgFile(L"default.xcal"));
   for (const XmlNode* entry : profiles.Childs()) {
     const QDWString name = entry->Value(L"Name");
     const XmlNode* const resources = entry->Node(L"Resources");

@@ -67,8 +67,7 @@ void AppendGroup(std::string& out, const XmlNode& group, const QDDeviceNodes& no
 
 void AppendCalculatedVariables(std::string& out) {
   XmlDocument groups;
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  if (!groups.Load(path += L"default.xcal")) return;
+  if (!groups.Load(QDMeridaneSetup::Get().CfgFile(L"default.xcal"))) return;
   std::vector<QDWString> names;
   for (const XmlNode* group : groups.Root()->Childs()) {
     JoinDriverName(driver_type::kVirtualCalculated, group->Value(L"name"), names.emplace_back());

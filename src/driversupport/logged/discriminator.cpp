@@ -15,10 +15,8 @@ int MinuteOfDay(const QDWString& time) {
 TariffDiscriminator::TariffDiscriminator(const wchar_t* file_name) : file_name_(file_name) {
   // The name may come from a web request.
   if (!SafeName(file_name)) return;
-  QDWString path = QDMeridaneSetup::Get().CfgPath();
-  path += file_name;
   XmlDocument document;
-  if (!document.Load(path)) return;
+  if (!document.Load(QDMeridaneSetup::Get().CfgFile(file_name))) return;
   const XmlDocument& file = document;
   const auto* hour_types = file.Node(L"hourTypes");
   const auto* days = file.Node(L"dayTypes");
