@@ -63,7 +63,7 @@ TEST(Fuzz, HttpReply) {
        "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n5;x\r\nhello\r\n3\r\nabc\r\n0\r\n\r\n",
        std::string("HTTP/1.1 200 OK\r\nContent-Encoding: deflate\r\n\r\n"
                    "\x78\x9C\xCB\x48\xCD\xC9\xC9\x07\x00\x06\x2C\x02\x15",
-                   60),
+                   59),
        "HTTP/1.1 401 No\r\nWWW-Authenticate: Digest realm=\"m\", nonce=\"n\"\r\n\r\n"});
   over = true;
   server.join();

@@ -18,9 +18,6 @@
 namespace {
 
 constexpr wchar_t kFile[] = L"C:\\plant\\Cfg\\default.xcfg";
-constexpr char kOldRelease[] =
-    "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?><main>"
-    "<Information><Version>2.6.9</Version></Information></main>";
 
 class Configuration : public testing::Test {
  protected:

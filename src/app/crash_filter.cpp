@@ -60,7 +60,7 @@ void WriteUnknown(char* text, int32_t code) {
     digits[count++] = static_cast<char>('0' + rest % 10);
   } while ((rest /= 10) > 0);
   while (count > 0) *text++ = digits[--count];
-  strcpy(text, ")");
+  memcpy(text, ")", 2);
 }
 
 void Tell(const char* text) {

@@ -42,7 +42,7 @@ TEST(CrashFilterDeathTest, ReportsWhatHappenedAndEndsTheProgram) {
       {"Critical Error: Integer Divide By Zero", 0,
        [](void*) {
          volatile int zero = 0;
-         zero = 10 / zero;
+         zero = 10 / zero;  // NOLINT
        }},
       {"Critical Error: Unknown Error \\(-529697949\\)", SIGABRT,
        [](void*) { throw std::runtime_error("nobody catches it"); }},

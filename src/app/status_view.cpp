@@ -155,7 +155,7 @@ void QDViewStatus::Ask() {
   if (is_asking_ || is_stopped_) return;
   auto question = std::make_unique<Question>(Question{this, Handle(), view_, wants_all_});
   is_asking_ = _beginthread(&Question::Run, 0, question.get()) != -1;
-  if (is_asking_) question.release();
+  if (is_asking_) static_cast<void>(question.release());  // the thread has it
 }
 
 void QDViewStatus::OnAnswer(const Question& question) {

@@ -155,10 +155,10 @@ int EventRecordFile::SearchByTime(const QDDateTime& time, int mode) const {
     int sound = middle;
     const uint8_t* record = nullptr;
     while (sound < end && (record = Read(sound)) == nullptr) ++sound;
-    if (sound < end && UnpackStdDate(GetBig32(record), base_year_) < time) {
+    if (record && UnpackStdDate(GetBig32(record), base_year_) < time) {
       begin = sound + 1;
     } else {
-      if (sound < end) found = sound;
+      if (record) found = sound;
       end = middle;
     }
   }

@@ -46,9 +46,9 @@ void ForEachMonthBack(const QDWString& root, const QDDateTime& last, Visit visit
 
 void SplitFileName(const QDWString& text, QDWString& first, QDWString& second) {
   const int point = text.Find(L'.');
-  const QDWString whole = text;
-  first = whole.Left(std::max(point, 0));
-  second = whole.Mid(point + 1);
+  QDWString before = text.Left(std::max(point, 0));  // the text may be one of the outputs
+  second = text.Mid(point + 1);
+  first = std::move(before);
 }
 
 void JoinFileName(const QDWString& first, const QDWString& second, QDWString& out) {

@@ -182,7 +182,7 @@ struct Builder {
       }
       int share = std::max(inner.size_, 0);
       if (inner.size_ == Cell::kNatural) {
-        share = std::max(left / equal--, 1);
+        share = std::max(left / equal--, 1);  // NOLINT: it counts these cells
         left -= share;
       }
       Add(row, inner, share, QDLayout::Size2Pixels(inner.size_).cx);

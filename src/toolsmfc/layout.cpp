@@ -316,7 +316,7 @@ CFont MakeFont(const wchar_t* face, int height, int width, int attributes, int e
   if (width == 0 || height == 0) return font;
   const int average = font.TextSize(L"abcdefghijklmnopqrstuvwxyz").cx / 26;
   return CFont(face, pixels, attributes & 0xF, escapement,
-               static_cast<int>(std::abs(width) * average / std::abs(height) + 0.5));
+               static_cast<int>(std::abs(1.0 * width / height) * average + 0.5));
 }
 
 }  // namespace

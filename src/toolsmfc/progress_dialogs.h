@@ -53,7 +53,6 @@ class QDWaitImage : public CWnd {
 
  private:
   CBitmap image_;
-  COLORREF key_ = kMagenta;
   int angle_ = 0;
 };
 

@@ -23,8 +23,9 @@ bool IsVariableOf(const QDWString& variable, const QDWString& device) {
   return driver && wanted && &*driver == &*wanted;
 }
 
-bool ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
-  return document.Parse(body) && document.Root()->Tag() == root;
+// The root of the document that the body is; null when it is none with that root.
+const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
+  return document.Parse(body) && document.Root()->Tag() == root ? document.Root() : nullptr;
 }
 
 }  // namespace
@@ -33,8 +34,9 @@ void SetForceVariablesForm(ForceVariablesForm form) { create_form = form; }
 
 bool ForceVariables(const char* body, const wchar_t* device) {
   XmlDocument document;
-  if (!ParseBody(body, L"forceVariables", document)) return false;
-  for (const XmlNode* wanted : document.Root()->Childs()) {
+  const XmlNode* root = ParseBody(body, L"forceVariables", document);
+  if (!root) return false;
+  for (const XmlNode* wanted : root->Childs()) {
     if (wanted->Tag() != L"forceVar") continue;
     const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
     if (*device && DeviceOfVariable(name) != device) continue;
@@ -87,11 +89,11 @@ bool ServeForceVariablesSetup(WebCall& call) {
 
 bool ServeResetValues(WebCall& call) {
   XmlDocument document;
-  if (!ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document)) {
-    return AnswerEmpty(call, 400);
-  }
+  const XmlNode* root =
+      ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document);
+  if (!root) return AnswerEmpty(call, 400);
   std::vector<QDWString> variables, devices;
-  for (const XmlNode* id : document.Root()->Childs()) {
+  for (const XmlNode* id : root->Childs()) {
     if (id->Tag() != L"id") continue;
     variables.push_back(id->Value());
     devices.push_back(DeviceOfVariable(variables.back()));

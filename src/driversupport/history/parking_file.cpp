@@ -30,8 +30,9 @@ bool QDStdParkingFile::Open(const wchar_t* path, bool read_only) {
     may_be_replaced_ = errno == ENOENT;
     return false;
   }
-  if (!layout_.Read(file_, kLastFormatWord, false) ||
-      (date_index_ = layout_.RecordIndex(kStdDate)) < 0) {
+  const bool is_sound = layout_.Read(file_, kLastFormatWord, false);
+  date_index_ = layout_.RecordIndex(kStdDate);
+  if (!is_sound || date_index_ < 0) {
     may_be_replaced_ = true;
     Close();
     return false;

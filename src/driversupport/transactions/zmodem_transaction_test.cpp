@@ -72,7 +72,7 @@ TEST(QDZModemTransaction, BuildsHeaders) {
             "B00000000000000\r\x8A\x11");
   ask.SetState(QDDeviceTransaction::kTimeout);
   EXPECT_EQ(RequestTextOf(ask),
-            std::string_view("\30\30\30\30\30\30\30\30\b\b\b\b\b\b\b\b\b\b", 19));
+            std::string_view("\30\30\30\30\30\30\30\30\b\b\b\b\b\b\b\b\b\b\0", 19));
   EXPECT_EQ(ask.State(), QDDeviceTransaction::kTimeout);
 }
 

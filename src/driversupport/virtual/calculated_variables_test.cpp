@@ -14,8 +14,8 @@ const QDDateTime kMidnight(2024, 3, 4, 0, 0, 0, 0, 0);
 
 // "name=formula", or "name:=formula" for a variable that is forced; "MAX name=formula" names the
 // sample mode.
-std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(const wchar_t* name,
-                                                         std::vector<std::wstring> variables) {
+std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(
+    const wchar_t* name, const std::vector<std::wstring>& variables) {
   XmlDocument group;
   group.Create(L"variablesGroup");
   group.Root()->SetValue(L"name", name);
@@ -38,7 +38,7 @@ std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(const wchar_t* name,
   return driver;
 }
 
-auto Started(const wchar_t* name, std::vector<std::wstring> variables) {
+auto Started(const wchar_t* name, const std::vector<std::wstring>& variables) {
   auto driver = Load(name, std::move(variables));
   EXPECT_TRUE(driver->Start());
   return driver;

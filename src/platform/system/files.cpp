@@ -270,7 +270,8 @@ std::vector<FoundFile> FindFiles(const wchar_t* pattern) {
     std::wstring stored = Utf8ToWide(name);
     std::wstring folded = FoldedName(stored);
     if (name == "." || name == ".." || !MatchesPattern(folded, wanted)) continue;
-    found.push_back({std::move(folded), {std::move(stored), IsFolder(folder, *entry)}});
+    FoundFile file{std::move(stored), IsFolder(folder, *entry)};
+    found.emplace_back(std::move(folded), std::move(file));
   }
   std::sort(found.begin(), found.end(),
             [](const auto& a, const auto& b) { return a.first < b.first; });

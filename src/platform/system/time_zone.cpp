@@ -284,7 +284,7 @@ namespace {
 std::atomic<const TimeZone*> local_zone = nullptr;
 
 // Zones that were the computer's stay for good: another thread may still use one.
-void MakeLocal(std::shared_ptr<const TimeZone> zone) {
+void MakeLocal(const std::shared_ptr<const TimeZone>& zone) {
   static std::mutex mutex;
   static auto& kept = *new std::vector<std::shared_ptr<const TimeZone>>;
   const std::lock_guard lock(mutex);

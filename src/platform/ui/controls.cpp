@@ -57,7 +57,8 @@ class GroupBox : public QGroupBox {
     const QFontMetrics metrics = fontMetrics();
     const int width =
         title().isEmpty() ? 0 : metrics.size(Qt::TextShowMnemonic, title()).width() + 6;
-    const QRectF frame = QRectF(rect()).adjusted(0.5, metrics.height() / 2 + 0.5, -0.5, -0.5);
+    const int line = metrics.height() / 2;
+    const QRectF frame = QRectF(rect()).adjusted(0.5, line + 0.5, -0.5, -0.5);
     painter.save();
     painter.setClipRegion(QRegion(rect()) - QRect(kIndent, 0, width, metrics.height()));
     painter.setRenderHint(QPainter::Antialiasing);

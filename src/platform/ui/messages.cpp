@@ -136,5 +136,7 @@ void PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
 }
 
 void PostMessage(HWND window, UINT message, std::shared_ptr<void> data, LPARAM lparam) {
-  PostTask([=] { SendMessage(window, message, reinterpret_cast<WPARAM>(data.get()), lparam); });
+  PostTask([=, data = std::move(data)] {
+    SendMessage(window, message, reinterpret_cast<WPARAM>(data.get()), lparam);
+  });
 }
