@@ -33,6 +33,7 @@ constexpr TypeRow kParentTypes[] = {
     {kComGenericModbusTcp, &Make<QDDriverConnectionGMBTCP>},
     {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
+    {kArvelTCP, &Make<QDDriverContainerArvelTCP>},
 };
 
 constexpr TypeRow kChildTypes[] = {

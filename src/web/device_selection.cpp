@@ -2,7 +2,7 @@
 #include <unordered_map>
 
 #include "core/main_cfg.h"
-#include "driversupport/device.h"
+#include "driversupport/container.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "platform/system/files.h"
@@ -173,7 +173,7 @@ class Selection {
     if (kinds & kDiscriminated && driver.Flags() & kFlagDiscriminable) {
       has_discriminable_ = true;
       out += "<discriminable>T</discriminable>";
-      const auto* device = dynamic_cast<const QDDriverDevice*>(&driver);
+      const QDDriverDevice* device = DeviceOf(&driver);
       if (device && *device->DefaultDiscriminator()) {
         AppendElement(out, "defaultDiscriminator", device->DefaultDiscriminator());
       }

@@ -5,8 +5,10 @@
 #include <optional>
 #include <vector>
 
+#include "driversupport/container.h"
 #include "driversupport/devices/arvel_tables.h"
 #include "driversupport/devices/common/model_device.h"
+#include "support/driver_types.h"
 
 struct WantedVariable;
 
@@ -108,3 +110,5 @@ class QDDriverDeviceArvel : public QDModelDevice {
   PowerExtreme power_extremes_[kPowers][2][kPhases] = {};  // by maxima and minima
   double demands_[kDemandFamilies][kArvelTariffs] = {};    // of the present save period
 };
+
+MODEL_CONTAINER(QDDriverContainerArvelTCP, driver_type::kArvelTCP, QDDriverDeviceArvel)

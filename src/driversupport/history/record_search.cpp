@@ -1,6 +1,6 @@
 #include "driversupport/history/record_search.h"
 
-#include "driversupport/device.h"
+#include "driversupport/container.h"
 #include "driversupport/history/std_file.h"
 #include "tools/date_text.h"
 
@@ -90,8 +90,8 @@ bool FindNearest(const Wanted& wanted, const QDDateTime& time, QDDateTime& out) 
 }  // namespace
 
 void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type) {
-  if (driver->IsKindOf(QDDriverDevice::GetThisClass())) {
-    static_cast<const QDDriverDevice*>(driver)->FileName(path, month, type);
+  if (const QDDriverDevice* device = DeviceOf(driver)) {
+    device->FileName(path, month, type);
   } else {
     path = L"???";
   }
