@@ -5,11 +5,11 @@
 // Texts that the system has itself, by their numbers in its language tables.
 const kSystemTexts = {
   devices: 223,
-  instantaneous: 796,
+  instantaneous: 138,
   exported: 32270,
-  energy: 668,
-  maximum: 797,
-  minimum: 798,
+  energy: 181,
+  maximum: 184,
+  minimum: 185,
 };
 
 // All others. A language that is not here reads English.
