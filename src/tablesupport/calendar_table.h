@@ -11,7 +11,4 @@ class QDXmlCalendarTable : public QDXmlTable {
   // The period as a title, up to </title>.
   void AppendPeriodTitle(std::string& out) const;
   void AppendToolbar(std::string& out) const;
-
- private:
-  void AppendGroupings(std::string& out) const;
 };

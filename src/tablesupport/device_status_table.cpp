@@ -3,6 +3,7 @@
 #include "core/main_cfg.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
+#include "tablesupport/cells.h"
 #include "tablesupport/document.h"
 #include "tablesupport/status_images.h"
 #include "tools/text_id.h"
@@ -70,14 +71,9 @@ void QDXmlCreatorTableDeviceStatus::AppendHeaders(std::string& out) const {
   AppendTextId(out, 192_text);
   out +=
       "</text><font><name>Arial</name><size>140</size><style>BOLD</style><color>FFFFFF</color>"
-      "</font><background><type>SOLID</type><color>000000</color></background></title>"
-      "<tableInfo><realTime>F</realTime><visibleHeader>T</visibleHeader>"
-      "<drawVerticalLine>T</drawVerticalLine><drawHorizontalLine>T</drawHorizontalLine>";
-  for (const auto& column : kColumns) {
-    out.append("<header><id>").append(column.id).append("</id><size>20</size><text>");
-    AppendTextId(out, column.text);
-    out += "</text><locked>T</locked><order>T</order></header>";
-  }
+      "</font><background><type>SOLID</type><color>000000</color></background></title>";
+  BeginTableInfo(out);
+  for (const auto& column : kColumns) AppendHeader(out, column.id, 20, column.text);
   out += "</tableInfo>";
   AppendStatusImages(out);
 }

@@ -1,5 +1,6 @@
 #include "tablesupport/document.h"
 
+#include "tools/date_text.h"
 #include "tools/pictures.h"
 
 void AppendPartsWanted(std::string& out, uint32_t parts) {
@@ -10,6 +11,22 @@ void AppendPartsWanted(std::string& out, uint32_t parts) {
   if (parts & kPartValues) out += "<info>VALUES</info>";
   if (parts & kPartInfo) out += "<info>TABLEINFO</info>";
   if (parts & kPartToolbar) out += "<info>TOOLBAR</info>";
+}
+
+std::string DateText(const QDDateTime& utc) {
+  QDString text;
+  DateTime2String(text, utc, false, false);
+  return std::string(text.View());
+}
+
+void AppendDate(std::string& out, const char* tag, const QDDateTime& utc) {
+  if (utc.Valid()) AppendElement(out, tag, DateText(utc));
+}
+
+void AppendTextDate(std::string& out, const QDDateTime& utc, std::string_view pattern) {
+  out.append("<textDate><date>").append(DateText(utc)).append("</date>");
+  if (!pattern.empty()) out.append("<pattern>").append(pattern).append("</pattern>");
+  out += "</textDate>";
 }
 
 void AppendImage(std::string& out, std::string_view id, int picture) {
@@ -32,4 +49,10 @@ void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response) {
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml) {
   response.Setup(200, BodyForm(request) | QDHttpResponse::kNoCache);
   return response.Send(xml);
+}
+
+bool DocumentStream::Flush() {
+  has_left_ = !response_.Send(text);
+  text.clear();
+  return !has_left_;
 }

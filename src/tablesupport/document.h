@@ -18,6 +18,13 @@ enum TableParts : uint32_t {
 // The <info> elements that repeat what was wanted.
 void AppendPartsWanted(std::string& out, uint32_t parts);
 
+// DDMMYYYYhhmmss, and what it has below a second; empty when it is invalid.
+std::string DateText(const QDDateTime& utc);
+// <tag> with a date in UTC; nothing when it is invalid.
+void AppendDate(std::string& out, const char* tag, const QDDateTime& utc);
+// A date as a piece of a text block; without a pattern the viewer shows it in its own way.
+void AppendTextDate(std::string& out, const QDDateTime& utc, std::string_view pattern = {});
+
 // <image> with the picture of that number under an id; nothing when there is no such picture.
 void AppendImage(std::string& out, std::string_view id, int picture);
 
@@ -28,3 +35,22 @@ int BodyForm(const QDHttpRequest& request);
 void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response);
 // Answers with a whole document of present values. False when the viewer has left.
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml);
+
+// The text of a long answer, which goes out in pieces as it grows. No driver may be held meanwhile:
+// the viewer may stop reading.
+class DocumentStream {
+ public:
+  explicit DocumentStream(QDHttpResponse& response) : response_(response) {}
+
+  // Sends the text once it is worth a piece. False when the viewer has left, and wants no more.
+  bool Flow() { return !has_left_ && (text.size() < kPiece || Flush()); }
+  bool Flush();
+
+  std::string text;  // not yet sent
+
+ private:
+  static constexpr size_t kPiece = 64 << 10;
+
+  QDHttpResponse& response_;
+  bool has_left_ = false;
+};

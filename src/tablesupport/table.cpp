@@ -33,11 +33,6 @@ void AppendFilter(std::string& out, const QDWString& filter, const QDWString& pa
 
 }  // namespace
 
-void AppendDate(std::string& out, const char* tag, const QDDateTime& utc) {
-  QDString text;
-  if (DateTime2String(text, utc, false, false)) AppendElement(out, tag, text.View());
-}
-
 // --- Variables and period ---------------------------------------------------------------------
 
 bool QDXmlTable::AddVariable(const QDWString& name, const tagSVariableInfo& info) {
@@ -167,65 +162,8 @@ std::string QDXmlTable::Duration2String(double milliseconds) {
   return out;
 }
 
-// --- Toolbar ----------------------------------------------------------------------------------
-
-void QDXmlTable::CreateToolbarPreviousButton(std::string& out, const QDDateTime& begin,
-                                             const QDDateTime& end, std::string_view params,
-                                             std::string_view more) const {
-  const bool enabled = begin.Valid() && begin > FirstDate();
-  AppendPeriodButton(out, enabled, 234_text, 177, begin, end, params, more);
-}
-
-void QDXmlTable::CreateToolbarNextButton(std::string& out, const QDDateTime& begin,
-                                         const QDDateTime& end, std::string_view params,
-                                         std::string_view more) const {
-  const bool enabled = begin.Valid() && begin < QDDateTime::UTC();
-  AppendPeriodButton(out, enabled, 235_text, 178, begin, end, params, more);
-}
-
-void QDXmlTable::CreateToolbarGoToButton(std::string& out, const QDDateTime& begin,
-                                         const QDDateTime& end, std::string_view params,
-                                         std::string_view more) const {
-  BeginButton(out, "BGOTO", true, 413_text, 179);
-  AppendParams(out, begin, end, params, more);
-  out += "</button>";
-}
-
-void QDXmlTable::AppendPeriodButton(std::string& out, bool enabled, int text, int picture,
-                                    const QDDateTime& begin, const QDDateTime& end,
-                                    std::string_view params, std::string_view more) const {
-  BeginButton(out, "BSTD", enabled, text, picture);
-  if (enabled) AppendParams(out, begin, end, params, more);
-  out += "</button>";
-}
-
-void QDXmlTable::BeginButton(std::string& out, const char* type, bool enabled, int text,
-                             int picture) {
-  out += "<button>";
-  AppendElement(out, "type", type);
-  AppendElement(out, "enabled", enabled ? "T" : "F");
-  out += "<text>";
-  AppendTextId(out, text);
-  out += "</text><info>ALL</info>";
-  QDString image;
-  if (!EncodedBmpImage(image, picture)) return;
-  out += "<image>";
-  AppendElement(out, "image64", image.View());
-  out += "</image>";
-}
-
-void QDXmlTable::AppendParams(std::string& out, const QDDateTime& begin, const QDDateTime& end,
-                              std::string_view params, std::string_view more) const {
-  out += "<params>";
-  AppendDate(out, "begin", begin);
-  AppendDate(out, "end", end);
-  out += params;
-  AppendVariables(out);
-  out.append(more).append("</params>");
-}
-
-void QDXmlTable::AppendVariables(std::string& out) const {
-  for (const tagSTableVariable& variable : variables_) {
-    out.append("<var>").append(variable.xml_name).append("</var>");
-  }
+std::string QDXmlTable::VariableParams() const {
+  std::string out;
+  for (const tagSTableVariable& variable : variables_) out += "<var>" + variable.xml_name + "</var>";
+  return out;
 }

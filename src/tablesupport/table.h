@@ -79,16 +79,8 @@ class QDXmlTable {
   // "1h 2' 3'' 456 ms"; empty for less than nothing.
   static std::string Duration2String(double milliseconds);
 
-  // Buttons that ask for another period. `params` go before the variables, `more` behind them.
-  void CreateToolbarPreviousButton(std::string& out, const QDDateTime& begin, const QDDateTime& end,
-                                   std::string_view params, std::string_view more = {}) const;
-  void CreateToolbarNextButton(std::string& out, const QDDateTime& begin, const QDDateTime& end,
-                               std::string_view params, std::string_view more = {}) const;
-  void CreateToolbarGoToButton(std::string& out, const QDDateTime& begin, const QDDateTime& end,
-                               std::string_view params, std::string_view more = {}) const;
-  // <button> up to its picture, and the <params> of all buttons.
-  static void BeginButton(std::string& out, const char* type, bool enabled, int text, int picture);
-  void AppendVariables(std::string& out) const;
+  // The variables, as buttons ask for them.
+  std::string VariableParams() const;
 
   // The stored record nearest to a date, among all files of the variables, and, when the toolbar is
   // wanted, those before and after it. What there is none of becomes invalid.
@@ -101,14 +93,4 @@ class QDXmlTable {
   QDDateTimeSpan period_;
   uint32_t parts_ = kPartsAll;
   QDString group_by_ = "WEEK";
-
- private:
-  void AppendPeriodButton(std::string& out, bool enabled, int text, int picture,
-                          const QDDateTime& begin, const QDDateTime& end, std::string_view params,
-                          std::string_view more) const;
-  void AppendParams(std::string& out, const QDDateTime& begin, const QDDateTime& end,
-                    std::string_view params, std::string_view more) const;
 };
-
-// <tag> with a date in UTC; nothing when it is invalid.
-void AppendDate(std::string& out, const char* tag, const QDDateTime& utc);

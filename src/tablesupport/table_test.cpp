@@ -3,6 +3,7 @@
 #include "platform/system/time.h"
 #include "support/value.h"
 #include "tablesupport/device_events_table.h"
+#include "tablesupport/toolbar.h"
 #include "testing/idle_driver.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
@@ -14,9 +15,6 @@ namespace {
 class Pieces : public QDXmlTable {
  public:
   using QDXmlTable::CreateTableVariablesHeaderInfoXmlCode;
-  using QDXmlTable::CreateToolbarGoToButton;
-  using QDXmlTable::CreateToolbarNextButton;
-  using QDXmlTable::CreateToolbarPreviousButton;
   using QDXmlTable::Duration2String;
   using QDXmlTable::SendOrderWeight;
 
@@ -122,14 +120,12 @@ TEST(Table, WritesDurationsAndWeights) {
 }
 
 TEST(Table, OffersOnlyPeriodsThatCanHoldData) {
-  Pieces table;
   const QDDateTime first(2000, 1, 1, 0, 0, 0, 0, 0), later(2000, 1, 1, 0, 0, 1, 0, 0);
   std::string out;
-  table.CreateToolbarPreviousButton(out, first, later, "<a>1</a>");
-  table.CreateToolbarPreviousButton(out, later, later, "<a>1</a>", "<b>2</b>");
-  table.CreateToolbarNextButton(out, QDDateTime::UTC() + QDDateTimeSpan(1, 0, 0, 0, 0, 0), later,
-                                "");
-  table.CreateToolbarGoToButton(out, later, QDDateTime(), "");
+  AppendPreviousButton(out, {first, later}, "<a>1</a>");
+  AppendPreviousButton(out, {later, later}, "<a>1</a><b>2</b>");
+  AppendNextButton(out, {QDDateTime::UTC() + QDDateTimeSpan(1, 0, 0, 0, 0, 0), later}, "");
+  AppendGoToButton(out, {later, QDDateTime()}, "");
   EXPECT_EQ(Texts(out),
             "type=BSTD enabled=F textId=IDS_00234 info=ALL "
             "type=BSTD enabled=T textId=IDS_00234 info=ALL begin=01012000000001 "

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "tablesupport/calendar_period.h"
+
+// The buttons of tables and graphs, written to the end of a text between <toolbar> and </toolbar>.
+// A button carries the parameters of the request that it stands for; `params` are ready elements.
+
+// "<tag>text</tag>", escaped: one parameter.
+std::string Param(const char* tag, std::string_view utf8);
+std::string Param(const char* tag, int number);
+// <begin> and <end>, as far as they are valid.
+std::string RangeParams(const TimeRange& range);
+
+// Lead to that range, unless it begins before the year 2000 or in the future. The `params` follow
+// its dates.
+void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params);
+void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params);
+// Lets the user type another range than this one.
+void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params);
+
+// One of the things that a button offers.
+struct ButtonOption {
+  bool checked;
+  std::string text;    // pieces of a text block
+  std::string params;  // sent with those of the button
+};
+// Texts for options: of a number of the language tables, and of one that takes a parameter.
+std::string OptionText(int text);
+std::string OptionText(int text, int parameter);
+
+void AppendChoiceButton(std::string& out, int text, int picture, std::string_view params,
+                        const std::vector<ButtonOption>& options);
+
+// Offers the period of each grouping around the begin of this one, as far as rows of so many
+// seconds fit into it. `option_params` stand between an option's dates and its word.
+void AppendGroupByButton(std::string& out, const CalendarPeriod& period, std::string_view params,
+                         int row_seconds = 0, std::string_view option_params = {});
