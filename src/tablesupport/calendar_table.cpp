@@ -1,30 +1,41 @@
 #include "tablesupport/calendar_table.h"
 
+#include "driversupport/variable_names.h"
+#include "tablesupport/cells.h"
 #include "tablesupport/toolbar.h"
 
-bool QDXmlCalendarTable::CompletePeriod() {
-  CalendarPeriod period{{begin_, end_}, group_by_};
-  const bool is_valid = period.Complete();
-  begin_ = period.begin;
-  end_ = period.end;
-  return is_valid;
+bool QDXmlCalendarTable::Load() {
+  if (!range_.Complete()) return false;
+  LoadRange({range_.begin, Wants(kPartValues) ? range_.end : range_.begin});
+  return true;
 }
 
-void QDXmlCalendarTable::AppendPeriodTitle(std::string& out) const {
-  out += "<title><text>";
-  CalendarPeriod{{begin_, end_}, group_by_}.AppendTitle(out);
-  out += "</text>";
-  AppendTitleStyle(out);
+std::string QDXmlCalendarTable::Title() const {
+  std::string out;
+  range_.AppendTitle(out);
+  return out;
 }
 
-void QDXmlCalendarTable::AppendToolbar(std::string& out) const {
-  const CalendarPeriod period{{begin_, end_}, group_by_};
-  const std::string variables = VariableParams();
-  const std::string params = variables + Param("groupBy", group_by_.View());
-  out += "<toolbar>";
-  AppendPreviousButton(out, period.Previous(CalendarPeriod::kAlsoIntoFuture), params);
-  AppendNextButton(out, period.Next(), params);
-  AppendGoToButton(out, period, variables + Param("groupBy", "USER"));
-  AppendGroupByButton(out, period, variables);
-  out += "</toolbar>";
+std::string QDXmlCalendarTable::TitleWithDevices() const {
+  std::string out;
+  AppendText(out, "<HTML><P align='CENTER'>");
+  for (const tagSTableVariable& variable : variables_) {
+    std::string device;
+    AppendElement(device, "textStr", DeviceOfVariable(variable.name));
+    AppendWithinHtml(out, device);
+    AppendText(out, "<BR>");
+  }
+  range_.AppendTitle(out);
+  AppendText(out, "</P></HTML>");
+  return out;
+}
+
+void QDXmlCalendarTable::AppendCalendarButtons(std::string& out, CalendarPeriod::Future future,
+                                               const std::string& variables,
+                                               const std::string& filters) const {
+  const std::string params = filters + variables + Param("groupBy", range_.group_by.View());
+  AppendPreviousButton(out, range_.Previous(future), params);
+  AppendNextButton(out, range_.Next(), params);
+  AppendGoToButton(out, range_, filters + variables + Param("groupBy", "USER"));
+  AppendGroupByButton(out, range_, variables, 0, filters);
 }

@@ -6,9 +6,16 @@
 // its grouping, or whatever period the user chose. Its toolbar moves on by such periods.
 class QDXmlCalendarTable : public QDXmlTable {
  protected:
-  // Shows the present period when none was asked for. False when the date is out of all bounds.
-  bool CompletePeriod();
-  // The period as a title, up to </title>.
-  void AppendPeriodTitle(std::string& out) const;
-  void AppendToolbar(std::string& out) const;
+  // Loads the records of that time.
+  virtual void LoadRange(const TimeRange& range) = 0;
+
+  // The period by its name, and the same below the names of the variables' devices.
+  std::string Title() const override;
+  std::string TitleWithDevices() const;
+  // Previous, Next, Go to and Group by. The `filters` go with every range that they offer.
+  void AppendCalendarButtons(std::string& out, CalendarPeriod::Future future,
+                             const std::string& variables, const std::string& filters = "") const;
+
+ private:
+  bool Load() final;
 };

@@ -1,19 +1,14 @@
 #include "tablesupport/device_events_table.h"
 
-#include "driversupport/driver_variable.h"
-#include "driversupport/variable_names.h"
-#include "support/value.h"
+#include "tablesupport/cells.h"
 #include "tools/text_id.h"
 
 namespace {
 
-bool Send(QDHttpResponse& response, std::string& out) {
-  const bool sent = response.Send(out);
-  out.clear();
-  return sent;
-}
-
-void AppendEvent(std::string& out, const QDValue& event) {
+std::string EventText(const QDEveLoggerData::CDataRecord& record, int place, int k) {
+  QDValue event;
+  record.Value(place, k, event);
+  std::string out;
   if (event.IsString()) {
     AppendElement(out, "textStr", event.String());
   } else if (event.IsXmlString()) {
@@ -21,123 +16,143 @@ void AppendEvent(std::string& out, const QDValue& event) {
   } else {
     AppendTextId(out, 33800_text);
   }
+  return out;
+}
+
+// Several are lines of one cell.
+void AppendEvents(std::string& out, const QDEveLoggerData::CDataRecord& record, int place) {
+  const int count = record.NValues(place);
+  if (count == 1) {
+    out += EventText(record, place, 0);
+    return;
+  }
+  for (int k = 0; k < count; ++k) {
+    AppendText(out, k == 0 ? "<HTML><P>" : "<BR>");
+    AppendWithinHtml(out, EventText(record, place, k));
+  }
+  AppendText(out, "</P></HTML>");
+}
+
+// The flags of a movement's end: the sensor saw a car leave or come, or it lost sight of the space.
+enum Seen : uint32_t { kLost = 0, kLeaving = 1, kComing = 2 };
+
+constexpr char kErrorImage[] = "IMAGE_ERROR";
+constexpr char kWarningImage[] = "IMAGE_WARNING";
+
+void AppendMovementEnd(std::string& out, const char* id, const QDDateTime& date, uint32_t seen,
+                       std::string_view pattern) {
+  BeginColumn(out, id);
+  if (seen != kLeaving && seen != kComing) {
+    AppendCellImage(out, date.Valid() ? kErrorImage : kWarningImage);
+  }
+  if (date.Valid()) {
+    out += "<text>";
+    AppendTextDate(out, date, pattern);
+    out += "</text>";
+  }
+  EndColumn(out, date);
+}
+
+// The text that tells why a movement has no duration; 0 when there is nothing to tell.
+int FaultOf(const QDValueComplexInterval& movement) {
+  const auto doubt = [](uint32_t seen) { return seen == kLost ? 33995_text : 190_text; };
+  if (!movement.Begin().Valid()) {
+    return movement.End().Valid() && movement.EndFlags() == kLeaving ? 33996_text : 0;
+  }
+  if (movement.BeginFlags() != kComing) return doubt(movement.BeginFlags());
+  if (!movement.End().Valid()) return 33997_text;
+  if (movement.EndFlags() != kLeaving) return doubt(movement.EndFlags());
+  return movement.End() < movement.Begin() ? 33998_text : 0;
+}
+
+void AppendMovementDuration(std::string& out, const QDValueComplexInterval& movement) {
+  BeginColumn(out, "DURATION");
+  out += "<text>";
+  const int fault = FaultOf(movement);
+  QDDateTimeSpan span;
+  if (fault) {
+    AppendText(out, "<HTML><font color=#FF0000>");
+    AppendTextId(out, fault);
+    AppendText(out, "</font></P></HTML>");
+  } else if (movement.Interval(span)) {
+    AppendText(out, Value2TimeString(span.TotalSeconds()));
+  }
+  out += "</text>";
+  // Equal faults sort together, below all durations.
+  EndColumn(out, fault ? -fault : span.TotalSeconds());
 }
 
 }  // namespace
 
-bool QDXmlTableEVE::CreateXmlCode(const QDHttpRequest&, QDHttpResponse& response) {
-  if (!CompletePeriod() || variables_.empty()) return false;
-  QDEveLoggerInfo info;
-  for (const tagSTableVariable& variable : variables_) info.AddVariable(variable.name);
-  QDEveLoggerData data;
-  data.Setup(info);
-  data.SelectData(begin_, Wants(kPartValues) ? end_ : begin_);
-  data.ReleaseDrivers();  // the viewer may stop reading
+void QDXmlEventFileTable::LoadRange(const TimeRange& range) {
+  Select<QDEveLoggerInfo>(data_, range);
+  records_ = &data_.RecordGroup();
+  data_.ReleaseDrivers();
+}
 
-  std::string out;
-  if (Wants(kPartInfo)) {
-    AppendPeriodTitle(out);
-    AppendHeaders(out);
+void QDXmlEventFileTable::SendRows(DocumentStream& stream) const {
+  for (const Record& record : *records_) {
+    if (!stream.Flow()) return;
+    AppendRows(stream.text, record);
   }
-  if (Wants(kPartToolbar)) AppendToolbar(out);
-  std::vector<int> places;  // of the variables in the records; -1 for those that have gone
-  for (const tagSTableVariable& variable : variables_) {
-    places.push_back(data.Info().VariableIndex(variable.name));
-  }
-  for (const QDEveLoggerData::CDataRecord& record : data.RecordGroup()) {
-    // A viewer that has left wants no more.
-    if (!Send(response, out)) return true;
-    AppendRow(out, record, places);
-  }
-  Send(response, out);
-  return true;
 }
 
 void QDXmlTableEVE::AppendHeaders(std::string& out) const {
-  const int width = 100 / (static_cast<int>(variables_.size()) + 1);
-  BeginTableInfo(out);
-  AppendFormat(out, "<header><id>DATE</id><size>%d</size><text>", width);
-  AppendTextId(out, 922_text);
-  out += "</text><locked>T</locked><order>T</order></header>";
+  AppendHeader(out, "DATE", ColumnWidth(), 922_text);
   for (const tagSTableVariable& variable : variables_) {
-    out.append("<header><id>").append(variable.xml_name);
-    AppendFormat(out, "</id><size>%d</size><text>", width);
-    QDWString device, code;
-    SplitDriverVariable(variable.name, device, code);
-    if (const QDWString shown = ShownDevice(device); !shown.IsEmpty()) {
-      AppendText(out, shown);
-      AppendText(out, L".");
+    AppendFormat(out, "<header><id>%s</id><size>%d</size><text>", variable.xml_name, ColumnWidth());
+    if (const std::string device = ShownDevice(variable.name); !device.empty()) {
+      AppendText(out, device);
+      AppendText(out, ".");
     }
-    AppendVariableTitle(out, variable);
-    out += "</text><locked>F</locked><order>F</order></header>";
+    out.append(variable.title).append("</text><locked>F</locked><order>F</order></header>");
   }
-  out += "</tableInfo>";
 }
 
-void QDXmlTableEVE::AppendRow(std::string& out, const QDEveLoggerData::CDataRecord& record,
-                              const std::vector<int>& places) const {
-  out += "<row>";
-  AppendDate(out, "id", record.Time());
-  out += "<size>-5</size><column><id>DATE</id><text><textDate>";
-  AppendDate(out, "date", record.Time());
-  if (group_by_ == "DAY") out += "<pattern>HH:mm:ss</pattern>";
-  if (group_by_ == "WEEK") out += "<pattern>EEEE dd HH:mm:ss</pattern>";
-  out += "</textDate></text>";
-  SendOrderWeight(out, record.Time(), true);
-  out += "</column>";
-  for (size_t i = 0; i < places.size(); ++i) {
-    const int count = places[i] < 0 ? 0 : record.NValues(places[i]);
-    if (count == 0) continue;
-    out.append("<column><id>").append(variables_[i].xml_name).append("</id><text>");
-    // Several are lines of one cell.
-    if (count > 1) AppendElement(out, "textStr", "<HTML><P>");
-    for (int k = 0; k < count; ++k) {
-      if (k > 0) AppendElement(out, "textStr", "<BR>");
-      QDValue event;
-      record.Value(places[i], k, event);
-      AppendEvent(out, event);
-    }
-    if (count > 1) AppendElement(out, "textStr", "</P></HTML>");
+void QDXmlTableEVE::AppendButtons(std::string& out) const {
+  AppendCalendarButtons(out, CalendarPeriod::kAlsoIntoFuture, VariableParams());
+}
+
+void QDXmlTableEVE::AppendRows(std::string& out, const Record& record) const {
+  BeginRow(out, DateText(record.Time()));
+  AppendDateColumn(out, "DATE", record.Time(), range_.RowPattern());
+  for (const tagSTableVariable& variable : variables_) {
+    if (variable.place < 0 || !record.IsValid(variable.place)) continue;
+    BeginColumn(out, variable.xml_name);
+    out += "<text>";
+    AppendEvents(out, record, variable.place);
     out += "</text></column>";
   }
   out += "</row>";
 }
 
-// --- The document -----------------------------------------------------------------------------
+void QDXmlTableMOV::AppendHeaders(std::string& out) const {
+  AppendHeader(out, "BEGIN_DATE", 33, 33993_text);
+  AppendHeader(out, "END_DATE", 33, 33994_text);
+  AppendHeader(out, "DURATION", 34, 32726_text);
+}
 
-QDWString EventsVariable(const QDWString& name) {
-  QDWString filter, parameter, device, code, full_name;
-  SplitFilterDriverVariable(name, filter, parameter, device, code);
-  if (device.IsEmpty()) {
-    JoinDriverVariable(code, L"TEVE", full_name);
-  } else {
-    JoinDriverVariable(device, code, full_name);
+void QDXmlTableMOV::AppendImages(std::string& out) const {
+  AppendImage(out, kErrorImage, 108);
+  AppendImage(out, kWarningImage, 186);
+}
+
+void QDXmlTableMOV::AppendButtons(std::string& out) const {
+  AppendCalendarButtons(out, CalendarPeriod::kAlsoIntoFuture, VariableParams("device"));
+}
+
+void QDXmlTableMOV::AppendRows(std::string& out, const Record& record) const {
+  for (const tagSTableVariable& variable : variables_) {
+    if (variable.place < 0 || !record.IsValid(variable.place)) continue;
+    QDValue value;
+    record.Value(variable.place, 0, value);
+    const auto* movement = dynamic_cast<const QDValueComplexInterval*>(value.Complex());
+    if (!movement) continue;
+    const std::string_view pattern = range_.RowPattern();
+    BeginRow(out, variable.xml_name + DateText(record.Time()));
+    AppendMovementEnd(out, "BEGIN_DATE", movement->Begin(), movement->BeginFlags(), pattern);
+    AppendMovementEnd(out, "END_DATE", movement->End(), movement->EndFlags(), pattern);
+    AppendMovementDuration(out, *movement);
+    out += "</row>";
   }
-  return full_name;
-}
-
-bool QDXmlCreatorTableEVE::AddVariable(const QDWString& name) {
-  const QDWString full_name = EventsVariable(name);
-  QDDriverVariable variable(full_name);
-  tagSVariableInfo info;
-  if (!variable.Lock() || !variable.Info(info) || !(info.flags & kFlagDeviceEvents)) return false;
-  if (!table_) table_ = std::make_unique<QDXmlTableEVE>();
-  return table_->AddVariable(full_name, info);
-}
-
-bool QDXmlCreatorTableEVE::Setup(const QDDateTime& begin, const QDDateTime& end, uint32_t parts,
-                                 const QDString& group_by) {
-  parts_ = parts;
-  return table_ && table_->Setup(begin, end, parts, group_by);
-}
-
-bool QDXmlCreatorTableEVE::CreateXmlCode(const QDHttpRequest& request, QDHttpResponse& response) {
-  if (!table_) return false;
-  std::string out = "<table><type>TEVE</type>";
-  AppendPartsWanted(out, parts_);
-  BeginDocument(request, response);
-  Send(response, out);
-  table_->CreateXmlCode(request, response);
-  response.Send("</table>", -1);
-  return true;
 }

@@ -3,35 +3,36 @@
 #include "driversupport/logged/eve_logger_data.h"
 #include "tablesupport/calendar_table.h"
 
-// The events that devices have reported: a row a moment, in which a device can have several.
-class QDXmlTableEVE : public QDXmlCalendarTable {
- public:
-  int Type() const override { return kDeviceEvents; }
-  bool CreateXmlCode(const QDHttpRequest& request, QDHttpResponse& response) override;
+// A table of what devices keep in event files of their own.
+class QDXmlEventFileTable : public QDXmlCalendarTable {
+ protected:
+  using Record = QDEveLoggerData::CDataRecord;
+
+  // The rows of one moment.
+  virtual void AppendRows(std::string& out, const Record& record) const = 0;
 
  private:
-  void AppendHeaders(std::string& out) const;
-  void AppendRow(std::string& out, const QDEveLoggerData::CDataRecord& record,
-                 const std::vector<int>& places) const;
+  void LoadRange(const TimeRange& range) final;
+  void SendRows(DocumentStream& stream) const final;
+
+  QDEveLoggerData data_;
+  const QDEveLoggerData::CRecordGroup* records_ = nullptr;
 };
 
-// The variable that holds the events meant by a name: "Meter1.TEVE" for the device "Meter1".
-QDWString EventsVariable(const QDWString& name);
+// The events that devices have reported: a row a moment, in which a device can have several.
+class QDXmlTableEVE : public QDXmlEventFileTable {
+ protected:
+  void AppendHeaders(std::string& out) const override;
+  void AppendButtons(std::string& out) const override;
+  void AppendRows(std::string& out, const Record& record) const override;
+};
 
-// The document of devices/eventsTable.xml: the events that devices keep in files of their own.
-// Serves one request: name devices, Setup, CreateXmlCode.
-class QDXmlCreatorTableEVE {
- public:
-  // A device, or the variable that holds its events. False for what has none.
-  bool AddVariable(const QDWString& name);
-  // As that of the table; false while there is no variable.
-  bool Setup(const QDDateTime& begin, const QDDateTime& end, uint32_t parts,
-             const QDString& group_by);
-  // Answers with the document; the caller ends the response. False, and nothing written, without a
-  // variable.
-  bool CreateXmlCode(const QDHttpRequest& request, QDHttpResponse& response);
-
- private:
-  std::unique_ptr<QDXmlTable> table_;
-  uint32_t parts_ = kPartsAll;
+// When parking spaces were taken and left: a row a stay, with marks on what is in doubt.
+class QDXmlTableMOV : public QDXmlEventFileTable {
+ protected:
+  std::string Title() const override { return TitleWithDevices(); }
+  void AppendHeaders(std::string& out) const override;
+  void AppendImages(std::string& out) const override;
+  void AppendButtons(std::string& out) const override;
+  void AppendRows(std::string& out, const Record& record) const override;
 };

@@ -1,7 +1,8 @@
+#include "tablesupport/nearest_records.h"
+
 #include "driversupport/history/record_search.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
-#include "tablesupport/table.h"
 
 namespace {
 
@@ -72,14 +73,13 @@ QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date, S
 
 }  // namespace
 
-void QDXmlTable::NearestPreviousNextDateRecord(const std::vector<QDWString>& names,
-                                               const QDDateTime& date, QDDateTime& nearest,
-                                               QDDateTime& previous, QDDateTime& next) const {
+NearestRecords NearestPreviousNextDateRecord(const std::vector<QDWString>& names,
+                                             const QDDateTime& date, bool with_neighbours) {
   const std::vector<Source> sources = SourcesOf(names);
-  nearest = Closest(sources, date, &NearestDateSTDRecord, &NearestDateEVQRecord);
-  previous.Invalidate();
-  next.Invalidate();
-  if (!nearest.Valid() || !Wants(kPartToolbar)) return;
-  previous = Closest(sources, nearest, &PreviousDateSTDRecord, &PreviousDateEVQRecord);
-  next = Closest(sources, nearest, &NextDateSTDRecord, &NextDateEVQRecord);
+  const QDDateTime asked = date.Valid() ? date : QDDateTime::UTC();
+  const QDDateTime nearest = Closest(sources, asked, &NearestDateSTDRecord, &NearestDateEVQRecord);
+  if (!nearest.Valid()) return {asked, {}, {}};
+  if (!with_neighbours) return {nearest, {}, {}};
+  return {nearest, Closest(sources, nearest, &PreviousDateSTDRecord, &PreviousDateEVQRecord),
+          Closest(sources, nearest, &NextDateSTDRecord, &NextDateEVQRecord)};
 }

@@ -3,94 +3,83 @@
 #include <string>
 #include <vector>
 
-#include "driversupport/driver.h"
-#include "remote/http_request.h"
-#include "remote/http_response.h"
+#include "tablesupport/calendar_period.h"
 #include "tablesupport/document.h"
+#include "tablesupport/row_period.h"
+#include "tablesupport/shown_values.h"
 
 // The base of every kind of table of logged data. A creator gives it variables and a period, then
 // CreateXmlCode writes all that stands between the frame's <info> and </table>: title and headers,
 // the toolbar, the rows. Serves one request.
-//
-// The pieces that the kinds share append to a text, which the kind sends as it grows.
 class QDXmlTable {
  public:
-  // What Type() answers.
-  enum Kind {
-    kStandard = 1,
-    kHarmonics = 2,
-    kWaveforms = 3,
-    kEventDurations = 5,
-    kEventVoltages = 6,
-    kDeviceEvents = 9,
-    kMovements = 10,
-    kClosures = 11,
-    kExtendedEvents = 12,
-    kDatedWaveforms = 13,
-  };
-
   QDXmlTable() = default;
   QDXmlTable(const QDXmlTable&) = delete;
   QDXmlTable& operator=(const QDXmlTable&) = delete;
   virtual ~QDXmlTable() = default;
 
-  virtual int Type() const = 0;
-  // Adds a variable by its full name; one that is there already changes nothing. Always true.
-  virtual bool AddVariable(const QDWString& name, const tagSVariableInfo& info);
-  // The period in UTC, the parts wanted (TableParts), the word of the calendar grouping ("WEEK"),
-  // and the seconds of a row: 0 as the data is stored, -1 as the kind chooses. Always true.
-  bool Setup(const QDDateTime& begin, const QDDateTime& end, uint32_t parts,
-             const QDString& group_by);
-  bool Setup(const QDDateTime& begin, const QDDateTime& end, int period, uint32_t parts,
-             const QDString& group_by);
+  // Adds a variable by its full name; one that is there already changes nothing. False when the
+  // kind cannot show it.
+  bool AddVariable(const QDWString& name, const tagSVariableInfo& info);
+  // The time to show, the seconds of a row (or a word of RowPeriod), and the parts wanted
+  // (TableParts).
+  void Setup(const CalendarPeriod& range, int period, uint32_t parts);
   // False, and nothing written, when there is no variable to load or no valid period.
-  virtual bool CreateXmlCode(const QDHttpRequest& request, QDHttpResponse& response) = 0;
+  bool CreateXmlCode(QDHttpResponse& response);
 
  protected:
   struct tagSTableVariable {
-    std::string xml_name;  // the full name, escaped
     QDWString name;
-    // Replace the title of `info` when the kind has its own: ids ("IDS_00355") or plain texts.
-    std::vector<QDString> title_texts;
+    std::string xml_name;  // the full name, escaped
+    std::string title;     // pieces of a text block
     tagSVariableInfo info;
-    double total = 0;  // of a counter
+    ShownUnit unit;
+    int place = -1;    // in the loaded records; -1 when they don't have it
+    double total = 0;  // of a counter, in the shown unit
   };
 
-  bool Wants(TableParts part) const { return (parts_ & part) != 0; }
-  bool IsVariable(const QDWString& name) const;
+  // What a kind tells, in the order in which it is asked.
 
-  // The look of every title, up to </title>.
-  static void AppendTitleStyle(std::string& out);
-  // <tableInfo> up to the first header.
-  static void BeginTableInfo(std::string& out);
+  // Whether it shows the variable, whose title it may replace.
+  virtual bool Accept(tagSTableVariable&) { return true; }
+  // Loads what is shown, and holds no driver afterwards. False when the period is none.
+  virtual bool Load() = 0;
+  // The pieces of the title's text; empty for no title.
+  virtual std::string Title() const = 0;
+  // What stands within <tableInfo>, and the pictures that the rows name.
+  virtual void AppendHeaders(std::string& out) const = 0;
+  virtual void AppendImages(std::string&) const {}
+  virtual void AppendButtons(std::string& out) const = 0;
+  // Ends when the stream says that the viewer has left.
+  virtual void SendRows(DocumentStream& stream) const = 0;
+
+  bool Wants(TableParts part) const { return (parts_ & part) != 0; }
+  // Loads the variables' records of a time into a data set, whose request is an `Info`, and notes
+  // their places. The set then holds their drivers.
+  template <typename Info, typename Data>
+  void Select(Data& data, const TimeRange& range) {
+    Info info;
+    for (const tagSTableVariable& variable : variables_) info.AddVariable(variable.name);
+    data.Setup(info);
+    data.SelectData(range.begin, range.end);
+    for (auto& variable : variables_) variable.place = data.Info().VariableIndex(variable.name);
+  }
+
+  // In percent, when one more column stands before those of the variables.
+  int ColumnWidth() const { return 100 / (static_cast<int>(variables_.size()) + 1); }
   // A header for each variable.
   void CreateTableVariablesHeaderInfoXmlCode(std::string& out, bool with_units) const;
-  static void AppendVariableTitle(std::string& out, const tagSTableVariable& variable);
-  // "<textStr>text</textStr>"
-  static void AppendText(std::string& out, const wchar_t* text);
-  // The device as people know it: "Sums" for "R$CAL_Sums".
-  static QDWString ShownDevice(const QDWString& device);
-  // A number with its decimals.
-  static void AppendNumber(std::string& out, double value, int decimals);
-
-  // By what a viewer sorts a cell.
-  static void SendOrderWeight(std::string& out, double weight, bool in_cell_info);
-  static void SendOrderWeight(std::string& out, const QDDateTime& time, bool in_cell_info);
-  // "1h 2' 3'' 456 ms"; empty for less than nothing.
-  static std::string Duration2String(double milliseconds);
-
+  // The device of a variable as people know it, UTF-8: "Sums" for "R$CAL_Sums.Total".
+  static std::string ShownDevice(const QDWString& name);
+  // The column of a stored number.
+  static void AppendValueColumn(std::string& out, const tagSTableVariable& variable, double stored);
   // The variables, as buttons ask for them.
-  std::string VariableParams() const;
-
-  // The stored record nearest to a date, among all files of the variables, and, when the toolbar is
-  // wanted, those before and after it. What there is none of becomes invalid.
-  void NearestPreviousNextDateRecord(const std::vector<QDWString>& names, const QDDateTime& date,
-                                     QDDateTime& nearest, QDDateTime& previous,
-                                     QDDateTime& next) const;
+  std::string VariableParams(const char* tag = "var") const;
 
   std::vector<tagSTableVariable> variables_;
-  QDDateTime begin_, end_;  // UTC
-  QDDateTimeSpan period_;
+  CalendarPeriod range_;
+  RowPeriod period_;
+
+ private:
   uint32_t parts_ = kPartsAll;
-  QDString group_by_ = "WEEK";
 };

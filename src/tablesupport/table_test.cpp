@@ -1,8 +1,11 @@
 #include "tablesupport/table.h"
 
+#include "driversupport/logged/eve_logger_data.h"
 #include "platform/system/time.h"
 #include "support/value.h"
-#include "tablesupport/device_events_table.h"
+#include "tablesupport/cells.h"
+#include "tablesupport/standard_table.h"
+#include "tablesupport/table_creator.h"
 #include "tablesupport/toolbar.h"
 #include "testing/idle_driver.h"
 #include "testing/temporary_root.h"
@@ -11,15 +14,10 @@
 
 namespace {
 
-// The pieces of the base, as a kind uses them.
-class Pieces : public QDXmlTable {
+// The headers of the base, as a kind uses them.
+class Pieces : public QDXmlTableSTD {
  public:
   using QDXmlTable::CreateTableVariablesHeaderInfoXmlCode;
-  using QDXmlTable::Duration2String;
-  using QDXmlTable::SendOrderWeight;
-
-  int Type() const override { return kStandard; }
-  bool CreateXmlCode(const QDHttpRequest&, QDHttpResponse&) override { return false; }
 };
 
 std::string Texts(const std::string& xml) {
@@ -61,7 +59,7 @@ class DeviceEventsTable : public testing::Test {
                     const char* group_by) {
     QDXmlCreatorTableEVE table;
     EXPECT_TRUE(table.AddVariable(L"A&B"));
-    EXPECT_TRUE(table.Setup(begin, end, parts, group_by));
+    EXPECT_TRUE(table.Setup(begin, end, 0, parts, group_by));
     UnheldResponse response(device_);
     EXPECT_TRUE(table.CreateXmlCode(QDHttpRequest(), response));
     XmlDocument document;
@@ -107,16 +105,38 @@ TEST(Table, HeadsEachVariableWithWhatItIs) {
 }
 
 TEST(Table, WritesDurationsAndWeights) {
-  EXPECT_EQ(Pieces::Duration2String(3723456), "1h 2' 3'' 456 ms");
-  EXPECT_EQ(Pieces::Duration2String(60000), "1' 0 ms");
-  EXPECT_EQ(Pieces::Duration2String(45.9), "45 ms");
-  EXPECT_EQ(Pieces::Duration2String(-5), "");
+  EXPECT_EQ(Duration2String(3723456), "1h 2' 3'' 456 ms");
+  EXPECT_EQ(Duration2String(60000), "1' 0 ms");
+  EXPECT_EQ(Duration2String(45.9), "45 ms");
+  EXPECT_EQ(Duration2String(-5), "");
+  EXPECT_EQ(Value2TimeString(3725) + "," + Value2TimeString(3600) + "," + Value2TimeString(59) +
+                "," + Value2TimeString(-1),
+            "1h 2m 5s,1h 0m 0s,59s,");
   std::string out;
-  Pieces::SendOrderWeight(out, QDDateTime(2000, 1, 1, 0, 0, 1, 500, 0), false);
-  Pieces::SendOrderWeight(out, QDDateTime(), true);
+  EndColumn(out, QDDateTime(2000, 1, 1, 0, 0, 1, 500, 0));
+  EndColumn(out, QDDateTime());
   EXPECT_EQ(out,
-            "<orderWeight>1500.000000</orderWeight>"
-            "<cellInfo><orderWeight>0.000000</orderWeight></cellInfo>");
+            "<cellInfo><orderWeight>1500.000000</orderWeight></cellInfo></column>"
+            "<cellInfo><orderWeight>0.000000</orderWeight></cellInfo></column>");
+}
+
+TEST(Table, WritesNumbersAsTheFormatDoes) {
+  for (const double value : {0.0, -0.0, 230.4, -0.000001, 0.0000005, 0.9999996, 999999999.999999,
+                             1.0000015, 1e9, -4e18, 1e300, std::nan(""), HUGE_VAL}) {
+    std::string out;
+    AppendReal(out, value);
+    EXPECT_EQ(out, Format("%f", value));
+  }
+}
+
+TEST(Table, NamesTheLastDayOfAWeekThatSummerTimeShortens) {
+  SetLocalTimeZone("Europe/Madrid");
+  const QDDateTime begin(2009, 3, 22, 23, 0, 0, 0, 0), end(2009, 3, 29, 22, 0, 0, 0, 0);
+  std::string out;
+  CalendarPeriod{{begin, end}, "WEEK"}.AppendTitle(out);
+  EXPECT_EQ(Texts(out),
+            "textId=IDS_00755 date=22032009230000 pattern= w, d MMMM yyyy -  "
+            "date=28032009230000 pattern=d MMMM yyyy ");
 }
 
 TEST(Table, OffersOnlyPeriodsThatCanHoldData) {
@@ -145,7 +165,8 @@ TEST_F(DeviceEventsTable, ShowsWhatADeviceReported) {
             "id=DATE size=50 textId=IDS_00922 locked=T order=T "
             "id=A&B.TEVE size=50 textStr=A&B textStr=. textStr=Events locked=F order=F "
             "id=01062009100000 size=-5 id=DATE date=01062009100000 pattern=EEEE dd HH:mm:ss "
-            "orderWeight=297165600000.000000 id=A&B.TEVE textStr=<HTML><P> textStr=Door <open> "
+            "orderWeight=297165600000.000000 id=A&B.TEVE textStr=<HTML><P> "
+            "textStr=Door &lt;open&gt; "
             "textStr=<BR> textId=IDS_00355 textStr=<BR> textId=IDS_33800 textStr=</P></HTML> "
             "id=01062009100001500 size=-5 id=DATE date=01062009100001500 pattern=EEEE dd HH:mm:ss "
             "orderWeight=297165601500.000000 id=A&B.TEVE textStr=Door <open> ");
@@ -188,11 +209,7 @@ TEST_F(DeviceEventsTable, MovesByCalendarPeriods) {
       asked += WideToUtf8(node->Value(L"params/begin").View()) + "-" +
                WideToUtf8(node->Value(L"params/end").View()) + " ";
     }
-    const auto text = [](const QDDateTime& local) {
-      std::string out;
-      if (local.Valid()) AppendDate(out, "d", local.LTC2UTC());
-      return out.empty() ? out : out.substr(3, 14);
-    };
+    const auto text = [](const QDDateTime& local) { return DateText(local.LTC2UTC()); };
     expected = c.previous.Valid() ? text(c.previous) + "-" + text(c.begin) : "-";
     expected += " " + text(c.end) + "-" + text(c.next) + " ";
     EXPECT_EQ(asked, expected) << c.group_by;

@@ -1,6 +1,7 @@
 #include "driversupport/variable_names.h"
 #include "support/file_names.h"
 #include "tablesupport/document.h"
+#include "tablesupport/row_period.h"
 #include "web/record_xml.h"
 #include "web/services.h"
 
@@ -52,10 +53,7 @@ QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& store
   if (wanted.period > 0) return {0, 0, 0, wanted.period, 0, 0};
   if (wanted.period == kAsStored) return stored;
   if (wanted.period == kWhole) return whole;
-  const int days = whole.TotalDays();
-  if (days <= 1) return stored;
-  if (days <= 10) return {0, 0, 30, 0, 0, 0};
-  return days <= 31 ? QDDateTimeSpan(0, 1, 0, 0, 0, 0) : QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+  return AutomaticPeriod({wanted.begin, wanted.end}, stored);
 }
 
 }  // namespace
@@ -81,19 +79,17 @@ bool ServeRecords(WebCall& call) {
 
   BeginDocument(call.request, call.response);
   const RecordXml xml(data.Info());
-  std::string out;
+  DocumentStream stream(call.response);
+  std::string& out = stream.text;
   AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());
   if (sum) xml.Append(out, *sum);
   if (steps) {
-    constexpr size_t kPiece = 32 * 1024;
     for (const QDLoggerData::CDataRecord& record : *steps) {
+      if (!stream.Flow()) break;
       xml.Append(out, record);
-      if (out.size() < kPiece) continue;
-      // A viewer that has left wants no more.
-      if (!call.response.Send(out)) break;
-      out.clear();
     }
   }
-  call.response.Send(out += "</recordGroup>");
+  out += "</recordGroup>";
+  stream.Flush();
   return call.response.End();
 }

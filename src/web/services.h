@@ -16,6 +16,8 @@ bool ServeVariableInfo(WebCall& call);
 bool ServeValues(WebCall& call);
 bool ServeRecords(WebCall& call);
 
+bool ServeLoggerTable(WebCall& call);
+
 bool ServeDevices(WebCall& call);
 bool ServeDeviceInfo(WebCall& call);
 bool ServeDevicesSelection(WebCall& call);
