@@ -3,11 +3,11 @@
 #include <memory>
 #include <set>
 
-#include "app/splitter.h"
 #include "app/status_tree.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 #include "toolsmfc/scroll_edit.h"
+#include "toolsmfc/splitter.h"
 
 // The main window's view of the devices: a tree with their states, and beside it what is known of
 // the selected one; in edit mode its options too.

@@ -1,11 +1,13 @@
 #include "support/discriminator_index.h"
 
+#include "platform/system/files.h"
 #include "support/meridane_setup.h"
+#include "tools/format.h"
 
 bool CreateDiscriminatorIndex(const QDWString& file_name) {
   XmlDocument discriminator;
   const QDWString path = QDMeridaneSetup::Get().CfgFile(file_name);
-  if (!discriminator.Load(path)) return false;
+  if (!SafeName(file_name) || !discriminator.Load(path)) return false;
   const XmlNode* hour_types = discriminator.Node(L"hourTypes");
   if (!hour_types) return false;
   XmlDocument index(*hour_types);
@@ -18,6 +20,7 @@ bool CreateDiscriminatorIndex(const QDWString& file_name) {
 }
 
 bool LoadDiscriminatorIndex(const QDWString& file_name, XmlDocument& index) {
+  if (!SafeName(file_name)) return false;
   const QDWString path = QDMeridaneSetup::Get().CfgFile(file_name) += L"I";
   return index.Load(path) || (CreateDiscriminatorIndex(file_name) && index.Load(path));
 }
@@ -28,4 +31,24 @@ bool GetDiscriminatorHourTypes(const QDWString& name, std::vector<QDWString>& ho
   if (!LoadDiscriminatorIndex(QDWString(name) += L".XDCT", index)) return false;
   for (const XmlNode* hour : index.Root()->Childs()) hour_types.push_back(hour->Value(L"name"));
   return !hour_types.empty();
+}
+
+std::vector<QDWString> TariffPrefixes(const QDWString& discriminator) {
+  if (!SafeName(discriminator)) return {};
+  QDWString file_name = discriminator;
+  file_name.MakeUpper();
+  if (!file_name.EndsWith(L".XDCT")) file_name += L".XDCT";
+  const QDWString path = QDMeridaneSetup::Get().CfgFile(file_name);
+  XmlDocument document;
+  const XmlNode* hours = document.Load(QDWString(path) += L"I") ? document.Root()
+                         : document.Load(path)                  ? document.Node(L"hourTypes")
+                                                                : nullptr;
+  if (!hours) return {};
+  std::vector<QDWString> prefixes;
+  for (const XmlNode* hour : hours->Childs()) {
+    const QDWString name = hour->Value(L"name");
+    if (hour->Tag() != L"hour" || name.IsEmpty()) continue;
+    prefixes.push_back(QDFormat(L"%s@%s:", file_name.Text(), name.Text()));
+  }
+  return prefixes;
 }
