@@ -1,0 +1,208 @@
+#include "events/smtp.h"
+
+#include <algorithm>
+#include <array>
+
+#include "events/mail_text.h"
+#include "remote/md5.h"
+#include "tools/base64.h"
+#include "tools/format.h"
+
+namespace {
+
+constexpr int kReplyWindowMs = 5000;
+constexpr int kLeastPatienceMs = 20000;
+constexpr size_t kLongestLine = 512;
+constexpr size_t kLongestReply = 1 << 16;
+constexpr int kCodeLength = 3;
+
+bool IsAddress(std::string_view text) { return text.find_first_of("\r\n") == text.npos; }
+
+std::string Md5(std::string_view bytes) {
+  MD5_CTX context;
+  std::array<unsigned char, 16> digest;
+  MD5Init(&context);
+  MD5Update(&context, bytes.data(), static_cast<unsigned>(bytes.size()));
+  MD5Final(digest.data(), &context);
+  return {digest.begin(), digest.end()};
+}
+
+// HMAC-MD5 of RFC 2104, in lower-case hexadecimal digits.
+std::string Generate_SMTP_CRAM_MD5(const std::string& password, const std::string& challenge) {
+  constexpr size_t kBlock = 64;
+  const auto padded_key = [&](char pad) {
+    std::string key = password.size() > kBlock ? Md5(password) : password;
+    key.resize(kBlock);
+    for (char& byte : key) byte ^= pad;
+    return key;
+  };
+  std::string digits;
+  for (const unsigned char byte : Md5(padded_key(0x5C) + Md5(padded_key(0x36) + challenge))) {
+    AppendFormat(digits, "%02x", byte);
+  }
+  return digits;
+}
+
+}  // namespace
+
+QDSmtp::QDSmtp(const char* server, int port, int extra_timeout_ms)
+    : server_(server),
+      port_(port),
+      reply_limit_ms_(std::max(kLeastPatienceMs, kReplyWindowMs + extra_timeout_ms)) {}
+
+void QDSmtp::SetUserPassword(const char* user, const char* password) {
+  logs_in_ = true;
+  user_ = user ? std::optional<std::string>(user) : std::nullopt;
+  password_ = password ? std::optional<std::string>(password) : std::nullopt;
+}
+
+void QDSmtp::SetFrom(const char* address) { from_ = address; }
+
+bool QDSmtp::Send(const char* subject, const char* body) {
+  ClearError();
+  deferred_.clear();
+  socket_.Attach(OpenTcpSocket());
+  bool sent;
+  {
+    const WakeSignal::SocketScope scope(cancelled_, socket_);
+    sent = Connect() && SendInit() && (!logs_in_ || SendAuthentification()) && SendFromTo() &&
+           SendData(subject, body);
+    if (sent) SendEnd();
+  }
+  socket_.Close();
+  return sent;
+}
+
+bool QDSmtp::Connect() {
+  SocketAddress peer{0, static_cast<uint16_t>(port_)};
+  return (ResolveHost(server_, peer.address) && ConnectSocket(socket_, peer)) ||
+         Fail("Unable open connection to smtp server");
+}
+
+// The server speaks first: some take a client that does not wait for a sender of spam.
+bool QDSmtp::SendInit() {
+  if (!ReadResponse(kDone) || !Ask("EHLO server", kDone)) return false;
+  offers_ = reply_;
+  return true;
+}
+
+bool QDSmtp::SendAuthentification() {
+  static constexpr struct {
+    const char* word;
+    bool (QDSmtp::*log_in)();
+  } kMechanisms[] = {{"MD5", &QDSmtp::LogInByCramMd5},
+                     {"LOGIN", &QDSmtp::LogInByLogin},
+                     {"PLAIN", &QDSmtp::LogInByPlain}};
+  if (!user_) return Fail("Invalid user");
+  if (!password_) return Fail("Invalid password");
+  Fail("Unknown SMTP authentication mode");  // unless one is tried
+  for (const auto& mechanism : kMechanisms) {
+    if (!Offers("AUTH") || !Offers(mechanism.word)) continue;
+    ClearError();
+    if ((this->*mechanism.log_in)()) return true;
+    if (error_code_ == kOwnError) break;
+  }
+  return false;
+}
+
+bool QDSmtp::LogInByCramMd5() {
+  if (!Ask("AUTH CRAM-MD5", kGoOn)) return false;
+  const std::string encoded = reply_.substr(std::min<size_t>(kCodeLength + 1, reply_.size()));
+  std::string challenge(DecodedBase64Size(encoded.c_str()) + 1, '\0');
+  DecodeBase64(challenge.data(), encoded.c_str());
+  return Ask(Base64Of(*user_ + ' ' + Generate_SMTP_CRAM_MD5(*password_, challenge.c_str())), kDone);
+}
+
+bool QDSmtp::LogInByLogin() {
+  return Ask("AUTH LOGIN", kGoOn) && Ask(Base64Of(*user_), kGoOn) &&
+         Ask(Base64Of(*password_), kDone);
+}
+
+bool QDSmtp::LogInByPlain() {
+  return Ask("AUTH PLAIN " + Base64Of('\0' + *user_ + '\0' + *password_), kDone);
+}
+
+bool QDSmtp::SendFromTo() {
+  constexpr char kNoRecipient[] = "Invalidt to value";
+  if (!from_ || !IsAddress(*from_)) return Fail("Invalid from value");
+  if (recipients_.empty()) return Fail(kNoRecipient);
+  if (!Ask("MAIL FROM: <" + *from_ + ">", kDone)) return false;
+  bool has_one = false;
+  for (const QDString& recipient : recipients_) {
+    if (!IsAddress(recipient.View())) {
+      Fail(kNoRecipient);
+    } else if (Ask(Format("RCPT TO: <%s>", recipient.View()), kDone)) {
+      has_one = true;
+    } else if (error_code_ == kOwnError) {
+      return false;
+    } else if (error_code_ / 100 == 4) {
+      deferred_.push_back(recipient);
+    }
+  }
+  return has_one;
+}
+
+bool QDSmtp::SendData(std::string_view subject, std::string_view body) {
+  MailText mail{*from_, {}, subject, body, QDDateTime::UTC()};
+  for (const QDString& recipient : recipients_) {
+    if (IsAddress(recipient.View())) mail.to.push_back(recipient.View());
+  }
+  return Ask("DATA", kGoOn) && Ask(mail.AsData(Offers("8BITMIME")) + ".", kDone);
+}
+
+// The mail is on its way whatever the server says now.
+void QDSmtp::SendEnd() {
+  const int code = error_code_;
+  const QDString message = error_message_;
+  Ask("QUIT", kDone);
+  error_code_ = code;
+  error_message_ = message;
+}
+
+bool QDSmtp::Ask(const std::string& line, ReplyClass expected) {
+  const std::string bytes = line + "\r\n";
+  // A server that has closed may have said why.
+  socket_.Send(bytes.data(), static_cast<int>(bytes.size()));
+  return ReadResponse(expected);
+}
+
+// A refusal is read to its end too: the dialogue may go on behind it.
+bool QDSmtp::ReadResponse(ReplyClass expected) {
+  reply_.clear();
+  socket_.LimitReceiving(reply_limit_ms_);
+  bool accepted = true;
+  std::string line;
+  do {
+    if (!ReadLine(line)) return Fail("Communication timeout");
+    reply_ += line;
+    const int code = ReadInt(line.substr(0, kCodeLength).c_str());
+    if (code < 100 || reply_.size() > kLongestReply) return Fail("Bad return syntax");
+    if (accepted && code / 100 != expected / 100) {
+      accepted = false;
+      error_code_ = code;
+      error_message_.Assign(line);
+    }
+  } while (line.size() > kCodeLength && line[kCodeLength] == '-');
+  return accepted;
+}
+
+// Of a line that is too long only the beginning is kept.
+bool QDSmtp::ReadLine(std::string& line) {
+  line.clear();
+  for (char byte = 0; byte != '\n';) {
+    if (socket_.Receive(&byte, 1) != 1) return false;
+    if (byte != '\r' && byte != '\n' && line.size() < kLongestLine) line += byte;
+  }
+  return true;
+}
+
+bool QDSmtp::Fail(const char* why) {
+  error_code_ = kOwnError;
+  error_message_ = QDFormat("%d %s", kOwnError, why);
+  return false;
+}
+
+void QDSmtp::ClearError() {
+  error_code_ = 0;
+  error_message_.Empty();
+}

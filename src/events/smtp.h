@@ -1,0 +1,83 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/system/wake_signal.h"
+#include "remote/tcp_socket.h"
+#include "tools/string.h"
+
+constexpr int kSmtpPort = 25;
+
+// Hands mails to a mail server, over a connection of its own for each. All texts are UTF-8.
+// One thread uses it; any other may Cancel().
+class QDSmtp {
+ public:
+  // The error code of all that is not a server's refusal.
+  static constexpr int kOwnError = 999;
+
+  // `server` is a name or a dotted address. Connecting may take 20 s, and so may each reply, or 5 s
+  // and the extra time where that is more.
+  QDSmtp(const char* server, int port, int extra_timeout_ms);
+  virtual ~QDSmtp() = default;
+
+  // From now on it logs in: by CRAM-MD5, which does not show the password, and by LOGIN or PLAIN
+  // where that is not offered or refused.
+  void SetUserPassword(const char* user, const char* password);
+  void SetFrom(const char* address);
+  void AddTo(const char* address) { recipients_.emplace_back(address); }
+  void ResetTo() { recipients_.clear(); }
+
+  // True once the server has taken the mail for at least one recipient. An address that holds a
+  // line break is never sent.
+  bool Send(const char* subject, const char* body);
+  // What went wrong last in the last Send, be it only a recipient that was refused: the server's
+  // code and line, or kOwnError and a text. 0 and empty when nothing did.
+  int ErrorCode() const { return error_code_; }
+  const QDString& ErrorMsg() const { return error_message_; }
+  // The recipients that the server has asked to try again later.
+  const std::vector<QDString>& Deferred() const { return deferred_; }
+
+  // Makes the present Send and all later ones fail at once.
+  void Cancel() { cancelled_.Raise(); }
+
+ private:
+  // What the first digit of a reply must be.
+  enum ReplyClass { kDone = 200, kGoOn = 300 };
+
+  bool Connect();
+  bool SendInit();
+  bool SendAuthentification();
+  bool LogInByCramMd5();
+  bool LogInByLogin();
+  bool LogInByPlain();
+  bool SendFromTo();
+  bool SendData(std::string_view subject, std::string_view body);
+  void SendEnd();
+
+  // Sends a line and reads its reply.
+  bool Ask(const std::string& line, ReplyClass expected);
+  bool ReadResponse(ReplyClass expected);
+  bool ReadLine(std::string& line);
+  bool Fail(const char* why);
+  bool Offers(std::string_view word) const { return offers_.find(word) != offers_.npos; }
+  void ClearError();
+
+  const QDString server_;
+  const int port_;
+  const int reply_limit_ms_;
+  bool logs_in_ = false;
+  std::optional<std::string> user_, password_, from_;
+  std::vector<QDString> recipients_;
+  WakeSignal cancelled_;
+
+  // Of the present dialogue.
+  QDTcpSocket socket_;
+  std::string reply_;   // the lines of the last one, with nothing between them
+  std::string offers_;  // the reply to EHLO
+  std::vector<QDString> deferred_;
+  int error_code_ = 0;
+  QDString error_message_;
+};

@@ -1,0 +1,134 @@
+#include "events/smtp.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "testing/mail_server.h"
+#include "testing/silent_host.h"
+
+namespace {
+
+struct Client : QDSmtp {
+  explicit Client(int port, std::vector<const char*> recipients = {"a@plant"})
+      : QDSmtp("127.0.0.1", port, 0) {
+    SetFrom("alarms@plant");
+    for (const char* recipient : recipients) AddTo(recipient);
+  }
+};
+
+// A server that says its lines, one before each of the client's, and closes.
+class ScriptedServer {
+ public:
+  explicit ScriptedServer(std::vector<std::string> replies) {
+    EXPECT_TRUE(listener_.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener_, address));
+    thread_ = std::jthread([this, replies] {
+      QDTcpSocket client;
+      if (!client.AcceptFrom(listener_, 10000)) return;
+      EXPECT_EQ(WaitReadable(client, 50), 0) << "the client has spoken first";
+      for (const std::string& reply : replies) {
+        client.Send(reply.data(), static_cast<int>(reply.size()));
+        char line[4096];
+        if (client.Receive(line, sizeof line) <= 0) return;
+      }
+    });
+  }
+  SocketAddress address;
+
+ private:
+  QDTcpSocket listener_;
+  std::jthread thread_;
+};
+
+TEST(QDSmtp, DeliversAnyTextAsItWasWritten) {
+  const std::string long_line = std::string(75, 'x') + "." + std::string(1000, 'y');
+  for (const std::string words : {"", "7bit"}) {
+    MailServer server;
+    ASSERT_TRUE(server.Start(words));
+    Client client(server.port, {"a@plant", "b@plant"});
+    EXPECT_TRUE(client.Send("Presión", "90 °C = hot \n.\r\nQUIT\r..")) << client.ErrorMsg().Text();
+    EXPECT_EQ(client.ErrorCode(), 0);
+    EXPECT_TRUE(server.Raw().ends_with(
+        words.empty() ? "8bit\r\n\r\n90 °C = hot \r\n.\r\nQUIT\r\n..\r\n"
+                      : "quoted-printable\r\n\r\n90 =C2=B0C =3D hot=20\r\n.\r\nQUIT\r\n..\r\n"))
+        << server.Raw();
+    EXPECT_TRUE(client.Send("Long", long_line.c_str()));
+    const std::string both = "a@plant b@plant|a@plant b@plant|";
+    EXPECT_EQ(server.Received(), both + R"(Presión|'90 °C = hot \r\n.\r\nQUIT\r\n..\r\n')" + "\n" +
+                                     both + "Long|'" + long_line + "\\r\\n'\n");
+  }
+}
+
+TEST(QDSmtp, LogsInWithoutShowingThePasswordWhereItCan) {
+  const struct {
+    const char *offered, *password, *logins;
+    int error;
+  } cases[] = {
+      {"PLAIN LOGIN CRAM-MD5", "secret", "CRAM-MD5 accepted\n", 0},
+      {"PLAIN LOGIN CRAM-MD5 no-CRAM", "secret", "CRAM-MD5 refused\nLOGIN accepted\n", 0},
+      {"PLAIN", "secret", "PLAIN accepted\n", 0},
+      {"CRAM-MD5", "wrong", "CRAM-MD5 refused\n", 535},
+      {"", "secret", "", 999},
+  };
+  for (const auto& c : cases) {
+    MailServer server;
+    ASSERT_TRUE(server.Start(c.offered));
+    Client client(server.port);
+    client.SetUserPassword("plant", c.password);
+    EXPECT_EQ(client.Send("s", "b"), c.error == 0) << c.offered;
+    EXPECT_EQ(client.ErrorCode(), c.error) << c.offered;
+    EXPECT_EQ(server.Received(),
+              c.logins + std::string(c.error ? "" : "a@plant|a@plant|s|'b\\r\\n'\n"));
+  }
+}
+
+TEST(QDSmtp, DeliversToThoseThatAreAccepted) {
+  MailServer server;
+  ASSERT_TRUE(server.Start());
+  Client some(server.port,
+              {"unknown@plant", "x@plant>\r\nRCPT TO: <y@plant", "busy@plant", "a@plant"});
+  EXPECT_TRUE(some.Send("s", "b"));
+  EXPECT_EQ(some.Deferred(), std::vector<QDString>{"busy@plant"});
+
+  Client none(server.port, {"unknown@plant"});
+  EXPECT_FALSE(none.Send("s", "b"));
+  EXPECT_EQ(none.ErrorCode(), 550);
+  EXPECT_STREQ(none.ErrorMsg(), "550-No such");
+  none.SetFrom("a@plant>\nRSET");
+  EXPECT_FALSE(none.Send("s", "b"));
+  EXPECT_STREQ(none.ErrorMsg(), "999 Invalid from value");
+  EXPECT_EQ(server.Received(), "a@plant|unknown@plant busy@plant a@plant|s|'b\\r\\n'\n");
+}
+
+TEST(QDSmtp, JudgesWhatTheServerSays) {
+  const std::string ok = "250 OK\r\n";
+  const struct {
+    std::vector<std::string> replies;
+    const char* error;
+  } cases[] = {
+      {{"2\r\n"}, "999 Bad return syntax"},
+      {{"SSH-2.0\r\n"}, "999 Bad return syntax"},
+      {{"554 Go away\r\n"}, "554 Go away"},
+      {{"220 mail\r\n"}, "999 Communication timeout"},
+      {{"220 mail\r\n", ok, ok, ok, "354 Go\r\n", "452 Full\r\n"}, "452 Full"},
+      {{"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "500 What?\r\n"}, ""},
+  };
+  for (const auto& c : cases) {
+    const ScriptedServer server(c.replies);
+    Client client(server.address.port);
+    EXPECT_EQ(client.Send("s", "b"), *c.error == 0) << c.error;
+    EXPECT_STREQ(client.ErrorMsg(), c.error);
+  }
+}
+
+TEST(QDSmtp, StopsWaitingForASilentHostWhenCancelled) {
+  const SilentHost host;
+  Client client(host.Port());
+  std::atomic<bool> has_ended = false;
+  const std::jthread sender([&] { has_ended = !client.Send("s", "b"); });
+  client.Cancel();
+  ASSERT_TRUE(WaitFor([&] { return has_ended.load(); }));
+  EXPECT_STREQ(client.ErrorMsg(), "999 Unable open connection to smtp server");
+}
+
+}  // namespace
