@@ -22,6 +22,9 @@ Cell Box(int box, std::initializer_list<Cell> cells) {
   return column;
 }
 
+Cell WithSpin(int edit, int spin) { return Row{Put(edit), 0, Sized(-4, Put(spin))}; }
+Cell SwatchAndLabel(int swatch, int label) { return Row{Sized(-7, Put(swatch)), Put(label)}; }
+
 Cell OkCancel(int ok, int cancel) { return Row{kBigGap, Put(ok), kSmallGap, Put(cancel), kBigGap}; }
 
 // Turns cells into layouts, which live as long as it does.
@@ -64,6 +67,7 @@ struct Builder {
   Height HeightOfItem(int id) const {
     const CWnd* item = window.GetDlgItem(id);
     const int line = QDLayout::charHeight;
+    if (item && item->FixedHeight()) return {item->FixedHeight(), false};
     if (dynamic_cast<const CStatic*>(item)) return {line, false};
     if (const auto* link = dynamic_cast<const QDHyperlink*>(item)) {
       return {link->ContentHeight() + 6, false};
@@ -227,6 +231,7 @@ struct Builder {
 };
 
 void Arrange(CWnd& window, const Cell& root) {
+  if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
   const auto builder = std::make_shared<Builder>(Builder{window});
   QDLayout& layout = builder->Build(Column{root});
   const SIZE margin = QDLayout::smallGap;

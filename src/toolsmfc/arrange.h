@@ -57,6 +57,9 @@ Cell LabelAbove(int label, int control, int button = 0);
 Cell Sized(int size, Cell cell);
 // Cells below one another in a group box.
 Cell Box(int box, std::initializer_list<Cell> cells);
+// An edit field with its spin buttons, and a swatch with its label.
+Cell WithSpin(int edit, int spin);
+Cell SwatchAndLabel(int swatch, int label);
 // The last row of a dialog.
 Cell OkCancel(int ok = 1, int cancel = 2);
 

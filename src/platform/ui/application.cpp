@@ -112,6 +112,11 @@ class App : public QApplication {
   using QApplication::QApplication;
 
   bool notify(QObject* receiver, QEvent* event) override {
+    if (auto* key = dynamic_cast<QKeyEvent*>(event->isInputEvent() ? event : nullptr)) {
+      ui::HeldModifiers() = key->modifiers();  // counts the key itself when it is one of them
+    } else if (event->isSinglePointEvent() && IsInput(event->type())) {
+      ui::HeldModifiers() = static_cast<QSinglePointEvent*>(event)->modifiers();
+    }
     if (IsInput(event->type()) && receiver->isWidgetType() &&
         KeepsBack(static_cast<QWidget*>(receiver), event)) {
       return true;

@@ -377,6 +377,16 @@ void CDC::FillRect(const RECT& rect, COLORREF colour) {
 }
 
 void CDC::FrameRect(const RECT& rect, COLORREF colour, int width, Line line) {
+  if (width == 1 && line == kSolid && !rect.IsEmpty()) {
+    // A pen would lie half outside on a screen of doubled dots.
+    const auto& [left, top, right, bottom] = rect;
+    for (const RECT& side :
+         {RECT{left, top, right, top + 1}, RECT{left, bottom - 1, right, bottom},
+          RECT{left, top, left + 1, bottom}, RECT{right - 1, top, right, bottom}}) {
+      FillRect(side, colour);
+    }
+    return;
+  }
   painter_->painter->setPen(Pen(colour, width, line));
   painter_->painter->setBrush(Qt::NoBrush);
   painter_->painter->drawRect(ToQt(rect).adjusted(0, 0, -1, -1));

@@ -295,6 +295,11 @@ bool& EndsEverything() {
   return ends;
 }
 
+Qt::KeyboardModifiers& HeldModifiers() {
+  static Qt::KeyboardModifiers held;
+  return held;
+}
+
 ModalScope::ModalScope(Modal modal) {
   // Or the new window would not get the mouse.
   if (Native* holder = Native::Around(QWidget::mouseGrabber())) holder->owner->ReleaseCapture();

@@ -120,6 +120,9 @@ bool& EndsEverything();
 // ran that throws it on with this.
 void RethrowPending();
 
+// Shift, Control and Alt, as the last event of keyboard or mouse had them.
+Qt::KeyboardModifiers& HeldModifiers();
+
 // Whether input for a widget is kept back by a modal window.
 bool IsBlocked(const QWidget* widget);
 

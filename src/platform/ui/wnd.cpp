@@ -300,6 +300,10 @@ CWnd* CWnd::GetFocus() {
   return native ? native->owner : nullptr;
 }
 
+void CWnd::SetTabStop() {
+  if (HasWindow()) native_->widget->setFocusPolicy(Qt::StrongFocus);
+}
+
 void CWnd::SetFont(const CFont& font) {
   native_->font = font;
   if (HasWindow()) native_->widget->setFont(ToQt(font));
@@ -431,6 +435,8 @@ LRESULT CWnd::OnNotify(const ui::Notice& notice) {
   return handler(notice);
 }
 
+LRESULT CWnd::TellParent(const ui::Notice& notice) { return native_->Tell(notice); }
+
 bool CWnd::OnReflect(const ui::Notice&, LRESULT&) { return false; }
 
 void CWnd::On(ui::Event event, ui::Ids ids, ui::Handler handler) {
@@ -473,7 +479,7 @@ bool CWnd::OnChar(int) { return false; }
 void CWnd::OnClose() { DestroyWindow(); }
 
 bool ui::IsKeyDown(int key) {
-  const Qt::KeyboardModifiers held = QApplication::keyboardModifiers();
+  const Qt::KeyboardModifiers held = HeldModifiers();
   return (key == VK_SHIFT && held & Qt::ShiftModifier) ||
          (key == VK_CONTROL && held & Qt::ControlModifier) ||
          (key == VK_MENU && held & Qt::AltModifier);

@@ -142,6 +142,8 @@ class CWnd {
   void SetFocus();
   bool HasFocus() const;  // the window or one inside it
   static CWnd* GetFocus();
+  // Lets Tab and the mouse give the keyboard to a window that paints itself. Once it exists.
+  void SetTabStop();
   void SetFont(const CFont& font);
   const CFont& GetFont() const;
   void SetIcon(const CBitmap& icon);
@@ -178,6 +180,9 @@ class CWnd {
   virtual LRESULT OnNotify(const ui::Notice& notice);
   // A control's own notice, before its window hears of it. True keeps it from the window.
   virtual bool OnReflect(const ui::Notice& notice, LRESULT& answer);
+
+  // The height in pixels that a layout gives a control of this class; 0 leaves it to the layout.
+  virtual int FixedHeight() const { return 0; }
 
   virtual void OnCreate() {}   // the window exists, its children too
   virtual void OnDestroy() {}  // it still exists, its children too
@@ -261,6 +266,9 @@ class CWnd {
     OnUpdate(ids, [this, method](CCmdUI& command) { (static_cast<T*>(this)->*method)(command); });
   }
   void OnUpdate(ui::Ids ids, std::function<void(CCmdUI&)> handler);
+
+  // For a control that paints itself: tells the window it lies in, and returns the answer.
+  LRESULT TellParent(const ui::Notice& notice);
 
   // Makes the toolkit's side; the layer's own controls override it.
   virtual void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control);

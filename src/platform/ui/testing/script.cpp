@@ -12,12 +12,15 @@
 #include <QtGui/QShortcut>
 #include <QtWidgets/QAbstractButton>
 #include <QtWidgets/QApplication>
+#include <QtWidgets/QColorDialog>
 #include <QtWidgets/QComboBox>
+#include <QtWidgets/QFileDialog>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QMenu>
 #include <QtWidgets/QPlainTextEdit>
 #include <deque>
 
+#include "platform/system/files.h"
 #include "platform/system/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
@@ -65,6 +68,13 @@ void SendKey(QWidget* to, int key, Qt::KeyboardModifiers modifiers, const QStrin
   QApplication::sendEvent(target ? target.data() : now, &release);
 }
 
+Qt::KeyboardModifiers Modifiers(int keys) {
+  Qt::KeyboardModifiers held;
+  if (keys & MK_SHIFT) held |= Qt::ShiftModifier;
+  if (keys & MK_CONTROL) held |= Qt::ControlModifier;
+  return held;
+}
+
 void SendMouse(const QPointer<QWidget>& to, QEvent::Type type, QPoint at) {
   if (!to) return;
   const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
@@ -72,7 +82,7 @@ void SendMouse(const QPointer<QWidget>& to, QEvent::Type type, QPoint at) {
   QApplication::sendEvent(to, &event);
 }
 
-void ClickAt(QWidget* widget, QPoint at) {
+void ClickWidget(QWidget* widget, QPoint at) {
   const QPointer<QWidget> target = widget;
   SendMouse(target, QEvent::MouseButtonPress, at);
   SendMouse(target, QEvent::MouseButtonRelease, at);
@@ -179,7 +189,7 @@ void User::Click(int id) {
   // Boxes react where their mark and text are.
   const bool box = qobject_cast<QAbstractButton*>(item->Inner()->widget) &&
                    static_cast<QAbstractButton*>(item->Inner()->widget.data())->isCheckable();
-  ClickAt(item->Inner()->input, box ? QPoint(8, area.center().y()) : area.center());
+  ClickWidget(item->Inner()->input, box ? QPoint(8, area.center().y()) : area.center());
 }
 
 void User::Pick(int id, int index) {
@@ -194,10 +204,10 @@ void User::Pick(int id, int index) {
     combo->setCurrentIndex(index);
     emit combo->activated(index);
   } else if (auto* tabs = dynamic_cast<CTabCtrl*>(item)) {
-    ClickAt(tabs->Inner()->input, InInput(*tabs, tabs->GetItemRect(index)));
+    ClickWidget(tabs->Inner()->input, InInput(*tabs, tabs->GetItemRect(index)));
   } else if (auto* list = dynamic_cast<CListCtrl*>(item)) {
     list->EnsureVisible(index);
-    ClickAt(list->Inner()->input, InInput(*list, list->GetItemRect(index)));
+    ClickWidget(list->Inner()->input, InInput(*list, list->GetItemRect(index)));
   } else if (auto* lines = dynamic_cast<CListBox*>(item)) {
     lines->SetCurSel(index);
     item->Inner()->Tell({.event = Event::kSelect, .id = id, .item = index});
@@ -230,13 +240,43 @@ void User::DoubleClick(int id, int row) {
             InInput(*list, list->GetItemRect(row)));
 }
 
+void User::Mouse(int id, int type, POINT point, int keys) {
+  const CWnd* item = id ? Usable(id, "use the mouse on") : &window_;
+  if (!item) return;
+  QWidget* to = QWidget::mouseGrabber() ? QWidget::mouseGrabber() : item->Inner()->input.data();
+  const QPoint screen = ToQt(item->ClientToScreen(point));
+  QMouseEvent event(QEvent::Type(type), to->mapFromGlobal(screen), screen,
+                    type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+                    keys & MK_LBUTTON ? Qt::LeftButton : Qt::NoButton, Modifiers(keys));
+  QApplication::sendEvent(to, &event);
+}
+
+void User::MouseDown(int id, POINT point, int keys) {
+  Mouse(id, QEvent::MouseButtonPress, point, keys | MK_LBUTTON);
+}
+
+void User::MouseMove(int id, POINT point, int keys) { Mouse(id, QEvent::MouseMove, point, keys); }
+
+void User::MouseUp(int id, POINT point, int keys) {
+  Mouse(id, QEvent::MouseButtonRelease, point, keys);
+}
+
+void User::ClickAt(int id, POINT point, int keys) {
+  MouseDown(id, point, keys);
+  MouseUp(id, point, keys);
+}
+
+void User::DoubleClickAt(int id, POINT point) {
+  ClickAt(id, point);
+  Mouse(id, QEvent::MouseButtonDblClick, point, MK_LBUTTON);
+  MouseUp(id, point);
+}
+
 void User::Press(int key, int modifiers) {
   QWidget* focus = QApplication::focusWidget();
   if (!focus || focus->window() != window_.Inner()->widget->window())
     focus = window_.Inner()->widget;
-  Qt::KeyboardModifiers held;
-  if (modifiers & MK_SHIFT) held |= Qt::ShiftModifier;
-  if (modifiers & MK_CONTROL) held |= Qt::ControlModifier;
+  const Qt::KeyboardModifiers held = Modifiers(modifiers);
   // The keys of a frame are for no widget.
   for (QShortcut* shortcut : focus->window()->findChildren<QShortcut*>()) {
     if (shortcut->key() == QKeySequence(QKeyCombination(held, Qt::Key(KeyToQt(key))))) {
@@ -292,6 +332,7 @@ struct Script::Inner {
     std::function<void(User&)> deeds;
     int menu_command = -1;
     std::source_location where;
+    std::function<bool(QWidget&)> answers = {};  // a dialog of the toolkit; false: another one
   };
 
   std::deque<Step> steps;
@@ -327,6 +368,11 @@ struct Script::Inner {
       return LookAtMenu(menu);
     }
     const bool busy = std::count(at_work.begin(), at_work.end(), modal.widget) > 0;
+    if (!modal.window && modal.widget && modal.widget->isVisible() && !steps.empty() &&
+        steps.front().answers && steps.front().answers(*modal.widget)) {
+      steps.pop_front();
+      return deadline.setRemainingTime(limit);
+    }
     if (busy || !modal.window || !modal.widget || !modal.widget->isVisible()) return Wait(modal);
     // It becomes active a moment after it shows, and only then has the keyboard. Without a window
     // manager it never does.
@@ -335,7 +381,7 @@ struct Script::Inner {
       activation.setRemainingTime(500);
     }
     if (!modal.widget->isActiveWindow() && !activation.hasExpired()) return;
-    if (!steps.empty() && steps.front().menu_command < 0 && steps.front().expects(*modal.window)) {
+    if (!steps.empty() && steps.front().expects && steps.front().expects(*modal.window)) {
       const Step step = steps.front();
       steps.pop_front();
       met = modal.widget;
@@ -429,6 +475,36 @@ Script& Script::OnMenu(int command, std::source_location where) {
   inner_->steps.push_back(
       {"a menu with command " + std::to_string(command), {}, {}, command, where});
   return *this;
+}
+
+Script& Script::OnColour(COLORREF colour, std::source_location where) {
+  const auto answers = [colour](QWidget& widget) {
+    auto* dialog = qobject_cast<QColorDialog*>(&widget);
+    if (!dialog) return false;
+    dialog->setCurrentColor(ToQt(colour));
+    dialog->accept();
+    return true;
+  };
+  inner_->steps.push_back({"the choice of a colour", {}, {}, -1, where, answers});
+  return *this;
+}
+
+Script& Script::OnPath(const wchar_t* path, std::source_location where) {
+  const QString typed = path ? QString::fromStdString(NativePath(path)) : QString();
+  const auto answers = [typed](QWidget& widget) {
+    QDialog* dialog = qobject_cast<QFileDialog*>(&widget);
+    if (!dialog) return false;
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+    typed.isEmpty() ? dialog->reject() : dialog->accept();
+    return true;
+  };
+  inner_->steps.push_back({"the choice of a file", {}, {}, -1, where, answers});
+  return *this;
+}
+
+Script& Script::OnWindow(std::function<bool(CWnd&)> expects, std::function<void(User&)> deeds,
+                         std::source_location where) {
+  return Add("a dialog", std::move(expects), std::move(deeds), where);
 }
 
 void SpeakLanguage(const wchar_t* code) {

@@ -33,6 +33,12 @@ class User {
   void Pick(int id, const wchar_t* text);
   void PickNode(int id, HTREEITEM item);
   void DoubleClick(int id, int row);
+  // The left button, at client pixels of a control; 0 means the window itself. MK_ keys are held.
+  void MouseDown(int id, POINT point, int keys = 0);
+  void MouseMove(int id, POINT point, int keys = MK_LBUTTON);
+  void MouseUp(int id, POINT point, int keys = 0);
+  void ClickAt(int id, POINT point, int keys = 0);
+  void DoubleClickAt(int id, POINT point);
   void Press(int key, int modifiers = 0);  // VK_ code, to whatever has the focus
   void TurnWheel(int id, int steps);       // with the mouse over the control; down is negative
   void EditLabel(const wchar_t* text);     // in the label that is being edited, ended with Enter
@@ -45,6 +51,7 @@ class User {
 
  private:
   CWnd* Usable(int id, const char* deed);
+  void Mouse(int id, int type, POINT point, int keys);
   static void TypeHere(CWnd& item, const wchar_t* text);
   CWnd& window_;
 };
@@ -77,6 +84,12 @@ class Script {
                     std::source_location where = std::source_location::current());
   // The next modal window is a popup menu; chooses the command, 0 closes it.
   Script& OnMenu(int command, std::source_location where = std::source_location::current());
+  // The next modal window asks for a colour, or for a file or folder; null cancels.
+  Script& OnColour(COLORREF colour, std::source_location where = std::source_location::current());
+  Script& OnPath(const wchar_t* path, std::source_location where = std::source_location::current());
+  // The next modal window is one that the function expects.
+  Script& OnWindow(std::function<bool(CWnd&)> expects, std::function<void(User&)> deeds,
+                   std::source_location where = std::source_location::current());
 
  private:
   Script& Add(const char* name, std::function<bool(CWnd&)> expects,
