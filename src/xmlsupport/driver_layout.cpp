@@ -1,0 +1,102 @@
+#include "xmlsupport/driver_layout.h"
+
+namespace {
+
+const QDDriverLayout* AsLayout(const screen::Piece& piece) {
+  return dynamic_cast<const QDDriverLayout*>(piece.Get());
+}
+
+}  // namespace
+
+QDDriverLayout& QDDriverLayout::Add(std::initializer_list<CObject> items) {
+  objects_.insert(objects_.end(), items);
+  return *this;
+}
+
+QDDriverLayout& QDDriverLayout::AddRemainder(int share) {
+  return share == 0 ? *this : Add({share});
+}
+
+QDDriverLayout& QDDriverLayout::AddControlAndLabel(screen::Piece control, screen::Piece label,
+                                                   int size, int mode) {
+  using namespace screen;
+  constexpr int kBetween = LAYOUT_GAP_LABEL_EDIT;
+  if (mode == 1) {
+    control = Horizontal{kBetween, {100, control}};
+  } else {
+    label = mode == 2 ? Horizontal{kBetween, {100, label}} : Horizontal{{100, label}};
+  }
+  return Add({{size, Vertical{{kLabelLine, label}, kBetween, {100, control}}}});
+}
+
+int QDDriverLayout::RelativeSize() const {
+  int sum = 0;
+  for (const CObject& item : objects_) sum += std::max(item.size, 0);
+  return sum;
+}
+
+QDDriverLayoutMetrics::Lengths QDDriverLayout::FixedSize(QDScreenWriter& out) const {
+  int sum = 0;
+  for (const CObject& item : objects_) {
+    sum += item.size > 0 ? FixedAlong(out, item) : Length(out, item);
+  }
+  return {vertical_ ? 0 : sum, vertical_ ? sum : 0};
+}
+
+// Of an item that is a layout, along this one's axis.
+int QDDriverLayout::FixedAlong(QDScreenWriter& out, const CObject& item) const {
+  const QDDriverLayout* inner = AsLayout(item.piece);
+  if (!inner) return 0;
+  const QDDriverLayoutMetrics::Lengths fixed = inner->FixedSize(out);
+  return vertical_ ? fixed.cy : fixed.cx;
+}
+
+int QDDriverLayout::Length(QDScreenWriter& out, const CObject& item) const {
+  return item.size == screen::kOwnSize ? FixedAlong(out, item)
+                                       : out.Length(item.size, !item.piece, vertical_);
+}
+
+void QDDriverLayout::CreateXmlDocument(QDScreenWriter& out, int size) const {
+  const auto layout = out.Open(vertical_ ? "vertical" : "horizontal");
+  out.Number("size", size);
+  WriteItems(out);
+}
+
+void QDDriverLayout::CreateXmlDocument(QDScreenWriter& out) const {
+  const auto layout = out.Open(vertical_ ? "vertical" : "horizontal");
+  WriteItems(out);
+}
+
+void QDDriverLayout::WriteItems(QDScreenWriter& out) const {
+  for (const CObject& item : objects_) {
+    if (item.piece) {
+      item.piece.Get()->CreateXmlDocument(out, Length(out, item));
+    } else {
+      const auto gap = out.Open("gap");
+      out.Number("size", Length(out, item));
+    }
+  }
+}
+
+namespace screen {
+
+Pieces Present(Pieces pieces) {
+  std::erase_if(pieces, [](const Piece& piece) { return !piece; });
+  return pieces;
+}
+
+Horizontal PaddedAcross(Piece piece) { return {kGap, {100, std::move(piece)}, kGap}; }
+Vertical PaddedDown(Piece piece) { return {kGap, {100, std::move(piece)}, kGap}; }
+
+void WriteOutermost(QDScreenWriter& out, const Piece& layout) {
+  if (const QDDriverLayout* outermost = AsLayout(layout)) outermost->CreateXmlDocument(out);
+}
+
+int HeightOfSize(const QDDriverLayoutMetrics& metrics, int size) {
+  return metrics.Pixels2Size(metrics.Size2Pixels(size).cy).cy;
+}
+int HeightOfGap(const QDDriverLayoutMetrics& metrics, int gap) {
+  return metrics.Pixels2Size(metrics.Gap2Pixels(gap).cy).cy;
+}
+
+}  // namespace screen
