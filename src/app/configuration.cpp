@@ -1,5 +1,6 @@
 #include "app/configuration.h"
 
+#include "core/damaged_file.h"
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
 #include "platform/system/files.h"
@@ -7,7 +8,6 @@
 #include "support/version.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
-#include "tools/log_file.h"
 #include "user/user_rights.h"
 
 namespace {
@@ -17,18 +17,6 @@ constexpr double kOldestVersion = 2.7;
 constexpr wchar_t kOldFile[] = L"..\\cfg\\Default.cfg";
 
 bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
-
-// A file that cannot be read may still be worth something to somebody: the next save must not
-// replace it.
-void PutAside(const QDWString& path) {
-  std::wstring aside;
-  for (int number = 1; aside.empty() || Exists(aside.c_str()); ++number) {
-    aside = Format(L"%s.%d", path, number);
-  }
-  const bool moved = _wrename(path, aside.c_str()) == 0;
-  printlog(L"%s cannot be read%s%s\n", path, moved ? L"; it is now " : L"",
-           moved ? aside.c_str() : L"");
-}
 
 // Fills the document; false, and the file untouched, when it is too old.
 bool ReadFile(QDMainCfg& configuration) {

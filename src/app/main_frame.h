@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "app/bmp_status_bar.h"
+#include "app/checkers.h"
+#include "app/editors.h"
 #include "app/services.h"
 #include "app/views.h"
 #include "core/ui/debug_bar.h"
@@ -61,6 +63,8 @@ struct MainFrameParts {
   const std::vector<HostedView>& views = HostedViews();
   const std::vector<RunModeService>& services = RunModeServices();
   std::unique_ptr<CTrayIcon> tray = std::make_unique<CTrayIcon>();
+  const std::vector<Checker>& checkers = Checkers();
+  const std::vector<ConfigurationEditor>& editors = ConfigurationEditors();
 };
 
 // The program's main window: menus and bars around one view. It starts, stops and reloads the
@@ -97,6 +101,8 @@ class CMainFrame : public CFrameWnd {
   // stays.
   bool OpenView(ViewKind kind, const QDWString& name);
 
+  // Tells the present view, if there is one, that something it shows has changed.
+  void TellView(UINT message);
   // Stops the devices and ends the program's loop, the window gone.
   void CloseProgram();
   // The close box: the same after a question. Nothing while a dialog is open.
@@ -136,6 +142,8 @@ class CMainFrame : public CFrameWnd {
   void BindCommands();
   void Run(const Command& command);
   void UpdateCommand(const Command& command, CCmdUI& shown) const;
+  void Run(const ConfigurationEditor& editor);
+  bool IsOffered(const Command& command) const;
   void FillMenu(CMenu menu, int which) const;
   void FillToolBar();
   void BindKeys();
@@ -148,6 +156,7 @@ class CMainFrame : public CFrameWnd {
   void OnHideDebugBar();
   void OnAbout();
   bool HasEditors() const;
+  bool HasCarPark() const;
   bool CanSave() const;
   bool CanSaveAs() const { return Editing() != nullptr; }
   bool CanGoBack() const { return history_.size() > 1; }

@@ -3,6 +3,7 @@
 #include "core/ui/identification_dialog.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
+#include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -11,7 +12,7 @@ namespace {
 
 using Frame = CMainFrame;
 
-enum Menu { kBar, kFile, kConfiguration, kMode, kEdit, kView, kNoMenu };
+enum Menu { kBar, kFile, kConfiguration, kCarPark, kMode, kEdit, kView, kNoMenu };
 
 }  // namespace
 
@@ -26,6 +27,7 @@ struct CMainFrame::Command {
     char key = 0;                                   // with Ctrl
     int picture = -1;                               // on the tool bar
     int label = 0;
+    EditorBlock editors = kNoEditors;  // the row stands for these editors
   };
 
   int menu;
@@ -51,6 +53,18 @@ constexpr CMainFrame::Command CMainFrame::kCommands[] = {
     {kFile, ID_APP_EXIT, 191_text, {.run = &Frame::OnClose}},
 
     {kBar, Command::Opens(kConfiguration), 32383_text},
+    {kConfiguration, 0, 0, {.editors = kPlantEditors}},
+    {kConfiguration},
+    {kConfiguration, Command::Opens(kCarPark), 34028_text, {.offered = &Frame::HasCarPark}},
+    {kCarPark, 0, 0, {.editors = kCarParkEditors}},
+    {kConfiguration, 0, 0, {.editors = kValueEditors}},
+    {kConfiguration},
+    {kConfiguration, 0, 0, {.editors = kDrawingEditors}},
+    {kConfiguration},
+    {kConfiguration, 0, 0, {.editors = kAlarmEditors}},
+    {kConfiguration},
+    {kConfiguration, 0, 0, {.editors = kProgramEditors}},
+    {kConfiguration},
     {kConfiguration, Command::Opens(kMode), 32197_text},
     {kMode, ID_EDIT_MODE, 31903_text, {.run = &Frame::OnEditMode, .checked = &Frame::IsEditMode}},
     {kMode, ID_RUN_MODE, 31904_text, {.run = &Frame::OnRunMode, .checked = &Frame::IsRunMode}},
@@ -111,6 +125,21 @@ void CMainFrame::BindCommands() {
     });
     OnUpdate(command.id, [this, &command](CCmdUI& shown) { UpdateCommand(command, shown); });
   }
+  for (const ConfigurationEditor& editor : parts_.editors) {
+    OnClick(editor.id, [this, &editor](const ui::Notice&) -> LRESULT {
+      Run(editor);
+      return 0;
+    });
+    OnUpdate(editor.id, [this](CCmdUI& shown) { shown.Enable(IsEditMode()); });
+  }
+}
+
+void CMainFrame::Run(const ConfigurationEditor& editor) {
+  if (IsRunMode() || !editor.edit(*this)) return;
+  if (editor.event != ConfigurationEditor::kNoEvent) {
+    QDSystemEventsServer::instance->saveSystemEvent(editor.event);
+  }
+  if (editor.apply) editor.apply(*this);
 }
 
 void CMainFrame::Run(const Command& command) {
@@ -121,7 +150,8 @@ void CMainFrame::Run(const Command& command) {
 }
 
 void CMainFrame::UpdateCommand(const Command& command, CCmdUI& shown) const {
-  const auto& [run, enabled, checked, offered, edits, key, picture, label] = command.traits;
+  const auto& [run, enabled, checked, offered, edits, key, picture, label, editors] =
+      command.traits;
   if (edits) {
     EditMenuState state;
     if (Editing()) view_->SendMessage(WM_GET_EDIT_MENU_STATE, reinterpret_cast<WPARAM>(&state));
@@ -132,21 +162,35 @@ void CMainFrame::UpdateCommand(const Command& command, CCmdUI& shown) const {
   shown.SetCheck(checked && (this->*checked)());
 }
 
+bool CMainFrame::IsOffered(const Command& command) const {
+  const auto& traits = command.traits;
+  if (traits.offered && !(this->*traits.offered)()) return false;
+  return traits.editors == kNoEditors ||
+         std::ranges::count(parts_.editors, traits.editors, &ConfigurationEditor::block) > 0;
+}
+
 void CMainFrame::FillMenu(CMenu menu, int which) const {
+  bool after_item = false;  // a separator follows an item, never another one
   for (const Command& command : kCommands) {
-    const auto offered = command.traits.offered;
-    if (command.menu != which || (offered && !(this->*offered)())) continue;
+    if (command.menu != which || !IsOffered(command)) continue;
+    const bool separator = command.id == 0 && command.traits.editors == kNoEditors;
     QDWString caption =
         QDFormat(QDLoadString(command.caption), QDMeridaneSetup::Get().ProgramName().Text());
-    if (command.id < 0) {
+    if (separator) {
+      if (after_item) menu.AppendSeparator();
+    } else if (command.id < 0) {
       FillMenu(menu.AppendPopup(caption), -command.id);
     } else if (command.id == 0) {
-      menu.AppendSeparator();
+      for (const ConfigurationEditor& editor : parts_.editors) {
+        if (editor.block != command.traits.editors) continue;
+        menu.AppendMenu(editor.id, QDLoadString(editor.caption));
+      }
     } else {
       const char key = command.traits.key;
       if (key) caption = QDFormat(L"%s\tCtrl+%c", caption.Text(), key);
       menu.AppendMenu(command.id, caption);
     }
+    after_item = !separator;
   }
 }
 
@@ -187,6 +231,8 @@ bool CMainFrame::HasEditors() const {
   return std::any_of(parts_.views.begin(), parts_.views.end(),
                      [](const HostedView& hosted) { return hosted.documents; });
 }
+
+bool CMainFrame::HasCarPark() const { return QDMeridaneSetup::Get().HasParking(); }
 
 bool CMainFrame::CanSave() const { return Editing() && view_->SendMessage(WM_IS_DIRTY); }
 

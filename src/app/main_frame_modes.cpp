@@ -3,6 +3,7 @@
 #include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "core/ui/password_dialog.h"
+#include "core/ui/wait_behind.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
@@ -12,13 +13,9 @@
 #include "tools/stored_password.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
-#include "toolsmfc/progress_dialogs.h"
 
 void CMainFrame::Wait(int text_id, const std::function<void()>& job) {
-  QDWaitDlg dialog(this);
-  dialog.SetText(QDLoadString(text_id));
-  dialog.SetWaitImage(CBitmap::Load(QDMeridaneSetup::Get().ProgramIDResource()), kMagenta);
-  RunJob(dialog, [&](QDWaitDlg&) {
+  WaitBehind(this, QDLoadString(text_id), [&](QDProgress&) {
     job();
     return true;
   });
@@ -69,7 +66,7 @@ bool CMainFrame::AskEditionPassword() {
 bool CMainFrame::RunDebugCheck() {
   QDDebugInfo& warnings = QDDebugInfo::Get();
   warnings.Invalidate();
-  for (const RunModeService& service : parts_.services) service.check();
+  for (const Checker& checker : parts_.checkers) checker.check();
   if (warnings.Size() > 0 && AfxMessageBox(790, MB_YESNO | MB_ICONQUESTION, this) == IDYES) {
     debug_bar_.ShowWarnings();
     return false;

@@ -49,6 +49,11 @@ LRESULT CMainFrame::OnShowWarningSource(WPARAM, LPARAM index) {
   const int warning = static_cast<int>(index);
   const QDWString name = warnings.Name(warning);
   const QDWString element = warnings.Info(warning);
+  for (const Checker& checker : parts_.checkers) {
+    if (!checker.show || checker.resource != warnings.ResourceType(warning)) continue;
+    checker.show(*this, name, element);
+    return 0;
+  }
   for (const HostedView& hosted : parts_.views) {
     if (!hosted.documents || hosted.documents->warnings != warnings.ResourceType(warning)) continue;
     const bool is_shown =

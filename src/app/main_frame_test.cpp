@@ -6,6 +6,7 @@
 #include "app/configuration.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
+#include "core/ui/edited_document.h"
 #include "core/ui/identification_dialog.h"
 #include "core/ui/password_dialog.h"
 #include "platform/ui/application.h"
@@ -91,13 +92,34 @@ const std::vector<HostedView> kViews = {
 };
 
 const std::vector<RunModeService> kServices = {
-    {[] { log_.push_back("events start"); }, [] { log_.push_back("events stop"); },
-     [] { log_.push_back("events check"); }},
-    {[] { log_.push_back("screens start"); }, [] { log_.push_back("screens stop"); },
+    {[] { log_.push_back("events start"); }, [] { log_.push_back("events stop"); }},
+    {[] { log_.push_back("screens start"); }, [] { log_.push_back("screens stop"); }},
+};
+
+const std::vector<Checker> kCheckers = {
+    {QDDebugInfo::kScreen,
      [] {
        if (_waccess(L"C:\\plant\\Cfg\\1.bad.XSCN", 0) != 0) return;
        QDDebugInfo::Get().AddWarning(QDDebugInfo::kScreen + 7, L"bad", L"c5", L"");
      }},
+    {QDDebugInfo::kEvent, [] { log_.push_back("events check"); },
+     [](CMainFrame&, const QDWString& name, const QDWString& id) {
+       log_.push_back("event " + Narrow(name) + " " + Narrow(id));
+     }},
+};
+
+// Counts up a number of the main configuration, unless it is 2.
+constexpr int kCount = 31881;
+const std::vector<ConfigurationEditor> kEditors = {
+    {kProgramEditors, kCount, 585,
+     [](CMainFrame& frame) {
+       return EditAndSave(&frame, QDMainCfg::Get(), L"Counter", [](XmlNode& copy) {
+         const int count = ReadInt(copy.Value(L"Count"));
+         copy.SetValue(L"Count", count + 1);
+         return count == 2 ? IDCANCEL : IDOK;
+       });
+     },
+     kPreferencesChanged, [](CMainFrame&) { log_.push_back("applied"); }},
 };
 
 class TestTray : public CTrayIcon {
@@ -144,7 +166,8 @@ class MainFrame : public testing::Test {
     ASSERT_TRUE(LoadConfiguration());
     auto tray = std::make_unique<TestTray>();
     tray_ = tray.get();
-    frame_ = std::make_unique<CMainFrame>(MainFrameParts{kViews, kServices, std::move(tray)});
+    frame_ = std::make_unique<CMainFrame>(
+        MainFrameParts{kViews, kServices, std::move(tray), kCheckers, kEditors});
     ASSERT_TRUE(frame_->Create(L"Meridane", {}));
     frame_->Show();
     frame_->StartCommSystem();
@@ -234,6 +257,41 @@ TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
     Choose(ID_RUN_MODE);
   }
   EXPECT_TRUE(setup_.Runtime());
+}
+
+TEST_F(MainFrame, LetsACheckerShowThePlaceOfItsWarning) {
+  Start();
+  TakeLog();
+  QDDebugInfo::Get().AddWarning(QDDebugInfo::kEvent + 31, L"Fire", L"e1", L"");
+  frame_->SendMessage(WM_SHOW_WARNING_SOURCE, 0, 0);
+  EXPECT_EQ(TakeLog(), Log({"event Fire e1"}));
+}
+
+TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
+  const wchar_t* const file = L"C:\\plant\\Cfg\\default.xcfg";
+  Start();
+  TakeLog();
+  configuration_.SetFileName(L"C:\\plant\\Cfg");  // a folder cannot be written
+  {
+    ui::Script script;
+    script.OnMessage(61702, IDRETRY).OnMessage(61702, IDCANCEL);
+    Choose(kCount);
+  }
+  EXPECT_TRUE(configuration_.Dirty());
+  EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"1");
+  EXPECT_EQ(TakeLog(), Log());
+
+  configuration_.SetFileName(file);
+  Choose(kCount);
+  Choose(kCount);  // cancelled
+  EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"2");
+  EXPECT_NE(root_.Read(file).find("<Count>2<"), std::string::npos);
+  EXPECT_EQ(TakeLog(), Log({"applied"}));
+  EXPECT_EQ(Diary(), std::vector<int>({kPreferencesChanged}));
+
+  EXPECT_TRUE(frame_->CommandState(kCount).enabled);
+  Choose(ID_RUN_MODE);
+  EXPECT_FALSE(frame_->CommandState(kCount).enabled);
 }
 
 TEST_F(MainFrame, AsksForThePasswordOfTheEditMode) {

@@ -75,6 +75,10 @@ bool CMainFrame::OpenView(ViewKind kind, const QDWString& name) {
   return ShowCurrentView(true);
 }
 
+void CMainFrame::TellView(UINT message) {
+  if (view_) view_->SendMessage(message);
+}
+
 bool CMainFrame::MayShow(const HostedView& hosted, const QDWString& name) {
   return IsEditMode() || !hosted.documents ||
          CanAccessResources(hosted.documents->right, name, this);

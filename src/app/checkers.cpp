@@ -1,0 +1,6 @@
+#include "app/checkers.h"
+
+const std::vector<Checker>& Checkers() {
+  static const std::vector<Checker> checkers = {};
+  return checkers;
+}

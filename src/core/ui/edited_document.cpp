@@ -1,0 +1,42 @@
+#include "core/ui/edited_document.h"
+
+#include "core/damaged_file.h"
+#include "platform/system/files.h"
+#include "platform/ui/message_box.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+
+namespace {
+
+// A message, and below it the file as this machine calls it.
+QDWString About(const QDWString& message, const wchar_t* path) {
+  return QDFormat(L"%s\n\n%s", message.Text(), Utf8ToWide(NativePath(path)));
+}
+
+}  // namespace
+
+bool LoadForEditing(CWnd* parent, XmlDocument& document, const wchar_t* path, const wchar_t* root) {
+  if (document.Load(path)) return true;
+  if (_waccess(path, 0) == 0) {
+    const QDWString aside = PutAside(path);
+    if (aside.IsEmpty()) {
+      AfxMessageBox(About(QDLoadString(61701), path), MB_ICONERROR, parent);
+      return false;
+    }
+    AfxMessageBox(About(QDLoadString(61700), aside), MB_ICONWARNING, parent);
+  }
+  document.Create(root);
+  return true;
+}
+
+bool AskToSaveAgain(CWnd* parent, const wchar_t* path) {
+  return AfxMessageBox(About(QDLoadString(61702), path), MB_RETRYCANCEL | MB_ICONERROR, parent) ==
+         IDRETRY;
+}
+
+bool EditCopy(XmlNode& node, const std::function<int(XmlNode& copy)>& edit) {
+  XmlDocument copy(node);
+  if (edit(*copy.Root()) != IDOK) return false;
+  node = *copy.Root();
+  return true;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "tools/xml_document.h"
+
+// What editors do with the nodes of a document again and again.
+
+// The node at the path; what is missing of it is made.
+inline XmlNode& NodeOrNew(XmlNode& parent, const wchar_t* path) {
+  if (!parent.Node(path)) parent.SetValue(path, L"");
+  return *parent.Node(path);
+}
+
+// The children of the node at the path, all or those of one tag; none when there is no such node.
+// The list stays as it is while the caller adds and removes.
+template <typename Node>
+std::vector<Node*> ChildrenAt(Node* parent, const wchar_t* path, const wchar_t* tag = nullptr) {
+  std::vector<Node*> children;
+  if (Node* node = parent ? parent->Node(path) : nullptr) {
+    for (Node* child : node->Childs()) {
+      if (!tag || child->Tag() == tag) children.push_back(child);
+    }
+  }
+  return children;
+}
+
+// Appends a copy of a node of any document, and returns it.
+inline XmlNode& AppendCopy(XmlNode& parent, const XmlNode& node) {
+  return *parent.NewChild(node.Tag()) = node;
+}
