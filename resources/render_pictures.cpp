@@ -53,17 +53,28 @@ void Tone(QImage& image, const QString& tone) {
   }
 }
 
+// Paints one drawing in the middle of `cell`, as large as it fits without being stretched.
+bool Paint(QPainter& painter, const QString& path, const QByteArray& accent, const QRectF& cell) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return false;
+  QSvgRenderer drawing(file.readAll().replace(kAccent, accent));
+  if (!drawing.isValid()) return false;
+  QRectF place({}, drawing.viewBoxF().size().scaled(cell.size(), Qt::KeepAspectRatio));
+  place.moveCenter(cell.center());
+  drawing.render(&painter, place);
+  return true;
+}
+
 bool Draw(const Row& row, const QDir& drawings, int scale, QImage& image) {
   const int width = row.size.width() * scale;
   image = QImage(width * row.drawings.size(), row.size.height() * scale, QImage::Format_ARGB32);
   image.fill(Qt::transparent);
   QPainter painter(&image);
   for (int i = 0; i < row.drawings.size(); ++i) {
-    QFile file(drawings.filePath(row.drawings[i] + ".svg"));
-    if (!file.open(QIODevice::ReadOnly)) return false;
-    QSvgRenderer drawing(file.readAll().replace(kAccent, row.accent));
-    if (!drawing.isValid()) return false;
-    drawing.render(&painter, QRectF(i * width, 0, width, image.height()));
+    const QRectF cell(i * width, 0, width, image.height());
+    for (const QString& layer : row.drawings[i].split('+')) {
+      if (!Paint(painter, drawings.filePath(layer + ".svg"), row.accent, cell)) return false;
+    }
   }
   painter.end();
   if (!row.tone.isEmpty()) Tone(image, row.tone);
