@@ -108,6 +108,7 @@ class CMainFrame : public CFrameWnd {
   // The close box: the same after a question. Nothing while a dialog is open.
   void OnClose() override;
   bool DestroyWindow() override;
+  QDWString GetMessageString(int command) const override;
 
  protected:
   bool OnCreateFrame() override;

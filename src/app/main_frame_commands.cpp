@@ -225,6 +225,12 @@ void CMainFrame::BindKeys() {
 
 // --- What the commands do
 
+QDWString CMainFrame::GetMessageString(int command) const {
+  // The text with this command's number belongs to other windows, and says "Add".
+  if (command == ID_DELETE_CONTROL) return QDLoadString(734);
+  return CFrameWnd::GetMessageString(command);
+}
+
 bool CMainFrame::IsEditMode() const { return !QDMeridaneSetup::Get().Runtime(); }
 
 bool CMainFrame::HasEditors() const {
