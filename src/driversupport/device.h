@@ -97,8 +97,11 @@ class QDDriverDevice : public QDDriver {
   std::optional<int> PrepareWork(QDDriverConnection& connection);
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
-  // Another model answers: status 66. Gives false, for ReadVersion to return.
-  bool RefuseModel();
+  // The retry limit is reached: a last word to the instrument before its status becomes 34.
+  virtual void GiveUp(QDDriverConnection& connection);
+  // Another model answers, or one that cannot be polled: it keeps that status and is identified
+  // again at each pass. Gives false, for ReadVersion to return.
+  bool RefuseModel(int status = kStatusWrongModel);
   // All values were read: notes the time, and that there is something to store. The next step is
   // the first one.
   void CompleteCycle();

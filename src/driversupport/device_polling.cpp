@@ -14,12 +14,15 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (failures_ >= retry_limit_) {
     // From now on one attempt a pass.
     failures_ = retry_limit_ - 1;
+    GiveUp(connection);
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
   if (version_pending_) {
     wrong_model_ = false;
-    if (!ReadVersion(connection, false)) return wrong_model_ ? kTurnOver : CountFailure();
+    const bool answered = ReadVersion(connection, false);
+    if (wrong_model_) return kTurnOver;
+    if (!answered) return CountFailure();
     version_pending_ = false;
     SetStatus(kStatusCommunicating);
     InvalidateDriverGUID();
@@ -32,9 +35,11 @@ int QDDriverDevice::CountFailure() {
   return kCallAgain;
 }
 
-bool QDDriverDevice::RefuseModel() {
+void QDDriverDevice::GiveUp(QDDriverConnection&) {}
+
+bool QDDriverDevice::RefuseModel(int status) {
   wrong_model_ = true;
-  SetStatus(kStatusWrongModel);
+  SetStatus(status);
   return false;
 }
 

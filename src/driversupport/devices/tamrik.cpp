@@ -2,7 +2,6 @@
 
 #include "driversupport/devices/common/cfg_block.h"
 #include "driversupport/devices/tamrik_tables.h"
-#include "tools/text_id.h"
 
 namespace {
 
@@ -52,32 +51,13 @@ bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool prob
 
 bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connection, int station,
                                                      int baud) {
-  constexpr int kTries = 3, kFastest = 3;
-  const int wanted = RateCode(baud);
-  if (baud != 0 && wanted < 0) return false;
-  ModbusStation meter = Station(connection);
-  if (!Attempt(kTries, [&] { return meter.ReadRegisters(1000, 3); })) return false;
-  const int present = meter.Register(1001) >> 8;
-  if (station < 1 && (baud == 0 || wanted == present)) return true;
-
-  int code = baud == 0 ? present : wanted;
-  if (code < 0 || code > kFastest) code = kFastest;
-  const auto number = static_cast<uint16_t>((station < 1 ? StNum() : station) & 0xFF);
-  const auto rate = static_cast<uint16_t>(code << 8);
-  if (!Attempt(kTries, [&] { return meter.WriteRegisters(1000, {number, rate, 0x0100}); })) {
-    return false;
-  }
-  // The meter may already speak with its new settings when it answers this.
-  Attempt(kTries, [&] { return meter.WriteCoil(kApply); });
-  return true;
+  return WriteLineSettings(connection, station, baud);
 }
 
 // --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
-  constexpr int kReading = 605_text;
-  return RequestWithProgress(kReading, true, [&](auto& connection, QDProgress& progress) {
-    progress.SetRange(0, 3);
+  return RequestRead(3, [&](auto& connection, QDProgress& progress) {
     return Attempt(retry_limit_,
                    [&] { return !progress.Cancelled() && ReadCfg(connection, progress, cfg); });
   });
@@ -107,10 +87,8 @@ bool QDDriverDeviceTamrik::ReadCfg(QDDriverConnection& connection, QDProgress& p
 }
 
 bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
-  constexpr int kWriting = 606_text;
-  return RequestWithProgress(kWriting, false, [&](auto& connection, QDProgress& progress) {
+  return RequestWrite(2, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    progress.SetRange(0, 2);
     if (cfg.IsAlarm() &&
         !Attempt(retry_limit_, [&] { return WriteCfgBlock(station, kAlarm, cfg); })) {
       return false;

@@ -28,6 +28,7 @@ class QDModBusTransaction::Writer {
   Writer(QDModBusTransaction& owner, int station, int function) : owner_(owner) {
     owner_.Reset();
     owner_.station_ = station & 0xFF;
+    owner_.function_ = function;
     Byte(station).Byte(function);
   }
   Writer& Byte(int value) {
@@ -70,6 +71,7 @@ int QDModBusTransaction::ComputeCrc(const BYTE* bytes, int n) {
 void QDModBusTransaction::Reset() {
   Clear();
   skipped_ = 0;
+  too_long_ = false;
 }
 
 void QDModBusTransaction::Expect(int start, int reply_length) {
@@ -146,6 +148,12 @@ int QDModBusTransaction::BitsValue(int bit, int n) const {
   return value;
 }
 
+bool QDModBusTransaction::FitsRequest() const {
+  constexpr int kLastRead = 4;  // replies to the functions up to this one tell their length
+  if (too_long_ || frame_[1] != function_) return false;
+  return function_ > kLastRead || frame_[2] == expected_length_ - kData - kCrcSize;
+}
+
 void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
   Append(bytes, n);
   if (received_ < kExceptionLength) return;
@@ -212,6 +220,7 @@ int QDModBusTransaction::TakeTcpFrame(WORD transaction_id) {
   } else {
     // A reply with less than was asked for would be read together with what stood there before.
     state_ = received_ < expected_length_ - kCrcSize ? kError : kComplete;
+    too_long_ = received_ > expected_length_ - kCrcSize;
   }
   return 0;
 }

@@ -32,6 +32,10 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   // n bits by BitValue, the first one highest.
   int BitsValue(int bit, int n) const;
 
+  // Whether a complete reply is the one that was asked for: of the request's function, and neither
+  // longer than it nor telling another length.
+  bool FitsRequest() const;
+
   // In the order of the wire: the high byte of the result is sent first.
   static int ComputeCrc(const BYTE* bytes, int n);
 
@@ -49,5 +53,7 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
 
   int skipped_ = 0;  // bytes still to come of a Modbus/TCP frame that is not for us
   int station_ = 0;
+  int function_ = 0;
+  bool too_long_ = false;
   int start_ = 0;
 };

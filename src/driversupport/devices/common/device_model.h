@@ -33,6 +33,10 @@ enum class Phases : uint8_t {
   kL123,
   kL123Total,
   kVoltages,  // L1 L2 L3, their mean, L12 L23 L31, their mean
+  kL1,
+  kTotal,       // the three together
+  kLines,       // L12 L23 L31
+  kLinesTotal,  // and their mean
 };
 
 struct SampleModes {
@@ -46,12 +50,16 @@ constexpr SampleModes kMaximumOnly = {kSampleMax, kSampleMax, 0};
 
 enum class VariableClass : uint8_t { kPlain, kOutput, kMaxDemand };
 
+// As a storage code: this phase of the row is not stored.
+constexpr uint16_t kNoCode = 0xFFFF;
+
 struct VariableRow {
   const wchar_t* name;
   Phases phases;
   // Pieces, set apart by spaces: text ids ("157"), three of them for the three kinds
-  // ("157/158/159"), ids whose text takes the run's number ("573#"), "p" for the phase's text, and
-  // any other text as it is ("T#" with the number). Null: the name.
+  // ("157/158/159"), ids whose text takes the run's number ("573#"), "p" for the phase's text, "t"
+  // for that of the tariff with the run's number (1 to 3), and any other text as it is ("T#" with
+  // the number). Null: the name.
   const char* title;
   SampleModes samples;
   int units;         // QDMeasureUnits
@@ -64,6 +72,9 @@ struct VariableRow {
   int std_code_step = 1;                   // from one number to the next
   bool only_instant_stored = false;
   VariableClass variable_class = VariableClass::kPlain;
+  // From a code to that of its maximum, and on to that of its minimum. 0: they are not stored, and
+  // keep the row's flags.
+  int extreme_code_step = 100;
 };
 
 // The last two of every model: the local time of the last whole cycle, and how the device is.
@@ -82,6 +93,7 @@ struct VariableGroup {
   int last = 0;
   bool by_number = false;  // all rows of one number, then those of the next; else row by row
   uint32_t flags = 0;      // in place of the rows' own, unless 0
+  int user_decimals = -1;  // the same, unless -1
 };
 
 // --- Polling ----------------------------------------------------------------------------------
@@ -95,16 +107,27 @@ enum class Raw : uint8_t {
   kSplitS32,
   // Signed: to that variable when the power at `sign_at` is negative.
   kS32ByPower,
+  kS32NegatedByPower,  // the same, and there with the opposite sign
   kU32AndThousandths,  // three registers
   kCoil,
+  kInvertedCoil,
+  kS16,
+  kU16OrNone,  // 0xFFFF takes the variable's value away
+  kBit,        // bit `sign_at` of a register, 0 the lowest
 };
 
+// As a field's scale: the driver tells it (QDModelDevice::FieldScale).
+constexpr double kOwnScale = 0;
+
+// A field beyond the reply, or of a disabled variable, is left out.
 struct Field {
   int at;  // register or coil, from the group's offset on
   const wchar_t* variable;
   Raw raw;
   double scale = 1;
   int sign_at = 0;
+  // A variable that makes this one 0 while it is 0 itself: no current has no distortion.
+  const wchar_t* zero_with = nullptr;
 };
 
 // Fields at an offset of the block, repeated for a run of numbers.
@@ -136,6 +159,7 @@ struct Reset {
   uint32_t which;            // a bit
   std::array<int, 2> coils;  // switched on in this order; 0: none
   bool restart = false;      // the cycle then begins anew
+  int function = 5;          // or 15
 };
 
 struct Output {
@@ -171,11 +195,26 @@ struct Counter {
 };
 
 // What a file lacks and its parts give. Parts that are missing too count as 0.
-enum class Rule : uint8_t { kSum, kMean };
+enum class Rule : uint8_t {
+  kSum,
+  kMean,
+  kApparent,  // of a voltage, a current and an active power, which it is never below
+  kLargest,   // of the parts that are enabled; at least 0
+  // Of counters: the sum of their increases, and of their readings in the row before.
+  kIncreases,
+  kSumBefore,
+};
 struct Computed {
   const wchar_t* variable;
   Rule rule;
   std::array<const wchar_t*, 3> parts;
+};
+
+// The harmonics of each phase as one value, from order 2 on: {L"ARMA*", L"ARM#A*", 31}.
+struct Spectrum {
+  const wchar_t* variable;
+  const wchar_t* harmonics;
+  int last_order;
 };
 
 // Variables whose units users choose together: the element "Unit" of that name.
@@ -184,6 +223,7 @@ struct UnitGroup {
   bool scaled;               // else only the decimals
   int decimals;              // when the configuration has none
   const wchar_t* variables;  // patterns, set apart by spaces
+  int factor = 500;          // when the configuration has none; 500: the variable's own
 };
 
 // --- The whole model --------------------------------------------------------------------------
@@ -196,9 +236,12 @@ struct DeviceModel {
   std::span<const Block> blocks;
   std::span<const Reset> resets;
   std::span<const Output> outputs;
-  const char* file_tag;
+  const char* file_tag;  // null: it keeps no history
   std::span<const StdHeader> header;
   std::span<const Counter> counters;
   std::span<const Computed> computed;
   std::span<const UnitGroup> units;
+  std::span<const Spectrum> spectra = {};
+  // Patterns of the variables that are on or off, beside the outputs.
+  const wchar_t* switches = L"";
 };

@@ -6,17 +6,19 @@
 
 bool ModbusStation::Exchange() {
   connection_.DoTransaction(reply_, true);
-  return reply_.State() == QDDeviceTransaction::kComplete;
+  return reply_.State() == QDDeviceTransaction::kComplete && reply_.FitsRequest();
 }
 
 bool ModbusStation::ReadRegisters(int start, int count, int function) {
   start_ = start;
+  count_ = count;
   reply_.ReadRegisters(station_, start, count, function);
   return Exchange();
 }
 
 bool ModbusStation::ReadCoils(int start, int count) {
   start_ = start;
+  count_ = count;
   reply_.ReadCoils(station_, start, count);
   return Exchange();
 }
@@ -31,7 +33,17 @@ bool ModbusStation::WriteRegisters(int start, std::span<const uint16_t> values) 
   return Exchange();
 }
 
-bool ModbusStation::WriteCoil(int address, bool on) {
-  reply_.WriteCoil(station_, address, on, 5);
+bool ModbusStation::WriteRegister(int address, uint16_t value) {
+  reply_.WriteSingleRegister(station_, address, value, 6);
+  return Exchange();
+}
+
+bool ModbusStation::WriteCoil(int address, bool on, int function) {
+  if (function == 15) {
+    const BYTE one_coil[] = {0, 1, 1, on};  // how many, in how many bytes, and its state
+    reply_.WriteRegisters(station_, address, 2, one_coil, function);
+  } else {
+    reply_.WriteCoil(station_, address, on, function);
+  }
   return Exchange();
 }

@@ -21,14 +21,27 @@ class ModbusStation {
   bool WriteRegisters(int start, std::initializer_list<uint16_t> values) {
     return WriteRegisters(start, std::span(values.begin(), values.size()));
   }
-  bool WriteCoil(int address, bool on = true);
+  // With function 6.
+  bool WriteRegister(int address, uint16_t value);
+  // With function 5, or with 15 as a run of one.
+  bool WriteCoil(int address, bool on = true, int function = 5);
 
   // What the last read has brought, by its addresses.
+  bool Has(int address, int count = 1) const {
+    return address >= start_ && address + count <= start_ + count_;
+  }
   uint16_t Register(int address) const { return reply_.RegisterValue(address); }
+  uint8_t HighByte(int address) const { return static_cast<uint8_t>(Register(address) >> 8); }
+  uint8_t LowByte(int address) const { return static_cast<uint8_t>(Register(address)); }
   // Two registers, the high word first.
   uint32_t Pair(int address) const {
     return static_cast<uint32_t>(Register(address)) << 16 | Register(address + 1);
   }
+  int32_t SignedPair(int address) const { return static_cast<int32_t>(Pair(address)); }
+  // Options that an instrument packs into coils count from the highest bit of each byte; several
+  // make a number whose first bit is the highest.
+  bool Option(int address) const { return reply_.BitValue(address); }
+  int Options(int address, int count) const { return reply_.BitsValue(address, count); }
   // The coil at that address.
   bool Coil(int address) const { return reply_.CoilValue(address); }
   // The bytes as they came, from 0 on.
@@ -40,8 +53,14 @@ class ModbusStation {
   QDDriverConnection& connection_;
   const int station_;
   int start_ = 0;
+  int count_ = 0;
   QDModBusTransaction reply_;
 };
+
+// The registers of a number, and the register of two bytes.
+constexpr uint16_t HighWord(int64_t value) { return static_cast<uint16_t>(value >> 16); }
+constexpr uint16_t LowWord(int64_t value) { return static_cast<uint16_t>(value); }
+constexpr uint16_t TwoBytes(int high, int low) { return LowWord(high << 8 | (low & 0xFF)); }
 
 // Does it up to `times` times, until it succeeds.
 template <typename Action>

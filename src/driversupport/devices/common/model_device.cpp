@@ -1,7 +1,51 @@
 #include "driversupport/devices/common/model_device.h"
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/std_file.h"
+#include "tools/text_id.h"
+
+namespace {
+
+// In registers or coils.
+int Width(Raw raw) {
+  switch (raw) {
+    case Raw::kU32:
+    case Raw::kS32:
+    case Raw::kSplitS32:
+    case Raw::kS32ByPower:
+    case Raw::kS32NegatedByPower:
+      return 2;
+    case Raw::kU32AndThousandths:
+      return 3;
+    default:
+      return 1;
+  }
+}
+
+double RawNumber(const ModelTables::BlockField& field, const ModbusStation& reply) {
+  switch (field.raw) {
+    case Raw::kU16:
+    case Raw::kU16OrNone:
+      return reply.Register(field.address);
+    case Raw::kS16:
+      return static_cast<int16_t>(reply.Register(field.address));
+    case Raw::kBit:
+      return reply.Register(field.address) >> field.sign_address & 1;
+    case Raw::kU32:
+      return reply.Pair(field.address);
+    case Raw::kU32AndThousandths:
+      return reply.Pair(field.address) + reply.Register(field.address + 2) * 0.001;
+    case Raw::kCoil:
+      return reply.Coil(field.address);
+    case Raw::kInvertedCoil:
+      return !reply.Coil(field.address);
+    default:
+      return reply.SignedPair(field.address);
+  }
+}
+
+}  // namespace
 
 QDModelDevice::QDModelDevice(const ModelTables& tables)
     : QDDriverDevice(tables.Size()), tables_(tables) {
@@ -21,8 +65,11 @@ bool QDModelDevice::Start() {
 
 bool QDModelDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
   if (!QDDriverDevice::VariableValueInfo(index, info)) return false;
-  for (const Output& output : Model().outputs) {
-    if (tables_.Find(output.variable) != static_cast<int>(index)) continue;
+  const auto is_this = [&](const Output& output) {
+    return tables_.Find(output.variable) == static_cast<int>(index);
+  };
+  if (std::ranges::any_of(Model().outputs, is_this) ||
+      NameMatchesAny(Model().switches, info.name)) {
     info.enum_codes = {0, 1};
     info.enum_texts = {"<textId>IDS_00607</textId>", "<textId>IDS_00608</textId>"};
   }
@@ -42,9 +89,12 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
     const UnitGroup& group = Model().units[i];
     const XmlNode* unit = node.NodeV(L"Unit?Name=%s?", group.name);
     if (!unit) continue;
-    const int factor = group.scaled ? ReadInt(unit->Value(L"Factor", L"500")) : 0;
-    const XmlNode* decimals = unit->Node(L"Decimals");
-    const int shown = decimals ? ReadInt(decimals->Value()) : group.decimals;
+    const auto number = [unit](const wchar_t* key, int missing) {
+      const XmlNode* element = unit->Node(key);
+      return element ? ReadInt(element->Value()) : missing;
+    };
+    const int factor = group.scaled ? number(L"Factor", group.factor) : 0;
+    const int shown = number(L"Decimals", group.decimals);
     for (int member : tables_.UnitMembers(static_cast<int>(i))) {
       Variable(member)->SetUserUnits(factor, shown);
     }
@@ -56,16 +106,17 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 int QDModelDevice::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
-  WriteForcedOutputs(connection);
-  return ReadBlock(connection);
+  if (ForcePending()) WriteForcedOutputs(connection);
+  step_ = NextBlock(step_ - 1);  // the options may have changed
+  return step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
+                                                         : FinishCycle(connection);
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
   for (const Reset& reset : Model().resets) {
     // A request that comes meanwhile stands for itself.
     if (!(pending_resets_.fetch_and(~reset.which) & reset.which)) continue;
-    for (int coil : reset.coils) {
-      if (coil == 0 || Station(connection).WriteCoil(coil)) continue;
+    if (!WriteReset(connection, reset)) {
       AskResets(reset.which);
       return false;
     }
@@ -76,8 +127,13 @@ bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
   return true;
 }
 
+bool QDModelDevice::WriteReset(QDDriverConnection& connection, const Reset& reset) {
+  return std::ranges::all_of(reset.coils, [&](int coil) {
+    return coil == 0 || Station(connection).WriteCoil(coil, true, reset.function);
+  });
+}
+
 void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {
-  if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {
     for (const Output& output : Model().outputs) {
       if (tables_.Find(output.variable) != static_cast<int>(forced.index)) continue;
@@ -90,9 +146,9 @@ void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {
 int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   const Block& block = Model().blocks[step_];
   ModbusStation station = Station(connection);
-  const bool read = block.function == 1
-                        ? station.ReadCoils(block.start, block.count)
-                        : station.ReadRegisters(block.start, block.count, block.function);
+  const int count = BlockCount(step_);
+  const bool read = block.function == 1 ? station.ReadCoils(block.start, count)
+                                        : station.ReadRegisters(block.start, count, block.function);
   if (!read) return CountFailure();
   failures_ = 0;
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
@@ -105,6 +161,11 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
     if (pending_resets_ & block.stale_after) return kCallAgain;
     Decode(step_, station);
   }
+  return BlockDone(connection);
+}
+
+int QDModelDevice::BlockDone(QDDriverConnection& connection) {
+  failures_ = 0;
   step_ = NextBlock(step_);
   return step_ < static_cast<int>(Model().blocks.size()) ? kCallAgain : FinishCycle(connection);
 }
@@ -130,33 +191,28 @@ int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
-    const auto number = [&] {
-      switch (field.raw) {
-        case Raw::kU16:
-          return reply.Register(field.address) * field.scale;
-        case Raw::kU32:
-          return reply.Pair(field.address) * field.scale;
-        case Raw::kU32AndThousandths:
-          return reply.Pair(field.address) + reply.Register(field.address + 2) * 0.001;
-        case Raw::kCoil:
-          return reply.Coil(field.address) ? 1.0 : 0.0;
-        default:
-          return static_cast<int32_t>(reply.Pair(field.address)) * field.scale;
-      }
-    };
-    double value = number();
-    if (field.export_variable >= 0) {
-      const bool by_power = field.raw == Raw::kS32ByPower;
-      const bool exported =
-          by_power ? static_cast<int32_t>(reply.Pair(field.sign_address)) < 0 : value < 0;
-      if (exported && !by_power) value = -value;
-      Variable(field.variable)->SetValue(exported ? 0 : value);
-      Variable(field.export_variable)->SetValue(exported ? value : 0);
-    } else {
-      Variable(field.variable)->SetValue(value);
+    if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
+      DecodeField(field, reply);
     }
   }
   DecodeMore(block, reply);
+}
+
+void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply) {
+  CVariable& variable = *Variable(field.variable);
+  if (field.raw == Raw::kU16OrNone && reply.Register(field.address) == 0xFFFF) {
+    return variable.invalidateInstantaneousValue();
+  }
+  if (field.zero_with >= 0 && Variable(field.zero_with)->Value() == 0) return variable.SetValue(0);
+  const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
+  const double value = RawNumber(field, reply) * scale;
+  if (field.export_variable < 0) return variable.SetValue(value);
+
+  const bool exported =
+      field.raw == Raw::kSplitS32 ? value < 0 : reply.SignedPair(field.sign_address) < 0;
+  variable.SetValue(exported ? 0 : value);
+  const double as_exported = field.raw == Raw::kS32ByPower ? value : 0 - value;
+  Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
 }
 
 // --- Identification ---------------------------------------------------------------------------
@@ -169,14 +225,36 @@ bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity&
          RefuseModel();
 }
 
-bool QDModelDevice::ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version) {
+bool QDModelDevice::ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version,
+                                        bool* flash) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(1400, 3)) return false;
+  if (flash) *flash = station.Byte(0) == 'F';
   version = 0;
   for (int i = 0; i < bytes; ++i) {
     const uint8_t digit = station.Byte(i);
     if (digit >= '0' && digit <= '9') version = version * 10 + digit - '0';
   }
+  return true;
+}
+
+bool QDModelDevice::WriteLineSettings(QDDriverConnection& connection, int station, int baud) {
+  constexpr int kTries = 3, kApply = 2000, kUsualCode = 4;
+  const int wanted = RateCode(baud);
+  if (baud != 0 && wanted < 0) return false;
+  ModbusStation instrument = Station(connection);
+  if (!Attempt(kTries, [&] { return instrument.ReadRegisters(1000, 3); })) return false;
+  const int present = instrument.HighByte(1001);
+  if (station < 1 && (baud == 0 || wanted == present)) return true;
+
+  const int fastest = static_cast<int>(Model().rates.size()) - 1;
+  int code = baud == 0 ? present : wanted;
+  if (code > fastest) code = std::min(fastest, kUsualCode);
+  const uint16_t settings[] = {TwoBytes(0, station < 1 ? StNum() : station), TwoBytes(code, 0),
+                               TwoBytes(1, 0)};
+  if (!Attempt(kTries, [&] { return instrument.WriteRegisters(1000, settings); })) return false;
+  // It may already speak with its new settings when it answers this.
+  Attempt(kTries, [&] { return instrument.WriteCoil(kApply); });
   return true;
 }
 
@@ -189,10 +267,30 @@ void QDModelDevice::EnableVariable(int index, bool enable) {
   enable ? Variable(index)->Enable() : Variable(index)->Disable();
 }
 
+void QDModelDevice::EnableVariables(std::wstring_view patterns, bool enable) {
+  for (int index : tables_.Matching(patterns)) EnableVariable(index, enable);
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+bool QDModelDevice::RequestRead(int steps, const QDDeviceRequest::Job& job) {
+  return RequestWithProgress(605_text, true, [&](auto& connection, QDProgress& progress) {
+    progress.SetRange(0, steps);
+    return job(connection, progress);
+  });
+}
+
+bool QDModelDevice::RequestWrite(int steps, const QDDeviceRequest::Job& job) {
+  return RequestWithProgress(606_text, false, [&](auto& connection, QDProgress& progress) {
+    progress.SetRange(0, steps);
+    return job(connection, progress);
+  });
+}
+
 // --- Records ----------------------------------------------------------------------------------
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now)) return;
+  if (!Model().file_tag || !SaveDue(now)) return;
   PrepareRecord();
   if (fresh_values_ && SaveDone(now, StoreRecord(PeriodStart(now)))) RecordStored();
 }
@@ -240,7 +338,7 @@ bool QDModelDevice::CreateStd(const wchar_t* path) const {
   for (int i = 0; i < NVars(); ++i) {
     const CVariable& variable = *Variable(i);
     if (variable.Stored() && variable.Enabled()) {
-      header.AddRecordVariable(variable.StdType(), variable.StdCode());
+      header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
   return QDStdFile::Create(path, header);
@@ -250,6 +348,8 @@ bool QDModelDevice::CreateStd(const wchar_t* path) const {
 
 bool QDModelDevice::PreparePolling(QDDriverConnection&) { return true; }
 bool QDModelDevice::SkipsBlock(int) const { return false; }
+int QDModelDevice::BlockCount(int block) const { return Model().blocks[block].count; }
+double QDModelDevice::FieldScale(int) const { return 1; }
 void QDModelDevice::DecodeMore(int, const ModbusStation&) {}
 bool QDModelDevice::EndCycle(QDDriverConnection&, int&) { return true; }
 uint32_t QDModelDevice::ResetsOf(unsigned) const {
@@ -262,4 +362,5 @@ std::optional<Counter> QDModelDevice::CounterOf(int index) const {
   const Counter* counter = tables_.CounterOf(index);
   return counter ? std::optional(*counter) : std::nullopt;
 }
+uint16_t QDModelDevice::StoredType(int index) const { return Variable(index)->StdType(); }
 void QDModelDevice::AddHeader(StdFileTemplate&) const {}

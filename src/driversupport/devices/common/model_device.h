@@ -48,7 +48,17 @@ class QDModelDevice : public QDDriverDevice {
 
   // More steps before the resets; false counts as a failure.
   virtual bool PreparePolling(QDDriverConnection& connection);
+  // Sets one thing back in the instrument; false counts as a failure.
+  virtual bool WriteReset(QDDriverConnection& connection, const Reset& reset);
+  // Writes what users have forced; what fails is asked for again.
+  virtual void WriteForcedOutputs(QDDriverConnection& connection);
   virtual bool SkipsBlock(int block) const;
+  // How much of the block is asked for, where that depends on the instrument's options.
+  virtual int BlockCount(int block) const;
+  // Reads the block `step_`, and gives what Work answers.
+  virtual int ReadBlock(QDDriverConnection& connection);
+  // The scale of a field that has kOwnScale; under the driver's mutex.
+  virtual double FieldScale(int variable) const;
   // What the fields cannot say of a block; under the driver's mutex, after its fields.
   virtual void DecodeMore(int block, const ModbusStation& reply);
   // After the last block: more steps, and the status of the cycle. False counts as a failure.
@@ -63,6 +73,8 @@ class QDModelDevice : public QDDriverDevice {
   virtual void RecordStored();
   // The range of a counter of the history; null when the variable is none. Any thread.
   virtual std::optional<Counter> CounterOf(int index) const;
+  // The type of the variable's column in a new file.
+  virtual uint16_t StoredType(int index) const;
   // Header variables beyond the model's table.
   virtual void AddHeader(StdFileTemplate& header) const;
   // How the current record of the file gives the variable, where the tables' way does not do; empty
@@ -75,11 +87,23 @@ class QDModelDevice : public QDDriverDevice {
   // Reads the number at the identity's address. False when there is no answer, or another model's,
   // which sets status 66. A probe is content with an answer.
   bool ReadIdentity(QDDriverConnection& connection, const Identity& identity, bool probe);
-  // The digits among so many bytes from register 1400 on.
-  bool ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version);
+  // The digits among so many bytes from register 1400 on; `flash`: whether the first is an "F".
+  bool ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version,
+                           bool* flash = nullptr);
+  // SetupDeviceCommunications of the instruments that keep their line in the registers 1000 to
+  // 1002.
+  bool WriteLineSettings(QDDriverConnection& connection, int station, int baud);
+  // The block was read: goes on to the next one or ends the cycle. Gives what Work answers.
+  int BlockDone(QDDriverConnection& connection);
+  // Has the polling thread read or write the set-up behind a progress dialog of so many steps.
+  // Users may cancel the reading.
+  bool RequestRead(int steps, const QDDeviceRequest::Job& job);
+  bool RequestWrite(int steps, const QDDeviceRequest::Job& job);
   // Asks for resets before the next block. Any thread.
   void AskResets(uint32_t which) { pending_resets_ |= which; }
   void EnableVariable(int index, bool enable);
+  // Those that the patterns give.
+  void EnableVariables(std::wstring_view patterns, bool enable);
   // The instrument's code of a line speed, or -1.
   int RateCode(int baud) const;
   // The month's file for that time, made when it is missing; false when it cannot be written.
@@ -90,9 +114,8 @@ class QDModelDevice : public QDDriverDevice {
   class HistoryColumns;
 
   bool WriteResets(QDDriverConnection& connection);
-  void WriteForcedOutputs(QDDriverConnection& connection);
-  int ReadBlock(QDDriverConnection& connection);
   void Decode(int block, const ModbusStation& reply);
+  void DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply);
   int NextBlock(int block) const;
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
@@ -100,3 +123,9 @@ class QDModelDevice : public QDDriverDevice {
   const ModelTables& tables_;
   std::atomic<uint32_t> pending_resets_{0};
 };
+
+// Moves a job's progress on; false when the user has cancelled it.
+inline bool Reach(QDProgress& progress, int position) {
+  progress.SetPos(position);
+  return !progress.Cancelled();
+}

@@ -4,6 +4,7 @@
 
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
+#include "support/value_complex.h"
 
 namespace {
 
@@ -22,6 +23,20 @@ struct CounterReadings {
 // Gives a value of the current record, or none.
 using Column = std::function<std::optional<double>()>;
 
+// The orders of a spectrum that a file has, and their columns.
+struct SpectrumColumns {
+  int position;
+  std::vector<std::pair<int, int>> orders;
+
+  QDValue Read(const QDStdFile& file) const {
+    QDValueComplexARM harmonics;
+    for (const auto& [order, column] : orders) harmonics.AddValue(file.VarValue(column), order);
+    QDValue value;
+    value.SetComplex(harmonics);
+    return value;
+  }
+};
+
 }  // namespace
 
 // One file's columns for the variables that are wanted.
@@ -38,6 +53,18 @@ class QDModelDevice::HistoryColumns {
       return [this, column] { return std::optional(file_.VarValue(column)); };
     }
     return row.rule >= 0 ? MakeComputed(device_.tables_.ComputedAt(row.rule)) : Column();
+  }
+
+  // Without orders when the variable is no spectrum, or the file has none of them.
+  SpectrumColumns MakeSpectrum(const WantedVariable& variable) const {
+    SpectrumColumns spectrum = {variable.position, {}};
+    int order = 2;
+    for (int harmonic : device_.tables_.History(variable.index).harmonics) {
+      if (const int column = Find(harmonic); column >= 0)
+        spectrum.orders.emplace_back(order, column);
+      ++order;
+    }
+    return spectrum;
   }
 
   // The readings in front of the first row: of the record before it, or of the month before.
@@ -80,11 +107,57 @@ class QDModelDevice::HistoryColumns {
   Column MakeComputed(const ModelTables::ComputedRow& computed) {
     std::array<int, 3> columns;
     for (size_t i = 0; i < columns.size(); ++i) columns[i] = Find(computed.parts[i]);
-    const double share = computed.rule == Rule::kMean ? 1.0 / columns.size() : 1.0;
-    return [this, columns, share] {
+    const auto sum = [this, columns] {
+      double total = 0;
+      for (int column : columns) total += file_.VarValue(column);
+      return total;
+    };
+    switch (computed.rule) {
+      case Rule::kSum:
+        return sum;
+      case Rule::kMean:
+        return [sum] { return sum() / 3; };
+      case Rule::kApparent:
+        return [this, columns] {
+          return StdProductOrValue(file_, columns[0], columns[1], columns[2]);
+        };
+      case Rule::kLargest:
+        return MakeLargest(computed);
+      case Rule::kIncreases:
+        return MakeIncreases(computed);
+      case Rule::kSumBefore:
+        return [sum, before = std::optional<double>()]() mutable {
+          return std::exchange(before, sum());
+        };
+    }
+    return {};
+  }
+
+  Column MakeLargest(const ModelTables::ComputedRow& computed) const {
+    std::vector<int> columns;
+    for (int part : computed.parts) {
+      if (device_.Variable(part)->Enabled()) columns.push_back(Find(part));
+    }
+    return [this, columns] {
+      double largest = 0;
+      for (int column : columns) largest = std::max(largest, file_.VarValue(column));
+      return largest;
+    };
+  }
+
+  Column MakeIncreases(const ModelTables::ComputedRow& computed) {
+    std::vector<Column> counters;
+    for (int part : computed.parts) {
+      if (Column counter = MakeCounter({.counter = part})) counters.push_back(std::move(counter));
+    }
+    return [counters]() -> std::optional<double> {
       double sum = 0;
-      for (int column : columns) sum += column < 0 ? 0 : file_.VarValue(column);
-      return std::optional(sum * share);
+      for (const Column& counter : counters) {
+        const std::optional<double> increase = counter();
+        if (!increase) return std::nullopt;
+        sum += *increase;
+      }
+      return sum;
     };
   }
 
@@ -100,13 +173,17 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
 
   HistoryColumns columns(*this, file);
   std::vector<std::pair<int, Column>> wanted;
+  std::vector<SpectrumColumns> spectra;
   for (const WantedVariable& variable : WantedVariables(data.Info(), *this)) {
     if (Column column = columns.Make(variable.index)) {
       wanted.emplace_back(variable.position, std::move(column));
+    } else if (SpectrumColumns spectrum = columns.MakeSpectrum(variable);
+               !spectrum.orders.empty()) {
+      spectra.push_back(std::move(spectrum));
     }
   }
 
-  if (wanted.empty()) return true;
+  if (wanted.empty() && spectra.empty()) return true;
 
   bool first_row = true;
   const auto before = [&] {
@@ -123,6 +200,9 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
                 QDLoggerData::CDataRecord row = data.NewRecord(time);
                 for (const auto& [position, column] : wanted) {
                   if (const std::optional<double> value = column()) row.SetValue(position, *value);
+                }
+                for (const SpectrumColumns& spectrum : spectra) {
+                  row.SetValue(spectrum.position, spectrum.Read(file));
                 }
                 columns.EndRow();
               });

@@ -30,11 +30,20 @@ std::span<const Phase> PhasesOf(Phases phases) {
       return std::span(kPhases).first(4);
     case Phases::kVoltages:
       return kPhases;
+    case Phases::kL1:
+      return std::span(kPhases).first(1);
+    case Phases::kTotal:
+      return std::span(kPhases).subspan(3, 1);
+    case Phases::kLines:
+      return std::span(kPhases).subspan(4, 3);
+    case Phases::kLinesTotal:
+      return std::span(kPhases).subspan(4);
     default:
       return std::span(&kNoPhase, 1);
   }
 }
 
+constexpr const char* kTariffTexts[] = {"IDS_00216", "IDS_00219", "IDS_00222"};
 constexpr char kBeginText[] = "IDS_34452", kEndText[] = "IDS_34453";
 
 std::string TextId(std::string_view digits) {
@@ -62,6 +71,8 @@ std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phas
       for (const char* text : phase.title) {
         if (text) add(text);
       }
+    } else if (piece == "t") {
+      add(kTariffTexts[number - 1]);
     } else if (piece[0] < '0' || piece[0] > '9') {
       std::string text(piece);
       if (text.back() == '#') text.replace(text.size() - 1, 1, std::to_string(number));
@@ -105,11 +116,12 @@ bool IsStored(const VariableRow& row, ValueKind kind) {
   if (row.std_type == kNotStored || kind == ValueKind::kBegin || kind == ValueKind::kEnd) {
     return false;
   }
-  return kind == ValueKind::kInstant || !row.only_instant_stored;
+  return kind == ValueKind::kInstant || (!row.only_instant_stored && row.extreme_code_step != 0);
 }
 
-int CodeOffset(ValueKind kind) {
-  return kind == ValueKind::kMaximum ? 100 : kind == ValueKind::kMinimum ? 200 : 0;
+int CodeOffset(const VariableRow& row, ValueKind kind) {
+  const int steps = kind == ValueKind::kMaximum ? 1 : kind == ValueKind::kMinimum ? 2 : 0;
+  return steps * row.extreme_code_step;
 }
 
 }  // namespace
@@ -118,13 +130,9 @@ ModelTables::ModelTables(const DeviceModel& model) : model_(model) {
   for (const VariableGroup& group : model.variables) AddVariables(group);
   for (int i = 0; i < Size(); ++i) names_.emplace(variables_[i].description->name, i);
   for (const Block& block : model.blocks) ResolveBlock(block);
-  for (const UnitGroup& group : model.units) {
-    std::vector<int>& members = unit_members_.emplace_back();
-    for (int i = 0; i < Size(); ++i) {
-      if (NameMatchesAny(group.variables, variables_[i].description->name)) members.push_back(i);
-    }
-  }
+  for (const UnitGroup& group : model.units) unit_members_.push_back(Matching(group.variables));
   ResolveHistory();
+  for (const Spectrum& spectrum : model.spectra) ResolveSpectrum(spectrum);
 }
 
 // --- Variables --------------------------------------------------------------------------------
@@ -143,12 +151,13 @@ void ModelTables::AddVariables(const VariableGroup& group) {
 
 void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int number) {
   const ValueKind kind = group.kind;
-  const bool stored = IsStored(row, kind);
+  const int user_decimals = group.user_decimals < 0 ? row.user_decimals : group.user_decimals;
   uint32_t flags = group.flags ? group.flags : row.flags;
   // What only the values of the moment keep is offered for events and screens.
-  if (!stored && row.only_instant_stored) flags = kFlagEvent | kFlagScreen;
+  if (!IsStored(row, kind) && row.only_instant_stored) flags = kFlagEvent | kFlagScreen;
   size_t code = 0;
   for (const Phase& phase : PhasesOf(row.phases)) {
+    const bool stored = IsStored(row, kind) && row.std_codes[code] != kNoCode;
     const std::wstring name = ExpandName(row.name, kind, phase.suffix, number);
     const std::string title =
         row.title ? MakeTitle(row.title, kind, phase, number) : WideToUtf8(name);
@@ -160,13 +169,13 @@ void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int
         .units_factor = row.units_factor,
         .decimals = row.decimals,
         .user_unit_factor = row.units_factor,
-        .user_decimals = row.user_decimals < 0 ? row.decimals : row.user_decimals,
+        .user_decimals = user_decimals < 0 ? row.decimals : user_decimals,
         .flags = flags,
         .std_type = stored ? row.std_type : kNotStored,
         .std_code = 0,
     };
     if (stored) {
-      description.std_code = static_cast<uint16_t>(row.std_codes[code] + CodeOffset(kind) +
+      description.std_code = static_cast<uint16_t>(row.std_codes[code] + CodeOffset(row, kind) +
                                                    row.std_code_step * (number - group.first));
     }
     ++code;
@@ -194,6 +203,14 @@ int ModelTables::Find(std::wstring_view name) const {
   return found == names_.end() ? -1 : found->second;
 }
 
+std::vector<int> ModelTables::Matching(std::wstring_view patterns) const {
+  std::vector<int> matching;
+  for (int i = 0; i < Size(); ++i) {
+    if (NameMatchesAny(patterns, variables_[i].description->name)) matching.push_back(i);
+  }
+  return matching;
+}
+
 // --- Polling ----------------------------------------------------------------------------------
 
 void ModelTables::ResolveBlock(const Block& block) {
@@ -203,16 +220,21 @@ void ModelTables::ResolveBlock(const Block& block) {
     for (int i = 0; i < group.count; ++i) {
       const int offset = group.offset + i * group.stride;
       for (const Field& field : group.fields) {
-        const std::wstring name = ExpandName(field.variable, group.kind, L"", group.first + i);
+        const auto expand = [&](const wchar_t* pattern) {
+          return ExpandName(pattern, group.kind, L"", group.first + i);
+        };
+        const std::wstring name = expand(field.variable);
         const int variable = Find(name);
         if (variable < 0) continue;
-        const bool splits = field.raw == Raw::kSplitS32 || field.raw == Raw::kS32ByPower;
+        const bool splits = field.raw == Raw::kSplitS32 || field.raw == Raw::kS32ByPower ||
+                            field.raw == Raw::kS32NegatedByPower;
         fields.push_back({.address = offset + field.at,
                           .variable = variable,
                           .export_variable = splits ? Find(L"N" + name) : -1,
                           .raw = field.raw,
                           .scale = field.scale,
-                          .sign_address = offset + field.sign_at});
+                          .sign_address = field.sign_at + (field.raw == Raw::kBit ? 0 : offset),
+                          .zero_with = field.zero_with ? Find(expand(field.zero_with)) : -1});
       }
     }
   }
@@ -244,6 +266,18 @@ void ModelTables::ResolveHistory() {
       for (size_t i = 0; i < row.parts.size(); ++i) {
         row.parts[i] = Find(ExpandName(computed.parts[i], kind, L"", 0));
       }
+    }
+  }
+}
+
+void ModelTables::ResolveSpectrum(const Spectrum& spectrum) {
+  for (const Phase& phase : PhasesOf(Phases::kL123)) {
+    const auto find = [&](const wchar_t* pattern, int order) {
+      return Find(ExpandName(pattern, ValueKind::kInstant, phase.suffix, order));
+    };
+    std::vector<int>& harmonics = history_[find(spectrum.variable, 0)].harmonics;
+    for (int order = 2; order <= spectrum.last_order; ++order) {
+      harmonics.push_back(find(spectrum.harmonics, order));
     }
   }
 }

@@ -21,7 +21,8 @@ class ModelTables {
     int export_variable;  // -1: none
     Raw raw;
     double scale;
-    int sign_address;
+    int sign_address;  // of a bit: its number
+    int zero_with;     // -1: none
   };
   struct ComputedRow {
     Rule rule;
@@ -32,6 +33,7 @@ class ModelTables {
     ValueKind end = ValueKind::kInstant;  // kBegin or kEnd of a counter
     int counter = -1;                     // the counter's variable
     int rule = -1;                        // in Computed()
+    std::vector<int> harmonics = {};      // of a spectrum: its variables, from order 2 on
   };
 
   const DeviceModel& Model() const { return model_; }
@@ -39,6 +41,8 @@ class ModelTables {
   std::unique_ptr<QDDriver::CVariable> MakeVariable(int index) const;
   // -1 when there is none.
   int Find(std::wstring_view name) const;
+  // The variables that the patterns, set apart by spaces, give.
+  std::vector<int> Matching(std::wstring_view patterns) const;
   const std::vector<BlockField>& Fields(int block) const { return fields_[block]; }
   // The variable without which a block is skipped, or -1.
   int OnlyWith(int block) const { return only_with_[block]; }
@@ -58,6 +62,7 @@ class ModelTables {
   void AddRow(const VariableGroup& group, const VariableRow& row, int number);
   void ResolveBlock(const Block& block);
   void ResolveHistory();
+  void ResolveSpectrum(const Spectrum& spectrum);
 
   const DeviceModel& model_;
   std::vector<Variable> variables_;
