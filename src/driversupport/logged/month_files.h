@@ -6,8 +6,11 @@
 template <typename Use>
 void ForEachMonth(const QDDateTime& from, const QDDateTime& last, Use use) {
   if (!from.Valid() || !last.Valid()) return;
-  QDDateTime month(from.Year(), from.Month(), 1, 0, 0, 0, 0, 0);
-  for (; month <= last; month += QDDateTimeSpan(month.DaysInMonth(), 0, 0, 0, 0, 0)) use(month);
+  // Counted, since a date would wrap around behind the calendar's last month.
+  const auto number = [](const QDDateTime& time) { return time.Year() * 12 + time.Month() - 1; };
+  for (int month = number(from); month <= number(last); ++month) {
+    use(QDDateTime(month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0));
+  }
 }
 
 // The same; true when any call was.
