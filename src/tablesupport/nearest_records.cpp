@@ -14,6 +14,7 @@ struct Source {
   LockedDriver device;
   unsigned files = 0;  // a bit a kind of file
   uint8_t phases = 0;  // of the power-quality events; 0: any
+  bool has_captures = false;
 };
 
 // The phases whose events a variable has.
@@ -40,30 +41,38 @@ std::vector<Source> SourcesOf(const std::vector<QDWString>& names) {
       sources.push_back({std::move(driver)});
       source = sources.end() - 1;
     }
-    WithVariable(*source->device, code, [&](unsigned index, const tagSVariableInfo&) {
+    WithVariable(*source->device, code, [&](unsigned index, const tagSVariableInfo& info) {
       const unsigned files = source->device->VariableFileInfo(index);
       source->files |= files;
+      if (info.flags & (kFlagHarmonics | kFlagWaveform)) source->has_captures = true;
       if (files & 1 << kQualityEvents) AddPhases(code.View(), source->phases);
     });
   }
   return sources;
 }
 
-using Search = bool (*)(const QDDriver*, const QDDateTime&, QDDateTime&, int);
-using PhaseSearch = bool (*)(const QDDriver*, const QDDateTime&, QDDateTime&, uint8_t, int);
+// One direction, for each way in which records are dated.
+struct Search {
+  decltype(&NextDateSTDRecord) values, captures;
+  decltype(&NextDateEVQRecord) events;
+};
+constexpr Search kNearest{NearestDateSTDRecord, NearestDateCapture, NearestDateEVQRecord};
+constexpr Search kPrevious{PreviousDateSTDRecord, PreviousDateCapture, PreviousDateEVQRecord};
+constexpr Search kNext{NextDateSTDRecord, NextDateCapture, NextDateEVQRecord};
 
 // The record closest to the date, of those that the search finds; invalid when there is none.
-QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date, Search search,
-                   PhaseSearch phase_search) {
+QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date,
+                   const Search& search) {
   QDDateTime closest;
   for (const Source& source : sources) {
     for (int kind = 0; kind < kFileKinds; ++kind) {
       if (!(source.files & 1u << kind)) continue;
       const QDDriver* device = &*source.device;
       QDDateTime found;
+      const auto find = source.has_captures ? search.captures : search.values;
       const bool is_found = kind == kQualityEvents && source.phases
-                                ? phase_search(device, date, found, source.phases, kind)
-                                : search(device, date, found, kind);
+                                ? search.events(device, date, found, source.phases, kind)
+                                : find(device, date, found, kind);
       if (!is_found) continue;
       if (!closest.Valid() || (found - date).Abs() < (closest - date).Abs()) closest = found;
     }
@@ -77,9 +86,8 @@ NearestRecords NearestPreviousNextDateRecord(const std::vector<QDWString>& names
                                              const QDDateTime& date, bool with_neighbours) {
   const std::vector<Source> sources = SourcesOf(names);
   const QDDateTime asked = date.Valid() ? date : QDDateTime::UTC();
-  const QDDateTime nearest = Closest(sources, asked, &NearestDateSTDRecord, &NearestDateEVQRecord);
+  const QDDateTime nearest = Closest(sources, asked, kNearest);
   if (!nearest.Valid()) return {asked, {}, {}};
   if (!with_neighbours) return {nearest, {}, {}};
-  return {nearest, Closest(sources, nearest, &PreviousDateSTDRecord, &PreviousDateEVQRecord),
-          Closest(sources, nearest, &NextDateSTDRecord, &NextDateEVQRecord)};
+  return {nearest, Closest(sources, nearest, kPrevious), Closest(sources, nearest, kNext)};
 }

@@ -20,10 +20,14 @@ struct Wanted {
   int type;
   bool events;     // of these phases; else measured values
   uint8_t phases;  // a bit each
+  bool captures = false;
 
   // How much later than its instant a record is dated.
   QDDateTimeSpan Shift(const QDStdFile& file) const {
-    return events ? QDDateTimeSpan() : file.Period();
+    return events || captures ? QDDateTimeSpan() : file.Period();
+  }
+  QDDateTime Instant(const QDDateTime& date, const QDDateTimeSpan& shift) const {
+    return captures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) : date - shift;
   }
   bool Matches(const QDStdFile& file) const {
     const uint32_t phase = file.RecordPhase();
@@ -44,7 +48,7 @@ bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, D
   for (; record >= 0 && record < file.NRecords(); record += direction) {
     QDDateTime date;
     if (!file.GoRecord(record, true) || !file.RecordDate(date) || !wanted.Matches(file)) continue;
-    date -= shift;
+    date = wanted.Instant(date, shift);
     const bool beyond = direction == kForwards ? date > time : date < time;
     if (beyond || (inclusive && date == time)) {
       out = date;
@@ -107,6 +111,17 @@ bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTim
 bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            int type) {
   return Find({driver, type, false, 0}, time, kBackwards, false, out);
+}
+
+bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
+  return FindNearest({driver, type, false, 0, true}, time, out);
+}
+bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
+  return Find({driver, type, false, 0, true}, time, kForwards, false, out);
+}
+bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
+                         int type) {
+  return Find({driver, type, false, 0, true}, time, kBackwards, false, out);
 }
 
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,

@@ -15,6 +15,12 @@ bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTim
 bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            int type);
 
+// The same for harmonics and waveforms, which are loaded at the date of their record, to five
+// seconds.
+bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
+bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
+bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
+
 // The same among power-quality events of the phases 1 to 4 whose bits are set.
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                           uint8_t phases, int type);

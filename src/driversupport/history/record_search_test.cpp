@@ -81,6 +81,16 @@ TEST_F(RecordSearch, FindsMeasuredValuesByTheBeginningOfTheirPeriod) {
   }
 }
 
+TEST_F(RecordSearch, FindsCapturesByTheDateAtWhichTheyAreLoaded) {
+  Store(At(3, 10, 12, 0) + QDDateTimeSpan(0, 0, 0, 7, 0, 0), 0);
+  Store(At(5, 1, 0, 0), 0);
+  QDDateTime first, out;
+  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0));
+  EXPECT_EQ(Text(true, first), "10032010120005");
+  EXPECT_EQ(Text(PreviousDateCapture(&meter_, first, out, 0), out), "");
+  EXPECT_EQ(Text(NextDateCapture(&meter_, first, out, 0), out), "01052010000000");
+}
+
 TEST_F(RecordSearch, FindsEventsOfTheWantedPhases) {
   for (const int phase : {1, 2, 3}) Store(At(3, 10, 12, 0), phase);
   Store(At(3, 11, 12, 0), 1);
