@@ -17,8 +17,9 @@ int Progress(int result) {
 
 }  // namespace
 
-// A stream that could not be made refuses every later call.
-QDDeflateStream::QDDeflateStream() : z_stream{} { deflateInit(this, Z_DEFAULT_COMPRESSION); }
+// A stream that could not be made refuses every later call. Documents repeat themselves so much
+// that the quickest level leaves little of them.
+QDDeflateStream::QDDeflateStream() : z_stream{} { deflateInit(this, Z_BEST_SPEED); }
 QDDeflateStream::~QDDeflateStream() { deflateEnd(this); }
 int QDDeflateStream::Deflate() { return Progress(deflate(this, Z_NO_FLUSH)); }
 int QDDeflateStream::Flush() { return Progress(deflate(this, Z_FINISH)); }
