@@ -6,47 +6,19 @@
 
 #include "core/main_cfg.h"
 #include "driversupport/devices/arvel.h"
-#include "driversupport/history/std_format.h"
-#include "driversupport/history/std_layout.h"
 #include "measure.h"
-#include "platform/system/files.h"
 #include "remote/http_server.h"
-#include "support/data_bytes.h"
 #include "support/meridane_setup.h"
-#include "support/packed_date.h"
 #include "system/comm_system.h"
+#include "testing/month_file.h"
 #include "testing/processes.h"
 #include "testing/temporary_folder.h"
-#include "tools/paths.h"
 #include "user/security_manager.h"
 #include "web/process_http_request.h"
 
 namespace {
 
-constexpr int kVariables = 10;
-constexpr QDDateTimeSpan kPeriod(0, 0, 0, 30, 0, 0);
-
-void WriteMonth(const QDDriverDeviceArvel& device, int month) {
-  StdFileTemplate header("DrvArvel", "Alpha", 1);
-  header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, kPeriod.TotalSeconds());
-  for (int i = 0; i < kVariables; ++i) {
-    header.AddRecordVariable(kStdUnsigned32, static_cast<uint16_t>(4 + i));
-  }
-  const std::vector<uint8_t> bytes = header.Bytes();
-  std::string file(bytes.begin(), bytes.end());
-  std::vector<uint8_t> record(4 + 4 * kVariables + 2);
-  // Each is dated at the end of its period.
-  const QDDateTime begin(2023, month, 1, 0, 0, 0, 0, 0);
-  for (QDDateTime time = begin; time.Month() == month; time += kPeriod) {
-    PutBig32(record.data(), PackStdDate(time, 2000));
-    for (int i = 1; i <= kVariables; ++i) PutBig32(&record[4 * i], 2300 + time.Minute());
-    SealBlock(record.data(), record.size());
-    file.append(record.begin(), record.end());
-  }
-  QDWString path;
-  device.FileName(path, begin, QDDriverDevice::kFileStd);
-  if (!CreateDirectoryW(path) || !ReplaceFile(path, file)) std::abort();
-}
+const std::vector<uint16_t> kCodes = {4, 5, 6, 7, 8, 9, 10, 11, 12, 13};
 
 double Seconds(int port, const char* end) {
   const std::string command =
@@ -73,7 +45,10 @@ int main() {
   XmlDocument cfg;
   cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
   if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
-  for (int month = 1; month <= 12; ++month) WriteMonth(device, month);
+  const auto number = [](const QDDateTime& time, size_t) { return 2300 + time.Minute(); };
+  for (int month = 1; month <= 12; ++month) {
+    if (!WriteMonthFile(device, 2023, month, kCodes, number)) return 1;
+  }
   QDHttpServer server;
   server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
   if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;

@@ -1,0 +1,125 @@
+// A year of 10 variables in quarter hours as a deflated table, in processor time: with a row a
+// record beside a plain program that reads the same files and compresses the finished text, and
+// with a row a day beside loading that year alone.
+#include <arpa/inet.h>
+#include <zlib.h>
+
+#include <cstdio>
+
+#include "core/main_cfg.h"
+#include "driversupport/devices/arvel.h"
+#include "driversupport/logged/logger_data.h"
+#include "measure.h"
+#include "remote/http_server.h"
+#include "support/meridane_setup.h"
+#include "testing/month_file.h"
+#include "testing/processes.h"
+#include "testing/temporary_folder.h"
+#include "web/process_http_request.h"
+
+namespace {
+
+constexpr struct {
+  const char* name;
+  uint16_t code;
+} kVariables[] = {{"VI1", 4},  {"VI2", 5},   {"VI3", 6},   {"AI1", 8},   {"AI2", 9},
+                  {"AI3", 10}, {"API1", 12}, {"API2", 14}, {"API3", 16}, {"AE", 2072}};
+
+const QDDateTime kBegin(2023, 1, 1, 0, 0, 0, 0, 0), kEnd(2024, 1, 1, 0, 0, 0, 0, 0);
+
+void WriteYear(const QDDriverDevice& device) {
+  std::vector<uint16_t> codes;
+  for (const auto& variable : kVariables) codes.push_back(variable.code);
+  const auto number = [&](const QDDateTime& time, size_t place) -> uint32_t {
+    const bool is_counter = place + 1 == codes.size();
+    return is_counter ? time.Seconds() - kBegin.Seconds() : 2200 + std::rand() % 200;
+  };
+  for (int month = 1; month <= 12; ++month) {
+    if (!WriteMonthFile(device, 2023, month, codes, number)) std::abort();
+  }
+}
+
+std::string Table(int port, const char* period, const char* options) {
+  std::string url = Format(
+      "http://127.0.0.1:%d/services/logger/table.xml?begin=01012023?end=01012024?groupBy=YEAR"
+      "?period=%s",
+      port, period);
+  for (const auto& variable : kVariables) AppendFormat(url, "?var=Line.%s", variable.name);
+  return RunCommand(Format("curl -sg %s '%s'", options, url));
+}
+
+void ReadAndCompress(const QDDriverDevice& device, const std::string& text) {
+  std::vector<char> block(64 << 10);
+  for (int month = 1; month <= 12; ++month) {
+    QDWString path;
+    device.FileName(path, QDDateTime(2023, month, 1, 0, 0, 0, 0, 0), QDDriverDevice::kFileStd);
+    std::ifstream file(NativePath(path), std::ios::binary);
+    while (file.read(block.data(), static_cast<std::streamsize>(block.size()))) {
+    }
+  }
+  static std::vector<Bytef> packed(compressBound(text.size()));
+  uLongf size = packed.size();
+  const auto* bytes = reinterpret_cast<const Bytef*>(text.data());
+  if (compress2(packed.data(), &size, bytes, text.size(), 1) != Z_OK) std::abort();
+}
+
+void LoadYear() {
+  QDLoggerInfo info;
+  for (const auto& variable : kVariables) {
+    info.AddVariable((L"Line." + Utf8ToWide(variable.name)).c_str());
+  }
+  QDLoggerData data;
+  data.Setup(info);
+  data.SelectData(kBegin, kEnd);
+  const auto record = data.RecordGroup({}).Begin() + 1;
+  for (size_t i = 0; i < std::size(kVariables); ++i) {
+    if (!record->IsValid(static_cast<int>(i))) std::abort();
+  }
+}
+
+// The client's time does not count: it is another process.
+template <typename Ours, typename Peer>
+void Compare(const char* what, Ours ours, const char* peer_name, Peer peer) {
+  const auto milliseconds = [](auto job) {
+    const double before = ProcessorSeconds();
+    job();
+    return (ProcessorSeconds() - before) * 1000;
+  };
+  std::vector<double> our_times, peer_times;
+  for (int round = 0; round < 7; ++round) {
+    our_times.push_back(milliseconds(ours));
+    peer_times.push_back(milliseconds(peer));
+  }
+  std::printf("%s %.1f ms, %s %.1f ms: %.2f times\n", what, Median(our_times), peer_name,
+              Median(peer_times), Median(our_times) / Median(peer_times));
+}
+
+}  // namespace
+
+int main() {
+  const TemporaryFolder folder;
+  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
+  QDMeridaneSetup setup;
+  QDMainCfg configuration;
+  configuration.Create(L"main");
+  configuration.Publish();
+  QDDriverDeviceArvel device;
+  XmlDocument cfg;
+  cfg.Parse("<D><Name>Line</Name><SavePeriod>900</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
+  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
+  WriteYear(device);
+  QDHttpServer server;
+  server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
+  if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;
+  const int port = server.Port();
+
+  // The first reading makes the files' indices.
+  const std::string text = Table(port, "FILE", "");
+  std::printf("%.1f MB of text\n", static_cast<double>(text.size()) / 1e6);
+  const auto deflated = [port](const char* period) {
+    return [=] { Table(port, period, "-o /dev/null -H 'Accept-Encoding: deflate'"); };
+  };
+  Compare("period FILE", deflated("FILE"), "reading and zlib at level 1",
+          [&] { ReadAndCompress(device, text); });
+  Compare("period AUTO", deflated("AUTO"), "loading alone", LoadYear);
+}
