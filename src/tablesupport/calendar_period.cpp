@@ -28,13 +28,6 @@ const Grouping* GroupingOf(const QDString& word) {
   return nullptr;
 }
 
-// Invalid outside the calendar.
-QDDateTime Shifted(const QDDateTime& time, int64_t seconds) {
-  const int64_t shifted = time.Seconds() + seconds;
-  if (!time.Valid() || shifted < 0 || shifted >= QDDateTime::kInvalid) return {};
-  return QDDateTime::FromSeconds(static_cast<uint32_t>(shifted), time.USecondInS());
-}
-
 QDDateTime ToUtc(const QDDateTime& local) { return local.Valid() ? local.LTC2UTC() : local; }
 
 // The month counts from 0, and may be one of the following year.
@@ -43,6 +36,12 @@ QDDateTime FirstOfMonth(int year, int month) {
 }
 
 }  // namespace
+
+QDDateTime Shifted(const QDDateTime& time, int64_t seconds) {
+  const int64_t shifted = time.Seconds() + seconds;
+  if (!time.Valid() || shifted < 0 || shifted >= QDDateTime::kInvalid) return {};
+  return QDDateTime::FromSeconds(static_cast<uint32_t>(shifted), time.USecondInS());
+}
 
 std::span<const Grouping> Groupings() { return kGroupings; }
 

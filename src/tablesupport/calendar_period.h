@@ -14,6 +14,9 @@ struct TimeRange {
   QDDateTime begin, end;
 };
 
+// So many seconds later; invalid outside the calendar.
+QDDateTime Shifted(const QDDateTime& time, int64_t seconds);
+
 // One way to cut time into periods, which begin at local midnight.
 struct Grouping {
   // The period that holds the time.

@@ -3,13 +3,13 @@
 #include "tools/date_text.h"
 #include "tools/pictures.h"
 
-void AppendPartsWanted(std::string& out, uint32_t parts) {
+void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word) {
   if (parts == kPartsAll) {
     out += "<info>ALL</info>";
     return;
   }
   if (parts & kPartValues) out += "<info>VALUES</info>";
-  if (parts & kPartInfo) out += "<info>TABLEINFO</info>";
+  if (parts & kPartInfo) AppendElement(out, "info", info_word);
   if (parts & kPartToolbar) out += "<info>TOOLBAR</info>";
 }
 

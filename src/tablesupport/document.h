@@ -6,7 +6,7 @@
 #include "remote/http_response.h"
 #include "tools/xml_elements.h"
 
-// What the documents of tables and trees share.
+// What the documents of tables, graphs and trees share.
 
 // Which parts of a document a request wants.
 enum TableParts : uint32_t {
@@ -16,7 +16,7 @@ enum TableParts : uint32_t {
   kPartsAll = 7,
 };
 // The <info> elements that repeat what was wanted.
-void AppendPartsWanted(std::string& out, uint32_t parts);
+void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word = "TABLEINFO");
 
 // DDMMYYYYhhmmss, and what it has below a second; empty when it is invalid.
 std::string DateText(const QDDateTime& utc);

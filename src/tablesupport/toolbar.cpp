@@ -55,14 +55,16 @@ std::string RangeParams(const TimeRange& range) {
   return out;
 }
 
-void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params) {
-  const bool enabled = range.begin.Valid() && range.begin > QDDateTime(2000, 1, 1, 0, 0, 0, 0, 0);
-  AppendButton(out, kPrevious, enabled, RangeParams(range).append(params));
+void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params,
+                          ButtonReach reach) {
+  const bool reaches = reach == kAnyDate || range.begin > QDDateTime(2000, 1, 1, 0, 0, 0, 0, 0);
+  AppendButton(out, kPrevious, range.begin.Valid() && reaches, RangeParams(range).append(params));
 }
 
-void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params) {
-  const bool enabled = range.begin.Valid() && range.begin < QDDateTime::UTC();
-  AppendButton(out, kNext, enabled, RangeParams(range).append(params));
+void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params,
+                      ButtonReach reach) {
+  const bool reaches = reach == kAnyDate || range.begin < QDDateTime::UTC();
+  AppendButton(out, kNext, range.begin.Valid() && reaches, RangeParams(range).append(params));
 }
 
 void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params) {

@@ -13,10 +13,13 @@ std::string Param(const char* tag, int number);
 // <begin> and <end>, as far as they are valid.
 std::string RangeParams(const TimeRange& range);
 
-// Lead to that range, unless it begins before the year 2000 or in the future. The `params` follow
-// its dates.
-void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params);
-void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params);
+// Lead to that range, if it has a begin; the `params` follow its dates. Unless a record is known to
+// be there, not to one that begins before the year 2000 or in the future.
+enum ButtonReach { kPlausibleDates, kAnyDate };
+void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params,
+                          ButtonReach reach = kPlausibleDates);
+void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params,
+                      ButtonReach reach = kPlausibleDates);
 // Lets the user type another range than this one.
 void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params);
 

@@ -40,6 +40,7 @@ const Way kWays[] = {
     {"devices/deviceState.xml", Way::kDevice, 200, "?id=%s"},
     // No such device has events.
     {"devices/eventsTable.xml", Way::kDevice, 404, "?device=%s"},
+    {"devices/eventsTable.xml", Way::kDevice, 404, "?device=%s.TMOV"},
     {"devices/eventsTable.xml", Way::kDevice, 404, "?var=%s.V"},
     {"devices/eventsTable.xml", Way::kDevice, 404, "?device=R$EVE:%s"},
     {"devices/eventsTable.xml", Way::kDevice, 404, "?var=Day.XDCT@Peak:%s.V"},
@@ -51,6 +52,10 @@ const Way kWays[] = {
     {"values/resetValues.xml", Way::kDevice, 204, "", "<resetValues><id>%s.V</id></resetValues>"},
     {"values/resetValues.xml", Way::kDevice, 204, "",
      "<resetValues><id>Day.XDCT@Peak:%s.V</id></resetValues>"},
+    {"logger/table.xml", Way::kDevice, 200, "?var=%s.V"},
+    {"logger/table.xml", Way::kDevice, 200, "?var=Day.XDCT@Peak:%s.V"},
+    {"logger/graph.xml", Way::kDevice, 200, "?var=%s.V"},
+    {"logger/graph.xml", Way::kDevice, 200, "?var=Day.XDCT@Peak:%s.V"},
     {"user/values.xml", Way::kDevice, 200, "?id=%s"},
     {"user/values.xml", Way::kDevice, 200, "?var=%s.V"},
     // These names are none of its own: nobody has such a device.

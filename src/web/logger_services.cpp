@@ -1,4 +1,5 @@
 #include "driversupport/variable_names.h"
+#include "graphsupport/graph_creator.h"
 #include "support/driver_types.h"
 #include "support/file_names.h"
 #include "tablesupport/closures_table.h"
@@ -82,6 +83,18 @@ bool ServeLoggerTable(WebCall& call) {
   const WantedHistory wanted(call.path, WantedHistory::kVariables);
   if (!MayRead(call, wanted.variables, true)) return call.response.End();
   return AnswerTable(call, QDXmlCreatorTable(), wanted);
+}
+
+bool ServeLoggerGraph(WebCall& call) {
+  const WantedHistory wanted(call.path, WantedHistory::kVariables);
+  call.is_applet = false;
+  if (!MayRead(call, wanted.variables, false)) return call.response.End();
+  QDXmlCreatorGraph creator;
+  creator.Setup(wanted.begin, wanted.end, wanted.period,
+                ReadPartsWanted(call.path, "GRAPHINFO", kWithToolbar), wanted.group_by);
+  for (const QDWString& variable : wanted.variables) creator.AddVariable(variable);
+  if (!creator.CreateXmlCode(call.request, call.response)) return AnswerEmpty(call, 404);
+  return call.response.End();
 }
 
 bool ServeEventsTable(WebCall& call) {

@@ -23,6 +23,7 @@ constexpr WebRoute kRoutes[] = {
     {QDHttpRequest::kGet, "devices/", "statusTree.xml", ServeStatusTree},
     {QDHttpRequest::kGet, "devices/", "eventsTable.xml", ServeEventsTable},
     {QDHttpRequest::kGet, "logger/", "table.xml", ServeLoggerTable},
+    {QDHttpRequest::kGet, "logger/", "graph.xml", ServeLoggerGraph},
     {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
     {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
     {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},

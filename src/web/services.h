@@ -17,6 +17,7 @@ bool ServeValues(WebCall& call);
 bool ServeRecords(WebCall& call);
 
 bool ServeLoggerTable(WebCall& call);
+bool ServeLoggerGraph(WebCall& call);
 
 bool ServeDevices(WebCall& call);
 bool ServeDeviceInfo(WebCall& call);
