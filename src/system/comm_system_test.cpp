@@ -1,5 +1,6 @@
 #include "system/comm_system.h"
 
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"
@@ -117,6 +118,20 @@ TEST(QDCommSystem, LoadsWhatIsSoundAndSaysWhatIsNot) {
   EXPECT_NE(log.find("\"NoDevice\""), std::string::npos);
   EXPECT_NE(log.find("\"Lower\""), std::string::npos);
   EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2);
+}
+
+TEST(QDCommSystem, MakesEachTypeOfTheCatalogueByItsOwnClass) {
+  const QDMeridaneSetup setup;
+  int made = 0;
+  for (const CDriverInfo& info : DriverCatalogue(false)) {
+    for (auto make : {&QDCommSystem::NewParentDriver, &QDCommSystem::NewChildDriver}) {
+      const std::unique_ptr<QDDriver> driver(make(info.type));
+      if (!driver) continue;
+      ++made;
+      EXPECT_EQ(CompareNoCase(driver->Class(), info.type), 0) << WideToUtf8(info.type);
+    }
+  }
+  EXPECT_GE(made, 24);
 }
 
 TEST(QDCommSystem, RebuildsTheCalculatedVariables) {

@@ -2,8 +2,16 @@
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/arvel.h"
+#include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/dovrin.h"
+#include "driversupport/devices/elmara.h"
+#include "driversupport/devices/energy_meter.h"
+#include "driversupport/devices/fennick.h"
 #include "driversupport/devices/gmodbus.h"
+#include "driversupport/devices/pulse_concentrator.h"
 #include "driversupport/devices/tamrik.h"
+#include "driversupport/devices/varrow.h"
+#include "driversupport/devices/wendra.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
@@ -34,12 +42,18 @@ constexpr TypeRow kParentTypes[] = {
     {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
     {kArvelTCP, &Make<QDDriverContainerArvelTCP>},
+    {kElmara, &Make<QDDriverTCPDeviceElmara>},
+    {kXarel, &Make<QDDriverTCPDeviceXarel>},
+    {kZephan, &Make<QDDriverTCPDeviceZephan>},
 };
 
 constexpr TypeRow kChildTypes[] = {
-    {kArvel, &Make<QDDriverDeviceArvel>},
-    {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
-    {kTamrik, &Make<QDDriverDeviceTamrik>},
+    {kArvel, &Make<QDDriverDeviceArvel>},     {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
+    {kTamrik, &Make<QDDriverDeviceTamrik>},   {kAbrel, &Make<QDDriverDeviceAbrel>},
+    {kBrannoc, &Make<QDDriverDeviceBrannoc>}, {kDovrin, &Make<QDDriverDeviceDovrin>},
+    {kFennick, &Make<QDDriverDeviceFennick>}, {kSorvan, &Make<QDDriverDeviceSorvan>},
+    {kUlvane, &Make<QDDriverDeviceUlvane>},   {kVarrow, &Make<QDDriverDeviceVarrow>},
+    {kWendra, &Make<QDDriverDeviceWendra>},   {kYalden, &Make<QDDriverDeviceYalden>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

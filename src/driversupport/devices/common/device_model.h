@@ -48,7 +48,8 @@ constexpr SampleModes kCounted = {kSampleDifferential, 0, 0};
 constexpr SampleModes kLastOne = {kSampleLast, 0, 0};
 constexpr SampleModes kMaximumOnly = {kSampleMax, kSampleMax, 0};
 
-enum class VariableClass : uint8_t { kPlain, kOutput, kMaxDemand };
+// A flow, "F" and a number, is the rate of the counter "C" with that number.
+enum class VariableClass : uint8_t { kPlain, kOutput, kMaxDemand, kFlow };
 
 // As a storage code: this phase of the row is not stored.
 constexpr uint16_t kNoCode = 0xFFFF;
@@ -84,6 +85,12 @@ inline constexpr VariableRow kTimeAndStatus[] = {
     {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent | kFlagScreen},
 };
 
+// The same of the models that offer them for nothing.
+inline constexpr VariableRow kUnofferedTimeAndStatus[] = {
+    {L"VDTTM", Phases::kNone, nullptr, kLastOne, kUnitsDateTime, 0, 6, -1, 0},
+    {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, 0},
+};
+
 // Rows, one kind of value of them, and the run of numbers that they take. The order of the groups,
 // and of what they give, is the order of the driver's variables.
 struct VariableGroup {
@@ -94,6 +101,8 @@ struct VariableGroup {
   bool by_number = false;  // all rows of one number, then those of the next; else row by row
   uint32_t flags = 0;      // in place of the rows' own, unless 0
   int user_decimals = -1;  // the same, unless -1
+  int module = 0;          // above 0: a slave's, whose names begin "M01" and whose titles tell it
+  int code_offset = 0;     // added to the rows' storage codes
 };
 
 // --- Polling ----------------------------------------------------------------------------------
@@ -114,6 +123,8 @@ enum class Raw : uint8_t {
   kS16,
   kU16OrNone,  // 0xFFFF takes the variable's value away
   kBit,        // bit `sign_at` of a register, 0 the lowest
+  // One bit for each number of the group's run: from the lowest on, and on into the next registers.
+  kBitRun,
 };
 
 // As a field's scale: the driver tells it (QDModelDevice::FieldScale).
@@ -234,13 +245,13 @@ struct DeviceModel {
   std::span<const int> rates;  // of the line, by the instrument's code
   std::span<const VariableGroup> variables;
   std::span<const Block> blocks;
-  std::span<const Reset> resets;
-  std::span<const Output> outputs;
-  const char* file_tag;  // null: it keeps no history
-  std::span<const StdHeader> header;
-  std::span<const Counter> counters;
-  std::span<const Computed> computed;
-  std::span<const UnitGroup> units;
+  std::span<const Reset> resets = {};
+  std::span<const Output> outputs = {};
+  const char* file_tag = nullptr;  // null: it keeps no history
+  std::span<const StdHeader> header = {};
+  std::span<const Counter> counters = {};
+  std::span<const Computed> computed = {};
+  std::span<const UnitGroup> units = {};
   std::span<const Spectrum> spectra = {};
   // Patterns of the variables that are on or off, beside the outputs.
   const wchar_t* switches = L"";

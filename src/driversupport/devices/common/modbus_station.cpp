@@ -47,3 +47,11 @@ bool ModbusStation::WriteCoil(int address, bool on, int function) {
   }
   return Exchange();
 }
+
+int ModbusStation::Digits(int bytes) const {
+  int number = 0;
+  for (int i = 0; i < bytes; ++i) {
+    if (Byte(i) >= '0' && Byte(i) <= '9') number = number * 10 + Byte(i) - '0';
+  }
+  return number;
+}

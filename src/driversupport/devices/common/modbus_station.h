@@ -46,6 +46,8 @@ class ModbusStation {
   bool Coil(int address) const { return reply_.CoilValue(address); }
   // The bytes as they came, from 0 on.
   uint8_t Byte(int index) const { return reply_.ByteValue(start_ + index); }
+  // The number that the ASCII digits among the first bytes make; other bytes are passed over.
+  int Digits(int bytes) const;
 
  private:
   bool Exchange();

@@ -1,6 +1,7 @@
 #include "driversupport/devices/common/model_device.h"
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/std_file.h"
 #include "tools/text_id.h"
@@ -230,11 +231,7 @@ bool QDModelDevice::ReadFirmwareVersion(QDDriverConnection& connection, int byte
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(1400, 3)) return false;
   if (flash) *flash = station.Byte(0) == 'F';
-  version = 0;
-  for (int i = 0; i < bytes; ++i) {
-    const uint8_t digit = station.Byte(i);
-    if (digit >= '0' && digit <= '9') version = version * 10 + digit - '0';
-  }
+  version = station.Digits(bytes);
   return true;
 }
 
@@ -287,6 +284,17 @@ bool QDModelDevice::RequestWrite(int steps, const QDDeviceRequest::Job& job) {
   });
 }
 
+bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
+                                  const QDDeviceRequest::Job& attempt) {
+  return RequestRead(steps, [&](auto& connection, QDProgress& progress) {
+    record.SetStNum(StNum());
+    record.SetId(Name());
+    return Attempt(retry_limit_, [&] {
+      return Reach(progress, 0) && attempt(connection, progress) && Reach(progress, steps);
+    });
+  });
+}
+
 // --- Records ----------------------------------------------------------------------------------
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
@@ -308,7 +316,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
     for (int i = 0; i < NVars(); ++i) {
       CVariable& variable = *Variable(i);
       if (!variable.Stored() || !variable.Enabled()) continue;
-      const int column = file.StdCode2VarIndex(variable.StdCode());
+      const int column = StoredColumn(file, i);
       if (column < 0) continue;
       file.SetValue(column, StoredValue(i, variable));
       stored.push_back(&variable);
@@ -363,4 +371,7 @@ std::optional<Counter> QDModelDevice::CounterOf(int index) const {
   return counter ? std::optional(*counter) : std::nullopt;
 }
 uint16_t QDModelDevice::StoredType(int index) const { return Variable(index)->StdType(); }
+int QDModelDevice::StoredColumn(const QDStdFile& file, int index) const {
+  return file.StdCode2VarIndex(Variable(index)->StdCode());
+}
 void QDModelDevice::AddHeader(StdFileTemplate&) const {}

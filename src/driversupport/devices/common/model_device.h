@@ -8,6 +8,7 @@
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
 
+class QDCfgRecord;
 class QDStdFile;
 class StdFileTemplate;
 
@@ -31,6 +32,7 @@ class QDModelDevice : public QDDriverDevice {
   int Work(QDDriverConnection& connection) override;
   // Stores a record when one is due and a whole cycle was read.
   void DoOneHzCall(const QDDateTime& now) override;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
             const wchar_t* path) override;
   // The node "UnitSetup" of the configuration.
@@ -75,6 +77,10 @@ class QDModelDevice : public QDDriverDevice {
   virtual std::optional<Counter> CounterOf(int index) const;
   // The type of the variable's column in a new file.
   virtual uint16_t StoredType(int index) const;
+  // The column of a stored variable in the file, or -1. Any thread.
+  virtual int StoredColumn(const QDStdFile& file, int index) const;
+  // What the variable's loaded values are multiplied by. The caller's thread.
+  virtual double HistoryFactor(int index);
   // Header variables beyond the model's table.
   virtual void AddHeader(StdFileTemplate& header) const;
   // How the current record of the file gives the variable, where the tables' way does not do; empty
@@ -99,6 +105,8 @@ class QDModelDevice : public QDDriverDevice {
   // Users may cancel the reading.
   bool RequestRead(int steps, const QDDeviceRequest::Job& job);
   bool RequestWrite(int steps, const QDDeviceRequest::Job& job);
+  // RequestRead, in attempts up to the retry limit, for a record that is told whose it is.
+  bool RequestRecord(QDCfgRecord& record, int steps, const QDDeviceRequest::Job& attempt);
   // Asks for resets before the next block. Any thread.
   void AskResets(uint32_t which) { pending_resets_ |= which; }
   void EnableVariable(int index, bool enable);

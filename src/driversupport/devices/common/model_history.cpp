@@ -23,6 +23,14 @@ struct CounterReadings {
 // Gives a value of the current record, or none.
 using Column = std::function<std::optional<double>()>;
 
+Column Scaled(Column column, double factor) {
+  if (factor == 1) return column;
+  return [column = std::move(column), factor] {
+    const std::optional<double> value = column();
+    return value ? std::optional(*value * factor) : std::nullopt;
+  };
+}
+
 // The orders of a spectrum that a file has, and their columns.
 struct SpectrumColumns {
   int position;
@@ -70,22 +78,24 @@ class QDModelDevice::HistoryColumns {
   // The readings in front of the first row: of the record before it, or of the month before.
   void TakePrevious(QDStdFile& file) {
     for (auto& [variable, counter] : counters_) {
-      const int column = file.StdCode2VarIndex(device_.Variable(variable)->StdCode());
+      const int column = device_.StoredColumn(file, variable);
       if (column >= 0) counter.previous = file.VarValue(column);
     }
+    if (has_rates_) previous_time_ = RowTime(file, {}).Seconds();
   }
   bool HasCounters() const { return !counters_.empty(); }
   void BeginRow() {
     for (auto& [variable, counter] : counters_) counter.current = file_.VarValue(counter.column);
+    if (has_rates_) time_ = RowTime(file_, {}).Seconds();
   }
   void EndRow() {
     for (auto& [variable, counter] : counters_) counter.previous = counter.current;
+    previous_time_ = time_;
   }
 
  private:
   int Find(int variable) const {
-    const CVariable& stored = *device_.Variable(variable);
-    return stored.Stored() ? file_.StdCode2VarIndex(stored.StdCode()) : -1;
+    return device_.Variable(variable)->Stored() ? device_.StoredColumn(file_, variable) : -1;
   }
 
   Column MakeCounter(const ModelTables::HistoryRow& row) {
@@ -94,6 +104,7 @@ class QDModelDevice::HistoryColumns {
     if (column < 0 || !range) return {};
     const CounterReadings& counter =
         counters_.try_emplace(row.counter, CounterReadings{column, *range, {}}).first->second;
+    if (row.rate) return MakeRate(counter);
     switch (row.end) {
       case ValueKind::kBegin:
         return [&counter] { return counter.previous; };
@@ -102,6 +113,16 @@ class QDModelDevice::HistoryColumns {
       default:
         return [&counter] { return counter.Increase(); };
     }
+  }
+
+  // Over the time between the two records, which a gap or another save period makes longer.
+  Column MakeRate(const CounterReadings& counter) {
+    has_rates_ = true;
+    return [this, &counter]() -> std::optional<double> {
+      const std::optional<double> increase = counter.Increase();
+      if (!increase || time_ <= previous_time_) return std::nullopt;
+      return *increase / static_cast<double>(time_ - previous_time_);
+    };
   }
 
   Column MakeComputed(const ModelTables::ComputedRow& computed) {
@@ -164,7 +185,13 @@ class QDModelDevice::HistoryColumns {
   const QDModelDevice& device_;
   QDStdFile& file_;
   std::map<int, CounterReadings> counters_;  // columns keep references to them
+  bool has_rates_ = false;
+  int64_t previous_time_ = 0, time_ = 0;  // of the records, in seconds; only with rates
 };
+
+bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
+  return Model().file_tag && QDDriverDevice::Load(data, from, to);
+}
 
 bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                          const wchar_t* path) {
@@ -176,7 +203,8 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
   std::vector<SpectrumColumns> spectra;
   for (const WantedVariable& variable : WantedVariables(data.Info(), *this)) {
     if (Column column = columns.Make(variable.index)) {
-      wanted.emplace_back(variable.position, std::move(column));
+      wanted.emplace_back(variable.position,
+                          Scaled(std::move(column), HistoryFactor(variable.index)));
     } else if (SpectrumColumns spectrum = columns.MakeSpectrum(variable);
                !spectrum.orders.empty()) {
       spectra.push_back(std::move(spectrum));
@@ -210,3 +238,4 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
 }
 
 QDModelDevice::ColumnReader QDModelDevice::OwnColumn(QDStdFile&, int) const { return {}; }
+double QDModelDevice::HistoryFactor(int) { return 1; }

@@ -97,6 +97,21 @@ std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phas
   return title.Text();
 }
 
+void AddModule(int module, std::wstring& name, std::string& title) {
+  QDString numbered, whole;
+  JoinVarParamTitle(numbered, "IDS_34796", module);
+  JoinVarTitle(whole, title.c_str(), " ", numbered.Text());
+  title = whole.Text();
+  name.insert(0, Format(L"M%02d", module));
+}
+
+// The n-th bit of a run is a bit of a register like any other.
+void PlaceInRun(ModelTables::BlockField& field, int n) {
+  field.raw = Raw::kBit;
+  field.address += n / 16;
+  field.sign_address = n % 16;
+}
+
 int SampleModeOf(const SampleModes& modes, ValueKind kind) {
   switch (kind) {
     case ValueKind::kMaximum:
@@ -158,9 +173,9 @@ void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int
   size_t code = 0;
   for (const Phase& phase : PhasesOf(row.phases)) {
     const bool stored = IsStored(row, kind) && row.std_codes[code] != kNoCode;
-    const std::wstring name = ExpandName(row.name, kind, phase.suffix, number);
-    const std::string title =
-        row.title ? MakeTitle(row.title, kind, phase, number) : WideToUtf8(name);
+    std::wstring name = ExpandName(row.name, kind, phase.suffix, number);
+    std::string title = row.title ? MakeTitle(row.title, kind, phase, number) : WideToUtf8(name);
+    if (group.module > 0) AddModule(group.module, name, title);
     QDVariableDescription description = {
         .name = SharedText(name.c_str()),
         .title_xml = SharedText(title.c_str()),
@@ -175,8 +190,9 @@ void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int
         .std_code = 0,
     };
     if (stored) {
-      description.std_code = static_cast<uint16_t>(row.std_codes[code] + CodeOffset(row, kind) +
-                                                   row.std_code_step * (number - group.first));
+      description.std_code =
+          static_cast<uint16_t>(row.std_codes[code] + CodeOffset(row, kind) +
+                                row.std_code_step * (number - group.first) + group.code_offset);
     }
     ++code;
     // What a counter read at the ends of a period is worked out, never forced.
@@ -193,6 +209,8 @@ std::unique_ptr<QDDriver::CVariable> ModelTables::MakeVariable(int index) const 
       return std::make_unique<QDDriver::COutputVariable>(*variable.description);
     case VariableClass::kMaxDemand:
       return std::make_unique<QDDriver::CMaxdemandVariable>(*variable.description);
+    case VariableClass::kFlow:
+      return std::make_unique<QDDriver::CFlowVariable>(*variable.description);
     default:
       return std::make_unique<QDDriver::CVariable>(*variable.description);
   }
@@ -235,6 +253,7 @@ void ModelTables::ResolveBlock(const Block& block) {
                           .scale = field.scale,
                           .sign_address = field.sign_at + (field.raw == Raw::kBit ? 0 : offset),
                           .zero_with = field.zero_with ? Find(expand(field.zero_with)) : -1});
+        if (field.raw == Raw::kBitRun) PlaceInRun(fields.back(), i);
       }
     }
   }
@@ -256,6 +275,11 @@ void ModelTables::ResolveHistory() {
         if (companion >= 0) history_[companion] = {.end = kind, .counter = i};
       }
     }
+  }
+  for (int i = 0; i < Size(); ++i) {
+    if (variables_[i].variable_class != VariableClass::kFlow) continue;
+    history_[i].counter = Find(L"C" + std::wstring(variables_[i].description->name + 1));
+    history_[i].rate = true;
   }
   for (const Computed& computed : model_.computed) {
     for (ValueKind kind : {ValueKind::kInstant, ValueKind::kMaximum, ValueKind::kMinimum}) {

@@ -34,6 +34,7 @@ class ModelTables {
     int counter = -1;                     // the counter's variable
     int rule = -1;                        // in Computed()
     std::vector<int> harmonics = {};      // of a spectrum: its variables, from order 2 on
+    bool rate = false;                    // the counter's increase in a second
   };
 
   const DeviceModel& Model() const { return model_; }
@@ -74,3 +75,10 @@ class ModelTables {
   std::unordered_map<int, const Counter*> counters_;
   std::vector<ComputedRow> computed_;
 };
+
+// The tables of a model, made when its first device is.
+template <const DeviceModel& kModel>
+const ModelTables& TablesOf() {
+  static const ModelTables tables(kModel);
+  return tables;
+}
