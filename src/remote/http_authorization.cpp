@@ -1,10 +1,9 @@
 #include "remote/http_authorization.h"
 
 #include <charconv>
-#include <ctime>
 #include <initializer_list>
+#include <random>
 
-#include "platform/system/threads.h"
 #include "remote/md5.h"
 #include "tools/base64.h"
 
@@ -125,9 +124,10 @@ void QDHttpAuthorization::UpdateDigest(const char* uri, const char* entity_diges
                                        const char* password) {
   uri_ = uri;
   user_name_ = user;
-  const auto now = static_cast<uint32_t>(std::time(nullptr)) * 1000 + GetTickCount();
-  char text[16];
-  snprintf(text, sizeof text, "%x", now);
+  // No two clients may make the same: a server takes the second PUT for one that was overheard.
+  std::random_device random;
+  char text[17];
+  snprintf(text, sizeof text, "%08x%08x", random(), random());
   cnonce_ = text;
   qop_ = entity_digest != nullptr ? kAuthInt : kAuth;
   ++nc_;

@@ -6,20 +6,13 @@
 
 namespace {
 
-constexpr int kLongestHead = 8192;
-// How long a connection may take from nothing to a whole head.
-constexpr uint32_t kHeadLimitMs = 20000;
-// The same while another connection waits for a worker.
-constexpr uint32_t kHeadLimitInQueueMs = 2000;
-// And how long one that always has another request keeps its worker meanwhile.
-constexpr uint32_t kTurnInQueueMs = 2000;
 constexpr int kLookEveryMs = 100;
 // A body has the time of a head, and more if it is long: bytes a millisecond.
 constexpr uint32_t kSlowestBody = 16;
 
 }  // namespace
 
-QDHttpConnection::QDHttpConnection(HttpQueue& queue) : queue_(queue), head_(kLongestHead) {
+QDHttpConnection::QDHttpConnection(HttpQueue& queue) : queue_(queue) {
   const auto work = [](void* self) { static_cast<QDHttpConnection*>(self)->Work(); };
   if (_beginthread(work, 0, this) == -1) {
     // Nobody would serve a connection: it never becomes free.
@@ -41,11 +34,10 @@ void QDHttpConnection::Leave() {
   wake_.Unlock();
 }
 
-void QDHttpConnection::Start(QDTcpSocket& accepted) {
+void QDHttpConnection::Start(HttpLobby& lobby) {
   active_ = true;
   untaken_ = 0;
-  socket_.Attach(accepted);
-  accepted.Detach();
+  lobby.TakeRequest(socket_, first_head_);
   last_activity_ = QDDateTime::UTC().Seconds();
   wake_.Unlock();
 }
@@ -80,24 +72,25 @@ void QDHttpConnection::Work() {
 
 void QDHttpConnection::Serve() {
   turn_begin_ = GetTickCount();
-  for (bool has_answered = false; ReadHead(has_answered); has_answered = true) {
-    QDHttpRequest request;
-    const std::string& head = head_.Text();
-    if (!request.Parse(head.data(), static_cast<int>(head.size()))) return;
-    last_activity_ = QDDateTime::UTC().Seconds();
-    socket_.LimitReceiving(kHeadLimitMs + request.ContentLength() / kSlowestBody);
-    const bool can_go_on = QDHttpServer::ProcessHttpRequest(socket_, request);
-    socket_.LimitReceiving(0);
-    if (!can_go_on || request.IsLast()) return;
-  }
+  bool goes_on = Answer(first_head_);
+  while (goes_on) goes_on = ReadNextHead() && Answer(head_.Text());
 }
 
-bool QDHttpConnection::ReadHead(bool has_answered) {
+// Whether the connection can carry another request.
+bool QDHttpConnection::Answer(const std::string& head) {
+  QDHttpRequest request;
+  if (!request.Parse(head.data(), static_cast<int>(head.size()))) return false;
+  last_activity_ = QDDateTime::UTC().Seconds();
+  socket_.LimitReceiving(kRequestHeadLimitMs + request.ContentLength() / kSlowestBody);
+  return QDHttpServer::ProcessHttpRequest(socket_, request) && !request.IsLast();
+}
+
+bool QDHttpConnection::ReadNextHead() {
   head_.Clear();
   const uint32_t begun = GetTickCount();
   for (;;) {
     const uint32_t waited = GetTickCount() - begun;
-    if (waited >= kHeadLimitMs || MustYield(has_answered, waited)) return false;
+    if (waited >= kRequestHeadLimitMs || MustYield(waited)) return false;
     const int ready = WaitReadable(socket_, kLookEveryMs);
     if (ready < 0) return false;
     if (ready == 0) continue;
@@ -107,11 +100,11 @@ bool QDHttpConnection::ReadHead(bool has_answered) {
 }
 
 // Whether this is the connection that is closed for one that waits.
-bool QDHttpConnection::MustYield(bool has_answered, uint32_t waited_ms) {
+bool QDHttpConnection::MustYield(uint32_t waited_ms) {
   if (!queue_.waiting) return false;
-  const bool is_between = has_answered && head_.Text().empty();
-  const bool has_had_its_turn = GetTickCount() - turn_begin_ >= kTurnInQueueMs;
-  const bool may_end = waited_ms >= kHeadLimitInQueueMs ||
+  const bool is_between = head_.Text().empty();
+  const bool has_had_its_turn = GetTickCount() - turn_begin_ >= kPatienceInQueueMs;
+  const bool may_end = waited_ms >= kPatienceInQueueMs ||
                        (is_between && (has_had_its_turn || PendingBytes(socket_) == 0));
   return may_end && queue_.waiting.exchange(false);
 }

@@ -4,8 +4,13 @@
 
 #include "platform/system/locks.h"
 #include "remote/http_head.h"
+#include "remote/http_lobby.h"
 #include "remote/tcp_socket.h"
 #include "tools/date_time.h"
+
+// While a connection waits for a worker: how long another may keep its own with a slow head, a slow
+// body, an answer that it is slow to take, or one request after the other.
+constexpr uint32_t kPatienceInQueueMs = 2000;
 
 // What the server and its workers tell each other about connections that wait for a worker.
 struct HttpQueue {
@@ -26,8 +31,9 @@ class QDHttpConnection {
   // Closes the connection and returns when the thread has ended.
   ~QDHttpConnection();
 
-  // Serves an accepted connection, whose handle it takes over. Only while it is not Active().
-  void Start(QDTcpSocket& accepted);
+  // Serves the lobby's next request, and its connection from then on. Only while it is not
+  // Active().
+  void Start(HttpLobby& lobby);
   // Closes the connection, which ends whatever the worker waits for.
   void Stop() { socket_.Close(); }
   // Begins the end of the thread; the destructor waits for it.
@@ -40,14 +46,17 @@ class QDHttpConnection {
   // Whether the peer has taken nothing of its answer for `milliseconds`. Asked regularly, and by
   // the server's thread only.
   bool IsStuck(uint32_t milliseconds);
+  // See QDTcpSocket: of the request's body and its answer.
+  uint32_t WaitedForPeer() const { return socket_.WaitedForPeer(); }
 
  private:
   enum State { kStarting = 1, kRunning = 2, kStopping = 3, kStopped = 4 };
 
   void Work();
   void Serve();
-  bool ReadHead(bool has_answered);
-  bool MustYield(bool has_answered, uint32_t waited_ms);
+  bool Answer(const std::string& head);
+  bool ReadNextHead();
+  bool MustYield(uint32_t waited_ms);
   void SayFarewell();
 
   HttpQueue& queue_;
@@ -56,7 +65,8 @@ class QDHttpConnection {
   std::atomic<bool> active_ = false;
   std::atomic<int> state_ = kStarting;
   std::atomic<uint32_t> last_activity_;  // seconds of a QDDateTime in UTC
-  HttpHead head_;
+  std::string first_head_;
+  HttpHead head_{kLongestRequestHead};
   uint32_t turn_begin_ = 0;  // when the worker began to serve this connection
 
   // Of the server's thread: what the peer had not taken, and since when.

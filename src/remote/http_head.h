@@ -5,6 +5,10 @@
 
 #include "remote/tcp_socket.h"
 
+constexpr int kLongestRequestHead = 8192;
+// How long a connection to the server may take from nothing to a whole head.
+constexpr uint32_t kRequestHeadLimitMs = 20000;
+
 // Reads text up to and including an end mark, in as few pieces as it comes: a head up to its empty
 // line, or a line. What follows stays in the socket.
 class HttpHead {

@@ -1,5 +1,6 @@
 #include "remote/http_request.h"
 
+#include <atomic>
 #include <charconv>
 
 #include "platform/system/text.h"
@@ -79,6 +80,9 @@ bool QDHttpRequest::Parse(const char* text, int length) {
   std::string_view rest = length < 0 ? std::string_view(text) : std::string_view(text, length);
   if (!rest.ends_with("\r\n\r\n")) return false;
 
+  static std::atomic<uint64_t> requests = 0;
+  number_ = ++requests;
+  flags_ = 0;
   method_ = kUnknownMethod;
   for (const MethodWord& method : kMethods) {
     if (!rest.starts_with(method.word)) continue;
@@ -100,19 +104,30 @@ bool QDHttpRequest::Parse(const char* text, int length) {
     if (rest.starts_with('\r')) break;
     ParseHeader(rest.substr(0, rest.find('\r')));
   }
-  return true;
+  return !(flags_ & kHasTwoLengths);
+}
+
+void QDHttpRequest::ParseLength(std::string_view value) {
+  constexpr std::string_view kBlanks = " \t";
+  value.remove_prefix(std::min(value.find_first_not_of(kBlanks), value.size()));
+  if (value.starts_with('+')) value.remove_prefix(1);
+  uint32_t length = 0;
+  const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), length);
+  if (error == std::errc::result_out_of_range) length = UINT32_MAX;
+  const bool has_more = value.find_first_not_of(kBlanks, end - value.data()) != value.npos;
+  if (error == std::errc::invalid_argument || has_more) flags_ |= kHasOpenEnd;
+  if ((flags_ & kHasLength) && length != content_length_) flags_ |= kHasTwoLengths;
+  flags_ |= kHasLength;
+  content_length_ = length;
 }
 
 void QDHttpRequest::ParseHeader(std::string_view line) {
   // What is left of a body would pass for the next request, so these two count in every spelling.
   std::string_view value;
   if (HasName(line, "Transfer-Encoding:", value, kAnyCase)) {
-    flags_ |= kHasChunks;
+    flags_ |= kHasOpenEnd;
   } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
-    content_length_ = 0;
-    const auto read =
-        std::from_chars(value.data(), value.data() + value.size(), content_length_).ec;
-    if (read == std::errc::result_out_of_range) content_length_ = UINT32_MAX;
+    ParseLength(value);
   } else if (method_ == kUnknownMethod) {
     return;
   } else if (HasName(line, "Authorization:", value)) {

@@ -13,10 +13,13 @@ class QDHttpRequest {
   enum MethodCode { kUnknownMethod = 0, kHead = 1, kGet = 2, kPut = 3, kPost = 4 };
 
   // Reads a head up to and including its empty line; a length of -1 means up to the zero. False,
-  // and nothing changed, when the empty line is missing. Of GET, PUT and POST it reads all that is
-  // below; of other methods, which are kUnknownMethod, only the length of the body.
+  // and nothing changed, when the empty line is missing; false too for two lengths that differ. Of
+  // GET, PUT and POST it reads all that is below; of other methods, which are kUnknownMethod, only
+  // the length of the body.
   bool Parse(const char* text, int length);
 
+  // Tells this request from every other of the process, also from one with the same bytes.
+  uint64_t Number() const { return number_; }
   int Method() const { return method_; }
   // The target with its query, decoded, and cut after 4,094 characters.
   const QDString& URI() const { return uri_; }
@@ -34,23 +37,27 @@ class QDHttpRequest {
   // Always empty.
   const QDString& AcceptLanguage() const { return language_; }
   uint32_t ContentLength() const { return content_length_; }
-  // The body comes in chunks, which nobody reads here: where it ends is not known, and neither is
-  // where a next request begins.
-  bool IsLast() const { return flags_ & kHasChunks; }
+  // The body comes in chunks, which nobody reads here, or its length is no number: where it ends is
+  // not known, and neither is where a next request begins.
+  bool IsLast() const { return flags_ & kHasOpenEnd; }
 
  private:
   static constexpr uint32_t kHasIfModifiedSince = 1;
   static constexpr uint32_t kAcceptDeflate = 2;
   static constexpr uint32_t kAcceptGZip = 4;
-  static constexpr uint32_t kHasChunks = 8;
+  static constexpr uint32_t kHasOpenEnd = 8;
+  static constexpr uint32_t kHasLength = 16;
+  static constexpr uint32_t kHasTwoLengths = 32;
 
   void ParseHeader(std::string_view line);
+  void ParseLength(std::string_view value);
 
   QDString uri_;
   QDString referer_;
   QDString language_;
   QDString user_agent_;
   QDHttpAuthorization authorization_;
+  uint64_t number_ = 0;
   uint32_t flags_ = 0;
   uint32_t content_length_ = 0;
   QDDateTime if_modified_since_;

@@ -17,11 +17,9 @@ QDString& Name() {
 
 // A worker is taken back from a connection without a request for so long, whatever it does.
 constexpr int kLongestExchangeSeconds = 1800;
-// How long a peer may leave its answer untaken, and how long while another connection waits.
+// How long a peer may leave its answer untaken.
 constexpr uint32_t kStuckMs = 20000;
-constexpr uint32_t kStuckInQueueMs = 2000;
-// What the system takes off a worker's hands of an answer to a slow peer.
-constexpr int kSendBuffer = 256 << 10;
+constexpr int kLookEveryMs = 100;
 
 struct Reason {
   int status;
@@ -118,11 +116,16 @@ void QDHttpServer::Work() {
     workers_.push_back(std::make_unique<QDHttpConnection>(queue_));
   }
   state_ = kRunning;
-  while (state_ == kRunning) {
-    if (QDHttpConnection* const worker = FreeWorker()) {
-      AcceptFor(*worker);
+  for (HttpLobby lobby; state_ == kRunning;) {
+    QDHttpConnection* const worker = FreeWorker();
+    queue_.waiting = lobby.HasRequest() && !worker;
+    if (!lobby.HasRequest()) {
+      lobby.Attend(listener_, kLookEveryMs);
+    } else if (worker) {
+      worker->Start(lobby);
     } else {
       AskForWorker();
+      lobby.Attend(listener_, 0);
     }
   }
   state_ = kStopped;
@@ -130,12 +133,11 @@ void QDHttpServer::Work() {
 
 QDHttpConnection* QDHttpServer::FreeWorker() {
   const QDDateTime now = QDDateTime::UTC();
-  const uint32_t patience = queue_.waiting ? kStuckInQueueMs : kStuckMs;
   QDHttpConnection* free = nullptr;
   for (const auto& worker : workers_) {
     if (!worker->Active()) {
       free = worker.get();
-    } else if (worker->IsStuck(patience) ||
+    } else if (worker->IsStuck(kStuckMs) ||
                worker->IdleSecondsSince(now) > kLongestExchangeSeconds) {
       worker->Stop();
     }
@@ -143,24 +145,15 @@ QDHttpConnection* QDHttpServer::FreeWorker() {
   return free;
 }
 
-void QDHttpServer::AcceptFor(QDHttpConnection& worker) {
-  queue_.waiting = false;
-  if (WaitReadable(listener_, 1000) != 1) return;
-  QDTcpSocket accepted;
-  if (accepted.AcceptFrom(listener_, 0)) {
-    SetSendBuffer(accepted, kSendBuffer);
-    worker.Start(accepted);
-  } else if (state_ == kRunning) {
-    // The process has no descriptor left, and the connection goes on waiting.
-    Sleep(100);
-  }
-}
-
+// A worker between two requests gives way by itself. One within a request cannot: the slowest peer
+// loses its connection.
 void QDHttpServer::AskForWorker() {
-  constexpr int kLookEveryMs = 100;
-  if (WaitReadable(listener_, kLookEveryMs) != 1) return;
-  queue_.waiting = true;
-  queue_.freed.Lock(kLookEveryMs);
+  if (queue_.freed.Lock(kLookEveryMs)) return;
+  const auto slowest = std::ranges::max_element(workers_, {}, &QDHttpConnection::WaitedForPeer);
+  if (slowest != workers_.end() && (*slowest)->WaitedForPeer() >= kPatienceInQueueMs &&
+      queue_.waiting.exchange(false)) {
+    (*slowest)->Stop();
+  }
 }
 
 bool QDHttpServer::ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {

@@ -10,9 +10,10 @@
 #include "tools/string.h"
 
 // The program's web server: a thread that accepts connections and a fixed number of workers that
-// read requests and hand them to a processor. It knows nothing of addresses, users or content.
+// hand their requests to a processor. It knows nothing of addresses, users or content.
 //
-// A connection may keep its worker between requests, but only while no other waits for one.
+// A connection gets a worker once its first head is whole. It may keep it between requests, and for
+// a slow body or a slowly read answer, but only while no other waits for one.
 class QDHttpServer {
  public:
   // Answers a request: reads exactly ContentLength() bytes of body from the socket, writes a whole
@@ -46,7 +47,6 @@ class QDHttpServer {
   void Work();
   // Closes the connections that hold a worker for nothing; null when no worker is left.
   QDHttpConnection* FreeWorker();
-  void AcceptFor(QDHttpConnection& worker);
   void AskForWorker();
 
   int port_ = 80;

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <future>
 #include <thread>
 
 #include "remote/http_testing.h"
+#include "testing/strangers.h"
 
 namespace {
 
@@ -66,11 +68,25 @@ TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
 TEST(QDHttpServer, TakesNoBodyForARequest) {
   const TestServer test;
   const std::string hidden = "GET /refused HTTP/1.1\r\n\r\n";
-  RawClient lower(test);
-  lower.Send("GET /a HTTP/1.1\r\ncontent-length: " + std::to_string(hidden.size()) + "\r\n\r\n" +
-             hidden);
-  EXPECT_EQ(lower.Status(), 404);
-  EXPECT_EQ(lower.Ask(), 404);
+  const std::string length = std::to_string(hidden.size());
+  const struct {
+    std::string header;
+    int first, second;  // answers
+  } cases[] = {
+      {"content-length: " + length, 404, 404},
+      {"Content-Length:\t" + length, 404, 404},
+      {"Content-Length: +" + length, 404, 404},
+      {"Content-Length: " + length + "\r\nContent-Length: " + length, 404, 404},
+      {"Content-Length: " + length + "\r\nContent-Length: 0", 0, 0},
+      {"Content-Length: 0, " + length, 404, 0},
+      {"Content-Length:\r\n " + length, 404, 0},
+  };
+  for (const auto& c : cases) {
+    RawClient client(test);
+    client.Send("GET /a HTTP/1.1\r\n" + c.header + "\r\n\r\n" + hidden);
+    EXPECT_EQ(client.Status(), c.first) << c.header;
+    EXPECT_EQ(client.Ask(), c.second) << c.header;
+  }
   RawClient chunked(test);
   chunked.Send("GET /a HTTP/1.1\r\ntransfer-encoding: chunked\r\n\r\n" + hidden);
   EXPECT_EQ(chunked.Status(), 404);
@@ -136,6 +152,33 @@ TEST(QDHttpServer, SilentAndDeafClientsHoldUpNobody) {
   add(many);
   add(many);
   for (int i = 0; i < kWorkers; ++i) EXPECT_EQ(RawClient(test).Ask(), 404);
+}
+
+TEST(QDHttpServer, SlowBodiesAndSlowReadersHoldUpNobody) {
+  TestServer test(kWorkers);
+  for (const Strangers::Kind kind : {Strangers::kSlowBodies, Strangers::kSlowReaders}) {
+    const Strangers strangers(test.server.Port(), kind, kWorkers, "/large");
+    EXPECT_EQ(RawClient(test).Ask(), 404) << kind;
+  }
+}
+
+TEST(QDHttpServer, TakesASlowBodyWhileNobodyWaits) {
+  TestServer test(1);
+  RawClient slow(test), silent(test);
+  slow.Send("PUT /length HTTP/1.1\r\nContent-Length: 2\r\n\r\na");
+  EXPECT_EQ(WaitReadable(slow.socket, kPatienceInQueueMs + 500), 0);
+  slow.Send("b");
+  EXPECT_EQ(slow.Status(), 200);
+}
+
+TEST(QDHttpServer, ClosesTheOldestOfTooManySilentConnections) {
+  TestServer test(1);
+  std::deque<RawClient> silent;
+  for (size_t i = 0; i < HttpLobby::kPlaces + 1; ++i) silent.emplace_back(test);
+  EXPECT_EQ(silent.front().Status(), 0);
+  EXPECT_EQ(silent[1].Ask(), 404);
+  EXPECT_EQ(silent.back().Ask(), 404);
+  test.server.Stop();
 }
 
 TEST(QDHttpServer, ClientsThatAskWithoutAPauseHoldUpNobody) {

@@ -33,6 +33,7 @@ inline std::string RunClient(const std::string& command) {
 
 // A server of this process on a free port. Its answers are chosen by the path:
 //   /plain /chunked /deflated /kept   the document, in that form of body
+//   /large                            more than the buffers of a connection hold
 //   /length                           how many bytes the request's body had
 //   /refused                          413, and the body is left unread
 struct TestServer {
@@ -56,6 +57,11 @@ struct TestServer {
       const std::string text = std::to_string(got);
       response.Setup(200, QDHttpResponse::kLength, static_cast<int>(text.size()));
       response.Send(text.c_str(), -1);
+      return response.End();
+    }
+    if (request.URI() == "/large") {
+      response.Setup(200, QDHttpResponse::kChunked);
+      for (int i = 0; i < 2000 && response.Send(document); ++i) continue;
       return response.End();
     }
     if (request.URI() == "/plain") {

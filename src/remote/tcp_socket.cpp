@@ -9,6 +9,28 @@ constexpr int kFarewellMs = 5;
 
 }  // namespace
 
+// Counts the time of one call that depends on the peer.
+class QDTcpSocket::Waiting {
+ public:
+  explicit Waiting(QDTcpSocket& socket)
+      : socket_(socket), since_(GetTickCount() - socket.waited_ms_) {
+    socket_.waiting_since_ = since_;
+  }
+  ~Waiting() {
+    socket_.waiting_since_ = kNotWaiting;
+    socket_.waited_ms_ = GetTickCount() - since_;
+  }
+
+ private:
+  QDTcpSocket& socket_;
+  const uint32_t since_;
+};
+
+uint32_t QDTcpSocket::WaitedForPeer() const {
+  const int64_t since = waiting_since_;
+  return since == kNotWaiting ? 0 : GetTickCount() - static_cast<uint32_t>(since);
+}
+
 bool QDTcpSocket::Connect(const char* host, int port) {
   handle_ = OpenTcpSocket();
   SocketAddress peer{0, static_cast<uint16_t>(port)};
@@ -39,6 +61,7 @@ bool QDTcpSocket::AcceptFrom(QDTcpSocket& listener, int milliseconds) {
 void QDTcpSocket::LimitReceiving(uint32_t milliseconds) {
   receive_limit_ms_ = milliseconds;
   receive_begin_ = GetTickCount();
+  waited_ms_ = 0;
 }
 
 int QDTcpSocket::Receive(void* buffer, int size) {
@@ -48,6 +71,7 @@ int QDTcpSocket::Receive(void* buffer, int size) {
     if (passed >= receive_limit_ms_) return -2;
     patience = static_cast<int>(std::min<uint32_t>(patience, receive_limit_ms_ - passed));
   }
+  const Waiting waiting(*this);
   const int ready = WaitReadable(handle_, patience);
   if (ready <= 0) return ready == 0 ? -2 : -1;
   return ReceiveBytes(handle_, buffer, size);
@@ -64,7 +88,10 @@ int QDTcpSocket::ReceiveDrop(int count) {
   return done;
 }
 
-int QDTcpSocket::Send(const void* data, int length) { return SendBytes(handle_, data, length); }
+int QDTcpSocket::Send(const void* data, int length) {
+  const Waiting waiting(*this);
+  return SendBytes(handle_, data, length);
+}
 
 void QDTcpSocket::Close() {
   const unsigned int closing = handle_.exchange(INVALID_SOCKET);

@@ -43,6 +43,10 @@ class QDTcpSocket {
   // The bytes sent, fewer than `length` when the connection broke; -1 when none.
   int Send(const void* data, int length);
 
+  // While a Receive or a Send is under way: the milliseconds that such calls have taken in all
+  // since the last LimitReceiving. Else 0. Any thread may ask.
+  uint32_t WaitedForPeer() const;
+
   // Lets the peer see the end of the data, for 5 ms, and closes. An empty socket stays empty.
   void Close();
 
@@ -54,7 +58,13 @@ class QDTcpSocket {
   bool IsOn();
 
  private:
+  class Waiting;
+
   std::atomic<unsigned int> handle_ = INVALID_SOCKET;
   uint32_t receive_limit_ms_ = 0;
   uint32_t receive_begin_ = 0;  // ticks
+  std::atomic<uint32_t> waited_ms_ = 0;
+  // Within a call: the ticks at which it would have begun, had it been the only one.
+  static constexpr int64_t kNotWaiting = -1;
+  std::atomic<int64_t> waiting_since_ = kNotWaiting;
 };

@@ -14,6 +14,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <deque>
 #include <mutex>
 
 namespace {
@@ -266,6 +267,20 @@ bool ShutdownSending(SOCKET socket) {
 int WaitReadable(SOCKET socket, int milliseconds) {
   const Inside inside(socket);
   return inside ? inside.Outcome(Wait(*inside, POLLIN, milliseconds)) : -1;
+}
+
+std::vector<bool> WaitAnyReadable(std::span<const SOCKET> sockets, int milliseconds) {
+  std::deque<Inside> insides;
+  std::vector<pollfd> wanted;
+  for (const SOCKET socket : sockets) {
+    const Inside& inside = insides.emplace_back(socket);
+    wanted.push_back({*inside, POLLIN, 0});
+    if (!inside) milliseconds = 0;
+  }
+  Repeat([&] { return poll(wanted.data(), wanted.size(), milliseconds); });
+  std::vector<bool> readable;
+  for (const pollfd& one : wanted) readable.push_back(one.fd < 0 || one.revents != 0);
+  return readable;
 }
 
 int PendingBytes(SOCKET socket) {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
+#include <vector>
 
 // IPv4 sockets, called by any thread.
 //
@@ -38,6 +40,8 @@ bool ShutdownSending(SOCKET socket);
 // Whether there is something to receive or accept, or the peer has ended: 1 yes, 0 not within
 // `milliseconds` (-1: no limit), -1 failure.
 int WaitReadable(SOCKET socket, int milliseconds);
+// The same of several, until one of them is: which ones are readable, broken or closed.
+std::vector<bool> WaitAnyReadable(std::span<const SOCKET> sockets, int milliseconds);
 // Bytes that can be received without waiting; -1 on failure. Of datagrams the length of the first.
 int PendingBytes(SOCKET socket);
 // Bytes sent that the peer has not taken yet; -1 on failure.
