@@ -38,6 +38,18 @@ bool QDSystemEventsServer::saveSystemEvent(int code, const wchar_t* text1, const
   return saveSystemEvent(code, narrow(text1).c_str(), narrow(text2).c_str());
 }
 
+bool QDSystemEventsServer::AdmitStranger(uint32_t now) {
+  constexpr int32_t kMinuteMs = 60000;
+  const std::lock_guard lock(admitting_);
+  if (strangers_ == 0 || static_cast<int32_t>(now - minute_begin_) / kMinuteMs != 0) {
+    minute_begin_ = now;
+    strangers_ = 0;
+  }
+  if (strangers_ == kStrangersAMinute) return false;
+  ++strangers_;
+  return true;
+}
+
 QDWString& QDSystemEventsServer::systemEventFileName(QDWString& path, const QDDateTime& time) {
   path = QDMeridaneSetup::Get().DataPath();
   path += Format(L"%04d\\%02d\\systemEvents %02d-%04d.eve", time.Year(), time.Month(), time.Month(),

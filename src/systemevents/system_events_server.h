@@ -76,10 +76,18 @@ class QDSystemEventsServer {
   bool saveSystemEvent(int code, const char* text1, const char* text2);
   bool saveSystemEvent(int code, const wchar_t* text1, const wchar_t* text2);
 
+  // Whether there is room at that time, in ticks, for another event that a stranger has caused: a
+  // flood of them must show, but not fill the disk.
+  bool AdmitStranger(uint32_t now);
+  static constexpr int kStrangersAMinute = 20;
+
   // `path` becomes the name of the file for that time, in UTC.
   static QDWString& systemEventFileName(QDWString& path, const QDDateTime& time);
 
  private:
   std::atomic<bool> enabled_ = false;
   std::mutex writing_;
+  std::mutex admitting_;  // guards the two below
+  uint32_t minute_begin_ = 0;
+  int strangers_ = 0;
 };

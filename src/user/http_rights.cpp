@@ -7,6 +7,7 @@
 #include "tools/crc16.h"
 #include "tools/encodings.h"
 #include "tools/xml_elements.h"
+#include "user/spent_logins.h"
 
 namespace {
 
@@ -14,6 +15,7 @@ using QDResource = QDSecurityManager::QDResource;
 
 constexpr int kNonceSeconds = 120;
 constexpr int kRefusalDelayMs = 200;
+constexpr size_t kMostSpentLogins = 100000;
 
 // Nonces count their seconds from here.
 QDDateTime NonceEpoch() { return QDDateTime::FromSeconds(0); }
@@ -38,15 +40,23 @@ std::string MakeOpaque(const QDString& user_agent) {
 
 int32_t SecondsNow() { return (QDDateTime::UTC() - NonceEpoch()).TotalSeconds(); }
 
+// A login that changes something is fresh for one request only.
 bool IsFresh(const QDHttpRequest& request) {
   const QDHttpAuthorization& login = request.Authorization();
   const std::string_view nonce = login.Nonce().View();
   const std::string_view digits = nonce.substr(0, 8);
   uint32_t time = 0;
   std::from_chars(digits.data(), digits.data() + digits.size(), time, 16);
-  const int64_t age = int64_t{SecondsNow()} - static_cast<int32_t>(time);
-  return age >= 0 && age < kNonceSeconds && nonce == MakeNonce(static_cast<int32_t>(time)) &&
-         login.Opaque().View() == MakeOpaque(request.UserAgent());
+  const auto made = static_cast<int32_t>(time);
+  const int32_t now = SecondsNow();
+  const int32_t oldest = now - kNonceSeconds + 1;
+  if (made > now || made < oldest || nonce != MakeNonce(made) ||
+      login.Opaque().View() != MakeOpaque(request.UserAgent())) {
+    return false;
+  }
+  static SpentLogins spent(kMostSpentLogins);
+  return request.Method() == QDHttpRequest::kGet ||
+         spent.Spend(login.Response().View(), request.Number(), made, oldest);
 }
 
 // Whether the login was made for this very target. Our own client names the target as people write
@@ -111,11 +121,17 @@ bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDH
   const QDSecurityManager& manager = QDSecurityManager::Get();
   if (!manager.Enabled()) return true;
   const QDSecurityManager::QDUser* const user = FindUser(request, body, length);
+  // Also one that lacks the right spends its login: another body could name what it has one to.
+  const bool is_fresh = user != nullptr && IsFresh(request);
   const bool may_access = user != nullptr && manager.CanAccessResources(resources, *user);
-  if (may_access && IsFresh(request)) return true;
+  if (may_access && is_fresh) return true;
   // Only the nonce is wrong: the client may repeat the request without asking its user again.
   Refuse(resources.front(), request, response, is_applet, may_access);
   return false;
+}
+
+bool IsLoggedIn(const QDHttpRequest& request, const void* body, unsigned length) {
+  return FindUser(request, body, length) != nullptr && IsFresh(request);
 }
 
 bool QDSecurityManagerEnabled() { return QDSecurityManager::Get().Enabled(); }

@@ -88,6 +88,26 @@ TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
   }
 }
 
+TEST(CanAccessResourcesFromHttp, AnOverheardLoginChangesNothing) {
+  const SecuredPlant plant;
+  const TestServer test(4, &AnswerByRights);
+  Login login(test, "viewer", "/device/Meter");
+  const auto ask = [&](const std::string& options) {
+    const std::string head =
+        RunClient("curl -si -A viewer -H '" + std::string(login.header.Text()) + "' " + options +
+                  " " + test.Url("/device/Meter"));
+    return head.substr(9, 3) + (head.find("stale=true") != head.npos ? " stale" : "");
+  };
+  EXPECT_EQ(ask("") + ask(""), "200200") << "who only reads may repeat it";
+  login.authorization.SetMethod(QDHttpRequest::kPut);
+  for (int count = 0; count < 2; ++count) {
+    login.authorization.UpdateDigest("/device/Meter", nullptr, "ana", "pw");
+    login.authorization.DigestOutput(login.header);
+    EXPECT_EQ(ask("-X PUT -d on"), "204");
+    EXPECT_EQ(ask("-X PUT -d off"), "401 stale");
+  }
+}
+
 TEST(CanAccessResourcesFromHttp, OurClientLogsInWithBothKindsOfProtection) {
   const SecuredPlant plant;
   const TestServer test(4, &AnswerByRights);

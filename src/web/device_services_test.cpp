@@ -118,9 +118,9 @@ TEST(DeviceServices, TellTheStateOfADevice) {
   EXPECT_TRUE(WaitFor([&] {
     const XmlDocument document = Parsed(plant.Ask(path));
     state = Texts(*document.Root());
-    return state.find("id=A&B <1>.Out value=0.000000 ") != state.npos;
-  }));
-  EXPECT_NE(state.find(" device=A&B <1> id=A&B <1>.VDTTM date="), state.npos) << state;
+    return state.find(" device=A&B <1> id=A&B <1>.VDTTM date=") != state.npos &&
+           state.find("id=A&B <1>.Out value=0.000000 ") != state.npos;
+  })) << state;
   EXPECT_NE(state.find("id=A&B <1>.STATUS value=1.000000 id=A&B <1>.V value=4711.000000 "),
             state.npos)
       << state;

@@ -88,6 +88,8 @@ bool ServeForceVariablesSetup(WebCall& call) {
 }
 
 bool ServeResetValues(WebCall& call) {
+  // Which rights are needed, only the body tells.
+  if (!MayAccessSystem(call)) return call.response.End();
   XmlDocument document;
   const XmlNode* root =
       ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document);

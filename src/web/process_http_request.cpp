@@ -71,10 +71,7 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   }
   std::string body;
   if (!ReadBody(socket, length, body)) return false;
-  if (has_body) {
-    call.body = reinterpret_cast<const unsigned char*>(body.c_str());
-    call.body_length = length;
-  }
+  if (has_body) call.unchecked_body = body;
 
   if (!is_path) return AnswerEmpty(call, 404);
   if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);

@@ -3,6 +3,7 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/virtual/driver_virtual.h"
 #include "platform/system/text.h"
+#include "platform/system/threads.h"
 #include "tablesupport/document.h"
 #include "tools/encodings.h"
 #include "tools/xml_document.h"
@@ -14,6 +15,15 @@ namespace {
 bool IsDeviceRight(int type) {
   return type == QDSecurityManager::kDevice || type == QDSecurityManager::kDeviceForce ||
          type == QDSecurityManager::kDeviceConfig;
+}
+
+// The code of a refusal follows that of the right granted.
+bool IsRefusal(int code) { return (code - kWebInformation) % 2 != 0; }
+
+// A text of a request, cut to the length of the longest name.
+std::string AsName(std::wstring_view text) {
+  constexpr size_t kLongestName = 64;
+  return WideToUtf8(text.substr(0, kLongestName));
 }
 
 }  // namespace
@@ -41,8 +51,15 @@ bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
       resources.emplace_back(resource_type | QDSecurityManager::kById, device->Id());
     }
   }
-  return CanAccessResourcesFromHttp(resources, call.request, call.response, call.body,
-                                    call.body_length, call.is_applet);
+  const auto* body = reinterpret_cast<const unsigned char*>(call.unchecked_body.data());
+  const auto length = static_cast<uint32_t>(call.unchecked_body.size());
+  if (!CanAccessResourcesFromHttp(resources, call.request, call.response, body, length,
+                                  call.is_applet)) {
+    return false;
+  }
+  call.body = body;
+  call.body_length = length;
+  return true;
 }
 
 bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names) {
@@ -53,20 +70,22 @@ bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>
   return true;
 }
 
-bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequest& request) {
-  const QDString& user = request.Authorization().UserName();
-  if (!QDSecurityManagerEnabled() || Utf8ToWide(user.View()) == kSystemUserName) return false;
+bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& call) {
+  const std::wstring user = Utf8ToWide(call.request.Authorization().UserName().View());
   QDSystemEventsServer* diary = QDSystemEventsServer::instance;
-  if (!diary) return false;
-  const std::string name = resource_name ? WideToUtf8(resource_name) : std::string();
-  return diary->saveSystemEvent(code, resource_name ? name.c_str() : nullptr, user.Text());
+  if (!QDSecurityManagerEnabled() || user == kSystemUserName || !diary) return false;
+  const std::string_view body = call.unchecked_body;
+  const bool is_stranger =
+      IsRefusal(code) && !IsLoggedIn(call.request, body.data(), static_cast<unsigned>(body.size()));
+  if (is_stranger && !diary->AdmitStranger(GetTickCount())) return false;
+  return diary->saveSystemEvent(code, AsName(resource_name ? resource_name : L"").c_str(),
+                                AsName(user).c_str());
 }
 
 bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_name,
                     SystemEvent event, const wchar_t* noted_name) {
   const bool granted = MayAccess(call, resource_type, resource_name);
-  // The code of a refusal follows that of the right granted.
-  SaveWebSystemEvent(granted ? event : event + 1, noted_name, call.request);
+  SaveWebSystemEvent(granted ? event : event + 1, noted_name, call);
   return granted;
 }
 

@@ -20,9 +20,12 @@ struct WebCall {
   std::string_view path;
   // The viewer's own client asks for refusals in a form that its browser does not handle itself.
   bool is_applet = false;
-  // The body of a PUT or POST, ended by a zero that does not count.
-  const unsigned char* body = nullptr;
+  // The body of a PUT or POST, ended by a zero that does not count. It is empty until MayAccess has
+  // granted a right: parsed, a stranger's would take many times its size.
+  const unsigned char* body = reinterpret_cast<const unsigned char*>("");
   uint32_t body_length = 0;
+  // The same as it came, for the check of the login alone.
+  std::string_view unchecked_body = "";
 };
 
 // Answers a request; true when the connection can carry another one.
@@ -76,8 +79,8 @@ inline bool MayAccessSystem(WebCall& call) {
 }
 
 // Notes in the program's diary who asked for what. Not while everybody may do everything, nor of
-// the program's own windows.
-bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const QDHttpRequest& request);
+// the program's own windows; and of refusals without a valid login only some a minute.
+bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& call);
 
 // MayAccess, with its outcome in the diary.
 bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_name,
