@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "driversupport/save_failures.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
@@ -119,12 +120,12 @@ bool QDDriverDevice::SaveDue(const QDDateTime& now) {
 
 bool QDDriverDevice::SaveDone(const QDDateTime& now, bool stored) {
   if (stored) fresh_values_ = false;
-  if (save_failed_ == !stored) return stored;
-  save_failed_ = !stored;
-  printlog(L"%04d-%02d-%02d %02d:%02d UTC: the history of \"%s\" %s\n", now.Year(), now.Month(),
-           now.Day(), now.Hour(), now.Minute(), Name(),
-           stored ? L"is stored again"
-                  : L"cannot be stored: its file cannot be written, or has a record of that time");
+  if (!NoteSave(Id(), stored)) return stored;
+  AnnounceInLog(Format(
+      L"%04d-%02d-%02d %02d:%02d UTC: the history of \"%s\" %s\n", now.Year(), now.Month(),
+      now.Day(), now.Hour(), now.Minute(), Name(),
+      stored ? L"is stored again"
+             : L"cannot be stored: its file cannot be written, or has a record of that time"));
   return stored;
 }
 

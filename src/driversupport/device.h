@@ -143,7 +143,6 @@ class QDDriverDevice : public QDDriver {
   bool CanRequest();
 
   bool wrong_model_ = false;
-  bool save_failed_ = false;  // the last one that was due
   QDWString std_path_;
   QDWString discriminator_;
 };

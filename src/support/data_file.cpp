@@ -1,15 +1,50 @@
 #include "support/data_file.h"
 
 #include <cerrno>
+#include <map>
 
 #include "platform/system/files.h"
+#include "tools/log_file.h"
 #include "tools/paths.h"
 
 namespace {
 
 bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
 
+// The files whose header was found damaged, and whether the log says so.
+struct DamagedFiles {
+  std::mutex mutex;
+  std::map<std::string, bool> is_told;
+};
+DamagedFiles& Damaged() {
+  static auto& files = *new DamagedFiles;
+  return files;
+}
+
+// For a file that has been moved aside.
+void TellIfDamaged(const wchar_t* path, const wchar_t* aside) {
+  const std::lock_guard lock(Damaged().mutex);
+  if (Damaged().is_told.erase(NativePath(path)) == 0) return;
+  printlog(L"The header of \"%s\" is damaged: the file is set aside as \"%s\"\n", path, aside);
+}
+
 }  // namespace
+
+bool DataFile::ReadHeader(const wchar_t* path, const std::function<bool()>& read) {
+  const int64_t length = Length();
+  if (read()) return true;
+  // One that is being created is empty for a moment.
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::scoped_lock lock(shared->mutex, Damaged().mutex);
+  if (length == 0 && Length() != 0) return false;
+  bool& is_told = Damaged().is_told[NativePath(path)];
+  // A writer moves it aside, and tells then.
+  if (read_only_ && !std::exchange(is_told, true)) {
+    printlog(L"The header of \"%s\" is damaged: its records cannot be read; it stays in place\n",
+             path);
+  }
+  return false;
+}
 
 std::shared_ptr<SharedDataFile> ShareDataFile(const wchar_t* path) {
   static std::mutex mutex;
@@ -27,6 +62,7 @@ std::shared_ptr<SharedDataFile> ShareDataFile(const wchar_t* path) {
 
 bool DataFile::Open(const wchar_t* path, bool read_only) {
   Close();
+  read_only_ = read_only;
   file_ = _wopen(path, read_only ? O_RDONLY : O_RDWR);
   return IsOpen();
 }
@@ -90,7 +126,10 @@ QDWString AsideName(const wchar_t* path) {
 
 bool MoveAside(const wchar_t* path) {
   if (!Exists(path)) return true;
-  return _wrename(path, AsideName(path)) == 0 || errno == ENOENT;
+  const QDWString aside = AsideName(path);
+  if (_wrename(path, aside) != 0) return errno == ENOENT;
+  TellIfDamaged(path, aside);
+  return true;
 }
 
 bool CreateDataFile(const wchar_t* path, const std::function<bool(int file)>& write_header) {
@@ -103,8 +142,15 @@ bool CreateDataFile(const wchar_t* path, const std::function<bool(int file)>& wr
   }
   constexpr int kNew = O_RDWR | O_CREAT | O_EXCL;
   ScopedFile file(_wopen(path, kNew));
-  if (!file.IsOpen() && CreateDirectoryW(path)) file = ScopedFile(_wopen(path, kNew));
-  if (file.IsOpen() && write_header(file) && _commit(file) == 0) return true;
+  if (!file.IsOpen()) {
+    // Whoever makes the folder: at a month's end all lines try at once.
+    CreateDirectoryW(path);
+    file = ScopedFile(_wopen(path, kNew));
+  }
+  if (file.IsOpen() && write_header(file) && _commit(file) == 0) {
+    if (!aside.IsEmpty()) TellIfDamaged(path, aside);
+    return true;
+  }
   if (file.IsOpen()) _wremove(path);
   if (!aside.IsEmpty()) _wrename(aside, path);
   return false;

@@ -11,7 +11,7 @@
 
 // What all who work on a history file at the same time share, whoever opened it and under whichever
 // spelling of its name. The mutex is held while the file's index is rebuilt and while a record is
-// stored; no other lock is taken inside.
+// stored; no lock from outside this file is taken inside.
 struct SharedDataFile {
   std::recursive_mutex mutex;
   // Changes with each index file that replaces the former: open ones are then out of date.
@@ -29,6 +29,9 @@ class DataFile {
   bool Open(const wchar_t* path, bool read_only);
   void Close();
   bool IsOpen() const { return file_ >= 0; }
+  // Gives what `read` gives, which reads the header of this open file. A damaged one is told in the
+  // log, once.
+  bool ReadHeader(const wchar_t* path, const std::function<bool()>& read);
   // What it is now: others may append.
   int64_t Length() const;
 
@@ -56,6 +59,7 @@ class DataFile {
   const uint8_t* Load(int64_t offset, size_t count);
 
   int file_ = -1;
+  bool read_only_ = true;
   // The file's bytes from `ahead_begin_` on, as many as `ahead_size_` tells.
   std::vector<uint8_t> ahead_;
   int64_t ahead_begin_ = 0;

@@ -32,9 +32,13 @@ bool EventRecordFile::Open(const QDWString& path, bool read_only) {
     may_be_replaced_ = errno == ENOENT;
     return false;
   }
-  const uint8_t* const header = file_.Read(0, header_size_);
-  if (header != nullptr) base_year_ = WholeYear(GetBig16(header + header_size_ - kYearFromEnd));
-  if (header == nullptr || !ReadHeader(header)) {
+  const auto read_header = [&] {
+    const uint8_t* const header = file_.Read(0, header_size_);
+    if (header == nullptr) return false;
+    base_year_ = WholeYear(GetBig16(header + header_size_ - kYearFromEnd));
+    return ReadHeader(header);
+  };
+  if (!file_.ReadHeader(path, read_header)) {
     may_be_replaced_ = true;
     Close();
     return false;

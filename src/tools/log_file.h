@@ -7,6 +7,9 @@
 void AppendToLog(std::string_view text);
 void AppendToLog(std::wstring_view text);
 
+// The same, and to the standard error output in any case: for what tells of a failing disk.
+void AnnounceInLog(std::wstring_view text);
+
 // For diagnostics, from any thread: printf with types (see QDFormat). No line end is added.
 template <typename Ch, typename... Values>
 void printlog(const Ch* format, const Values&... values) {

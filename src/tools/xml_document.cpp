@@ -95,9 +95,9 @@ bool XmlDocument::Save() {
   XmlWriter code;
   code.Write(kXmlDeclaration);
   code.Write(*root_);
-  if (!ReplaceFile(file_name_, code.Bytes()) &&
-      !(CreateDirectoryW(file_name_) && ReplaceFile(file_name_, code.Bytes()))) {
-    return false;
+  if (!ReplaceFile(file_name_, code.Bytes())) {
+    CreateDirectoryW(file_name_);
+    if (!ReplaceFile(file_name_, code.Bytes())) return false;
   }
   dirty_ = false;
   return true;

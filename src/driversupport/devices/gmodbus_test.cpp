@@ -1,10 +1,12 @@
 #include "driversupport/devices/gmodbus.h"
 
+#include <barrier>
 #include <cmath>
 
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
+#include "driversupport/save_failures.h"
 #include "support/meridane_setup.h"
 #include "testing/libmodbus_server.h"
 #include "testing/temporary_root.h"
@@ -353,14 +355,45 @@ TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
   root_.Write(L"C:\\data", "a file where the folder should be");
   store(7);
   store(6);
+  EXPECT_TRUE(HistoryCannotBeStored());
   _wremove(L"C:\\data");
   std::filesystem::rename(NativePath(L"C:\\away"), NativePath(L"C:\\data"));
   store(4);
+  EXPECT_FALSE(HistoryCannotBeStored());
   // What was measured meanwhile counts for the next record.
   EXPECT_EQ(Stored({L"Line 1.Top"}, from, time), "5 | 7 | ");
   const std::string log = root_.Read(L"C:\\log.txt");
   EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2) << log;
   EXPECT_TRUE(log.starts_with("2031-05-01 00:30 UTC: the history of \"Line 1\" cannot")) << log;
+}
+
+// All of them find the new month's folder missing at the same moment.
+TEST_F(GenericModbusHistory, LosesNothingWhenManyLinesCrossAMonthsEnd) {
+  constexpr int kLines = 50, kMonths = 20;
+  const auto month = [](int i) { return QDDateTime(2031 + i / 12, i % 12 + 1, 1, 0, 0, 0, 0, 0); };
+  std::barrier midnight(kLines);
+  std::vector<std::jthread> lines;
+  for (int line = 0; line < kLines; ++line) {
+    lines.emplace_back([&, line] {
+      XmlDocument map = Map(Saved("Top", 0, "max", 1));
+      map.Root()->SetValue(L"Id", 100 + line);
+      map.Root()->SetValue(L"Name", 100 + line);
+      PolledInstrument meter;
+      meter.Set(0, line);
+      QDDriverDeviceGMODBUS device;
+      EXPECT_TRUE(device.LoadCfg(*map.Root()) && device.Start());
+      for (int i = 0; i < kMonths; ++i) {
+        device.DoOneHzCall(month(i) - kPeriod);  // sets the time of the next save
+        meter.Pass(device);
+        midnight.arrive_and_wait();
+        device.DoOneHzCall(month(i));
+        QDWString path;
+        device.FileName(path, month(i), QDDriverDevice::kFileStd);
+        QDVirtualFile file;
+        EXPECT_TRUE(file.Open(path, true) && file.GoFirst() && file.VarValue(1) == line) << i;
+      }
+    });
+  }
 }
 
 TEST_F(GenericModbusHistory, CountsAcrossWrapsResetsAndMonths) {

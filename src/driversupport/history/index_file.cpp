@@ -109,8 +109,8 @@ bool IndexFile::Last(IndexEntry& entry) const {
   return last_.position >= 0;
 }
 
-// The first position at or behind the key between both ends, the key being neither before the first
-// entry nor behind the last; -1 when an entry can't be read.
+// The first position at or behind the key between both ends, the key not being behind the last
+// entry; -1 when an entry can't be read.
 int IndexFile::FirstNotBefore(const IndexKey& key) {
   int low = first_.position, high = last_.position;
   while (low < high) {
@@ -124,6 +124,11 @@ int IndexFile::FirstNotBefore(const IndexKey& key) {
     }
   }
   return low;
+}
+
+int IndexFile::Place(const IndexKey& key) {
+  if (first_.position < 0) return count_ == 0 ? 0 : -1;
+  return key > last_.entry.key ? last_.position + 1 : FirstNotBefore(key);
 }
 
 int IndexFile::Search(const IndexKey& key, int mode) {

@@ -57,6 +57,10 @@ class IndexFile {
   bool Last(IndexEntry& entry) const;
   // A position, or -1.
   int Search(const IndexKey& key, int mode);
+  // How many entries lie before the key; -1 when one on the way cannot be read.
+  int Place(const IndexKey& key);
+  // Whether every entry can be read.
+  bool IsReadable() { return static_cast<int>(AllEntries().size()) == count_; }
   // The instants of the first and the last record; invalid in an empty index.
   QDDateTime BeginTime(int base_year) const { return TimeOf(first_, base_year); }
   QDDateTime EndTime(int base_year) const { return TimeOf(last_, base_year); }

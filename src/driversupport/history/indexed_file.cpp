@@ -9,7 +9,7 @@ bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   read_only_ = read_only;
   shared_ = ShareDataFile(path);
   if (data_.Open(path, read_only)) {
-    const bool has_header = ReadHeader();
+    const bool has_header = data_.ReadHeader(path, [this] { return ReadHeader(); });
     if (has_header && OpenIndex(path)) return true;
     may_be_replaced_ = !has_header || !HasKeys();
   } else {
@@ -64,6 +64,29 @@ int64_t IndexedFile::RebuildIndex() {
   return end;
 }
 
+// Whether the entry can be read, and is that of the record at its place.
+bool IndexedFile::Agrees(int position) {
+  IndexEntry entry;
+  IndexKey key;
+  int64_t next;
+  return index_.Entry(position, entry) && LoadRecord(entry.offset, next) == Found::kRecord &&
+         RecordKey(key) && key == entry.key;
+}
+
+// A damaged entry that misleads a search draws it to its own side, so only the neighbours of what
+// is found need a look.
+int IndexedFile::Search(const IndexKey& key, int mode) {
+  // The look would cost the values that are not stored yet.
+  if (dirty_ || NRecords() == 0) return index_.Search(key, mode);
+  const int place = index_.Place(key);
+  const auto is_sound = [&](int at) { return at < 0 || at >= NRecords() || Agrees(at); };
+  const int current = std::exchange(current_, -1);
+  if (place < 0 || !is_sound(place - 1) || !is_sound(place)) RebuildIndex();
+  ClearRecord();
+  GoRecord(current);
+  return index_.Search(key, mode);
+}
+
 // Where the last record in the file ends that the index knows; -1 when there is no sound index.
 int64_t IndexedFile::IndexedEnd(int64_t length) {
   if (!index_.IsOpen()) return -1;
@@ -71,7 +94,9 @@ int64_t IndexedFile::IndexedEnd(int64_t length) {
   if (records >= 0 && records != index_.Count()) return -1;
   int64_t end = records_begin_;
   IndexEntry entry;
-  if (!index_.Last(entry)) return end;
+  if (index_.Count() == 0) return end;
+  // The ends tell the file's time without a look at a record.
+  if (!Agrees(0) || !Agrees(index_.Count() - 1) || !index_.Last(entry)) return -1;
   if (LoadRecord(entry.offset, end) != Found::kRecord) return -1;
   if (end == length) return end;
   // The latest record need not be the one stored last.
@@ -97,12 +122,12 @@ bool IndexedFile::GoRecord(int record, bool rebuild) {
   if (!IsOpen() || record < 0 || record >= NRecords()) return false;
   if (record == current_ && !dirty_) return true;
   IndexEntry entry;
-  if (!index_.Entry(record, entry)) return false;
+  const bool has_entry = index_.Entry(record, entry);
   current_ = -1;
   dirty_ = false;
   int64_t next;
-  bool found = LoadRecord(entry.offset, next) == Found::kRecord;
-  if (!found) {
+  bool found = has_entry && LoadRecord(entry.offset, next) == Found::kRecord;
+  if (has_entry && !found) {
     // It may have been read ahead while it was being written.
     data_.Forget();
     found = LoadRecord(entry.offset, next) == Found::kRecord;
@@ -136,6 +161,11 @@ bool IndexedFile::Update() {
   if (read_only_ || !IsOpen() || !RecordKey(entry.key) || !RecordBytes(bytes)) return false;
   const std::lock_guard lock(shared_->mutex);
   if (!index_.Refresh() || index_.Has(entry.key)) return false;
+  // An entry in between writes the index anew, which would be the end of those that can't be read.
+  if (IndexEntry last; index_.Last(last) && entry.key < last.key && !index_.IsReadable()) {
+    RebuildIndex();
+    if (index_.Has(entry.key)) return false;
+  }
   const int64_t offset = data_.Length();
   if (offset < records_begin_ || offset >= UINT32_MAX) return false;
   entry.offset = static_cast<uint32_t>(offset);

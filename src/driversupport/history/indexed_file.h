@@ -82,7 +82,8 @@ class IndexedFile {
 
   // --- What they share --------------------------------------------------------------------------
 
-  int Search(const IndexKey& key, int mode) { return index_.Search(key, mode); }
+  // As the index searches; one that disagrees with the records on the way is built anew first.
+  int Search(const IndexKey& key, int mode);
 
   DataFile data_;
   int64_t records_begin_ = 0;
@@ -93,6 +94,7 @@ class IndexedFile {
   bool OpenIndex(const wchar_t* path);
   int64_t Walk(int64_t offset, std::vector<IndexEntry>& found);
   int64_t RebuildIndex();
+  bool Agrees(int position);
   int64_t IndexedEnd(int64_t length);
   bool CoverData();
 

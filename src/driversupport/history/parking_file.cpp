@@ -30,9 +30,12 @@ bool QDStdParkingFile::Open(const wchar_t* path, bool read_only) {
     may_be_replaced_ = errno == ENOENT;
     return false;
   }
-  const bool is_sound = layout_.Read(file_, kLastFormatWord, false);
-  date_index_ = layout_.RecordIndex(kStdDate);
-  if (!is_sound || date_index_ < 0) {
+  const auto read_header = [&] {
+    const bool is_sound = layout_.Read(file_, kLastFormatWord, false);
+    date_index_ = layout_.RecordIndex(kStdDate);
+    return is_sound && date_index_ >= 0;
+  };
+  if (!file_.ReadHeader(path, read_header)) {
     may_be_replaced_ = true;
     Close();
     return false;

@@ -201,6 +201,22 @@ TEST_F(StdFile, MovesADamagedFileAside) {
   EXPECT_EQ(Bytes(L"C:\\Data\\2024\\03\\Board 03-2024.st1"), bytes);
 }
 
+TEST_F(StdFile, SaysOnceThatItIsDamagedAndWhereItWent) {
+  const auto create = [] { return QDStdFile::Create(kPath, Template()); };
+  ASSERT_TRUE(create() && create()) << "a sound one that makes room is no news";
+  Write(kPath, Bytes(kPath).replace(3, 1, "?"));
+  EXPECT_EQ(Records() + Records(), "closedclosed");
+  const std::string damaged =
+      "The header of \"C:\\Data\\2024\\03\\Board 03-2024.std\" is damaged: ";
+  const std::string read = damaged + "its records cannot be read; it stays in place\n";
+  EXPECT_EQ(Bytes(L"C:\\log.txt"), read);
+  QDStdFile file;
+  ASSERT_TRUE(OpenToAdd(file, kPath, create));
+  EXPECT_EQ(
+      Bytes(L"C:\\log.txt"),
+      read + damaged + "the file is set aside as \"C:\\Data\\2024\\03\\Board 03-2024.st2\"\n");
+}
+
 TEST_F(StdFile, StaysWholeOnAFullDisk) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
   ASSERT_TRUE(Store(Minute(1), 1));

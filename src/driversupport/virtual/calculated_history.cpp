@@ -79,8 +79,11 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
   QDLoggerInfo info;
   info.EnableVariablesDefaultValue(data.Info().IsEnableVariablesDefaultValue());
   for (const Request& request : requests) {
+    QDEvaluator formula(Formula(request.index)->Formule());
+    formula.SetFlags(kFlagReport);
+    if (formula.AnalizeExpression() != 0) continue;
     std::vector<QDToken> references;
-    Formula(request.index)->GetDeviceVariables(references);
+    formula.GetDeviceVariables(references);
     for (const QDToken& reference : references) {
       AddReference(reference.GetValue(), info);
     }

@@ -77,12 +77,6 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
   return found.has_value();
 }
 
-void QDDriverVirtualCalculatedVariables::CCalculatedVariable::GetDeviceVariables(
-    std::vector<QDToken>& variables) {
-  CSingleLock lock(&evaluating_, TRUE);
-  evaluator_.GetDeviceVariables(variables);
-}
-
 // --- What the formula needs -------------------------------------------------------------------
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {

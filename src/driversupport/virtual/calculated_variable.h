@@ -58,8 +58,6 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
 
   // The value for a record, whose places `info` tells; false when there is none. Needs a Reading.
   bool LoadValue(const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value);
-  // The variables that the formula names.
-  void GetDeviceVariables(std::vector<QDToken>& variables);
 
  private:
   // What a formula's references lead to.

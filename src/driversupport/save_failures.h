@@ -1,0 +1,9 @@
+#pragma once
+
+// Which devices could not store their last record, by their ids: it outlasts a reload of the
+// configuration. Any thread may call.
+
+// Whether that is news: the device's last save went the other way.
+bool NoteSave(const wchar_t* device_id, bool stored);
+// Whether a device that still exists has failed, and has stored nothing since.
+bool HistoryCannotBeStored();
