@@ -32,6 +32,15 @@ void QDBmpStatusBar::SetServerState(int state) {
   Invalidate();
 }
 
+void QDBmpStatusBar::SetHistoryFails(bool fails) {
+  const QDWString warning = QDLoadString(61100);
+  if (fails) {
+    SetPaneText(0, warning);
+  } else if (GetPaneText(0) == warning) {
+    SetPaneText(0, L"");
+  }
+}
+
 int QDBmpStatusBar::HitTestPane(POINT point) const {
   for (int pane = 0; pane < GetPaneCount(); ++pane) {
     if (GetItemRect(pane).Contains(point)) return pane;

@@ -13,6 +13,8 @@ class QDBmpStatusBar : public CStatusBar {
   void SetCommState(int state);
   // -1 run mode and serving, 0 edit mode, 1 the server is starting, 2 it failed to.
   void SetServerState(int state);
+  // Says so, or no longer, where prompts show. Called regularly, since a prompt takes its place.
+  void SetHistoryFails(bool fails);
   // The pane at a point of the bar, -1 beside them all.
   int HitTestPane(POINT point) const;
 

@@ -1,6 +1,7 @@
 #include "app/main_frame.h"
 
 #include "app/web_server.h"
+#include "driversupport/save_failures.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
@@ -142,6 +143,7 @@ void CMainFrame::OnTimer(int id) {
 void CMainFrame::ShowDeviceState() {
   const int status = QDCommSystem::Get().ParentDrivers().Status();
   status_bar_.SetCommState(status == kStatusCommunicating ? -1 : status == kStatusStarting ? 0 : 1);
+  status_bar_.SetHistoryFails(HistoryCannotBeStored());
 }
 
 void CMainFrame::ScheduleHttpServerStart() {

@@ -14,6 +14,14 @@
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 
+namespace {
+
+// What the user reads while the configuration is reloaded for another mode.
+constexpr int kEnteringEditMode = 32743_text;
+constexpr int kEnteringRunMode = 32744_text;
+
+}  // namespace
+
 void CMainFrame::Wait(int text_id, const std::function<void()>& job) {
   WaitBehind(this, QDLoadString(text_id), [&](QDProgress&) {
     job();
@@ -40,7 +48,7 @@ void CMainFrame::OnRunMode() {
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(true);
   tool_bar_.ShowWindow(false);
-  if (ReloadAll(32744_text)) QDSystemEventsServer::instance->saveSystemEvent(kRunModeEntered);
+  ReloadAll(kEnteringRunMode);
   QDMeridaneSetup::Get().InvalidateStatusTreeId();
 }
 
@@ -49,7 +57,7 @@ void CMainFrame::OnEditMode() {
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(false);
   tool_bar_.ShowWindow(UserSettings().ReadDword(L"StateToolbar").value_or(1));
-  if (ReloadAll(32743_text)) QDSystemEventsServer::instance->saveSystemEvent(kEditModeEntered);
+  ReloadAll(kEnteringEditMode);
 }
 
 bool CMainFrame::AskEditionPassword() {
@@ -97,6 +105,10 @@ bool CMainFrame::ReloadAll(int text_id) {
   });
   if (!readable) AfxMessageBox(60101, MB_ICONERROR, this);
   status_bar_.SetServerState(IsRunMode() ? -1 : 0);
+  if (text_id == kEnteringRunMode || text_id == kEnteringEditMode) {
+    QDSystemEventsServer::instance->saveSystemEvent(IsRunMode() ? kRunModeEntered
+                                                                : kEditModeEntered);
+  }
   StartCommSystem();
   ApplyUserChecks();
   ScheduleHttpServerStart();

@@ -9,6 +9,7 @@
 #include "core/ui/edited_document.h"
 #include "core/ui/identification_dialog.h"
 #include "core/ui/password_dialog.h"
+#include "driversupport/save_failures.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
@@ -18,6 +19,7 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "tools/stored_password.h"
+#include "tools/string_table.h"
 #include "user/security_manager.h"
 #include "user/user_rights.h"
 
@@ -178,17 +180,14 @@ class MainFrame : public testing::Test {
     ui::PumpMessages();
   }
 
-  // The codes of the diary of this month, without the starts and stops of the devices.
+  // The codes of the diary of this month.
   std::vector<int> Diary() const {
     QDWString path;
     QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC());
     QDSystemEventFile file;
     std::vector<int> codes;
     if (!file.Open(path, true)) return codes;
-    for (int i = 0; file.GoRecord(i); ++i) {
-      const int code = file.EventCode();
-      if (code != kCommunicationsStarted && code != kCommunicationsStopped) codes.push_back(code);
-    }
+    for (int i = 0; file.GoRecord(i); ++i) codes.push_back(file.EventCode());
     return codes;
   }
 
@@ -219,7 +218,20 @@ TEST_F(MainFrame, ChangesModeWithEverythingThatServes) {
   Choose(ID_EDIT_MODE);
   EXPECT_FALSE(setup_.Runtime());
   EXPECT_TRUE(frame_->CommandState(ID_VIEW_TOOLBAR).checked);
-  EXPECT_EQ(Diary(), std::vector<int>({kRunModeEntered, kEditModeEntered}));
+  EXPECT_EQ(Diary(),
+            std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kRunModeEntered,
+                              kCommunicationsStarted, kCommunicationsStopped, kEditModeEntered,
+                              kCommunicationsStarted}));
+}
+
+TEST_F(MainFrame, SaysWhileHistoryCannotBeStored) {
+  Start();
+  const auto says_so = [&] { return frame_->GetMessageText() == QDLoadString(61100); };
+  NoteSave(L"1", false);
+  NoteSave(L"a device that was removed", false);
+  EXPECT_TRUE(ui::WaitFor(says_so));
+  NoteSave(L"1", true);
+  EXPECT_TRUE(ui::WaitFor([&] { return !says_so(); }));
 }
 
 TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
@@ -287,7 +299,7 @@ TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
   EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"2");
   EXPECT_NE(root_.Read(file).find("<Count>2<"), std::string::npos);
   EXPECT_EQ(TakeLog(), Log({"applied"}));
-  EXPECT_EQ(Diary(), std::vector<int>({kPreferencesChanged}));
+  EXPECT_EQ(Diary(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged}));
 
   EXPECT_TRUE(frame_->CommandState(kCount).enabled);
   Choose(ID_RUN_MODE);
@@ -385,7 +397,8 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
   EXPECT_FALSE(devices_.Running());
   EXPECT_FALSE(IsWindow(window));
   EXPECT_EQ(TakeLog(), Log({"status stop", "status save"}));
-  EXPECT_EQ(Diary(), std::vector<int>({kProgramClosed}));
+  EXPECT_EQ(Diary(),
+            std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kProgramClosed}));
 }
 
 TEST_F(MainFrame, LivesOnAsAnIcon) {

@@ -161,6 +161,12 @@ void CStatusBar::SetPaneText(int pane, const wchar_t* text) {
   }
 }
 
+QDWString CStatusBar::GetPaneText(int pane) const {
+  if (const Pane* found = PaneOf(*this, pane)) return ui::FromQt(found->text());
+  return HasWindow() && pane == 0 ? ui::FromQt(As<QStatusBar>(*this)->currentMessage())
+                                  : QDWString();
+}
+
 void CStatusBar::SetOwnerDrawn(int pane, bool owner_drawn) {
   if (Pane* found = PaneOf(*this, pane)) found->owner_drawn = owner_drawn;
 }
@@ -418,6 +424,10 @@ void CFrameWnd::RecalcLayout() {
 
 void CFrameWnd::SetMessageText(const wchar_t* text) {
   if (status_bar_) status_bar_->SetPaneText(0, text);
+}
+
+QDWString CFrameWnd::GetMessageText() const {
+  return status_bar_ ? status_bar_->GetPaneText(0) : QDWString();
 }
 
 QDWString CFrameWnd::GetMessageString(int command) const { return Line(command, 0); }

@@ -44,6 +44,7 @@ class CStatusBar : public CWnd {
   void SetPanes(const std::vector<int>& widths);
   int GetPaneCount() const;
   void SetPaneText(int pane, const wchar_t* text);
+  QDWString GetPaneText(int pane) const;
   // Panes that draw themselves.
   void SetOwnerDrawn(int pane, bool owner_drawn = true);
   void EnablePane(int pane, bool enable);
@@ -110,6 +111,7 @@ class CFrameWnd : public CWnd {
 
   // The prompt in the status bar.
   void SetMessageText(const wchar_t* text);
+  QDWString GetMessageText() const;
   // What a command's prompt and tip are: by default the lines of the text of that number.
   virtual QDWString GetMessageString(int command) const;
   virtual QDWString GetTipString(int command) const;
