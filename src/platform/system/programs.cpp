@@ -13,8 +13,6 @@
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
-namespace {
-
 // The rules of Windows for the parameters of a program: a backslash matters only before a quote.
 std::vector<std::wstring> SplitParameters(std::wstring_view line) {
   std::vector<std::wstring> all;
@@ -46,6 +44,22 @@ std::vector<std::wstring> SplitParameters(std::wstring_view line) {
   }
   return all;
 }
+
+std::wstring QuoteParameter(std::wstring_view parameter) {
+  if (!parameter.empty() && parameter.find_first_of(L" \t\"") == parameter.npos) {
+    return std::wstring(parameter);
+  }
+  std::wstring quoted = L"\"";
+  size_t slashes = 0;  // at its end
+  for (const wchar_t unit : parameter) {
+    if (unit == L'"') quoted.append(slashes + 1, L'\\');
+    slashes = unit == L'\\' ? slashes + 1 : 0;
+    quoted += unit;
+  }
+  return quoted.append(slashes, L'\\') + L'"';
+}
+
+namespace {
 
 // The path of this machine when the text names a file that can be run, else empty.
 std::string ProgramFile(const std::wstring& text) {
