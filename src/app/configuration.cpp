@@ -3,6 +3,7 @@
 #include "core/damaged_file.h"
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
+#include "events/event_server.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
@@ -75,6 +76,10 @@ bool LoadConfiguration() {
   devices.LoadCfg(*configuration.Node(L"CommSystem"));
   LoadUnits(*configuration.Node(L"UnitSetups"));
   devices.LoadCalculatedVariablesCfg();
+  if (QDEventServer::instance) {  // their actions look for the variables that they force
+    QDEventServer::instance->LoadCfg();
+    devices.LoadEventsVariablesCfg();
+  }
   LoadSystemEventsPreferences();
   LoadSmtpPreferences();
   LoadRssPreferences();
@@ -90,7 +95,9 @@ void LoadSmtpPreferences() {
 }
 
 void LoadRssPreferences() {
-  QDMeridaneSetup::Get().ReadRssSetup(QDMainCfg::Get().Node(L"Preferences/RSS"));
+  const XmlNode* const settings = QDMainCfg::Get().Node(L"Preferences/RSS");
+  QDMeridaneSetup::Get().ReadRssSetup(settings);
+  if (QDEventSystem::instance) QDEventSystem::instance->LoadRssCfg(settings);
 }
 
 void ApplyUserChecks() {

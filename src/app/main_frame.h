@@ -10,26 +10,14 @@
 #include "app/services.h"
 #include "app/views.h"
 #include "core/ui/debug_bar.h"
+#include "events/event_requests.h"
 #include "platform/ui/frame.h"
 
-// What others post to the main window (ui::MainWindowHandle), from any thread.
+// What others post to the main window (ui::MainWindowHandle), from any thread, as shared pointers:
+// the message owns its data.
 enum : UINT {
   WM_EXECUTE_PROGRAM = 1225,  // ProgramToRun, in run mode only
   WM_FORCE_VARIABLES = 1226,  // VariablesToForce
-};
-
-// Posted as shared pointers: the message owns its data.
-struct ProgramToRun {
-  QDWString program;  // a program with or without parameters, or a document
-  QDWString parameters;
-};
-struct VariablesToForce {
-  struct Value {
-    QDWString variable;  // "Relay.O1", also in square brackets
-    QDWString value;
-  };
-  QDWString resource;  // whose right to force is asked for
-  std::vector<Value> values;
 };
 
 // Commands of the main window. Those from ID_DEVICE_OPTIONS on it hands to its view.

@@ -35,6 +35,11 @@ std::string EncodedPictureFile(const wchar_t* path) {
   return image.IsValid() && EncodedImage(text, image, kMagenta) ? text.Text() : "";
 }
 
+template <typename Request, UINT message>
+void PostToMainWindow(Request request) {
+  PostMessage(ui::MainWindowHandle(), message, std::make_shared<Request>(std::move(request)));
+}
+
 // The end of the session, a service manager and Ctrl+C ask the program to end by a signal. The
 // second one ends it at once.
 std::atomic<bool> end_is_asked = false;
@@ -128,6 +133,8 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
 
 void CMeridaneApp::PrepareServices() {
   SetWebPictures(&EncodedPictureFile);
+  events_.SetReceivers({PostToMainWindow<ProgramToRun, WM_EXECUTE_PROGRAM>,
+                        PostToMainWindow<VariablesToForce, WM_FORCE_VARIABLES>});
   QDMainCfg::SetWindowThread([this](std::function<void()> change) {
     const std::lock_guard lock(changes_mutex_);
     changes_.push_back(std::move(change));
@@ -215,6 +222,7 @@ void CMeridaneApp::ExitInstance() {
   frame_.reset();
   StopHttpServer();
   for (const RunModeService& service : RunModeServices()) service.stop();
+  events_.MailQueue().Stop();
   devices_.Stop();
   instance_.reset();
 }

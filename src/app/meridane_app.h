@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/main_cfg.h"
+#include "events/event_server.h"
 #include "platform/system/instance.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -55,6 +56,7 @@ class CMeridaneApp {
   QDMainCfg configuration_;
   QDSystemEventsServer diary_;
   QDCommSystem devices_;
+  QDEventServer events_;
   std::optional<SingleInstance> instance_;
   std::unique_ptr<CMainFrame> frame_;
   bool is_in_registry_ = false;  // the main window's handle

@@ -1,6 +1,21 @@
 #include "app/services.h"
 
+#include "events/event_server.h"
+
+namespace {
+
+void StartEvents() {
+  if (QDEventServer::instance) QDEventServer::instance->Start();
+}
+void StopEvents() {
+  if (QDEventServer::instance) QDEventServer::instance->Stop();
+}
+
+}  // namespace
+
 const std::vector<RunModeService>& RunModeServices() {
-  static const std::vector<RunModeService> services;
+  static const std::vector<RunModeService> services = {
+      {StartEvents, StopEvents},
+  };
   return services;
 }

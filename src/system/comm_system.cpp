@@ -1,9 +1,13 @@
 #include "system/comm_system.h"
 
+#include "driversupport/variable_names.h"
+#include "events/event_system.h"
+#include "events/events_variables.h"
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_events_server.h"
+#include "tools/guid.h"
 #include "tools/log_file.h"
 
 namespace {
@@ -156,6 +160,28 @@ bool QDCommSystem::LoadCalculatedVariables(const XmlNode* root) {
 bool QDCommSystem::ResetCalculatedVariablesCfg(const XmlNode* root) {
   DeleteVirtualDrivers(driver_type::kVirtualCalculated);
   return !root || LoadCalculatedVariables(root);
+}
+
+void QDCommSystem::LoadEventsVariablesCfg() {
+  XmlDocument identity;
+  identity.Create(L"main");
+  XmlNode& root = *identity.Root();
+  for (const auto& event : QDEventSystem::Get().AllEvents()) {
+    GUID id;
+    NewGUID(&id);
+    QDWString name;
+    JoinDriverName(driver_type::kVirtualEvents, event->Name(), name);
+    root.SetValue(L"Id", guidtow(id));
+    root.SetValue(L"Name", name);
+    root.SetValue(L"Description", event->Description());
+    auto driver = std::make_unique<QDDriverVirtualEventsVariables>(event.get());
+    if (driver->LoadCfg(root)) AddVirtualDriver(std::move(driver));
+  }
+}
+
+void QDCommSystem::ResetEventsVariablesCfg() {
+  DeleteVirtualDrivers(driver_type::kVirtualEvents);
+  LoadEventsVariablesCfg();
 }
 
 // --- Start and stop ---------------------------------------------------------------------------

@@ -91,6 +91,11 @@ class QDCommSystem {
   // Deletes the present ones first; a null root leaves none.
   bool ResetCalculatedVariablesCfg(const XmlNode* root);
 
+  // The variables of the loaded events, one driver an event. Whoever loads them starts them.
+  void LoadEventsVariablesCfg();
+  // Deletes the present ones first.
+  void ResetEventsVariablesCfg();
+
   // Takes a driver, whose variables are computed, into the tree.
   void AddVirtualDriver(std::unique_ptr<QDDriver> driver);
   // Stops and deletes the virtual drivers of that type.

@@ -104,6 +104,49 @@ TEST_F(Merdan, RunsOnceAndSurvivesItsEnd) {
   EXPECT_EQ(program.Read("root/user.reg").find("HWindow"), std::string::npos);
 }
 
+// The alarm comes once, and ends when the coil that it closes has been read back as closed.
+TEST_F(Merdan, ActsOnAnAlarmWithNobodyLoggedInAndKeepsItOverAKill) {
+  const std::string folder = "root/drive_c/ProgramData/Halvorn/Meridane/";
+  const auto force = [](const char* value) {
+    return std::string("<force><variable>[Plc1.Out]</variable><value>") + value +
+           "</value></force>";
+  };
+  program.Write(
+      folder + "Cfg/default.xeve",
+      "<main><events><event><id>00000001-0000-0000-0000-000000000000</id><name>Full</name>"
+      "<condition>[Plc1.T1]&gt;20 &amp;&amp; [R$EVE_Full.CACT]==0</condition>"
+      "<conditionStop>[Plc1.Out]==1</conditionStop><annotation>%n tank</annotation>"
+      "<notify>T</notify><record>T</record><actions><activate>" +
+          force("1") + "</activate><deactivate>" + force("0") +
+          "</deactivate></actions></event></events></main>");
+  program.Replace(InstalledProgram::kConfiguration, "</variables>",
+                  "<variable><id>Out</id><name>Out</name><type>BINARY</type><wr>READ_WRITE</wr>"
+                  "<initAddress>5</initAddress><registers>1</registers></variable></variables>");
+  program.Replace(InstalledProgram::kConfiguration, "<Authentication>F", "<Authentication>T");
+  program.Replace(folder + "Cfg/Security.xcfg", "<Id>2</Id>",
+                  "<Id>3</Id></Resource><Resource><Type>Event</Type><Id>Notified</Id>");
+  program.Replace("plant.txt", "input 0 is 215", "coil 5 is 0\ninput 0 is 215");
+  ASSERT_TRUE(program.StartPlant());
+  program.Start("RELOAD");
+  const std::string ana = "-g --digest -u ana:pw";
+  const std::string listed = AskFor("<disableDateTime>", "/services/events/notified.xml", ana);
+  ASSERT_NE(listed.find("<disableDateTime>"), listed.npos) << listed;
+  EXPECT_NE(AskFor(">0.0", "/services/user/values.xml?var=Plc1.Out", ana).find(">0.0"),
+            listed.npos);
+  program.End(SIGKILL);
+
+  // The kind, the id and the text of the first record.
+  const std::string reader = R"(
+import glob, struct, sys, uuid
+path = sorted(glob.glob(sys.argv[1] + "/**/Full *.suc", recursive=True))[0]
+record, texts = open(path, "rb").read()[14:40], open(path[:-3] + "dat", "rb").read()
+time, id, kind, place, check = struct.unpack(">I16sBIB", record)
+assert sum(record) % 256 == 255
+print(kind, str(uuid.UUID(bytes=id)).upper(), texts[place + 2:].split(bytes(1))[0].decode()))";
+  EXPECT_EQ(RunCommand("/usr/bin/python3 -c '" + reader + "' " + program.Path("root").string()),
+            "1 " + listed.substr(listed.find("<id>") + 4, 36) + " Full tank\n");
+}
+
 TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
   const char* const texts = "lng/Merdan.en.stc";
   std::filesystem::copy_file(std::filesystem::path(MERIDANE_TREE) / texts, program.Path(texts),

@@ -1,0 +1,176 @@
+#include "events/event_actions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "driversupport/driver_variable.h"
+#include "driversupport/variable_names.h"
+#include "events/event_server.h"
+#include "platform/system/programs.h"
+#include "support/meridane_setup.h"
+#include "support/text_block.h"
+#include "tools/date_format.h"
+#include "tools/format.h"
+#include "tools/guid.h"
+#include "tools/numbers.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "tools/xml_elements.h"
+#include "user/user_rights.h"
+
+namespace {
+
+template <typename Action>
+std::unique_ptr<QDEventAction> New(const QDEventDriver* parent) {
+  return std::make_unique<Action>(parent);
+}
+
+constexpr struct {
+  const wchar_t* tag;
+  std::unique_ptr<QDEventAction> (*make)(const QDEventDriver* parent);
+} kKinds[] = {
+    {L"force", New<QDEventActionForceVariable>}, {L"shellExecute", New<QDEventActionShellExecute>},
+    {L"screen", New<QDEventActionScreen>},       {L"report", New<QDEventActionReport>},
+    {L"device", New<QDEventActionDevice>},       {L"beep", New<QDEventActionBeep>},
+    {L"mail", New<QDEventActionMail>},
+};
+
+// Each takes the event's name.
+constexpr int kSubjects[kEventMoments] = {34154_text, 34157_text, 34156_text, 34155_text};
+constexpr unsigned kSubjectTime =
+    kDateYear | kDateMonth | kDateDay | kDateHour | kDateMinutes | kDateSeconds;
+
+QDString Utf8(std::wstring_view text) { return QDString(WideToUtf8(text)); }
+
+bool IsOffOrOn(const QDString& text_block) {
+  QDWString text;
+  ParseXMLText(text_block, text);
+  return text == QDLoadString(607_text) || text == QDLoadString(608_text);
+}
+
+// With three decimals at most, and a point whatever the user's settings are.
+QDWString ForcedNumber(double number) {
+  const double thousandths = RoundHalfToZero(std::abs(number) * 1000);
+  if (!std::isfinite(thousandths)) return {};
+  std::wstring text =
+      Format(number < 0 && thousandths > 0 ? L"-%.3f" : L"%.3f", thousandths / 1000);
+  text.erase(text.find_last_not_of(L'0') + 1);
+  if (text.ends_with(L'.')) text.pop_back();
+  return QDWString(text);
+}
+
+}  // namespace
+
+std::unique_ptr<QDEventAction> QDEventAction::Load(const XmlNode& node,
+                                                   const QDEventDriver* parent) {
+  for (const auto& kind : kKinds) {
+    if (node.Tag() != kind.tag) continue;
+    std::unique_ptr<QDEventAction> action = kind.make(parent);
+    if (action->LoadXml(&node)) return action;
+  }
+  return nullptr;
+}
+
+QDEventAction::QDEventAction(const QDEventDriver* parent) : parent_(parent) {
+  GUID id;
+  NewGUID(&id);
+  id_ = guidtow(id);
+}
+
+bool QDEventAction::LoadXml(const XmlNode* node) {
+  if (const QDWString id = node->Value(L"id"); !id.IsEmpty()) id_ = id;
+  return true;
+}
+
+bool QDEventAction::Offer(std::string& out, const char* what, const wchar_t* how) const {
+  AppendElement(out, "id", id_);
+  AppendElement(out, "what", what);
+  if (how) AppendElement(out, "how", how);
+  return true;
+}
+
+bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
+  variable_ = node->Value(L"variable");
+  const QDWString name = WithoutBrackets(variable_);
+  QDDriverVariable variable(name);
+  tagSVariableValueInfo info;
+  if (!QDEvaluator::IsPlainVariable(name) || !variable.Lock() || !variable.ValueInfo(info) ||
+      !(info.flags & kFlagForcible)) {
+    return false;
+  }
+  has_two_states_ = info.enum_texts.size() == 2 && std::ranges::all_of(info.enum_texts, IsOffOrOn);
+  value_.SetFlags(kFlagEvent);
+  value_.Set(node->Value(L"value"));
+  return value_.AnalizeExpression() >= 0 && QDEventAction::LoadXml(node);
+}
+
+QDWString QDEventActionForceVariable::ValueText() {
+  constexpr double kResolution = 100000;  // steps of a unit; less than one step is off
+  double number = 0;
+  int type = -1;
+  if (value_.Evaluate(number, type) != 0) return {};
+  if (type == kBooleanOperand) return number != 0 ? L"1.0" : L"0.0";
+  if (has_two_states_) return std::abs(number) * kResolution >= 1 ? L"1.0" : L"0.0";
+  return ForcedNumber(number);
+}
+
+bool QDEventActionForceVariable::Execute(EventMoment) {
+  const auto& force = QDEventServer::Get().Receivers().force_variables;
+  const QDWString value = ValueText();
+  if (force && !value.IsEmpty()) force({kEventActionForce, {{variable_, value}}});
+  return true;
+}
+
+bool QDEventActionShellExecute::LoadXml(const XmlNode* node) {
+  command_ = node->Value(L"command");
+  parameter_template_ = node->Value(L"parameter");
+  return !command_.IsEmpty() && QDEventAction::LoadXml(node);
+}
+
+// The template is split first: no blank or quote that a code brings can then move the borders.
+QDWString QDEventActionShellExecute::Parameters() const {
+  if (parameter_template_.Find(L'%') < 0) return parameter_template_;
+  QDWString line;
+  for (const std::wstring& parameter : SplitParameters(parameter_template_.View())) {
+    QDWString expanded;
+    Parent()->ParseAnnotation(expanded, parameter.c_str());
+    if (!line.IsEmpty()) line += L' ';
+    line.Append(QuoteParameter(expanded.View()));
+  }
+  return line;
+}
+
+bool QDEventActionShellExecute::Execute(EventMoment) {
+  if (const auto& run = QDEventServer::Get().Receivers().run_program) run({command_, Parameters()});
+  return true;
+}
+
+bool QDEventActionShellExecute::ProcessHttpServiceEventsActions(std::string& out) const {
+  QDWString line = command_;
+  if (!parameter_template_.IsEmpty()) (line += L' ') += Parameters();
+  return Offer(out, "LAUNCH", line);
+}
+
+bool QDEventActionMail::LoadXml(const XmlNode* node) {
+  message_template_ = node->Value(L"message");
+  for (const XmlNode* child : node->Childs()) {
+    const QDWString text = child->Value();
+    if (child->Tag() == L"address" && !text.IsEmpty()) addresses_.push_back(Utf8(text.View()));
+  }
+  return !addresses_.empty() && QDEventAction::LoadXml(node);
+}
+
+bool QDEventActionMail::Execute(EventMoment moment) {
+  QDWString time, body;
+  FormatDateTime(time, QDDateTime::LTC(), kSubjectTime);
+  const std::wstring subject =
+      Format(L"%s - %s - %s", QDMeridaneSetup::Get().ProgramName().Text(), time.Text(),
+             Format(QDLoadString(kSubjects[moment]), Parent()->Name().Text()));
+  Parent()->ParseAnnotation(body, message_template_);
+  return QDEventServer::Get().MailQueue().Add(addresses_, Utf8(subject), Utf8(body.View()));
+}
+
+bool QDEventActionShow::LoadXml(const XmlNode* node) {
+  name_ = node->Value(L"name");
+  return !name_.IsEmpty() && QDEventAction::LoadXml(node);
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "driversupport/formulas/evaluator.h"
+#include "tools/xml_document.h"
+
+class QDEventDriver;
+
+// When an action is due.
+enum EventMoment : int { kOnActivate, kWhileActive, kOnDeactivate, kOnAcknowledge, kEventMoments };
+
+// What an event does at one of its moments, or asks its viewers to do. Used under the events' lock.
+class QDEventAction {
+ public:
+  // The action that an element describes; null when its tag is that of none, or it is not complete.
+  static std::unique_ptr<QDEventAction> Load(const XmlNode& node, const QDEventDriver* parent);
+
+  explicit QDEventAction(const QDEventDriver* parent);
+  virtual ~QDEventAction() = default;
+
+  const QDEventDriver* Parent() const { return parent_; }
+  // Takes the element of its own kind.
+  virtual bool LoadXml(const XmlNode* node);
+  // Does what the program itself has to do, without waiting for anything.
+  virtual bool Execute(EventMoment) { return true; }
+  // Appends what a viewer has to do; false for a kind that viewers do not know.
+  virtual bool ProcessHttpServiceEventsActions(std::string&) const { return false; }
+
+ protected:
+  // The id, <what>, and <how> unless that is null.
+  bool Offer(std::string& out, const char* what, const wchar_t* how) const;
+
+ private:
+  QDWString id_;
+  const QDEventDriver* const parent_;
+};
+
+// Forces an output of a device to the value of a formula.
+class QDEventActionForceVariable : public QDEventAction {
+ public:
+  using QDEventAction::QDEventAction;
+  // False unless the variable exists now and can be forced.
+  bool LoadXml(const XmlNode* node) override;
+  bool Execute(EventMoment) override;
+
+ private:
+  // Empty when the formula has no value now.
+  QDWString ValueText();
+
+  QDWString variable_;  // in square brackets
+  QDEvaluator value_;
+  bool has_two_states_ = false;
+};
+
+// Starts a program. What a code of the annotations brings into its parameters stays within the one
+// in which the code stands.
+class QDEventActionShellExecute : public QDEventAction {
+ public:
+  using QDEventAction::QDEventAction;
+  bool LoadXml(const XmlNode* node) override;
+  bool Execute(EventMoment) override;
+  bool ProcessHttpServiceEventsActions(std::string& out) const override;
+
+ private:
+  QDWString Parameters() const;
+
+  QDWString command_, parameter_template_;
+};
+
+// Queues a mail.
+class QDEventActionMail : public QDEventAction {
+ public:
+  using QDEventAction::QDEventAction;
+  // False without any address.
+  bool LoadXml(const XmlNode* node) override;
+  bool Execute(EventMoment moment) override;
+
+ private:
+  std::vector<QDString> addresses_;  // UTF-8
+  QDWString message_template_;
+};
+
+class QDEventActionBeep : public QDEventAction {
+ public:
+  using QDEventAction::QDEventAction;
+  bool ProcessHttpServiceEventsActions(std::string& out) const override {
+    return Offer(out, "BEEP", nullptr);
+  }
+};
+
+// Has viewers show what it names.
+class QDEventActionShow : public QDEventAction {
+ public:
+  bool LoadXml(const XmlNode* node) override;
+  bool ProcessHttpServiceEventsActions(std::string& out) const override {
+    return Offer(out, what_, name_);
+  }
+
+ protected:
+  QDEventActionShow(const QDEventDriver* parent, const char* what)
+      : QDEventAction(parent), what_(what) {}
+
+ private:
+  const char* const what_;
+  QDWString name_;
+};
+
+struct QDEventActionScreen : QDEventActionShow {
+  explicit QDEventActionScreen(const QDEventDriver* parent) : QDEventActionShow(parent, "SCREEN") {}
+};
+struct QDEventActionReport : QDEventActionShow {
+  explicit QDEventActionReport(const QDEventDriver* parent) : QDEventActionShow(parent, "REPORT") {}
+};
+struct QDEventActionDevice : QDEventActionShow {
+  explicit QDEventActionDevice(const QDEventDriver* parent) : QDEventActionShow(parent, "DEVICE") {}
+};

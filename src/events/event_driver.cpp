@@ -1,0 +1,348 @@
+#include "events/event_driver.h"
+
+#include <algorithm>
+
+#include "events/event_system.h"
+#include "platform/system/threads.h"
+#include "tools/date_text.h"
+#include "tools/format.h"
+#include "tools/guid.h"
+#include "tools/log_file.h"
+#include "tools/numbers.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "tools/xml_elements.h"
+
+namespace {
+
+constexpr int kFinished = kEventActivated | kEventDeactivated | kEventAcknowledged;
+
+// What the configuration and the viewers call each EventMoment.
+constexpr struct {
+  const wchar_t* tag;
+  const char* word;
+} kMoments[kEventMoments] = {{L"activate", "ON_ACTIVATE"},
+                             {L"while", "WHILE_ACTIVE"},
+                             {L"deactivate", "ON_DEACTIVATE"},
+                             {L"acknowledge", "ON_ACKNOWLEDGE"}};
+
+bool IsSet(const XmlNode& node, const wchar_t* tag) { return node.Value(tag) == L"T"; }
+
+// Null unless the text is a logical formula.
+std::unique_ptr<QDEvaluator> NewCondition(const QDWString& text) {
+  auto condition = std::make_unique<QDEvaluator>(text);
+  condition->SetFlags(kFlagEvent);
+  return condition->AnalizeExpression() == kBooleanOperand ? std::move(condition) : nullptr;
+}
+
+bool Holds(QDEvaluator& condition) {
+  double value = 0;
+  int type = -1;
+  return condition.Evaluate(value, type) == 0 && type == kBooleanOperand && value == 1.0;
+}
+
+std::string Escaped(const QDWString& text) {
+  std::string escaped;
+  AppendEscaped(escaped, WideToUtf8(text.View()));
+  return escaped;
+}
+
+void AppendTime(std::string& out, const char* tag, const QDDateTime& utc) {
+  QDString text;
+  if (DateTime2String(text, utc, false, false)) AppendElement(out, tag, text.View());
+}
+
+}  // namespace
+
+// --- Loading ----------------------------------------------------------------------------------
+
+bool QDEventDriverGroup::LoadXml(const XmlNode& node) {
+  id_ = wtoguid(node.Value(L"id"));
+  name_ = node.Value(L"name");
+  return id_ != GUID() && !name_.IsEmpty();
+}
+
+bool QDEventDriver::LoadIdentity(const XmlNode& node) {
+  id_ = wtoguid(node.Value(L"id"));
+  name_ = node.Value(L"name");
+  description_ = node.Value(L"description");
+  delay_to_activate_.SetSeconds(node.Value(L"delayToActivate"));
+  notify_ = IsSet(node, L"notify");
+  record_ = IsSet(node, L"record");
+  return id_ != GUID();
+}
+
+bool QDEventDriver::LoadXml(const XmlNode* node) {
+  condition_text_ = node->Value(L"condition");
+  condition_ = NewCondition(condition_text_);
+  if (!LoadIdentity(*node) || !condition_) return false;
+  stop_condition_text_ = node->Value(L"conditionStop");
+  stop_condition_ = NewCondition(stop_condition_text_);
+  annotation_template_ = node->Value(L"annotation");
+  delay_to_deactivate_.SetSeconds(node->Value(L"delayToDeactivate"));
+  if (IsSet(*node, L"rssActivate")) published_ |= kEventActivated;
+  if (IsSet(*node, L"rssDeactivate")) published_ |= kEventDeactivated;
+  if (IsSet(*node, L"rssAcknowledge")) published_ |= kEventAcknowledged;
+
+  const QDEventSystem& system = QDEventSystem::Get();
+  time_table_ = system.LockTimeTable(node->Value(L"timeTable"));
+  if (const XmlNode* groups = node->Node(L"eventsGroups")) {
+    for (const XmlNode* group : groups->Childs()) {
+      groups_.push_back(system.LockEventsGroup(wtoguid(group->Value())));
+    }
+  }
+  if (const XmlNode* arguments = node->Node(L"arguments")) {
+    for (const XmlNode* argument : arguments->Childs()) {
+      arguments_.push_back({argument->Value(L"value"), argument->Value(L"format"),
+                            IsSet(*argument, L"thousandSeparator")});
+    }
+  }
+  LoadActions(node->Node(L"actions"), actions_);
+  LoadActions(node->Node(L"clientActions"), client_actions_);
+  return true;
+}
+
+void QDEventDriver::LoadActions(const XmlNode* node, Actions& actions) {
+  for (int moment = 0; node && moment < kEventMoments; ++moment) {
+    const XmlNode* const list = node->Node(kMoments[moment].tag);
+    if (!list || (moment == kOnAcknowledge && !notify_)) continue;
+    for (const XmlNode* element : list->Childs()) {
+      if (auto action = QDEventAction::Load(*element, this)) {
+        actions[moment].push_back(std::move(action));
+      }
+    }
+  }
+}
+
+bool QDEventDriver::IsInGroup(const QDWString& name) const {
+  return std::ranges::any_of(groups_, [&](auto* group) { return group && group->Name() == name; });
+}
+
+// --- Detection --------------------------------------------------------------------------------
+
+bool QDEventDriver::Delay::IsOver() {
+  if (milliseconds_ == 0) return true;
+  if (!start_) start_ = GetTickCount();
+  return GetTickCount() - *start_ >= milliseconds_;
+}
+
+bool QDEventDriver::NeedCheck(const QDDateTime& now) {
+  return condition_ && (!time_table_ || time_table_->IsActive(now));
+}
+
+// A formula without a value does not hold: that ends an activation, unless a stop condition
+// governs.
+bool QDEventDriver::CheckEvent() {
+  if (is_active_ && stop_condition_) return !Holds(*stop_condition_);
+  return condition_ && Holds(*condition_);
+}
+
+void QDEventDriver::Work(const QDDateTime& now) {
+  if (!NeedCheck(now)) {
+    if (is_active_) Disable(true);
+  } else if (CheckEvent()) {
+    delay_to_deactivate_.Reset();
+    if (is_active_) {
+      ExecuteActions(kWhileActive);
+    } else if (delay_to_activate_.IsOver()) {
+      Enable();
+    }
+  } else {
+    delay_to_activate_.Reset();
+    if (is_active_ && delay_to_deactivate_.IsOver()) Disable(false);
+  }
+  std::erase_if(instances_, [](const tagSEventRT& one) { return one.flags == kFinished; });
+}
+
+void QDEventDriver::Enable() {
+  const QDDateTime now = QDDateTime::UTC();
+  ParseAnnotation(annotation_, annotation_template_);
+  ExecuteActions(kOnActivate);
+  is_active_ = true;
+  state_->Activate(now);
+  SetEventStatus(NewEventRT(), kEventActivated);
+}
+
+void QDEventDriver::Disable(bool keeps_annotation) {
+  delay_to_activate_.Reset();
+  is_active_ = false;
+  state_->Deactivate();
+  if (!keeps_annotation) annotation_.Empty();
+  ExecuteActions(kOnDeactivate);
+  for (tagSEventRT& instance : instances_) SetEventStatus(instance, kEventDeactivated);
+}
+
+void QDEventDriver::ExecuteActions(EventMoment moment) {
+  for (const auto& action : actions_[moment]) action->Execute(moment);
+}
+
+QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT() {
+  tagSEventRT& instance = instances_.emplace_back();
+  NewGUID(&instance.id);
+  instance.flags = notify_ ? 0 : kEventAcknowledged;
+  instance.annotation.Assign(Escaped(annotation_));
+  return instance;
+}
+
+void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
+  if (instance.flags & status) return;
+  QDDateTime& time = status == kEventActivated     ? instance.activated
+                     : status == kEventDeactivated ? instance.disabled
+                                                   : instance.acknowledged;
+  time = QDDateTime::UTC();
+  if (status == kEventAcknowledged) {
+    state_->Acknowledge();
+    ExecuteActions(kOnAcknowledge);
+  }
+  instance.flags |= status;
+  SaveEvent(instance, status, time);
+  Publish(instance, status, time);
+}
+
+void QDEventDriver::SaveEvent(const tagSEventRT& instance, EventStatus status,
+                              const QDDateTime& time) const {
+  if (record_ && !Log().Append(instance.id, time, status, instance.annotation)) {
+    printlog(L"A record of the event \"%s\" cannot be written\n", name_.Text());
+  }
+}
+
+void QDEventDriver::Publish(const tagSEventRT& instance, EventStatus status,
+                            const QDDateTime& time) const {
+  QDEventFeed& feed = QDEventSystem::Get().Feed();
+  if (!(published_ & status) || !feed.GetRssActive()) return;
+  std::string html = instance.annotation.Text();
+  if (!description_.IsEmpty()) {
+    html = "<p><b>" + Escaped(description_) + "</b></p>" +
+           (html.empty() ? html : "<p>" + html + "</p>");
+  }
+  feed.PublishRSS(QDFormat(L"%s (%s)", name_.Text(), EventStatusText(status).Text()),
+                  Utf8ToWide(html).c_str(), time, status);
+}
+
+// --- Annotations ------------------------------------------------------------------------------
+
+bool QDEventDriver::ParseAnnotation(QDWString& out, const QDWString& text) const {
+  std::wstring expanded;
+  std::wstring_view rest = text.View();
+  for (size_t sign; (sign = rest.find(L'%')) != rest.npos;) {
+    expanded += rest.substr(0, sign);
+    const std::wstring_view code = rest.substr(sign, 2);
+    rest.remove_prefix(sign + code.size());
+    if (code.size() < 2) break;
+    const std::optional<QDWString> value = CodeText(code[1], rest);
+    expanded += value ? value->View() : code;
+  }
+  out.Assign(expanded += rest);
+  return true;
+}
+
+std::optional<QDWString> QDEventDriver::CodeText(wchar_t letter, std::wstring_view& rest) const {
+  switch (letter) {
+    case L'%':
+      return L"%";
+    case L'n':
+      return name_;
+    case L't':
+      return description_;
+    case L'c':
+      return condition_text_;
+    case L's':
+      return stop_condition_text_;
+    case L'b':
+      return QDFormat(L"%d", delay_to_activate_.Seconds());
+    case L'e':
+      return QDFormat(L"%d", delay_to_deactivate_.Seconds());
+    case L'd':
+      return time_table_ ? time_table_->Name() : QDLoadString(32830_text);
+  }
+  constexpr size_t kBeyondAll = 1 << 30;
+  size_t digits = 0, number = 0;
+  for (; digits < rest.size() && IsDigitUnit(rest[digits]); ++digits) {
+    number = std::min(number * 10 + (rest[digits] - L'0'), kBeyondAll);
+  }
+  const size_t index = number - 1;
+  std::optional<QDWString> text;
+  if (letter == L'g' && index < groups_.size() && groups_[index]) {
+    text = groups_[index]->Name();
+  } else if (letter == L'a' && index < arguments_.size() && !arguments_[index].formula.IsEmpty()) {
+    text = ArgumentText(arguments_[index]);
+  }
+  if (text) rest.remove_prefix(digits);
+  return text;
+}
+
+// What gives no number stands for itself.
+QDWString QDEventDriver::ArgumentText(const Argument& argument) {
+  QDEvaluator formula(argument.formula);
+  formula.SetFlags(kFlagEvent);
+  double value = 0;
+  int type = -1;
+  if (formula.AnalizeExpression() != kNumericOperand || formula.Evaluate(value, type) != 0) {
+    return argument.formula;
+  }
+  int integers, decimals;
+  bool pads_left, pads_right;
+  ParseFormat(argument.format, integers, decimals, pads_left, pads_right);
+  QDWString text;
+  FormatDouble(text, value, integers, decimals, argument.has_thousands, pads_left, pads_right);
+  return text;
+}
+
+// --- Viewers ----------------------------------------------------------------------------------
+
+void QDEventDriver::AppendIdentity(std::string& out, const GUID& id) const {
+  AppendElement(out, "id", guidtoc(id).View());
+  AppendElement(out, "name", name_);
+  AppendElement(out, "description", description_);
+}
+
+void QDEventDriver::ProcessHttpServiceEventsNotified(std::string& out) const {
+  if (!notify_) return;
+  for (const tagSEventRT& instance : instances_) {
+    out += "<event>";
+    AppendIdentity(out, instance.id);
+    AppendStoredAnnotation(out, "annotation", instance.annotation);
+    AppendTime(out, "dateTime", instance.activated);
+    AppendTime(out, "ackDateTime", instance.acknowledged);
+    AppendTime(out, "disableDateTime", instance.disabled);
+    out += "</event>";
+  }
+}
+
+void QDEventDriver::ProcessHttpServiceEventsActived(std::string& out) const {
+  if (!is_active_) return;
+  out += "<event>";
+  AppendIdentity(out, id_);
+  AppendElement(out, "annotation", annotation_);
+  AppendTime(out, "dateTime", state_->Read().activated);
+  out += "</event>";
+}
+
+void QDEventDriver::ProcessHttpServiceEventsActions(std::string& out) const {
+  if (instances_.empty()) return;
+  std::string actions;
+  for (int moment = 0; moment < kEventMoments; ++moment) {
+    for (const auto& action : client_actions_[moment]) {
+      std::string offer;
+      if (!action->ProcessHttpServiceEventsActions(offer)) continue;
+      AppendFormat(actions, "<action><when>%s</when>%s</action>", kMoments[moment].word, offer);
+    }
+  }
+  if (actions.empty()) return;
+  for (const tagSEventRT& instance : instances_) {
+    out += "<eventAction>";
+    AppendElement(out, "eventId", guidtoc(id_).View());
+    if (notify_) {
+      AppendElement(out, "deactivated", instance.flags & kEventDeactivated ? "T" : "F");
+      AppendElement(out, "acknowledge", instance.flags & kEventAcknowledged ? "T" : "F");
+    }
+    out.append(actions).append("</eventAction>");
+  }
+}
+
+bool QDEventDriver::ProcessHttpServiceAck(const GUID& instance) {
+  const auto found = std::ranges::find(instances_, instance, &tagSEventRT::id);
+  if (found == instances_.end()) return false;
+  SetEventStatus(*found, kEventAcknowledged);
+  return true;
+}

@@ -1,0 +1,110 @@
+#include "events/event_feed.h"
+
+#include <algorithm>
+
+#include "events/event_file.h"
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "support/version.h"
+#include "tools/date_text.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+// From the program's folder, as the web server finds them.
+constexpr wchar_t kChannelFile[] = L"..\\html\\channelevents.rss";
+constexpr wchar_t kFeedFile[] = L"..\\html\\events.rss";
+constexpr int kTitle = 34441_text;
+
+bool IsItem(const XmlNode* node) { return node->Tag() == L"item"; }
+
+void SetTime(XmlNode& node, const wchar_t* tag, const QDDateTime& utc) {
+  node.SetValue(tag, DateTime2RFC822(utc, true));
+}
+
+}  // namespace
+
+QDWString EventStatusText(int status) {
+  switch (status) {
+    case kEventActivated:
+      return QDLoadString(32724_text);
+    case kEventDeactivated:
+      return QDLoadString(32149_text);
+    case kEventAcknowledged:
+      return QDLoadString(32858_text);
+  }
+  return {};
+}
+
+void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
+  is_active_ = settings && settings->Value(L"active") == L"T";
+  if (!is_active_) return;
+  if (const XmlNode* items = settings->Node(L"items")) most_items_ = ReadInt(items->Value());
+  const bool is_stored = channel_.Load(kChannelFile);
+  if (!is_stored) CreateEventsRSS();
+  XmlNode& root = *channel_.Root();
+  SetLinks();
+  // A feed must have one; the files of earlier releases do not.
+  if (!root.Node(L"description")) root.SetValue(L"description", root.Value(L"title"));
+  if (is_stored) channel_.Save();
+  items_ = static_cast<int>(std::count_if(root.ChildsBegin(), root.ChildsEnd(), IsItem));
+}
+
+void QDEventFeed::CreateEventsRSS() {
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  channel_.Create(L"channel");
+  channel_.SetFileName(kChannelFile);
+  XmlNode& root = *channel_.Root();
+  root.SetValue(L"title", QDLoadString(kTitle));
+  root.NewChild(L"link");
+  root.SetValue(L"language", setup.CurrentLanguage());
+  root.NewChild(L"docs");
+  root.SetValue(L"generator", QDFormat(L"%s %s", setup.ProgramName().Text(), kProgramVersion));
+  SetTime(root, L"lastBuildDate", QDDateTime::UTC());
+}
+
+void QDEventFeed::SetLinks() {
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  QDWString link = QDFormat(L"http://%s:%d", setup.RssUrl().Text(), setup.HttpServerPort());
+  channel_.Root()->SetValue(L"link", link);
+  channel_.Root()->SetValue(L"docs", link += L"/html");
+}
+
+void QDEventFeed::PublishRSS(const QDWString& title, const QDWString& description,
+                             const QDDateTime& time, int kind) {
+  XmlNode* const root = channel_.Root();
+  if (!root) return;
+  for (; items_ >= most_items_; --items_) {
+    if (!root->EraseTag(L"item", 0)) return;
+  }
+  XmlNode& item = *root->NewChild(L"item");
+  item.SetValue(L"title", title);
+  item.SetValue(L"description", description);
+  SetTime(item, L"pubDate", time);
+  item.SetValue(L"category", EventStatusText(kind));
+  SetTime(*root, L"lastBuildDate", QDDateTime::UTC());
+  ++items_;
+  has_news_ = true;
+}
+
+void QDEventFeed::Save() {
+  if (!std::exchange(has_news_, false)) return;
+  channel_.Save();
+  CreateEventsRSSFile();
+}
+
+void QDEventFeed::CreateEventsRSSFile() const {
+  const XmlNode& root = *channel_.Root();
+  QDString text(kGrowBy65535);
+  text += R"(<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel>)";
+  for (const XmlNode* child : root.Childs()) {
+    if (!IsItem(child)) child->CreateXmlCode(text);
+  }
+  for (auto child = root.ReverseChildsBegin(); child != root.ReverseChildsEnd(); ++child) {
+    if (IsItem(*child)) (*child)->CreateXmlCode(text);
+  }
+  text += "</channel></rss>";
+  ReplaceFile(kFeedFile, text.View());
+}

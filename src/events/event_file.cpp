@@ -1,0 +1,125 @@
+#include "events/event_file.h"
+
+#include <algorithm>
+
+#include "platform/system/files.h"
+#include "support/data_bytes.h"
+
+namespace {
+
+constexpr int kHeaderSize = 14;
+constexpr size_t kVersionSize = 10;
+
+// Where the fields of a record begin.
+constexpr int kId = 4;
+constexpr int kStatus = 20;
+constexpr int kAnnotation = 21;
+constexpr int kRecordSize = 26;
+
+QDWString AnnotationPath(const QDWString& path) {
+  const size_t point = path.View().rfind(L'.');
+  QDWString other =
+      point == std::wstring_view::npos ? path : path.Left(static_cast<int>(point) + 1);
+  return other += L"dat";
+}
+
+}  // namespace
+
+bool QDEventFile::CNewFileTemplate::Create(int file) const {
+  uint8_t header[kHeaderSize] = {};
+  std::copy_n(version_.begin(), std::min(version_.size(), kVersionSize), header);
+  SealHeader(header, kHeaderSize, base_year_);
+  return _write(file, header, kHeaderSize) == kHeaderSize;
+}
+
+QDEventFile::QDEventFile(bool) : EventRecordFile(kHeaderSize, kRecordSize, Repeats::kTaken) {}
+
+bool QDEventFile::Create(const QDWString& path, const CNewFileTemplate& header) {
+  return CreateDataFile(path, [&](int file) { return header.Create(file); });
+}
+
+bool QDEventFile::Open(const QDWString& path, bool read_only) {
+  path_ = path;
+  version_.clear();
+  annotations_.SetPath(AnnotationPath(path_), read_only);
+  const bool is_open = EventRecordFile::Open(path_, read_only);
+  latest_ = EndTime();
+  return is_open;
+}
+
+bool QDEventFile::OpenToAppend(const QDWString& path) {
+  if (Open(path, false)) return true;
+  FileInfo info;
+  const bool has_records = GetFileInfo(path, info) && info.size >= kHeaderSize;
+  return MayBeReplaced() && !has_records && Create(path, CNewFileTemplate()) && Open(path, false);
+}
+
+void QDEventFile::Close() {
+  annotations_.Close();
+  version_.clear();
+  EventRecordFile::Close();
+}
+
+bool QDEventFile::ReadHeader(const uint8_t* header) {
+  if (!EventRecordFile::ReadHeader(header)) return false;
+  version_.assign(header, std::find(header, header + kVersionSize, 0));
+  return true;
+}
+
+bool QDEventFile::Update() {
+  if (!IsDirty()) return true;
+  QDDateTime time;
+  DateValue(time);
+  const bool is_new = CurrentRecord() >= NRecords();
+  if (is_new && latest_.Valid() && time < latest_) return InsertByTime(time);
+  if (!EventRecordFile::Update()) return false;
+  if (is_new) latest_ = time;
+  return true;
+}
+
+bool QDEventFile::InsertByTime(const QDDateTime& time) {
+  QDEventFile stored;
+  std::string bytes;
+  if (!stored.Open(path_, true) || !ReadFileBytes(path_, bytes)) return false;
+  const int place = stored.SearchByTime(time + QDDateTimeSpan(0, 0, 0, 1, 0, 0), 1);
+  const size_t offset = kHeaderSize + static_cast<size_t>(place) * kRecordSize;
+  if (place < 0 || offset > bytes.size()) return false;
+  Complete();
+  SealBlock(Change(), kRecordSize);
+  bytes.insert(offset, reinterpret_cast<const char*>(Bytes()), kRecordSize);
+  return ReplaceFile(path_, bytes) && Open(path_, false) && GoRecord(place);
+}
+
+// The text is on the disk first: a record never points to one that is not there.
+void QDEventFile::Complete() {
+  if (const uint32_t place = annotations_.Append(std::exchange(new_annotation_, {}))) {
+    PutBig32(Change() + kAnnotation, place);
+  }
+}
+
+void QDEventFile::EventId(GUID& id) const {
+  const uint8_t* const bytes = Bytes() + kId;
+  id = {GetBig32(bytes), GetBig16(bytes + 4), GetBig16(bytes + 6)};
+  std::copy_n(bytes + 8, sizeof id.Data4, id.Data4);
+}
+
+void QDEventFile::SetEventId(const GUID& id) {
+  uint8_t* const bytes = Change() + kId;
+  PutBig32(bytes, id.Data1);
+  PutBig16(bytes + 4, id.Data2);
+  PutBig16(bytes + 6, id.Data3);
+  std::ranges::copy(id.Data4, bytes + 8);
+}
+
+int QDEventFile::EventValue() const { return Bytes()[kStatus]; }
+
+void QDEventFile::SetEventValue(int status) { Change()[kStatus] = static_cast<uint8_t>(status); }
+
+void QDEventFile::EventAnnotation(QDString& text) {
+  text.Assign(annotations_.Read(GetBig32(Bytes() + kAnnotation)));
+}
+
+void QDEventFile::SetEventAnnotation(const QDString& text) {
+  Change();
+  new_annotation_ = text.View();
+}

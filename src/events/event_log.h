@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "events/event_file.h"
+
+class QDEventLoggerData;
+
+// For containers of GUIDs.
+struct GuidHash {
+  size_t operator()(const GUID& id) const {
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&id), sizeof id});
+  }
+};
+
+// The monthly log files of one event; all times are UTC. A plain value that needs nothing of the
+// event, so that readers hold no lock and the events may be reloaded meanwhile.
+class QDEventLog {
+ public:
+  // Which of a month's two files.
+  enum FileKind { kRecords = 0, kAnnotations = 1 };
+
+  QDEventLog(const GUID& event, const QDWString& name, bool notify)
+      : event_(event), name_(name), notify_(notify) {}
+
+  // The path for the month of that time. Empty when the event's name can be that of no file.
+  QDWString& EventFileName(QDWString& out, const QDDateTime& time, int kind) const;
+
+  // True once the record is on the disk. One writer at a time.
+  bool Append(const GUID& activation, const QDDateTime& time, EventStatus status,
+              const QDString& annotation) const;
+
+  // Adds the activations from `start` on and before `end`, with their ends and acknowledgements as
+  // far as the month after the end's; with `look_back` also one that lasted at the start. False
+  // when no month of that time has a file.
+  bool Load(QDEventLoggerData& data, const QDDateTime& start, const QDDateTime& end,
+            bool look_back) const;
+
+ private:
+  bool Open(QDEventFile& file, const QDDateTime& month) const;
+  void Add(QDEventLoggerData& data, QDEventFile& file, const QDDateTime& time) const;
+  void SearchActivationBeforePeriod(QDEventLoggerData& data, const QDDateTime& start) const;
+  // Adds the ends and acknowledgements of a month that lie between two times.
+  void LoadIncomplete(QDEventLoggerData& data, const QDDateTime& month, const QDDateTime& from,
+                      const QDDateTime& to) const;
+
+  GUID event_;
+  QDWString name_;
+  bool notify_;
+};
+
+// "<tag>annotation</tag>" of an annotation as it is stored, with its entities. Well-formed also
+// when a file has damaged it.
+void AppendStoredAnnotation(std::string& out, const char* tag, const QDString& stored);

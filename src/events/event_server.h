@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string>
+
+#include "events/event_requests.h"
+#include "events/event_system.h"
+#include "events/mail_queue.h"
+#include "platform/system/wake_signal.h"
+#include "remote/http_request.h"
+#include "remote/http_response.h"
+
+// The engine of the events: reads their configuration, checks them once a second on a thread of its
+// own, and answers viewers. The program owns the one object.
+//
+// Loading, starting, stopping and the documents belong to one thread at a time: the window thread,
+// or a worker for which it waits. Any thread may ask the services meanwhile.
+class QDEventServer {
+ public:
+  explicit QDEventServer(int mail_port = kSmtpPort);
+  QDEventServer(const QDEventServer&) = delete;
+  QDEventServer& operator=(const QDEventServer&) = delete;
+  virtual ~QDEventServer();
+
+  static QDEventServer& Get() { return *instance; }
+  static QDEventServer* instance;
+
+  // Reads the three documents and makes all events anew, none of them active. The devices must be
+  // loaded. A missing file reads as empty; so does a damaged one, which is put aside. Always true.
+  bool LoadCfg();
+  // default.xeve, default.xtmt and, in the car-park edition, default.xpark, each with its top
+  // elements. What is changed in them counts once it is saved and loaded.
+  XmlDocument* Cfg() { return &events_document_; }
+  XmlDocument* TimeTableCfg() { return &time_tables_document_; }
+  XmlDocument* ParkingCfg() { return &parking_document_; }
+
+  // True when the checks run.
+  bool Start();
+  // Ends the checks and deletes the events; nothing is logged for those that are active. If they
+  // ran, the services answer "busy" until the next Start. Mails still go out.
+  void Stop();
+  // One check of every event at that local time, as the thread does it.
+  void CheckEvents(const QDDateTime& now);
+
+  // While it is stopped.
+  void SetReceivers(EventRequestReceivers receivers) { receivers_ = std::move(receivers); }
+  const EventRequestReceivers& Receivers() const { return receivers_; }
+  QDEventMailQueue& MailQueue() { return mail_queue_; }
+
+  int ActiveEventsCount();
+  // These write and end the whole answer, 503 when busy, and tell whether the connection can carry
+  // another. No lock is held while they send. The period is in UTC.
+  bool ProcessHttpServiceEventsNotified(const QDHttpRequest& request, QDHttpResponse& response);
+  bool ProcessHttpServiceEventsActived(const QDHttpRequest& request, QDHttpResponse& response);
+  bool ProcessHttpServiceEventsActions(const QDHttpRequest& request, QDHttpResponse& response);
+  bool ProcessHttpServiceEventsLogger(const QDHttpRequest& request, QDHttpResponse& response,
+                                      const QDDateTime& start, const QDDateTime& end);
+  // Acknowledges the activations that a document <eventsAck> names; unknown ids do no harm. False
+  // when the body is no such document, or when busy.
+  bool ProcessHttpServiceAck(const char* body);
+
+ private:
+  using Fragment = void (QDEventDriver::*)(std::string& out) const;
+  static constexpr LONG kMostRequests = 32;
+
+  void Work();
+  bool AnswerWithEvents(const QDHttpRequest& request, QDHttpResponse& response, const char* root,
+                        Fragment fragment);
+
+  XmlDocument events_document_, time_tables_document_, parking_document_;
+  EventRequestReceivers receivers_;
+  QDEventMailQueue mail_queue_;
+  QDEventSystem system_;
+  // A service holds one count, taken before the events' lock; a stop takes them all.
+  CSemaphore requests_{kMostRequests, kMostRequests};
+  bool holds_all_requests_ = false;
+  bool is_running_ = false;
+  WakeSignal stop_signal_;
+  CSemaphore has_ended_{0, 1};  // the thread's last word
+};

@@ -1,0 +1,114 @@
+#include "events/event_system.h"
+
+#include <algorithm>
+
+#include "support/meridane_setup.h"
+
+namespace {
+
+template <typename Thing, typename Matches>
+Thing* Find(const std::vector<std::unique_ptr<Thing>>& things, Matches matches) {
+  const auto found = std::ranges::find_if(things, [&](const auto& one) { return matches(*one); });
+  return found == things.end() ? nullptr : found->get();
+}
+
+template <typename Thing>
+void SortByName(std::vector<std::unique_ptr<Thing>>& things) {
+  std::ranges::stable_sort(
+      things, [](const auto& a, const auto& b) { return CompareNoCase(a->Name(), b->Name()) < 0; });
+}
+
+}  // namespace
+
+QDEventSystem* QDEventSystem::instance = nullptr;
+std::unique_ptr<QDEventDriver> (*QDEventSystem::new_parking_event)() = nullptr;
+
+void QDEventSystem::Reset() {
+  events_by_id_.clear();
+  events_.clear();
+  time_tables_.clear();
+  groups_.clear();
+}
+
+template <typename Table>
+void QDEventSystem::LoadTimeTables(const XmlNode* parent) {
+  if (!parent) return;
+  for (const XmlNode* node : parent->Childs()) {
+    auto table = std::make_unique<Table>();
+    if (table->LoadXml(*node)) time_tables_.push_back(std::move(table));
+  }
+}
+
+bool QDEventSystem::LoadTimeTableXml(const XmlDocument& time_tables) {
+  LoadTimeTables<QDTimeTableDay>(time_tables.Node(L"days"));
+  LoadTimeTables<QDTimeTableWeek>(time_tables.Node(L"weeks"));
+  LoadTimeTables<QDTimeTableCalendar>(time_tables.Node(L"calendars"));
+  for (const auto& table : time_tables_) {
+    table->Link([this](const wchar_t* text) { return LockTimeTable(text); });
+  }
+  return true;
+}
+
+void QDEventSystem::AddEvent(std::unique_ptr<QDEventDriver> event, const XmlNode& node) {
+  if (!event->LoadXml(&node)) return;
+  events_by_id_.try_emplace(event->Id(), event.get());
+  events_.push_back(std::move(event));
+}
+
+bool QDEventSystem::LoadXml(const XmlDocument& events) {
+  if (const XmlNode* groups = events.Node(L"eventsGroups")) {
+    for (const XmlNode* node : groups->Childs()) {
+      auto group = std::make_unique<QDEventDriverGroup>();
+      if (group->LoadXml(*node)) groups_.push_back(std::move(group));
+    }
+  }
+  if (const XmlNode* list = events.Node(L"events")) {
+    for (const XmlNode* node : list->Childs()) AddEvent(std::make_unique<QDEventDriver>(), *node);
+  }
+  return true;
+}
+
+bool QDEventSystem::LoadParkingXml(const XmlDocument& car_park) {
+  if (!QDMeridaneSetup::Get().HasParking() || !new_parking_event) return true;
+  for (const wchar_t* path : {L"events/eventError", L"events/eventTime"}) {
+    if (const XmlNode* node = car_park.Node(path)) AddEvent(new_parking_event(), *node);
+  }
+  return true;
+}
+
+void QDEventSystem::Sort() {
+  SortByName(events_);
+  events_by_id_.clear();
+  for (const auto& event : events_) events_by_id_.try_emplace(event->Id(), event.get());
+}
+
+void QDEventSystem::SortEventsGroups() { SortByName(groups_); }
+
+QDEventDriver* QDEventSystem::LockEvent(const wchar_t* name) const {
+  return Find(events_, [&](const QDEventDriver& event) { return event.Name() == name; });
+}
+
+QDEventDriver* QDEventSystem::LockEvent(const GUID& id) const {
+  const auto found = events_by_id_.find(id);
+  return found == events_by_id_.end() ? nullptr : found->second;
+}
+
+const QDEventDriverGroup* QDEventSystem::LockEventsGroup(const wchar_t* name) const {
+  return Find(groups_, [&](const QDEventDriverGroup& group) { return group.Name() == name; });
+}
+
+const QDEventDriverGroup* QDEventSystem::LockEventsGroup(const GUID& id) const {
+  return Find(groups_, [&](const QDEventDriverGroup& group) { return group.Id() == id; });
+}
+
+const QDTimeTable* QDEventSystem::LockTimeTable(const wchar_t* id_or_name) const {
+  return Find(time_tables_, [&](const QDTimeTable& table) {
+    return table.Id() == id_or_name || table.Name() == id_or_name;
+  });
+}
+
+bool QDEventSystem::LoadRssCfg(const XmlNode* settings) {
+  const CSingleLock lock(&mutex_, TRUE);
+  feed_.LoadRssCfg(settings);
+  return true;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <list>
+#include <mutex>
+#include <vector>
+
+#include "events/smtp.h"
+
+// The mails of events that are not yet sent. A thread of its own, which runs while there are any,
+// hands them to the server of the preferences. One that fails is tried again, after a pause that
+// doubles up to a minute, and holds up no other. Any thread; nobody waits for a mail server.
+class QDEventMailQueue {
+ public:
+  // One more drops the oldest.
+  static constexpr size_t kMostMails = 128;
+
+  explicit QDEventMailQueue(int port = kSmtpPort) : port_(port) {}
+  ~QDEventMailQueue() { Stop(); }
+
+  // Texts in UTF-8. Always true.
+  bool Add(const std::vector<QDString>& addresses, const QDString& subject, const QDString& body);
+  size_t Size() const;
+  // Breaks off the mail under way, drops all, and returns once the thread has ended.
+  void Stop();
+
+ private:
+  using Clock = std::chrono::steady_clock;
+  struct Mail {
+    uint64_t number;
+    std::vector<QDString> addresses;  // that it has still to reach
+    QDString subject, body;
+    Clock::time_point due;
+    std::chrono::seconds pause{0};  // since the last try
+  };
+
+  void Work();
+  // The addresses that are left. The lock is let go meanwhile.
+  std::vector<QDString> Send(const Mail& mail, std::unique_lock<std::mutex>& lock);
+
+  const int port_;
+  mutable std::mutex mutex_;  // guards all below; no other lock of the events is taken inside
+  std::condition_variable changed_;
+  std::list<Mail> mails_;  // oldest first, the one under way among them
+  uint64_t added_ = 0;
+  bool has_thread_ = false;
+  QDSmtp* under_way_ = nullptr;
+};
