@@ -16,10 +16,10 @@ void BeginTableInfo(std::string& out) {
       "<drawVerticalLine>T</drawVerticalLine><drawHorizontalLine>T</drawHorizontalLine>";
 }
 
-void AppendHeader(std::string& out, std::string_view id, int width, int text) {
+void AppendHeader(std::string& out, std::string_view id, int width, int text, bool is_locked) {
   AppendFormat(out, "<header><id>%s</id><size>%d</size><text>", id, width);
   AppendTextId(out, text);
-  out += "</text><locked>T</locked><order>T</order></header>";
+  AppendFormat(out, "</text><locked>%s</locked><order>T</order></header>", is_locked ? "T" : "F");
 }
 
 void BeginRow(std::string& out, std::string_view id) {

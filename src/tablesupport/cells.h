@@ -11,7 +11,8 @@ void AppendTableTitle(std::string& out, std::string_view text);
 // <tableInfo> up to the first header.
 void BeginTableInfo(std::string& out);
 // The header of a column that is no variable's; its width in percent.
-void AppendHeader(std::string& out, std::string_view id, int width, int text);
+void AppendHeader(std::string& out, std::string_view id, int width, int text,
+                  bool is_locked = true);
 
 // Up to the first column, and up to what a cell shows.
 void BeginRow(std::string& out, std::string_view id);

@@ -48,27 +48,32 @@ std::string Param(const char* tag, std::string_view utf8) {
 
 std::string Param(const char* tag, int number) { return Param(tag, std::to_string(number)); }
 
-std::string RangeParams(const TimeRange& range) {
+std::string RangeParams(const TimeRange& range, ParamZone zone) {
+  const auto in_zone = [zone](const QDDateTime& utc) {
+    return zone == ParamZone::kLocal && utc.Valid() ? utc.UTC2LTC() : utc;
+  };
   std::string out;
-  AppendDate(out, "begin", range.begin);
-  AppendDate(out, "end", range.end);
+  AppendDate(out, "begin", in_zone(range.begin));
+  AppendDate(out, "end", in_zone(range.end));
   return out;
 }
 
 void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params,
-                          ButtonReach reach) {
+                          ButtonReach reach, ParamZone zone) {
   const bool reaches = reach == kAnyDate || range.begin > QDDateTime(2000, 1, 1, 0, 0, 0, 0, 0);
-  AppendButton(out, kPrevious, range.begin.Valid() && reaches, RangeParams(range).append(params));
+  AppendButton(out, kPrevious, range.begin.Valid() && reaches,
+               RangeParams(range, zone).append(params));
 }
 
 void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params,
-                      ButtonReach reach) {
+                      ButtonReach reach, ParamZone zone) {
   const bool reaches = reach == kAnyDate || range.begin < QDDateTime::UTC();
-  AppendButton(out, kNext, range.begin.Valid() && reaches, RangeParams(range).append(params));
+  AppendButton(out, kNext, range.begin.Valid() && reaches, RangeParams(range, zone).append(params));
 }
 
-void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params) {
-  AppendButton(out, kGoTo, true, RangeParams(range).append(params));
+void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params,
+                      ParamZone zone) {
+  AppendButton(out, kGoTo, true, RangeParams(range, zone).append(params));
 }
 
 std::string OptionText(int text) {
@@ -87,12 +92,12 @@ void AppendChoiceButton(std::string& out, int text, int picture, std::string_vie
 }
 
 void AppendGroupByButton(std::string& out, const CalendarPeriod& period, std::string_view params,
-                         int row_seconds, std::string_view option_params) {
+                         int row_seconds, std::string_view option_params, ParamZone zone) {
   std::vector<ButtonOption> options;
   for (const Grouping& grouping : Groupings()) {
     if (row_seconds >= grouping.seconds) continue;
     options.push_back({period.group_by == grouping.word, OptionText(grouping.text),
-                       RangeParams(grouping.Around(period.begin)).append(option_params) +
+                       RangeParams(grouping.Around(period.begin), zone).append(option_params) +
                            Param("groupBy", grouping.word)});
   }
   AppendButton(out, kGroupBy, true, params, options);

@@ -10,18 +10,21 @@
 // "<tag>text</tag>", escaped: one parameter.
 std::string Param(const char* tag, std::string_view utf8);
 std::string Param(const char* tag, int number);
+// How the service that a button asks reads its dates.
+enum class ParamZone { kUtc, kLocal };
 // <begin> and <end>, as far as they are valid.
-std::string RangeParams(const TimeRange& range);
+std::string RangeParams(const TimeRange& range, ParamZone zone = ParamZone::kUtc);
 
 // Lead to that range, if it has a begin; the `params` follow its dates. Unless a record is known to
 // be there, not to one that begins before the year 2000 or in the future.
 enum ButtonReach { kPlausibleDates, kAnyDate };
 void AppendPreviousButton(std::string& out, const TimeRange& range, std::string_view params,
-                          ButtonReach reach = kPlausibleDates);
+                          ButtonReach reach = kPlausibleDates, ParamZone zone = ParamZone::kUtc);
 void AppendNextButton(std::string& out, const TimeRange& range, std::string_view params,
-                      ButtonReach reach = kPlausibleDates);
+                      ButtonReach reach = kPlausibleDates, ParamZone zone = ParamZone::kUtc);
 // Lets the user type another range than this one.
-void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params);
+void AppendGoToButton(std::string& out, const TimeRange& range, std::string_view params,
+                      ParamZone zone = ParamZone::kUtc);
 
 // One of the things that a button offers.
 struct ButtonOption {
@@ -39,4 +42,5 @@ void AppendChoiceButton(std::string& out, int text, int picture, std::string_vie
 // Offers the period of each grouping around the begin of this one, as far as rows of so many
 // seconds fit into it. `option_params` stand between an option's dates and its word.
 void AppendGroupByButton(std::string& out, const CalendarPeriod& period, std::string_view params,
-                         int row_seconds = 0, std::string_view option_params = {});
+                         int row_seconds = 0, std::string_view option_params = {},
+                         ParamZone zone = ParamZone::kUtc);

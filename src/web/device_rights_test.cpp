@@ -9,7 +9,7 @@ namespace {
 // How a route is asked for a device; "%s" stands for it, escaped in a body. A route that serves the
 // program as a whole needs a user, whichever.
 struct Way {
-  enum Right { kDevice, kAnyUser };
+  enum Right { kDevice, kEvents, kAnyUser };
 
   const char* route;
   Right right;
@@ -31,6 +31,12 @@ const Way kWays[] = {
     {"user/devices.xml", Way::kAnyUser, 200, ""},
     {"user/deviceInfo.xml", Way::kAnyUser, 200, "?id=%s"},
     {"user/varInfo.xml", Way::kAnyUser, 200, "?var=%s.V"},
+    {"system/eventsActions.xml", Way::kEvents, 200, ""},
+    {"events/notified.xml", Way::kEvents, 200, ""},
+    {"events/actived.xml", Way::kEvents, 200, ""},
+    {"events/logger.xml", Way::kEvents, 200, "?begin=01012024?end=01012024"},
+    {"events/table.xml", Way::kEvents, 200, ""},
+    {"events/acknowledge.xml", Way::kEvents, 204, "", "<eventsAck/>"},
     // No model here has screens or set-ups of its own.
     {"devices/varsViewer.xml", Way::kDevice, 404, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
     {"devices/varsSelection.xml", Way::kDevice, 404,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/main_cfg.h"
+#include "events/event_server.h"
 #include "remote/http_client.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
@@ -55,12 +56,18 @@ struct WebPlant {
     system.Reset();
   }
 
-  // Users with the password "pw": "owner" of the first device, "stranger" of the second.
+  // Users with the password "pw": "owner" of the first device and the events, "stranger" of the
+  // second device.
   void Secure() {
     const auto profile = [](const char* name, const char* id) {
       std::string resources;
       for (const char* right : {"Device", "DeviceForce", "DeviceConfig"}) {
         resources += Format("<R><Type>%s</Type><Id>%s</Id></R>", right, id);
+      }
+      if (name == std::string_view("owner")) {
+        for (const char* right : {"Actions", "Notified", "Actived", "Acknowledge", "Logger"}) {
+          resources += Format("<R><Type>Event</Type><Id>%s</Id></R>", right);
+        }
       }
       return Format("<Profile><Name>%s</Name><Resources>%s</Resources></Profile>", name, resources);
     };
@@ -102,6 +109,7 @@ struct WebPlant {
   SimulatedModbusUnit meter, relay;
   SimulatedLine line{kModbusTcp};
   QDCommSystem system;
+  QDEventServer events;
   QDSecurityManager& security = QDSecurityManager::Get();
   const TestServer server{16, &ProcessHttpRequest};
 };

@@ -10,6 +10,13 @@ bool ServeSystemStatus(WebCall& call);
 bool ServeSystemInformation(WebCall& call);
 bool ServeLanguageStrings(WebCall& call);
 
+bool ServeEventsActions(WebCall& call);
+bool ServeNotifiedEvents(WebCall& call);
+bool ServeActiveEvents(WebCall& call);
+bool ServeEventsLog(WebCall& call);
+bool ServeEventsLogTable(WebCall& call);
+bool ServeAcknowledge(WebCall& call);
+
 bool ServeUserDevices(WebCall& call);
 bool ServeUserDeviceInfo(WebCall& call);
 bool ServeVariableInfo(WebCall& call);

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 
+#include "events/event_system.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "tools/string_table.h"
@@ -75,7 +76,8 @@ bool ServeStaticFile(WebCall& call) {
   if (call.request.HasIfModifiedSince() && call.request.IfModifiedSince() == written) {
     return AnswerEmpty(call, 304);
   }
-  if (QDMeridaneSetup::Get().RssActive() && call.path == "html/index.html") {
+  const QDEventSystem* const events = QDEventSystem::instance;
+  if (events && events->GetRssActive() && call.path == "html/index.html") {
     return SendStartPage(call, file, info.size, written);
   }
   return SendFile(call, file, info.size, written);

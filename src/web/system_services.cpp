@@ -2,6 +2,7 @@
 
 #include "core/main_cfg.h"
 #include "driversupport/driver.h"
+#include "events/event_server.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
@@ -100,8 +101,8 @@ bool ServeSystemStatus(WebCall& call) {
   AppendElement(out, "deviceId", guidtoc(setup.DeviceId()).View());
   AppendElement(out, "scadaId", guidtoc(setup.ScadaId()).View());
   AppendElement(out, "reportId", guidtoc(setup.ReportId()).View());
-  // Nothing detects events yet, so none is active.
-  out += "<activeEvents>0</activeEvents></systemStatus>";
+  const int active = QDEventServer::instance ? QDEventServer::instance->ActiveEventsCount() : 0;
+  AppendFormat(out, "<activeEvents>%d</activeEvents></systemStatus>", active);
   return AnswerElement(call, out);
 }
 

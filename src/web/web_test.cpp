@@ -1,4 +1,5 @@
 #include "core/main_cfg.h"
+#include "events/event_system.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
@@ -65,6 +66,7 @@ class WebServices : public testing::Test {
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
   QDCommSystem system_;
+  QDEventSystem events_;
   QDSecurityManager security_;
   TestServer server_{4, &OneAtATime<&ProcessHttpRequest>};
 };
@@ -153,6 +155,7 @@ TEST_F(WebServices, LinksTheStartPageToTheNewsFeed) {
   XmlDocument feed;
   ASSERT_TRUE(feed.Parse("<rss><url>plant</url><active>T</active></rss>"));
   ASSERT_TRUE(setup_.ReadRssSetup(feed.Root()));
+  events_.LoadRssCfg(feed.Root());
   const std::string page = Body("/html/index.html");
   EXPECT_TRUE(page.starts_with(R"(<html><HEAD><link rel="alternate" type="application/rss+xml")"))
       << page;
