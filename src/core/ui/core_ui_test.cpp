@@ -5,7 +5,7 @@
 #include "core/ui/password_dialog.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
-#include "platform/ui/testing/script.h"
+#include "platform/ui/testing/walk.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
@@ -48,6 +48,19 @@ TEST(IdentificationDialog, TakesOnlyAnotherValidName) {
   EXPECT_EQ(dialog.Id(), L"Line 1");
   dialog.SetInitialId(L"Line 0");
   EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+}
+
+TEST(CoreDialogs, Walk) {
+  ui::Walk({
+      {"password", [] { CPasswordDlg(nullptr, 7, 4, false).DoModal(); }},
+      {"new password", [] { CPasswordDlg(nullptr, 7, 4, true).DoModal(); }},
+      {"name",
+       [] {
+         CDlgIntroduceIdentification dialog(nullptr);
+         dialog.Setup(L"Line 0", QDLoadString(355), QDLoadString(355));
+         dialog.DoModal();
+       }},
+  });
 }
 
 class Frame : public CFrameWnd {

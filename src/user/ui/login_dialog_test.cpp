@@ -6,7 +6,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/frame.h"
-#include "platform/ui/testing/script.h"
+#include "platform/ui/testing/walk.h"
 #include "toolsmfc/layout.h"
 #include "user/internal_requests.h"
 #include "user/security_testing.h"
@@ -109,6 +109,10 @@ TEST_F(LoginDialog, SaysWhatForInEveryLanguage) {
       EXPECT_FALSE(QDUserContext::Get().Authorized(&main_window, right.type, right.name));
     }
   }
+}
+
+TEST(LoginDialogs, Walk) {
+  ui::Walk({{"login", [] { QDDlgAuthentified(nullptr, L"").DoModal(); }}});
 }
 
 }  // namespace
