@@ -18,6 +18,11 @@ bool QDHyperlink::SetFont(const wchar_t* face, int height, int width, int attrib
   return true;
 }
 
+void QDHyperlink::MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) {
+  CButton::MakeNative(native, parent, control);
+  if (control.traits.image) SetImage(control.traits.image, kMagenta);
+}
+
 void QDHyperlink::SetImage(UINT bitmap, COLORREF key) {
   SetImage(CBitmap::Load(static_cast<int>(bitmap)), key);
 }

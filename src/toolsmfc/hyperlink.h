@@ -28,6 +28,9 @@ class QDHyperlink : public CButton {
   void OnMouseLeave() override;
   void OnDestroy() override;
 
+ protected:
+  void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
+
  private:
   struct Places {
     RECT picture, text;

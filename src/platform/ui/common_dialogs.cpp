@@ -26,10 +26,14 @@ bool AskPath(CWnd* parent, const wchar_t* title, const std::vector<ui::FileKind>
   dialog.setFileMode(mode);
   dialog.setAcceptMode(accept);
   QStringList filters;
+  QString chosen;
   for (const ui::FileKind& kind : kinds) {
-    filters << ui::ToQt(kind.name) + " (" + ui::ToQt(kind.patterns).replace(';', ' ') + ")";
+    const QString name = ui::ToQt(kind.name).section(" (*", 0, 0);  // it may tell its patterns too
+    filters << name + " (" + ui::ToQt(kind.patterns).replace(';', ' ') + ")";
+    if (kind.chosen) chosen = filters.last();
   }
   if (!filters.isEmpty()) dialog.setNameFilters(filters);
+  if (!chosen.isEmpty()) dialog.selectNameFilter(chosen);
   if (!path.IsEmpty()) {
     const QFileInfo present(QString::fromStdString(NativePath(path)));
     dialog.setDirectory(present.isDir() ? present.absoluteFilePath() : present.absolutePath());

@@ -11,6 +11,7 @@ namespace ui {
 struct FileKind {
   const wchar_t* name;      // "Pictures"
   const wchar_t* patterns;  // "*.png;*.jpg"
+  bool chosen = false;      // when the dialog opens; else the first is
 };
 
 bool AskColour(CWnd* parent, COLORREF& colour);

@@ -54,6 +54,7 @@ class CEdit : public CWnd {
   void SetReadOnly(bool read_only = true);
   void SetMargins(int left, int right);
   void SetTextColor(COLORREF colour);
+  void DisableContextMenu();
   bool HasLines() const;  // more than one
 
  protected:

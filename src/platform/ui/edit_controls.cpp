@@ -186,6 +186,10 @@ void CEdit::SetTextColor(COLORREF colour) {
   Inner()->widget->setPalette(palette);
 }
 
+void CEdit::DisableContextMenu() {
+  if (HasWindow()) Inner()->widget->setContextMenuPolicy(Qt::PreventContextMenu);
+}
+
 bool CEdit::HasLines() const { return As<QPlainTextEdit>(*this); }
 
 // --- Combo boxes

@@ -59,6 +59,7 @@ class CListCtrl : public CWnd {
   // Negative when the first comes first; rows are given by their data.
   void SortItems(const std::function<int(LPARAM, LPARAM)>& compare);
   void SetImageList(const CImageList& images);
+  int AddImage(const CBitmap& image);  // to the list's own copy of them; returns its index
   void SetGridLines(bool show);
   // Edits a cell in place; the end is told as ui::Event::kEdited.
   void EditLabel(int row, int column = 0);
@@ -105,6 +106,7 @@ class CTreeCtrl : public CWnd {
   bool IsExpanded(HTREEITEM item) const;
   void EnsureVisible(HTREEITEM item);
   void EditLabel(HTREEITEM item);
+  RECT GetItemRect(HTREEITEM item) const;
   HTREEITEM HitTest(POINT point) const;
   void SortChildren(HTREEITEM parent);
   void SetImageList(const CImageList& images);

@@ -34,20 +34,30 @@ class LabelDelegate : public QStyledItemDelegate {
  public:
   LabelDelegate(Native& native, QObject* parent) : QStyledItemDelegate(parent), native_(native) {}
 
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option,
+                        const QModelIndex& index) const override {
+    if (native_.Tell(About(Event::kEdit, index))) return nullptr;
+    return QStyledItemDelegate::createEditor(parent, option, index);
+  }
+
   void setModelData(QWidget* editor, QAbstractItemModel* model,
                     const QModelIndex& index) const override {
     const QDWString text = FromQt(static_cast<QLineEdit*>(editor)->text());
-    Notice notice{.event = Event::kEdited,
-                  .id = native_.id,
-                  .item = index.row(),
-                  .column = index.column(),
-                  .text = text};
-    notice.node = static_cast<HTREEITEM>(index.data(kNode).value<void*>());
+    Notice notice = About(Event::kEdited, index);
+    notice.text = text;
     const QPersistentModelIndex edited(index);
     if (native_.Tell(notice) && edited.isValid()) model->setData(edited, ToQt(text));
   }
 
  private:
+  Notice About(Event event, const QModelIndex& index) const {
+    return {.event = event,
+            .id = native_.id,
+            .item = index.row(),
+            .column = index.column(),
+            .node = static_cast<HTREEITEM>(index.data(kNode).value<void*>())};
+  }
+
   Native& native_;
 };
 

@@ -50,6 +50,7 @@ void CListCtrl::MakeNative(Native& native, Native* parent, const Control& contro
     icons->setViewMode(QListView::IconMode);
     icons->setResizeMode(QListView::Adjust);
     icons->setMovement(QListView::Static);
+    icons->setDragEnabled(true);  // static icons have it off
     icons->setWordWrap(true);
     view = icons;
   } else {
@@ -276,8 +277,13 @@ void CListCtrl::SetImageList(const CImageList& images) {
   images_ = images;
   if (!View(*this)) return;
   View(*this)->setIconSize({images.ImageSize().cx, images.ImageSize().cy});
+  if (auto* icons = As<QListView>(*this)) {
+    icons->setGridSize(icons->iconSize() + QSize(32, 3 * icons->fontMetrics().height()));
+  }
   for (int row = 0; row < GetItemCount(); ++row) SetItemImage(row, GetItemImage(row));
 }
+
+int CListCtrl::AddImage(const CBitmap& image) { return images_.Add(image); }
 
 void CListCtrl::SetGridLines(bool show) {
   // Rows told apart by their shade are calmer than lines.

@@ -21,6 +21,7 @@ enum class Event {
   kHeader,       // the title of a list's column was clicked
   kKey,          // a key in a list or tree; answer 1 to keep it from the control
   kExpand,       // a tree item is about to open for the first time: fill it
+  kEdit,         // a label or a cell is about to be edited; answer 1 to refuse
   kEdited,       // a label was edited; answer 1 to accept the text
   kDrag,         // the user began to drag a row or an item
   kScroll,       // a slider or spin button moved; a date or address changed

@@ -163,6 +163,12 @@ void CTreeCtrl::EditLabel(HTREEITEM item) {
   if (tree && item) tree->editItem(ItemOf(item));
 }
 
+RECT CTreeCtrl::GetItemRect(HTREEITEM item) const {
+  const auto* tree = As<QTreeWidget>(*this);
+  if (!tree || !item) return {};
+  return FromQt(tree->visualItemRect(ItemOf(item)).translated(tree->viewport()->pos()));
+}
+
 HTREEITEM CTreeCtrl::HitTest(POINT point) const {
   const auto* tree = As<QTreeWidget>(*this);
   return tree ? NodeOf(tree->itemAt(ToQt(point) - tree->viewport()->pos())) : nullptr;

@@ -5,6 +5,7 @@
 #include <QtWidgets/QCalendarWidget>
 #include <QtWidgets/QDateTimeEdit>
 #include <QtWidgets/QLineEdit>
+#include <QtWidgets/QScrollBar>
 #include <QtWidgets/QSlider>
 #include <QtWidgets/QToolButton>
 #include <QtWidgets/QVBoxLayout>
@@ -112,38 +113,45 @@ int CSpinButtonCtrl::FixedHeight() const { return FieldHeight(*this); }
 
 void CSliderCtrl::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   const bool down = control.kind.look == kDown;
-  auto* slider = new QSlider(down ? Qt::Vertical : Qt::Horizontal, parent->widget);
+  QAbstractSlider* slider = nullptr;
+  if (control.kind.look == kBar) {
+    slider = new QScrollBar(Qt::Horizontal, parent->widget);
+    slider->setPageStep(1);
+  } else {
+    slider = new QSlider(down ? Qt::Vertical : Qt::Horizontal, parent->widget);
+  }
   slider->setInvertedAppearance(down);
   slider->setInvertedControls(down);
   slider->setRange(0, 100);
   native.Attach(slider);
-  QObject::connect(slider, &QSlider::valueChanged, &native, [&native](int position) {
+  QObject::connect(slider, &QAbstractSlider::valueChanged, &native, [&native](int position) {
     native.Tell({.event = ui::Event::kScroll, .id = native.id, .item = position});
   });
 }
 
 void CSliderCtrl::SetRange(int lower, int upper) {
-  auto* slider = As<QSlider>(*this);
+  auto* slider = As<QAbstractSlider>(*this);
   if (!slider) return;
   const QSignalBlocker silent(slider);
   slider->setRange(lower, upper);
+  if (As<QScrollBar>(*this)) return;
   slider->setPageStep(static_cast<int>(std::max<int64_t>((int64_t{upper} - lower) / 5, 1)));
 }
 
 void CSliderCtrl::SetPos(int position) {
-  auto* slider = As<QSlider>(*this);
+  auto* slider = As<QAbstractSlider>(*this);
   if (!slider) return;
   const QSignalBlocker silent(slider);
   slider->setValue(position);
 }
 
 int CSliderCtrl::GetPos() const {
-  const auto* slider = As<QSlider>(*this);
+  const auto* slider = As<QAbstractSlider>(*this);
   return slider ? slider->value() : 0;
 }
 
 int CSliderCtrl::FixedHeight() const {
-  const auto* slider = As<QSlider>(*this);
+  const auto* slider = As<QAbstractSlider>(*this);
   return slider && slider->orientation() == Qt::Horizontal ? FieldHeight(*this) : 0;
 }
 

@@ -33,7 +33,7 @@ class CSpinButtonCtrl : public CWnd {
 // The lower end is at the left, or at the top. The notice's `item` is the new position.
 class CSliderCtrl : public CWnd {
  public:
-  enum Look { kAcross, kDown };
+  enum Look { kAcross, kDown, kBar };  // the last is a scroll bar that runs across
 
   void SetRange(int lower, int upper);
   void SetPos(int position);
@@ -80,6 +80,7 @@ namespace ui {
 constexpr Kind kSpin{&Make<CSpinButtonCtrl>, 0};
 constexpr Kind kSlider{&Make<CSliderCtrl>, CSliderCtrl::kAcross};
 constexpr Kind kVerticalSlider{&Make<CSliderCtrl>, CSliderCtrl::kDown};
+constexpr Kind kScrollBarAcross{&Make<CSliderCtrl>, CSliderCtrl::kBar};
 constexpr Kind kDatePicker{&Make<CDateTimeCtrl>, CDateTimeCtrl::kDate};
 constexpr Kind kTimePicker{&Make<CDateTimeCtrl>, CDateTimeCtrl::kTime};
 constexpr Kind kIpAddress{&Make<CIPAddressCtrl>, 0};

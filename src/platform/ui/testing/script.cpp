@@ -273,6 +273,8 @@ void User::DoubleClickAt(int id, POINT point) {
 }
 
 void User::Press(int key, int modifiers) {
+  // A dialog that has just ended hands the keyboard back by a message.
+  if (!QApplication::focusWidget()) QCoreApplication::processEvents();
   QWidget* focus = QApplication::focusWidget();
   if (!focus || focus->window() != window_.Inner()->widget->window())
     focus = window_.Inner()->widget;
