@@ -15,7 +15,8 @@ bool CreateDiscriminatorIndex(const QDWString& file_name) {
     hour->EraseTag(L"id");
     hour->EraseTag(L"color");
   }
-  index.SaveAs(QDWString(path) += L"I");
+  const QDWString index_path = QDWString(path) += L"I";
+  if (!index.SaveAs(index_path)) _wremove(index_path);  // an old one would be trusted for ever
   return true;
 }
 

@@ -1,0 +1,64 @@
+#include "discriminator/calendar_dialog.h"
+
+#include "tools/string_table.h"
+#include "toolsmfc/arrange.h"
+#include "toolsmfc/color_swatch.h"
+#include "toolsmfc/image_button.h"
+#include "toolsmfc/list_border.h"
+
+namespace {
+
+using namespace ui;
+
+enum { kFast = 5007, kColour = 5263, kTypes = 5269, kFrame = 5271, kYear = 5272, kChosen = 5297 };
+constexpr ListColumn kColumns[] = {{Text(355)}};
+constexpr Control kControls[] = {
+    {kYear, kDayTypeCalendar, Text(432)},
+    {kColour, kPicture},
+    {kChosen, kLabel},
+    {kFrame, kListBorder, Text(431)},
+    {kTypes, kList, {}, {.columns = kColumns, .columnCount = 1}},
+    {kFast, kImageButton, Text(433), {.image = 82}},
+    {IDOK, kImageButton, Text(428), {.image = 73, .isDefault = true}},
+    {IDCANCEL, kImageButton, Text(429), {.image = 72}},
+};
+constexpr Template kCalendarDialog{{560, 330}, kMaximiseFrame, kControls, Text(919)};
+
+}  // namespace
+
+CDlgCalendar::CDlgCalendar(CWnd* parent, XmlNode* calendar, const XmlNode* day_types)
+    : CDialog(kCalendarDialog, parent), calendar_(*calendar), day_types_(*day_types) {
+  Bind(kYear, year_);
+  OnItem(kTypes, &CDlgCalendar::ShowSelectedDayType);
+  OnClick(kFast, &CDlgCalendar::OnFastSelection);
+}
+
+bool CDlgCalendar::OnInitDialog() {
+  auto& frame = Item<CListBorder>(kFrame);
+  frame.SetMargin(5);
+  frame.SetButtonsColumns(1);
+  frame.LinkControl(GetDlgItem(kTypes), false);
+  year_.Load(calendar_, day_types_);
+  year_.FillList(Item<CListCtrl>(kTypes));
+  ShowSelectedDayType();
+  return true;
+}
+
+void CDlgCalendar::ShowSelectedDayType() {
+  const auto& types = Item<CListCtrl>(kTypes);
+  const int row = types.GetNextSelected();
+  year_.SetBrush(row);
+  ShowDlgItem(kColour, row >= 0);
+  if (row >= 0) Item<CStatic>(kColour).SetBitmap(SwatchImage(year_.ColorOf(row), {14, 14}));
+  SetDlgItemText(kChosen, row >= 0 ? types.GetItemText(row) : QDLoadString(457));
+  const Cell chosen = Sized(kTextHeight, Row{Sized(-4, Put(kColour)), Put(kChosen)});
+  Arrange(*this,
+          Column{Row{Sized(80, Put(kYear)), Column{chosen, Sized(100, Put(kFrame)), Put(kFast)}},
+                 OkCancel()});
+  SetMinimumSize({400, 300});
+}
+
+void CDlgCalendar::OnOK() {
+  year_.Store(calendar_);
+  EndDialog(IDOK);
+}

@@ -1,0 +1,94 @@
+#include "discriminator/discriminator_dialog.h"
+
+#include "core/damaged_file.h"
+#include "discriminator/calendar_dialog.h"
+#include "discriminator/tariff_elements.h"
+#include "discriminator/tariff_files.h"
+#include "discriminator/type_dialogs.h"
+#include "platform/system/files.h"
+#include "tools/identifiers.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+#include "toolsmfc/arrange.h"
+#include "toolsmfc/hyperlink.h"
+#include "toolsmfc/image_button.h"
+
+namespace {
+
+using namespace ui;
+
+enum {
+  kCalendar = 5004,
+  kDayTypes = 5005,
+  kHourTypes = 5006,
+  kDescriptionLabel = 5266,
+  kDescription = 5267,
+  kNameLabel = 5268,
+  kName = 5270,
+};
+constexpr Control kControls[] = {
+    {kNameLabel, kLabel, Text(355)},
+    {kName, kEdit, {}, {.limit = 80}},
+    {kDescriptionLabel, kLabel, Text(284)},
+    {kDescription, kEdit},
+    {kHourTypes, kHyperlink, Text(427), {.image = 98}},
+    {kDayTypes, kHyperlink, Text(426), {.image = 97}},
+    {kCalendar, kHyperlink, Text(424), {.image = 96}},
+    {IDOK, kImageButton, Text(428), {.image = 73, .isDefault = true}},
+    {IDCANCEL, kImageButton, Text(429), {.image = 72}},
+};
+constexpr Template kDiscriminatorDialog{{240, 130}, kFixedFrame, kControls};
+
+}  // namespace
+
+CDlgAddModifyDiscriminator::CDlgAddModifyDiscriminator(CWnd* parent, const wchar_t* path)
+    : CDialog(kDiscriminatorDialog, parent), path_(path) {
+  if (path_.IsEmpty() || !tariff_.Load(path_)) {
+    unreadable_ = !path_.IsEmpty() && _waccess(path_, 0) == 0;
+    tariff_.Create(L"main");
+  }
+  XmlNode& root = *tariff_.Root();
+  if (!root.Node(L"id")) root.SetValue(L"id", NewTariffId());
+  for (const wchar_t* tag : {L"name", L"description", L"hourTypes", L"dayTypes", L"calendar"}) {
+    NodeOrNew(root, tag);
+  }
+  OnClick(FromTo(kCalendar, kHourTypes), &CDlgAddModifyDiscriminator::OnLink);
+}
+
+bool CDlgAddModifyDiscriminator::OnInitDialog() {
+  SetWindowText(QDLoadString(path_.IsEmpty() ? 32359_text : 32360_text));
+  SetDlgItemText(kName, TariffName(path_));
+  SetDlgItemText(kDescription, tariff_.Value(L"description"));
+  Arrange(*this, Column{LabelAbove(kNameLabel, kName), LabelAbove(kDescriptionLabel, kDescription),
+                        Row{Put(kHourTypes), Put(kDayTypes), Put(kCalendar)},
+                        Row{Put(IDOK), Put(IDCANCEL)}});
+  return true;
+}
+
+void CDlgAddModifyDiscriminator::OnLink(int id) {
+  XmlDocument copy = tariff_;
+  XmlNode* hours = copy.Node(L"hourTypes");
+  XmlNode* days = copy.Node(L"dayTypes");
+  const int result = id == kHourTypes  ? CDlgHourTypes(this, hours).DoModal()
+                     : id == kDayTypes ? CDlgDayTypes(this, days, hours).DoModal()
+                                       : CDlgCalendar(this, copy.Node(L"calendar"), days).DoModal();
+  if (result == IDOK) tariff_ = copy;
+}
+
+int CDlgAddModifyDiscriminator::NameFault(const QDWString& name) const {
+  if (name.IsEmpty()) return 32363_text;
+  if (!IsValidId(name, true)) return 32764_text;
+  return TariffExists(name) && CompareNoCase(name, TariffName(path_)) != 0 ? 32365_text : 0;
+}
+
+void CDlgAddModifyDiscriminator::OnOK() {
+  const QDWString name = GetDlgItemText(kName);
+  const QDWString description = GetDlgItemText(kDescription);
+  if (const int fault = NameFault(name)) return RefuseField(kName, fault);
+  if (description.Find(L'"') >= 0) return RefuseField(kDescription, 32366_text);
+  tariff_.Root()->SetValue(L"description", description);
+  if (unreadable_) unreadable_ = PutAside(path_).IsEmpty();
+  if (unreadable_ || !StoreTariff(tariff_, name)) return RefuseField(kName, 32362_text);
+  if (!path_.IsEmpty() && CompareNoCase(path_, TariffPath(name)) != 0) RemoveTariff(path_);
+  EndDialog(IDOK);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/ui/dialog.h"
+#include "platform/ui/item_controls.h"
+
+// The tariffs of the installation, to add, modify, remove, copy and paste. Files change at once;
+// however the dialog is closed, IDOK means that one did.
+class CDlgSetupDiscriminators : public CDialog {
+ public:
+  explicit CDlgSetupDiscriminators(CWnd* parent);
+
+  bool OnInitDialog() override;
+  void OnOK() override { OnCancel(); }
+  void OnCancel() override { EndDialog(changed_ ? IDOK : IDCANCEL); }
+
+ private:
+  void InitializeDiscriminatorsList(const QDWString& selected);
+  void EnableDisableButtons();
+  QDWString SelectedName() const;
+  void Edit(const wchar_t* path);
+  void OnAdd() { Edit(L""); }
+  void OnModify();
+  void OnRemove();
+  void CopyToClipboard();
+  void PasteFromClipboard();
+  void OnListMenu(const ui::Notice& notice);
+  bool OnListKey(const ui::Notice& notice);
+
+  CListCtrl list_;
+  std::vector<QDWString> paths_;  // of the rows
+  bool changed_ = false;
+};
