@@ -3,18 +3,6 @@
 #include <cmath>
 #include <limits>
 
-double RecordCells::Number(uint32_t row, unsigned column) const {
-  const uint64_t bits = Bits(row, column);
-  if (bits == kNothing) return 0;
-  return IsOther(bits) ? others_[static_cast<uint32_t>(bits)].Numeric()
-                       : std::bit_cast<double>(bits);
-}
-
-const QDValue* RecordCells::Other(uint32_t row, unsigned column) const {
-  const uint64_t bits = Bits(row, column);
-  return IsOther(bits) ? &others_[static_cast<uint32_t>(bits)] : nullptr;
-}
-
 void RecordCells::Get(uint32_t row, unsigned column, QDValue& value) const {
   if (const QDValue* other = Other(row, column)) {
     value = *other;

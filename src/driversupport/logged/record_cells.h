@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <deque>
 #include <vector>
@@ -14,11 +15,19 @@ class RecordCells {
 
   bool IsValid(uint32_t row, unsigned column) const { return Bits(row, column) != kNothing; }
   // 0 when there is no number.
-  double Number(uint32_t row, unsigned column) const;
+  double Number(uint32_t row, unsigned column) const {
+    const uint64_t bits = Bits(row, column);
+    if (bits == kNothing) return 0;
+    return IsOther(bits) ? others_[static_cast<uint32_t>(bits)].Numeric()
+                         : std::bit_cast<double>(bits);
+  }
   // The number 0 when there is nothing.
   void Get(uint32_t row, unsigned column, QDValue& value) const;
   // Whether the cell holds something else than a number.
-  const QDValue* Other(uint32_t row, unsigned column) const;
+  const QDValue* Other(uint32_t row, unsigned column) const {
+    const uint64_t bits = Bits(row, column);
+    return IsOther(bits) ? &others_[static_cast<uint32_t>(bits)] : nullptr;
+  }
 
   void Set(uint32_t row, unsigned column, double value);
   void Set(uint32_t row, unsigned column, const QDValue& value);

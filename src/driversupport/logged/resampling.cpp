@@ -5,19 +5,16 @@ bool VariableSummaries::Setup(const QDLoggerInfo& info, Discrete discrete) {
     tagSVariableInfo description;
     if (!(*variable)->Info(description)) return false;
     const bool is_discrete = description.sample_mode == kSampleDiscrete;
-    is_discrete_.push_back(is_discrete && discrete == kLeaveDiscrete);
+    std::vector<int>& places = is_discrete && discrete == kLeaveDiscrete ? discrete_ : summed_;
+    places.push_back(static_cast<int>(summaries_.size()));
     summaries_.emplace_back(is_discrete ? kSampleDifferential : description.sample_mode);
   }
   return true;
 }
 
-bool VariableSummaries::AllDiscrete() const {
-  return std::all_of(is_discrete_.begin(), is_discrete_.end(), std::identity());
-}
-
 void VariableSummaries::Add(const QDLoggerData::CDataRecord& record) {
-  for (int i = 0; i < static_cast<int>(summaries_.size()); ++i) {
-    if (is_discrete_[i] || !record.IsValid(i)) continue;
+  for (const int i : summed_) {
+    if (!record.IsValid(i)) continue;
     if (const QDValue* other = record.OtherValue(i)) {
       summaries_[i].Add(*other);
     } else {
@@ -48,7 +45,6 @@ void QDLoggerData::CRecordGroup::ResampleFrom(const CRecordGroup& source,
   VariableSummaries summaries;
   if (!summaries.Setup(*info_, VariableSummaries::kLeaveDiscrete)) return;
   const bool has_periods = !summaries.AllDiscrete();
-  const int variables = static_cast<int>(info_->NVars());
   QDDateTime start, end;
   for (const CDataRecord& record : source) {
     if (has_periods && (!start.Valid() || record.Time() >= end)) {
@@ -62,8 +58,8 @@ void QDLoggerData::CRecordGroup::ResampleFrom(const CRecordGroup& source,
       if (origin && start < *origin && !goes_on) end = std::min(end, *origin);
     }
     summaries.Add(record);
-    for (int i = 0; i < variables; ++i) {
-      if (!summaries.IsDiscrete(i) || !record.IsValid(i)) continue;
+    for (const int i : summaries.DiscretePlaces()) {
+      if (!record.IsValid(i)) continue;
       QDValue value;
       record.Value(i, value);
       NewRecord(record.Time()).SetValue(i, value);

@@ -11,9 +11,10 @@ class VariableSummaries {
 
   // False when a variable has no description.
   bool Setup(const QDLoggerInfo& info, Discrete discrete);
-  bool IsDiscrete(int i) const { return is_discrete_[i]; }
+  // The places of those that are left as they are.
+  const std::vector<int>& DiscretePlaces() const { return discrete_; }
   // Whether there are only such variables.
-  bool AllDiscrete() const;
+  bool AllDiscrete() const { return summed_.empty(); }
 
   void Add(const QDLoggerData::CDataRecord& record);
   // Puts the results into a record and begins anew.
@@ -21,5 +22,5 @@ class VariableSummaries {
 
  private:
   std::vector<SampleSummary> summaries_;
-  std::vector<bool> is_discrete_;
+  std::vector<int> summed_, discrete_;  // places
 };

@@ -1,12 +1,6 @@
 #include "driversupport/logged/sample_summary.h"
 
-#include <cmath>
-
 #include "driversupport/variable.h"
-
-void SampleSummary::Add(double value) {
-  if (!std::isnan(value)) Add(value, nullptr);
-}
 
 void SampleSummary::Add(const QDValue& value) {
   const QDValueComplex* complex = value.Complex();

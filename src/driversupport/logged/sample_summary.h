@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cmath>
+
+#include "driversupport/codes.h"
 #include "support/value.h"
 
 // Sums up stored values of one variable into one, as the variable's sample mode wants it. Complex
@@ -8,7 +11,13 @@ class SampleSummary {
  public:
   explicit SampleSummary(int sample_mode) : mode_(sample_mode) {}
 
-  void Add(double value);
+  void Add(double value) {
+    if (std::isnan(value)) return;
+    if (mode_ != kSampleAverage && mode_ != kSampleDifferential) return Add(value, nullptr);
+    // Most of what is ever summed up.
+    number_ += value;
+    ++count_;
+  }
   // A value that is no number; it stays alive until Result().
   void Add(const QDValue& value);
 
