@@ -49,6 +49,10 @@ class QDDriverDevice : public QDDriver {
   virtual bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                     const wchar_t* path);
 
+  // Whether Load gives harmonics and waveforms the date of their record, which ends its save
+  // period, rather than that period's begin as all other values have it.
+  virtual bool DatesCapturesAsStored() const { return false; }
+
   // The folder of the history files; it ends in a backslash.
   virtual void SetSTDPath(const wchar_t* path);
   virtual const wchar_t* STDPath() const { return std_path_; }

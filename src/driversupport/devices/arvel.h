@@ -22,6 +22,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   using QDModelDevice::Load;
   // Also the harmonic series, the quality events and the long-term flicker.
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  bool DatesCapturesAsStored() const override { return true; }
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
   uint16_t VariableFileInfo(unsigned index) override;
   bool LoadCfg(const XmlNode& node) override;

@@ -24,10 +24,11 @@ struct Wanted {
 
   // How much later than its instant a record is dated.
   QDDateTimeSpan Shift(const QDStdFile& file) const {
-    return events || captures ? QDDateTimeSpan() : file.Period();
+    const bool as_stored = events || (captures && DeviceOf(driver)->DatesCapturesAsStored());
+    return as_stored ? QDDateTimeSpan() : file.Period();
   }
   QDDateTime Instant(const QDDateTime& date, const QDDateTimeSpan& shift) const {
-    return captures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) : date - shift;
+    return (captures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) : date) - shift;
   }
   bool Matches(const QDStdFile& file) const {
     const uint32_t phase = file.RecordPhase();
@@ -61,7 +62,7 @@ bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, D
 bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, bool inclusive,
           QDDateTime& out) {
   out.Invalidate();
-  if (!time.Valid()) return false;
+  if (!time.Valid() || !DeviceOf(wanted.driver)) return false;
   // A record's date can lie in the month after its instant.
   const int first = direction == kBackwards && !wanted.events ? 1 : 0;
   for (int i = -first; i <= kMonthsAround; ++i) {

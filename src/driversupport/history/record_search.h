@@ -15,8 +15,8 @@ bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTim
 bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            int type);
 
-// The same for harmonics and waveforms, which are loaded at the date of their record, to five
-// seconds.
+// The same for harmonics and waveforms, by the dates at which their device loads them: to five
+// seconds, and see DatesCapturesAsStored.
 bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
 bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
 bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);

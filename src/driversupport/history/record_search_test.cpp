@@ -17,6 +17,9 @@ class Meter : public QDDriverDevice {
   const wchar_t* Class() const override { return L"Meter"; }
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
+  bool DatesCapturesAsStored() const override { return as_stored; }
+
+  bool as_stored = false;
 };
 
 class RecordSearch : public testing::Test {
@@ -85,6 +88,9 @@ TEST_F(RecordSearch, FindsCapturesByTheDateAtWhichTheyAreLoaded) {
   Store(At(3, 10, 12, 0) + QDDateTimeSpan(0, 0, 0, 7, 0, 0), 0);
   Store(At(5, 1, 0, 0), 0);
   QDDateTime first, out;
+  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0));
+  EXPECT_EQ(Text(true, first), "10032010114505");
+  meter_.as_stored = true;
   ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0));
   EXPECT_EQ(Text(true, first), "10032010120005");
   EXPECT_EQ(Text(PreviousDateCapture(&meter_, first, out, 0), out), "");
