@@ -3,64 +3,15 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 
-#include "testing/simulated_line.h"
+#include "testing/simulated_converter.h"
 
 namespace {
 
 constexpr int kTimeOut = 1000;
 
-// A converter that keeps the record written to it.
-class Converter {
- public:
-  Converter() : unit_(0, [this](const Bytes& request) { return Answer(request); }) {
-    line_.Add(unit_);
-    EXPECT_TRUE(line_.OpenUdp());
-    setup.Setup("127.0.0.1", static_cast<WORD>(line_.Port()));
-  }
-
-  Bytes Record() const {
-    const std::lock_guard lock(mutex_);
-    return record_;
-  }
-  void SetByte(size_t at, uint8_t value) {
-    const std::lock_guard lock(mutex_);
-    record_[at] = value;
-  }
-  // How many bytes of the record it answers with.
-  void Show(size_t size) {
-    const std::lock_guard lock(mutex_);
-    shown_ = size;
-  }
-
+struct Converter : SimulatedConverter {
+  Converter() { setup.Setup("127.0.0.1", static_cast<WORD>(Port())); }
   QDCarvix setup;
-
- private:
-  Bytes Answer(const Bytes& request) {
-    const std::lock_guard lock(mutex_);
-    switch (request[3]) {
-      case 0xF6: {
-        Bytes info(30);
-        info[3] = 0xF7;
-        info[6] = 8;
-        info[7] = 6;
-        info[9] = 1;
-        for (uint8_t i = 0; i < 6; ++i) info[24 + i] = i;
-        return info;
-      }
-      case 0xF8:
-        record_[3] = 0xF9;
-        return Bytes(record_.begin(), record_.begin() + static_cast<ptrdiff_t>(shown_));
-      default:
-        record_ = request;
-        return {0, 0, 0, 0xFB};
-    }
-  }
-
-  mutable std::mutex mutex_;  // guards the two below
-  Bytes record_ = Bytes(124);
-  size_t shown_ = 124;
-  ScriptedUnit unit_;
-  SimulatedLine line_{kUnframed};
 };
 
 QDCarvix::Cfg Settings() {

@@ -1,0 +1,279 @@
+#include "system/setup_comm_system.h"
+
+#include <algorithm>
+#include <atomic>
+#include <future>
+
+#include "driversupport/connections/driver_connection_rs.h"
+#include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/container.h"
+#include "driversupport/converter_setup.h"
+#include "platform/system/threads.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "system/device_nodes.h"
+#include "system/trial_drivers.h"
+#include "tools/format.h"
+#include "tools/log_file.h"
+
+namespace {
+
+using Reason = QDSetupCommSystem::QDSetupConnectionWarning::Reason;
+
+constexpr int kRatesDownwards[] = {115200, 57600, 38400, 19200, 9600, 4800};
+constexpr int kRatesByLikelihood[] = {19200, 9600, 115200, 57600, 38400, 4800};
+constexpr int kRounds = 3;
+constexpr int kMostTries = kRounds * std::size(kRatesByLikelihood) + 1;
+
+// Milliseconds.
+constexpr DWORD kBeforeTry = 100;
+constexpr DWORD kConverterRestart = 500;
+constexpr DWORD kConverterSettles = 1000;
+constexpr int kConverterTimeOut = 1500;
+
+template <typename Takes>
+int HighestRate(Takes takes) {
+  const int* rate = std::ranges::find_if(kRatesDownwards, takes);
+  return rate == std::end(kRatesDownwards) ? 0 : *rate;
+}
+
+// True when the converter had another speed, and has taken this one.
+bool SetConverterRate(const QDCarvix& converter, int rate) {
+  constexpr int kMostReads = 10;
+  QDCarvix::Cfg setup;
+  if (!converter.GetCfg(setup, kConverterTimeOut) || setup.baudRate == rate) return false;
+  setup.baudRate = rate;
+  if (!converter.PutCfg(setup, true, kConverterTimeOut)) return false;
+  for (int reads = 0; reads <= kMostReads; ++reads) {
+    Sleep(kConverterRestart);
+    if (reads < kMostReads && converter.GetCfg(setup, kConverterTimeOut)) break;
+  }
+  return true;
+}
+
+bool IsQualityAnalyserLine(const XmlNode& node) {
+  const QDWString type = node.Value(L"Driver");
+  return type == driver_type::kJandoralRS || type == driver_type::kJandorinRS;
+}
+
+}  // namespace
+
+// One line and the devices on it. Work runs on a thread of its own, and touches no node.
+class QDSetupCommSystem::QDSetupConnection {
+ public:
+  QDSetupConnection(QDSetupCommSystem& owner, XmlNode& node) : owner_(owner), node_(node) {}
+
+  // False for what is left out of the check.
+  bool LoadCfg() {
+    parent_ = NewTrialParent(node_);
+    if (auto* container = dynamic_cast<QDDriverContainer*>(parent_.get())) {
+      if (!IsQualityAnalyserLine(node_)) return false;
+      container_ = container;
+      line_ = container->Connection();
+      missing_.push_back(container->Device());
+    } else if (dynamic_cast<QDDriverConnectionRS*>(parent_.get()) ||
+               dynamic_cast<QDDriverConnectionUDP*>(parent_.get())) {
+      line_ = static_cast<QDDriverConnection*>(parent_.get());
+      LoadDevices();
+    }
+    if (!line_ || missing_.empty()) return false;
+    converter_.Setup(WideToUtf8(node_.Value(L"Address").View()).c_str(),
+                     static_cast<WORD>(ReadInt(node_.Value(L"SocketCfg", L"30718"))));
+    rate_ = ChooseBaudRate();
+    steps_ = kMostTries * static_cast<int>(missing_.size());
+    return rate_ != 0;
+  }
+
+  // What is still to do, in tries of one device. Any thread.
+  int Steps() const { return steps_; }
+
+  void Work() {
+    WarnOfSharedStations();
+    if (!line_->Open()) {
+      for (QDDriverDevice* device : missing_) Warn(Reason::kNoLine, *device, true);
+    } else if (container_ && !container_->Device()->CanSetBaudRate()) {
+      Warn(Reason::kSilent, *container_->Device(), container_->CanSetBaudRate());
+    } else {
+      ProbeFixedDevices();
+      ProbeDevices();
+      SetRate(rate_, 0);
+      checked_ = true;
+    }
+    line_->Close();
+    steps_ = 0;
+  }
+
+  // After Work; true when the node has changed.
+  bool WriteRate() {
+    if (!checked_ || !IsSerial() || HasNumber(node_, L"ComBaudRate", rate_)) return false;
+    node_.SetValue(L"ComBaudRate", rate_);
+    return true;
+  }
+
+ private:
+  void LoadDevices() {
+    for (const XmlNode* child : ChildrenAt(&node_, L"ChildDevices")) {
+      TrialDriver<QDDriverDevice> device = NewTrialDevice(*child);
+      if (!device) continue;
+      missing_.push_back(device.get());
+      devices_.push_back(std::move(device));
+    }
+  }
+
+  bool IsSerial() const { return dynamic_cast<QDDriverConnectionRS*>(line_) != nullptr; }
+
+  bool Takes(QDDriverDevice& device, int rate) const {
+    return container_ ? container_->CanBaudRateCommunicate(rate)
+                      : device.CanBaudRateCommunicate(rate);
+  }
+
+  // The configured speed; else that of the devices which cannot change theirs; else the highest
+  // that all can have. 0 when there is none.
+  int ChooseBaudRate() const {
+    const QDWString configured = node_.Value(L"BaudRate");
+    int chosen = HighestRate([&](int rate) { return configured == QDFormat(L"%d", rate); });
+    if (chosen) return chosen;
+    for (QDDriverDevice* device : missing_) {
+      if (device->CanSetBaudRate()) continue;
+      chosen = std::max(chosen, HighestRate([&](int rate) { return Takes(*device, rate); }));
+    }
+    if (chosen) return chosen;
+    return HighestRate([&](int rate) {
+      return std::ranges::all_of(missing_, [&](auto* device) { return Takes(*device, rate); });
+    });
+  }
+
+  void SetRate(int rate, DWORD pause_after_change) {
+    if (IsSerial()) {
+      line_->SetOutput(rate, 8, 0, 0);
+    } else if (SetConverterRate(converter_, rate)) {
+      Sleep(pause_after_change);
+    }
+  }
+
+  void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate) {
+    const wchar_t* type = container_ ? container_->Class() : device.Class();
+    owner_.AddWarning({reason, device.Id(), device.Name(), QDMeridaneSetup::DriverIndex(type),
+                       parent_->Name(), rate_, can_set_rate});
+  }
+
+  // One instrument would answer for both, so the search cannot tell.
+  void WarnOfSharedStations() {
+    for (const QDDriverDevice* device : missing_) {
+      const auto shares = [device](const QDDriverDevice* other) {
+        return other != device && other->StNum() == device->StNum() &&
+               !MayShareStation(other->Class()) && !MayShareStation(device->Class());
+      };
+      if (std::ranges::any_of(missing_, shares)) Warn(Reason::kSharedStation, *device, false);
+    }
+  }
+
+  // Those that cannot change their speed are asked once, at that which the line is to have.
+  void ProbeFixedDevices() {
+    if (std::ranges::all_of(missing_, &QDDriverDevice::CanSetBaudRate)) return;
+    SetRate(rate_, kConverterSettles);
+    std::erase_if(missing_, [this](QDDriverDevice* device) {
+      if (device->CanSetBaudRate()) return false;
+      if (!device->ReadVersion(*line_, true)) Warn(Reason::kSilent, *device, false);
+      steps_ -= kMostTries;
+      return true;
+    });
+  }
+
+  // The speeds to try: the settled one before and after each round through the others.
+  std::vector<int> Tries() const {
+    std::vector<int> tries;
+    for (int round = 0; round < kRounds; ++round) {
+      tries.push_back(rate_);
+      for (const int rate : kRatesByLikelihood) {
+        const auto takes = [&](QDDriverDevice* device) { return Takes(*device, rate); };
+        if (rate != rate_ && std::ranges::any_of(missing_, takes)) tries.push_back(rate);
+      }
+    }
+    tries.push_back(rate_);
+    return tries;
+  }
+
+  bool FindAndSwitch(QDDriverDevice& device, int rate) {
+    if (!Takes(device, rate) || !device.ReadVersion(*line_, true)) return false;
+    return (container_ && rate == rate_) || device.SetupDeviceCommunications(*line_, -1, rate_);
+  }
+
+  void ProbeDevices() {
+    int tried = 0;
+    for (const int rate : Tries()) {
+      if (missing_.empty()) break;
+      Sleep(kBeforeTry);
+      SetRate(rate, kConverterSettles);
+      std::erase_if(missing_, [&](QDDriverDevice* device) {
+        const bool found = FindAndSwitch(*device, rate);
+        steps_ -= found ? kMostTries - tried : 1;
+        return found;
+      });
+      ++tried;
+    }
+    for (const QDDriverDevice* device : missing_) {
+      Warn(Reason::kSilent, *device, !container_ || container_->CanSetBaudRate());
+    }
+  }
+
+  QDSetupCommSystem& owner_;
+  XmlNode& node_;
+  TrialDriver<QDDriver> parent_;
+  std::vector<TrialDriver<QDDriverDevice>> devices_;
+  QDDriverContainer* container_ = nullptr;  // the parent, when it is one
+  QDDriverConnection* line_ = nullptr;
+  QDCarvix converter_;                    // of a line that is not serial
+  std::vector<QDDriverDevice*> missing_;  // still to be found
+  int rate_ = 0;
+  bool checked_ = false;
+  std::atomic<int> steps_{0};
+};
+
+QDSetupCommSystem::QDSetupCommSystem() = default;
+QDSetupCommSystem::~QDSetupCommSystem() = default;
+
+bool QDSetupCommSystem::LoadCfg(XmlNode* node) {
+  for (XmlNode* driver : ChildrenAt(node, L"", L"Device")) {
+    auto line = std::make_unique<QDSetupConnection>(*this, *driver);
+    if (line->LoadCfg()) connections_.push_back(std::move(line));
+  }
+  return true;
+}
+
+void QDSetupCommSystem::Start(QDProgress* progress) {
+  constexpr std::chrono::milliseconds kGlance(50);
+  const auto steps_left = [this] {
+    int steps = 0;
+    for (const auto& line : connections_) steps += line->Steps();
+    return steps;
+  };
+  const int steps = steps_left();
+  if (steps == 0) return;
+  progress->SetRange(0, steps);
+  progress->SetPos(0);
+  std::vector<std::future<void>> workers;
+  for (const auto& line : connections_) {
+    try {
+      workers.push_back(std::async(std::launch::async, &QDSetupConnection::Work, line.get()));
+    } catch (const std::system_error&) {
+      printlog(L"A line has not been checked: the system has no thread left\n");
+    }
+  }
+  for (const std::future<void>& worker : workers) {
+    while (worker.wait_for(kGlance) != std::future_status::ready) {
+      progress->SetPos(steps - steps_left());
+    }
+  }
+  for (const auto& line : connections_) has_new_rates_ |= line->WriteRate();
+}
+
+void QDSetupCommSystem::Reset() {
+  connections_.clear();
+  warnings_.clear();
+}
+
+void QDSetupCommSystem::AddWarning(QDSetupConnectionWarning warning) {
+  const std::lock_guard lock(mutex_);
+  warnings_.push_back(std::move(warning));
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "tools/progress.h"
+#include "tools/xml_document.h"
+
+// Checks the serial lines of a configuration before they are put to work, also those behind a UDP
+// converter: settles the speed of each, looks for its devices, and sets those that answer at
+// another speed to it. It has drivers of its own, so the driver tree must be stopped.
+//
+// Loaded once and started once, by one thread at a time.
+class QDSetupCommSystem {
+ public:
+  struct QDSetupConnectionWarning {
+    enum Reason { kSilent, kNoLine, kSharedStation };
+
+    Reason reason;
+    QDWString deviceId;
+    QDWString deviceName;
+    int driverIndex;  // in the catalogue
+    QDWString connectionName;
+    int baudRate;
+    bool canSetBaudRate;  // true makes it an error, which another check may find gone
+  };
+
+  QDSetupCommSystem();
+  virtual ~QDSetupCommSystem();
+
+  // Takes the lines of the node "CommSystem", which outlives Start. Always true.
+  bool LoadCfg(XmlNode* node);
+  // Checks all lines side by side. At the end this thread writes "ComBaudRate" into the nodes of
+  // the serial ones, and all ports are closed.
+  void Start(QDProgress* progress);
+  void Reset();
+
+  // Whether Start has changed a node.
+  bool HasNewRates() const { return has_new_rates_; }
+  int WarningsSize() const { return static_cast<int>(warnings_.size()); }
+  const QDSetupConnectionWarning* Warning(int index) const { return &warnings_[index]; }
+  // Any thread.
+  void AddWarning(QDSetupConnectionWarning warning);
+
+ private:
+  class QDSetupConnection;
+
+  std::vector<std::unique_ptr<QDSetupConnection>> connections_;
+  bool has_new_rates_ = false;
+  std::mutex mutex_;  // guards the warnings while the lines are checked
+  std::vector<QDSetupConnectionWarning> warnings_;
+};

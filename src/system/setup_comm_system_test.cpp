@@ -1,0 +1,123 @@
+#include "system/setup_comm_system.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "driversupport/converter_setup.h"
+#include "support/meridane_setup.h"
+#include "system/device_nodes.h"
+#include "testing/simulated_arvel.h"
+#include "testing/simulated_converter.h"
+#include "testing/temporary_root.h"
+#include "tools/date_time.h"
+
+namespace {
+
+class PlantSetup : public testing::Test {
+ protected:
+  static std::string Device(const char* type, const char* name, int station,
+                            const char* id = nullptr) {
+    return Format(
+        "<ChildDevice><Id>%s</Id><Driver>%s</Driver><Name>%s</Name><StNum>%d</StNum></ChildDevice>",
+        id ? id : name, type, name, station);
+  }
+  static std::string Line(const char* type, const char* name, const std::string& keys,
+                          const std::string& devices) {
+    return Format(
+        "<Device><Driver>%s</Driver><Name>%s</Name>%s<ChildDevices>%s</ChildDevices></Device>",
+        type, name, keys, devices);
+  }
+  static XmlDocument System(const std::string& lines) {
+    XmlDocument system;
+    EXPECT_TRUE(system.Parse(("<CommSystem>" + lines + "</CommSystem>").c_str()));
+    return system;
+  }
+  // "device line reason rate error"
+  static std::set<std::string> Check(XmlDocument& system) {
+    QDSetupCommSystem checker;
+    QDSilentProgress progress;
+    checker.LoadCfg(system.Root());
+    checker.Start(&progress);
+    std::set<std::string> found;
+    for (int i = 0; i < checker.WarningsSize(); ++i) {
+      const auto& warning = *checker.Warning(i);
+      const wchar_t* reasons[] = {L"silent", L"no line", L"shared"};
+      found.insert(WideToUtf8(Format(L"%s %s %s %d %d", warning.deviceName.Text(),
+                                     warning.connectionName.Text(), reasons[warning.reason],
+                                     warning.baudRate, warning.canSetBaudRate)));
+    }
+    return found;
+  }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+};
+
+TEST_F(PlantSetup, SettlesTheSpeedOfSerialLinesAndTellsWhatIsWrong) {
+  SimulatedArvel good(1), late(2), dead(3);
+  late.Misbehave(SimulatedUnit::kException, 2, 1);  // as if at another speed
+  late.Set(late.kInputRegisters, late.kRateCode, 0);
+  dead.Misbehave(SimulatedUnit::kException, 2);
+  SimulatedLine line(kModbusRtu);
+  for (SimulatedUnit* unit : {&good, &late, &dead}) line.Add(*unit);
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  XmlDocument system =
+      System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>2400</BaudRate>",
+                  Device("Arvel", "Good", 1) + Device("Arvel", "Twin", 1) +
+                      Device("Arvel", "Late", 2) + Device("Arvel", "Dead", 3)) +
+             Line("COM_RS", "Gone", "<Port>99</Port><BaudRate>9600</BaudRate>",
+                  Device("Arvel", "Far", 1)) +
+             Line("COM_GMBTCP", "Net", "<Address>127.0.0.1</Address><Socket>1</Socket>",
+                  Device("Arvel", "Unchecked", 1)));
+  EXPECT_EQ(Check(system),
+            std::set<std::string>({"Good Bus shared 57600 0", "Twin Bus shared 57600 0",
+                                   "Dead Bus silent 57600 1", "Far Gone no line 9600 1"}));
+  EXPECT_EQ(late.Get(late.kHoldingRegisters, late.kRateCode), 3);
+  EXPECT_EQ(dead.Requests(), 3 * 4 + 1);  // it knows four speeds
+  EXPECT_EQ(system.Value(L"Device?Name=Bus?/ComBaudRate"), L"57600");
+  EXPECT_FALSE(system.Node(L"Device?Name=Gone?/ComBaudRate"));
+}
+
+TEST_F(PlantSetup, SetsAConverterToTheSpeedOfItsLine) {
+  SimulatedConverter converter;
+  SimulatedArvel meter(1);
+  SimulatedLine line(kModbusRtu);
+  line.Add(meter);
+  ASSERT_TRUE(line.OpenUdp());
+  XmlDocument system =
+      System(Line("COM_UDP", "Far",
+                  Format("<Address>127.0.0.1</Address><Socket>%d</Socket><SocketCfg>%d</SocketCfg>"
+                         "<BaudRate>9600</BaudRate>",
+                         line.Port(), converter.Port()),
+                  Device("Arvel", "Meter", 1)));
+  EXPECT_TRUE(Check(system).empty());
+  QDCarvix client;
+  QDCarvix::Cfg setup;
+  client.Setup("127.0.0.1", static_cast<WORD>(converter.Port()));
+  ASSERT_TRUE(client.GetCfg(setup, 5000));
+  EXPECT_EQ(setup.baudRate, 9600);
+  EXPECT_FALSE(system.Node(L"Device/ComBaudRate"));
+}
+
+TEST_F(PlantSetup, HistoryFollowsDevicesThatExchangeTheirNames) {
+  const QDDateTime now = QDDateTime::UTC();
+  const auto file = [&](const wchar_t* name) {
+    return Format(L"..\\Data\\%04d\\%02d\\%s %02d-%04d.std", now.Year(), now.Month(), name,
+                  now.Month(), now.Year());
+  };
+  for (const wchar_t* name : {L"A", L"B", L"C"}) root_.Write(file(name).c_str(), WideToUtf8(name));
+  const XmlDocument before =
+      System(Line("COM_RS", "Bus", "",
+                  Device("Arvel", "A", 1) + Device("Arvel", "B", 2) + Device("Arvel", "C", 3)));
+  const XmlDocument after = System(
+      Line("COM_RS", "Bus", "", Device("Arvel", "B", 1, "A") + Device("Arvel", "A", 2, "B")) +
+      Line("COM_RS", "Other", "", Device("Arvel", "D", 3, "C")));
+  EXPECT_TRUE(RenameDevicesHistory(before.Root(), after.Root()));
+  EXPECT_EQ(root_.Read(file(L"A").c_str()) + root_.Read(file(L"B").c_str()) +
+                root_.Read(file(L"D").c_str()),
+            "BAC");
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+#include "system/trial_drivers.h"
+
+#include "driversupport/tcp_device.h"
+#include "system/comm_system.h"
+
+TrialDriver<QDDriver> NewTrialParent(const XmlNode& node) {
+  TrialDriver<QDDriver> parent(QDCommSystem::NewParentDriver(node.Value(L"Driver")));
+  if (parent && !parent->LoadCfg(node)) parent.reset();
+  return parent;
+}
+
+TrialDriver<QDDriverDevice> NewTrialDevice(const XmlNode& node) {
+  TrialDriver<QDDriver> child(QDCommSystem::NewChildDriver(node.Value(L"Driver")));
+  if (!dynamic_cast<QDDriverDevice*>(child.get()) || !child->LoadCfg(node)) return nullptr;
+  return TrialDriver<QDDriverDevice>(static_cast<QDDriverDevice*>(child.release()));
+}
+
+QDDriverConnection* LineBelow(QDDriver* parent) {
+  if (const auto* gateway = dynamic_cast<QDDriverTCPDevice*>(parent)) return gateway->Connection();
+  return dynamic_cast<QDDriverConnection*>(parent);
+}
+
+bool SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
+                   const std::function<bool()>& ask) {
+  constexpr int kAttempts = 3;
+  progress.SetRange(0, kAttempts * static_cast<int>(rates.size()) + 1);
+  progress.SetPos(0);
+  int failed = 0;
+  for (const int rate : rates) {
+    line.SetOutput(rate, 8, 0, 0);
+    for (int attempt = 0; attempt < kAttempts; ++attempt) {
+      if (ask()) return true;
+      if (progress.Cancelled()) return false;
+      progress.SetPos(++failed);
+    }
+  }
+  return false;
+}
