@@ -23,7 +23,7 @@ class Cell {
   static constexpr int kNatural = -0x7FFFFFFF;
 
  protected:
-  Cell(Kind kind, std::initializer_list<Cell> cells) : kind_(kind), cells_(cells) {}
+  Cell(Kind kind, std::vector<Cell> cells) : kind_(kind), cells_(std::move(cells)) {}
   Cell(Kind kind, int id, int label, int button)
       : kind_(kind), id_(id), label_(label), button_(button) {}
 
@@ -45,9 +45,11 @@ class Cell {
 
 struct Row : Cell {
   Row(std::initializer_list<Cell> cells) : Cell(kRow, cells) {}
+  explicit Row(std::vector<Cell> cells) : Cell(kRow, std::move(cells)) {}
 };
 struct Column : Cell {
   Column(std::initializer_list<Cell> cells) : Cell(kColumn, cells) {}
+  explicit Column(std::vector<Cell> cells) : Cell(kColumn, std::move(cells)) {}
 };
 
 Cell Put(int id);

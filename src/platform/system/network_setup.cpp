@@ -55,6 +55,21 @@ bool MakeEntry(unsigned interface_index, uint32_t address, arpreq& entry) {
 
 }  // namespace
 
+bool IsOnLocalNetwork(uint32_t address) {
+  ifaddrs* interfaces = nullptr;
+  if (getifaddrs(&interfaces) != 0) return false;
+  const auto number = [](const sockaddr* any) {
+    return reinterpret_cast<const sockaddr_in*>(any)->sin_addr.s_addr;
+  };
+  bool local = false;
+  for (const ifaddrs* each = interfaces; each != nullptr && !local; each = each->ifa_next) {
+    if (!each->ifa_addr || !each->ifa_netmask || each->ifa_addr->sa_family != AF_INET) continue;
+    local = ((number(each->ifa_addr) ^ address) & number(each->ifa_netmask)) == 0;
+  }
+  freeifaddrs(interfaces);
+  return local;
+}
+
 bool GetBestInterface(uint32_t address, unsigned& interface_index) {
   uint32_t sender = 0;
   ifaddrs* interfaces = nullptr;

@@ -5,6 +5,9 @@
 // What gives an address to a network device that has none yet. Addresses are in network byte order.
 // Failures leave their reason in errno; most often the process lacks the privilege.
 
+// Whether it lies in the network of one of this machine's interfaces.
+bool IsOnLocalNetwork(uint32_t address);
+
 // The number of the interface through which the address is reached.
 bool GetBestInterface(uint32_t address, unsigned& interface_index);
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/ui/dialog.h"
+#include "tools/xml_document.h"
+
+// The extra reply time of a connection, and its speed where it has one. OK writes the node at once,
+// however the dialog that opened this one ends.
+class QDDlgConnectionAdvancedCfg : public CDialog {
+ public:
+  QDDlgConnectionAdvancedCfg(CWnd* parent, XmlNode* node);
+
+  bool OnInitDialog() override;
+  void OnOK() override;
+
+ private:
+  XmlNode* const node_;
+  const bool baud_offered_;
+  int baud_choice_ = 0;
+};

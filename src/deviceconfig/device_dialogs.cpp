@@ -1,0 +1,169 @@
+#include "deviceconfig/device_dialogs.h"
+
+#include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/container.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "system/device_nodes.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr FormRow kName = NameField(5601, 5600);
+constexpr FormRow kDescription = DescriptionField(5603, 5602);
+constexpr FormRow kStation = StationField(5604, 5606);
+constexpr FormRow kAdvanced = AdvancedButton(5734).Beside();
+
+constexpr FormRow kChildRows[] = {kName, kDescription, kStation};
+constexpr FormRow kSerialRows[] = {kName, kDescription, kStation, SerialPortField(5729, 5730),
+                                   kAdvanced};
+constexpr FormRow kNetworkRows[] = {
+    kName,
+    kDescription,
+    kStation,
+    Field(5727, ui::Text(371), 5728, L"Address", 64),
+    SocketField(5729, 5730),
+    SetupPortField(5731, 5732).Beside(),
+    ConverterButton(5733),
+    kAdvanced,
+};
+
+constexpr wchar_t kVerifySetting[] = L"verifyChildConnection";
+
+// Finds the device of a container, and gives it that station number if it has another.
+bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
+  const TrialDriver<QDDriver> driver = NewTrialParent(probe);
+  auto* container = dynamic_cast<QDDriverContainer*>(driver.get());
+  QDDriverConnection* line = container ? container->Connection() : nullptr;
+  if (!line || !line->Open()) return false;
+  std::vector<int> rates;
+  for (const int rate : kSearchRates) {
+    if (container->CanBaudRateCommunicate(rate)) rates.push_back(rate);
+  }
+  return SearchAtRates(progress, *line, rates,
+                       [&] { return container->ReadVersion(*line, false); }) &&
+         (HasNumber(probe, L"StNum", station) ||
+          container->SetupDeviceCommunications(*line, station, 0));
+}
+
+}  // namespace
+
+bool VerifiesChildDevices() { return UserSettings().ReadDword(kVerifySetting).value_or(1) != 0; }
+void SetVerifiesChildDevices(bool verify) { UserSettings().WriteDword(kVerifySetting, verify); }
+
+// --- Below a connection
+
+QDDlgChildDeviceCfg::QDDlgChildDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* parent_driver,
+                                         XmlNode* root)
+    : QDDlgChildDeviceCfg({208, kChildRows}, parent, device, parent_driver, root) {}
+
+QDDlgChildDeviceCfg::QDDlgChildDeviceCfg(const Form& form, CWnd* parent, XmlNode* device,
+                                         XmlNode* parent_driver, XmlNode* root)
+    : QDDeviceForm(form, parent, device, root->Node(L"CommSystem")), parent_node_(parent_driver) {}
+
+void QDDlgChildDeviceCfg::SetHexaStnum(bool hexadecimal) {
+  if (hexadecimal) MakeHexadecimal(L"StNum", 2);
+}
+
+bool QDDlgChildDeviceCfg::GetModbusTCPCfg(XmlNode*) { return true; }
+bool QDDlgChildDeviceCfg::AssignDeviceStnum(int, QDDriverConnection*) { return false; }
+
+bool QDDlgChildDeviceCfg::IsStationFixed() const {
+  if (Type() == driver_type::kHarrow) return false;
+  return (IsModifying() && !QDDriverDevice::CanModifyStNum(Type())) ||
+         QDDeviceForm::IsStationFixed();
+}
+
+bool QDDlgChildDeviceCfg::CheckStationIsFree() {
+  return Require(MayShareStation(Type()) ||
+                     !IsStationTaken(*parent_node_, TypedNumber(L"StNum"), Node().Value(L"Id")),
+                 L"StNum", 362_text);
+}
+
+bool QDDlgChildDeviceCfg::IsValid() {
+  return CheckName() && CheckStation() && CheckNameIsFree() && CheckStationIsFree();
+}
+
+bool QDDlgChildDeviceCfg::HasNewStation() const {
+  return !HasNumber(Node(), L"StNum", TypedNumber(L"StNum"));
+}
+
+bool QDDlgChildDeviceCfg::HasChanged() const {
+  return HasNewStation() || !IsTypedAsStored(L"Name") || !IsTypedAsStored(L"Description");
+}
+
+bool QDDlgChildDeviceCfg::Verify() {
+  probe_ = ProbeNode();
+  return !HasNewStation() || InitializeSearchDevice(probe_.Root(), TypedNumber(L"StNum")) ||
+         AskToKeep();
+}
+
+void QDDlgChildDeviceCfg::Store() {
+  if (probe_.IsOK()) Node() = *probe_.Root();
+  QDDeviceForm::Store();
+}
+
+bool QDDlgChildDeviceCfg::InitializeSearchDevice(XmlNode* probe, int station) {
+  const TrialDriver<QDDriver> parent = NewTrialParent(*parent_node_);
+  QDDriverConnection* line = LineBelow(parent.get());
+  if (!line) return false;
+  if (dynamic_cast<QDDriverConnectionModbusTCP*>(line) && !GetModbusTCPCfg(probe)) return false;
+  const auto search = [&](QDProgress& progress) {
+    return InitializeSearchDeviceWork(progress, *line, *probe, station);
+  };
+  return !VerifiesChildDevices() || RunSearch(true, search) || AssignDeviceStnum(station, line);
+}
+
+bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDriverConnection& line,
+                                                     const XmlNode& probe, int station) {
+  if (!line.Open()) return false;
+  const TrialDriver<QDDriverDevice> device = NewTrialDevice(probe);
+  if (!device) return false;
+  device->Start();
+  const auto answers = [&] { return device->ReadVersion(line, false); };
+  if (!SearchAtRates(progress, line, kSearchRates, answers)) return false;
+  // A Harrow is not told its number.
+  return HasNumber(probe, L"StNum", station) || Type() == driver_type::kHarrow ||
+         device->SetupDeviceCommunications(line, station, 0);
+}
+
+// --- On a serial port of its own
+
+QDDlgRSDeviceCfg::QDDlgRSDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
+    : QDDlgRSDeviceCfg({250, kSerialRows}, parent, device, root) {}
+
+QDDlgRSDeviceCfg::QDDlgRSDeviceCfg(const Form& form, CWnd* parent, XmlNode* device, XmlNode* root)
+    : QDDeviceForm(form, parent, device, root->Node(L"CommSystem")) {}
+
+bool QDDlgRSDeviceCfg::IsValid() {
+  return CheckName() && CheckStation() && CheckOwnRows() && CheckSerialPort() &&
+         CheckNameIsFree() && CheckSerialPortIsFree();
+}
+
+bool QDDlgRSDeviceCfg::Verify() {
+  XmlDocument probe = ProbeNode();
+  probe.Root()->SetValue(L"Port", TypedNumber(L"Port"));
+  const int station = TypedNumber(L"StNum");
+  const auto search = [&](QDProgress& progress) {
+    return SearchOwnLine(progress, *probe.Root(), station);
+  };
+  return RunSearch(false, search) || AskToKeep();
+}
+
+// --- On the network
+
+QDDlgXportDeviceCfg::QDDlgXportDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
+    : QDDlgXportDeviceCfg({280, kNetworkRows}, parent, device, root) {}
+
+QDDlgXportDeviceCfg::QDDlgXportDeviceCfg(const Form& form, CWnd* parent, XmlNode* device,
+                                         XmlNode* root)
+    : QDConverterForm(form, parent, device, root->Node(L"CommSystem")) {}
+
+bool QDDlgXportDeviceCfg::IsValid() {
+  return CheckName() && CheckStation() && CheckOwnRows() && CheckAddress() && CheckNameIsFree() &&
+         CheckAddressIsFree();
+}
+
+ConverterUse QDDlgXportDeviceCfg::Use() const {
+  return {.mode = Node().Value(L"Type"), .reading = 33963_text, .silent = 33964_text};
+}

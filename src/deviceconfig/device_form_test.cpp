@@ -1,0 +1,347 @@
+#include <arpa/inet.h>
+
+#include "deviceconfig/advanced_dialog.h"
+#include "deviceconfig/connection_dialogs.h"
+#include "deviceconfig/converter_mode.h"
+#include "deviceconfig/converter_pages.h"
+#include "deviceconfig/device_dialogs.h"
+#include "deviceconfig/dialog_table.h"
+#include "deviceconfig/setup_testing.h"
+#include "testing/simulated_converter.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+
+namespace {
+
+using Fields = std::vector<std::pair<int, QDWString>>;
+
+// Fields of a connection, and of a device.
+enum { kLineName = 5460, kPort, kAdvanced = 5464, kAddress = 5467, kSetupPort = 5470, kConverter };
+enum { kName = 5600, kDescription = 5602, kStation = 5606, kOwnAddress = 5728, kOwnPort = 5730 };
+// Of the converter's pages.
+enum { kMask = 5505, kGateway = 5507, kDhcp, kMac = 5510, kIp };
+
+// A message that begins as the text does, with the name of a type in it.
+QDWString About(int text, const wchar_t* type) { return QDFormat(QDLoadString(text), type); }
+
+class DeviceForms : public SetupTest {
+ protected:
+  XmlNode* New(const wchar_t* type, const wchar_t* line = nullptr) {
+    new_.Create(L"Device");
+    new_.Root()->SetValue(L"Id", L"new");
+    new_.Root()->SetValue(L"Driver", type);
+    if (line) new_.Root()->SetValue(L"Type", line);
+    return new_.Root();
+  }
+  bool EditChild(XmlNode* device) {
+    return EditChildDriver(nullptr, device, Named(L"Bus"), Root());
+  }
+  bool EditParent(XmlNode* driver) { return EditParentDriver(nullptr, driver, Root()); }
+
+  XmlDocument new_;
+};
+
+TEST_F(DeviceForms, RefuseWhatCannotBeStoredAndLeaveTheNodeAlone) {
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>", Child("Arvel", "Meter", 7)) +
+            Parent("JandoralRS", "Own", "<Type>RS</Type><Port>4</Port>") +
+            Parent("COM_GTCP", "Net", "<Address>host</Address><Socket>0502</Socket>"));
+  const struct {
+    const wchar_t* type;
+    Fields fields;
+    QDWString message;
+    int focus;
+  } cases[] = {
+      {L"COM_RS", {}, QDLoadString(359), kLineName},
+      {L"COM_RS", {{kLineName, L"A/B"}}, QDLoadString(32764), kLineName},
+      {L"COM_RS", {{kLineName, L"A"}, {kPort, L"0"}}, QDLoadString(364), kPort},
+      {L"COM_RS", {{kLineName, L"METER"}, {kPort, L"1"}}, QDLoadString(360), kLineName},
+      {L"COM_RS", {{kLineName, L"A"}, {kPort, L"03"}}, QDLoadString(34520), kPort},
+      {L"COM_RS", {{kLineName, L"A"}, {kPort, L"4"}}, QDLoadString(34520), kPort},
+      {L"JandorinRS", {{kName, L"A"}, {kOwnPort, L"3"}}, QDLoadString(34520), kOwnPort},
+      {L"COM_GUDP", {{kLineName, L"A"}}, QDLoadString(873), kAddress},
+      {L"COM_GUDP",
+       {{kLineName, L"A"}, {kAddress, L"h"}, {kPort, L"x1"}},
+       QDLoadString(366),
+       kPort},
+      {L"COM_GTCP",
+       {{kLineName, L"A"}, {kAddress, L"h"}, {kPort, L"70000"}},
+       QDLoadString(366),
+       kPort},
+      {L"COM_GMBTCP", {{kLineName, L"A"}, {kAddress, L"host"}}, QDLoadString(33941), kAddress},
+      {L"COM_UDP",
+       {{kLineName, L"A"}, {kAddress, L"h"}, {kSetupPort, L"0"}},
+       QDLoadString(32918),
+       kSetupPort},
+      {L"ArvelTCP",
+       {{kName, L"A"}, {kStation, L"0"}},
+       QDFormat(QDLoadString(529), 1, 255),
+       kStation},
+      {L"Arvel", {{kName, L"A"}, {kStation, L"07"}}, QDLoadString(362), kStation},
+  };
+  for (const auto& c : cases) {
+    XmlNode* node = New(c.type);
+    const std::string before = Xml(node);
+    ui::Script script;
+    script.On<QDDeviceForm>(TypeAndAccept(c.fields))
+        .OnMessage(c.message)
+        .On<QDDeviceForm>([&](ui::User& user) {
+          EXPECT_TRUE(user.Window().GetDlgItem(c.focus)->HasFocus()) << c.focus;
+          user.Click(IDCANCEL);
+        });
+    EXPECT_FALSE(c.type == std::wstring_view(L"Arvel") ? EditChild(node) : EditParent(node));
+    EXPECT_EQ(Xml(node), before);
+  }
+}
+
+TEST_F(DeviceForms, KeepAConnectionWithItsAdvancedSettings) {
+  Configure(
+      Parent("COM_RS", "Bus", "<Port>3</Port><TimeOut>50</TimeOut><BaudRate>2400</BaudRate>"));
+  ui::Script script;
+  script.On<QDDlgConnectionRSCfg>(Clicking(kAdvanced))
+      .On<QDDlgConnectionAdvancedCfg>([](ui::User& user, CDialog& dialog) {
+        EXPECT_TRUE(dialog.IsDlgButtonChecked(5505));
+        user.Type(5501, L"0"), user.Click(5506), user.Click(IDOK);
+      })
+      .On<QDDlgConnectionRSCfg>(TypeAndAccept({{5466, L"Cellar"}}))
+      .On<QDDlgConnectionGenericTcpUdpCfg>(TypeAndAccept({{kLineName, L"A"}, {kAddress, L"h"}}));
+  EXPECT_TRUE(EditParent(Named(L"Bus")));  // its own name and port are no obstacle
+  EXPECT_FALSE(Named(L"Bus")->Node(L"TimeOut"));
+  EXPECT_EQ(Named(L"Bus")->Value(L"BaudRate"), L"9600");
+  EXPECT_EQ(Named(L"Bus")->Value(L"Description"), L"Cellar");
+  EXPECT_TRUE(EditParent(New(L"COM_GMBTCP")));
+  EXPECT_EQ(new_.Value(L"Socket"), L"502");
+  EXPECT_FALSE(EditParent(New(L"Wendra")));  // is never at the top
+}
+
+TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
+  SimulatedArvel meter(5), other(6);
+  other.Misbehave(SimulatedUnit::kException, 2);
+  SimulatedLine line(kModbusRtu);
+  line.Add(meter), line.Add(other);
+  PlugIn(line, "COM3");
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>"));
+  ui::Script script(60000);
+  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"6"}}))
+      .OnMessage(375, IDNO)
+      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kStation, L"5"}}));
+  ASSERT_TRUE(EditChild(New(L"Arvel")));
+  EXPECT_EQ(other.Requests(), 8 * 3);
+  EXPECT_EQ(new_.Value(L"StNum"), L"5");
+
+  // Without a change, and with another name, the line is left alone.
+  const int asked = meter.Requests();
+  script.On<QDDlgChildDeviceCfg>(Clicking(IDOK))
+      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Main"}}));
+  EXPECT_FALSE(EditChild(new_.Root()));
+  EXPECT_TRUE(EditChild(new_.Root()));
+  EXPECT_EQ(meter.Requests(), asked);
+
+  // It is found at its old number, and given the new one.
+  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kStation, L"9"}}));
+  EXPECT_TRUE(EditChild(new_.Root()));
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
+  EXPECT_EQ(new_.Value(L"StNum"), L"9");
+}
+
+TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {
+  Configure(Parent("COM_RS", "Bus", "<Port>9</Port>", Child("GMODBUS", "Plc", 1)));
+  SetVerifiesChildDevices(false);
+  ui::Script script;
+  script
+      .On<QDDlgChildDeviceCfg>([](ui::User& user) {
+        user.Type(kName, L"Panel"), user.Type(kStation, L"1xa");
+        EXPECT_EQ(user.Text(kStation), L"1A");
+        user.Click(IDOK);
+      })
+      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Plc 2"}, {kStation, L"1"}}));
+  EXPECT_TRUE(EditChild(New(L"Harrow")));
+  EXPECT_EQ(new_.Value(L"StNum"), L"26");
+  EXPECT_TRUE(EditChild(New(L"GMODBUS")));  // these may share a number
+}
+
+TEST_F(DeviceForms, LetAModelBringSettingsAndGiveANumber) {
+  struct Own : QDDlgChildDeviceCfg {
+    using QDDlgChildDeviceCfg::QDDlgChildDeviceCfg;
+    bool GetModbusTCPCfg(XmlNode* device) override {
+      device->SetValue(L"Ratio", 40);
+      return true;
+    }
+    bool AssignDeviceStnum(int station, QDDriverConnection* line) override {
+      return station == 4 && line;
+    }
+  };
+  SetChildDialog<Own>(L"Novrel");
+  Configure(Parent("COM_MBTCP", "Bus", "<Address>127.0.0.1</Address><Socket>1</Socket>"));
+  ui::Script script;
+  script.On<Own>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"4"}}));
+  EXPECT_TRUE(EditChild(New(L"Novrel")));
+  EXPECT_EQ(new_.Value(L"Ratio"), L"40");
+}
+
+class ConverterForms : public DeviceForms {
+ protected:
+  void Install(int port = 0) {
+    converter_.emplace(port);
+    client_.Setup("127.0.0.1", static_cast<WORD>(converter_->Port()));
+    present_ = {inet_addr("127.0.0.1"),
+                inet_addr("255.0.0.0"),
+                0,
+                4000,
+                QDCarvix::kTcp,
+                52,
+                38400,
+                7,
+                1,
+                2,
+                1,
+                1};
+    ASSERT_TRUE(client_.PutCfg(present_, true, 5000));
+    present_ = Read();
+  }
+  QDCarvix::Cfg Read() const {
+    QDCarvix::Cfg setup;
+    EXPECT_TRUE(client_.GetCfg(setup, 5000));
+    return setup;
+  }
+  Fields Reaching() const {
+    return {{kLineName, L"Line"},
+            {kAddress, L"127.0.0.1"},
+            {kSetupPort, QDFormat(L"%d", converter_->Port())}};
+  }
+
+  std::optional<SimulatedConverter> converter_;
+  QDCarvix client_;
+  QDCarvix::Cfg present_;
+};
+
+TEST_F(ConverterForms, SetTheConverterUpForItsKindOfConnection) {
+  const struct {
+    const wchar_t* type;
+    const wchar_t* rate;
+    int port, protocol, packing, baud, flow, interface;
+  } cases[] = {
+      {L"COM_MBTCP", L"", 4000, 2, 52, 38400, 1, 3},
+      {L"COM_TCP", L"", 10001, 2, 12, 38400, 2, 0},
+      {L"COM_TCP_Jandor", L"", 10001, 2, 12, 9600, 0, 3},
+      {L"COM_UDP", L"AUTO", 10001, 1, 12, 38400, 0, 3},
+      {L"COM_UDP", L"9600", 10001, 1, 12, 9600, 0, 3},
+      {L"COM_PARKING", L"", 10001, 1, 12, 19200, 0, 3},
+  };
+  for (const auto& c : cases) {
+    Install();
+    New(c.type)->SetValue(L"BaudRate", c.rate);
+    ui::Script script;
+    script.On<QDDlgConnectionCarvixCfg>(TypeAndAccept(Reaching()))
+        .On<QDDlgConnectionCarvixCfg>(Clicking(IDOK));
+    EXPECT_TRUE(EditParent(new_.Root()));
+    const QDCarvix::Cfg wanted{present_.ip, present_.netmask, 0, c.port, c.protocol,
+                               c.packing,   c.baud,           8, 0,      1,
+                               c.flow,      c.interface};
+    EXPECT_TRUE(Read() == wanted) << WideToUtf8(c.type);
+    const int asked = converter_->Unit().Requests();
+    EXPECT_TRUE(EditParent(new_.Root()));
+    EXPECT_EQ(converter_->Unit().Requests(), asked + 1);  // read, and not written again
+  }
+}
+
+TEST_F(ConverterForms, FollowTheConverterToItsNewAddress) {
+  Install();
+  ui::Script script;
+  script
+      .On<QDDlgConnectionCarvixCfg>([&](ui::User& user) {
+        for (const auto& [id, text] : Reaching()) user.Type(id, text);
+        user.Click(kConverter);
+      })
+      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kIp, L"10.1.2"}}))
+      .OnMessage(868)
+      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kIp, L"10.1.2.3"}, {kPort, L"4001"}}))
+      .OnMessage(871, IDYES)
+      .On<QDDlgConnectionCarvixCfg>([](ui::User& user) {
+        EXPECT_EQ(user.Text(kAddress), L"10.1.2.3");
+        EXPECT_EQ(user.Text(kPort), L"4001");
+        user.Type(kAddress, L"127.0.0.1"), user.Click(kConverter);
+      })
+      .On<QDDlgConnectionCarvixAddressCfg>([&](ui::User& user) {
+        EXPECT_EQ(user.Text(kIp), L"10.1.2.3");
+        user.Click(kDhcp), user.Click(IDOK);
+      })
+      .On<QDDlgConnectionCarvixCfg>(Clicking(IDCANCEL));
+  EXPECT_FALSE(EditParent(New(L"COM_UDP")));
+  EXPECT_EQ(Read().ip, 0u);  // it keeps what was written
+  EXPECT_EQ(Read().netmask, inet_addr("255.255.255.0"));
+}
+
+TEST_F(ConverterForms, AskWhatToDoWithoutAConverter) {
+  const QDWString give_address = About(33942, L"ArvelTCP");
+  ui::Script script;
+  script.On<QDDlgXportDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kOwnAddress, L"host"}}))
+      .OnMessage(give_address, IDYES)
+      .OnMessage(33943)
+      .On<QDDlgXportDeviceCfg>(Clicking(IDOK))
+      .OnMessage(give_address, IDNO)
+      .OnMessage(375, IDYES);
+  EXPECT_TRUE(EditParent(New(L"ArvelTCP", L"ModbusTCP")));
+  EXPECT_EQ(Xml(new_.Root()),
+            "<Device><Id>new</Id><Driver>ArvelTCP</Driver><Type>ModbusTCP</Type><Name>Meter</Name>"
+            "<Description></Description><StNum>1</StNum><Address>host</Address><Socket>502</Socket>"
+            "<SocketCfg>30718</SocketCfg></Device>");
+}
+
+// Changing the machine's network tables takes a right that a network of the test's own gives.
+TEST_F(ConverterForms, FindAConverterByItsMacAddress) {
+  constexpr char kInside[] = "MERIDANE_OWN_NETWORK";
+  if (!getenv(kInside)) {
+    // The simulated converter's address moves to an interface that knows MAC addresses.
+    const std::string enter = Format(
+        "%s=1 unshare -rn sh -c 'ip link set lo up && ip address flush dev lo && "
+        "ip link add wire up type veth && echo 1 > /proc/sys/net/ipv4/conf/wire/route_localnet && "
+        "ip address add 127.0.0.1/8 dev wire && ",
+        kInside);
+    if (std::system((enter + "true' 2>/dev/null").c_str()) != 0) GTEST_SKIP() << "no namespaces";
+    const std::string again = NativePath(GetModuleFileNameW().c_str()) +
+                              " --gtest_brief=1 --gtest_filter=*ByItsMacAddress'";
+    EXPECT_EQ(std::system((enter + again).c_str()), 0);
+    return;
+  }
+  Install(QDCarvix::kUsualPort);
+  ui::Script script(60000);
+  script
+      .On<QDDlgConnectionCarvixCfg>(TypeAndAccept({{kLineName, L"Line"}, {kAddress, L"127.0.0.9"}}))
+      .OnMessage(About(33942, L"COM_UDP"), IDYES)
+      .On<QDDlgConnectionCarvixMACAddressCfg>(TypeAndAccept({{kMac, L"000-1-02-03-04-05"}}))
+      .OnMessage(867)
+      .On<QDDlgConnectionCarvixMACAddressCfg>(
+          TypeAndAccept({{kMac, L"00-01-02-03-04-0f"}, {kIp, L"127.0.0.1"}}))
+      .OnMessage(About(33946, L"COM_UDP"), IDNO)
+      .On<QDDlgConnectionCarvixMACAddressCfg>(TypeAndAccept({{kMac, L"00-01-02-03-04-05"}}))
+      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kGateway, L"127.0.0.2"}}))
+      .OnMessage(33948, IDYES);
+  EXPECT_TRUE(EditParent(New(L"COM_UDP")));
+  EXPECT_EQ(new_.Value(L"Address"), L"127.0.0.1");
+  EXPECT_EQ(Read().gateway, inet_addr("127.0.0.2"));
+  EXPECT_EQ(Read().port, 10001);
+}
+
+TEST_F(ConverterForms, Walk) {
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>"));
+  const auto parent = [this](const wchar_t* type) { return [=, this] { EditParent(New(type)); }; };
+  ui::Walk({
+      {"serial connection", parent(L"COM_RS")},
+      {"serial advanced", parent(L"COM_RS"), {kAdvanced}},
+      {"gateway connection", parent(L"COM_GTCP")},
+      {"gateway advanced", parent(L"COM_GTCP"), {kAdvanced}},
+      {"converter connection", parent(L"COM_UDP")},
+      {"serial device", parent(L"JandoralRS")},
+      {"network device", parent(L"KESTROM")},
+      {"child device", [this] { EditChild(New(L"Arvel")); }},
+      {"converter address",
+       [this] {
+         QDDlgConnectionCarvixAddressCfg(nullptr, L"UDP", &client_, &present_, New(L"COM_UDP"))
+             .DoModal();
+       }},
+      {"converter MAC address",
+       [this] { QDDlgConnectionCarvixMACAddressCfg(nullptr, L"", New(L"COM_UDP")).DoModal(); }},
+  });
+}
+
+}  // namespace
