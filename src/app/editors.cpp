@@ -1,6 +1,25 @@
 #include "app/editors.h"
 
+#include "app/main_frame.h"
+#include "discriminator/discriminators_dialog.h"
+#include "imagelibrary/image_library_dialog.h"
+#include "systemevents/system_events_server.h"
+#include "tools/text_id.h"
+
+namespace {
+
+bool OnDiscriminators(CMainFrame& frame) {
+  return CDlgSetupDiscriminators(&frame).DoModal() == IDOK;
+}
+
+bool OnImages(CMainFrame& frame) { return CDlgManagerImage(&frame, false, L"").DoModal() == IDOK; }
+
+}  // namespace
+
 const std::vector<ConfigurationEditor>& ConfigurationEditors() {
-  static const std::vector<ConfigurationEditor> editors = {};
+  static const std::vector<ConfigurationEditor> editors = {
+      {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
+      {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},
+  };
   return editors;
 }

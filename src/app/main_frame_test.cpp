@@ -163,13 +163,13 @@ class MainFrame : public testing::Test {
   }
 
   // As the program starts.
-  void Start(bool run_mode = false) {
+  void Start(bool run_mode = false, const std::vector<ConfigurationEditor>& editors = kEditors) {
     setup_.SetRuntime(run_mode);
     ASSERT_TRUE(LoadConfiguration());
     auto tray = std::make_unique<TestTray>();
     tray_ = tray.get();
     frame_ = std::make_unique<CMainFrame>(
-        MainFrameParts{kViews, kServices, std::move(tray), kCheckers, kEditors});
+        MainFrameParts{kViews, kServices, std::move(tray), kCheckers, editors});
     ASSERT_TRUE(frame_->Create(L"Meridane", {}));
     frame_->Show();
     frame_->StartCommSystem();
@@ -304,6 +304,26 @@ TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
   EXPECT_TRUE(frame_->CommandState(kCount).enabled);
   Choose(ID_RUN_MODE);
   EXPECT_FALSE(frame_->CommandState(kCount).enabled);
+}
+
+TEST_F(MainFrame, NotesChangedTariffsAndPicturesHoweverTheirDialogsAreClosed) {
+  root_.Write(L"C:\\plant\\Cfg\\Day.XDCT", "<main><name>Day</name><hourTypes></hourTypes></main>");
+  Start(false, ConfigurationEditors());
+  const auto leave = [](ui::User& user) { user.Press(VK_ESCAPE); };
+  ui::Script script;
+  script.On<CDialog>(leave)
+      .On<CDialog>(leave)
+      .On<CDialog>([](ui::User& user) {
+        for (const int key : {'C', 'V'}) user.Press(key, MK_CONTROL);
+        user.Press(VK_ESCAPE);
+      })
+      .On<CDialog>([](ui::User& user) { user.Click(5677), user.EditLabel(L"Hall"), user.Close(); });
+  for (const int command : {31902, 31918, 31902, 31918}) {
+    ui::User(*frame_).Choose(command);
+    ui::PumpMessages();
+  }
+  EXPECT_EQ(Diary(),
+            std::vector<int>({kCommunicationsStarted, kDiscriminatorsChanged, kImagesChanged}));
 }
 
 TEST_F(MainFrame, AsksForThePasswordOfTheEditMode) {
