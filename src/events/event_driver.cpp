@@ -28,11 +28,11 @@ constexpr struct {
 
 bool IsSet(const XmlNode& node, const wchar_t* tag) { return node.Value(tag) == L"T"; }
 
-// Null unless the text is a logical formula.
-std::unique_ptr<QDEvaluator> NewCondition(const QDWString& text) {
-  auto condition = std::make_unique<QDEvaluator>(text);
+// There is none unless the text is a logical formula.
+void SetCondition(std::optional<QDEvaluator>& condition, const QDWString& text) {
+  condition.emplace(text);
   condition->SetFlags(kFlagEvent);
-  return condition->AnalizeExpression() == kBooleanOperand ? std::move(condition) : nullptr;
+  if (condition->AnalizeExpression() != kBooleanOperand) condition.reset();
 }
 
 bool Holds(QDEvaluator& condition) {
@@ -74,10 +74,10 @@ bool QDEventDriver::LoadIdentity(const XmlNode& node) {
 
 bool QDEventDriver::LoadXml(const XmlNode* node) {
   condition_text_ = node->Value(L"condition");
-  condition_ = NewCondition(condition_text_);
+  SetCondition(condition_, condition_text_);
   if (!LoadIdentity(*node) || !condition_) return false;
   stop_condition_text_ = node->Value(L"conditionStop");
-  stop_condition_ = NewCondition(stop_condition_text_);
+  SetCondition(stop_condition_, stop_condition_text_);
   annotation_template_ = node->Value(L"annotation");
   delay_to_deactivate_.SetSeconds(node->Value(L"delayToDeactivate"));
   if (IsSet(*node, L"rssActivate")) published_ |= kEventActivated;

@@ -137,8 +137,8 @@ class QDEventDriver : public CObject {
   bool is_active_ = false;
   Delay delay_to_activate_, delay_to_deactivate_;
   const QDTimeTable* time_table_ = nullptr;
-  std::unique_ptr<QDEvaluator> condition_, stop_condition_;
   std::vector<tagSEventRT> instances_;  // oldest first
+  std::optional<QDEvaluator> condition_, stop_condition_;
   Actions actions_, client_actions_;
 
   GUID id_;

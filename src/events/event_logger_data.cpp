@@ -47,9 +47,12 @@ void QDEventLoggerData::CRecordGroup::AddTransition(const GUID& id, const Transi
       std::max((transition.time - record.time_).TotalSeconds(), 0);
 }
 
-void QDEventLoggerData::CRecordGroup::Sort() {
+void QDEventLoggerData::CRecordGroup::EndEvent() {
   places_.clear();
   early_.clear();
+}
+
+void QDEventLoggerData::CRecordGroup::Sort() {
   // Numbers are sorted, so that each record is moved once: its second, then its place from the end.
   const size_t last = records_.size() - 1;
   std::vector<uint64_t> order(records_.size());
@@ -93,6 +96,7 @@ bool QDEventLoggerData::SelectData(const QDDateTime& start, const QDDateTime& en
   bool found_all = true;
   for (auto event = info_.EventsBegin(); event != info_.EventsEnd(); ++event) {
     found_all = event->Log().Load(*this, start, end, look_back) && found_all;
+    records_.EndEvent();
   }
   records_.Sort();
   return found_all;

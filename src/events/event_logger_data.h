@@ -105,11 +105,12 @@ class QDEventLoggerData {
 
     void AddActivation(CDataRecord record);
     void AddTransition(const GUID& record, const Transition& transition);
-    // Ends the reading.
+    // After the records of each event, and after all.
+    void EndEvent();
     void Sort();
 
     std::vector<CDataRecord> records_;
-    // While reading: where each activation is, and what was read before its activation.
+    // While an event is read: where each activation is, and what was read before its activation.
     std::unordered_map<GUID, size_t, GuidHash> places_;
     std::unordered_multimap<GUID, Transition, GuidHash> early_;
   };
