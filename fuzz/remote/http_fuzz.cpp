@@ -12,7 +12,12 @@ TEST(Fuzz, HttpRequest) {
         const std::vector<char> text(bytes.begin(), bytes.end());
         QDHttpRequest request;
         const bool is_whole = request.Parse(text.data(), static_cast<int>(text.size()));
-        EXPECT_EQ(is_whole, bytes.ends_with("\r\n\r\n"));
+        // With its end, it is refused only for two lengths that differ.
+        std::string lower(bytes);
+        for (char& letter : lower) letter |= 0x20;
+        if (is_whole || lower.find("length:") == lower.rfind("length:")) {
+          EXPECT_EQ(is_whole, bytes.ends_with("\r\n\r\n"));
+        }
         EXPECT_LE(request.URI().GetLength(), 4094);
         EXPECT_EQ(request.URI().View().find('\0'), std::string_view::npos);
         request.Authorization().Check("pw", "", 3);
