@@ -19,4 +19,10 @@ void JoinVarParamTitle(QDString& out, const char* text, int parameter) {
   out = QDFormat("<textParams>%s<paramInteger>%d</paramInteger></textParams>", piece, parameter);
 }
 
+QDString LiteralTitle(const wchar_t* text) {
+  QDString escaped;
+  Text2Xml(escaped, WideToUtf8(text).c_str());
+  return QDFormat("<textStr>%s</textStr>", escaped);
+}
+
 void WidenText(QDWString& out, const char* text) { out.AssignWidened(text); }

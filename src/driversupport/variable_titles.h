@@ -18,6 +18,8 @@ void JoinVarTitle(QDString& out, const Texts&... texts) {
 }
 // `out` becomes a text whose template takes a number: "Input %d".
 void JoinVarParamTitle(QDString& out, const char* text, int parameter);
+// A piece that shows what a user has written, whatever it looks like.
+QDString LiteralTitle(const wchar_t* text);
 
 // Each byte becomes a unit by its sign, without a code page: 0xE9 becomes 0xFFE9.
 void WidenText(QDWString& out, const char* text);

@@ -6,8 +6,13 @@
 #include "driversupport/devices/dovrin.h"
 #include "driversupport/devices/elmara.h"
 #include "driversupport/devices/energy_meter.h"
+#include "driversupport/devices/eskel.h"
+#include "driversupport/devices/falko.h"
 #include "driversupport/devices/fennick.h"
 #include "driversupport/devices/gmodbus.h"
+#include "driversupport/devices/gorran.h"
+#include "driversupport/devices/istrel.h"
+#include "driversupport/devices/novrel.h"
 #include "driversupport/devices/pulse_concentrator.h"
 #include "driversupport/devices/tamrik.h"
 #include "driversupport/devices/varrow.h"
@@ -45,15 +50,21 @@ constexpr TypeRow kParentTypes[] = {
     {kElmara, &Make<QDDriverTCPDeviceElmara>},
     {kXarel, &Make<QDDriverTCPDeviceXarel>},
     {kZephan, &Make<QDDriverTCPDeviceZephan>},
+    {kEskelTCP, &Make<QDDriverContainerEskelTCP>},
+    {kFalkoTCP, &Make<QDDriverContainerFalkoTCP>},
 };
 
 constexpr TypeRow kChildTypes[] = {
-    {kArvel, &Make<QDDriverDeviceArvel>},     {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
-    {kTamrik, &Make<QDDriverDeviceTamrik>},   {kAbrel, &Make<QDDriverDeviceAbrel>},
-    {kBrannoc, &Make<QDDriverDeviceBrannoc>}, {kDovrin, &Make<QDDriverDeviceDovrin>},
-    {kFennick, &Make<QDDriverDeviceFennick>}, {kSorvan, &Make<QDDriverDeviceSorvan>},
-    {kUlvane, &Make<QDDriverDeviceUlvane>},   {kVarrow, &Make<QDDriverDeviceVarrow>},
-    {kWendra, &Make<QDDriverDeviceWendra>},   {kYalden, &Make<QDDriverDeviceYalden>},
+    {kArvel, &Make<QDDriverDeviceArvel>},      {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
+    {kTamrik, &Make<QDDriverDeviceTamrik>},    {kAbrel, &Make<QDDriverDeviceAbrel>},
+    {kBrannoc, &Make<QDDriverDeviceBrannoc>},  {kDovrin, &Make<QDDriverDeviceDovrin>},
+    {kFennick, &Make<QDDriverDeviceFennick>},  {kSorvan, &Make<QDDriverDeviceSorvan>},
+    {kUlvane, &Make<QDDriverDeviceUlvane>},    {kVarrow, &Make<QDDriverDeviceVarrow>},
+    {kWendra, &Make<QDDriverDeviceWendra>},    {kYalden, &Make<QDDriverDeviceYalden>},
+    {kEskel, &Make<QDDriverDeviceEskel, 0>},   {kVestrin, &Make<QDDriverDeviceEskel, 1>},
+    {kFalko, &Make<QDDriverDeviceFalko>},      {kGorran, &Make<QDDriverDeviceGorran>},
+    {kIstrel, &Make<QDDriverDeviceIstrel, 0>}, {kMorquel, &Make<QDDriverDeviceIstrel, 1>},
+    {kNovrel, &Make<QDDriverDeviceNovrel>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

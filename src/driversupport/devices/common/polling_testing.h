@@ -10,8 +10,10 @@
 // happens between two calls of Work is in its hands.
 class PolledInstrument {
  public:
-  PolledInstrument() : unit(1), line_(kModbusTcp) {
-    line_.Add(unit);
+  PolledInstrument() : PolledInstrument(unit) {}
+  // Another one answers in place of `unit`.
+  explicit PolledInstrument(SimulatedUnit& answering) : unit(1), line_(kModbusTcp) {
+    line_.Add(answering);
     EXPECT_TRUE(line_.OpenTcp());
     XmlDocument cfg;
     cfg.Create(L"Device");

@@ -1,0 +1,197 @@
+// How the panel analysers are identified, reset and set up. analyser_readings.cpp decodes them.
+#include "driversupport/devices/common/analyser_device.h"
+
+#include "driversupport/devices/common/analyser_tables.h"
+#include "driversupport/history/std_file.h"
+#include "tools/question.h"
+#include "tools/text_id.h"
+
+using namespace analyser;
+
+QDAnalyserDevice::QDAnalyserDevice(const AnalyserTables& tables)
+    : QDDemandDevice(tables, tables.Analyser().demands),
+      works_out_apparent_power_(tables.Analyser().works_out_powers),
+      analyser_tables_(tables) {}
+
+const AnalyserModel& QDAnalyserDevice::Analyser() const { return analyser_tables_.Analyser(); }
+
+bool QDAnalyserDevice::LoadCfg(const XmlNode& node) {
+  if (!QDDemandDevice::LoadCfg(node)) return false;
+  distortion_is_thd_ = node.Value(L"Distortion", L"THD") == L"THD";
+  if (Analyser().chooses_window) LoadWindow(node);
+  return true;
+}
+
+bool QDAnalyserDevice::SaveCfg(XmlNode& node) {
+  if (!QDDemandDevice::SaveCfg(node)) return false;
+  node.SetValue(L"Distortion", distortion_is_thd_ ? L"THD" : L"D");
+  if (Analyser().chooses_window) SaveWindow(node);
+  return true;
+}
+
+bool QDAnalyserDevice::Start() {
+  for (auto& side : reactive_maxima_) std::ranges::fill(side, 0.0);
+  return QDDemandDevice::Start();
+}
+
+// --- Identification ---------------------------------------------------------------------------
+
+bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
+  constexpr int kModelNumber = 10000;
+  ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(kModelNumber, 2)) return false;
+  if (probe) return true;
+  const uint32_t code = station.Pair(kModelNumber) / Analyser().divisor;
+  if (std::ranges::count(Analyser().codes, code) == 0) return RefuseModel();
+  model_code_ = static_cast<int>(code);
+  if (!ReadFirmware(connection) || !station.ReadCoils(kOptions, kOptionCount)) return false;
+  if (!TakeOptions(connection, station)) return false;
+
+  AnalyserCfg demand;
+  if (OffersDemand(station.Option(kDemandOption)) && !ReadDemand(station, demand)) return false;
+  ChooseDemand(DemandOf(demand.MaxDemandVar()));
+  SetCanSlide(CanSlide());
+  SetFlags((Model().flags & ~(kFlagForcible | kFlagHarmonics)) |
+           (outputs_ > 0 ? uint32_t{kFlagForcible} : 0) |
+           (HasArmonic() ? uint32_t{kFlagHarmonics} : 0));
+  return true;
+}
+
+bool QDAnalyserDevice::ReadFirmware(QDDriverConnection& connection) {
+  return ReadFirmwareVersion(connection, 5, version_, &flash_);
+}
+
+bool QDAnalyserDevice::OffersDemand(bool option) const {
+  return option || !Analyser().demand_is_option;
+}
+
+QDAnalyserDevice::DemandChoice QDAnalyserDevice::DemandOf(int code) const {
+  switch (code) {
+    case 2:
+      return {kOfCurrent, KnowsDemandByPhase()};
+    case 36:
+      return {kOfCurrent};
+    case 16:
+      return {kOfActivePower};
+    case 34:
+      return {kOfApparentPower};
+    default:
+      return {};
+  }
+}
+
+bool QDAnalyserDevice::ChooseDemand(const DemandChoice& choice) {
+  const bool present = choice.quantity.has_value();
+  const bool changed = present != HasDemand() || choice.by_phase != demand_by_phase_;
+  demand_by_phase_ = choice.by_phase;
+  SetDemandQuantity(choice.quantity);
+  const bool single_phase = Analyser().phases == 1;
+  EnableVariables(L"MD$# NMD$#", single_phase ? present : choice.by_phase);
+  EnableVariables(L"MD$ NMD$", present && !choice.by_phase);
+  return changed;
+}
+
+void QDAnalyserDevice::TakeHarmonics(int highest) {
+  highest_harmonic_ = highest;
+  if (highest == 0) return EnableVariables(L"ARM#A* ARMA*", false);
+  for (int index : Tables().Matching(L"ARM#A*")) {
+    const wchar_t* order = Variable(index)->Name() + std::size("ARM") - 1;
+    if (ReadInt(order) > highest) EnableVariable(index, false);
+  }
+}
+
+void QDAnalyserDevice::TakeNeutralCurrent(bool present) {
+  lacks_neutral_current_ = !present;
+  if (!present) EnableVariables(L"AN$", false);
+}
+
+void QDAnalyserDevice::CountOutputs(const ModbusStation& options) {
+  outputs_ = options.Option(kFirstOutputOption) + options.Option(kSecondOutputOption);
+  if (outputs_ < 2) EnableVariables(outputs_ == 0 ? L"DO#" : L"DO2", false);
+}
+
+bool QDAnalyserDevice::SetupDeviceCommunications(QDDriverConnection& connection, int station,
+                                                 int baud) {
+  return WriteLineSettings(connection, station, baud);
+}
+
+// --- Resets and records -----------------------------------------------------------------------
+
+bool QDAnalyserDevice::SendDeviceReset(int coil) {
+  return Request([&](auto& connection, auto&) { return Station(connection).WriteCoil(coil); });
+}
+
+bool QDAnalyserDevice::WriteReset(QDDriverConnection& connection, const Reset& reset) {
+  if (!QDDemandDevice::WriteReset(connection, reset)) return false;
+  if (reset.which != kExtremesReset || !Analyser().resets_fixed_demand || CanSlide()) return true;
+  return Station(connection).WriteCoil(kResetDemand);
+}
+
+void QDAnalyserDevice::AddMeasuresHeader(StdFileTemplate& header) const {
+  header.AddHeaderVariable(kStdSigned8, 307, distortion_is_thd_ ? 0.0 : 1.0);
+  header.AddHeaderVariable(kStdSigned8, 392, 1.0);
+  header.AddHeaderVariable(kStdSigned8, 393, -3.0);
+}
+
+void QDAnalyserDevice::AddHeader(StdFileTemplate& header) const {
+  AddMeasuresHeader(header);
+  AddDemandHeader(header);
+}
+
+// A month's file keeps the columns with which it was made.
+bool QDAnalyserDevice::RenameStd() {
+  if (!QDAskYesNo(579_text)) return false;
+  QDWString path;
+  FileName(path, QDDateTime::UTC(), kFileStd);
+  return QDStdFile::RenameStdFile(path);
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt) {
+  constexpr int kApply = 2000;
+  bool begin_anew = false;
+  const bool written = RequestWrite(steps, [&](auto& connection, QDProgress& progress) {
+    const auto write = [&] {
+      progress.SetPos(0);
+      return attempt(connection, progress);
+    };
+    if (!Attempt(retry_limit_, write)) return false;
+    Station(connection).WriteCoil(kApply);  // it may restart before it answers
+    distortion_is_thd_ = cfg.DistortionAsTHD();
+    const bool changed =
+        ChooseDemand(DemandOf(OffersDemand(cfg.HasMaxDemand()) ? cfg.MaxDemandVar() : 0));
+    if (changed) InvalidateDriverGUID();
+    begin_anew = changed && storing_ && fresh_values_;
+    return true;
+  });
+  if (begin_anew) RenameStd();
+  return written;
+}
+
+bool QDAnalyserDevice::ReadIdentityCfg(QDDriverConnection& connection, ModbusStation& station,
+                                       AnalyserCfg& cfg) {
+  cfg.SetDataPeriod(Period().TotalSeconds() / 60);
+  if (!station.ReadCoils(kOptions, kOptionCount) || !ReadFirmware(connection)) return false;
+  cfg.SetVoltageInput(station.Options(10009, 3));
+  cfg.SetCurrentInput(station.Options(10013, 3));
+  cfg.SetMaxDemand(OffersDemand(station.Option(kDemandOption)));
+  cfg.SetVersion(version_);
+  cfg.SetFlashModel(flash_);
+  cfg.SetNumSerie(model_code_);
+  return true;
+}
+
+bool QDAnalyserDevice::ReadUsualCfg(ModbusStation& station, QDProgress& progress,
+                                    AlarmAnalyserCfg& cfg) {
+  return Reach(progress, 2) && ReadPassword(station, cfg) && ReadTransformers(station, cfg) &&
+         Reach(progress, 3) && ReadAlarms(station, cfg) && Reach(progress, 4) &&
+         (!cfg.HasMaxDemand() || ReadDemand(station, cfg)) && Reach(progress, 5);
+}
+
+bool QDAnalyserDevice::WriteUsualCfg(ModbusStation& station, QDProgress& progress,
+                                     const AlarmAnalyserCfg& cfg) {
+  return Reach(progress, 1) && WriteDemand(station, cfg) && Reach(progress, 2) &&
+         WriteAlarms(station, cfg) && Reach(progress, 3) && WritePassword(station, cfg) &&
+         Reach(progress, 4);
+}

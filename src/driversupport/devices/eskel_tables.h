@@ -1,0 +1,5 @@
+#pragma once
+
+#include "driversupport/devices/common/analyser_tables.h"
+
+const AnalyserTables& EskelTables();
