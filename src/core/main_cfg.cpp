@@ -8,6 +8,9 @@ namespace {
 QDMainCfg* instance = nullptr;
 QDMainCfg::Post post_to_window_thread;
 
+std::mutex loan_mutex;
+std::optional<QDWString> lent_for;  // the device; guarded by loan_mutex
+
 const XmlNode* Child(const XmlNode& parent, const wchar_t* value, const wchar_t* wanted) {
   for (const XmlNode* child : parent.Childs()) {
     if (child->Tag() == L"ChildDevice" && child->Value(value) == wanted) return child;
@@ -85,7 +88,17 @@ std::shared_ptr<const XmlDocument> QDMainCfg::Snapshot() const {
   return snapshot_;
 }
 
-bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change) {
+QDMainCfg::Loan::Loan(const wchar_t* device) {
+  const std::lock_guard lock(loan_mutex);
+  lent_for = device;
+}
+
+QDMainCfg::Loan::~Loan() {
+  const std::lock_guard lock(loan_mutex);
+  lent_for.reset();
+}
+
+bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change, const wchar_t* device) {
   constexpr std::chrono::seconds kPatience(10);
   const auto pending = std::make_shared<PendingChange>();
   pending->task = std::packaged_task<bool()>([this, change] {
@@ -97,6 +110,11 @@ bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change) {
     if (!pending->claimed.exchange(true)) pending->task();
   };
   std::future<bool> result = pending->task.get_future();
+  if (const std::lock_guard lock(loan_mutex); device && lent_for && *lent_for == device) {
+    lent_for.reset();
+    run();
+    return result.get();
+  }
   if (post_to_window_thread) {
     post_to_window_thread(run);
   } else {

@@ -47,7 +47,18 @@ class QDMainCfg : public XmlDocument {
   // Runs `change` on the document, in the window thread and between two of its dialogs, and
   // publishes the result. False when `change` answers false, or when the window thread had no time
   // for it within ten seconds; it then never runs.
-  bool Change(const std::function<bool(QDMainCfg&)>& change);
+  // A change of one device's set-up gives that device's name, and runs at once during its Loan.
+  bool Change(const std::function<bool(QDMainCfg&)>& change, const wchar_t* device = nullptr);
+
+  // For a dialog that writes a device's set-up through the web server and waits for the answer:
+  // while this lives, the window thread leaves the document to the one change of that device.
+  class Loan {
+   public:
+    explicit Loan(const wchar_t* device);
+    ~Loan();  // waits for the change, if it runs
+    Loan(const Loan&) = delete;
+    Loan& operator=(const Loan&) = delete;
+  };
 
   // How Change reaches the window thread: hands it a job, which runs once no dialog is open. A
   // program without windows sets none; changes then run where they are asked for.

@@ -82,4 +82,21 @@ TEST(QDMainCfg, ChangesNodesInTheWindowThread) {
   EXPECT_FALSE(cfg.Change([](QDMainCfg&) { return false; }));
 }
 
+TEST(QDMainCfg, RunsOneDevicesChangeWhileTheWindowThreadWaitsForIt) {
+  QDMainCfg cfg;
+  int posted = 0;
+  QDMainCfg::SetWindowThread([&](const std::function<void()>& run) {
+    ++posted;
+    run();
+  });
+  const QDMainCfg::Loan loan(L"Meter");
+  const std::pair<const wchar_t*, int> changes[] = {
+      {nullptr, 1}, {L"Other", 2}, {L"Meter", 2}, {L"Meter", 3}};
+  for (const auto& [device, posted_so_far] : changes) {
+    EXPECT_TRUE(cfg.Change([](QDMainCfg&) { return true; }, device));
+    EXPECT_EQ(posted, posted_so_far);
+  }
+  QDMainCfg::SetWindowThread(nullptr);
+}
+
 }  // namespace

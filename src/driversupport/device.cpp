@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "driversupport/descriptions.h"
 #include "driversupport/save_failures.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
@@ -27,7 +28,7 @@ const wchar_t* Extension(int type) {
 void QDDriverDevice::QDDeviceCfg::Create() { document_.Create(L"main"); }
 
 QDDriverDevice::QDDriverDevice(int variable_count)
-    : QDDriver(variable_count), std_path_(QDMeridaneSetup::Get().DataPath()) {}
+    : QDDriver(variable_count), std_path_(SharedText(QDMeridaneSetup::Get().DataPath().Text())) {}
 
 // --- Configuration ----------------------------------------------------------------------------
 
@@ -37,13 +38,13 @@ bool QDDriverDevice::LoadCfg(const XmlNode& node) {
   if (station != st_num_) st_num_ = station;
   const int seconds = ReadInt(node.Value(L"SavePeriod", L"900"));
   const QDDateTimeSpan period(0, 0, 0, std::clamp(seconds, kShortestPeriod, kLongestPeriod), 0, 0);
-  if (period != period_) SetPeriod(period);
+  if (period != Period()) SetPeriod(period);
   const QDWString discriminator = node.Value(L"Discriminator");
-  if (discriminator != discriminator_) SetDefaultDiscriminator(discriminator);
+  if (discriminator != discriminator_.load()) SetDefaultDiscriminator(discriminator);
   QDWString path = node.Value(L"STDPath");
   if (path.IsEmpty()) path = QDMeridaneSetup::Get().DataPath();
   if (!path.EndsWith(L"\\")) path += L"\\";
-  if (path != std_path_) SetSTDPath(path);
+  if (path != std_path_.load()) SetSTDPath(path);
   return *Name() != 0;
 }
 
@@ -53,21 +54,21 @@ bool QDDriverDevice::SaveCfg(XmlNode& node) {
   };
   QDDriver::SaveCfg(node);
   node.SetValue(L"StNum", st_num_);
-  node.SetValue(L"SavePeriod", period_.TotalSeconds());
-  set_or_erase(L"Discriminator", discriminator_, !discriminator_.IsEmpty());
-  set_or_erase(L"STDPath", std_path_, std_path_ != QDMeridaneSetup::Get().DataPath());
+  node.SetValue(L"SavePeriod", period_.load());
+  set_or_erase(L"Discriminator", discriminator_, *discriminator_ != 0);
+  set_or_erase(L"STDPath", std_path_, QDMeridaneSetup::Get().DataPath() != std_path_.load());
   return true;
 }
 
-void QDDriverDevice::SetSTDPath(const wchar_t* path) { std_path_ = path; }
-void QDDriverDevice::SetDefaultDiscriminator(const wchar_t* name) { discriminator_ = name; }
-
-void QDDriverDevice::SetPeriod(const QDDateTimeSpan& period) {
-  period_.SetDateTimeSpan(0, 0, 0, period.TotalSeconds(), 0, 0);
+void QDDriverDevice::SetSTDPath(const wchar_t* path) { std_path_ = SharedText(path); }
+void QDDriverDevice::SetDefaultDiscriminator(const wchar_t* name) {
+  discriminator_ = SharedText(name);
 }
 
+void QDDriverDevice::SetPeriod(const QDDateTimeSpan& period) { period_ = period.TotalSeconds(); }
+
 void QDDriverDevice::FileName(QDWString& out, const QDDateTime& date, int type) const {
-  out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.%s", std_path_.Text(), date.Year(), date.Month(),
+  out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.%s", std_path_.load(), date.Year(), date.Month(),
                  Name(), date.Month(), date.Year(), Extension(type));
 }
 
@@ -75,27 +76,27 @@ void QDDriverDevice::FileName(QDWString& out, const QDDateTime& date, int type) 
 
 bool QDDriverDevice::VariableInfo(unsigned index, tagSVariableInfo& info) {
   if (!QDDriver::VariableInfo(index, info)) return false;
-  info.period = period_.TotalSeconds();
+  info.period = period_.load();
   return true;
 }
 
 void QDDriverDevice::DeviceInfoXml(QDString& out) {
   QDDriver::DeviceInfoXml(out);
   std::string xml;
-  AppendElement(xml, "defaultDiscriminator", discriminator_);
+  AppendElement(xml, "defaultDiscriminator", discriminator_.load());
   out.Append(xml);
 }
 
 // --- Life cycle -------------------------------------------------------------------------------
 
 bool QDDriverDevice::Start() {
-  storing_ = period_.TotalSeconds() > 0;
+  storing_ = period_.load() > 0;
   failures_ = 0;
   ResetVariablesValue();
   step_ = 0;
   version_pending_ = true;
   fresh_values_ = false;
-  next_save_ = PeriodStart(QDDateTime::UTC()) + period_;
+  next_save_ = PeriodStart(QDDateTime::UTC()) + Period();
   SetStatus(kStatusStarting);
   request_.Open();
   return true;
@@ -105,13 +106,13 @@ void QDDriverDevice::Stop() { request_.Refuse(); }
 void QDDriverDevice::StopWork() { request_.Refuse(); }
 
 QDDateTime QDDriverDevice::PeriodStart(QDDateTime time) const {
-  time.AdjustToPeriod(period_);
+  time.AdjustToPeriod(Period());
   return time;
 }
 
 bool QDDriverDevice::SaveDue(const QDDateTime& now) {
   if (!storing_) return false;
-  const QDDateTime next = PeriodStart(now) + period_;
+  const QDDateTime next = PeriodStart(now) + Period();
   const bool due = now >= next_save_;
   // Further ahead than the next boundary: the clock was set back.
   if (due || next_save_ > next) next_save_ = next;
@@ -153,6 +154,18 @@ bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceR
                    .button = cancel,
                    .can_cancel = can_cancel},
                   [&](QDProgress& progress) { return request_.Run(std::move(job), progress); });
+}
+
+bool QDDriverDevice::RestartValues() {
+  return Request([this](QDDriverConnection&, QDProgress&) {
+    CSingleLock lock(&mutex_, TRUE);
+    const int status = Status();
+    ResetVariablesValue();
+    SetStatus(status);
+    step_ = 0;
+    fresh_values_ = false;
+    return true;
+  });
 }
 
 bool QDDriverDevice::CanRequest() {

@@ -53,6 +53,7 @@ class QDDriverDevice : public QDDriver {
   // period, rather than that period's begin as all other values have it.
   virtual bool DatesCapturesAsStored() const { return false; }
 
+  // Folder, discriminator and period may be changed while the device is polled and read.
   // The folder of the history files; it ends in a backslash.
   virtual void SetSTDPath(const wchar_t* path);
   virtual const wchar_t* STDPath() const { return std_path_; }
@@ -75,7 +76,11 @@ class QDDriverDevice : public QDDriver {
   virtual void FileName(QDWString& out, const QDDateTime& date, int type) const;
   // Whole seconds; 0 stores nothing.
   virtual void SetPeriod(const QDDateTimeSpan& period);
-  virtual const QDDateTimeSpan& Period() const { return period_; }
+  virtual QDDateTimeSpan Period() const { return {0, 0, 0, period_, 0, 0}; }
+
+  // After a new set-up, such as other ratios: forgets all values, and stores nothing until they
+  // were all read again. From any thread but the polling one, which it waits for.
+  bool RestartValues();
 
   // Asks the instrument what it is; a probe only asks whether one answers. A wrong model leaves
   // status 66.
@@ -131,7 +136,6 @@ class QDDriverDevice : public QDDriver {
   QDDateTime PeriodStart(QDDateTime time) const;
 
   int st_num_ = 0;
-  QDDateTimeSpan period_;
   // The rest belongs to the polling thread.
   int failures_ = 0;  // attempts in a row that got no answer
   int retry_limit_ = 2;
@@ -147,6 +151,8 @@ class QDDriverDevice : public QDDriver {
   bool CanRequest();
 
   bool wrong_model_ = false;
-  QDWString std_path_;
-  QDWString discriminator_;
+  std::atomic<int> period_{0};  // seconds
+  // Shared texts, which stay readable after a change.
+  std::atomic<const wchar_t*> std_path_;
+  std::atomic<const wchar_t*> discriminator_{L""};
 };

@@ -222,6 +222,13 @@ QDWString& UnformatNumber(const wchar_t* text, QDWString& out) {
   return out.Assign(bare, bare.GetLength());
 }
 
+double ReadUserNumber(const wchar_t* text) {
+  const QDWString& sign = localeInformationWide.decimalSeparator;
+  const UserDecimalSign users(sign.IsEmpty() ? L'.' : sign[0]);
+  QDWString bare;
+  return ReadDouble(UnformatNumber(text, bare));
+}
+
 void ParseFormat(const QDWString& format, int& integers, int& decimals, bool& left_padding,
                  bool& right_padding) {
   integers = -1;

@@ -33,6 +33,9 @@ bool IsValidNumber(const char* text, int max_decimals);
 // The text without its thousands separators.
 QDWString& UnformatNumber(const wchar_t* text, QDWString& out);
 
+// The value of what the user typed, with his separators; 0 when it is no number.
+double ReadUserNumber(const wchar_t* text);
+
 // The format of numbers in reports, screens and annotations: "3.2" is three digits and up to two
 // decimals, "03.02" the same filled with zeros on both sides. -1 stands for any count.
 void ParseFormat(const QDWString& format, int& integers, int& decimals, bool& left_padding,

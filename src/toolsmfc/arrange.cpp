@@ -230,6 +230,14 @@ struct Builder {
   };
 };
 
+Arrangement ArrangePart(CWnd& window, const Cell& root) {
+  if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
+  const auto builder = std::make_shared<Builder>(Builder{window});
+  QDLayout& layout = builder->Build(Column{root});
+  return {builder->HeightOf(root).pixels,
+          [builder, &layout](const RECT& room) { layout.Layout(room); }};
+}
+
 void Arrange(CWnd& window, const Cell& root) {
   if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
   const auto builder = std::make_shared<Builder>(Builder{window});

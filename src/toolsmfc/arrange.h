@@ -70,4 +70,11 @@ Cell OkCancel(int ok = 1, int cancel = 2);
 // Cells whose controls are all hidden take no room; call it again after showing others.
 void Arrange(CWnd& window, const Cell& root);
 
+// The layout of a part of a window, such as a page behind a tab, of the controls shown now.
+struct Arrangement {
+  int height;  // that it asks for
+  std::function<void(const RECT& room)> place;
+};
+Arrangement ArrangePart(CWnd& window, const Cell& root);
+
 }  // namespace ui

@@ -11,6 +11,7 @@
 #include <QtWidgets/QRadioButton>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
 #include "tools/string_table.h"
@@ -85,42 +86,46 @@ void CDialog::MakeNative(Native& native, Native*, const ui::Control&) {
   }
 }
 
-void CDialog::CreateControls() {
-  QWidget* widget = Inner()->widget;
-  std::vector<QWidget*> boxes;
-  QButtonGroup* group = nullptr;
-  for (size_t row = 0; row < table_.count; ++row) {
-    const ui::Control& control = table_.controls[row];
-    for (int i = 0; i < control.ids.count; ++i) {
-      ui::Control one = control;
-      one.ids = control.ids.first + i;
-      if (control.text.kind == ui::Caption::kNumbered) one.text.number += i;
-      CWnd* item = nullptr;
-      for (const Binding& binding : bindings_) {
-        if (binding.control && binding.id == one.ids.first) item = binding.control;
-      }
-      if (!item) {
-        controls_.push_back(control.kind.make());
-        item = controls_.back().get();
-      }
-      item->MakeControl(Inner(), one);
-      QWidget* made = item->Inner()->widget;
-      if (control.traits.rect != RECT{}) {
-        const RECT& place = control.traits.rect;
-        const SIZE corner = ui::Pixels({place.left, place.top});
-        const SIZE size = ui::Pixels({place.Width(), place.Height()});
-        made->setGeometry(corner.cx, corner.cy, size.cx, size.cy);
-      }
-      item->OnCreate();
-      if (qobject_cast<QGroupBox*>(made)) boxes.push_back(made);
-      auto* radio = qobject_cast<QRadioButton*>(made);
-      if (!radio) continue;
-      if (!group || (control.traits.group && i == 0)) group = new QButtonGroup(widget);
-      group->addButton(radio);
+CWnd& CDialog::AddControl(const ui::Control& control) {
+  ui::Control one = control;
+  one.ids = control.ids.first;
+  for (int i = 1; i < control.ids.count; ++i) {
+    CreateControl(one);
+    ++one.ids.first;
+    if (one.text.kind == ui::Caption::kNumbered) ++one.text.number;
+    one.traits.group = false;
+  }
+  return CreateControl(one);
+}
+
+CWnd& CDialog::CreateControl(const ui::Control& control) {
+  CWnd* item = nullptr;
+  for (const Binding& binding : bindings_) {
+    if (binding.control && binding.id == control.ids.first) item = binding.control;
+  }
+  if (!item) item = controls_.emplace_back(control.kind.make()).get();
+  item->MakeControl(Inner(), control);
+  QWidget* made = item->Inner()->widget;
+  if (control.traits.rect != RECT{}) {
+    const RECT& place = control.traits.rect;
+    const SIZE corner = ui::Pixels({place.left, place.top});
+    const SIZE size = ui::Pixels({place.Width(), place.Height()});
+    made->setGeometry(corner.cx, corner.cy, size.cx, size.cy);
+  }
+  item->OnCreate();
+  if (QRadioButton* radio = Radio(item)) {
+    const bool begins = !last_radio_ || control.traits.group;
+    (begins ? new QButtonGroup(Inner()->widget) : Radio(last_radio_)->group())->addButton(radio);
+    last_radio_ = item;
+  }
+  if (qobject_cast<QGroupBox*>(made)) {
+    // It lies around its neighbours, not above them; and tabs around it.
+    made->lower();
+    for (const auto& other : controls_) {
+      if (dynamic_cast<CTabCtrl*>(other.get())) other->Inner()->widget->lower();
     }
   }
-  // They lie around their neighbours, not above them.
-  for (QWidget* box : boxes) box->lower();
+  return *item;
 }
 
 bool CDialog::CreateHidden(CWnd* parent) {
@@ -129,7 +134,8 @@ bool CDialog::CreateHidden(CWnd* parent) {
   ended_ = false;
   controls_.clear();
   MakeNative(*Inner(), nullptr, {0, {}});
-  CreateControls();
+  last_radio_ = nullptr;
+  for (size_t row = 0; row < table_.count; ++row) AddControl(table_.controls[row]);
   OnCreate();
   UpdateData(false);
   if (OnInitDialog() && HasWindow()) {

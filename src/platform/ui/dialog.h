@@ -76,6 +76,10 @@ class CDialog : public CWnd {
   void BindText(int id, QDWString& text);
   void BindRadio(int first, int& index);
 
+  // More controls, behind those of the table: for dialogs that learn what they show when they open.
+  // In OnInitDialog. Gives the last one made.
+  CWnd& AddControl(const ui::Control& control);
+
   // False leaves it to the dialog when, and whether, it shows itself while it runs.
   virtual bool IsShownAtOnce() const { return true; }
 
@@ -83,7 +87,7 @@ class CDialog : public CWnd {
 
  private:
   bool CreateHidden(CWnd* parent);
-  void CreateControls();
+  CWnd& CreateControl(const ui::Control& control);
 
   struct Binding {
     int id;
@@ -95,6 +99,7 @@ class CDialog : public CWnd {
   CWnd* owner_;
   std::vector<Binding> bindings_;
   std::vector<std::unique_ptr<CWnd>> controls_;
+  CWnd* last_radio_ = nullptr;  // the next one joins its group
   int result_ = 0;
   bool ended_ = false;
   std::function<void()> leave_loop_;  // while it runs modally
