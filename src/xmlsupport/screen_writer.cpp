@@ -1,9 +1,11 @@
 #include "xmlsupport/screen_writer.h"
 
 #include <charconv>
+#include <set>
 
 #include "support/text_block.h"
 #include "tools/date_text.h"
+#include "tools/log_file.h"
 #include "tools/pictures.h"
 #include "tools/xml_document.h"
 #include "tools/xml_elements.h"
@@ -38,6 +40,17 @@ QDString DateText(const QDDateTime& date) {
   QDString text;
   DateTime2String(text, date, false, false);
   return text;
+}
+
+// A picture that the installation lacks is left out, and the log file says so once.
+bool Encoded(int number, QDString& text) {
+  if (number <= 0) return false;
+  if (EncodedBmpImage(text, number)) return true;
+  static std::mutex mutex;
+  static std::set<int> missing;  // guarded by mutex
+  const std::lock_guard lock(mutex);
+  if (missing.insert(number).second) printlog("The picture %d of a screen is missing\n", number);
+  return false;
 }
 
 }  // namespace
@@ -185,7 +198,7 @@ bool QDScreenWriter::Image(const screen::Picture& picture, int horizontal, int v
                            std::string_view around) {
   QDString encoded;
   const bool by_id = !picture.id.IsEmpty();
-  if (!by_id && (picture.number <= 0 || !EncodedBmpImage(encoded, picture.number))) return false;
+  if (!by_id && !Encoded(picture.number, encoded)) return false;
   if (!around.empty()) Begin(around);
   Begin("image");
   by_id ? Text("imageId", picture.id) : Word("image64", encoded.View());

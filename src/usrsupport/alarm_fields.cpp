@@ -1,0 +1,171 @@
+#include "usrsupport/alarm_fields.h"
+
+#include "tools/format.h"
+#include "tools/numbers.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr int kLargest = 9999;
+
+int DecimalsOf(const AlarmVariable& variable) {
+  return static_cast<int>(std::lround(std::log10(variable.factor)));
+}
+
+Words RangeDetail(int lowest) { return QDFormat(Words(32926_text).text.Text(), lowest, kLargest); }
+
+}  // namespace
+
+void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& values) {
+  variables_ = std::move(variables);
+  read_ = values_ = values;
+  auto& list = dialog_.Item<CComboBox>(setup_.ids[kVariable]);
+  int selected = 0;
+  for (const AlarmVariable& variable : variables_) {
+    QDWString text = Words(variable.name).text;
+    if (variable.phase) (text += L" ") += Words(variable.phase).text;
+    const int place = list.AddString((text += L" ") += variable.unit);
+    if (variable.code == values.code) selected = place;
+  }
+  list.SetCurSel(selected);
+  UpdateAlarmControls();
+
+  const double factor = Selected().factor;
+  const double numbers[kFields] = {0, values.maximum / factor, values.minimum / factor,
+                                   1.0 * values.delay, 1.0 * values.delay_off};
+  for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
+    FormatNumber(first_shown_[field], numbers[field], field < kDelay ? DecimalsOf(Selected()) : 0,
+                 true);
+    dialog_.SetDlgItemText(setup_.ids[field], first_shown_[field]);
+  }
+}
+
+void AlarmFields::Enable(Field field, bool enable, bool with_heading) {
+  if (!setup_.ids[field]) return;
+  dialog_.EnableDlgItem(setup_.ids[field], enable);
+  if (with_heading) dialog_.EnableDlgItem(setup_.headings[field], enable);
+}
+
+void AlarmFields::Disable() {
+  for (const Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
+    Enable(field, false, field == kDelayOff && !setup_.has_delay_off);
+  }
+}
+
+const AlarmVariable& AlarmFields::Selected() const {
+  return variables_[std::max(dialog_.Item<CComboBox>(setup_.ids[kVariable]).GetCurSel(), 0)];
+}
+
+void AlarmFields::OnSelected() {
+  selected_anew_ = true;
+  UpdateAlarmControls();
+  if (Selected().kind != AlarmVariable::kCounter) return;
+  for (const Field field : {kMinimum, kDelay, kDelayOff}) {
+    if (setup_.ids[field]) dialog_.SetDlgItemText(setup_.ids[field], L"0");
+  }
+}
+
+void AlarmFields::UpdateAlarmControls() {
+  const AlarmVariable& variable = Selected();
+  const bool active = variable.code != 0;
+  const bool counter = variable.kind == AlarmVariable::kCounter;
+  Enable(kMaximum, active, false);
+  Enable(kMinimum, active && !counter, active);
+  Enable(kDelay, active && !counter, active);
+  Enable(kDelayOff, active && !counter && setup_.has_delay_off, active || !setup_.has_delay_off);
+  if (!active) return;
+  const QDWString unit = variable.unit;  // in brackets
+  const Words heading = counter ? Words(32248_text, unit.Mid(1, unit.GetLength() - 2)) : 307_text;
+  dialog_.SetDlgItemText(setup_.headings[kMaximum], heading.text);
+}
+
+// --- Checking
+
+double AlarmFields::Number(Field field) const {
+  return setup_.ids[field] ? ReadUserNumber(Text(field)) : 0;
+}
+
+bool AlarmFields::Refuse(Field field, const Words& complaint, const Words& detail) {
+  QDWString message = QDWString(setup_.prefix.text) += complaint.text;
+  if (!detail.IsEmpty()) (message += L"\n") += detail.text;
+  dialog_.RefuseField(setup_.ids[field], message);
+  return false;
+}
+
+bool AlarmFields::IsNumber(Field field, int decimals, int complaint) {
+  const QDWString text = Text(field);
+  return (IsValidNumber(text.Text(), decimals) && !(setup_.strict && text.IsEmpty())) ||
+         Refuse(field, complaint, {551_text, decimals});
+}
+
+bool AlarmFields::CheckCounter() {
+  if (!IsNumber(kMaximum, DecimalsOf(Selected()), 32249_text)) return false;
+  if (Number(kMaximum) > kLargest) return Refuse(kMaximum, 32249_text, RangeDetail(0));
+  if (Number(kMaximum) > 0) return true;
+  return setup_.strict ? Refuse(kMaximum, 32250_text) : Refuse(kMaximum, 32249_text, 32250_text);
+}
+
+bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
+  using enum AlarmVariable::Kind;
+  const int decimals = DecimalsOf(variable);
+  if (!IsNumber(kMaximum, decimals, 659_text) || !IsNumber(kMinimum, decimals, 660_text)) {
+    return false;
+  }
+  // A rule is held to both thresholds before the next one is.
+  const auto holds = [this](bool (*rule)(double), int complaint, const Words& detail = {}) {
+    for (const Field field : {kMaximum, kMinimum}) {
+      const int own = field == kMaximum ? 659_text : 660_text;
+      if (!rule(Number(field))) return Refuse(field, complaint ? complaint : own, detail);
+    }
+    return true;
+  };
+  const bool may_be_negative = variable.kind == kPowerFactor || variable.kind == kSigned;
+  if (!may_be_negative && !setup_.strict && !holds([](double x) { return x >= 0; }, 315_text)) {
+    return false;
+  }
+  switch (variable.kind) {
+    case kPowerFactor:
+    case kCosPhi:
+      return holds([](double x) { return x <= 1; }, 316_text) &&
+             holds([](double x) { return x > -1; }, 317_text);
+    case kPercentage:
+      return holds([](double x) { return x <= 100; }, 318_text);
+    case kSigned:
+      return holds([](double x) { return std::abs(x) <= kLargest; }, 0, RangeDetail(-kLargest));
+    default:
+      return holds([](double x) { return x >= 0 && x <= kLargest; }, 0, RangeDetail(0));
+  }
+}
+
+bool AlarmFields::CheckDelay(Field field, int heading, int complaint) {
+  return IsNumber(field, 0, heading) &&
+         ((Number(field) >= 0 && Number(field) <= kLargest) || Refuse(field, complaint));
+}
+
+bool AlarmFields::Check() {
+  values_ = read_;
+  bool touched = selected_anew_;
+  for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
+    touched |= Text(static_cast<Field>(field)) != first_shown_[field];
+  }
+  if (variables_.empty() || !touched) return true;
+
+  const AlarmVariable& variable = Selected();
+  values_.code = variable.code;
+  if (variable.code == 0) return true;
+  const bool counter = variable.kind == AlarmVariable::kCounter;
+  if (counter ? !CheckCounter()
+              : !CheckThresholds(variable) || !CheckDelay(kDelay, 309_text, 319_text) ||
+                    (setup_.has_delay_off && !CheckDelay(kDelayOff, 310_text, 320_text))) {
+    return false;
+  }
+  const auto whole = [&](Field field, int factor) {
+    const bool counts = field == kMaximum || !(counter && setup_.strict);
+    return counts ? static_cast<int>(std::lround(Number(field) * factor)) : 0;
+  };
+  values_.maximum = whole(kMaximum, variable.factor);
+  values_.minimum = whole(kMinimum, variable.factor);
+  values_.delay = whole(kDelay, 1);
+  if (setup_.has_delay_off) values_.delay_off = whole(kDelayOff, 1);
+  return true;
+}

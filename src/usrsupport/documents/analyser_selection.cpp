@@ -1,0 +1,200 @@
+#include "usrsupport/documents/analyser_selection.h"
+
+#include "tools/text_id.h"
+
+using namespace screen;
+using magnitude::kInstant, magnitude::kMaximum, magnitude::kMinimum, magnitude::kNoKind,
+    magnitude::kThreePhase;
+
+namespace {
+
+constexpr const wchar_t* kPhaseNames[] = {L"L1", L"L2", L"L3", L"III"};
+
+Horizontal Thirds(const Pieces& three) {
+  return {{34, three[0]}, kGap, {33, three[1]}, kGap, {33, three[2]}};
+}
+
+}  // namespace
+
+// A framed column while it is built.
+struct QDAnalyserSelection::Block {
+  std::vector<Names> names;  // by cell
+  Pieces lines;
+};
+
+// --- The grid
+
+// The small check of the line, then its cells.
+Piece QDAnalyserSelection::CellsLine(Piece first, const Pieces& cells) const {
+  const int count = static_cast<int>(cells.size());
+  Horizontal line{kGap, {row_height_, std::move(first)}};
+  line.AddRemainder(100 % count);
+  for (const Piece& cell : cells) line.Add({kGap, {100 / count, cell}});
+  return line.Add({kGap});
+}
+
+// Adds what it offers to the block's names and to the group's.
+Piece QDAnalyserSelection::CreateBlockLine(const Group& group, size_t index, Block& block,
+                                           Names& names, bool& has_variants) const {
+  Pieces cells(block.names.size());
+  Names phases;
+  for (size_t cell = 0; cell < group.codes[index].size(); ++cell) {
+    const std::optional<Offered> offered = Offer(group.codes[index][cell], group.with_tariffs);
+    if (!offered) continue;
+    cells[cell] = offered->check;
+    block.names[cell].push_back(offered->name);
+    names.push_back(offered->name);
+    if (cell != kThreePhase) phases.push_back(offered->name);
+    has_variants |= offered->HasVariants();
+  }
+  if (Present(cells).empty()) return {};
+  return CellsLine(phases.empty() ? Piece() : RowCheck(phases), cells);
+}
+
+Piece QDAnalyserSelection::CreatePhaseChecks(int title, const Block& block) const {
+  const STagFont font = block.names.size() > kThreePhase ? kCentredFont : STagFont();
+  Names all;
+  Pieces heads;
+  for (const Names& names : block.names) {
+    heads.push_back(MultiCheck(kPhaseNames[heads.size()], names, font));
+    all.insert(all.end(), names.begin(), names.end());
+  }
+  return Framed(title,
+                GridColumn({CellsLine({}, {AllCheck(all)}), CellsLine({}, heads)}, block.lines));
+}
+
+QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>& titles, int cells,
+                                                          const std::vector<Group>& groups,
+                                                          int empty_lines) const {
+  std::vector<Block> blocks(titles.size(), {std::vector<Names>(cells), {}});
+  Pieces labels;
+  for (const Group& group : groups) {
+    Names names;
+    bool has_variants = false;
+    Pieces lines(blocks.size());
+    for (size_t i = 0; i < group.codes.size(); ++i) {
+      lines[i] = CreateBlockLine(group, i, blocks[i], names, has_variants);
+    }
+    if (names.empty()) continue;
+    labels.push_back(MultiCheck(has_variants ? group.label + L"*" : group.label, std::move(names),
+                                max_min_ ? kCentredFont : STagFont()));
+    for (size_t i = 0; i < blocks.size(); ++i) blocks[i].lines.push_back(lines[i]);
+  }
+
+  Grid grid{{}, static_cast<int>(labels.size())};
+  labels.resize(grid.lines + empty_lines);
+  grid.columns.push_back(Unframed(GridColumn(Pieces(2), labels)));
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    blocks[i].lines.resize(labels.size());
+    grid.columns.push_back(CreatePhaseChecks(titles[i], blocks[i]));
+  }
+  return grid;
+}
+
+// --- Tabs
+
+QDAnalyserSelection::Group QDAnalyserSelection::GroupOf(const SelectionRow& row, int first_kind) {
+  return {row.cells == kNumbered ? TextId(row.label, row.number) : TextId(row.label),
+          CodesOf(row, first_kind), row.cells != kInL1};
+}
+
+std::vector<std::vector<QDWString>> QDAnalyserSelection::CodesOf(const SelectionRow& row,
+                                                                 int first_kind) {
+  std::vector<std::vector<QDWString>> kinds;
+  const int last_kind = row.cells == kTotal       ? kInstant
+                        : row.cells == kNoMinimum ? kMaximum
+                                                  : kMinimum;
+  for (int kind = first_kind; kind <= last_kind; ++kind) {
+    std::vector<QDWString>& codes = kinds.emplace_back(kThreePhase + 1);
+    if (row.cells == kInL1) {
+      codes[0] = VariableCode(row.magnitude, kind, kThreePhase);
+    } else if (row.cells == kTotal) {
+      codes[kThreePhase] = VariableCode(row.magnitude, kNoKind, magnitude::kNoPhase);
+    } else if (row.cells == kNumbered) {
+      codes[kThreePhase] = VariableCode(row.magnitude, kind, row.number);
+    } else {
+      for (int i = 0; i <= kThreePhase; ++i) codes[i] = VariableCode(row.magnitude, kind, i);
+    }
+  }
+  return kinds;
+}
+
+Piece QDAnalyserSelection::CreateGeneralLayout(std::span<const SelectionRow> rows) const {
+  std::vector<Group> groups;
+  for (const SelectionRow& row : rows) groups.push_back(GroupOf(row, kInstant));
+  const Grid grid = CreateGrid({138_text, 184_text, 185_text}, 4, groups);
+  if (grid.lines == 0) return {};
+  Horizontal layout{kGap};
+  for (const Piece& column : grid.columns) layout.Add({{25, column}, kGap});
+  return layout;
+}
+
+Piece QDAnalyserSelection::CreateMaxMinLayout(std::span<const SelectionRow> rows) {
+  EmbedCheckPictures();
+  std::vector<Group> groups;
+  for (const SelectionRow& row : rows) groups.push_back(GroupOf(row, kMaximum));
+  const Pieces columns = CreateGrid({184_text, 185_text}, 4, groups).columns;
+  return Horizontal{kGap, {34, columns[0]}, kGap, {33, columns[1]}, kGap, {33, columns[2]}, kGap};
+}
+
+Piece QDAnalyserSelection::CreateHarmonicsLayout(int magnitude, int orders) const {
+  const int half = (orders + 1) / 2;
+  Pieces columns;
+  for (const int first : {1, half + 1}) {
+    std::vector<Group> groups;
+    for (int order = first; order < first + half && order <= orders; ++order) {
+      groups.push_back({order == 1 ? TextId(816_text) : TextId(564_text, order), {{}}, false});
+      for (int phase = 0; phase < kThreePhase; ++phase) {
+        groups.back().codes[0].push_back(VariableCode(magnitude, order, phase));
+      }
+    }
+    const Grid grid = CreateGrid({138_text}, 3, groups, half - static_cast<int>(groups.size()));
+    if (grid.lines > 0) columns.insert(columns.end(), grid.columns.begin(), grid.columns.end());
+  }
+  if (columns.empty()) return {};
+  if (columns.size() == 2) columns = {{}, columns[0], columns[1], {}};
+  Horizontal layout{kGap};
+  for (const Piece& column : columns) layout.Add({{25, column}, kGap});
+  return layout;
+}
+
+Piece QDAnalyserSelection::CreateOutputsLayout(int outputs) const {
+  Pieces rows;
+  for (int n = 1; n <= outputs; ++n) {
+    auto offered = Offer(VariableCode(magnitude::kDigitalOutput, kNoKind, n), false);
+    if (!offered) continue;
+    offered->check.text = TextId(573_text, n);
+    rows.push_back(PaddedAcross(offered->check));
+  }
+  if (rows.empty()) return {};
+  const int gaps = static_cast<int>(rows.size()) + 1;
+  const int between = 100 / gaps, rest = 100 - gaps * between;
+  Vertical column;
+  column.AddRemainder(rest / 2).Add({between});
+  for (const Piece& row : rows) column.Add({{kEditLine, row}, between});
+  const Box box(TextId(571_text), column.AddRemainder(rest - rest / 2));
+  return Horizontal{30, {40, Vertical{20, {60, box}, 20}}, 30};
+}
+
+Piece QDAnalyserSelection::CreateSpectrumLayout(int magnitude, int label) const {
+  constexpr int kAllOrders = 0;
+  if (!Asks(kFlagHarmonics)) return {};
+  Names all;
+  Pieces heads, cells;
+  for (int phase = 0; phase < kThreePhase; ++phase) {
+    const std::optional<Offered> offered = Offer(VariableCode(magnitude, kAllOrders, phase));
+    if (offered) all.push_back(offered->name);
+    heads.push_back(
+        MultiCheck(kPhaseNames[phase], offered ? Names{offered->name} : Names(), kCentredFont));
+    cells.push_back(offered ? offered->check : Piece());
+  }
+  if (all.empty()) return {};
+  const auto line = [](Piece left, Piece right) {
+    return QDDriverLayout::CObject(kEditLine, Horizontal{{50, left}, kGap, {50, right}});
+  };
+  const Vertical lines{50,   line({}, AllCheck(all)),
+                       kGap, line({}, Thirds(heads)),
+                       kGap, line(MultiCheck(TextId(label), all), Thirds(cells)),
+                       50};
+  return Horizontal{10, {80, lines}, 10};
+}

@@ -1,0 +1,82 @@
+#include "usrsupport/documents/plugin_documents.h"
+
+#include "driversupport/container.h"
+
+namespace {
+
+// Filled before main, then only read.
+std::map<const CRuntimeClass*, Documents>& Known() {
+  static std::map<const CRuntimeClass*, Documents> known;
+  return known;
+}
+
+const Documents& DocumentsOf(QDDriver* driver) {
+  static constexpr Documents kNone;
+  const auto found = Known().find(ModelDriver(*driver).GetRuntimeClass());
+  return found == Known().end() ? kNone : found->second;
+}
+
+const QDDriverLayoutMetrics& Metrics(void* metrics) {
+  return *static_cast<const QDDriverLayoutMetrics*>(metrics);
+}
+
+bool DeviceVarsViewerProc(QDDriver* driver, QDString& xml, QDWString& type, void* metrics) {
+  const auto screen = DocumentsOf(driver).screen;
+  return screen && screen(ModelDriver(*driver), Metrics(metrics), xml, type);
+}
+
+bool DeviceVarsSelectionProc(QDDriver* driver, QDString& xml, uint32_t mask,
+                             QDWString& discriminator, void* metrics) {
+  const Documents& documents = DocumentsOf(driver);
+  if (!(mask & driver->Flags())) return false;
+  const SelectionRequest request{ModelDriver(*driver), Metrics(metrics), mask, discriminator,
+                                 mask & kFlagMaxMin && documents.max_min};
+  if (request.max_min) return documents.max_min(request, xml);
+  return documents.selection && mask & documents.selection_kinds &&
+         documents.selection(request, xml);
+}
+
+bool DeviceSupportVarsValuesProc(QDDriver* driver, QDString& xml) {
+  const auto values = DocumentsOf(driver).support_values;
+  return values && values(&ModelDriver(*driver), xml);
+}
+
+bool DeviceReadSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters, QDString& xml,
+                         void* metrics) {
+  const auto read = DocumentsOf(driver).read_setup;
+  return read && read(&ModelDriver(*driver), parameters, xml, metrics);
+}
+
+bool DeviceWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
+                          const XmlDocument& posted) {
+  QDDriver* device = &ModelDriver(*driver);
+  if (const auto write = DocumentsOf(driver).write_setup) return write(device, parameters, posted);
+  for (const QDWString& parameter : parameters) {
+    if (parameter == L"type=UNIT") return ProcessHttpDeviceWriteUnitSetup(device, posted.Root());
+    if (parameter == L"type=LIMIT") return ProcessHttpDeviceWriteLimitSetup(device, posted.Root());
+  }
+  return false;
+}
+
+}  // namespace
+
+PluginDocuments::PluginDocuments(const CRuntimeClass* device_class, const Documents& documents) {
+  Known().try_emplace(device_class, documents);
+}
+
+bool PluginDocuments::Exist(QDDriver& driver) {
+  return Known().contains(ModelDriver(driver).GetRuntimeClass());
+}
+
+void PluginDocuments::Register(const CRuntimeClass* driver_class) {
+  QDDriverServices::AddDeviceVarsViewer(driver_class, &DeviceVarsViewerProc);
+  QDDriverServices::AddDeviceVarsSelection(driver_class, &DeviceVarsSelectionProc);
+  QDDriverServices::AddDeviceSupportVarsValues(driver_class, &DeviceSupportVarsValuesProc);
+  QDDriverServices::AddDeviceReadSetup(driver_class, &DeviceReadSetupProc);
+  QDDriverServices::AddDeviceWriteSetup(driver_class, &DeviceWriteSetupProc);
+}
+
+QDDriver& ModelDriver(QDDriver& driver) {
+  QDDriver* device = DeviceOf(&driver);
+  return device ? *device : driver;
+}

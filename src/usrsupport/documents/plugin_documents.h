@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/driver_services.h"
+#include "xmlsupport/driver_layout_metrics.h"
+
+// The half of a plug-in that answers the web services. It shows no window, runs on many threads at
+// once, and keeps nothing between requests.
+
+// What a viewer wants to choose from.
+struct SelectionRequest {
+  QDDriver& driver;
+  const QDDriverLayoutMetrics& metrics;
+  uint32_t mask;  // kinds of use
+  QDWString discriminator;
+  bool max_min;  // the extremes that can be reset, whatever else the mask says
+};
+
+// Kinds of use, as tables ask for them.
+constexpr uint32_t kLiveKinds = kFlagEvent | kFlagScreen;
+constexpr uint32_t kValueKinds = kLiveKinds | kFlagReport | kFlagStandard;
+constexpr uint32_t kEveryKind = kLiveKinds | kFlagsLogged;
+
+// What a model does not have stays null. The driver that they get is never a container, but its
+// device.
+struct Documents {
+  bool (*screen)(QDDriver& driver, const QDDriverLayoutMetrics& metrics, QDString& xml,
+                 const QDWString& type) = nullptr;
+  // Asked when the request's mask meets both the driver's flags and `selection_kinds`.
+  bool (*selection)(const SelectionRequest& request, QDString& xml) = nullptr;
+  uint32_t selection_kinds = kEveryKind;
+  bool (*max_min)(const SelectionRequest& request, QDString& xml) = nullptr;
+  QDDriverServices::SupportVarsValues support_values = nullptr;
+  QDDriverServices::ReadSetup read_setup = nullptr;
+  // Without one, set-ups of units and limits go to the core, and all others are refused.
+  QDDriverServices::WriteSetup write_setup = nullptr;
+};
+
+// For the table: `.screen = Screen<QDViewXmlCreatorTamrik>`.
+template <typename Creator>
+bool Screen(QDDriver& driver, const QDDriverLayoutMetrics& metrics, QDString& xml,
+            const QDWString& type) {
+  return Creator(driver, metrics).CreateXmlCode(xml, type);
+}
+template <typename Creator>
+bool Selection(const SelectionRequest& request, QDString& xml) {
+  return Creator(request).CreateXmlCode(xml);
+}
+
+// A constant of a plug-in: from the start of the process, these are the documents of the device's
+// very class, also inside a container.
+class PluginDocuments {
+ public:
+  PluginDocuments(const CRuntimeClass* device_class, const Documents& documents);
+
+  static bool Exist(QDDriver& driver);
+  // Gives the registry's entry of a device's or container's class the callbacks that lead here.
+  static void Register(const CRuntimeClass* driver_class);
+};
+
+// The device inside a container; any other driver itself.
+QDDriver& ModelDriver(QDDriver& driver);

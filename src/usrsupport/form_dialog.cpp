@@ -1,0 +1,177 @@
+#include "usrsupport/form_dialog.h"
+
+#include <ranges>
+
+#include "platform/ui/item_controls.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "toolsmfc/image_button.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr Template kEmpty{{200, 100}, kFixedFrame};
+constexpr Control kButtons[] = {
+    {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
+    {IDCANCEL, kImageButton, Text(312), {.image = 72}},
+};
+
+// Pixels.
+constexpr int kNarrowest = 320;
+constexpr int kButtonWidth = 130;
+constexpr int kTabPicture = 24;
+
+std::vector<std::wstring> Split(std::wstring_view text, wchar_t separator) {
+  std::vector<std::wstring> parts;
+  for (const auto part : std::views::split(text, separator)) {
+    if (!part.empty()) parts.emplace_back(part.begin(), part.end());
+  }
+  return parts;
+}
+
+}  // namespace
+
+Words::Words(int text_id) : text(QDLoadString(text_id)) {}
+Words::Words(const wchar_t* literal) : text(literal) {}
+Words::Words(const QDWString& literal) : text(literal) {}
+Words::Words(int text_id, int number) : text(QDFormat(QDLoadString(text_id).Text(), number)) {}
+Words::Words(int text_id, const wchar_t* name)
+    : text(QDFormat(QDLoadString(text_id).Text(), name)) {}
+
+int Words::Width() const { return IsEmpty() ? 0 : CFont().TextSize(text).cx; }
+
+FormDialog::FormDialog(CWnd* parent) : CDialog(kEmpty, parent) {
+  if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
+  OnSelect(kTabs, &FormDialog::OnTab);
+}
+
+// --- Pages
+
+void FormDialog::BeginPage(const Tab& tab) {
+  if (pages_.empty() && !tab.caption.IsEmpty()) AddControl({kTabs, ui::kTabs});
+  pages_.push_back({tab});
+}
+
+int FormDialog::Add(Kind kind, const Words& text, const Traits& traits) {
+  const int id = kFirstId + static_cast<int>(added_.size());
+  added_.push_back(&AddControl({id, kind, text.text.Text(), traits}));
+  pages_.back().controls.push_back(added_.back());
+  return id;
+}
+
+void FormDialog::Add(std::span<const Control> controls) {
+  for (const Control& control : controls) {
+    AddControl(control);
+    for (int i = 0; i < control.ids.count; ++i) {
+      pages_.back().controls.push_back(GetDlgItem(control.ids.first + i));
+    }
+  }
+}
+
+void FormDialog::EndPage(const Group& content) {
+  EndPage(ArrangePart(*this, content.layout), content.width);
+}
+
+void FormDialog::EndPage(const Arrangement& content, int width) {
+  pages_.back().content = content;
+  std::erase_if(pages_.back().controls, [](CWnd* control) { return !control->IsWindowVisible(); });
+  width_ = std::max(width_, width);
+}
+
+void FormDialog::AddTabs() {
+  auto& tabs = Item<CTabCtrl>(kTabs);
+  CImageList pictures(kTabPicture, kTabPicture);
+  std::vector<int> places;
+  for (const Page& page : pages_) {
+    const CBitmap picture = CBitmap::Load(page.tab.picture);
+    places.push_back(picture.IsEmpty() ? -1
+                     : picture.Width() == kTabPicture && picture.Height() == kTabPicture
+                         ? pictures.Add(picture)
+                         : pictures.Add(picture.Scaled(kTabPicture, kTabPicture)));
+  }
+  tabs.SetImageList(pictures);
+  for (int i = 0; i < std::ssize(pages_); ++i) {
+    tabs.InsertItem(i, pages_[i].tab.caption.text, places[i]);
+  }
+}
+
+void FormDialog::Finish(const Words& note) {
+  const SIZE gap = QDLayout::smallGap;
+  int height = 0;
+  for (const Page& page : pages_) height = std::max(height, page.content.height);
+
+  // From the outside inwards: the margin, the tabs' edge, the pages.
+  RECT frame{gap.cx, gap.cy, gap.cx + std::max({width_, note.Width(), kNarrowest}),
+             gap.cy + height};
+  RECT room = frame;
+  if (auto* tabs = dynamic_cast<CTabCtrl*>(GetDlgItem(kTabs))) {
+    AddTabs();
+    tabs->MoveWindow(frame);
+    room.Offset(gap.cx, tabs->PageRect().top + gap.cy);
+    frame.right = room.right + gap.cx;
+    frame.bottom = room.bottom + gap.cy;
+    tabs->MoveWindow(frame);
+  }
+  for (const Page& page : pages_) {
+    const int top = room.top + (height - page.content.height) / 2;
+    page.content.place({room.left, top, room.right, top + page.content.height});
+  }
+
+  int y = frame.bottom + gap.cy;
+  if (!note.IsEmpty()) {
+    AddControl({kNote, kLabel, note.text.Text()})
+        .MoveWindow({frame.left, y, frame.right, y + QDLayout::charHeight});
+    y += QDLayout::charHeight + gap.cy;
+  }
+  const int bottom = y + QDLayout::Size2Pixels(kButtonHeight).cy;
+  int x = (frame.left + frame.right - gap.cx) / 2 - kButtonWidth;
+  for (const Control& button : kButtons) {
+    AddControl(button).MoveWindow({x, y, x + kButtonWidth, bottom});
+    x += kButtonWidth + gap.cx;
+  }
+  SetClientSize({frame.right + gap.cx, bottom + gap.cy});
+  if (pages_.size() > 1) ShowPage(0);
+}
+
+void FormDialog::ShowPage(size_t index) {
+  for (size_t i = 0; i < pages_.size(); ++i) {
+    for (CWnd* control : pages_[i].controls) control->ShowWindow(i == index);
+  }
+}
+
+void FormDialog::ShowPageOf(int id) {
+  const CWnd* control = GetDlgItem(id);
+  for (int i = 0; pages_.size() > 1 && i < std::ssize(pages_); ++i) {
+    if (!std::ranges::count(pages_[i].controls, control)) continue;
+    Item<CTabCtrl>(kTabs).SetCurSel(i);
+    ShowPage(i);
+  }
+}
+
+// --- Groups in lines
+
+FormDialog::Group FormDialog::InLines(const Groups& groups, std::wstring_view lines) {
+  std::vector<Cell> rows;
+  int width = 0;
+  for (const std::wstring& line : Split(lines, L'|')) {
+    const std::vector<std::wstring> entries = Split(line, L' ');
+    const int count = static_cast<int>(entries.size());
+    std::vector<Cell> cells;
+    int rest = 100;
+    for (const std::wstring& entry : entries) {
+      const size_t sign = entry.find(L'=');
+      const QDWString name(std::wstring_view(entry).substr(0, sign));
+      const auto group = std::ranges::find(groups, name, &Groups::value_type::first);
+      if (group == groups.end()) continue;
+      const int share = sign == entry.npos ? 100 / count : ReadInt(entry.c_str() + sign + 1);
+      cells.push_back(Sized(share, group->second.layout));
+      rest -= share;
+      width = std::max(width, group->second.width * 100 / share + count * QDLayout::smallGap.cx);
+    }
+    if (cells.empty()) continue;
+    if (rest > 1) cells.insert(cells.begin(), rest / 2);
+    rows.push_back(Row(std::move(cells)));
+  }
+  return {Column(std::move(rows)), width};
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <span>
+
+#include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
+#include "toolsmfc/arrange.h"
+
+// What a table gives a control to say: 126_text, a literal, or a text with a number put in.
+struct Words {
+  Words() = default;
+  Words(int text_id);               // NOLINT: tables name texts by number
+  Words(const wchar_t* literal);    // NOLINT
+  Words(const QDWString& literal);  // NOLINT
+  Words(int text_id, int number);
+  Words(int text_id, const wchar_t* name);
+
+  bool IsEmpty() const { return text.IsEmpty(); }
+  int Width() const;  // in pixels
+
+  QDWString text;
+};
+
+// A dialog that makes its controls when it opens, from tables and from what the device has. They
+// lie on one page, or on several behind tabs; OK and Cancel stand below. It becomes as large as its
+// largest page needs. In OnInitDialog:
+//
+//   BeginPage({3329_text, 139});
+//   const int box = Add(kCheckBox, 297_text);
+//   EndPage({Column{Put(box)}, 200});
+//   Finish();
+class FormDialog : public CDialog {
+ public:
+  enum { kTabs = 5660, kNote = 6160 };
+
+  // Of a dialog's only page both may be missing: it then has no tabs.
+  struct Tab {
+    Words caption = {};
+    int picture = 0;
+  };
+  // Controls in their layout, and the pixels across that their texts need.
+  struct Group {
+    ui::Cell layout = 0;
+    int width = 0;
+  };
+  using Groups = std::vector<std::pair<QDWString, Group>>;
+
+  // Brings the page of that control to the front.
+  void ShowPageOf(int id);
+
+ protected:
+  explicit FormDialog(CWnd* parent);
+
+  void BeginPage(const Tab& tab);
+  // A control of the present page; gives its id.
+  int Add(ui::Kind kind, const Words& text = {}, const ui::Traits& traits = {});
+  // Those of a table, with its ids, which lie below 10000.
+  void Add(std::span<const ui::Control> controls);
+  void EndPage(const Group& content);
+  // For a page that places its controls itself.
+  void EndPage(const ui::Arrangement& content, int width);
+  // The last step. The note stands between pages and buttons.
+  void Finish(const Words& note = {});
+
+  // Named groups in lines: "V=67 A=33|HZ". A share that is not given is an equal one; what is
+  // missing leaves its line, and the rest stands in the middle.
+  static Group InLines(const Groups& groups, std::wstring_view lines);
+  // The control of an id that Add gave.
+  CWnd& Added(int id) const { return *added_[id - kFirstId]; }
+
+ private:
+  static constexpr int kFirstId = 10000;
+
+  struct Page {
+    Tab tab;
+    std::vector<CWnd*> controls = {};  // those that are shown with it
+    ui::Arrangement content = {};
+  };
+
+  void AddTabs();
+  void ShowPage(size_t index);
+  void OnTab(const ui::Notice& notice) { ShowPage(notice.item); }
+
+  std::vector<CWnd*> added_;
+  std::vector<Page> pages_;
+  int width_ = 0;
+};

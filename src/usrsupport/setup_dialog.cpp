@@ -1,0 +1,76 @@
+#include "usrsupport/setup_dialog.h"
+
+#include "platform/ui/application.h"
+#include "platform/ui/message_box.h"
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+
+using namespace ui;
+
+DeviceSetupDialog::DeviceSetupDialog(const OptionsCall& call)
+    : FormDialog(call.parent), node_(*call.node), device_(call.device) {}
+
+int DeviceSetupDialog::DoModal() {
+  if (!ReadConfiguration()) {
+    AfxMessageBox(330_text, MB_OK, Owner());
+    return IDCANCEL;
+  }
+  return MayOpen() ? FormDialog::DoModal() : IDCANCEL;
+}
+
+bool DeviceSetupDialog::OnInitDialog() {
+  SetWindowText(Words(523_text, TypeName()).text);
+  AddPages();
+  Finish();
+  return true;
+}
+
+QDWString DeviceSetupDialog::TypeName() const {
+  return QDMeridaneSetup::Get().DriverName(device_.Class());
+}
+
+Cell DeviceSetupDialog::AddInformation(const Information& information) {
+  const int frame = Add(kGroupBox, 282_text);
+  const auto pair = [this](int caption, int id, const QDWString& value) {
+    const int label = Add(kLabel, caption);
+    const Control shown[] = {{id, kLabel, value.Text()}};
+    Add(shown);
+    return Column{Put(label), kLabelEditGap, Row{kMediumGap, Put(id)}};
+  };
+  return Box(frame, {Row{pair(283_text, kStation, QDFormat(L"%d", information.station)),
+                         pair(285_text, kModel, information.model)},
+                     Row{pair(290_text, kIdentifier, information.identifier),
+                         pair(286_text, kVersion, information.version)},
+                     pair(284_text, kDescription, node_.Value(L"Description"))});
+}
+
+bool DeviceSetupDialog::Refuse(int id, const Words& message) {
+  ShowPageOf(id);
+  RefuseField(id, message.text);
+  return false;
+}
+
+void DeviceSetupDialog::Reset(const ResetTexts& texts, const std::function<bool()>& send) {
+  if (AfxMessageBox(texts.question, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  const bool done = (CWaitCursor(), send());
+  AfxMessageBox(done ? texts.done : texts.failed, done ? MB_ICONINFORMATION : MB_ICONWARNING, this);
+}
+
+bool DeviceSetupDialog::Write() {
+  if (AfxMessageBox(326_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return false;
+  while (!(CWaitCursor(), WriteConfiguration())) {
+    if (AfxMessageBox(329_text, MB_RETRYCANCEL | MB_ICONWARNING, this) != IDRETRY) return false;
+  }
+  return true;
+}
+
+void DeviceSetupDialog::OnOK() {
+  if (!IsValid()) return;
+  const Change change = IsModified();
+  if (change == kNoChange) return EndDialog(IDCANCEL);
+  if (change >= kInstrumentChange && !Write()) return;
+  if (change == kScaleChange) device_.RestartValues();
+  KeepInDevice();
+  device_.SaveCfg(node_);
+  EndDialog(IDOK);
+}

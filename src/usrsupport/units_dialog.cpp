@@ -1,0 +1,125 @@
+#include "usrsupport/units_dialog.h"
+
+#include "core/main_cfg.h"
+#include "support/meridane_setup.h"
+#include "usrsupport/device_setups.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr int kUsualUnit = 1;
+constexpr int kMarkWidth = 28;  // of a radio button beside its text
+
+std::wstring TwoALine(const FormDialog::Groups& groups) {
+  std::wstring lines;
+  for (size_t i = 0; i < groups.size(); ++i) {
+    AppendFormat(lines, L"%s=50%s", groups[i].first.Text(), (groups.size() - i) % 2 ? L"|" : L" ");
+  }
+  return lines;
+}
+
+}  // namespace
+
+UnitsDialog::UnitsDialog(const OptionsCall& call, UnitsTable table)
+    : FormDialog(call.parent), device_(call.device), table_(std::move(table)) {}
+
+bool UnitsDialog::OnInitDialog() {
+  SetWindowText(Words(532_text, QDMeridaneSetup::Get().DriverName(device_.Class())).text);
+  BeginPage({});
+  Groups groups;
+  for (const UnitsRow& row : table_.rows) {
+    Words caption = row.caption, unit = row.choices.empty() ? L"" : row.choices[0].label;
+    const bool present = row.probe.Ask(device_, unit.text, caption.text);
+    if (!present && table_.missing == Missing::kHidden) continue;
+    groups.emplace_back(row.name, AddGroup(row, caption, unit, present));
+  }
+  EndPage(InLines(groups, table_.lines ? table_.lines : TwoALine(groups)));
+  Finish();
+  return true;
+}
+
+FormDialog::Group UnitsDialog::AddGroup(const UnitsRow& row, const Words& caption,
+                                        const Words& unit, bool present) {
+  const int box = Add(kGroupBox, caption, {.disabled = !present});
+  Shown group{&row, Stored(row)};
+
+  const bool has_choice = row.choices.size() > 1;
+  std::vector<Words> choices{unit};
+  for (size_t i = 1; i < row.choices.size(); ++i) choices.push_back(row.choices[i].label);
+  Group units{Column{}};
+  if (!row.choices.empty()) units = AddChoices(407_text, choices, has_choice, present);
+  if (has_choice) CheckRadio(group.units = last_choices_, group.stored.unit);
+
+  choices = {403_text};
+  for (int n = 1; n <= row.most_decimals; ++n)
+    choices.push_back({n == 1 ? 404_text : 32330_text, n});
+  const Group decimals = AddChoices(table_.decimals_label, choices, true, present);
+  CheckRadio(group.decimals = last_choices_, group.stored.decimals);
+
+  if (present) shown_.push_back(group);
+  const int inside = std::max(2 * std::max(units.width, decimals.width), caption.Width());
+  return {Box(box, {Row{units.layout, decimals.layout}}), inside + 3 * QDLayout::smallGap.cx};
+}
+
+FormDialog::Group UnitsDialog::AddChoices(const Words& label, const std::vector<Words>& choices,
+                                          bool radios, bool enabled) {
+  std::vector<Cell> cells{Put(Add(kLabel, label, {.disabled = !enabled}))};
+  int width = label.Width();
+  for (const Words& choice : choices) {
+    const bool first = &choice == &choices.front();
+    const int id =
+        Add(radios ? kRadioButton : kLabel, choice, {.group = first, .disabled = !enabled});
+    if (first) last_choices_ = id;
+    cells.insert(cells.end(), {kHalfSmallGap, Put(id)});
+    width = std::max(width, choice.Width() + kMarkWidth);
+  }
+  return {Column(std::move(cells)), width};
+}
+
+const UnitsDialog::Shown& UnitsDialog::Named(const wchar_t* name) const {
+  const auto named = [name](const Shown& group) { return group.row->name == name; };
+  return shown_.at(std::ranges::find_if(shown_, named) - shown_.begin());
+}
+
+UnitsDialog::Choice UnitsDialog::Stored(const UnitsRow& row) const {
+  const XmlNode* setup = FindUnitSetup(device_);
+  const XmlNode* unit = setup ? setup->NodeV(L"Unit?Name=%s?", row.name.Text()) : nullptr;
+  Choice stored{row.choices.size() > 1 && !unit ? kUsualUnit : 0, row.decimals};
+  if (!unit) return stored;
+  if (const XmlNode* decimals = unit->Node(L"Decimals"))
+    stored.decimals = ReadInt(decimals->Value());
+  for (int i = 1; i < std::ssize(row.choices); ++i) {
+    if (unit->Value(L"Factor") == row.choices[i].factor) stored.unit = i;
+  }
+  return stored;
+}
+
+// Stored decimals that have no button stay.
+UnitsDialog::Choice UnitsDialog::Chosen(const Shown& group) const {
+  const int decimals = GetCheckedRadio(group.decimals);
+  return {group.units ? GetCheckedRadio(group.units) : 0,
+          decimals < 0 ? group.stored.decimals : decimals};
+}
+
+void UnitsDialog::SaveUnits() {
+  XmlNode& setup = UnitSetupOf(device_);
+  for (const Shown& group : shown_) {
+    const Choice chosen = Chosen(group);
+    XmlNode& unit = UnitOf(setup, group.row->name);
+    unit.SetValue(L"Decimals", chosen.decimals);
+    if (group.row->choices.empty()) continue;
+    if (const wchar_t* factor = group.row->choices[chosen.unit].factor) {
+      unit.SetValue(L"Factor", factor);
+    }
+  }
+  QDMainCfg::Get().SetDirty(true);
+  device_.UpdateUserUnits(setup);
+}
+
+void UnitsDialog::OnOK() {
+  const bool changed =
+      std::ranges::any_of(shown_, [this](const Shown& one) { return Chosen(one) != one.stored; });
+  if (changed) SaveUnits();
+  EndDialog(changed ? IDOK : IDCANCEL);
+}
