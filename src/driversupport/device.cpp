@@ -76,7 +76,7 @@ void QDDriverDevice::FileName(QDWString& out, const QDDateTime& date, int type) 
 
 bool QDDriverDevice::VariableInfo(unsigned index, tagSVariableInfo& info) {
   if (!QDDriver::VariableInfo(index, info)) return false;
-  info.period = period_.load();
+  info.period = Period().TotalSeconds();
   return true;
 }
 

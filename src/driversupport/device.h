@@ -117,6 +117,8 @@ class QDDriverDevice : public QDDriver {
 
   // --- Requests and records.
 
+  // The connection is open, and the device has started.
+  bool CanRequest();
   // A user's request, from any thread: the polling thread runs the job, the caller waits for its
   // result. False at once while the connection is not open or the device starts.
   bool Request(QDDeviceRequest::Job job);
@@ -148,8 +150,6 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
-  bool CanRequest();
-
   bool wrong_model_ = false;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.

@@ -9,14 +9,16 @@
 #include <sstream>
 
 #include "platform/system/files.h"
+#include "testing/simulated_recorder.h"
 
 namespace {
 
 using Numbers = std::vector<double>;
 
-template <typename Number>
-bool ReadNumber(std::string_view text, Number& number) {
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+template <typename Number, typename... Base>
+bool ReadNumber(std::string_view text, Number& number, Base... base) {
+  const auto [end, error] =
+      std::from_chars(text.data(), text.data() + text.size(), number, base...);
   return error == std::errc() && end == text.data() + text.size();
 }
 
@@ -169,12 +171,39 @@ bool SimulatedPlant::Read(const std::vector<std::string>& words) {
   }
   if (kind == "since") return words.size() == 2 && ReadNumber(words[1], since_);
   if (lines_.empty()) return false;
+  if (kind == "unit") return ReadUnit(words);
+  return !lines_.back().units.empty() && (kind == "record" ? ReadRecord(words) : ReadValue(words));
+}
+
+bool SimulatedPlant::ReadUnit(const std::vector<std::string>& words) {
+  int station = 0, days = 0;
+  const bool has_card = words.size() == 4 && words[2] == "card" && ReadNumber(words[3], days);
+  if ((words.size() != 2 && !has_card) || !ReadNumber(words[1], station)) return false;
+  inputs_.clear();
+  recorded_ = std::make_shared<std::map<int, Curve>>();
+  const auto now = [this] { return static_cast<int64_t>(clock_()); };
+  const auto reading = [this, recorded = recorded_](int word, int64_t time) {
+    const auto found = recorded->find(word);
+    return found == recorded->end() ? 0 : found->second(static_cast<double>(time) - since_);
+  };
   Line& line = lines_.back();
-  if (kind != "unit") return !line.units.empty() && ReadValue(words);
-  int station = 0;
-  if (words.size() != 2 || !ReadNumber(words[1], station)) return false;
-  line.units.push_back(std::make_unique<SimulatedModbusUnit>(station));
+  line.units.push_back(has_card ? std::make_unique<SimulatedRecorder>(station, now, days, reading)
+                                : std::make_unique<SimulatedModbusUnit>(station));
   line.line->Add(*line.units.back());
+  return true;
+}
+
+bool SimulatedPlant::ReadRecord(const std::vector<std::string>& words) {
+  auto* recorder = dynamic_cast<SimulatedRecorder*>(lines_.back().units.back().get());
+  uint16_t word = 0;
+  int input = 0;
+  double factor = 0;
+  if (!recorder || words.size() != 4 || !ReadNumber(words[1], word, 16) ||
+      !ReadNumber(words[2], input) || !inputs_.contains(input) || !ReadNumber(words[3], factor)) {
+    return false;
+  }
+  recorder->Record(word);
+  (*recorded_)[word] = [curve = inputs_[input], factor](double at) { return curve(at) * factor; };
   return true;
 }
 
@@ -198,6 +227,9 @@ bool SimulatedPlant::ReadValue(const std::vector<std::string>& words) {
   }
   MovingValue value = ReadMovements(std::span(words).subspan(2));
   if (value.parts.empty()) return false;
+  if (table->table == SimulatedModbusUnit::kInputRegisters) {
+    inputs_[address] = [value](double seconds) { return value.At(seconds); };
+  }
   if (words[2] == "is" && value.parts.size() == 1 && registers == 1) {
     // A client may change it.
     unit.Set(table->table, address, static_cast<int>(value.At(0)));

@@ -20,6 +20,8 @@
 //   discrete 0 steps 30 0 1        every 30 seconds the next of these values
 //   input 7 day 20 80 60 + wave 0 5 47   the day's values at 0, 8 and 16 o'clock, with a ripple
 //   input 10060 clock              six registers: day, month, year, hour, minute and second, in UTC
+//   unit 2 card 7                  a unit with an Arvel's memory card, which holds seven days
+//   record 1004 0 0.1              a word of its list, in hex: input 0 (named before), times 0.1
 //   since 1767225600               seconds count from then (UTC, since 1970), not from the start
 //
 // Framings are modbus-tcp and modbus-rtu.
@@ -39,6 +41,7 @@ class SimulatedPlant {
   Bytes Ask(const std::string& place, Bytes request) const;
 
  private:
+  using Curve = std::function<double(double seconds)>;
   struct Line {
     std::string kind;
     std::string place;
@@ -49,9 +52,14 @@ class SimulatedPlant {
   static double Now();
   bool Read(const std::vector<std::string>& words);
   bool ReadValue(const std::vector<std::string>& words);
+  bool ReadUnit(const std::vector<std::string>& words);
+  bool ReadRecord(const std::vector<std::string>& words);
   static bool Open(Line& line);
 
   const Clock clock_;
   double since_;
+  // Of the unit that is being read: its input registers, and the words of its card.
+  std::map<int, Curve> inputs_;
+  std::shared_ptr<std::map<int, Curve>> recorded_;
   std::vector<Line> lines_;
 };

@@ -45,6 +45,7 @@ class DirectLine : public QDDriverConnection {
       transaction.SetState(QDDeviceTransaction::kTimeout);
     }
   }
+  void Pause(int) override {}
   bool Open() override { return true; }
   void Close() override {}
   bool CanSetOutput() const override { return false; }
@@ -60,13 +61,20 @@ thread_local int64_t plant_time = 0;
 
 // Reads the instrument's values again and again, and lets it store what is due.
 void Live(QDDriver& instrument, DirectLine& line, int64_t begin, int64_t end) {
-  instrument.Start();
-  for (plant_time = begin; plant_time <= end; plant_time += kStep) {
+  const auto pass = [&] {
     while (instrument.Work(line) == 1) {
     }
+  };
+  instrument.Start();
+  for (plant_time = begin; plant_time <= end; plant_time += kStep) {
+    pass();
     instrument.DoOneHzCall(
         QDDateTime::FromSeconds(static_cast<uint32_t>(plant_time - QDDateTime::kEpoch)));
   }
+  // After a start it fetches what its memory card has, a day at every third pass.
+  plant_time = end;
+  instrument.Start();
+  for (int64_t day = begin - kDay; day <= end + kDay; day += kDay / 3) pass();
 }
 
 }  // namespace

@@ -58,6 +58,8 @@ class QDDriverConnection : public QDDriver {
   // Sends the request and, if wanted, feeds the reply to the transaction until its state is no
   // longer busy. The state then tells how it went; without a wait it stays as it was.
   virtual void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) = 0;
+  // Leaves an instrument the time that it needs; ends early when the connection stops.
+  virtual void Pause(int milliseconds) { stop_signal_.Sleep(milliseconds); }
   // True also when it is open already.
   virtual bool Open() = 0;
   virtual void Close() = 0;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "driversupport/devices/arvel_registers.h"
 #include "driversupport/history/std_file.h"
 
 namespace {
@@ -20,17 +21,12 @@ constexpr struct {
   int exported;
 } kPowerVariables[] = {{16, 40}, {24, 48}, {20, 44}, {12, 36}};
 
-constexpr int kReset = 2000;  // makes new line settings effective
-
 double ScaleOf(int decimals) { return std::pow(10, -decimals); }
 
 }  // namespace
 
 QDDriverDeviceArvel::QDDriverDeviceArvel() : QDModelDevice(::Tables()) {
-  const int degrees = RegisterUnitsText(L"\u00B0C");
-  for (int offset : {0, kMaximaOffset, kMinimaOffset}) {
-    Variable(kTemperature + offset)->SetMeasureUnits(degrees);
-  }
+  SetTemperatureUnit(0);
   const int of_nominal = RegisterUnitsText(L"% Vn");
   for (int i = kArvelHalfCycleEvents; i < kArvelEvents; ++i) {
     Variable(i)->SetMeasureUnits(of_nominal);
@@ -104,7 +100,9 @@ bool QDDriverDeviceArvel::Start() {
   for (Slot& slot : slots_) {
     slot.code = kNoCard;
     slot.options = 0;
+    slot.read_pending = false;
   }
+  StartDownloads();
   return true;
 }
 
@@ -121,7 +119,8 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
   if (!station.ReadRegisters(12161, 1)) return false;
   if (station.Register(12161) != 1 && !station.WriteRegisters(12161, {1})) return false;
 
-  if (!CheckClock(connection) || !ReadTemperatureUnit(connection)) return false;
+  if (!CheckClock(connection) || !station.ReadRegisters(12160, 1)) return false;
+  SetTemperatureUnit(station.Register(12160));
   if (!station.ReadRegisters(10072, 1)) return false;
   EnableTariffVariables(std::min<int>(station.Register(10072), kArvelTariffs));
   CopyDemandUnits();
@@ -131,59 +130,24 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
   return true;
 }
 
-bool QDDriverDeviceArvel::ReadSlotTable(QDDriverConnection& connection) {
-  constexpr int kFirstSlot = 12004, kSlotRegisters = 6;
-  ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(12000, 18)) return false;
-  digital_card_ = analog_card_ = false;
-  bool memory_card = false;
-  for (int i = 0; i < kSlots; ++i) {
-    int code = station.Register(kFirstSlot + i * kSlotRegisters);
-    if (code > kMixedCard) code = kNoCard;
-    if (code == kNoCard) DisableSlotVariables(i);
-    // There is one memory at most.
-    if (code == kMemoryCard && std::exchange(memory_card, true)) code = kNoCard;
-    slots_[i].options = station.Register(kFirstSlot + i * kSlotRegisters + 1);
-    slots_[i].code = code;
-  }
-  return true;
-}
-
-void QDDriverDeviceArvel::DisableSlotVariables(int slot) {
-  constexpr int kFamilies = 6;  // inputs, outputs, counters, their ends of period, analog inputs
-  for (int i = slot * kSlotChannels; i < (slot + 1) * kSlotChannels; ++i) {
-    for (int family = 0; family < kFamilies; ++family) {
-      EnableVariable(kArvelDigital + family * kArvelInputs + i, false);
-    }
-    counter_decimals_[i] = analog_decimals_[i] = 0;
-  }
-}
-
 // Its records and ours carry UTC. Small differences are left alone.
 bool QDDriverDeviceArvel::CheckClock(QDDriverConnection& connection) {
-  constexpr int kClock = 10060;
+  using arvel::kClock;
   constexpr QDDateTimeSpan kTolerated(0, 0, 6, 0, 0, 0);
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kClock, 6)) return false;
   const QDDateTime theirs(station.Register(kClock + 2), station.Register(kClock + 1),
                           station.Register(kClock), station.Register(kClock + 3),
                           station.Register(kClock + 4), station.Register(kClock + 5), 0, 0);
-  const QDDateTime now = QDDateTime::UTC();
-  if (theirs.Valid() && (now - theirs).Abs() < kTolerated) return true;
-  const auto field = [](int value) { return static_cast<uint16_t>(value); };
-  return station.WriteRegisters(
-      kClock, {field(now.Day()), field(now.Month()), field(now.Year()), field(now.Hour()),
-               field(now.Minute()), field(now.Second())});
+  return (theirs.Valid() && (QDDateTime::UTC() - theirs).Abs() < kTolerated) ||
+         arvel::WriteClock(station);
 }
 
-bool QDDriverDeviceArvel::ReadTemperatureUnit(QDDriverConnection& connection) {
-  ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(12160, 1)) return false;
-  const int units = RegisterUnitsText(station.Register(12160) == 0 ? L"\u00B0C" : L"\u00B0F");
+void QDDriverDeviceArvel::SetTemperatureUnit(int code) {
+  const int units = RegisterUnitsText(code == 0 ? L"\u00B0C" : L"\u00B0F");
   for (int offset : {0, kMaximaOffset, kMinimaOffset}) {
     Variable(kTemperature + offset)->SetMeasureUnits(units);
   }
-  return true;
 }
 
 // Demands are shown in the units that the user chose for the quantity itself.
@@ -222,8 +186,30 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
     return false;
   }
   // It may restart before it answers this.
-  Attempt(kTries, [&] { return instrument.WriteCoil(kReset); });
+  Attempt(kTries, [&] { return instrument.WriteCoil(arvel::kRestart); });
   return true;
+}
+
+// --- Commands ---------------------------------------------------------------------------------
+
+bool QDDriverDeviceArvel::SendDeviceClock() {
+  return Request([this](QDDriverConnection& connection, QDProgress&) {
+    ModbusStation station = Station(connection);
+    return Attempt(retry_limit_, [&] { return arvel::WriteClock(station); });
+  });
+}
+
+bool QDDriverDeviceArvel::SendDeviceReset(int coil) {
+  return Request([this, coil](QDDriverConnection& connection, QDProgress&) {
+    return Station(connection).WriteCoil(coil);
+  });
+}
+
+bool QDDriverDeviceArvel::SendDeviceFormatMemory() {
+  constexpr int kFormat = 18002;
+  return Request([this](QDDriverConnection& connection, QDProgress&) {
+    return Attempt(retry_limit_, [&] { return Station(connection).WriteCoil(kFormat); });
+  });
 }
 
 // --- Polling ----------------------------------------------------------------------------------

@@ -10,12 +10,31 @@
 #include "driversupport/devices/common/model_device.h"
 #include "support/driver_types.h"
 
+struct InstrumentFile;
 struct WantedVariable;
 
 // The largest analyser: 1200 variables, extremes, nine tariffs, harmonics, and three slots for
 // cards with inputs, outputs or a memory.
 class QDDriverDeviceArvel : public QDModelDevice {
   RUNTIME_CLASS_OF(QDDriverDeviceArvel, QDModelDevice)
+
+  // The instrument's set-up; arvel_cfg.cpp tells its elements.
+  class CDeviceCfg : public QDDeviceCfg {
+   public:
+    CDeviceCfg();
+    // Only the empty groups.
+    void Create();
+  };
+  // That of the card in one slot; arvel_slot_cfg.cpp tells its elements.
+  class CDeviceSlotCfg : public QDDeviceCfg {
+   public:
+    void Reset() { Create(); }
+    void SetSlot(int slot) { slot_ = slot; }
+    int Slot() const { return slot_; }
+
+   private:
+    int slot_ = -1;
+  };
 
   QDDriverDeviceArvel();
 
@@ -28,6 +47,12 @@ class QDDriverDeviceArvel : public QDModelDevice {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   bool Start() override;
+  // Ends a download after its present request, and waits for that.
+  void Stop() override;
+  void StopWork() override { Stop(); }
+  bool Stopped() override { return download_state_ == kIdle; }
+  // With a memory card, the one in which the card records.
+  QDDateTimeSpan Period() const override;
   void UpdateUserUnits(const XmlNode& node) override;
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override;
@@ -43,6 +68,22 @@ class QDDriverDeviceArvel : public QDModelDevice {
   int SlotCode(int slot) const { return IsSlot(slot) ? slots_[slot].code.load() : kNoCard; }
   int SlotOptions(int slot) const { return HasSlot(slot) ? slots_[slot].options.load() : 0; }
 
+  bool HasMemoryCard() const;
+  // What a card is called on buttons and in captions.
+  static QDWString& SlotText(int kind, int options, QDWString& out, bool line_break);
+
+  // Requests of users, behind a progress dialog. False when the instrument did not answer, or the
+  // user cancelled; a read then leaves a part of the record filled.
+  bool GetDeviceCfg(CDeviceCfg& cfg);
+  bool SetDeviceCfg(CDeviceCfg& cfg);
+  bool GetDeviceSlotCfg(CDeviceSlotCfg& cfg);
+  // When "stdChanged" is "T", it first offers to move the month's history aside.
+  bool SetDeviceSlotCfg(CDeviceSlotCfg& cfg);
+  // Commands, for which the caller waits: not for the thread of the windows.
+  bool SendDeviceClock();
+  bool SendDeviceReset(int coil);
+  bool SendDeviceFormatMemory();
+
   // Storage codes and variables. Both answer -1 for what no file stores.
   int StdCode2VarIndex(int code) const;
   int VarIndex2StdCode(int index) const;
@@ -54,6 +95,17 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void EnableTariffVariables(int tariffs);
 
  protected:
+  struct tagSDownloadSchedule {
+    QDDateTime next_run;  // UTC
+    QDDateTime last_day;  // of the records: the day that is being copied
+    int64_t words_done = 0;
+  };
+  enum Schedule { kRecords, kQualityEvents, kSchedules = 3 };  // the third turn is free
+
+  std::array<tagSDownloadSchedule, kSchedules> schedules_;  // the polling thread's
+
+  bool PreparePolling(QDDriverConnection& connection) override;
+  bool EndCycle(QDDriverConnection& connection, int& status) override;
   FileType EventFile() const override { return kFileEva; }
   bool SkipsBlock(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
@@ -69,7 +121,11 @@ class QDDriverDeviceArvel : public QDModelDevice {
   struct Slot {
     std::atomic<int> code{kNoCard};
     std::atomic<int> options{0};
+    bool read_pending = false;  // the polling thread's
   };
+  enum DownloadState { kDownloading = 2, kStopAsked = 3, kIdle = 4 };
+  // Given up: it was asked to stop, or the records cannot be stored.
+  enum class Copied { kAll, kInterrupted, kGivenUp };
   // An extreme of a power, with the signs apart.
   struct PowerExtreme {
     double imported = 0;
@@ -87,10 +143,37 @@ class QDDriverDeviceArvel : public QDModelDevice {
                          const QDDateTime& from, const QDDateTime& to, const wchar_t* path) const;
   void LoadFlicker(QDLoggerData& data, const std::vector<WantedVariable>& wanted,
                    const QDDateTime& from, const QDDateTime& to) const;
+  void OfferStdVariables(bool offer);
+  bool RenameStd();
+
   bool ReadSlotTable(QDDriverConnection& connection);
-  void DisableSlotVariables(int slot);
+  bool ReadSlot(int slot, QDDriverConnection& connection);
+  bool ReadSlotDigital(int slot, ModbusStation& station);
+  bool ReadSlotAnalog(int slot, ModbusStation& station);
+  bool ReadSlotMemory(ModbusStation& station);
+  void KeepChannels(int slot, int inputs, int outputs, int analog_inputs);
+  void DescribeInput(int channel, const XmlNode& input);
+  void DescribeAnalogInput(int channel, const XmlNode& input);
+
+  bool ReadDeviceCfg(QDDriverConnection& connection, XmlNode& root, QDProgress& progress);
+  bool WriteDeviceCfg(QDDriverConnection& connection, const XmlNode& root, QDProgress& progress);
+  bool ReadDeviceSlotCfg(QDDriverConnection& connection, CDeviceSlotCfg& cfg, QDProgress& progress);
+  bool WriteDeviceSlotCfg(QDDriverConnection& connection, CDeviceSlotCfg& cfg,
+                          QDProgress& progress);
+  bool ReadDeviceSlotMemoryCfg(ModbusStation& station, XmlNode& root, QDProgress& progress);
+  std::vector<uint16_t> RecordedCodes(const XmlNode& variables);
+
+  void StartDownloads();
+  void StopDownload();
+  void TakeDownloadTurn(ModbusStation& station);
+  // True: up to date, or there is no use in trying before the interval is over.
+  bool DownLoadStdFile(ModbusStation& station);
+  bool DownLoadEvqFile(ModbusStation& station);
+  Copied CopyNewRecords(ModbusStation& station, const InstrumentFile& file, FileType type,
+                        int64_t& words_done, const QDDateTime& since);
+
   bool CheckClock(QDDriverConnection& connection);
-  bool ReadTemperatureUnit(QDDriverConnection& connection);
+  void SetTemperatureUnit(int code);
   void CopyDemandUnits();
   void TakePowerExtremes(const ModbusStation& reply, int start, bool minima, int phase);
   void UpdatePowerValues();
@@ -106,6 +189,12 @@ class QDDriverDeviceArvel : public QDModelDevice {
   // Decimals of each input's readings. The history reads them too.
   std::array<std::atomic<int>, kArvelInputs> counter_decimals_{};
   std::array<std::atomic<int>, kArvelInputs> analog_decimals_{};
+
+  std::atomic<int> card_minutes_{0};  // between the records of the memory card; 0 without one
+
+  std::atomic<int> download_state_{kIdle};
+  std::atomic<int> download_turn_{-1};           // the schedule; -1 until the first cycle has ended
+  std::atomic<bool> records_from_today_{false};  // the card's earlier days are to be left
 
   // The polling thread's.
   PowerExtreme power_extremes_[kPowers][2][kPhases] = {};  // by maxima and minima

@@ -7,12 +7,23 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/logged/month_files.h"
 #include "support/value_complex.h"
+#include "tools/question.h"
+#include "tools/text_id.h"
 
 namespace {
 
 using Variables = std::vector<WantedVariable>;
 
 constexpr int kLastHarmonic = 50;
+
+constexpr uint32_t kHistory = kFlagReport | kFlagStandard;
+// The runs of variables that have a history, and how far from each the two lie that are worked out
+// of it.
+constexpr struct {
+  int first, last;
+  int companions[2];
+} kRuns[] = {{0, 245, {}},   {kArvelPst, 248, {3}},  {249, 654, {}},  {670, 749, {80, 160}},
+             {750, 981, {}}, {1102, 1125, {24, 48}}, {1126, 1173, {}}};
 
 // The wanted variables from `first` on and before `last`.
 Variables Among(const Variables& wanted, int first, int last) {
@@ -86,19 +97,17 @@ int QDDriverDeviceArvel::VarIndex2StdCode(int index) const {
   return variable && variable->Stored() ? variable->StdCode() : -1;
 }
 
-void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* stored) {
-  constexpr uint32_t kHistory = kFlagReport | kFlagStandard;
-  // A run of variables, and how far from each the two lie that are worked out of it.
-  constexpr struct {
-    int first, last;
-    int companions[2];
-  } kRuns[] = {{0, 245, {}},   {kArvelPst, 248, {3}},  {249, 654, {}},  {670, 749, {80, 160}},
-               {750, 981, {}}, {1102, 1125, {24, 48}}, {1126, 1173, {}}};
+void QDDriverDeviceArvel::OfferStdVariables(bool offer) {
   for (const auto& run : kRuns) {
     for (int i = run.first; i <= run.last; ++i) {
-      Variable(i)->SetFlags(Variable(i)->Flags() & ~kHistory);
+      const uint32_t flags = Variable(i)->Flags();
+      Variable(i)->SetFlags(offer ? flags | kHistory : flags & ~kHistory);
     }
   }
+}
+
+void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* stored) {
+  OfferStdVariables(false);
   if (!stored) return;
   for (uint16_t word : *stored) {
     const int index = StdCode2VarIndex(word & kStdCodeMask);
@@ -112,6 +121,13 @@ void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* st
       }
     }
   }
+}
+
+bool QDDriverDeviceArvel::RenameStd() {
+  if (Period().TotalSeconds() <= 0 || !QDAskYesNo(34397_text)) return false;
+  QDWString path;
+  FileName(path, QDDateTime::UTC(), kFileStd);
+  return QDStdFile::RenameStdFile(path);
 }
 
 // --- Loading ----------------------------------------------------------------------------------

@@ -34,6 +34,7 @@ enum ArvelVariable {
   kArvelFirstDemand = 910,
   kArvelLastDemand = 1053,
   kArvelDigital = 1054,
+  kArvelOutput = 1078,
   kArvelCounter = 1102,
   kArvelAnalog = 1174,
   kArvelTime = 1198,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
 #include "driversupport/history/std_scaling.h"
@@ -46,6 +48,13 @@ class StdRecord {
   // Nothing happens outside the record's variables.
   void SetValue(int i, double value);
   void SetValue(int i, const QDValue& value);
+  // Takes all values of a record of the same layout as they are stored: scaling would cut them.
+  void SetValues(const StdRecord& other) {
+    // Their padding may differ.
+    std::copy_n(other.record_.begin(), std::min(record_.size(), other.record_.size()),
+                record_.begin());
+    Changed();
+  }
 
  protected:
   StdRecord() = default;

@@ -48,6 +48,18 @@ bool ModbusStation::WriteCoil(int address, bool on, int function) {
   return Exchange();
 }
 
+bool ModbusStation::ReadFileRecord(int file, int record, int words, std::string& bytes) {
+  constexpr int kBeforeData = 2;  // the length of the record's reply, and its kind
+  start_ = record;
+  count_ = 0;
+  reply_.ReadFileRecord(station_, file, record, words);
+  if (!Exchange()) return false;
+  for (int i = 0; i < 2 * words; ++i) bytes += static_cast<char>(Byte(kBeforeData + i));
+  return true;
+}
+
+void ModbusStation::Pause(int milliseconds) { connection_.Pause(milliseconds); }
+
 int ModbusStation::Digits(int bytes) const {
   int number = 0;
   for (int i = 0; i < bytes; ++i) {

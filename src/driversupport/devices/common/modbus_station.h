@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <span>
+#include <string>
 
 #include "driversupport/transactions/modbus_transaction.h"
 
@@ -25,6 +26,11 @@ class ModbusStation {
   bool WriteRegister(int address, uint16_t value);
   // With function 5, or with 15 as a run of one.
   bool WriteCoil(int address, bool on = true, int function = 5);
+
+  // Appends so many words of a file's record to `bytes`, which a failure leaves alone.
+  bool ReadFileRecord(int file, int record, int words, std::string& bytes);
+  // Leaves the instrument time; ends early when the connection stops.
+  void Pause(int milliseconds);
 
   // What the last read has brought, by its addresses.
   bool Has(int address, int count = 1) const {

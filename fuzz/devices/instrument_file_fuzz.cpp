@@ -1,0 +1,37 @@
+#include "driversupport/devices/arvel_testing.h"
+#include "driversupport/devices/common/instrument_file.h"
+#include "driversupport/devices/common/polling_testing.h"
+#include "fuzz/fuzz.h"
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
+
+// A file of an instrument, fetched from its middle on and stored.
+TEST(Fuzz, InstrumentFile) {
+  constexpr int kEvents = 200, kDamaged = 1;
+  QDMeridaneSetup setup;
+  TemporaryRoot root;
+  ArvelBench bench;
+  QDDriverDeviceArvel device;
+  Configure(device);
+  ModbusStation station(bench, 1);
+  FileTransfer transfer(station, 1, [] { return false; });
+  for (int i = 0; i < 3; ++i) bench.unit.AddEvent(1'715'000'000 + i, 0, i);
+  std::string sample;
+  ASSERT_TRUE(station.ReadRegisters(11202, 3));
+  ASSERT_TRUE(transfer.DownloadModbusFile({kEvents, station.Pair(11203)}, sample));
+
+  ThrowAt(
+      [&](std::string_view bytes) {
+        std::vector<uint16_t> words;
+        for (size_t i = 1; i < bytes.size() && i < 2000; i += 2) {
+          words.push_back(TwoBytes(bytes[i - 1], bytes[i]));
+        }
+        bench.unit.SetFileRecord(kDamaged, 0, words);
+        const InstrumentFile file = {kDamaged, std::ssize(words)};
+        std::string image;
+        EXPECT_EQ(transfer.DownloadModbusPartialFile(file, file.words / 2, image), !words.empty());
+        EXPECT_LE(image.size(), bytes.size());
+        SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, QDDateTime::FromSeconds(0));
+      },
+      {sample});
+}

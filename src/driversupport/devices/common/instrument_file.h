@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "driversupport/device.h"
+#include "driversupport/devices/common/modbus_station.h"
+
+class QDStdFile;
+
+// History that an instrument keeps itself, in files of our STD layout: fetching them, and storing
+// their records in the device's monthly files. On the polling thread.
+
+// A file as the instrument describes it. It is a run of words; one Modbus file holds 10000 of them,
+// and the next numbers hold the rest.
+struct InstrumentFile {
+  int number = 0;
+  int64_t words = 0;
+};
+
+class FileTransfer {
+ public:
+  // Each block has so many attempts. `stopped` is asked after each request.
+  FileTransfer(ModbusStation& station, int attempts, std::function<bool()> stopped)
+      : station_(station), attempts_(attempts), stopped_(std::move(stopped)) {}
+
+  // Both append to `image`, and are false when a block did not come or the transfer was stopped.
+  bool DownloadModbusFile(const InstrumentFile& file, std::string& image);
+  // The header, and the words from `from` on: a file that has only the later records.
+  bool DownloadModbusPartialFile(const InstrumentFile& file, int64_t from, std::string& image);
+
+ private:
+  bool Fetch(int number, int64_t from, int64_t to, int attempts, std::string& bytes);
+
+  ModbusStation& station_;
+  const int attempts_;
+  const std::function<bool()> stopped_;
+};
+
+// Stores the image's records from `since` on in the device's files of that type, each in its month.
+// A file of another layout is moved aside. False when a record could not be stored, as on a full
+// disk; one that is there already counts as stored, and an image that is damaged has none.
+bool SaveStdFileDownloaded(const QDDriverDevice& device, int type, std::string_view image,
+                           const QDDateTime& since);
+
+// Makes a file without records, of the source's layout. An existing one is moved aside.
+bool CreateStd(const wchar_t* path, const QDStdFile& source);
+
+// The date of the newest record in the device's files of that type, of this month and the ten
+// before it; without one, the beginning of the month before those.
+QDDateTime NewestStoredDate(const QDDriverDevice& device, int type);
