@@ -111,7 +111,7 @@ TEST_F(LoginDialog, SaysWhatForInEveryLanguage) {
   }
 }
 
-TEST(LoginDialogs, Walk) {
+TEST_F(LoginDialog, Walk) {
   ui::Walk({{"login", [] { QDDlgAuthentified(nullptr, L"").DoModal(); }}});
 }
 
