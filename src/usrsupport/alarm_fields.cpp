@@ -48,7 +48,7 @@ void AlarmFields::Enable(Field field, bool enable, bool with_heading) {
 
 void AlarmFields::Disable() {
   for (const Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
-    Enable(field, false, field == kDelayOff && !setup_.has_delay_off);
+    Enable(field, false, field == kDelayOff && !has_delay_off_);
   }
 }
 
@@ -72,7 +72,7 @@ void AlarmFields::UpdateAlarmControls() {
   Enable(kMaximum, active, false);
   Enable(kMinimum, active && !counter, active);
   Enable(kDelay, active && !counter, active);
-  Enable(kDelayOff, active && !counter && setup_.has_delay_off, active || !setup_.has_delay_off);
+  Enable(kDelayOff, active && !counter && has_delay_off_, active || !has_delay_off_);
   if (!active) return;
   const QDWString unit = variable.unit;  // in brackets
   const Words heading = counter ? Words(32248_text, unit.Mid(1, unit.GetLength() - 2)) : 307_text;
@@ -156,7 +156,7 @@ bool AlarmFields::Check() {
   const bool counter = variable.kind == AlarmVariable::kCounter;
   if (counter ? !CheckCounter()
               : !CheckThresholds(variable) || !CheckDelay(kDelay, 309_text, 319_text) ||
-                    (setup_.has_delay_off && !CheckDelay(kDelayOff, 310_text, 320_text))) {
+                    (has_delay_off_ && !CheckDelay(kDelayOff, 310_text, 320_text))) {
     return false;
   }
   const auto whole = [&](Field field, int factor) {
@@ -166,6 +166,6 @@ bool AlarmFields::Check() {
   values_.maximum = whole(kMaximum, variable.factor);
   values_.minimum = whole(kMinimum, variable.factor);
   values_.delay = whole(kDelay, 1);
-  if (setup_.has_delay_off) values_.delay_off = whole(kDelayOff, 1);
+  if (has_delay_off_) values_.delay_off = whole(kDelayOff, 1);
   return true;
 }

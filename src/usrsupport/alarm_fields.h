@@ -39,7 +39,6 @@ class AlarmFields {
     std::array<int, kFields> ids;       // 0: the dialog has no such field
     std::array<int, kFields> headings;  // the labels above them
     Words prefix;                       // of its messages
-    bool has_delay_off = false;
     // Empty fields are refused, a counter's minimum and delays are always 0, and a negative
     // threshold is told as one out of range.
     bool strict = false;
@@ -47,6 +46,8 @@ class AlarmFields {
 
   AlarmFields(CDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}
 
+  // Before the others.
+  void SetHasDelayOff(bool has) { has_delay_off_ = has; }
   void Show(std::vector<AlarmVariable> variables, const AlarmValues& values);
   // In place of Show, for an instrument without this output.
   void Disable();
@@ -74,5 +75,6 @@ class AlarmFields {
   std::vector<AlarmVariable> variables_;
   AlarmValues read_, values_;
   std::array<QDWString, kFields> first_shown_;
+  bool has_delay_off_ = false;
   bool selected_anew_ = false;
 };
