@@ -3,6 +3,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/corrin.h"
 #include "driversupport/devices/dovrin.h"
 #include "driversupport/devices/elmara.h"
 #include "driversupport/devices/energy_meter.h"
@@ -11,10 +12,13 @@
 #include "driversupport/devices/fennick.h"
 #include "driversupport/devices/gmodbus.h"
 #include "driversupport/devices/gorran.h"
+#include "driversupport/devices/hadrel.h"
 #include "driversupport/devices/istrel.h"
+#include "driversupport/devices/lomant.h"
 #include "driversupport/devices/novrel.h"
 #include "driversupport/devices/pulse_concentrator.h"
 #include "driversupport/devices/tamrik.h"
+#include "driversupport/devices/tariff_analyser.h"
 #include "driversupport/devices/varrow.h"
 #include "driversupport/devices/wendra.h"
 #include "driversupport/virtual/calculated_variables.h"
@@ -64,7 +68,9 @@ constexpr TypeRow kChildTypes[] = {
     {kEskel, &Make<QDDriverDeviceEskel, 0>},   {kVestrin, &Make<QDDriverDeviceEskel, 1>},
     {kFalko, &Make<QDDriverDeviceFalko>},      {kGorran, &Make<QDDriverDeviceGorran>},
     {kIstrel, &Make<QDDriverDeviceIstrel, 0>}, {kMorquel, &Make<QDDriverDeviceIstrel, 1>},
-    {kNovrel, &Make<QDDriverDeviceNovrel>},
+    {kNovrel, &Make<QDDriverDeviceNovrel>},    {kBosk, &Make<QDDriverDeviceBosk>},
+    {kCorrin, &Make<QDDriverDeviceCorrin>},    {kDunmar, &Make<QDDriverDeviceDunmar>},
+    {kHadrel, &Make<QDDriverDeviceHadrel>},    {kLomant, &Make<QDDriverDeviceLomant>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/common/analyser_testing.h"
 #include "support/value_complex.h"
+#include "testing/wait_for.h"
 #include "tools/question.h"
 
 namespace {
@@ -250,6 +251,18 @@ TEST_F(EskelTest, FollowsASetUpOnlyOnceItIsWritten) {
   EXPECT_TRUE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "");
   EXPECT_FALSE(has_file());
+}
+
+TEST_F(EskelTest, IsPolledAndForcedOnALineOfItsOwn) {
+  SimulatedLine network(kModbusRtu);
+  network.Add(analyser_.unit);
+  ASSERT_TRUE(network.OpenUdp());
+  QDDriverContainerEskelTCP container;
+  ConfigureWith(container, Format("<Type>UDP</Type><Address>127.0.0.1</Address><Socket>%d</Socket>",
+                                  network.Port()));
+  ASSERT_TRUE(WaitFor([&] { return container.HasValue(0); }));
+  EXPECT_TRUE(Force(container, L"DO2", 1));
+  EXPECT_TRUE(WaitFor([&] { return analyser_.Coil(1); }));
 }
 
 TEST(EskelReplies, OfAnotherLengthOrFunctionChangeNothing) {

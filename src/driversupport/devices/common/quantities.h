@@ -171,6 +171,10 @@ constexpr Row kDigitalOutput =
 // Voltages in tenths, currents in thousandths.
 inline constexpr StdHeader kUsualHeader[] = {
     {0x5000, 310, kSavePeriod}, {0x2000, 320, -1}, {0x2000, 321, -3}};
+// The same of the models whose distortion is always THD.
+inline constexpr StdHeader kThdHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -1},
+                                           {0x2000, 321, -3},          {0x2000, 307, 0},
+                                           {0x2000, 392, 1},           {0x2000, 393, -3}};
 
 // Of counters that end at 999,999,999.
 constexpr Counter NineDigits(const wchar_t* variables) {

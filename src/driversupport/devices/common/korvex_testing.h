@@ -1,0 +1,119 @@
+#pragma once
+
+#include <map>
+
+#include "driversupport/devices/common/analyser_testing.h"
+
+// Modbus RTU and Korvex on one line, told apart by the "$".
+class BothFramings : public SimulatedFraming {
+ public:
+  std::optional<Request> Take(Bytes& received) const override {
+    if (received.empty()) return {};
+    return (received[0] == '$' ? kKorvex : kModbusRtu).Take(received);
+  }
+  Bytes Wrap(const Request& request, int station, const Bytes& answer) const override {
+    return (request.body[0] >= 'A' ? kKorvex : kModbusRtu).Wrap(request, station, answer);
+  }
+};
+
+// An instrument that speaks one of the two at a time, and is deaf to the other.
+class KorvexUnit : public SimulatedModbusUnit {
+ public:
+  KorvexUnit() : SimulatedModbusUnit(1) {}
+
+  // The data of its answer to a question. What begins with a W, and "CMD", is acknowledged.
+  void Say(const std::string& command, const std::string& data) {
+    std::lock_guard lock(mutex_);
+    answers_[command] = data;
+  }
+  // The Korvex commands that it has taken since the last call, set apart by spaces.
+  std::string TakeCommands() {
+    std::lock_guard lock(mutex_);
+    return std::exchange(commands_, "");
+  }
+
+  Bytes Answer(const Bytes& request) override {
+    if ((request[0] >= 'A') != in_korvex) return {};
+    if (!in_korvex) {
+      if (request == Bytes{6, 0, 0, 0, 0}) in_korvex = true;
+      return SimulatedModbusUnit::Answer(request);
+    }
+    const std::string command(request.begin(), request.end());
+    std::lock_guard lock(mutex_);
+    commands_ += (commands_.empty() ? "" : " ") + command;
+    if (answers_.contains(command)) return ToBytes(answers_[command]);
+    if (command == "MBS") in_korvex = false;
+    return command[0] == 'W' || command == "CMD" || command == "MBS" ? ToBytes("ACK") : Bytes();
+  }
+
+  std::atomic<bool> in_korvex{false};
+
+ private:
+  std::mutex mutex_;  // guards all below
+  std::map<std::string, std::string> answers_;
+  std::string commands_;
+};
+
+// A serial line on which silence takes no time: on a real one Korvex waits four seconds for each
+// answer that does not come.
+class InstantLine : public QDDriverConnection {
+ public:
+  explicit InstantLine(SimulatedUnit& unit) : unit_(unit) {}
+  ~InstantLine() override { StopAndWait(); }
+
+  void DoTransaction(QDDeviceTransaction& transaction, bool) override {
+    Bytes sent(transaction.Request(), transaction.Request() + transaction.RequestLength());
+    const std::optional<SimulatedFraming::Request> request = framing_.Take(sent);
+    ASSERT_TRUE(request);
+    if (const Bytes answer = unit_.Answer(request->body); !answer.empty()) {
+      const Bytes reply = framing_.Wrap(*request, answering_station, answer);
+      transaction.Receive(reply.data(), static_cast<int>(reply.size()));
+    }
+    if (transaction.State() == QDDeviceTransaction::kBusy) {
+      transaction.SetState(QDDeviceTransaction::kTimeout);
+    }
+  }
+  const wchar_t* Class() const override { return driver_type::kComSerial; }
+  bool CanDoTransaction() const override { return true; }
+  bool Open() override { return true; }
+  void Close() override {}
+  bool CanSetOutput() const override { return false; }
+  void SetOutput(int, int, int, int) override {}
+
+  int answering_station = 1;
+
+ private:
+  SimulatedUnit& unit_;
+  BothFramings framing_;
+};
+
+// Tests of an instrument on such a line, each of whose registers holds its own address at first.
+class KorvexTest : public StoringTest {
+ protected:
+  KorvexTest() {
+    for (int i = 0; i < 600; ++i) unit_.Set(SimulatedModbusUnit::kInputRegisters, i, i);
+  }
+
+  void Set32(int address, int64_t value) {
+    unit_.Set32(SimulatedModbusUnit::kInputRegisters, address, static_cast<uint32_t>(value));
+  }
+  void Pass(QDDriver& device) { PassOver(line_, device); }
+  static void PassOver(QDDriverConnection& connection, QDDriver& device) {
+    while (device.Work(connection) == 1) {
+    }
+  }
+  template <typename Device, typename Cfg>
+  bool Read(Device& device, Cfg& cfg) {
+    return WhilePolled(device, line_, [&] { return device.GetDeviceCfg(cfg); });
+  }
+  // Gives the commands that it took.
+  template <typename Device, typename Cfg>
+  std::string Write(Device& device, Cfg& cfg) {
+    unit_.TakeCommands();
+    const bool written = WhilePolled(device, line_, [&] { return device.SetDeviceCfg(cfg); });
+    return written ? unit_.TakeCommands() : "failed";
+  }
+
+  KorvexUnit unit_;
+  InstantLine line_{unit_};
+};

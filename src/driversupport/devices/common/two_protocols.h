@@ -1,0 +1,53 @@
+#pragma once
+
+#include "driversupport/devices/common/cfg_record.h"
+#include "driversupport/devices/common/korvex_station.h"
+#include "driversupport/devices/common/model_device.h"
+
+// A model that is polled in Modbus, and identified and set up in Korvex. Between two pieces of work
+// the instrument is in Modbus; one that a failure has left in Korvex is called back at the retry
+// limit. Over Modbus/TCP it can only be polled.
+template <typename Base>
+class QDTwoProtocols : public Base {
+ public:
+  bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override {
+    if (baud != 0 && !this->CanBaudRateCommunicate(baud)) return false;
+    KorvexStation korvex = Korvex(connection);
+    bool restarted = false;
+    if (!korvex.Enter() || !korvex.WriteLineSettings(station, baud, restarted)) return false;
+    if (restarted) korvex.SelectModbus();
+    return true;
+  }
+
+ protected:
+  // One attempt to read or write the set-up.
+  using SetupAttempt = std::function<bool(KorvexStation&, QDProgress&)>;
+
+  using Base::Base;
+
+  KorvexStation Korvex(QDDriverConnection& connection) const { return {connection, this->StNum()}; }
+  void GiveUp(QDDriverConnection& connection) override { Korvex(connection).SelectModbus(); }
+
+  // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
+  bool ReadInKorvex(QDCfgRecord& record, int steps, const SetupAttempt& attempt) {
+    return this->RequestRead(steps, [&](auto& connection, auto& progress) {
+      record.SetStNum(this->StNum());
+      record.SetId(this->Name());
+      return Converse(connection, progress, attempt);
+    });
+  }
+  bool WriteInKorvex(int steps, const SetupAttempt& attempt) {
+    return this->RequestWrite(steps, [&](auto& connection, auto& progress) {
+      return Converse(connection, progress, attempt);
+    });
+  }
+
+ private:
+  bool Converse(QDDriverConnection& connection, QDProgress& progress, const SetupAttempt& attempt) {
+    KorvexStation korvex = Korvex(connection);
+    const auto once = [&] { return Reach(progress, 0) && attempt(korvex, progress); };
+    if (!korvex.Enter() || !Attempt(this->retry_limit_, once)) return false;
+    korvex.SelectModbus();
+    return true;
+  }
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "driversupport/devices/common/model_tables.h"
+
+// The same but for the type and the file's tag.
+const ModelTables& DunmarTables();
+const ModelTables& BoskTables();
+
+constexpr int kAnalyserTariffs = 3;
+// Each tariff's energies and demands.
+constexpr int kTariffRegistersAt = 202, kTariffRegisters = 18;
