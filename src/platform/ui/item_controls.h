@@ -55,6 +55,7 @@ class CListCtrl : public CWnd {
   int GetFocusedRow() const;
   void SetFocusedRow(int row);
   void EnsureVisible(int row);
+  void SelectDropTarget(int row);  // marks where a drag would end; -1: nowhere
 
   // Negative when the first comes first; rows are given by their data.
   void SortItems(const std::function<int(LPARAM, LPARAM)>& compare);

@@ -1,8 +1,12 @@
 #include "platform/ui/item_views.h"
 
+#include <QtCore/QCache>
+
 namespace ui {
 
 namespace {
+
+constexpr int kMostIcons = 256;  // that are kept
 
 // A picture made for a white ground, with a white edge for the colour of selected rows.
 QPixmap WithEdge(const QPixmap& picture) {
@@ -26,9 +30,16 @@ QPixmap WithEdge(const QPixmap& picture) {
 QIcon IconOf(const CImageList& images, int image, int selected_image) {
   const CBitmap picture = images.Image(image);
   if (picture.IsEmpty()) return {};
-  QIcon icon(ToPixmap(picture));
   const CBitmap selected = selected_image < 0 ? picture : images.Image(selected_image);
+  // A thousand rows have a handful of pictures. Never destroyed: pixmaps must not be, after the
+  // toolkit.
+  static auto& made = *new QCache<std::pair<qint64, qint64>, QIcon>(kMostIcons);
+  const std::pair key(picture.Inner()->image.cacheKey(),
+                      selected.IsEmpty() ? 0 : selected.Inner()->image.cacheKey());
+  if (const QIcon* known = made.object(key)) return *known;
+  QIcon icon(ToPixmap(picture));
   icon.addPixmap(WithEdge(ToPixmap(selected)), QIcon::Selected);
+  made.insert(key, new QIcon(icon));
   return icon;
 }
 

@@ -14,13 +14,19 @@ enum ItemRole { kData = Qt::UserRole, kImage, kSelectedImage, kNode };
 
 QIcon IconOf(const CImageList& images, int image, int selected_image = -1);
 
+// Behind the item on which a drag would end, and behind the others.
+inline QBrush DropBrush(bool target) {
+  return target ? QBrush(QColor(0xC9, 0xDD, 0xF2)) : QBrush();
+}
+
 // Where a text goes among `count` sorted ones: after its equals. `text_at` gives the text of one.
 template <class TextAt>
 int SortedPlace(int count, const QString& added, const TextAt& text_at) {
+  const QString lower = added.toLower();  // some locales put all capitals first
   int first = 0;
   for (int last = count; first < last;) {
     const int middle = (first + last) / 2;
-    if (QString::localeAwareCompare(text_at(middle), added) <= 0) {
+    if (QString::localeAwareCompare(text_at(middle).toLower(), lower) <= 0) {
       first = middle + 1;
     } else {
       last = middle;
@@ -42,7 +48,9 @@ class LabelDelegate : public QStyledItemDelegate {
 
   void setModelData(QWidget* editor, QAbstractItemModel* model,
                     const QModelIndex& index) const override {
-    const QDWString text = FromQt(static_cast<QLineEdit*>(editor)->text());
+    const auto* field = static_cast<QLineEdit*>(editor);
+    if (!field->isModified()) return;  // nothing was typed
+    const QDWString text = FromQt(field->text());
     Notice notice = About(Event::kEdited, index);
     notice.text = text;
     const QPersistentModelIndex edited(index);

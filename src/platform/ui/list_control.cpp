@@ -249,6 +249,17 @@ void CListCtrl::EnsureVisible(int row) {
   if (View(*this)) View(*this)->scrollTo(Model(*this)->index(row, 0));
 }
 
+void CListCtrl::SelectDropTarget(int target) {
+  QStandardItemModel* model = Model(*this);
+  for (int row = 0; row < GetItemCount(); ++row) {
+    for (int column = 0; column < model->columnCount(); ++column) {
+      QStandardItem* cell = model->item(row, column);
+      const bool marked = cell && cell->background().style() != Qt::NoBrush;
+      if (cell && marked != (row == target)) cell->setBackground(DropBrush(!marked));
+    }
+  }
+}
+
 void CListCtrl::SortItems(const std::function<int(LPARAM, LPARAM)>& compare) {
   QStandardItemModel* model = Model(*this);
   if (!model) return;

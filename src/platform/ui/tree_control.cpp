@@ -142,8 +142,7 @@ void CTreeCtrl::SelectDropTarget(HTREEITEM item) {
   for (QTreeWidgetItemIterator it(tree); *it; ++it) {
     const bool target = *it == ItemOf(item);
     const bool marked = (*it)->background(0).style() != Qt::NoBrush;
-    if (target != marked)
-      (*it)->setBackground(0, target ? QBrush(QColor(0xC9, 0xDD, 0xF2)) : QBrush());
+    if (target != marked) (*it)->setBackground(0, DropBrush(target));
   }
 }
 

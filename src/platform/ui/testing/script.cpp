@@ -146,6 +146,15 @@ CWnd* User::Usable(int id, const char* deed) {
   return nullptr;
 }
 
+User User::AtPageOf(int id) {
+  for (const QWidget* widget : window_.Inner()->widget->findChildren<QWidget*>()) {
+    const Native* native = Native::Of(widget);
+    if (native && native->is_dialog && native->owner->GetDlgItem(id)) return User(*native->owner);
+  }
+  ADD_FAILURE() << "no page has " << id << "\n" << Describe(window_);
+  return *this;
+}
+
 void User::Type(int id, const wchar_t* text) {
   CWnd* item = Usable(id, "type into");
   if (!item) return;

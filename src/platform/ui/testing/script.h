@@ -47,6 +47,8 @@ class User {
   void Choose(int command);
 
   CWnd& Window() { return window_; }
+  // The user at the page, inside this window, on which that control lies.
+  User AtPageOf(int id);
   QDWString Text(int id) const { return window_.GetDlgItemText(id); }
 
  private:
