@@ -9,6 +9,7 @@
 #include "system/comm_system.h"
 #include "tablesupport/document.h"
 #include "tools/guid.h"
+#include "tools/language_list.h"
 #include "tools/languages.h"
 #include "tools/pictures.h"
 #include "tools/string_table.h"
@@ -20,31 +21,12 @@ namespace {
 // The catalogue's types beyond these have no devices that a viewer could show.
 constexpr int kListedDriverTypes = 61;
 
-std::wstring LanguageTablePath(std::wstring_view code) {
-  return L"..\\lng\\merdan." + std::wstring(code) + L".stc";
-}
-
-// The languages of the list that have a table.
 void AppendLanguages(std::string& out) {
-  std::string list;
-  if (!ReadFileBytes(L"..\\lng\\merdan.lng", list)) return;
-  std::string_view rest = list;
-  const auto next_word = [&rest] {
-    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
-    const std::string_view word = rest.substr(0, rest.find_first_of(" \t\r\n"));
-    rest.remove_prefix(word.size());
-    return std::string(word);
-  };
-  for (std::string code = next_word(); !code.empty(); code = next_word()) {
-    next_word();
-    const std::string english_name = next_word();
-    const int id = ReadInt(next_word().c_str());
-    FileInfo table;
-    if (!GetFileInfo(LanguageTablePath(Utf8ToWide(code)).c_str(), table)) continue;
+  for (const LanguageEntry& language : InstalledLanguages()) {
     out += "<language>";
-    AppendElement(out, "id", code);
-    AppendElement(out, "name", Win32LanguageIdToLanguageName(id));
-    AppendElement(out, "enName", english_name);
+    AppendElement(out, "id", language.code);
+    AppendElement(out, "name", Win32LanguageIdToLanguageName(language.id));
+    AppendElement(out, "enName", language.name);
     out += "</language>";
   }
 }
