@@ -13,6 +13,7 @@
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 #include "toolsmfc/arrange.h"
+#include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
 
 namespace {
@@ -129,21 +130,13 @@ void QDDlgConnectionCarvixAddressCfg::OnDhcp() {
 bool QDDlgConnectionCarvixAddressCfg::IsValid() {
   const bool dhcp = IsDlgButtonChecked(kDhcp);
   const int port = ReadInt(GetDlgItemText(kPort));
-  const struct {
-    bool good;
-    int field, text;
-  } checks[] = {
-      {dhcp || HoldsAnAddress(*this, kAddress), kAddress, 868_text},
-      {dhcp || HoldsAnAddress(*this, kMask), kMask, 869_text},
-      {dhcp || AddressIn(*this, kGateway) != kNoAddress, kGateway, 870_text},
-      {!HasPort() || (port > 0 && port <= 65535), kPort, 366_text},
-  };
-  for (const auto& check : checks) {
-    if (check.good) continue;
-    RefuseField(check.field, check.text);
-    return false;
-  }
-  return true;
+  return PassesChecks(*this,
+                      {
+                          {dhcp || HoldsAnAddress(*this, kAddress), kAddress, 868_text},
+                          {dhcp || HoldsAnAddress(*this, kMask), kMask, 869_text},
+                          {dhcp || AddressIn(*this, kGateway) != kNoAddress, kGateway, 870_text},
+                          {!HasPort() || (port > 0 && port <= 65535), kPort, 366_text},
+                      });
 }
 
 bool QDDlgConnectionCarvixAddressCfg::Write(const QDCarvix::Cfg& place) const {

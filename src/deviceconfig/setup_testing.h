@@ -14,6 +14,7 @@
 class SetupTest : public testing::Test {
  protected:
   SetupTest() {
+    ui::SpeakLanguage(L"en");
     setup_.SetProgramName(L"Meridane");
     setup_.SetProgramIDResource(32);
     XmlDocument offered;

@@ -1,0 +1,271 @@
+#include "administration/add_device_dialog.h"
+#include "administration/device_system_dialog.h"
+#include "administration/device_tree.h"
+#include "administration/device_wizard.h"
+#include "administration/groups_dialog.h"
+#include "administration/line_warnings_dialog.h"
+#include "administration/list_testing.h"
+#include "deviceconfig/connection_dialogs.h"
+#include "deviceconfig/device_dialogs.h"
+#include "deviceconfig/setup_testing.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+
+namespace {
+
+enum { kParents = 6001, kAddParent, kRemoveParents = 6004, kChildren = 6006, kAddChild };
+enum { kAddDevices = 5006, kAddGroup, kDevices = 5015, kGroups = 5018 };
+
+std::string Entries(std::initializer_list<const char*> names) {
+  std::string text;
+  for (const char* name : names) text += Format("<Device><Id>id %s</Id></Device>", name);
+  return "<Devices>" + text + "</Devices>";
+}
+
+std::string Group(const char* name, const std::string& inside = "") {
+  return Format("<Group><Id>%s</Id>%s</Group>", name, inside);
+}
+
+class DeviceEditors : public SetupTest {
+ protected:
+  DeviceEditors() {
+    Configure(Parent("COM_RS", "Bus", "<Port>3</Port>",
+                     Child("Arvel", "Main", 1) + Child("Harrow", "Sign", 2)) +
+                  Parent("COM_GMBTCP", "Net", "", Child("Arvel", "Pump", 2)) +
+                  Parent("Xarel", "Gate", "<StNum>1</StNum><Type>ModbusTCP</Type>"),
+              "<DeviceGroups>" + Entries({"Main", "Pump", "lost"}) + "<Groups>" +
+                  Group("Hall", Entries({"Main", "Main", "Sign"}) + "<Groups>" + Group("Desk") +
+                                    "</Groups>") +
+                  Group("Yard") + "</Groups></DeviceGroups>");
+  }
+  int EditSystem() { return QDDlgDeviceSystemCfg(nullptr, Root()).DoModal(); }
+  int EditGroups() { return CDlgDefineGroups(nullptr, Groups(), System()).DoModal(); }
+  XmlNode* Groups() { return plant_.Node(L"DeviceGroups"); }
+  static std::string Children(const char* type, int count) {
+    std::string text;
+    for (int i = 1; i <= count; ++i) text += Child(type, Format("%s %d", type, i), 100 + i);
+    return text;
+  }
+};
+
+TEST_F(DeviceEditors, OfferWhatFitsThePlace) {
+  const auto offered = [this](XmlNode* parent, bool connections_only) {
+    std::vector<int> ids;
+    ui::Script script;
+    script.On<QDDlgDeviceSystemAddDevice>([&](ui::User& user) {
+      for (int id = 5050; id <= 5113; ++id) {
+        if (user.Window().GetDlgItem(id)->IsWindowVisible()) ids.push_back(id);
+      }
+      user.Click(IDCANCEL);
+    });
+    parent ? AddChildDriver(nullptr, parent, Root())
+           : AddParentDriver(nullptr, Root(), connections_only);
+    return ids;
+  };
+  Configure(Parent("COM_PARKING", "Park", ""));
+  EXPECT_EQ(offered(Named(L"Park"), false), std::vector({5085, 5098, 5111}));
+  EXPECT_EQ(offered(nullptr, true),
+            std::vector({5058, 5059, 5060, 5061, 5062, 5063, 5065, 5066, 5090, 5092, 5093, 5112}));
+
+  XmlDocument product;
+  product.Parse("<Drivers><Driver><Id>Zephan</Id><Name>Z</Name></Driver></Drivers>");
+  setup_.ReadDriversSetup(product.Root());
+  EXPECT_EQ(offered(nullptr, false), std::vector({5092, 5093}));
+}
+
+TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {
+  Configure(Parent("COM_PARKING", "Park", "", Children("Harrow", 5) + Children("Galdor", 9)) +
+            Parent("COM_RS", "Bus", "", Children("Harrow", 5) + Children("Cadwel", 128)));
+  const struct {
+    const wchar_t* parent;
+    int link;
+    const wchar_t* type;
+    int limit;
+    const wchar_t* line = L"";
+  } cases[] = {
+      {nullptr, 5072, L"EskelTCP", 0, L"UDP"}, {nullptr, 5073, L"EskelTCP", 0, L"ModbusTCP"},
+      {nullptr, 5062, L"COM_PARKING", 0},      {L"Park", 5085, L"Harrow", 5},
+      {L"Park", 5098, L"Galdor", 0},           {L"Bus", 5085, L"Harrow", 0},
+      {L"Bus", 5111, L"Cadwel", 128},
+  };
+  for (const auto& c : cases) {
+    XmlDocument node = NewDriverNode(L"Device");
+    ui::Script script;
+    script.On<CDialog>(Clicking(c.link));
+    if (c.limit) {
+      script.OnMessage(QDFormat(QDLoadString(34423), c.type, c.limit))
+          .On<CDialog>(Clicking(IDCANCEL));
+    }
+    QDDlgDeviceSystemAddDevice(nullptr, node.Root(), c.parent ? Named(c.parent) : nullptr)
+        .DoModal();
+    EXPECT_EQ(node.Value(L"Driver"), c.limit ? L"" : c.type);
+    EXPECT_EQ(node.Value(L"Type"), c.line);
+    EXPECT_EQ(node.Value(L"parkId").GetLength(), c.link == 5062 ? 8 : 0);
+  }
+}
+
+TEST_F(DeviceEditors, AddDevicesToTheirGroupAndRemoveThemFromAll) {
+  ui::Script script;
+  script.On<QDDlgDeviceSystemCfg>(Clicking(IDOK));
+  EXPECT_EQ(EditSystem(), IDCANCEL);
+
+  setup_.SetVersion(0x11);  // the car-park program
+  script
+      .On<QDDlgDeviceSystemCfg>([](ui::User& user) {
+        EXPECT_EQ(Rows(user, kParents), "Bus COM_RS|Gate Xarel|Net COM_GMBTCP|");
+        EXPECT_EQ(Rows(user, kChildren), "Main Arvel|Sign Harrow|");
+        user.Pick(kParents, 2), user.Click(kAddChild);
+      })
+      .On<QDDlgDeviceSystemAddDevice>([](ui::User& user) { user.Click(5267), user.Click(5077); })
+      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{5600, L"Fan"}}))
+      .On<QDDlgDeviceSystemCfg>(
+          [](ui::User& user) { user.Pick(kParents, 0), user.Click(kRemoveParents); })
+      .OnMessage(374, IDYES)
+      .On<QDDlgDeviceSystemCfg>(Clicking(IDOK));
+  EXPECT_EQ(EditSystem(), IDOK);
+  EXPECT_FALSE(Named(L"Bus"));
+  EXPECT_EQ(Groups()->Value(L"Groups/Group?Id=Net?/Devices/Device/Id"),
+            Named(L"Fan")->Value(L"Id"));
+  EXPECT_EQ(Xml(Groups()->Node(L"Devices")), Entries({"Pump", "lost"}));
+  EXPECT_EQ(Groups()->Node(L"Groups/Group?Id=Hall?/Devices")->Size(), 0);
+}
+
+TEST_F(DeviceEditors, MoveADeviceWhereItFits) {
+  const auto drag = [](ui::User& user, int from, int to) {
+    Drag(user, kChildren, RowPoint(user, kChildren, from), kParents, RowPoint(user, kParents, to));
+    return Rows(user, kChildren);
+  };
+  ui::Script script;
+  script.On<QDDlgDeviceSystemCfg>([&](ui::User& user) {
+    EXPECT_EQ(drag(user, 1, 2), "Main Arvel|Sign Harrow|");  // no such type there
+    EXPECT_EQ(drag(user, 0, 1), "Main Arvel|Sign Harrow|");  // the gateway's own number
+    EXPECT_EQ(drag(user, 0, 2), "Sign Harrow|");
+    user.Click(IDOK);
+  });
+  EXPECT_EQ(EditSystem(), IDOK);
+  EXPECT_TRUE(Named(L"Net")->Node(L"ChildDevices/ChildDevice?Id=id Main?"));
+
+  Configure(Parent("COM_PARKING", "Park", "", Children("Harrow", 4)) +
+            Parent("COM_RS", "Bus", "",
+                   Child("Harrow", "A", 1) + Child("Harrow", "B", 2) + Child("Harrow", "C", 101) +
+                       Child("GMODBUS", "D", 1)));
+  EXPECT_TRUE(CanMoveDevices({Named(L"A")}, *Named(L"Park")));
+  EXPECT_FALSE(CanMoveDevices({Named(L"A"), Named(L"B")}, *Named(L"Park")));
+  EXPECT_FALSE(CanMoveDevices({Named(L"C")}, *Named(L"Park")));
+  EXPECT_TRUE(CanMoveDevices({Named(L"D")}, *Named(L"Bus")));
+}
+
+TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
+  SimulatedLine used(kModbusRtu), free(kModbusRtu);
+  PlugIn(used, "COM9"), PlugIn(free, "COM10");
+  Configure(Parent("JandoralRS", "Own", "<Type>RS</Type><Port>09</Port>"));
+  const std::string before = Xml(Root());
+  ui::Script script;
+  script
+      .On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
+        user.Click(5002);
+        EXPECT_EQ(Rows(user, kParents).find("port 9"), std::string::npos);
+        user.Pick(kParents, L"Serial port 10"), user.Click(IDOK);
+      })
+      .On<QDDlgDeviceSystemAddDevice>(Clicking(IDCANCEL))
+      .On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
+        user.Click(5002), user.Click(IDCANCEL);  // back to the first page
+        user.Click(IDOK);
+      });
+  EXPECT_EQ(QDDlgDeviceSystemWizzard(nullptr, Root()).DoModal(), IDCANCEL);
+  EXPECT_EQ(Xml(Root()), before);
+}
+
+TEST_F(DeviceEditors, NameGroupsAndFillThem) {
+  ui::Script script;
+  script
+      .On<CDlgDefineGroups>([](ui::User& user) {
+        EXPECT_EQ(Rows(user, kDevices), "id lost|Main|Pump|");
+        user.Click(kAddGroup), user.EditLabel(L"YARD");
+      })
+      .OnMessage(393)
+      .On<CDlgDefineGroups>([](ui::User& user) {
+        user.PickNode(kGroups, Node(user, kGroups, {}));
+        user.Click(kAddGroup);
+        EXPECT_TRUE(Node(user, kGroups, {L"New group_1"}));
+        user.EditLabel(L"Attic"), user.Click(kAddDevices);
+      })
+      .On<CDlgDefineGroupAddDevices>(Clicking(IDOK))
+      .OnMessage(3323)
+      .On<CDlgDefineGroupAddDevices>([](ui::User& user) {
+        EXPECT_EQ(Rows(user, kDevices), "Gate|Main|Pump|Sign|");
+        user.Pick(kDevices, 2), user.Click(IDOK);
+      })
+      .On<CDlgDefineGroups>([](ui::User& user) {
+        user.PickNode(kGroups, Node(user, kGroups, {L"Hall"})), user.Click(5017);
+      })
+      .OnMessage(388, IDYES)
+      .On<CDlgDefineGroups>([](ui::User& user) {
+        user.Pick(kDevices, 0), PressIn(user, kDevices, VK_DELETE), user.Click(IDOK);
+      });
+  EXPECT_EQ(EditGroups(), IDOK);
+  EXPECT_EQ(Xml(Groups()), "<DeviceGroups>" + Entries({"Main", "Pump"}) + "<Groups>" +
+                               Group("Yard") + Group("New group") +
+                               Group("Attic", Entries({"Pump"})) + "</Groups></DeviceGroups>");
+}
+
+TEST_F(DeviceEditors, MoveAndCopyGroupsAndTheirDevices) {
+  using Path = std::vector<const wchar_t*>;
+  ui::Script script;
+  script.On<CDlgDefineGroups>([](ui::User& user) {
+    const auto at = [&](const Path& path) { return NodePoint(user, kGroups, path); };
+    Drag(user, kDevices, RowPoint(user, kDevices, 1), kGroups, at({L"Yard"}), MK_CONTROL);
+    user.PickNode(kGroups, Node(user, kGroups, {}));
+    Drag(user, kDevices, RowPoint(user, kDevices, 2), kGroups, at({L"Yard"}));
+    Drag(user, kGroups, at({L"Yard"}), kGroups, at({}), MK_CONTROL);
+    Drag(user, kGroups, at({L"Yard"}), kGroups, at({L"Hall"}));
+    Drag(user, kGroups, at({L"Hall"}), kGroups, at({L"Hall", L"Desk"}));  // never into itself
+    user.Click(IDOK);
+  });
+  EXPECT_EQ(EditGroups(), IDOK);
+  EXPECT_EQ(Xml(Groups()->Node(L"Devices")), Entries({"Main", "lost"}));
+  EXPECT_EQ(Xml(Groups()->Node(L"Groups/Group?Id=Hall?/Groups")),
+            "<Groups>" + Group("Desk") + Group("Yard", Entries({"Main", "Pump"})) + "</Groups>");
+  EXPECT_TRUE(Groups()->Node(L"Groups/Group?Id=Yard_1?/Devices"));
+  EXPECT_EQ(Groups()->Node(L"Groups")->Size(), 2);
+}
+
+TEST_F(DeviceEditors, AddGroupsTwentyLevelsDeep) {
+  ui::Script script;
+  script.On<CDlgDefineGroups>([](ui::User& user) {
+    int levels = 0;
+    for (; levels < 30 && user.Window().GetDlgItem(kAddGroup)->IsWindowEnabled(); ++levels) {
+      user.Click(kAddGroup), user.EditLabel(L"Inner");
+    }
+    EXPECT_EQ(levels, 20);
+    user.Click(IDCANCEL);
+  });
+  EXPECT_EQ(EditGroups(), IDCANCEL);
+}
+
+TEST_F(DeviceEditors, Walk) {
+  using Warning = QDSetupCommSystem::QDSetupConnectionWarning;
+  QDSetupCommSystem checker;
+  checker.AddWarning({Warning::kNoLine, L"1", L"Main", 3, L"Bus", 19200, true});
+  checker.AddWarning({Warning::kSharedStation, L"2", L"Pump", 4, L"Cellar", 9600, false});
+  const auto system = [this] { EditSystem(); };
+  const auto groups = [this] { EditGroups(); };
+  ui::Walk({
+      {"devices", system},
+      {"add connection", system, {kAddParent}},
+      {"add device", system, {kAddChild}},
+      {"wizard", [this] { QDDlgDeviceSystemWizzard(nullptr, Root()).DoModal(); }},
+      {"groups", groups},
+      {"group devices", groups, {kAddDevices}},
+      {"line warnings", [&] { QDDlgSetupCommSystemWarnings(nullptr, &checker).DoModal(); }},
+  });
+  ui::Script script;
+  script.On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
+    user.Click(5002);
+    ui::Inspect(user.Window(), "wizard connections");
+    user.Click(IDCANCEL), user.Click(IDOK);
+  });
+  QDDlgDeviceSystemWizzard(nullptr, Root()).DoModal();
+}
+
+}  // namespace

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+
+#include "platform/ui/dialog.h"
+#include "tools/xml_document.h"
+
+// The preferences of the whole program. It edits a copy of the node "Preferences"; IDOK means that
+// something has changed, and the caller then saves it and follows the flags. Two things do not wait
+// for that: the users' file is saved by its own dialog, and OK stores the language at once.
+class CDlgPreferences : public CDialog {
+ public:
+  CDlgPreferences(CWnd* parent, XmlNode* preferences);
+
+  struct Changes {
+    bool portChanged = false;
+    bool smtpChanged = false;
+    bool rssChanged = false;
+    bool systemEventsChanged = false;
+    bool languageChanged = false;  // it takes a restart
+  };
+  const Changes& Changed() const { return changes_; }
+
+  bool OnInitDialog() override;
+  void OnOK() override;
+
+ private:
+  void Layout();
+  void LoadValues();
+  void FillLanguages();
+  void FillScreens();
+  void EnableControls();
+  void OnSecurity();
+  void OnMail();
+
+  int Language() const;
+  QDWString StartScreen() const;
+  bool Validate();
+  bool HasChanged();
+  bool SaveValues();
+
+  XmlNode* const preferences_;
+  QDWString initial_password_;
+  int initial_language_ = 0;
+  Changes changes_;
+};
+
+// The password of the edit mode, of the protected form or of the scrambled one of earlier releases.
+// Nothing when it was protected elsewhere.
+std::optional<QDWString> ReadEditionPassword(const QDWString& stored);
