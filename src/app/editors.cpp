@@ -1,6 +1,7 @@
 #include "app/editors.h"
 
 #include "app/main_frame.h"
+#include "app/plant_editors.h"
 #include "discriminator/discriminators_dialog.h"
 #include "imagelibrary/image_library_dialog.h"
 #include "systemevents/system_events_server.h"
@@ -18,8 +19,11 @@ bool OnImages(CMainFrame& frame) { return CDlgManagerImage(&frame, false, L"").D
 
 const std::vector<ConfigurationEditor>& ConfigurationEditors() {
   static const std::vector<ConfigurationEditor> editors = {
+      {kPlantEditors, 31871, 223_text, &OnDevicesCfg},
+      {kPlantEditors, 31873, 32380_text, &OnDeviceGroups},
       {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
       {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},
+      {kProgramEditors, 31881, 585_text, &OnPreferences},
   };
   return editors;
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "app/bmp_status_bar.h"
@@ -11,7 +12,9 @@
 #include "app/views.h"
 #include "core/ui/debug_bar.h"
 #include "events/event_requests.h"
+#include "platform/system/files.h"
 #include "platform/ui/frame.h"
+#include "tools/xml_document.h"
 
 // What others post to the main window (ui::MainWindowHandle), from any thread, as shared pointers:
 // the message owns its data.
@@ -53,6 +56,7 @@ struct MainFrameParts {
   std::unique_ptr<CTrayIcon> tray = std::make_unique<CTrayIcon>();
   const std::vector<Checker>& checkers = Checkers();
   const std::vector<ConfigurationEditor>& editors = ConfigurationEditors();
+  std::wstring program = GetModuleFileNameW();  // what a restart starts
 };
 
 // The program's main window: menus and bars around one view. It starts, stops and reloads the
@@ -74,7 +78,7 @@ class CMainFrame : public CFrameWnd {
   // Starts the devices behind a wait dialog.
   void StartCommSystem();
   // Shows the status view, or in edit mode what was edited last, and in run mode starts the
-  // services. Without devices the window stays empty.
+  // services. Without devices the window stays empty; the first time, it offers the wizard.
   void OpenStartView();
 
   // --- For the commands that change the configuration.
@@ -89,6 +93,12 @@ class CMainFrame : public CFrameWnd {
   // stays.
   bool OpenView(ViewKind kind, const QDWString& name);
 
+  // Lets the user edit the devices, checks their lines, and reloads; true when they have changed.
+  bool OnDevicesCfg();
+  // Stops the web server; it starts again with the preferences as they are now.
+  void RestartHttpServer();
+  // Asks as the close box does; then this process ends, and a new one takes over.
+  void RestartProgram();
   // Tells the present view, if there is one, that something it shows has changed.
   void TellView(UINT message);
   // Stops the devices and ends the program's loop, the window gone.
@@ -160,9 +170,24 @@ class CMainFrame : public CFrameWnd {
   void OnRunMode();
   void OnEditMode();
   bool AskEditionPassword();
+  bool AskToClose();
   bool RunDebugCheck();
   bool SaveConfiguration();
   void Wait(int text_id, const std::function<void()>& job);
+
+  // Changing the devices (main_frame_devices.cpp). They are stopped for all but the first and the
+  // last.
+  void OfferWizard();
+  // Run an editor on a copy of the whole configuration; true when it has changed and is saved.
+  bool EditDevices(const QDWString& selected);
+  bool ChangeDevices(const std::function<int(XmlNode& root)>& editor);
+  // Returns the id of the device that the user wants to be led to, or nothing.
+  QDWString CheckCommSystem();
+  void CheckAndReload(int text_id);
+  // What follows once changed devices are on the disk: their history takes their names.
+  void CompleteDeviceChanges();
+  // The same for changes that could not be saved at first, if there are any.
+  void CompleteLateDeviceChanges();
 
   // Views (main_frame_views.cpp)
   const HostedView* Hosted(ViewKind kind) const;
@@ -191,4 +216,8 @@ class CMainFrame : public CFrameWnd {
   std::unique_ptr<CWnd> view_;
   Tray tray_ = kOutsideTray;
   bool has_place_ = false;
+  bool first_run_prompt_pending_ = true;
+  // The node "CommSystem" as the driver tree and the history know it, while changes wait to be
+  // saved.
+  std::optional<XmlDocument> devices_before_;
 };

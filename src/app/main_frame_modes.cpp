@@ -1,16 +1,17 @@
+#include "administration/preferences_dialog.h"
 #include "app/configuration.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "core/ui/password_dialog.h"
 #include "core/ui/wait_behind.h"
+#include "platform/system/programs.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
-#include "tools/stored_password.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 
@@ -63,11 +64,12 @@ void CMainFrame::OnEditMode() {
 bool CMainFrame::AskEditionPassword() {
   constexpr int kLongest = 8;
   const QDMainCfg& configuration = QDMainCfg::Get();
-  QDWString password = configuration.Value(L"Preferences/EditionPassword/Password");
-  if (password.IsEmpty() || configuration.Value(L"Preferences/EditionPassword/Active") != L"T") {
+  const QDWString stored = configuration.Value(L"Preferences/EditionPassword/Password");
+  if (stored.IsEmpty() || configuration.Value(L"Preferences/EditionPassword/Active") != L"T") {
     return true;
   }
-  DecodePassword(password);
+  // One that was protected on another machine is too long to be typed.
+  const QDWString password = ReadEditionPassword(stored).value_or(stored);
   return CPasswordDlg(this, password, kLongest, false).DoModal() == IDOK;
 }
 
@@ -92,6 +94,7 @@ bool CMainFrame::SaveConfiguration() {
 
 bool CMainFrame::ReloadAll(int text_id) {
   if (!SaveConfiguration()) return false;
+  CompleteLateDeviceChanges();
   SaveLastView();
   SetView(nullptr);
   history_.clear();
@@ -116,11 +119,30 @@ bool CMainFrame::ReloadAll(int text_id) {
   return true;
 }
 
-void CMainFrame::OnClose() {
-  if (ui::ModalDepth() > 0) return;
+void CMainFrame::RestartHttpServer() {
+  KillTimer(kHttpTimer);
+  Wait(601_text, &StopHttpServer);
+  ScheduleHttpServerStart();
+}
+
+bool CMainFrame::AskToClose() {
   const QDWString question =
       QDFormat(QDLoadString(34195), QDMeridaneSetup::Get().ProgramName().Text());
-  if (AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES) CloseProgram();
+  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+}
+
+void CMainFrame::OnClose() {
+  if (ui::ModalDepth() == 0 && AskToClose()) CloseProgram();
+}
+
+void CMainFrame::RestartProgram() {
+  if (!AskToClose()) return;
+  if (StartProgram(QDFormat(L"\"%s\" RELOAD", parts_.program)) != 0) {
+    AfxMessageBox(61706, MB_ICONERROR, this);
+    return;
+  }
+  // Not from within the command that asks for it.
+  ui::Post(Handle(), [this] { CloseProgram(); });
 }
 
 void CMainFrame::CloseProgram() {
@@ -128,6 +150,7 @@ void CMainFrame::CloseProgram() {
   SaveLastView();
   SetView(nullptr);
   StopCommSystem(32036_text);
+  CompleteLateDeviceChanges();
   QDSystemEventsServer::instance->saveSystemEvent(kProgramClosed);
   DestroyWindow();
   ui::Application::Quit();

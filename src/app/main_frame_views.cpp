@@ -42,8 +42,10 @@ bool CMainFrame::DocumentExists(const ViewDocuments& documents, const QDWString&
 }
 
 void CMainFrame::OpenStartView() {
+  const bool is_first = std::exchange(first_run_prompt_pending_, false);
   if (QDCommSystem::Get().ParentDrivers().empty()) {
     SetView(nullptr);
+    if (is_first) OfferWizard();
     return;
   }
   history_.push_back(StartView());

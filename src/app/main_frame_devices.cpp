@@ -1,0 +1,103 @@
+// The main window's part in changing the devices: they are stopped while the user edits, and their
+// lines are checked before they start again.
+#include "administration/device_system_dialog.h"
+#include "administration/device_wizard.h"
+#include "administration/line_warnings_dialog.h"
+#include "app/main_frame.h"
+#include "core/main_cfg.h"
+#include "core/ui/edited_document.h"
+#include "core/ui/wait_behind.h"
+#include "platform/ui/message_box.h"
+#include "support/meridane_setup.h"
+#include "system/device_nodes.h"
+#include "systemevents/system_events_server.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr int kStopping = 32745_text;
+
+}  // namespace
+
+bool CMainFrame::OnDevicesCfg() {
+  StopCommSystem(kStopping);
+  const bool changed = EditDevices({});
+  changed ? CheckAndReload(32746_text) : StartCommSystem();
+  return changed;
+}
+
+void CMainFrame::OfferWizard() {
+  if (AfxMessageBox(603, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (IsRunMode() && !AskEditionPassword()) return;
+  StopCommSystem(kStopping);
+  const auto wizard = [this](XmlNode& root) {
+    return QDDlgDeviceSystemWizzard(this, &root).DoModal();
+  };
+  ChangeDevices(wizard) ? CheckAndReload(601_text) : StartCommSystem();
+}
+
+bool CMainFrame::EditDevices(const QDWString& selected) {
+  return ChangeDevices(
+      [&](XmlNode& root) { return QDDlgDeviceSystemCfg(this, &root, selected).DoModal(); });
+}
+
+bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  XmlDocument before(NodeOrNew(*configuration.Root(), L"CommSystem"));
+  if (!EditCopy(*configuration.Root(), editor)) return false;
+  if (!devices_before_) devices_before_ = before;
+  if (!SaveEdited(this, configuration)) {
+    OnViewRefresh();  // what the view holds of the configuration is gone
+    return false;
+  }
+  CompleteDeviceChanges();
+  return true;
+}
+
+void CMainFrame::CompleteDeviceChanges() {
+  const XmlNode* devices = QDMainCfg::Get().Node(L"CommSystem");
+  const bool renamed = WaitBehind(this, QDLoadString(601), [&](QDProgress&) {
+    return RenameDevicesHistory(devices_before_->Root(), devices);
+  });
+  devices_before_.reset();
+  QDMeridaneSetup::Get().InvalidateDeviceId();
+  QDSystemEventsServer::instance->saveSystemEvent(kDevicesChanged);
+  if (!renamed) AfxMessageBox(32927, MB_OK, this);
+}
+
+void CMainFrame::CompleteLateDeviceChanges() {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  if (!devices_before_ || (configuration.Dirty() && !configuration.Save())) return;
+  StopCommSystem(kStopping);
+  CompleteDeviceChanges();
+}
+
+QDWString CMainFrame::CheckCommSystem() {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  for (;;) {
+    XmlDocument lines(*configuration.Node(L"CommSystem"));  // the checker's thread writes into it
+    QDSetupCommSystem checker;
+    checker.LoadCfg(lines.Root());
+    const auto check = [&](QDProgress& progress) { return checker.Start(&progress), true; };
+    WaitBehind(this, QDLoadString(33850), check, true);
+    if (checker.HasNewRates()) {
+      *configuration.Node(L"CommSystem") = *lines.Root();
+      // The devices are saved already, and must be reloaded whatever becomes of their speeds.
+      if (!SaveEdited(this, configuration)) configuration.SetDirty(false);
+    }
+    if (checker.WarningsSize() == 0) return {};
+    QDDlgSetupCommSystemWarnings warnings(this, &checker);
+    if (warnings.DoModal() != IDOK) return warnings.ChosenDevice();
+  }
+}
+
+void CMainFrame::CheckAndReload(int text_id) {
+  SaveLastView();
+  SetView(nullptr);
+  for (QDWString device; !(device = CheckCommSystem()).IsEmpty() && EditDevices(device);) {
+  }
+  if (ReloadAll(text_id)) return;
+  StartCommSystem();
+  OnViewRefresh();
+}
