@@ -12,6 +12,7 @@
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
+#include "plugins/plugins.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -19,6 +20,10 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "toolsmfc/layout.h"
+#include "user/internal_requests.h"
+#include "user/security_manager.h"
+#include "usrsupport/options_dialog.h"
+#include "usrsupport/units_dialog.h"
 
 namespace {
 
@@ -151,6 +156,35 @@ TEST_F(StatusView, OffersTheOptionsOfADeviceInEditMode) {
   EXPECT_TRUE(ui::WaitFor([&] { return is_closed; }));
   Tree().SelectItem(Tree().GetRootItem());
   EXPECT_EQ(Options::alive, 0);
+}
+
+TEST_F(StatusView, ShowsViewersAtOnceWhatWasChangedInAPluginsOptions) {
+  std::string file = root_.Read(L"C:\\plant\\Cfg\\default.xcfg");
+  root_.Write(L"C:\\plant\\Cfg\\default.xcfg", file.replace(file.find("GMODBUS"), 7, "Tamrik"));
+  pump_.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000);
+  pump_.Set(SimulatedModbusUnit::kCoils, 10048, 1);
+  InitializePlugins();
+  Start(false);
+  ASSERT_TRUE(ui::WaitFor([] { return Status(L"pump") == kStatusCommunicating; }));
+  Tree().SelectItem(Node(L"pump"));
+
+  ui::Script script;
+  bool is_closed = false;
+  script.On<QDDlgOptions>([](ui::User& user) { user.Click(QDDlgOptions::kUnits); })
+      .On<UnitsDialog>([](ui::User& user, UnitsDialog& dialog) {
+        user.Click(dialog.UnitButton(L"V", 0));
+        user.Click(IDOK);
+      })
+      .On<QDDlgOptions>([&](ui::User& user) { user.Close(), is_closed = true; });
+  EXPECT_TRUE(frame_->ChooseFromMenu(ID_DEVICE_OPTIONS));
+  EXPECT_TRUE(ui::WaitFor([&] { return is_closed; }));
+  EXPECT_TRUE(configuration_.Dirty());
+
+  QDString screen;
+  EXPECT_TRUE(HttpGet(QDSecurityManager::kSystem, L"",
+                      "/services/devices/varsViewer.xml?id=pump?cxDpi=96?cyDpi=96?fontHeight=13",
+                      screen));
+  EXPECT_GE(screen.Find("<textStr>kV</textStr>"), 0);
 }
 
 TEST_F(StatusView, ArrangesTheDevicesAsTheUserLikes) {

@@ -61,6 +61,15 @@ TEST(QDDriverLayout, TurnsLengthsIntoWholeMillimetresOfItsAxis) {
   EXPECT_TRUE(Written(Horizontal{{kOwnSize, inner}}).starts_with("horizontal: size=7 size=0 "));
 }
 
+TEST(QDDriverLayout, MakesTheEightCommonControlsByTheirType) {
+  Vertical column;
+  for (int type = 0; type <= 9; ++type) {
+    const QDDriverControl* control = column.AddControl(type, 10);
+    EXPECT_EQ(control ? control->Type() : 0, type <= 8 ? type : 0);
+  }
+  EXPECT_EQ(column.RelativeSize(), 80);
+}
+
 std::string Bounds(const std::vector<Zone>& zones) {
   const auto bound = [](std::optional<double> x) { return x ? Format("%.1f", *x) : ""; };
   std::string text;

@@ -15,6 +15,8 @@
 // (above 0), millimetres (below 0) or the names below. Controls and layouts are values: fill one,
 // then hand it over.
 
+class QDDriverControl;
+
 // A control or a layout.
 class QDScreenElement {
  public:
@@ -46,6 +48,8 @@ class Piece {
   template <std::derived_from<QDScreenElement> Element>
   Piece(Element element) : element_(new Element(std::move(element))) {}  // NOLINT
 
+  explicit Piece(std::shared_ptr<const QDScreenElement> element) : element_(std::move(element)) {}
+
   explicit operator bool() const { return element_ != nullptr; }
   const QDScreenElement* Get() const { return element_.get(); }
 
@@ -72,6 +76,9 @@ class QDDriverLayout : public QDScreenElement {
   };
 
   QDDriverLayout& Add(std::initializer_list<CObject> items);
+  // Adds a new control of a type from 1 to 8, to be filled while the layout lives; null, and
+  // nothing added, for other codes.
+  QDDriverControl* AddControl(int type, int size);
   // A gap of that share, unless it is 0: what a division leaves over.
   QDDriverLayout& AddRemainder(int share);
   // The label above its control. Mode 1 indents the control, 2 the label.

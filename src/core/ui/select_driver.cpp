@@ -45,6 +45,10 @@ constexpr wchar_t kShareSetting[] = L"0x00C9";
 constexpr int kSmallestShare = 10, kLargestShare = 90;
 RegistryKey DialogSettings() { return UserSettings().Subkey(L"DialogSetup"); }
 bool IsShare(int64_t percent) { return percent >= kSmallestShare && percent <= kLargestShare; }
+int StoredShare() {
+  const DWORD share = DialogSettings().ReadDword(kShareSetting).value_or(0);
+  return IsShare(share) ? static_cast<int>(share) : 50;
+}
 
 constexpr struct {
   uint32_t flags;
@@ -150,9 +154,8 @@ QDSelectDriver::QDSelectDriver(CWnd* parent, const XmlDocument* info, int flags,
       info_(*info),
       flags_(flags),
       multi_(multi),
-      excluded_ids_(excluded_ids) {
-  const DWORD share = DialogSettings().ReadDword(kShareSetting).value_or(0);
-  if (IsShare(share)) split_percent_ = static_cast<int>(share);
+      excluded_ids_(excluded_ids),
+      split_percent_(StoredShare()) {
   Bind(kSplitter, splitter_);
   splitter_.on_drag = [this](int x) { OnDragSplitter(x); };
   OnSelect(kGroups, &QDSelectDriver::ShowGroup);
@@ -300,4 +303,6 @@ void QDSelectDriver::Layout() {
   SetMinimumSize(kSmallest);
 }
 
-void QDSelectDriver::OnDestroy() { DialogSettings().WriteDword(kShareSetting, split_percent_); }
+void QDSelectDriver::OnDestroy() {
+  if (split_percent_ != StoredShare()) DialogSettings().WriteDword(kShareSetting, split_percent_);
+}

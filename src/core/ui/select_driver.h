@@ -69,6 +69,6 @@ class QDSelectDriver : public CDialog {
   const Names* const excluded_ids_;
   Names image_ids_;  // in the order of the list's pictures
   Names results_;
-  int split_percent_ = 50;  // the groups' share of the width
+  int split_percent_;  // the groups' share of the width
   Splitter splitter_;
 };

@@ -5,7 +5,8 @@
 #include "driversupport/locked_driver.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/item_controls.h"
-#include "platform/ui/testing/script.h"
+#include "platform/ui/testing/walk.h"
+#include "support/discriminator_index.h"
 #include "toolsmfc/layout.h"
 #include "user/internal_requests.h"
 #include "web/plant_testing.h"
@@ -75,6 +76,18 @@ TEST(QDSelectDriver, AsksForEachKindByItsWord) {
   }
 }
 
+TEST_F(DeviceSelection, Walk) {
+  QDWString device;
+  Selection selection;
+  const auto hour_types = [&] {
+    answers = {Selection{L"D1.V"}};
+    QDSelectDriver::SelectVar(nullptr, L"Summer.XDCT:D1", selection, 0x42, 1);
+  };
+  for (const wchar_t* tariff : {L"A.XDCT", L"Summer.XDCT"}) CreateDiscriminatorIndex(tariff);
+  ui::Walk({{"device selection", [&] { QDSelectDriver::Select(nullptr, device, 0x42); }},
+            {"hour type selection", hour_types}});
+}
+
 TEST_F(DeviceSelection, GivesTheDeviceWithTheChosenTariff) {
   const std::pair<int, const wchar_t*> cases[] = {
       {0, L"D1"}, {1, L"A.XDCT:D1"}, {2, L"Summer.XDCT:D1"}};
@@ -85,7 +98,6 @@ TEST_F(DeviceSelection, GivesTheDeviceWithTheChosenTariff) {
       EXPECT_FALSE(user.Window().GetDlgItem(IDOK)->IsWindowEnabled());
       user.Pick(QDSelectDriver::kDevices, L"D1");
       user.Pick(QDSelectDriver::kDiscriminators, entry);
-      EXPECT_EQ(ui::LayoutFaults(user.Window()), std::vector<QDString>());
       user.Click(IDOK);
     });
     QDWString device;
@@ -143,7 +155,6 @@ TEST_F(DeviceSelection, AsksForTheHourTypeOfASingleVariable) {
   ui::Script script;
   script.On<QDSelectDiscriminatorVarDlg>([](User& user) {
     user.Pick(QDSelectDiscriminatorVarDlg::kRows, 1);  // sorted: Peak, Valley
-    EXPECT_EQ(ui::LayoutFaults(user.Window()), std::vector<QDString>());
     user.Click(IDOK);
   });
   EXPECT_TRUE(QDSelectDriver::SelectVar(nullptr, L"Summer.XDCT:D1", selection, 0x42, 1));

@@ -164,6 +164,24 @@ TEST_F(TamrikTest, ReadsAndWritesItsSetUp) {
   EXPECT_TRUE(meter_.Coil(2000));
 }
 
+TEST_F(TamrikTest, StoresNothingBetweenARestartOfItsValuesAndTheNextWholeCycle) {
+  meter_.Pass(device_);
+  unsigned energy = 0;
+  ASSERT_TRUE(device_.LockVariable(L"AE", energy));
+  auto restarted = std::async(std::launch::async, [this] { return device_.RestartValues(); });
+  while (device_.HasValue(energy)) device_.Work(meter_.connection);
+  EXPECT_TRUE(restarted.get());
+  EXPECT_EQ(device_.Status(), 1);
+
+  const auto stores_in = [this](int hours) {
+    device_.DoOneHzCall(QDDateTime::UTC() + QDDateTimeSpan(0, hours, 0, 0, 0, 0));
+    return !FindFiles(L"C:\\data\\*").empty();
+  };
+  EXPECT_FALSE(stores_in(1));
+  meter_.Pass(device_);
+  EXPECT_TRUE(stores_in(2));
+}
+
 TEST_F(TamrikTest, ChangesItsLine) {
   meter_.Set(1001, 2 << 8);  // 4800
   struct {
