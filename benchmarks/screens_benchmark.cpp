@@ -8,9 +8,8 @@
 #include "core/main_cfg.h"
 #include "driversupport/devices/eskel.h"
 #include "measure.h"
-#include "plugins/plugins.h"
 #include "support/meridane_setup.h"
-#include "xmlsupport/driver_layout_metrics.h"
+#include "usrsupport/documents/plugin_documents.h"
 
 namespace {
 
@@ -61,7 +60,8 @@ int main() {
   const QDMeridaneSetup setup;
   QDMainCfg configuration;
   SetLimits(configuration);
-  InitializePlugins();
+  QDDriverServices::Add(QDDriverDeviceEskel::GetThisClass(), nullptr, nullptr, nullptr);
+  PluginDocuments::Register(QDDriverDeviceEskel::GetThisClass());
   QDDriverDeviceEskel analyser;
   analyser.SetId(L"1");
   analyser.SetName(L"Main switchboard");
