@@ -57,6 +57,11 @@ void Compare(QDDriver& analyser, QDWString form) {
 }  // namespace
 
 int main() {
+  // Freed memory stays with the process: asking the system for it anew would cost both sides more
+  // than their work, and pugixml most.
+  mallopt(M_TRIM_THRESHOLD, 1 << 30);
+  mallopt(M_MMAP_THRESHOLD, 1 << 24);
+
   const QDMeridaneSetup setup;
   QDMainCfg configuration;
   SetLimits(configuration);
