@@ -17,15 +17,15 @@ set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC")
 
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
 if(MERIDANE_SANITIZE)
-  # Instrumented strings look wrong to this warning; the plain build has it.
-  add_compile_options(-Wno-free-nonheap-object)
+  # Instrumented code looks wrong to these warnings; the plain build has them.
+  add_compile_options(-Wno-free-nonheap-object -Wno-maybe-uninitialized)
 endif()
 if(MERIDANE_SANITIZE STREQUAL "address")
-  add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=all
+  add_compile_options(-Og -fsanitize=address,undefined -fno-sanitize-recover=all
                       -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 elseif(MERIDANE_SANITIZE STREQUAL "thread")
-  add_compile_options(-O1 -fsanitize=thread -Wno-tsan)
+  add_compile_options(-Og -fsanitize=thread -Wno-tsan)
   add_link_options(-fsanitize=thread)
 endif()
 

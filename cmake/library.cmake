@@ -10,6 +10,9 @@ add_library(test_headers OBJECT "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
 target_precompile_headers(test_headers PRIVATE "${CMAKE_SOURCE_DIR}/cmake/precompiled.h"
                           <gtest/gtest.h>)
 target_link_libraries(test_headers PRIVATE GTest::gtest)
+# Optimising a test takes longer than running it.
+set(MERIDANE_TEST_OPTIONS "$<$<CONFIG:RelWithDebInfo>:-O0>")
+target_compile_options(test_headers PRIVATE ${MERIDANE_TEST_OPTIONS})
 
 # Adds every folder at or below `root` that has a CMakeLists.txt of its own.
 function(meridane_add_folders root)
@@ -73,6 +76,7 @@ function(meridane_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} testing GTest::gtest GTest::gtest_main)
+  target_compile_options(${name} PRIVATE ${MERIDANE_TEST_OPTIONS})
   target_precompile_headers(${name} REUSE_FROM test_headers)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                        PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")

@@ -293,7 +293,7 @@ TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterAReload) {
   }
   ASSERT_TRUE(mail_.Start());
   const auto is_sent = [&] { return plant_.server.MailQueue().Size() == 0; };
-  for (int patience = 0; patience < 9 && !WaitFor(is_sent); ++patience) continue;
+  for (int patience = 0; patience < 2 && !WaitFor(is_sent); ++patience) continue;
   const std::string mail = R"(\|Meridane - [^|]* - Raised: Hot\|'See Hot\\r\\n')"
                            "\n";
   EXPECT_TRUE(std::regex_match(mail_.Received(), std::regex("a@plant\\|a@plant busy@plant" + mail +
