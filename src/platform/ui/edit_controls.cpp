@@ -31,11 +31,26 @@ class LineEdit : public QLineEdit {
   explicit LineEdit(QWidget* parent) : QLineEdit(parent) {}
   int limit = 0;
   bool digits = false;
+  // The toolkit drops the selection with the focus; a button beside the field still asks for it.
+  std::optional<std::pair<int, int>> left_selection;
 
   void Watch() {
+    connect(this, &QLineEdit::textChanged, this, [this] { left_selection.reset(); });
+    connect(this, &QLineEdit::cursorPositionChanged, this, [this] { left_selection.reset(); });
     connect(this, &QLineEdit::textEdited, this, [this](const QString& now) { Check(now); });
     // Not the signal's own text: after a correction the refused one is told last.
     connect(this, &QLineEdit::textChanged, this, [this] { before_ = text(); });
+  }
+
+ protected:
+  void focusInEvent(QFocusEvent* event) override {
+    left_selection.reset();
+    QLineEdit::focusInEvent(event);
+  }
+  void focusOutEvent(QFocusEvent* event) override {
+    const std::pair selection(selectionStart(), selectionEnd());
+    QLineEdit::focusOutEvent(event);
+    if (selection.first >= 0 && !hasSelectedText()) left_selection = selection;
   }
 
  private:
@@ -151,6 +166,8 @@ void CEdit::GetSel(int& from, int& to) const {
   from = to = 0;
   if (const auto* line = As<QLineEdit>(*this)) {
     GetSelection(*line, from, to);
+    const auto& left = static_cast<const LineEdit*>(line)->left_selection;
+    if (left && from == to) std::tie(from, to) = *left;
   } else if (const auto* lines = As<QPlainTextEdit>(*this)) {
     from = lines->textCursor().selectionStart();
     to = lines->textCursor().selectionEnd();
