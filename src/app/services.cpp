@@ -1,6 +1,7 @@
 #include "app/services.h"
 
 #include "events/event_server.h"
+#include "reports/report_server.h"
 
 namespace {
 
@@ -16,6 +17,7 @@ void StopEvents() {
 const std::vector<RunModeService>& RunModeServices() {
   static const std::vector<RunModeService> services = {
       {StartEvents, StopEvents},
+      {[] { QDReportServer::instance->Start(); }, [] { QDReportServer::instance->Stop(); }},
   };
   return services;
 }

@@ -37,6 +37,10 @@ const Way kWays[] = {
     {"events/logger.xml", Way::kEvents, 200, "?begin=01012024?end=01012024"},
     {"events/table.xml", Way::kEvents, 200, ""},
     {"events/acknowledge.xml", Way::kEvents, 204, "", "<eventsAck/>"},
+    {"reports/information.xml", Way::kAnyUser, 200, ""},
+    // The right to a device is none to a report of its name.
+    {"reports/reportLayout.xml", Way::kDevice, 401, "?id=%s"},
+    {"reports/reportState.xml", Way::kDevice, 401, "?id=%s"},
     // No model here has screens or set-ups of its own.
     {"devices/varsViewer.xml", Way::kDevice, 404, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
     {"devices/varsSelection.xml", Way::kDevice, 404,

@@ -26,6 +26,10 @@ bool ServeRecords(WebCall& call);
 bool ServeLoggerTable(WebCall& call);
 bool ServeLoggerGraph(WebCall& call);
 
+bool ServeReportInformation(WebCall& call);
+bool ServeReportLayout(WebCall& call);
+bool ServeReportState(WebCall& call);
+
 bool ServeDevices(WebCall& call);
 bool ServeDeviceInfo(WebCall& call);
 bool ServeDevicesSelection(WebCall& call);

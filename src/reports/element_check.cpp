@@ -1,0 +1,72 @@
+#include "reports/element_check.h"
+
+#include "core/debug_info.h"
+#include "reports/template_document.h"
+#include "tools/format.h"
+#include "tools/progress.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr int kWithoutType = 0;
+
+}  // namespace
+
+void ElementCheck::CheckAll(const TemplateKind& kind) {
+  const std::vector<QDWString> names = DocumentNames(kind.extension);
+  if (names.empty()) return;
+  const QDWString caption = QDLoadString(601);
+  QDRunJob({.caption = caption, .text = L"", .can_cancel = false}, [&](QDProgress& progress) {
+    progress.SetRange(0, static_cast<int>(names.size()));
+    for (int i = 0; i < std::ssize(names); ++i) {
+      progress.SetPos(i);
+      progress.SetText(QDFormat(QDLoadString(61902).Text(), names[i].Text()));
+      ElementCheck(kind, names[i]).CheckDocument();
+    }
+    return true;
+  });
+}
+
+void ElementCheck::CheckDocument() {
+  TemplateDocument document(kind_);
+  XmlDocument file;
+  if (!document.Load(name_, file)) return WarnOf(61903_text);
+  rules_ = document.Rules();
+  for (const TemplatePage& page : ReadPages(kind_, file)) {
+    element_id_.Empty();
+    const QDCardImage& background = page.properties.background;
+    if (!background.image_id.IsEmpty()) background.Check(*this);
+    for (const auto& element : page.elements) {
+      element_id_ = element->id;
+      element->Check(*this);
+    }
+  }
+}
+
+void ElementCheck::Warn(int type, const QDWString& extra) {
+  QDDebugInfo::Get().AddWarning(kind_.warnings + type, name_, element_id_, extra);
+}
+
+void ElementCheck::WarnOf(int text_id) { Warn(kWithoutType, QDLoadString(text_id)); }
+
+// What depends on today's values, such as a division by zero, is no fault of the document.
+void ElementCheck::Formula(const QDWString& text, int wanted, const FormulaWarnings& warnings) {
+  const FormulaTrial trial(text, wanted, rules_);
+  if (trial.fault == FormulaTrial::kEmpty) return Warn(warnings.empty);
+  if (trial.fault == FormulaTrial::kSyntax) return Warn(warnings.syntax);
+  if (trial.fault == FormulaTrial::kCyclic || trial.code == kWrongFormula) {
+    return Warn(warnings.syntax, trial.Reason());
+  }
+  if (trial.code == kUnusableVariable) return Warn(warnings.unknown_variable);
+  if (trial.code == kUndefinedNames) Warn(warnings.unknown_formula);
+}
+
+void ElementCheck::Style(const StyleReference& style) {
+  if (!style.id.IsEmpty() && !styles_.Find(style.id)) WarnOf(61900_text);
+}
+
+bool QDReportDebugger::Debug() {
+  ElementCheck::CheckAll(ReportKind());
+  return true;
+}

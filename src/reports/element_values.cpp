@@ -1,0 +1,74 @@
+#include "reports/element_values.h"
+
+#include <cmath>
+#include <set>
+
+AnalysedFormulas::Formula& AnalysedFormulas::Get(const QDWString& text) {
+  const auto [place, is_new] = formulas_.try_emplace(text);
+  Formula& formula = place->second;
+  if (is_new) {
+    formula.evaluator.Set(text);
+    rules_.ApplyTo(formula.evaluator);
+    formula.type = formula.evaluator.AnalizeExpression();
+  }
+  return formula;
+}
+
+std::vector<QDWString> AnalysedFormulas::VariablesOf(std::vector<QDWString> texts) {
+  const XmlNode* named = rules_.formulas ? rules_.formulas->Root() : nullptr;
+  std::set<QDWString> variables, followed;
+  while (!texts.empty()) {
+    const Formula& formula = Get(texts.back());
+    texts.pop_back();
+    if (formula.type == kNoOperand) continue;
+    std::vector<QDToken> tokens;
+    formula.evaluator.GetDeviceVariables(tokens);
+    for (const QDToken& token : tokens) variables.insert(token.GetValue());
+    std::vector<QDWString> names;
+    formula.evaluator.GetFormules(&names);
+    for (const QDWString& name : names) {
+      if (!named || !followed.insert(name).second) continue;
+      if (const XmlNode* text = named->NodeV(L"formule?name=%s?/text", name.Text())) {
+        texts.push_back(text->Value());
+      }
+    }
+  }
+  return {variables.begin(), variables.end()};
+}
+
+void ElementValues::UseStored(const std::vector<QDWString>& variables) {
+  QDLoggerInfo wanted;
+  for (const QDWString& name : variables) wanted.AddVariable(name);
+  QDLoggerData& data = stored_.emplace();
+  data.Setup(wanted);
+  const QDLoggerData::CDataRecord* summed = nullptr;
+  if (period_.Seconds() > 0) {
+    data.SelectData(period_.begin, period_.end);
+    summed = data.DataRecord(period_.begin, period_.end);
+  }
+  // Without a record the formulas would take today's values for those of the period.
+  record_ = summed ? *summed : data.NewRecord(period_.begin);
+  places_ = data.Info();
+}
+
+std::optional<double> ElementValues::Number(const QDWString& formula, bool missing_is_zero) {
+  return Evaluate(formula, kNumericOperand, missing_is_zero);
+}
+
+bool ElementValues::Holds(const QDWString& condition) {
+  return Evaluate(condition, kBooleanOperand, false) == 1;
+}
+
+std::optional<double> ElementValues::Evaluate(const QDWString& text, int wanted,
+                                              bool missing_is_zero) {
+  auto& [evaluator, type] = formulas_.Get(text);
+  if (type != wanted) return {};
+  places_.EnableVariablesDefaultValue(missing_is_zero);
+  evaluator.SetPeriod(period_.begin, period_.end);
+  evaluator.SetRecordData(record_ ? &*record_ : nullptr, &places_);
+  double value = 0;
+  int result_type = kNoOperand;
+  const int code = evaluator.Evaluate(value, result_type);
+  if ((code != 0 && code != kProvisional) || !std::isfinite(value)) return {};
+  return value;
+}

@@ -1,0 +1,48 @@
+#include "reports/formula_trial.h"
+
+#include "driversupport/codes.h"
+#include "driversupport/formulas/named_formulas.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+constexpr wchar_t kNameless[] = L"abc123def456ghi789jkl";  // what nobody calls a formula
+
+}  // namespace
+
+void FormulaRules::ApplyTo(QDEvaluator& evaluator) const {
+  evaluator.SetFlags(flags);
+  evaluator.EnableDiscriminators(discriminators);
+  evaluator.SetFormules(formulas);
+}
+
+int FormulaRules::WizardFlags() const {
+  return discriminators ? flags | kFlagDiscriminable : flags;
+}
+
+FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules& rules,
+                           const wchar_t* name) {
+  QDEvaluator evaluator(text);
+  rules.ApplyTo(evaluator);
+  NamedFormulas named = ReadNamedFormulas(rules.formulas);
+  named.insert(named.begin(), {name ? name : kNameless, text});
+  if (text.IsEmpty()) {
+    fault = kEmpty;
+  } else if (evaluator.AnalizeExpression() != wanted) {
+    fault = kSyntax;
+  } else if (CheckNamedFormulas(named, 1) == kFormulasAreCyclic) {
+    fault = kCyclic;
+  } else {
+    code = evaluator.Evaluate(value, type);
+    unknown_names = static_cast<int>(evaluator.GetUndefinedTokens()->size());
+  }
+}
+
+QDWString FormulaTrial::Reason() const {
+  constexpr int kTexts[] = {0, 32449_text, 32446_text, 32445_text};  // by fault
+  if (fault != kNone) return QDLoadString(kTexts[fault]);
+  QDWString text;
+  QDEvaluator::ErrorMsg(code, text);
+  return text;
+}

@@ -1,0 +1,138 @@
+#include "reports/text_elements.h"
+
+#include <charconv>
+
+#include "reports/element_check.h"
+#include "reports/element_values.h"
+#include "support/text_block.h"
+#include "tablesupport/document.h"
+#include "tools/date_text.h"
+#include "tools/xml_elements.h"
+
+namespace {
+
+constexpr int kMostDigits = 99;
+constexpr char kNoResult[] = "<text><textStr>#</textStr></text>";
+
+// With all the digits that it has.
+std::string ExactText(double number) {
+  char digits[32];
+  return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+}
+
+}  // namespace
+
+bool QDCardLabel::GetStyleFromFile(const QDWString& name) {
+  const std::optional<TextStyle> read = TextStyle::Load(name);
+  if (!read) return false;
+  font = read->font;
+  color = read->color;
+  return true;
+}
+
+void QDCardLabel::Exchange(ElementFields& fields) {
+  QDCardControl::Exchange(fields);
+  fields.OptionalText(L"style", style.id);
+  uint32_t font_color = color;  // a copy for viewers: the element's own counts
+  font.Exchange(fields, font_color);
+  fields.OptionalText(L"text/textStr", text);
+}
+
+void QDCardLabel::ApplyStyle(TextStyles& styles) {
+  if (const TextStyle* found = styles.Find(style.id)) {
+    font = found->font;
+    color = found->color;
+  }
+}
+
+void QDCardLabel::Check(ElementCheck& check) const { check.Style(style); }
+
+QDDateTime QDCardDate::Moment() const {
+  QDDateTime moment;
+  String2DateTime(moment, value);
+  return moment;
+}
+
+void QDCardDate::SetMoment(const QDDateTime& utc) {
+  DateTime2String(value, utc.Valid() ? QDDateTime::FromSeconds(utc.Seconds()) : utc, false, false);
+}
+
+QDWString QDCardDate::ShownText() const {
+  if (!field.IsEmpty() || !Moment().Valid()) return value;
+  std::string block;
+  AppendTextDate(block, Moment().UTC2LTC(),
+                 WideToUtf8((pattern.IsEmpty() ? QDWString(kWholePattern) : pattern).View()));
+  QDWString shown;
+  return ParseXMLText(block.c_str(), shown);
+}
+
+void QDCardDate::Exchange(ElementFields& fields) {
+  QDCardLabel::Exchange(fields);
+  if (fields.Source()) value.Empty();  // one without a moment is not of today
+  fields.Text(L"value", value);
+  fields.Text(L"pattern", pattern);
+}
+
+void QDCardDate::AppendValue(std::string& out, ElementValues& values) const {
+  QDDateTime moment;
+  if (field.IsEmpty()) moment = Moment();
+  if (field == kNow) moment = QDDateTime::UTC();
+  if (field == kBegin) moment = values.Period().begin;
+  if (field == kEnd) moment = values.Period().end;
+  if (!moment.Valid()) {
+    out += kNoResult;
+    return;
+  }
+  out += "<text>";
+  AppendTextDate(out, QDDateTime::FromSeconds(moment.Seconds()), WideToUtf8(pattern.View()));
+  out += "</text>";
+}
+
+void QDCardDate::Check(ElementCheck& check) const {
+  QDCardLabel::Check(check);
+  if (pattern.IsEmpty() || (field.IsEmpty() && !Moment().Valid())) check.Warn(kWarnBadDate);
+  if (!field.IsEmpty() && field != kNow && field != kBegin && field != kEnd) {
+    check.Warn(kWarnUnknownDateField);
+  }
+}
+
+QDWString QDCardFormule::Formatted(double result) const {
+  QDWString shown;
+  FormatDouble(shown, result, integers, decimals, thousands, left_padding, right_padding);
+  return shown;
+}
+
+void QDCardFormule::Exchange(ElementFields& fields) {
+  QDCardLabel::Exchange(fields);
+  fields.Formula(L"value", value);
+  fields.Number(L"integers", integers, kAutomatic, kMostDigits);
+  fields.Number(L"decimals", decimals, kAutomatic, kMostDigits);
+  fields.Padding(L"leftPadding", left_padding);
+  fields.Padding(L"rightPadding", right_padding);
+  fields.Flag(L"thousandSeparator", thousands);
+  fields.OptionalFlag(L"enableVariableDefaultValue", default_value);
+}
+
+void QDCardFormule::CollectFormulas(std::vector<QDWString>& formulas) const {
+  formulas.push_back(value);
+}
+
+void QDCardFormule::AppendValue(std::string& out, ElementValues& values) const {
+  const std::optional<double> result = values.Number(value, default_value);
+  if (!result) {
+    out += kNoResult;
+    return;
+  }
+  AppendFormat(out,
+               "<text><textValue><value>%s</value><integers>%d</integers><decimals>%d</decimals>"
+               "<thousandSeparator>%s</thousandSeparator><leftPadding>%d</leftPadding>"
+               "<rightPadding>%d</rightPadding></textValue></text>",
+               ExactText(*result), integers, decimals, thousands ? "T" : "F", left_padding,
+               right_padding);
+}
+
+void QDCardFormule::Check(ElementCheck& check) const {
+  QDCardLabel::Check(check);
+  check.Formula(value, kNumericOperand,
+                {kWarnNoFormula, kWarnFormulaSyntax, kWarnUnknownFormula, kWarnFormulaVariable});
+}
