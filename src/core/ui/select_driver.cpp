@@ -201,7 +201,7 @@ void QDSelectDriver::FillDiscriminators() {
   if (const XmlNode* discriminators = info_.Node(L"discriminators")) {
     for (const XmlNode* one : discriminators->Childs()) names.push_back(one->Value(L"id"));
   }
-  std::ranges::sort(names, [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
+  std::ranges::stable_sort(names, [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
   auto& list = Item<CComboBox>(kDiscriminators);
   list.AddString(QDLoadString(32044));
   for (const QDWString& name : names) list.AddString(name);
