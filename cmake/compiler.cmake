@@ -16,9 +16,11 @@ set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC")
 
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
+# The optimiser overlooks the flag by which a string knows that a buffer is not its own.
+add_compile_options("$<$<CONFIG:RelWithDebInfo>:-Wno-free-nonheap-object>")
 if(MERIDANE_SANITIZE)
-  # Instrumented code looks wrong to these warnings; the plain build has them.
-  add_compile_options(-Wno-free-nonheap-object -Wno-maybe-uninitialized)
+  # Instrumented code looks wrong to this warning; the plain build has it.
+  add_compile_options(-Wno-maybe-uninitialized)
 endif()
 if(MERIDANE_SANITIZE STREQUAL "address")
   add_compile_options(-Og -fsanitize=address,undefined -fno-sanitize-recover=all
