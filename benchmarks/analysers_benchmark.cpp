@@ -127,7 +127,13 @@ struct Figures {
   int identified;
 };
 
-int Poll(std::span<const Model> models, Figures& figures) {
+// What both plants' processes share.
+struct Run {
+  Figures arvels, mixed;
+  std::atomic<int> ready;  // how many of them have identified their devices
+};
+
+int Poll(std::span<const Model> models, Figures& figures, std::atomic<int>& ready) {
   int ports[2];
   if (pipe(ports) != 0) return 1;
   const pid_t instruments = StartCopy([&] { return Simulate(models, ports[1]); });
@@ -149,11 +155,13 @@ int Poll(std::span<const Model> models, Figures& figures) {
   }
   for (auto& connection : connections) connection->Start();
 
-  // Identification is no part of it.
+  // Identification is no part of it, and both plants are measured under the same load.
   const auto identified = [&] {
     return static_cast<int>(std::ranges::count(devices, 1, &QDDriver::Status));
   };
   for (int i = 0; i < 60 && identified() < std::ssize(devices); ++i) sleep(1);
+  ++ready;
+  for (int i = 0; i < 6000 && ready < 2; ++i) usleep(10'000);
   const double started = ProcessorSeconds();
   requests = 0;
   std::this_thread::sleep_for(kMeasured);
@@ -173,16 +181,16 @@ int Poll(std::span<const Model> models, Figures& figures) {
 
 int main() {
   void* shared =
-      mmap(nullptr, 2 * sizeof(Figures), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+      mmap(nullptr, sizeof(Run), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) return 1;
-  Figures &arvels = static_cast<Figures*>(shared)[0], &mixed = static_cast<Figures*>(shared)[1];
-  // Side by side, so that both meet the same load of the machine.
-  const pid_t plants[] = {StartCopy([&] { return Poll(kArvels, arvels); }),
-                          StartCopy([&] { return Poll(kMixed, mixed); })};
+  Run* const run = new (shared) Run{};
+  const pid_t plants[] = {StartCopy([&] { return Poll(kArvels, run->arvels, run->ready); }),
+                          StartCopy([&] { return Poll(kMixed, run->mixed, run->ready); })};
   for (pid_t plant : plants) {
     int status = 0;
     if (waitpid(plant, &status, 0) != plant || status != 0) return 1;
   }
+  const Figures &arvels = run->arvels, &mixed = run->mixed;
   std::printf("1,000 analysers on 100 lines   Arvels    mixed    ratio (goal: at most 1.25)\n");
   std::printf("identified                   %8d %8d\n", arvels.identified, mixed.identified);
   std::printf("memory, MB                   %8.1f %8.1f %8.2f\n", arvels.megabytes, mixed.megabytes,
