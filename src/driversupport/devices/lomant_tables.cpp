@@ -67,7 +67,7 @@ constexpr VariableRow kAllEnergies[] = {
 
 constexpr Row kFirstOfVoltage = kFundamentalVoltage.Decimals(2, 1);
 constexpr Row kOrderOfVoltage = kVoltageHarmonic.Decimals(1, 1);
-constexpr Row kFirstOfCurrent = kFundamentalCurrent.Factor(-3).Decimals(1, 1);
+constexpr Row kFirstOfCurrent = InMilliamperes(kFundamentalCurrent);
 constexpr Row kOrderOfCurrent = kCurrentHarmonic.Decimals(1, 1);
 // Those of the capacitors' currents keep their places, and are disabled.
 constexpr Row kFirstOfCapacitors = kFirstOfCurrent.Named(L"ARM1AC*", "34725 p").Codes({});

@@ -41,6 +41,7 @@ TEST_F(LomantTest, HasItsVariablesInTheirPlaces) {
                    {151, L"COSMN", 0x0000, 1233, 134, 3, 0x74},
                    {156, L"NCE", 0x1000, 2078, 8, 0, 0x76},
                    {219, L"ARM17V2", 0x1000, 566, 3, 1, 0x74},
+                   {266, L"ARM1A1", 0x7000, 650, 3, 1, 0x74},
                    {411, L"ARM17AC2", 0x1000, 0, 3, 1, 0x74},
                    {479, L"ALARM_COS_VALUE", 0xC000, 0, 7, 2, 0x14},
                    {517, L"ALARM_LEAKAGE_RELAY", 0xC000, 0, 7, 0, 0x14},
