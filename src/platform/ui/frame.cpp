@@ -69,6 +69,7 @@ void CToolBar::AddButton(int command, int image, const wchar_t* text) {
   icon.addPixmap(ui::ToPixmap(disabled.IsEmpty() ? normal.Greyed() : disabled), QIcon::Disabled);
   QAction* action = bar->addAction(icon, ToQt(text));
   action->setData(command);
+  if (*text == 0) bar->setToolButtonStyle(Qt::ToolButtonIconOnly);
   action->setToolTip(ToQt(frame->GetTipString(command)));
   action->setStatusTip(ToQt(frame->GetMessageString(command)));
   const HWND window = frame->Handle();
@@ -89,6 +90,24 @@ void CToolBar::AddControl(CWnd& control, const ui::Control& table, int width) {
 }
 
 int CToolBar::GetHeight() const { return HasWindow() ? Inner()->widget->height() : 0; }
+
+RECT CToolBar::GetButtonRect(int command) const {
+  const auto* bar = As<QToolBar>(*this);
+  if (!bar) return {};
+  for (QAction* action : bar->actions()) {
+    if (action->data().toInt() == command) return ui::FromQt(bar->actionGeometry(action));
+  }
+  return {};
+}
+
+void CToolBar::EnableDocking(bool at_sides) {
+  auto* bar = As<QToolBar>(*this);
+  if (!bar) return;
+  bar->setMovable(true);
+  if (!at_sides) bar->setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);
+}
+
+bool CToolBar::IsBarVisible() const { return HasWindow() && !Inner()->widget->isHidden(); }
 
 // --- Status bar
 
@@ -241,6 +260,11 @@ bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title, bool 
   return true;
 }
 
+void CDialogBar::DockAtSidesOnly() {
+  QDockWidget* dock = DockOf(*this);
+  if (dock) dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+}
+
 void CDialogBar::ShowBar(bool show) {
   if (QDockWidget* dock = DockOf(*this)) dock->setVisible(show);
 }
@@ -291,8 +315,9 @@ void CFrameWnd::MakeNative(Native& native, Native* parent, const ui::Control&) {
   native.shown = false;
   native.Attach(main);
   auto* idle = new QTimer(main);
-  QObject::connect(idle, &QTimer::timeout, [this] {
-    if (ui::ModalStack().empty()) UpdateCommands();
+  QObject::connect(idle, &QTimer::timeout, [this, window = Handle()] {
+    // The widget, and its timer, outlive the frame until the toolkit deletes them.
+    if (IsWindow(window) && ui::ModalStack().empty()) UpdateCommands();
   });
   idle->start(150);
 }
@@ -348,6 +373,10 @@ void CFrameWnd::AddToolBar(CToolBar& bar, const wchar_t* title) {
   tool_bar->setObjectName(ToQt(title));
   main->addToolBar(tool_bar);
   tool_bars_.push_back(&bar);
+}
+
+void CFrameWnd::AddToolBarBreak() {
+  if (auto* main = As<QMainWindow>(*this)) main->addToolBarBreak();
 }
 
 void CFrameWnd::SetStatusBar(CStatusBar& bar) {

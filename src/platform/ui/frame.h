@@ -29,6 +29,10 @@ class CToolBar : public CWnd {
   void AddSeparator();
   void AddControl(CWnd& control, const ui::Control& table, int width);
   int GetHeight() const;
+  RECT GetButtonRect(int command) const;
+  // Lets the user drag it to the top or bottom of its frame, to the sides too, or away from it.
+  void EnableDocking(bool at_sides);
+  bool IsBarVisible() const;  // also as CFrameWnd::SetBarState has left it
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
@@ -71,6 +75,7 @@ class CDialogBar : public CDialog {
   using CDialog::Create;
   // One that is not `movable` floats, but docks nowhere else.
   bool Create(CFrameWnd& frame, Dock dock, const wchar_t* title, bool movable = true);
+  void DockAtSidesOnly();
   void ShowBar(bool show = true);
   bool IsBarVisible() const;
   bool IsFloating() const;
@@ -98,6 +103,7 @@ class CFrameWnd : public CWnd {
   void SetMenu(const CMenu& menu);
   CMenu GetMenu() const { return menu_; }
   void AddToolBar(CToolBar& bar, const wchar_t* title);
+  void AddToolBarBreak();  // those that follow begin another row
   void SetStatusBar(CStatusBar& bar);
   void SetAccelerators(const std::vector<ui::Accelerator>& table);
   // A button at the right end of the menu bar, for what a title bar cannot have.

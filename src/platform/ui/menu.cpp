@@ -156,6 +156,12 @@ void CMenu::EnableMenuItem(int id, bool enable) {
   if (auto* entry = Find(*this, id)) entry->enabled = enable;
 }
 
+void CMenu::EnablePopup(const CMenu& popup, bool enable) {
+  for (auto& entry : items_->entries) {
+    if (entry.popup == popup.items_) entry.enabled = enable;
+  }
+}
+
 void CMenu::CheckMenuItem(int id, bool check) {
   if (auto* entry = Find(*this, id)) entry->checked = check;
 }

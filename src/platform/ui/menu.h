@@ -20,6 +20,7 @@ class CMenu {
   int GetMenuItemCount() const;
 
   void EnableMenuItem(int id, bool enable);
+  void EnablePopup(const CMenu& popup, bool enable);  // if it is one of this menu
   void CheckMenuItem(int id, bool check);
 
   // Opens the menu at a point of the screen and waits until it closes. The chosen command is sent
