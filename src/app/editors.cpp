@@ -4,6 +4,7 @@
 #include "app/plant_editors.h"
 #include "discriminator/discriminators_dialog.h"
 #include "imagelibrary/image_library_dialog.h"
+#include "reports/ui/style_dialogs.h"
 #include "systemevents/system_events_server.h"
 #include "tools/text_id.h"
 
@@ -12,6 +13,8 @@ namespace {
 bool OnDiscriminators(CMainFrame& frame) {
   return CDlgSetupDiscriminators(&frame).DoModal() == IDOK;
 }
+
+bool OnStyles(CMainFrame& frame) { return CDlgAddRemoveStyle(&frame).DoModal() == IDOK; }
 
 bool OnImages(CMainFrame& frame) { return CDlgManagerImage(&frame, false, L"").DoModal() == IDOK; }
 
@@ -22,6 +25,8 @@ const std::vector<ConfigurationEditor>& ConfigurationEditors() {
       {kPlantEditors, 31871, 223_text, &OnDevicesCfg},
       {kPlantEditors, 31873, 32380_text, &OnDeviceGroups},
       {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
+      {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged,
+       [](CMainFrame& frame) { frame.TellView(WM_STYLES_MODIFIED); }},
       {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},
       {kProgramEditors, 31881, 585_text, &OnPreferences},
   };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -23,7 +24,7 @@ enum : UINT {
   WM_FORCE_VARIABLES = 1226,  // VariablesToForce
 };
 
-// Commands of the main window. Those from ID_DEVICE_OPTIONS on it hands to its view.
+// Commands of the main window. Those that it hands to its view are in core/ui/hosted_view.h.
 enum : int {
   ID_VIEW_REFRESH = 31869,  // the configuration of a device has changed: show the view anew
   ID_VIEW_BACK = 31837,
@@ -32,21 +33,11 @@ enum : int {
   ID_RUN_MODE = 31904,
   ID_VIEW_TOOLBAR = 59392,
   ID_VIEW_STATUS_BAR = 59393,
-  ID_FILE_SAVE_AS = 57604,
   ID_APP_ABOUT = 57664,
   ID_APP_EXIT = 57665,
   ID_TRAY_RESTORE = 1525,
   ID_TRAY_EXIT = 1526,
   ID_TRAY_MINIMIZE = 60201,
-
-  ID_DEVICE_OPTIONS = 31844,  // of the selected device
-  ID_FILE_SAVE = 57603,
-  ID_EDIT_COPY = 57634,
-  ID_EDIT_CUT = 57635,
-  ID_EDIT_PASTE = 57637,
-  ID_EDIT_SELECT_ALL = 57642,
-  ID_EDIT_UNDO = 57643,
-  ID_DELETE_CONTROL = 415,
 };
 
 // What the main window works with; tests have their own.
@@ -112,6 +103,8 @@ class CMainFrame : public CFrameWnd {
   bool OnCreateFrame() override;
   bool OnKeyDown(int key) override;
   void OnTimer(int id) override;
+  void OnInitMenuPopup(CMenu& menu) override;
+  void OnMenuRButtonUp(CMenu& menu, int position) override;
 
  private:
   struct Command;
@@ -121,8 +114,18 @@ class CMainFrame : public CFrameWnd {
 
   // One entry of the history of views, the present one last.
   struct ViewEntry {
+    bool Is(ViewKind its_kind, const QDWString& its_name) const {
+      return kind == its_kind && CompareNoCase(name, its_name) == 0;
+    }
+
     ViewKind kind;
     QDWString name;
+  };
+  // The menu of a kind of documents, as it was last built.
+  struct DocumentMenu {
+    CMenu menu;
+    std::vector<QDWString> names;  // in the order of their commands
+    std::map<int, int> items;      // from a position in the menu to its name's index
   };
 
   // Window and bars (main_frame.cpp)
@@ -143,7 +146,7 @@ class CMainFrame : public CFrameWnd {
   void UpdateCommand(const Command& command, CCmdUI& shown) const;
   void Run(const ConfigurationEditor& editor);
   bool IsOffered(const Command& command) const;
-  void FillMenu(CMenu menu, int which) const;
+  void FillMenu(CMenu menu, int which);
   void FillToolBar();
   void BindKeys();
   void OnFileSaveAs();
@@ -202,6 +205,19 @@ class CMainFrame : public CFrameWnd {
   ViewEntry StartView() const;
   void SaveLastView() const;
 
+  // Screens and reports (main_frame_documents.cpp)
+  void BindDocumentCommands();
+  void BuildDocumentMenu(const HostedView& hosted);
+  bool IsShown(ViewKind kind, const QDWString& name) const;
+  void OpenListedDocument(const HostedView& hosted, int id);
+  void ShowDocument(const HostedView& hosted, const QDWString& name);
+  // Asks until the user gives a name that no such document has; false when he cancels.
+  bool AskFreeName(const ViewDocuments& documents, int title, QDWString& name);
+  void OnNewDocument(const HostedView& hosted);
+  void OnRenameDocument(const HostedView& hosted);
+  void OnDeleteDocument(const HostedView& hosted);
+  void TellOfDocument(const HostedView& hosted, const QDWString& old_name, const QDWString& name);
+
   // What others post (main_frame_requests.cpp)
   void BindRequests();
   LRESULT OnExecuteProgram(WPARAM program, LPARAM);
@@ -214,6 +230,8 @@ class CMainFrame : public CFrameWnd {
   CDebugDlgBar debug_bar_;
   std::vector<ViewEntry> history_;
   std::unique_ptr<CWnd> view_;
+  std::map<ViewKind, DocumentMenu> document_menus_;
+  QDWString pointed_document_;  // while the small menu of its item is open
   Tray tray_ = kOutsideTray;
   bool has_place_ = false;
   bool first_run_prompt_pending_ = true;

@@ -27,7 +27,8 @@ struct CMainFrame::Command {
     char key = 0;                                   // with Ctrl
     int picture = -1;                               // on the tool bar
     int label = 0;
-    EditorBlock editors = kNoEditors;  // the row stands for these editors
+    EditorBlock editors = kNoEditors;        // the row stands for these editors
+    std::optional<ViewKind> documents = {};  // or for the popup of these
   };
 
   int menu;
@@ -60,6 +61,8 @@ constexpr CMainFrame::Command CMainFrame::kCommands[] = {
     {kConfiguration, 0, 0, {.editors = kValueEditors}},
     {kConfiguration},
     {kConfiguration, 0, 0, {.editors = kDrawingEditors}},
+    {kConfiguration, 0, 0, {.documents = kReportView}},
+    {kConfiguration, 0, 0, {.documents = kScreenView}},
     {kConfiguration},
     {kConfiguration, 0, 0, {.editors = kAlarmEditors}},
     {kConfiguration},
@@ -117,6 +120,7 @@ constexpr CMainFrame::Command CMainFrame::kCommands[] = {
 };
 
 void CMainFrame::BindCommands() {
+  BindDocumentCommands();
   for (const Command& command : kCommands) {
     if (command.id <= 0) continue;
     OnClick(command.id, [this, &command](const ui::Notice&) -> LRESULT {
@@ -150,7 +154,7 @@ void CMainFrame::Run(const Command& command) {
 }
 
 void CMainFrame::UpdateCommand(const Command& command, CCmdUI& shown) const {
-  const auto& [run, enabled, checked, offered, edits, key, picture, label, editors] =
+  const auto& [run, enabled, checked, offered, edits, key, picture, label, editors, documents] =
       command.traits;
   if (edits) {
     EditMenuState state;
@@ -165,19 +169,24 @@ void CMainFrame::UpdateCommand(const Command& command, CCmdUI& shown) const {
 bool CMainFrame::IsOffered(const Command& command) const {
   const auto& traits = command.traits;
   if (traits.offered && !(this->*traits.offered)()) return false;
+  if (traits.documents) return Hosted(*traits.documents) && Hosted(*traits.documents)->Commands();
   return traits.editors == kNoEditors ||
          std::ranges::count(parts_.editors, traits.editors, &ConfigurationEditor::block) > 0;
 }
 
-void CMainFrame::FillMenu(CMenu menu, int which) const {
+void CMainFrame::FillMenu(CMenu menu, int which) {
   bool after_item = false;  // a separator follows an item, never another one
   for (const Command& command : kCommands) {
     if (command.menu != which || !IsOffered(command)) continue;
-    const bool separator = command.id == 0 && command.traits.editors == kNoEditors;
+    const std::optional<ViewKind> documents = command.traits.documents;
+    const bool separator = command.id == 0 && command.traits.editors == kNoEditors && !documents;
     QDWString caption =
         QDFormat(QDLoadString(command.caption), QDMeridaneSetup::Get().ProgramName().Text());
     if (separator) {
       if (after_item) menu.AppendSeparator();
+    } else if (documents) {
+      document_menus_[*documents].menu =
+          menu.AppendPopup(QDLoadString(Hosted(*documents)->Commands()->caption));
     } else if (command.id < 0) {
       FillMenu(menu.AppendPopup(caption), -command.id);
     } else if (command.id == 0) {
@@ -205,6 +214,12 @@ void CMainFrame::FillToolBar() {
   for (const Command& command : kCommands) {
     const auto& traits = command.traits;
     if (traits.label) tool_bar_.AddButton(command.id, traits.picture, QDLoadString(traits.label));
+    if (command.id != ID_VIEW_STATUS) continue;
+    for (const HostedView& hosted : parts_.views) {
+      if (const DocumentCommands* list = hosted.Commands()) {
+        tool_bar_.AddButton(list->drop_down, list->picture, QDLoadString(list->caption));
+      }
+    }
   }
 }
 
@@ -263,7 +278,8 @@ void CMainFrame::OnFileSaveAs() {
       dialog.SetInitialId(L"");
       continue;
     }
-    view_->SendMessage(WM_SAVE_AS_TEMPLATE, reinterpret_cast<WPARAM>(name.Text()));
+    const auto parameter = reinterpret_cast<WPARAM>(name.Text());
+    if (view_->SendMessage(WM_SAVE_AS_TEMPLATE, parameter) == kViewNotSaved) return;
     documents->changed();
     OpenView(history_.back().kind, name);
     return;

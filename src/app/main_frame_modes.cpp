@@ -44,7 +44,7 @@ void CMainFrame::StopCommSystem(int text_id) {
 
 void CMainFrame::OnRunMode() {
   if (IsRunMode()) return;
-  if (view_) view_->SendMessage(WM_SAVE_CFG);
+  if (view_ && view_->SendMessage(WM_SAVE_CFG) == kViewNotSaved) return;
   if (!RunDebugCheck() || !SaveConfiguration()) return;
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(true);

@@ -1,9 +1,7 @@
 #include "app/main_frame.h"
-#include "app/status_view.h"
-#include "platform/system/files.h"
+#include "reports/template_files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
-#include "tools/format.h"
 #include "user/user_rights.h"
 
 namespace {
@@ -16,11 +14,6 @@ constexpr wchar_t kStatusViewName[] = L"STATUS";
 constexpr size_t kLongestName = 259;
 
 }  // namespace
-
-const std::vector<HostedView>& HostedViews() {
-  static const std::vector<HostedView> views = {{kStatusView, &QDViewStatus::Open}};
-  return views;
-}
 
 const HostedView* CMainFrame::Hosted(ViewKind kind) const {
   for (const HostedView& hosted : parts_.views) {
@@ -36,9 +29,7 @@ const ViewDocuments* CMainFrame::Editing() const {
 }
 
 bool CMainFrame::DocumentExists(const ViewDocuments& documents, const QDWString& name) {
-  const QDWString pattern = QDFormat(L"%s*.%s%s", QDMeridaneSetup::Get().CfgPath().Text(),
-                                     name.Text(), documents.extension);
-  return SafeName(name) && !FindFiles(pattern).empty();
+  return !FindDocumentFile(name, documents.extension).IsEmpty();
 }
 
 void CMainFrame::OpenStartView() {
@@ -90,8 +81,9 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
   const ViewEntry entry = history_.back();
   const HostedView* hosted = Hosted(entry.kind);
   std::unique_ptr<CWnd> view;
-  if (hosted && MayShow(*hosted, entry.name)) {
-    if (view_) view_->SendMessage(WM_SAVE_CFG);  // the new one may read what this one edits
+  // The present view saves first: the new one may read what it edits.
+  if (hosted && MayShow(*hosted, entry.name) &&
+      (!view_ || view_->SendMessage(WM_SAVE_CFG) != kViewNotSaved)) {
     view = hosted->open(*this, entry.name);
   }
   if (!view) {

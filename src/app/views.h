@@ -3,13 +3,36 @@
 #include <memory>
 #include <vector>
 
-#include "platform/ui/wnd.h"
+#include "core/ui/hosted_view.h"
 #include "tools/string.h"
 
 // The views that the main window shows between its bars, one at a time. A new kind of view is a row
 // of HostedViews.
 
 enum ViewKind { kScreenView = 0, kReportView = 1, kStatusView = 2 };
+
+class XmlDocument;
+
+// The menu of a kind of documents, from which they are opened, made, renamed and deleted.
+struct DocumentCommands {
+  int caption;             // a text
+  ui::Ids items;           // the commands that open one
+  int create;              // the command for a new one; the next two rename and delete
+  int drop_down, picture;  // the tool bar's button
+  struct {
+    int new_item, new_title, rename_title, rename_failed, delete_item, delete_question;
+  } texts;
+  int created_event, deleted_event, renamed_event;  // of the diary
+  UINT modified_message;  // tells the view that one has another name, or is gone
+  // Where the user's settings keep the one that was chosen last, which the menu lists first; null
+  // for none.
+  const wchar_t* active_setting;
+  bool reopens;  // choosing the one that is shown opens it anew
+  // Fills the file of a new one, and gives it its path. `view` is the room that a view has.
+  void (*write_new)(const QDWString& name, const RECT& view, XmlDocument& file);
+  // Keeps what names one in step; the new name is empty when it is deleted.
+  void (*follow)(const QDWString& old_name, const QDWString& name) = nullptr;
+};
 
 // What kinds of views that edit documents differ in.
 struct ViewDocuments {
@@ -19,9 +42,12 @@ struct ViewDocuments {
   int save_as_title;         // texts: of the question for a new name,
   int name_taken;            // and the refusal of one
   void (*changed)();         // tells readers elsewhere that there is another document
+  const DocumentCommands* commands = nullptr;
 };
 
 struct HostedView {
+  const DocumentCommands* Commands() const { return documents ? documents->commands : nullptr; }
+
   ViewKind kind;
   // Makes the view with its window, a page of the frame, hidden; null when it cannot be had. The
   // name is that of its document.
@@ -30,26 +56,3 @@ struct HostedView {
 };
 
 const std::vector<HostedView>& HostedViews();
-
-// What the main window tells its view. A view ignores the ones it has no handler for; commands that
-// it does not handle go on to the main window.
-enum : UINT {
-  WM_SELECT_CONTROL_BY_ID = 1035,  // wParam: const wchar_t*, the element to select
-  WM_GET_EDIT_MENU_STATE = 1036,   // wParam: EditMenuState*, to be filled
-  WM_CONTROL_HIDE_WARNING = 1037,  // the warnings are not shown any longer
-  WM_IS_DIRTY = 1038,              // answers 1 while something is not saved
-  WM_SAVE_AS_TEMPLATE = 1039,      // wParam: const wchar_t*, the name of the copy
-  WM_SAVE_CFG = 1194,              // save what has changed
-  WM_STOP_VIEW_UPDATES = 1195,     // stop, with all threads: the view is about to go
-  WM_QUERY_DEVICE_OPTIONS = 1534,  // answers 1 when the selected device has options
-};
-
-// Which of the editing commands can be chosen now.
-struct EditMenuState {
-  bool cut = false;
-  bool copy = false;
-  bool paste = false;
-  bool remove = false;
-  bool select_all = false;
-  bool undo = false;
-};

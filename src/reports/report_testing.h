@@ -32,7 +32,7 @@ inline void WriteReport(const TemporaryRoot& root, const char* name, const std::
 // Stores the style "Title", whose id is 5: bold and red.
 inline void WriteTitleStyle(const TemporaryRoot& root, int size = 24) {
   root.Write(QDMeridaneSetup::Get().CfgFile(L"5.Title.XSTY"),
-             Format("<style><font><name>Serif</name><style>BOLD</style><size>%d</size>"
+             Format("<style><font><name>Absent Sans</name><style>BOLD</style><size>%d</size>"
                     "<color>0000FF</color></font></style>",
                     size));
 }

@@ -1,0 +1,132 @@
+#include "app/configuration.h"
+#include "app/main_frame.h"
+#include "app/web_server.h"
+#include "core/main_cfg.h"
+#include "core/ui/identification_dialog.h"
+#include "platform/ui/application.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/testing/script.h"
+#include "reports/report_testing.h"
+#include "reports/ui/editor_dialog.h"
+#include "reports/ui/style_dialogs.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+
+namespace {
+
+enum {
+  kFirstReport = 8500,
+  kNewReport = 9503,
+  kRename,
+  kDelete,
+  kReports = 31908,
+  kStyles = 31887
+};
+using Names = std::vector<QDWString>;
+
+// Lets a test open the menu of the reports, and press the other button on an item.
+class Frame : public CMainFrame {
+ public:
+  using CMainFrame::OnMenuRButtonUp;
+  void OnInitMenuPopup(CMenu& menu) override {
+    CMainFrame::OnInitMenuPopup(menu);
+    opened = menu;
+  }
+  CMenu opened;
+};
+
+class ReportDocuments : public testing::Test {
+ protected:
+  ReportDocuments() {
+    setup_.SetProgramName(L"Meridane");
+    root_.Write(L"C:\\plant\\Cfg\\default.xcfg",
+                "<main><Information><Version>2.7.2a</Version></Information><CommSystem><Device>"
+                "<Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name><Address>127.0.0.1</Address>"
+                "<Socket>1</Socket></Device></CommSystem><Preferences><HTTP><Port>0</Port></HTTP>"
+                "</Preferences></main>");
+    EXPECT_TRUE(LoadConfiguration());
+    for (const char* name : {"beta", "Alpha"}) WriteReport(root_, name, ElementXml("label", "e"));
+    frame_->Create(L"Meridane", {});
+    frame_->Show();
+    frame_->OpenStartView();
+  }
+  ~ReportDocuments() override {
+    frame_.reset();
+    StopHttpServer();
+    devices_.Stop();
+  }
+
+  // From the tool bar's menu; 0 only opens it.
+  void Choose(int command, const std::function<void(ui::Script&)>& then = {}) {
+    ui::Script script;
+    script.OnMenu(command);
+    if (then) then(script);
+    frame_->SendMessage(WM_COMMAND, kReports);
+  }
+  // From the small menu of the first report, which stands behind "New" and a separator.
+  void ChooseOfFirst(int command, const std::function<void(ui::Script&)>& then) {
+    Choose(0);
+    CMenu reports = frame_->opened;
+    ui::Script script;
+    then(script.OnMenu(command));
+    frame_->OnMenuRButtonUp(reports, 2);
+  }
+  static ui::Script& Name(ui::Script& script, const wchar_t* name) {
+    return script.On<CDlgIntroduceIdentification>(
+        [name](ui::User& user) { user.Type(5580, name), user.Click(IDOK); });
+  }
+  QDEditControlWnd& Editor() const { return dynamic_cast<CDlgEditor&>(*frame_->GetView()).Frame(); }
+  void DeleteElement() const {
+    Editor().Canvas().ControlSelectAll();
+    Editor().Canvas().ControlDelete();
+    ui::PumpMessages();
+  }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDSystemEventsServer diary_;
+  QDCommSystem devices_;
+  std::unique_ptr<Frame> frame_ = std::make_unique<Frame>();
+};
+
+TEST_F(ReportDocuments, AreMadeAndListedWithTheActiveOneFirst) {
+  Choose(kFirstReport + 1);
+  EXPECT_STREQ(Editor().Name(), L"beta");
+  DeleteElement();
+  Choose(kFirstReport, [](ui::Script& script) { script.OnMessage(32472, IDYES); });
+  EXPECT_STREQ(frame_->GetWindowText().Left(7), L"beta - ");
+  EXPECT_TRUE(Editor().Canvas().Page().elements.empty());
+
+  Choose(kNewReport,
+         [](ui::Script& script) { Name(Name(script, L"alpha").OnMessage(32388), L"Gamma"); });
+  EXPECT_STREQ(Editor().Name(), L"Gamma");
+  EXPECT_FALSE(Editor().IsModified());
+  EXPECT_EQ(Editor().Canvas().Properties().height, 297);
+  Choose(kFirstReport + 1);
+  EXPECT_STREQ(Editor().Name(), L"Alpha");
+}
+
+TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
+  Choose(kFirstReport + 1);
+  Choose(kFirstReport + 1);
+  ChooseOfFirst(kRename, [](ui::Script& script) { Name(script, L"Omega"); });
+  EXPECT_STREQ(frame_->GetWindowText().Left(8), L"Omega - ");
+  DeleteElement();
+  ASSERT_TRUE(Editor().SaveReport());
+  EXPECT_EQ(DocumentTitles(L".XRPT"), Names({L"7.beta", L"7.Omega"}));
+
+  Editor().SetModified(true);
+  ChooseOfFirst(kDelete,
+                [](ui::Script& script) { script.OnMessage(32392, IDYES).OnMessage(32472, IDYES); });
+  EXPECT_EQ(DocumentNames(L".XRPT"), Names{L"beta"});
+  EXPECT_STREQ(Editor().Name(), L"beta");
+}
+
+TEST_F(ReportDocuments, HaveTheirStylesInTheMenu) {
+  ui::Script script;
+  script.On<CDlgAddRemoveStyle>([](ui::User& user) { user.Click(IDOK); });
+  frame_->SendMessage(WM_COMMAND, kStyles);
+}
+
+}  // namespace

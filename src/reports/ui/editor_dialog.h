@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/ui/dialog.h"
+#include "reports/ui/editor_frame.h"
+
+// An editor as a view of the main window: it answers the messages and commands of hosted_view.h,
+// and decides when its document is saved.
+class CDlgEditor : public CDialog {
+ public:
+  explicit CDlgEditor(CWnd* parent = nullptr, const EditorKind& kind = ReportEditorKind());
+
+  // A report's editor, as HostedView::open.
+  static std::unique_ptr<CWnd> Open(CWnd& parent, const QDWString& name);
+
+  bool Create(CWnd* parent) override;
+  virtual void Setup(const QDWString& name) { frame_.LoadReport(name); }
+  QDEditControlWnd& Frame() { return frame_; }
+
+  void OnOK() override {}
+  void OnCancel() override {}
+  void OnDestroy() override;
+
+ private:
+  void BindMessages();
+  void CreateDatabaseFields(const EditorKind& kind);
+  // Asks first. False when the user wants the changes kept and they could not be written.
+  bool Save();
+  void OnPageSetup();
+
+  XmlDocument fields_;
+  QDEditControlWnd frame_;
+};

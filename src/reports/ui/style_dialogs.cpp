@@ -1,0 +1,132 @@
+#include "reports/ui/style_dialogs.h"
+
+#include "core/ui/edited_document.h"
+#include "platform/ui/item_controls.h"
+#include "platform/ui/message_box.h"
+#include "reports/ui/dialog_buttons.h"
+#include "support/file_names.h"
+#include "tools/identifiers.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+using namespace ui;
+
+namespace {
+
+using List = CDlgAddRemoveStyle;
+
+constexpr ListColumn kColumns[] = {{Text(32435)}};
+constexpr Control kListControls[] = {
+    {List::kBox, kGroupBox, Text(710)},
+    {List::kList, kList, {}, {.columns = kColumns, .columnCount = 1}},
+    {List::kAdd, kImageButton, Text(32438), {.image = 1227}},
+    {List::kModify, kImageButton, Text(32440), {.image = 151}},
+    {List::kDelete, kImageButton, Text(32439), {.image = 153}},
+    kEditorOk,
+};
+constexpr Template kListDialog{{230, 200}, kSizingFrame, kListControls, Text(710)};
+
+Template AsDialog(Template table) {
+  table.size = {200, 200};
+  table.frame = kFixedFrame;
+  return table;
+}
+
+}  // namespace
+
+CDlgNewModifyStyle::CDlgNewModifyStyle(CWnd* parent, TextStyle style)
+    : PageControls(
+          PageControls{{kNameLabel, kLabel, Text(32435)}, {kName, kEdit, {}, {.limit = 64}}} +
+          FontControls::Controls(kFamily) + PageControls{kEditorOk, kEditorCancel}),
+      CDialog(AsDialog(AsTemplate()), parent),
+      style_(std::move(style)) {
+  for (const FontControls::Event done : font_.Events()) {
+    On(done.event, done.id,
+       [this, done](const Notice&) { return font_.Edit(done, style_.font, style_.color); });
+  }
+}
+
+bool CDlgNewModifyStyle::OnInitDialog() {
+  SetWindowText(QDLoadString(is_new ? 721_text : 723_text));
+  SetDlgItemText(kName, style_.name);
+  EnableDlgItem(kName, is_new);
+  font_.Show(style_.font, style_.color);
+  Arrange(*this, Column{LabelAbove(kNameLabel, kName), font_.Rows(), OkCancel()});
+  return true;
+}
+
+bool CDlgNewModifyStyle::MayUseName() {
+  if (!IsValidId(style_.name, true)) {
+    RefuseField(kName, 32764_text);
+    return false;
+  }
+  if (QDWString id; !StyleName2Id(style_.name, id)) return true;
+  if (may_replace) return AfxMessageBox(32644_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  RefuseField(kName, 717_text);
+  return false;
+}
+
+void CDlgNewModifyStyle::OnOK() {
+  style_.name = GetDlgItemText(kName);
+  if (is_new && !MayUseName()) return;
+  XmlDocument file;
+  style_.Write(file);
+  if (SaveEdited(this, file)) EndDialog(IDOK);
+}
+
+CDlgAddRemoveStyle::CDlgAddRemoveStyle(CWnd* parent) : CDialog(kListDialog, parent) {
+  OnClick(kAdd, &List::OnAdd);
+  OnClick(kModify, &List::OnModify);
+  OnClick(kDelete, &List::OnDelete);
+  OnDoubleClick(kList, &List::OnModify);
+  OnItem(kList, &List::UpdateButtons);
+}
+
+bool CDlgAddRemoveStyle::OnInitDialog() {
+  ShowStyles({});
+  Arrange(*this, Column{Box(kBox, {Put(kList), Row{Put(kAdd), Put(kModify), Put(kDelete)}}),
+                        Row{30, Put(IDOK), 30}});
+  return true;
+}
+
+void CDlgAddRemoveStyle::ShowStyles(const QDWString& selected) {
+  auto& list = Item<CListCtrl>(kList);
+  list.DeleteAllItems();
+  for (const QDWString& name : TextStyle::Names()) list.InsertItem(list.GetItemCount(), name);
+  if (list.GetItemCount() > 0) list.Select(std::max(list.FindItem(selected), 0));
+  UpdateButtons();
+}
+
+QDWString CDlgAddRemoveStyle::SelectedName() const {
+  const auto& list = Item<CListCtrl>(kList);
+  return list.GetNextSelected() < 0 ? QDWString() : list.GetItemText(list.GetNextSelected());
+}
+
+void CDlgAddRemoveStyle::UpdateButtons() {
+  for (const int id : {kModify, kDelete}) EnableDlgItem(id, !SelectedName().IsEmpty());
+}
+
+void CDlgAddRemoveStyle::Edit(const TextStyle& style, bool is_new) {
+  CDlgNewModifyStyle dialog(this, style);
+  dialog.is_new = is_new;
+  if (dialog.DoModal() != IDOK) return;
+  has_changed_ = true;
+  ShowStyles(dialog.Style().name);
+}
+
+void CDlgAddRemoveStyle::OnModify() {
+  if (SelectedName().IsEmpty()) return;
+  if (const std::optional<TextStyle> style = TextStyle::Load(SelectedName()))
+    return Edit(*style, false);
+  AfxMessageBox(61903_text, MB_ICONERROR, this);
+}
+
+void CDlgAddRemoveStyle::OnDelete() {
+  if (AfxMessageBox(61904_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!TextStyle::Remove(SelectedName())) {
+    AfxMessageBox(61905_text, MB_ICONERROR, this);
+    return;
+  }
+  has_changed_ = true;
+  ShowStyles({});
+}
