@@ -5,6 +5,12 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 set(MERIDANE_SANITIZE "" CACHE STRING "Empty, 'address' (with undefined behaviour) or 'thread'")
+# The thread sanitizer cannot see the window toolkit's locks: its build has nothing that shows windows.
+if(MERIDANE_SANITIZE STREQUAL "thread")
+  set(MERIDANE_WINDOWS OFF)
+else()
+  set(MERIDANE_WINDOWS ON)
+endif()
 
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE RelWithDebInfo)

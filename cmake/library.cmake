@@ -42,12 +42,12 @@ endfunction()
 #   LINKS       libraries whose headers ours include
 #   INNER_LINKS libraries that only our sources include; what uses ours needs nothing of them
 #   TEST_LINKS  what only the tests need
-#   WINDOWS     shows windows: not built with sanitizers
+#   WINDOWS     shows windows: not built with the thread sanitizer
 #   STATIC      becomes a part of each program that links it, as helpers of tests do
 #   THREADS     its tests also run under the thread sanitizer
 function(meridane_library name)
   cmake_parse_arguments(ARG "WINDOWS;THREADS;STATIC" "" "LINKS;INNER_LINKS;TEST_LINKS" ${ARGN})
-  if(ARG_WINDOWS AND MERIDANE_SANITIZE)
+  if(ARG_WINDOWS AND NOT MERIDANE_WINDOWS)
     return()
   endif()
   meridane_sources(sources tests)
@@ -85,7 +85,8 @@ endfunction()
 # Builds the runnable tree, without tests. What lies in the tree is its dependency.
 add_custom_target(runnable)
 
-# A program of the runnable tree.
+# A program of the runnable tree. One that shows windows is not built with sanitizers; the tests of its
+# libraries are.
 function(meridane_program name)
   cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS" ${ARGN})
   if(ARG_WINDOWS AND MERIDANE_SANITIZE)

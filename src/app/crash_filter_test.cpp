@@ -16,6 +16,12 @@ namespace {
   return levels == 0 ? 0 : Deeper(levels - 1) + room[0];
 }
 
+// The processor is to find it, not the sanitizer.
+[[gnu::no_sanitize("undefined")]] void DivideByZero(void*) {
+  volatile int zero = 0;
+  zero = 10 / zero;  // NOLINT
+}
+
 void OnAThread(void (*crash)(void*)) {
   _beginthread(crash, 0, nullptr);
   WaitForThreads(10000);
@@ -39,11 +45,7 @@ TEST(CrashFilterDeathTest, ReportsWhatHappenedAndEndsTheProgram) {
          *reinterpret_cast<volatile int*>(nowhere) = 1;
        }},
       {"Critical Error: Stack Overflow", 0, [](void*) { Deeper(1'000'000); }},
-      {"Critical Error: Integer Divide By Zero", 0,
-       [](void*) {
-         volatile int zero = 0;
-         zero = 10 / zero;  // NOLINT
-       }},
+      {"Critical Error: Integer Divide By Zero", 0, &DivideByZero},
       {"Critical Error: Unknown Error \\(-529697949\\)", SIGABRT,
        [](void*) { throw std::runtime_error("nobody catches it"); }},
   };

@@ -33,6 +33,9 @@
 #include "tools/paths.h"
 #include "tools/string_table.h"
 
+// For the address sanitizer: what the toolkit's font library keeps until the process ends.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
 namespace {
 
 std::string Narrow(const QDWString& text) { return ui::ToQt(text).toStdString(); }

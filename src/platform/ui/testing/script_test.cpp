@@ -39,6 +39,24 @@ TEST(Script, FailsWhenTheNextWindowNeverComes) {
       "nothing happened in time; the next step is a message \"Started\"");
 }
 
+#ifdef __SANITIZE_ADDRESS__
+TEST(ScriptDeathTest, ADialogThatUsesWhatWasFreedFailsItsTest) {
+  class Careless : public Engine {
+    void OnOK() override {
+      const wchar_t* title = GetWindowText();
+      SetWindowText(title);
+    }
+  };
+  const auto confirm = [] {
+    ui::Script script;
+    script.On<Engine>([](ui::User& user) { user.Click(IDOK); });
+    Careless().DoModal();
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_DEATH(confirm(), "heap-use-after-free");
+}
+#endif
+
 TEST(User, CannotTouchWhatIsHidden) {
   EXPECT_NONFATAL_FAILURE(
       {
