@@ -12,7 +12,9 @@ int DecimalsOf(const AlarmVariable& variable) {
   return static_cast<int>(std::lround(std::log10(variable.factor)));
 }
 
-Words RangeDetail(int lowest) { return QDFormat(Words(32926_text).text.Text(), lowest, kLargest); }
+Words RangeDetail(int lowest, int highest = kLargest) {
+  return QDFormat(Words(32926_text).text.Text(), lowest, highest);
+}
 
 }  // namespace
 
@@ -24,7 +26,7 @@ void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& 
   for (const AlarmVariable& variable : variables_) {
     QDWString text = Words(variable.name).text;
     if (variable.phase) (text += L" ") += Words(variable.phase).text;
-    const int place = list.AddString((text += L" ") += variable.unit);
+    const int place = list.AddString((text += variable.before_unit) += variable.unit);
     if (variable.code == values.code) selected = place;
   }
   list.SetCurSel(selected);
@@ -120,7 +122,8 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
     return true;
   };
   const bool may_be_negative = variable.kind == kPowerFactor || variable.kind == kSigned;
-  if (!may_be_negative && !setup_.strict && !holds([](double x) { return x >= 0; }, 315_text)) {
+  if (!may_be_negative && !setup_.strict && !setup_.tells_ranges &&
+      !holds([](double x) { return x >= 0; }, 315_text)) {
     return false;
   }
   switch (variable.kind) {
@@ -129,6 +132,9 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
       return holds([](double x) { return x <= 1; }, 316_text) &&
              holds([](double x) { return x > -1; }, 317_text);
     case kPercentage:
+      if (setup_.tells_ranges) {
+        return holds([](double x) { return x >= 0 && x <= 100; }, 0, RangeDetail(0, 100));
+      }
       return holds([](double x) { return x <= 100; }, 318_text);
     case kSigned:
       return holds([](double x) { return std::abs(x) <= kLargest; }, 0, RangeDetail(-kLargest));

@@ -20,6 +20,7 @@ struct AlarmVariable {
   int factor;  // from what users see to what the instrument holds: 1, 10, 100 or 1000
   const wchar_t* unit = L"";
   Kind kind = kPlain;
+  const wchar_t* before_unit = L" ";  // in the list
 };
 
 // An alarm as the instrument holds it.
@@ -42,6 +43,8 @@ class AlarmFields {
     // Empty fields are refused, a counter's minimum and delays are always 0, and a negative
     // threshold is told as one out of range.
     bool strict = false;
+    // Negative thresholds and percentages above 100 are told as out of range.
+    bool tells_ranges = false;
   };
 
   AlarmFields(CDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}

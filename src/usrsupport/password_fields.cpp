@@ -21,9 +21,9 @@ constexpr Control kControls[] = {
     {PasswordFields::kConfirmation, kEdit, {}, kSecret},
 };
 
-int DefaultPassword() {
-  const auto setting = UserSettings().ReadString(L"DefaultInstrumentPassword", kDigits);
-  return ReadInt(setting.value_or(L"7395").c_str());
+int DefaultPassword(const PasswordFields::Unlocked& unlocked) {
+  const auto setting = UserSettings().ReadString(unlocked.setting, kDigits);
+  return ReadInt(setting.value_or(unlocked.number).c_str());
 }
 
 }  // namespace
@@ -62,5 +62,5 @@ bool PasswordFields::Check() {
 
 int PasswordFields::Password() const {
   if (IsEnabled()) return ReadInt(dialog_.GetDlgItemText(kPassword));
-  return was_enabled_ ? DefaultPassword() : read_;
+  return was_enabled_ ? DefaultPassword(unlocked_) : read_;
 }

@@ -13,20 +13,29 @@ class PasswordFields {
   // Whether the user knows a locked instrument's number.
   static bool Ask(CWnd* parent, int password);
 
-  explicit PasswordFields(CDialog& dialog) : dialog_(dialog) {}
+  // The user's setting that holds the number of an unlocked instrument, and its usual value.
+  struct Unlocked {
+    const wchar_t *setting, *number;
+  };
+  static constexpr Unlocked kFirstDefault{L"DefaultInstrumentPassword", L"7395"};
+  static constexpr Unlocked kSecondDefault{L"SecondDefaultInstrumentPassword", L"7359"};
+
+  explicit PasswordFields(CDialog& dialog, const Unlocked& unlocked = kFirstDefault)
+      : dialog_(dialog), unlocked_(unlocked) {}
   void Show(bool enabled, int password);
   void OnEnabled();
   // False after a message.
   bool Check();
 
   bool IsEnabled() const { return dialog_.IsDlgButtonChecked(kEnabled); }
-  // An instrument that is unlocked now gets the user's setting "DefaultInstrumentPassword"; one
-  // that was not locked keeps its number.
+  // An instrument that is unlocked now gets the default number; one that was not locked keeps its
+  // own.
   int Password() const;
   bool IsModified() const { return IsEnabled() != was_enabled_ || Password() != read_; }
 
  private:
   CDialog& dialog_;
+  const Unlocked unlocked_;
   bool was_enabled_ = false;
   int read_ = 0;
 };

@@ -30,8 +30,11 @@ struct GridRow {
   bool tariffs = false;
 };
 
-// Values, maxima and minima, each of L1, L2, L3 and III.
-Grid PhaseGrid(std::span<const GridRow> rows);
+// Values, maxima and minima, or those up to `last_kind`; each of L1, L2, L3 and III.
+Grid PhaseGrid(std::span<const GridRow> rows, int last_kind = magnitude::kMinimum);
+Words LabelOf(const QDAnalyserSelection::SelectionRow& row);
+// These orders; those above `highest` have no boxes.
+Grid HarmonicGrid(int magnitude, int first, int last, int highest);
 // The orders from 1 on in two halves; those above `highest` have no boxes.
 std::vector<Grid> HarmonicGrids(int magnitude, int orders, int highest);
 // The whole spectrum of each phase.

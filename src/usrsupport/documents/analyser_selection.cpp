@@ -85,6 +85,7 @@ QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>
   labels.resize(grid.lines + empty_lines);
   grid.columns.push_back(Unframed(GridColumn(Pieces(2), labels)));
   for (size_t i = 0; i < blocks.size(); ++i) {
+    grid.offers.push_back(!Present(blocks[i].lines).empty());
     blocks[i].lines.resize(labels.size());
     grid.columns.push_back(CreatePhaseChecks(titles[i], blocks[i]));
   }
@@ -93,24 +94,49 @@ QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>
 
 // --- Tabs
 
-QDAnalyserSelection::Group QDAnalyserSelection::GroupOf(const SelectionRow& row, int first_kind) {
-  return {row.cells == kNumbered ? TextId(row.label, row.number) : TextId(row.label),
-          CodesOf(row, first_kind), row.cells != kInL1};
+QDText QDAnalyserSelection::LabelOf(const SelectionRow& row) {
+  const QDText label = row.HasNumberInLabel() ? TextId(row.label, row.number) : TextId(row.label);
+  return row.suffix ? label + row.suffix : label;
+}
+
+std::vector<QDAnalyserSelection::Group> QDAnalyserSelection::GroupsOf(
+    std::span<const SelectionRow> rows, int first_kind, int last_kind) {
+  std::vector<Group> groups;
+  for (const SelectionRow& row : rows) {
+    groups.push_back({LabelOf(row), CodesOf(row, first_kind), row.cells != kInL1});
+    groups.back().codes.resize(last_kind - first_kind + 1);
+  }
+  return groups;
+}
+
+std::vector<QDAnalyserSelection::Group> QDAnalyserSelection::HarmonicGroups(int magnitude,
+                                                                            int first_order,
+                                                                            int last_order) {
+  std::vector<Group> groups;
+  for (int order = first_order; order <= last_order; ++order) {
+    groups.push_back({order == 1 ? TextId(816_text) : TextId(564_text, order), {{}}, false});
+    for (int phase = 0; phase < kThreePhase; ++phase) {
+      groups.back().codes[0].push_back(VariableCode(magnitude, order, phase));
+    }
+  }
+  return groups;
 }
 
 std::vector<std::vector<QDWString>> QDAnalyserSelection::CodesOf(const SelectionRow& row,
                                                                  int first_kind) {
   std::vector<std::vector<QDWString>> kinds;
-  const int last_kind = row.cells == kTotal       ? kInstant
-                        : row.cells == kNoMinimum ? kMaximum
-                                                  : kMinimum;
+  const int last_kind = row.cells == kTotal || row.cells == kOutput ? kInstant
+                        : row.cells == kNoMinimum                   ? kMaximum
+                                                                    : kMinimum;
   for (int kind = first_kind; kind <= last_kind; ++kind) {
     std::vector<QDWString>& codes = kinds.emplace_back(kThreePhase + 1);
     if (row.cells == kInL1) {
       codes[0] = VariableCode(row.magnitude, kind, kThreePhase);
     } else if (row.cells == kTotal) {
       codes[kThreePhase] = VariableCode(row.magnitude, kNoKind, magnitude::kNoPhase);
-    } else if (row.cells == kNumbered) {
+    } else if (row.cells == kOutput) {
+      codes[kThreePhase] = VariableCode(row.magnitude, kNoKind, row.number);
+    } else if (row.cells == kNumbered || row.cells == kOneInput) {
       codes[kThreePhase] = VariableCode(row.magnitude, kind, row.number);
     } else {
       for (int i = 0; i <= kThreePhase; ++i) codes[i] = VariableCode(row.magnitude, kind, i);
@@ -120,9 +146,7 @@ std::vector<std::vector<QDWString>> QDAnalyserSelection::CodesOf(const Selection
 }
 
 Piece QDAnalyserSelection::CreateGeneralLayout(std::span<const SelectionRow> rows) const {
-  std::vector<Group> groups;
-  for (const SelectionRow& row : rows) groups.push_back(GroupOf(row, kInstant));
-  const Grid grid = CreateGrid({138_text, 184_text, 185_text}, 4, groups);
+  const Grid grid = CreateGrid({138_text, 184_text, 185_text}, 4, GroupsOf(rows, kInstant));
   if (grid.lines == 0) return {};
   Horizontal layout{kGap};
   for (const Piece& column : grid.columns) layout.Add({{25, column}, kGap});
@@ -131,9 +155,7 @@ Piece QDAnalyserSelection::CreateGeneralLayout(std::span<const SelectionRow> row
 
 Piece QDAnalyserSelection::CreateMaxMinLayout(std::span<const SelectionRow> rows) {
   EmbedCheckPictures();
-  std::vector<Group> groups;
-  for (const SelectionRow& row : rows) groups.push_back(GroupOf(row, kMaximum));
-  const Pieces columns = CreateGrid({184_text, 185_text}, 4, groups).columns;
+  const Pieces columns = CreateGrid({184_text, 185_text}, 4, GroupsOf(rows, kMaximum)).columns;
   return Horizontal{kGap, {34, columns[0]}, kGap, {33, columns[1]}, kGap, {33, columns[2]}, kGap};
 }
 
@@ -141,13 +163,8 @@ Piece QDAnalyserSelection::CreateHarmonicsLayout(int magnitude, int orders) cons
   const int half = (orders + 1) / 2;
   Pieces columns;
   for (const int first : {1, half + 1}) {
-    std::vector<Group> groups;
-    for (int order = first; order < first + half && order <= orders; ++order) {
-      groups.push_back({order == 1 ? TextId(816_text) : TextId(564_text, order), {{}}, false});
-      for (int phase = 0; phase < kThreePhase; ++phase) {
-        groups.back().codes[0].push_back(VariableCode(magnitude, order, phase));
-      }
-    }
+    const std::vector<Group> groups =
+        HarmonicGroups(magnitude, first, std::min(first + half - 1, orders));
     const Grid grid = CreateGrid({138_text}, 3, groups, half - static_cast<int>(groups.size()));
     if (grid.lines > 0) columns.insert(columns.end(), grid.columns.begin(), grid.columns.end());
   }
@@ -177,24 +194,40 @@ Piece QDAnalyserSelection::CreateOutputsLayout(int outputs) const {
 }
 
 Piece QDAnalyserSelection::CreateSpectrumLayout(int magnitude, int label) const {
+  const Spectrum only[] = {{magnitude, label}};
+  return CreateSpectrumLayout(only);
+}
+
+Piece QDAnalyserSelection::CreateSpectrumLayout(std::span<const Spectrum> spectra) const {
   constexpr int kAllOrders = 0;
   if (!Asks(kFlagHarmonics)) return {};
-  Names all;
-  Pieces heads, cells;
-  for (int phase = 0; phase < kThreePhase; ++phase) {
-    const std::optional<Offered> offered = Offer(VariableCode(magnitude, kAllOrders, phase));
-    if (offered) all.push_back(offered->name);
-    heads.push_back(
-        MultiCheck(kPhaseNames[phase], offered ? Names{offered->name} : Names(), kCentredFont));
-    cells.push_back(offered ? offered->check : Piece());
-  }
-  if (all.empty()) return {};
   const auto line = [](Piece left, Piece right) {
     return QDDriverLayout::CObject(kEditLine, Horizontal{{50, left}, kGap, {50, right}});
   };
-  const Vertical lines{50,   line({}, AllCheck(all)),
-                       kGap, line({}, Thirds(heads)),
-                       kGap, line(MultiCheck(TextId(label), all), Thirds(cells)),
-                       50};
-  return Horizontal{10, {80, lines}, 10};
+  Names by_phase[kThreePhase];
+  std::vector<QDDriverLayout::CObject> rows;
+  for (const Spectrum& spectrum : spectra) {
+    Names names;
+    Pieces cells(kThreePhase);
+    for (int phase = 0; phase < kThreePhase; ++phase) {
+      const auto offered = Offer(VariableCode(spectrum.magnitude, kAllOrders, phase));
+      if (!offered) continue;
+      names.push_back(offered->name);
+      by_phase[phase].push_back(offered->name);
+      cells[phase] = offered->check;
+    }
+    if (!names.empty())
+      rows.push_back(line(MultiCheck(TextId(spectrum.label), names), Thirds(cells)));
+  }
+  if (rows.empty()) return {};
+
+  Names all;
+  Pieces heads;
+  for (const Names& names : by_phase) {
+    heads.push_back(MultiCheck(kPhaseNames[heads.size()], names, kCentredFont));
+    all.insert(all.end(), names.begin(), names.end());
+  }
+  Vertical lines{50, line({}, AllCheck(all)), kGap, line({}, Thirds(heads))};
+  for (const auto& row : rows) lines.Add({kGap, row});
+  return Horizontal{10, {80, lines.Add({50})}, 10};
 }

@@ -13,12 +13,21 @@ class QDAnalyserSelection : public QDSelectionCreator {
     kInL1,       // one for all phases, as the frequency; never split by tariff
     kTotal,      // one without kinds, as an energy: in III of the values
     kNumbered,   // those of an input: in III, with its number in the label
+    kOneInput,   // the same, with a label that tells what it measures
+    kOutput,     // one without kinds: in III of the values, with its number in the label
   };
   struct SelectionRow {
     int magnitude;
     int label;
     Cells cells = kPhases;
     int number = 0;
+    const wchar_t* suffix = nullptr;  // behind the label
+    bool HasNumberInLabel() const { return cells == kNumbered || cells == kOutput; }
+  };
+  // The whole spectra of a quantity.
+  struct Spectrum {
+    int magnitude;
+    int label;
   };
 
   using QDSelectionCreator::QDSelectionCreator;
@@ -37,7 +46,13 @@ class QDAnalyserSelection : public QDSelectionCreator {
   struct Grid {
     Pieces columns;
     int lines = 0;
+    std::vector<bool> offers = {};  // by title: whether its column has a box
   };
+  // The lines of these rows, with a block for each kind of value from `first_kind` to `last_kind`.
+  static std::vector<Group> GroupsOf(std::span<const SelectionRow> rows, int first_kind,
+                                     int last_kind = magnitude::kMinimum);
+  static std::vector<Group> HarmonicGroups(int magnitude, int first_order, int last_order);
+  static QDText LabelOf(const SelectionRow& row);
   // With three or four cells a block; `empty_lines` stand below the others.
   Grid CreateGrid(const std::vector<int>& titles, int cells, const std::vector<Group>& groups,
                   int empty_lines = 0) const;
@@ -52,10 +67,10 @@ class QDAnalyserSelection : public QDSelectionCreator {
   Piece CreateOutputsLayout(int outputs) const;
   // The whole spectrum of each phase, for who asks for harmonics.
   Piece CreateSpectrumLayout(int magnitude, int label) const;
+  Piece CreateSpectrumLayout(std::span<const Spectrum> spectra) const;
 
  private:
   struct Block;
-  static Group GroupOf(const SelectionRow& row, int first_kind);
   Piece CreateBlockLine(const Group& group, size_t index, Block& block, Names& names,
                         bool& has_variants) const;
   Piece CreatePhaseChecks(int title, const Block& block) const;

@@ -1,0 +1,153 @@
+#include "plugins/common/analyser_dialogs.h"
+
+#include <ranges>
+
+#include "tools/format.h"
+
+using namespace magnitude;
+
+namespace {
+
+LimitsRow PowerFactorRow(const wchar_t* key, int title, int range_text) {
+  return {.key = key,
+          .title = title,
+          .unit = {},
+          .sides = Sides::kPowerFactor,
+          .head = title,
+          .range_text = range_text};
+}
+
+QDWString HarmonicMessage(const LimitsRow& row, LimitField, const QDWString& reason) {
+  const Words page = row.key.EndsWith(L"V") ? 808_text : 809_text;
+  return QDFormat(L"%s\n\n%s\n\n%s", page.text.Text(), row.title.text.Text(), reason.Text());
+}
+
+using enum QDAnalyserSelection::Cells;
+constexpr bool kTariffs = true;
+constexpr GridRow kGrid[] = {
+    {{kVoltage, 342_text}},
+    {{kLineVoltage, 343_text}},
+    {{kVoltageDistortion, 346_text}},
+    {{kFrequency, 135_text, kInL1}},
+    {{kCurrent, 160_text}},
+    {{kNeutralCurrent, 169_text}},
+    {{kCurrentDistortion, 347_text}},
+    {{kActivePower, 240_text}},
+    {{kCapacitivePower, 344_text}},
+    {{kInductivePower, 345_text}},
+    {{kApparentPower, 241_text}},
+    {{kPowerFactor, 133_text}},
+    {{kCosPhi, 32961_text}},
+    {{kDemand, 271_text, kNoMinimum}, kTariffs},
+    {{kActiveEnergy, 566_text, kTotal}, kTariffs},
+    {{kCapacitiveEnergy, 567_text, kTotal}, kTariffs},
+    {{kInductiveEnergy, 568_text, kTotal}, kTariffs},
+};
+
+}  // namespace
+
+// --- Units
+
+UnitsTable UsualUnits() {
+  return {{
+              {L"V", 122_text, units::kVolts, 1},
+              {L"HZ", 135_text, units::kHertz, 1},
+              {L"D", 398_text, units::kPercent, 1},
+              {L"A", 126_text, units::kAmperes},
+              {L"AP-VA", 399_text, units::kPowers},
+              {L"CP-IP", 400_text, units::kReactivePowers},
+              {L"AE", 401_text, units::kWattHours},
+              {L"CE-IE", 402_text, units::kReactiveEnergies},
+          },
+          L"V HZ D|A AP-VA CP-IP|AE CE-IE ARM"};
+}
+
+// --- Limits
+
+std::vector<LimitsRow> UsualLimitRows(std::wstring_view keys) {
+  const LimitsRow known[] = {
+      {L"VPN", 342_text, L"(V)", Sides::kBoth},
+      {L"VPP", 343_text, L"(V)", Sides::kBoth},
+      {L"HZ", 135_text, L"(Hz)", Sides::kBoth},
+      {L"A", 126_text, L"(A)"},
+      {.key = L"AN", .title = 272_text, .unit = L"(A)", .probe = {L"ANI"}},
+      {L"DA", 347_text, L"(%)", Sides::kUpper, Nominal::kBelow100},
+      {L"DV", 346_text, L"(%)", Sides::kUpper, Nominal::kBelow100},
+      {.key = L"MD", .title = 271_text, .unit = {}, .probe = {L"MDI MDI1", true}},
+      PowerFactorRow(L"PF", 133_text, 911_text),
+      PowerFactorRow(L"COS", 32961_text, 32965_text),
+      {L"AP", 240_text, L"(Kw)"},
+      {L"IP", 345_text, L"(Kvar)"},
+      {L"CP", 344_text, L"(Kvar)"},
+      {L"VA", 241_text, L"(Kva)"},
+  };
+  std::vector<LimitsRow> rows;
+  for (const auto key : std::views::split(keys, L' ')) {
+    for (const LimitsRow& row : known) {
+      if (std::ranges::equal(row.key.View(), key)) rows.push_back(row);
+    }
+  }
+  return rows;
+}
+
+LimitsRules UsualLimitRules() {
+  return {.accepts_100 = true, .side_by_side = true, .head = 3329_text};
+}
+
+LimitsTable UsualLimits(const UsualLimitsPage& general, const UsualLimitsPage& powers) {
+  const auto page = [](int caption, const UsualLimitsPage& its) {
+    return LimitsPage{
+        {caption, its.picture}, UsualLimitRows(its.keys), its.lines, UsualLimitRules()};
+  };
+  return {.pages = {page(3329_text, general), page(128_text, powers)},
+          .missing = Missing::kGreyed,
+          .stores_changed_pages = true,
+          .unit_format = L"(%s)"};
+}
+
+LimitsTable SmallAnalyserLimits(const UsualLimitsPage& general, int power_picture) {
+  LimitsTable table =
+      UsualLimits(general, {power_picture, L"PF AP IP CP VA", L"PF=66|VA=33 AP=33|CP=33 IP=33"});
+  LimitsRow& power_factor = table.pages.back().rows.front();
+  power_factor.head = {};
+  power_factor.nominal_text = 918_text;
+  return table;
+}
+
+std::array<LimitsPage, 2> BothHarmonicLimits(int orders) {
+  const LimitsRules rules{.accepts_100 = true, .side_by_side = true, .message = HarmonicMessage};
+  return {HarmonicLimits({808_text, 142}, L"ARM%dV", orders, L"(V)", rules),
+          HarmonicLimits({809_text, 143}, L"ARM%dA", orders, L"(A)", rules)};
+}
+
+// --- Variables
+
+std::span<const GridRow> UsualGridRows() { return kGrid; }
+
+std::vector<GridRow> GridRowsOf(std::span<const QDAnalyserSelection::SelectionRow> quantities) {
+  std::vector<GridRow> rows;
+  for (const auto& quantity : quantities) rows.push_back({quantity});
+  return rows;
+}
+
+Grid EnergyGrid(const Words& title, std::span<const QDAnalyserSelection::SelectionRow> energies) {
+  Grid grid{{{title, {}}}, {}};
+  for (const auto& row : energies) {
+    grid.lines.push_back(
+        {LabelOf(row), {VariableCode(row.magnitude, kNoKind, kNoPhase)}, kTariffs});
+  }
+  return grid;
+}
+
+Grid BothSpectraGrid(bool all_button) {
+  Grid grid = SpectrumGrid(kCurrentHarmonic, 809_text);
+  grid.lines.push_back(SpectrumGrid(kVoltageHarmonic, 808_text).lines.front());
+  grid.blocks.front().all_button = all_button;
+  return grid;
+}
+
+// That a variable can be split by tariff does not make it one that tables can show.
+bool AnalyserSelectionDialog::IsOffered(const wchar_t* code) const {
+  const std::optional<FoundVariable> variable = FindVariable(call_.driver, code);
+  return variable && (!Asks(kEveryKind) || Asks(variable->info.flags & kEveryKind));
+}

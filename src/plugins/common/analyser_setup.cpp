@@ -1,0 +1,340 @@
+#include "plugins/common/analyser_setup.h"
+
+#include "tools/format.h"
+#include "toolsmfc/image_button.h"
+
+using namespace ui;
+
+namespace {
+
+using Dialog = AnalyserSetupDialog;
+using enum AlarmFields::Field;
+
+enum {
+  kRatiosBox = 5017,
+  kPrimaryHeading,
+  kSecondaryHeading,
+  kVoltageLabel,
+  kCurrentLabel,
+  kSecondaryCurrent = 5025,
+  kDemandBox,
+  kPeriodLabel,
+  kWindowLabel = 5029,
+  kDemandLabel = 5031,
+  kDistortionBox = 5034,
+  kEnergyBox = 5037,
+  kSlashes = 5062,
+};
+constexpr int AlarmHeading(int alarm, AlarmFields::Field field) { return 5040 + 2 * field + alarm; }
+
+constexpr Control kDemandControls[] = {
+    {kDemandBox, kGroupBox, Text(294)},
+    {kPeriodLabel, kLabel, Text(232)},
+    {Dialog::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
+    {kWindowLabel, kLabel, Text(172)},
+    {Dialog::kWindow, kComboBox},
+    {kDemandLabel, kLabel, Text(295)},
+    {Dialog::kDemandVariable, kComboBox},
+    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 72}},
+};
+constexpr Control kDistortionControls[] = {
+    {kDistortionBox, kGroupBox, Text(298)},
+    {Dialog::kThd, kRadioButton, Text(299), {.group = true}},
+    {Dialog::kThd + 1, kRadioButton, Text(300)},
+};
+constexpr Control kEnergyControls[] = {
+    {kEnergyBox, kGroupBox, Text(301)},
+    {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 73}},
+};
+
+// In the order of their list.
+constexpr int kWindows[] = {QDDemandDevice::kSliding, QDDemandDevice::kFixed};
+// By the code of the input.
+constexpr const wchar_t* kSecondaryCurrents[] = {L"1", L"5", L"2"};
+constexpr int kHighestCurrent = 10000, kHighestSecondary = 999;
+constexpr int64_t kLargestProduct = 20'000'000;
+constexpr int kLongestPeriod = 60;
+
+Cell RatioLine(const Cell& label, const Cell& primary, const Cell& slash, const Cell& secondary) {
+  return Row{Sized(40, label), kSmallGap, Sized(25, primary),  0,
+             Sized(10, slash), 0,         Sized(25, secondary)};
+}
+
+}  // namespace
+
+AnalyserSetupDialog::AnalyserSetupDialog(const OptionsCall& call, AnalyserCfg& record)
+    : DeviceSetupDialog(call),
+      analyser_(static_cast<QDAnalyserDevice&>(call.device)),
+      record_(record) {
+  OnSelect(kDemandVariable, &Dialog::OnSelchangeMaxDemandVariable);
+  OnClick(kResetDemand, &Dialog::OnReset);
+  OnClick(kResetEnergy, &Dialog::OnReset);
+}
+
+Dialog::Demands AnalyserSetupDialog::ThreePhaseDemands(bool of_current, bool of_each_current) {
+  Demands demands{{242_text, 0}, {237_text, 16}, {238_text, 34}};
+  if (of_current) demands.push_back({239_text, 36});
+  if (of_each_current) demands.push_back({561_text, kOfEachCurrent});
+  return demands;
+}
+
+bool AnalyserSetupDialog::HasSlicingWindow() const {
+  return QDAnalyserDevice::HasSlicingWindow(record_.Version(), record_.FlashModel());
+}
+
+// --- Showing
+
+bool AnalyserSetupDialog::OnInitDialog() {
+  edited_ =
+      loaded_ = {{record_.PrimaryVoltage(), record_.SecondaryVoltage(), record_.PrimaryCurrent()},
+                 record_.MaxDemandVar(),
+                 record_.MaxDemandPeriod(),
+                 record_.DistortionAsTHD(),
+                 analyser_.MaxDemandWindow()};
+  return DeviceSetupDialog::OnInitDialog();
+}
+
+Cell AnalyserSetupDialog::AddIdentity(const QDWString& model) {
+  const QDWString version =
+      QDFormat(record_.FlashModel() ? L"F%.2f" : L"%.2f", record_.Version() / 100.0);
+  return AddInformation({record_.StNum(), record_.Id(), model, version});
+}
+
+Cell AnalyserSetupDialog::AddRatios(int highest_voltage, bool voltage_editable) {
+  highest_voltage_ = highest_voltage;
+  const int digits = QDFormat(L"%d", highest_voltage).GetLength();
+  const Control controls[] = {
+      {kRatiosBox, kGroupBox, Text(287)},
+      {kPrimaryHeading, kLabel, Text(288), {.centred = true}},
+      {kSecondaryHeading, kLabel, Text(289), {.centred = true}},
+      {kVoltageLabel, kLabel, Text(122)},
+      {kCurrentLabel, kLabel, Text(126)},
+      {Run(kSlashes, 2), kLabel, L"/", {.centred = true}},
+      {kPrimaryVoltage, kEdit, {}, {.limit = digits, .digits = true}},
+      {kSecondaryVoltage, kEdit, {}, {.limit = 3, .digits = true}},
+      {kPrimaryCurrent, kEdit, {}, {.limit = 5, .digits = true}},
+      {kSecondaryCurrent, kEdit, {}, {.disabled = true}},
+  };
+  Add(controls);
+  SetDlgItemText(kPrimaryVoltage, QDFormat(L"%d", loaded_.ratios.primary_voltage));
+  SetDlgItemText(kSecondaryVoltage, QDFormat(L"%d", loaded_.ratios.secondary_voltage));
+  SetDlgItemText(kPrimaryCurrent, QDFormat(L"%d", loaded_.ratios.primary_current));
+  const size_t input = record_.CurrentInput();
+  SetDlgItemText(kSecondaryCurrent,
+                 input < std::size(kSecondaryCurrents) ? kSecondaryCurrents[input] : L"?");
+  EnableDlgItem(kPrimaryVoltage, voltage_editable);
+  EnableDlgItem(kSecondaryVoltage, voltage_editable);
+  return Box(kRatiosBox, {RatioLine(0, Put(kPrimaryHeading), 0, Put(kSecondaryHeading)),
+                          RatioLine(Put(kVoltageLabel), Put(kPrimaryVoltage), Put(kSlashes),
+                                    Put(kSecondaryVoltage)),
+                          RatioLine(Put(kCurrentLabel), Put(kPrimaryCurrent), Put(kSlashes + 1),
+                                    Put(kSecondaryCurrent))});
+}
+
+Cell AnalyserSetupDialog::AddDemand(const Demands& demands, bool can_slide) {
+  Add(kDemandControls);
+  can_slide_ = can_slide;
+  if (!can_slide) edited_.window = loaded_.window = QDDemandDevice::kFixed;
+  auto& variables = Item<CComboBox>(kDemandVariable);
+  variables.EnableWindow(record_.HasMaxDemand());
+  if (record_.HasMaxDemand()) {
+    for (const auto& [text, code] : demands) variables.AddString(Words(text).text, code);
+    variables.SetCurSel(std::max(variables.FindItemData(loaded_.demand_code), 0));
+    SetDlgItemText(kPeriod, QDFormat(L"%d", loaded_.demand_period));
+    auto& windows = Item<CComboBox>(kWindow);
+    for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
+    windows.SetCurSel(loaded_.window == kWindows[1] ? 1 : 0);
+  }
+  UpdateDemandControls();
+  return Box(kDemandBox,
+             {Row{Sized(40, LabelAbove(kPeriodLabel, kPeriod)), LabelAbove(kWindowLabel, kWindow)},
+              LabelAbove(kDemandLabel, kDemandVariable), Row{10, Put(kResetDemand), 10}});
+}
+
+void AnalyserSetupDialog::HideWindow() {
+  ShowDlgItem(kWindow, false);
+  ShowDlgItem(kWindowLabel, false);
+}
+
+Cell AnalyserSetupDialog::AddDistortion() {
+  Add(kDistortionControls);
+  CheckRadio(kThd, loaded_.thd ? 0 : 1);
+  return Box(kDistortionBox, {Put(kThd), kHalfSmallGap, Put(kThd + 1)});
+}
+
+Cell AnalyserSetupDialog::AddEnergy() {
+  Add(kEnergyControls);
+  return Box(kEnergyBox, {50, Put(kResetEnergy), 50});
+}
+
+int AnalyserSetupDialog::DemandCode() const {
+  const auto& variables = Item<CComboBox>(kDemandVariable);
+  return record_.HasMaxDemand() ? static_cast<int>(variables.GetItemData(variables.GetCurSel()))
+                                : 0;
+}
+
+void AnalyserSetupDialog::UpdateDemandControls() {
+  const bool active = DemandCode() != 0;
+  EnableDlgItem(kPeriod, active);
+  EnableDlgItem(kResetDemand, active);
+  EnableDlgItem(kWindow, active && can_slide_);
+}
+
+void AnalyserSetupDialog::OnSelchangeMaxDemandVariable() {
+  demand_picked_ = true;
+  UpdateDemandControls();
+}
+
+void AnalyserSetupDialog::OnReset(int id) {
+  const bool demand = id == kResetDemand;
+  Reset(demand ? kDemandReset : kEnergyReset, [this, demand] {
+    return analyser_.SendDeviceReset(demand ? QDAnalyserDevice::kResetDemand
+                                            : QDAnalyserDevice::kResetEnergies);
+  });
+}
+
+// --- Storing
+
+bool AnalyserSetupDialog::CheckRatios() {
+  Ratios& ratios = edited_.ratios;
+  ratios = {ReadInt(GetDlgItemText(kPrimaryVoltage)), ReadInt(GetDlgItemText(kSecondaryVoltage)),
+            ReadInt(GetDlgItemText(kPrimaryCurrent))};
+  if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
+    return Refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
+  }
+  if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage_) {
+    return Refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage_));
+  }
+  if (ratios.secondary_voltage < 1) return Refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
+  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
+         Refuse(kPrimaryVoltage, 891_text);
+}
+
+bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
+  if (!record_.HasMaxDemand()) return true;
+  if (demand_picked_) edited_.demand_code = DemandCode();
+  const int period = edited_.demand_period = ReadInt(GetDlgItemText(kPeriod));
+  edited_.window = kWindows[Item<CComboBox>(kWindow).GetCurSel()];
+  // A demand that is off may have no period: its field is grey.
+  if (DemandCode() == 0 && period == loaded_.demand_period) return true;
+  if (period >= period_bound) return Refuse(kPeriod, 32928_text);
+  return (period >= 1 && period <= kLongestPeriod) || Refuse(kPeriod, 321_text);
+}
+
+DeviceSetupDialog::Change AnalyserSetupDialog::IsModified() {
+  if (GetDlgItem(kThd)) edited_.thd = IsDlgButtonChecked(kThd);
+  if (edited_.ratios != loaded_.ratios) return kScaleChange;
+  SDeviceCfgValues instrument = edited_;
+  instrument.window = loaded_.window;
+  if (instrument != loaded_) return kInstrumentChange;
+  return edited_ != loaded_ ? kNodeChange : kNoChange;
+}
+
+bool AnalyserSetupDialog::WriteConfiguration() {
+  record_.SetPrimaryVoltage(edited_.ratios.primary_voltage);
+  record_.SetSecondaryVoltage(edited_.ratios.secondary_voltage);
+  record_.SetPrimaryCurrent(edited_.ratios.primary_current);
+  record_.SetMaxDemandVar(edited_.demand_code);
+  record_.SetMaxDemandPeriod(edited_.demand_period);
+  record_.SetDistortion(edited_.thd);
+  return SendRecord();
+}
+
+void AnalyserSetupDialog::KeepInDevice() { analyser_.SetMaxDemandWindow(edited_.window); }
+
+// --- With a password and alarms
+
+AlarmAnalyserSetupDialog::AlarmAnalyserSetupDialog(const OptionsCall& call,
+                                                   AlarmAnalyserCfg& record, const Variety& variety)
+    : AnalyserSetupDialog(call, record),
+      alarm_record_(record),
+      variety_(variety),
+      password_(*this, variety.unlocked),
+      alarms_{MakeAlarm(0), MakeAlarm(1)} {
+  for (const int alarm : {0, 1}) {
+    OnSelect(AlarmId(alarm, kVariable), &AlarmAnalyserSetupDialog::OnSelchangeAlarm);
+  }
+  OnClick(PasswordFields::kEnabled, &AlarmAnalyserSetupDialog::OnPasswordEnabled);
+}
+
+AlarmFields AlarmAnalyserSetupDialog::MakeAlarm(int alarm) {
+  AlarmFields::Setup setup{{}, {}, {313_text, alarm + 1}};
+  setup.tells_ranges = variety_.tells_ranges;
+  for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
+    if (field == kDelayOff && !variety_.with_delay_off) continue;
+    setup.ids[field] = AlarmId(alarm, field);
+    setup.headings[field] = AlarmHeading(alarm, field);
+  }
+  return {*this, setup};
+}
+
+bool AlarmAnalyserSetupDialog::MayOpen() {
+  return !alarm_record_.HasPassword() || PasswordFields::Ask(Owner(), alarm_record_.Password());
+}
+
+Cell AlarmAnalyserSetupDialog::AddPassword() {
+  Add(PasswordFields::Controls());
+  password_.Show(alarm_record_.HasPassword(), alarm_record_.Password());
+  return PasswordFields::Layout();
+}
+
+Cell AlarmAnalyserSetupDialog::AddAlarms(int title, const std::vector<AlarmVariable>& variables) {
+  const auto shown = [this](int i) {
+    return alarm_record_.IsAlarm(i) || !variety_.hides_missing_alarms;
+  };
+  if (!shown(0) && !shown(1)) return 0;
+  const int box = Add(kGroupBox, title);
+  std::vector<Cell> lines;
+  for (const int alarm : {0, 1}) {
+    if (shown(alarm)) lines.push_back(AddAlarm(alarm, variables));
+  }
+  return Box(box, {Column(std::move(lines))});
+}
+
+Cell AlarmAnalyserSetupDialog::AddAlarm(int i, const std::vector<AlarmVariable>& variables) {
+  constexpr int kHeadings[] = {306_text, 307_text, 308_text, 309_text, 310_text};
+  constexpr int kShares[] = {32, 15, 11, 13, 21}, kSharesWithoutDelayOff[] = {38, 20, 17, 17};
+  constexpr int kDelayLength = 5;
+  const int caption = Add(kLabel, {304_text, i + 1});
+  std::vector<Cell> cells{Sized(8, Column{kTextHeightGap, kHalfSmallGap, Put(caption)})};
+  for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
+    if (field == kDelayOff && !variety_.with_delay_off) continue;
+    const int heading = AlarmHeading(i, field), id = AlarmId(i, field);
+    const Traits length{.limit = field < kDelay ? variety_.threshold_length : kDelayLength};
+    const Control pair[] = {
+        {heading, kLabel, Text(kHeadings[field])},
+        field == kVariable ? Control{id, kComboBox} : Control{id, kEdit, {}, length}};
+    Add(pair);
+    cells.push_back(Sized(variety_.with_delay_off ? kShares[field] : kSharesWithoutDelayOff[field],
+                          LabelAbove(heading, id)));
+  }
+
+  const AlarmAnalyserCfg& cfg = alarm_record_;
+  alarms_[i].SetHasDelayOff(variety_.with_delay_off && cfg.HasDelayOff());
+  if (cfg.IsAlarm(i)) {
+    alarms_[i].Show(variables, {cfg.AlarmCode(i), cfg.AlarmMax(i), cfg.AlarmMin(i),
+                                cfg.AlarmDelay(i), cfg.AlarmDelayOff(i)});
+  } else {
+    alarms_[i].Disable();
+  }
+  return Row(std::move(cells));
+}
+
+DeviceSetupDialog::Change AlarmAnalyserSetupDialog::IsModified() {
+  const bool changed = password_.IsModified() || alarms_[0].IsModified() || alarms_[1].IsModified();
+  return std::max(AnalyserSetupDialog::IsModified(), changed ? kInstrumentChange : kNoChange);
+}
+
+bool AlarmAnalyserSetupDialog::WriteConfiguration() {
+  alarm_record_.SetPassword(password_.Password(), password_.IsEnabled());
+  for (int i = 0; i < AlarmsCfg::kAlarms; ++i) {
+    if (!alarm_record_.IsAlarm(i)) continue;
+    const AlarmValues& alarm = alarms_[i].Values();
+    alarm_record_.SetAlarmCode(i, alarm.code);
+    alarm_record_.SetAlarmMax(i, alarm.maximum);
+    alarm_record_.SetAlarmMin(i, alarm.minimum);
+    alarm_record_.SetAlarmDelay(i, alarm.delay);
+    alarm_record_.SetAlarmDelayOff(i, alarm.delay_off);
+  }
+  return AnalyserSetupDialog::WriteConfiguration();
+}
