@@ -20,7 +20,7 @@ std::string ReadAll(const std::filesystem::path& path) {
 // Every text that the sources name, with a file that does. README.md tells the forms.
 std::map<int, std::string> UsedTexts() {
   static const std::regex kForms(
-      R"(\bIDS_(\d{5})\b|\b(\d+)_text\b|\b(?:QDLoadString|StringId2String|Text)\((\d+)\b)");
+      R"(\bIDS_(\d{5})\b|\b(\d+)_text\b|\b(?:QDLoadString|StringId2String|Text)\((\d+)\b(?!, \w+\)))");
   std::map<int, std::string> used;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(kSources / "src")) {
     const std::string name = entry.path().filename().string();

@@ -199,6 +199,7 @@ Cell QDDlgDeviceSystemAddDevice::MakeFamilyBox(int box) {
 }
 
 void QDDlgDeviceSystemAddDevice::LayoutFamilies() {
+  if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
   // The small families share a row, each as wide as its links and its margins need.
   constexpr int kSmallFamilies[] = {kQuality, kOthers, kCarPark};
   const auto weight = [this](int box) {
