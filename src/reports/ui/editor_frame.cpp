@@ -127,6 +127,7 @@ bool QDEditControlWnd::WriteReport() {
 }
 
 void QDEditControlWnd::Rename(const QDWString& name) {
+  if (file_.IsEmpty()) return;  // a damaged file is not this document's
   document_.name = name;
   file_ = FindDocumentFile(name, kind_.document.extension);
   modified_ = true;

@@ -211,6 +211,7 @@ TEST_F(Editor, NeverWritesOverADamagedReport) {
   script.On<CDlgInformesList>(type(L"bill")).OnMessage(32473);
   script.On<CDlgInformesList>(type(L"a b")).OnMessage(32474).On<CDlgInformesList>(type(L"Other"));
   Open(L"Bill");
+  editor_->SendMessage(WM_RENAME_TEMPLATE, reinterpret_cast<WPARAM>(L"Bill"));
   Do(ID_FILE_SAVE);
   EXPECT_TRUE(IsModified());
   Do(ID_FILE_SAVE);
