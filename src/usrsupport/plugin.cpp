@@ -48,9 +48,8 @@ bool SelectVarDlgProc(CWnd* parent, QDDriver* driver, QDDriverServices::Selectio
   if (!plugin.select) return false;
   const SelectionCall call{parent, ModelDriver(*driver), selection, static_cast<uint32_t>(kinds),
                            maximum};
-  if (call.mask & (plugin.select_kinds ? plugin.select_kinds : call.driver.Flags())) {
-    return plugin.select(call);
-  }
+  const uint32_t served = plugin.select_kinds ? plugin.select_kinds : call.driver.Flags();
+  if (served == UINT32_MAX || call.mask & served) return plugin.select(call);
   AfxMessageBox(32239_text, MB_OK, parent);
   return false;
 }

@@ -66,7 +66,7 @@ std::unique_ptr<QDDriver::CVariable> UserVariable::Make(bool output) const {
 
 AnalogInput::AnalogInput(const XmlNode& node)
     : used(IsTrue(node, L"analog")),
-      live_zero(ReadInt(node.Value(L"analogType")) == 1),
+      range(ReadInt(node.Value(L"analogType"))),
       zero(ReadDouble(node.Value(L"analogZero"))),
       full_scale(ReadDouble(node.Value(L"analogFullScale"))),
       bits(ReadInt(node.Value(L"analogPrecision"))) {}
@@ -75,6 +75,6 @@ double AnalogInput::Scale(double raw) const {
   if (!used) return raw;
   const double span = full_scale - zero;
   // At 4 mA the input reads a fifth of its range: the zero lies a quarter of the span above 0 mA.
-  const double at_nothing = live_zero ? zero - span / 4 : zero;
+  const double at_nothing = range == kLiveZero ? zero - span / 4 : zero;
   return at_nothing + std::ldexp(raw * span, -bits);
 }

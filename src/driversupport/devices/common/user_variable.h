@@ -32,8 +32,10 @@ struct UserVariable {
 struct AnalogInput {
   explicit AnalogInput(const XmlNode& node);
 
+  static constexpr int kLiveZero = 1;
+
   bool used;
-  bool live_zero;  // 4-20 mA, else 0-20 mA
+  int range;  // kLiveZero is 4-20 mA; all others begin at 0
   double zero, full_scale;
   int bits;  // of the full scale
 

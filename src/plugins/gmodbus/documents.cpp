@@ -1,0 +1,8 @@
+#include "plugins/gmodbus/model.h"
+
+namespace {
+
+const PluginDocuments kDocuments(QDDriverDeviceGMODBUS::GetThisClass(),
+                                 kUserDocuments<kGenericModbus>);
+
+}  // namespace
