@@ -30,16 +30,11 @@ bool FindOtherPart(const QDWString& known, bool by_id, const wchar_t* extension,
   return false;
 }
 
-// The months from that of `last` back to January 2000, as far as there is a folder of the year.
-template <typename Visit>
-void ForEachMonthBack(const QDWString& root, const QDDateTime& last, Visit visit) {
-  constexpr int kFirstYear = 2000;
-  for (int year = last.Year(); year >= kFirstYear; --year) {
-    if (_waccess(QDFormat(L"%s%04d", root.Text(), year), 0) != 0) continue;
-    for (int month = year == last.Year() ? last.Month() : 12; month >= 1; --month) {
-      visit(year, month);
-    }
-  }
+// What follows the month in the name of a file: an event of a device's name has its log beside the
+// device's history.
+bool IsOfAnEvent(const QDWString& month_and_kind) {
+  const QDWString kind = month_and_kind.Mid(month_and_kind.Find(L'.') + 1, 3);
+  return CompareNoCase(kind, L"suc") == 0 || CompareNoCase(kind, L"dat") == 0;
 }
 
 }  // namespace
@@ -84,17 +79,27 @@ void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod) {
                    field(14, 3, 0), 0);
 }
 
+void ForEachMonthBack(const QDWString& root, const std::function<void(int, int)>& visit) {
+  constexpr int kFirstYear = 2000;
+  const QDDateTime now = QDDateTime::UTC();
+  for (int year = now.Year(); year >= kFirstYear; --year) {
+    if (_waccess(QDFormat(L"%s%04d", root.Text(), year), 0) != 0) continue;
+    for (int month = year == now.Year() ? now.Month() : 12; month >= 1; --month) visit(year, month);
+  }
+}
+
 bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
   QDWString root = device->Value(L"STDPath");
   if (root.IsEmpty()) root = QDMeridaneSetup::Get().DataPath();
   const QDWString old_name = device->Value(L"Name");
   bool renamed = true;
-  ForEachMonthBack(root, QDDateTime::UTC(), [&](int year, int month) {
+  ForEachMonthBack(root, [&](int year, int month) {
     const QDWString folder = QDFormat(L"%s%04d\\%02d\\", root.Text(), year, month);
     const QDWString files =
         QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year);
     for (const FoundFile& file : FindFiles(files)) {
       const wchar_t* month_and_kind = file.name.c_str() + old_name.GetLength();
+      if (IsOfAnEvent(month_and_kind)) continue;
       const QDWString from = QDFormat(L"%s%s", folder.Text(), file.name);
       const QDWString to = QDFormat(L"%s%s%s", folder.Text(), newName, month_and_kind);
       renamed &= _wrename(from, to) == 0 || errno == ENOENT;

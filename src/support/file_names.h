@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "tools/date_time.h"
 #include "tools/string.h"
 #include "tools/xml_document.h"
@@ -22,6 +24,9 @@ bool StyleName2Id(const QDWString& name, QDWString& id);
 // The date text of a web request: DDMMYYYY, then hh, mm, ss and milliseconds as far as they are
 // given. What is missing is the start of that period, or its last second with `endOfPeriod`.
 void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod);
+
+// The months from the present one back to January 2000, as far as the data folder has their year.
+void ForEachMonthBack(const QDWString& root, const std::function<void(int year, int month)>& visit);
 
 // Gives a device's history files its new name, before the node takes it. False when a file kept the
 // old one.

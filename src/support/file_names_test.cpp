@@ -68,6 +68,9 @@ TEST_F(FileNames, RenamesADevicesHistory) {
   root_.Write(path(L"Line1", now.Year(), now.Month()), "now");
   root_.Write(path(L"Line1", 2003, 12), "then");
   root_.Write(path(L"Line10", 2003, 12), "other");
+  const wchar_t* const logs[] = {L"C:\\Data\\2003\\12\\Line1 12-2003.suc",
+                                 L"C:\\Data\\2003\\12\\Line1 12-2003.dat"};
+  for (const wchar_t* log : logs) root_.Write(log, "an event's");
   XmlDocument document;
   document.Create(L"Device");
   document.Root()->SetValue(L"Name", L"Line1");
@@ -75,6 +78,7 @@ TEST_F(FileNames, RenamesADevicesHistory) {
   EXPECT_EQ(root_.Read(path(L"Main", now.Year(), now.Month())), "now");
   EXPECT_EQ(root_.Read(path(L"Main", 2003, 12)), "then");
   EXPECT_EQ(root_.Read(path(L"Line10", 2003, 12)), "other");
+  for (const wchar_t* log : logs) EXPECT_EQ(root_.Read(log), "an event's");
 
   root_.Write(path(L"Line10", 2003, 12), "other");
   root_.Write(path(L"Line1", 2003, 12), "new");
