@@ -61,6 +61,23 @@ QDWString ForcedNumber(double number) {
 
 }  // namespace
 
+bool CanBeForced(const QDWString& variable, bool& has_two_states) {
+  const QDWString name = WithoutBrackets(variable);
+  QDDriverVariable output(name);
+  tagSVariableValueInfo info;
+  if (!QDEvaluator::IsPlainVariable(name) || !output.Lock() || !output.ValueInfo(info) ||
+      !(info.flags & kFlagForcible)) {
+    return false;
+  }
+  has_two_states = info.enum_texts.size() == 2 && std::ranges::all_of(info.enum_texts, IsOffOrOn);
+  return true;
+}
+
+bool ForcesOn(double number) {
+  constexpr double kResolution = 100000;  // steps of a unit; less than one step is off
+  return std::abs(number) * kResolution >= 1;
+}
+
 std::unique_ptr<QDEventAction> QDEventAction::Load(const XmlNode& node,
                                                    const QDEventDriver* parent) {
   for (const auto& kind : kKinds) {
@@ -91,26 +108,18 @@ bool QDEventAction::Offer(std::string& out, const char* what, const wchar_t* how
 
 bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
   variable_ = node->Value(L"variable");
-  const QDWString name = WithoutBrackets(variable_);
-  QDDriverVariable variable(name);
-  tagSVariableValueInfo info;
-  if (!QDEvaluator::IsPlainVariable(name) || !variable.Lock() || !variable.ValueInfo(info) ||
-      !(info.flags & kFlagForcible)) {
-    return false;
-  }
-  has_two_states_ = info.enum_texts.size() == 2 && std::ranges::all_of(info.enum_texts, IsOffOrOn);
+  if (!CanBeForced(variable_, has_two_states_)) return false;
   value_.SetFlags(kFlagEvent);
   value_.Set(node->Value(L"value"));
   return value_.AnalizeExpression() >= 0 && QDEventAction::LoadXml(node);
 }
 
 QDWString QDEventActionForceVariable::ValueText() {
-  constexpr double kResolution = 100000;  // steps of a unit; less than one step is off
   double number = 0;
   int type = -1;
   if (value_.Evaluate(number, type) != 0) return {};
   if (type == kBooleanOperand) return number != 0 ? L"1.0" : L"0.0";
-  if (has_two_states_) return std::abs(number) * kResolution >= 1 ? L"1.0" : L"0.0";
+  if (has_two_states_) return ForcesOn(number) ? L"1.0" : L"0.0";
   return ForcedNumber(number);
 }
 

@@ -12,6 +12,12 @@ class QDEventDriver;
 // When an action is due.
 enum EventMoment : int { kOnActivate, kWhileActive, kOnDeactivate, kOnAcknowledge, kEventMoments };
 
+// Whether the variable, in square brackets, exists now and can be forced; and if so, whether it is
+// either off or on.
+bool CanBeForced(const QDWString& variable, bool& has_two_states);
+// Whether that number turns such a variable on.
+bool ForcesOn(double number);
+
 // What an event does at one of its moments, or asks its viewers to do. Used under the events' lock.
 class QDEventAction {
  public:

@@ -1,0 +1,102 @@
+#include "events/ui/event_debugger.h"
+
+#include "core/debug_info.h"
+#include "events/ui/event_checks.h"
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "toolsmfc/progress_dialogs.h"
+
+namespace {
+
+enum Warning {
+  kWrongCondition = 31,
+  kEmptyCondition = 32,
+  kNoTimeTable = 33,
+  kWrongArgument = 34,
+  kWrongSetting = 35,
+  kWrongStopCondition = 36,
+  kEmptyStopCondition = 37,
+};
+
+constexpr int kLongestErrorDelay = 99;
+constexpr int kShortestStay = 3600;  // seconds
+constexpr int kLongestStay = 99 * 3600;
+
+void Warn(const XmlNode& event, int warning, const QDWString& extra = {}) {
+  QDDebugInfo::Get().AddWarning(QDDebugInfo::kEvent + warning, event.Value(L"name"),
+                                event.Value(L"id"), extra);
+}
+
+// False after a warning.
+bool DebugCondition(const XmlNode& event, const wchar_t* tag, int if_empty, int if_wrong) {
+  const QDWString text = event.Value(tag);
+  if (text.IsEmpty()) return Warn(event, if_empty), false;
+  const QDWString fault = ConditionFault(text);
+  if (!fault.IsEmpty()) Warn(event, if_wrong, fault);
+  return fault.IsEmpty();
+}
+
+void DebugRange(const XmlNode& event, const wchar_t* tag, int least, int most, int text) {
+  const int value = ReadInt(event.Value(tag));
+  if (value < least || value > most) Warn(event, kWrongSetting, QDLoadString(text));
+}
+
+void DebugActions(const XmlNode& event) {
+  for (const ActionFaults& action : FindActionFaults(event, event.Value(L"notify") == L"T")) {
+    Warn(event, kWrongSetting, action.ActionErrorMsg(action.faults.front(), false));
+  }
+}
+
+}  // namespace
+
+bool QDEventDebugger::Debug() {
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  events_.Load(setup.CfgFile(L"default.xeve"));
+  if (setup.HasParking()) parking_.Load(setup.CfgFile(L"default.xpark"));
+  if (!time_tables_.Load(setup.CfgFile(L"default.xtmt"))) time_tables_.Create(L"main");
+
+  CDlgProgress dialog;
+  dialog.Setup(QDLoadString(601_text), L"", L"", false);
+  RunJob(dialog, [this](CDlgProgress& progress) {
+    InitializeEventDebuggerWork(progress);
+    return true;
+  });
+  return true;
+}
+
+void QDEventDebugger::InitializeEventDebuggerWork(QDProgress& progress) const {
+  const std::vector<const XmlNode*> events = ChildrenAt(events_.Root(), L"events", L"event");
+  progress.SetRange(0, static_cast<int>(events.size()));
+  int position = 0;
+  for (const XmlNode* event : events) {
+    progress.SetPos(position++);
+    progress.SetText(QDFormat(QDLoadString(33810_text).Text(), event->Value(L"name")));
+    DebugEvent(*event);
+  }
+  DebugParking();
+}
+
+void QDEventDebugger::DebugEvent(const XmlNode& event) const {
+  if (!DebugCondition(event, L"condition", kEmptyCondition, kWrongCondition)) return;
+  if (event.Node(L"conditionStop") &&
+      !DebugCondition(event, L"conditionStop", kEmptyStopCondition, kWrongStopCondition)) {
+    return;
+  }
+  const QDWString table = event.Value(L"timeTable");
+  if (!table.IsEmpty() && !FindTimeTable(*time_tables_.Root(), table)) {
+    return Warn(event, kNoTimeTable);
+  }
+  for (const QDWString& fault : ArgumentFaults(event)) Warn(event, kWrongArgument, fault);
+  DebugActions(event);
+}
+
+void QDEventDebugger::DebugParking() const {
+  if (const XmlNode* error = parking_.Node(L"events/eventError")) {
+    DebugRange(*error, L"delayToActivate", 0, kLongestErrorDelay, 34053_text);
+  }
+  if (const XmlNode* stay = parking_.Node(L"events/eventTime")) {
+    DebugRange(*stay, L"time", kShortestStay, kLongestStay,
+               stay->Node(L"time") ? 34054_text : 34055_text);
+  }
+}

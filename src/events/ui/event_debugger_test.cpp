@@ -1,0 +1,89 @@
+#include "events/ui/event_debugger.h"
+
+#include "core/debug_info.h"
+#include "events/events_testing.h"
+#include "events/ui/editors_testing.h"
+
+namespace {
+
+class EventChecker : public testing::Test {
+ protected:
+  // The types of the warnings: "34 35 ".
+  std::string Check() {
+    warnings_.Invalidate();
+    QDEventDebugger().Debug();
+    std::string types;
+    for (int i = 0; i < warnings_.Size(); ++i) types += Format("%d ", warnings_.WarningType(i));
+    return types;
+  }
+  std::string Line(int index) {
+    QDWString text;
+    return Narrow(warnings_.WarningStr(index, text));
+  }
+
+  EventsPlant plant_;
+  QDDebugInfo warnings_;
+};
+
+std::string Force(const char* variable, const char* value) {
+  return Format("<force><variable>%s</variable><value>%s</value></force>", variable, value);
+}
+std::string At(const char* moment, const std::string& actions) {
+  return Format("<actions><%s>%s</%s></actions>", moment, actions, moment);
+}
+
+TEST_F(EventChecker, WarnsOfWhatAnEventCannotUse) {
+  EXPECT_EQ(Check(), "") << "without files";
+  plant_.root.Write(L"C:\\Cfg\\1.Roof.XSCN", "<main/>");
+  const std::string mail = At("activate", "<mail/>");
+  const std::string device = At("acknowledge", "<device><name>Gone</name></device>");
+  const struct {
+    std::string condition, rest, types;
+  } cases[] = {
+      {"", mail, "32 "},
+      {"[Plc.A]", mail, "31 "},
+      {"[Gone.A]==1", "", "31 "},
+      {"1==1", "<conditionStop/>" + mail, "37 "},
+      {"1==1", "<conditionStop>1==</conditionStop>" + mail, "36 "},
+      {"1==1", "<timeTable>W</timeTable>", ""},
+      {"1==1", "<timeTable>Week</timeTable>", ""},
+      {"1==1", "<timeTable>week</timeTable>" + mail, "33 "},
+      {"1==1", "<arguments><a><value>1==1</value></a><a/></arguments>" + mail, "34 34 35 "},
+      {"1==1", At("while", Force("[Plc.Out]", "1==1") + Force("[Plc.Level]", "2") + "<beep/>"), ""},
+      {"1==1", At("while", Force("[Plc.Level]", "1==1") + Force("[Plc.A]", "1") + Force("", "")),
+       "35 35 35 "},
+      {"1==1", At("while", "<screen><name>Roof</name></screen><report><name>Roof</name></report>"),
+       "35 "},
+      {"1==1", device, ""},
+      {"1==1", "<notify>T</notify>" + device, "35 "},
+  };
+  for (const auto& c : cases) {
+    plant_.Load(EventXml(1, "E", c.rest, c.condition),
+                "<weeks><week><id>W</id><name>Week</name></week></weeks>");
+    EXPECT_EQ(Check(), c.types) << c.condition << c.rest;
+  }
+  EXPECT_EQ(Narrow(warnings_.Info(0)), TestId(1));
+  EXPECT_EQ(Line(0),
+            "E:  Actions of the server. On acknowledgement, action \"Device\": The device does not "
+            "exist. Do you want to continue?");
+}
+
+TEST_F(EventChecker, KnowsTheRangesOfTheCarPark) {
+  const auto check = [this](const char* delay, const char* stay) {
+    plant_.root.Write(L"C:\\Cfg\\default.xpark",
+                      Format("<oxbel><events><eventError><delayToActivate>%s</delayToActivate>"
+                             "</eventError><eventTime>%s</eventTime></events></oxbel>",
+                             delay, stay));
+    return Check();
+  };
+  EXPECT_EQ(check("100", ""), "") << "in the other edition";
+  plant_.setup.SetVersion(0x10);
+  EXPECT_EQ(check("0", "<time>3600</time>"), "");
+  EXPECT_EQ(check("99", "<time>356400</time>"), "");
+  EXPECT_EQ(check("-1", "<time>3599</time>"), "35 35 ");
+  EXPECT_EQ(check("100", "<time>356401</time>"), "35 35 ");
+  EXPECT_EQ(check("0", ""), "35 ");
+  EXPECT_EQ(Line(0), ":  Enter the longest stay.");
+}
+
+}  // namespace
