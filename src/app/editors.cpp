@@ -1,5 +1,6 @@
 #include "app/editors.h"
 
+#include "app/alarm_editors.h"
 #include "app/main_frame.h"
 #include "app/plant_editors.h"
 #include "discriminator/discriminators_dialog.h"
@@ -28,6 +29,10 @@ const std::vector<ConfigurationEditor>& ConfigurationEditors() {
       {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged,
        [](CMainFrame& frame) { frame.TellView(WM_STYLES_MODIFIED); }},
       {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},
+      {kAlarmEditors, 31915, 32856_text, &OnTimeTables, kTimeTablesChanged},
+      {kAlarmEditors, 31916, 32857_text, &OnEventGroups, kEventGroupsChanged,
+       [](CMainFrame& frame) { frame.TellView(WM_EVENTS_GROUPS_MODIFIED); }},
+      {kAlarmEditors, 31909, 32782_text, &OnEventsCfg, kEventsChanged, &ReloadEvents},
       {kProgramEditors, 31881, 585_text, &OnPreferences},
   };
   return editors;
