@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <optional>
 #include <vector>
 
@@ -233,6 +234,7 @@ class CMainFrame : public CFrameWnd {
   std::map<ViewKind, DocumentMenu> document_menus_;
   QDWString pointed_document_;  // while the small menu of its item is open
   Tray tray_ = kOutsideTray;
+  std::set<std::wstring> failed_programs_;  // of which a message is open
   bool has_place_ = false;
   bool first_run_prompt_pending_ = true;
   // The node "CommSystem" as the driver tree and the history know it, while changes wait to be

@@ -26,7 +26,10 @@ LRESULT CMainFrame::OnExecuteProgram(WPARAM program, LPARAM) {
   const int error = StartProgram(line);
   if (error == 0 || OpenDocument(name)) return 0;
   const std::wstring reason = Utf8ToWide(std::strerror(error));
+  // An event may ask each second, and nobody may be there: messages must not pile up.
+  if (!failed_programs_.insert(name.Text()).second) return 0;
   AfxMessageBox(QDFormat(QDLoadString(32347), line.Text(), reason.c_str()), MB_OK, this);
+  failed_programs_.erase(name.Text());
   return 0;
 }
 

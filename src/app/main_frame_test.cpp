@@ -506,8 +506,13 @@ TEST_F(MainFrame, StartsProgramsInRunModeOnly) {
   ask(L"tell");
   EXPECT_TRUE(ui::WaitFor([&] { return _waccess(told, 0) == 0 && root_.Read(told) == "fire\n"; }));
   ui::Script script;
-  script.OnMessage(L"\"no program fire\"");
-  ask(L"no program");
+  for (int time = 0; time < 2; ++time) {
+    script.OnMessage(L"\"no program fire\"");
+    // The second request arrives while the first one's message is open.
+    ::PostMessage(frame_->Handle(), WM_EXECUTE_PROGRAM,
+                  std::make_shared<ProgramToRun>(ProgramToRun{L"no program", L"fire"}));
+    ask(L"no program");
+  }
 }
 
 }  // namespace
