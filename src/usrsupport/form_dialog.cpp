@@ -69,6 +69,25 @@ void FormDialog::Add(std::span<const Control> controls) {
   }
 }
 
+Cell FormDialog::AddRows(int count, const std::vector<FieldColumn>& columns) {
+  constexpr int kNumberWidth = -6;  // millimetres
+  std::vector<Cell> rows;
+  for (int row = -1; row < count; ++row) {
+    const bool headings = row < 0;
+    std::vector<Cell> cells{
+        Sized(kNumberWidth, Put(Add(kLabel, headings ? QDWString() : QDFormat(L"%d", row + 1))))};
+    for (const FieldColumn& column : columns) {
+      const Control field[] = {{column.first_id + row, column.kind, {}, column.traits}};
+      if (!headings) Add(field);
+      const int id = headings ? Add(kLabel, column.heading) : column.first_id + row;
+      cells.insert(cells.end(), {kHalfSmallGap, Sized(column.share, Put(id))});
+    }
+    if (!headings) rows.push_back(kHalfSmallGap);
+    rows.push_back(Row(std::move(cells)));
+  }
+  return Column(std::move(rows));
+}
+
 void FormDialog::EndPage(const Group& content) {
   EndPage(ArrangePart(*this, content.layout), content.width);
 }
@@ -84,7 +103,7 @@ void FormDialog::AddTabs() {
   CImageList pictures(kTabPicture, kTabPicture);
   std::vector<int> places;
   for (const Page& page : pages_) {
-    const CBitmap picture = CBitmap::Load(page.tab.picture);
+    const CBitmap picture = page.tab.picture ? CBitmap::Load(page.tab.picture) : CBitmap();
     places.push_back(picture.IsEmpty() ? -1
                      : picture.Width() == kTabPicture && picture.Height() == kTabPicture
                          ? pictures.Add(picture)

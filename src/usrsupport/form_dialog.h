@@ -45,6 +45,15 @@ class FormDialog : public CDialog {
   };
   using Groups = std::vector<std::pair<QDWString, Group>>;
 
+  // Of a table with numbered rows.
+  struct FieldColumn {
+    Words heading;
+    int share;
+    int first_id;  // those of the next rows follow it
+    ui::Kind kind;
+    ui::Traits traits = {};
+  };
+
   // Brings the page of that control to the front.
   void ShowPageOf(int id);
 
@@ -56,6 +65,8 @@ class FormDialog : public CDialog {
   int Add(ui::Kind kind, const Words& text = {}, const ui::Traits& traits = {});
   // Those of a table, with its ids, which lie below 10000.
   void Add(std::span<const ui::Control> controls);
+  // Headings, and below them so many rows of fields, each behind its number.
+  ui::Cell AddRows(int count, const std::vector<FieldColumn>& columns);
   void EndPage(const Group& content);
   // For a page that places its controls itself.
   void EndPage(const ui::Arrangement& content, int width);

@@ -61,7 +61,8 @@ void QDDlgOptions::UpdateButtons() {
     if (button.adapt) button.adapt(device_, look);
     const auto& place = kPlaces[button.place];
     auto& link = Item<QDHyperlink>(place.id);
-    link.SetWindowText(QDLoadString(look.text ? look.text : place.text));
+    link.SetWindowText(button.caption ? button.caption(device_)
+                                      : QDLoadString(look.text ? look.text : place.text));
     link.SetImage(look.picture ? look.picture : place.picture, kMagenta);
     link.EnableWindow(look.shown && look.enabled);
     link.ShowWindow(look.shown);

@@ -52,6 +52,7 @@ struct OptionsButton {
   bool (*open)(const OptionsCall& call);  // true when it changed the configuration
   Look look = {};
   void (*adapt)(QDDriverDevice& device, Look& look) = nullptr;
+  QDWString (*caption)(QDDriverDevice& device) = nullptr;  // in place of the look's text
 };
 
 // What most models have behind the Driver button.

@@ -26,7 +26,7 @@ UnitsDialog::UnitsDialog(const OptionsCall& call, UnitsTable table)
 
 bool UnitsDialog::OnInitDialog() {
   SetWindowText(Words(532_text, QDMeridaneSetup::Get().DriverName(device_.Class())).text);
-  BeginPage({});
+  BeginPage(table_.tab);
   Groups groups;
   for (const UnitsRow& row : table_.rows) {
     Words caption = row.caption, unit = row.choices.empty() ? L"" : row.choices[0].label;
@@ -35,8 +35,37 @@ bool UnitsDialog::OnInitDialog() {
     groups.emplace_back(row.name, AddGroup(row, caption, unit, present));
   }
   EndPage(InLines(groups, table_.lines ? table_.lines : TwoALine(groups)));
+  for (const DecimalsPage& page : table_.pages) {
+    if (!page.rows.empty()) AddPage(page);
+  }
   Finish();
   return true;
+}
+
+void UnitsDialog::AddPage(const DecimalsPage& page) {
+  constexpr int kMargin = 15, kCaption = 28, kButtons = 100 - 2 * kMargin - kCaption;
+  constexpr size_t kMostSpaced = 12;
+  const auto line = [](const Cell& caption, const Cell& buttons) {
+    return Row{kMargin, Sized(kCaption, caption), Sized(kButtons, buttons), kMargin};
+  };
+  BeginPage(page.tab);
+  std::vector<Cell> lines{line(Put(Add(kLabel)), Put(Add(kLabel, 736_text)))};
+  int width = 0;
+  for (const UnitsRow& row : page.rows) {
+    const int caption = Add(kLabel, row.caption);
+    std::vector<Cell> buttons;
+    Shown& shown = shown_.emplace_back(Shown{&row, Stored(row)});
+    for (int n = 0; n <= row.most_decimals; ++n) {
+      const int id = Add(kRadioButton, std::to_wstring(n).c_str(), {.group = n == 0});
+      if (n == 0) shown.decimals = id;
+      buttons.push_back(Put(id));
+    }
+    CheckRadio(shown.decimals, shown.stored.decimals);
+    lines.push_back(page.rows.size() > kMostSpaced ? kHalfSmallGap : kSmallGap);
+    lines.push_back(line(Put(caption), Row(std::move(buttons))));
+    width = std::max(width, (row.caption.Width() + kMarkWidth) * 100 / kCaption);
+  }
+  EndPage({Column(std::move(lines)), width});
 }
 
 FormDialog::Group UnitsDialog::AddGroup(const UnitsRow& row, const Words& caption,

@@ -33,12 +33,20 @@ struct UnitsRow {
   Probe probe = {};
 };
 
+// A page with a line of decimals for each row, for the channels of a device.
+struct DecimalsPage {
+  FormDialog::Tab tab;
+  std::vector<UnitsRow> rows;  // without any there is no page
+};
+
 struct UnitsTable {
   std::vector<UnitsRow> rows;  // in the order in which they are stored
   // See FormDialog::InLines. None: two a line, of an odd number the first alone.
   const wchar_t* lines = nullptr;
   Missing missing = Missing::kHidden;
   int decimals_label = 408_text;
+  FormDialog::Tab tab = {};  // of the groups, where more pages follow
+  std::vector<DecimalsPage> pages = {};
 };
 
 // The unit and the decimals of each group of a device's variables. After a change OK stores all
@@ -72,6 +80,7 @@ class UnitsDialog : public FormDialog {
   Group AddGroup(const UnitsRow& row, const Words& caption, const Words& unit, bool present);
   Group AddChoices(const Words& label, const std::vector<Words>& choices, bool radios,
                    bool enabled);
+  void AddPage(const DecimalsPage& page);
   void SaveUnits();
 
   QDDriverDevice& device_;

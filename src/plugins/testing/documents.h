@@ -39,6 +39,9 @@ class PluginPlant {
   // As the program does it: saves the configuration, and makes the drivers anew of the file.
   void Restart();
 
+  // Nothing reaches the unit any more.
+  void CutLine() { line_.Close(); }
+
   QDDriver& Driver() const;
   QDDriverDevice& Device() const;
   // "Name=V Decimals=1 ": the texts below a node of the configuration.

@@ -7,10 +7,10 @@
 
 using namespace screen;
 
-QDSelectionCreator::QDSelectionCreator(const SelectionRequest& request)
+QDSelectionCreator::QDSelectionCreator(const SelectionRequest& request, int line)
     : QDXmlCreator(request.driver, request.metrics),
       max_min_(request.max_min),
-      row_height_(HeightOfSize(request.metrics, kEditLine)),
+      row_height_(HeightOfSize(request.metrics, line)),
       tariffs_(!max_min_ && request.mask & kFlagDiscriminable
                    ? TariffPrefixes(request.discriminator)
                    : Names()),

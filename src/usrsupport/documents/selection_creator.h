@@ -10,7 +10,8 @@
 // tariff. The selection of extremes offers whatever exists, and is empty while the device starts.
 class QDSelectionCreator : public QDXmlCreator {
  public:
-  explicit QDSelectionCreator(const SelectionRequest& request);
+  // `line` is the height of a grid's lines.
+  explicit QDSelectionCreator(const SelectionRequest& request, int line = screen::kEditLine);
   bool CreateXmlCode(QDString& xml);
 
  protected:
