@@ -15,6 +15,7 @@
 #include "driversupport/devices/hadrel.h"
 #include "driversupport/devices/istrel.h"
 #include "driversupport/devices/lomant.h"
+#include "driversupport/devices/morvath.h"
 #include "driversupport/devices/novrel.h"
 #include "driversupport/devices/pulse_concentrator.h"
 #include "driversupport/devices/tamrik.h"
@@ -51,6 +52,8 @@ constexpr TypeRow kParentTypes[] = {
     {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
     {kArvelTCP, &Make<QDDriverContainerArvelTCP>},
+    {kMorvathRS, &Make<QDDriverContainerMorvathRS>},
+    {kMorvathTCP, &Make<QDDriverContainerMorvathTCP>},
     {kElmara, &Make<QDDriverTCPDeviceElmara>},
     {kXarel, &Make<QDDriverTCPDeviceXarel>},
     {kZephan, &Make<QDDriverTCPDeviceZephan>},
@@ -59,18 +62,19 @@ constexpr TypeRow kParentTypes[] = {
 };
 
 constexpr TypeRow kChildTypes[] = {
-    {kArvel, &Make<QDDriverDeviceArvel>},      {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
-    {kTamrik, &Make<QDDriverDeviceTamrik>},    {kAbrel, &Make<QDDriverDeviceAbrel>},
-    {kBrannoc, &Make<QDDriverDeviceBrannoc>},  {kDovrin, &Make<QDDriverDeviceDovrin>},
-    {kFennick, &Make<QDDriverDeviceFennick>},  {kSorvan, &Make<QDDriverDeviceSorvan>},
-    {kUlvane, &Make<QDDriverDeviceUlvane>},    {kVarrow, &Make<QDDriverDeviceVarrow>},
-    {kWendra, &Make<QDDriverDeviceWendra>},    {kYalden, &Make<QDDriverDeviceYalden>},
-    {kEskel, &Make<QDDriverDeviceEskel, 0>},   {kVestrin, &Make<QDDriverDeviceEskel, 1>},
-    {kFalko, &Make<QDDriverDeviceFalko>},      {kGorran, &Make<QDDriverDeviceGorran>},
-    {kIstrel, &Make<QDDriverDeviceIstrel, 0>}, {kMorquel, &Make<QDDriverDeviceIstrel, 1>},
-    {kNovrel, &Make<QDDriverDeviceNovrel>},    {kBosk, &Make<QDDriverDeviceBosk>},
-    {kCorrin, &Make<QDDriverDeviceCorrin>},    {kDunmar, &Make<QDDriverDeviceDunmar>},
-    {kHadrel, &Make<QDDriverDeviceHadrel>},    {kLomant, &Make<QDDriverDeviceLomant>},
+    {kArvel, &Make<QDDriverDeviceArvel>},       {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
+    {kMorvath, &Make<QDDriverDeviceMorvath>},   {kTamrik, &Make<QDDriverDeviceTamrik>},
+    {kAbrel, &Make<QDDriverDeviceAbrel>},       {kBrannoc, &Make<QDDriverDeviceBrannoc>},
+    {kDovrin, &Make<QDDriverDeviceDovrin>},     {kFennick, &Make<QDDriverDeviceFennick>},
+    {kSorvan, &Make<QDDriverDeviceSorvan>},     {kUlvane, &Make<QDDriverDeviceUlvane>},
+    {kVarrow, &Make<QDDriverDeviceVarrow>},     {kWendra, &Make<QDDriverDeviceWendra>},
+    {kYalden, &Make<QDDriverDeviceYalden>},     {kEskel, &Make<QDDriverDeviceEskel, 0>},
+    {kVestrin, &Make<QDDriverDeviceEskel, 1>},  {kFalko, &Make<QDDriverDeviceFalko>},
+    {kGorran, &Make<QDDriverDeviceGorran>},     {kIstrel, &Make<QDDriverDeviceIstrel, 0>},
+    {kMorquel, &Make<QDDriverDeviceIstrel, 1>}, {kNovrel, &Make<QDDriverDeviceNovrel>},
+    {kBosk, &Make<QDDriverDeviceBosk>},         {kCorrin, &Make<QDDriverDeviceCorrin>},
+    {kDunmar, &Make<QDDriverDeviceDunmar>},     {kHadrel, &Make<QDDriverDeviceHadrel>},
+    {kLomant, &Make<QDDriverDeviceLomant>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

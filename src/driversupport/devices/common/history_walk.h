@@ -54,12 +54,13 @@ void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from
 
 // Opens the device's file of the month before that of the current record, at its last record.
 template <typename File>
-bool OpenMonthBefore(const QDDriverDevice& device, const File& month, File& before) {
+bool OpenMonthBefore(const QDDriverDevice& device, const File& month, File& before,
+                     QDDriverDevice::FileType type = QDDriverDevice::kFileStd) {
   QDDateTime date;
   if (!month.RecordDate(date)) return false;
   date.SetDate(date.Year(), date.Month(), 1);
   date -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
   QDWString path;
-  device.FileName(path, date, QDDriverDevice::kFileStd);
+  device.FileName(path, date, type);
   return before.Open(path, true) && before.GoLast();
 }

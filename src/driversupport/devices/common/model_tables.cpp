@@ -59,7 +59,8 @@ std::string_view ForKind(std::string_view piece, ValueKind kind) {
   return piece.substr(0, piece.find('/'));
 }
 
-// See VariableRow::title.
+// See VariableRow::title. A text that begins with a digit has an apostrophe in front ("'1Q"), and
+// a text id may end in the mark "~".
 std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phase, int number) {
   std::vector<std::string> texts;
   const auto add = [&texts](std::string text) { texts.push_back(std::move(text)); };
@@ -73,6 +74,8 @@ std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phas
       }
     } else if (piece == "t") {
       add(kTariffTexts[number - 1]);
+    } else if (piece[0] == '\'') {
+      add(std::string(piece.substr(1)));
     } else if (piece[0] < '0' || piece[0] > '9') {
       std::string text(piece);
       if (text.back() == '#') text.replace(text.size() - 1, 1, std::to_string(number));
@@ -83,6 +86,7 @@ std::string MakeTitle(std::string_view pieces, ValueKind kind, const Phase& phas
       add(numbered.Text());
     } else {
       add(TextId(piece));
+      if (piece.back() == '~') add("~");
     }
     pieces.remove_prefix(std::min(whole.size() + 1, pieces.size()));
   }
