@@ -20,7 +20,8 @@ constexpr Control kButtons[] = {
 // Pixels.
 constexpr int kNarrowest = 320;
 constexpr int kButtonWidth = 130;
-constexpr int kTabPicture = 24;
+constexpr int kTabPicture = 24, kTabMargins = 28;
+constexpr int kWidestTabs = 900;  // more of them scroll
 
 std::vector<std::wstring> Split(std::wstring_view text, wchar_t separator) {
   std::vector<std::wstring> parts;
@@ -118,7 +119,12 @@ void FormDialog::AddTabs() {
 void FormDialog::Finish(const Words& note) {
   const SIZE gap = QDLayout::smallGap;
   int height = 0;
-  for (const Page& page : pages_) height = std::max(height, page.content.height);
+  int tabs_width = 0;
+  for (const Page& page : pages_) {
+    height = std::max(height, page.content.height);
+    tabs_width += page.tab.caption.Width() + (page.tab.picture ? kTabPicture : 0) + kTabMargins;
+  }
+  width_ = std::max(width_, std::min(tabs_width, kWidestTabs));
 
   // From the outside inwards: the margin, the tabs' edge, the pages.
   RECT frame{gap.cx, gap.cy, gap.cx + std::max({width_, note.Width(), kNarrowest}),

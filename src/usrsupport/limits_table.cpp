@@ -70,8 +70,12 @@ class Checker {
       }
     };
     Number(kNominal);
+    if (!rules_.side_by_side) {
+      for (int field = kMaxW; field < kLimitFields; ++field) Number(field);
+    }
     Require(Value(kNominal) == 0 || Value(kNominal) == 1, kNominal, row_.nominal_text);
     thresholds(kMaxD, kMaxW);
+    if (!rules_.side_by_side) thresholds(kMinD, kMinW);
     Require(Folded(kMaxW) <= Folded(kMaxD), kMaxW, 352_text);
     thresholds(kMinD, kMinW);
     Require(Folded(kMinD) <= Folded(kMinW), kMinW, 352_text);

@@ -58,6 +58,7 @@ void DeviceSetupDialog::Reset(const ResetTexts& texts, const std::function<bool(
 
 bool DeviceSetupDialog::Write() {
   if (AfxMessageBox(326_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return false;
+  if (!MayWrite()) return false;
   while (!(CWaitCursor(), WriteConfiguration())) {
     if (AfxMessageBox(329_text, MB_RETRYCANCEL | MB_ICONWARNING, this) != IDRETRY) return false;
   }

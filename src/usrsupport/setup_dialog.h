@@ -38,6 +38,8 @@ class DeviceSetupDialog : public FormDialog {
   // Takes the fields' values; it has told the user why when it answers false.
   virtual bool IsValid() { return true; }
   virtual Change IsModified() { return kNoChange; }
+  // After the user has agreed to write; false keeps the dialog open.
+  virtual bool MayWrite() { return true; }
   // One attempt. After a change of scale, the device's values begin anew.
   virtual bool WriteConfiguration() { return false; }
   // Before the device is saved into its node.

@@ -12,7 +12,8 @@ using magnitude::kThreePhase;
 
 QDWString VariableCode(int magnitude, int kind, int phase) {
   QDWString code;
-  if (magnitude == magnitude::kCurrentHarmonic || magnitude == magnitude::kVoltageHarmonic) {
+  if (magnitude == magnitude::kCurrentHarmonic || magnitude == magnitude::kVoltageHarmonic ||
+      magnitude == magnitude::kCapacitorHarmonic) {
     JoinArmonicVarName(code, magnitude, kind, phase);
   } else {
     JoinVarName(code, magnitude, kind, phase, false);

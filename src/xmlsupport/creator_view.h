@@ -27,6 +27,7 @@ enum : int {
   kPartialEnergy = 30,
   kCapacitiveEnergy = 32,
   kInductiveEnergy = 38,
+  kApparentEnergy = 44,
   kAnalogInput = 46,
   kDigitalInput = 48,
   kDigitalOutput = 49,
@@ -34,13 +35,15 @@ enum : int {
   kVoltageHarmonic = 51,
   kFlicker = 74,
   kWeightedFlicker = 154,
+  kCapacitorHarmonic = 172,
+  kCapacitorBankPower = 173,
 };
 // Kinds of value, and the phase that stands for all three.
 constexpr int kNoKind = -1, kInstant = 0, kMaximum = 1, kMinimum = 2;
 constexpr int kNoPhase = -1, kThreePhase = 3;
 }  // namespace magnitude
 
-// "VMX1"; of the two harmonic magnitudes `kind` is the order: "ARM5A2".
+// "VMX1"; of the harmonic magnitudes `kind` is the order: "ARM5A2".
 QDWString VariableCode(int magnitude, int kind, int phase);
 
 // A variable that a driver has now.

@@ -14,16 +14,9 @@ namespace {
 using ui::Script, ui::User;
 using DeviceCfg = QDDeviceCfgEskel;
 using enum AlarmFields::Field;
-constexpr auto kWritten = SimulatedModbusUnit::kHoldingRegisters;
 constexpr auto kCoils = SimulatedModbusUnit::kCoils;
 
 void PressOk(User& user) { user.Click(IDOK); }
-
-std::vector<int> Written(const PluginPlant& plant, int first, int count) {
-  std::vector<int> registers;
-  for (int at = first; at < first + count; ++at) registers.push_back(plant.unit.Get(kWritten, at));
-  return registers;
-}
 
 TEST(EskelDialogs, Walk) {
   const EskelPlant plant;
@@ -145,11 +138,11 @@ TEST(EskelSetUp, WritesTheAlarmThatChangedAndLeavesTheRestAsItWas) {
         })
         .OnMessage(326, IDYES);
   });
-  EXPECT_EQ(Written(plant, 1150, 7), (std::vector{0, 1005, 0, 0, 0, 9, 2 << 8}));
-  EXPECT_EQ(Written(plant, 1200, 7), (std::vector{0, 29, 0, 0, 0, 3, 77 << 8}));
-  EXPECT_EQ(Written(plant, 1050, 2), (std::vector{1234, 0}));
-  EXPECT_EQ(Written(plant, 1100, 4), (std::vector{0, 400, 110, 100}));
-  EXPECT_EQ(Written(plant, 1250, 2), (std::vector{16, 15}));
+  EXPECT_EQ(Written(plant.unit, 1150, 7), (std::vector{0, 1005, 0, 0, 0, 9, 2 << 8}));
+  EXPECT_EQ(Written(plant.unit, 1200, 7), (std::vector{0, 29, 0, 0, 0, 3, 77 << 8}));
+  EXPECT_EQ(Written(plant.unit, 1050, 2), (std::vector{1234, 0}));
+  EXPECT_EQ(Written(plant.unit, 1100, 4), (std::vector{0, 400, 110, 100}));
+  EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{16, 15}));
   EXPECT_EQ(plant.unit.Get(kCoils, 2000), 1);
 }
 
@@ -236,7 +229,7 @@ TEST(EskelSetUp, OpensOnlyWithThePasswordAndUnlocksWithTheDefaultOne) {
         })
         .OnMessage(326, IDYES);
   });
-  EXPECT_EQ(Written(plant, 1050, 2), (std::vector{7395, 0}));
+  EXPECT_EQ(Written(plant.unit, 1050, 2), (std::vector{7395, 0}));
 }
 
 TEST(EskelSetUp, DoesNotOpenWhenTheAnalyserCannotBeRead) {

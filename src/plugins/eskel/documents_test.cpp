@@ -2,25 +2,6 @@
 
 namespace {
 
-std::string Sheet(const XmlDocument& document, size_t index) {
-  const std::vector<const XmlNode*> sheets = All(*document.Root(), L"sheet");
-  return index < sheets.size() ? Outline(*sheets[index]) : "no such sheet";
-}
-
-testing::AssertionResult Holds(const std::string& outline, const std::string& part) {
-  if (outline.find(part) != outline.npos) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << part << "\nis not in\n" << outline;
-}
-
-// "50 33 33 34 ": the shares of the boxes that stand in a column with small gaps between them.
-std::string BoxShares(const XmlDocument& screen, size_t sheet) {
-  std::string shares;
-  for (const XmlNode* box : All(*All(*screen.Root(), L"sheet")[sheet], L"box")) {
-    if (!box->Node(L"hide")) shares += WideToUtf8(box->Value(L"size").View()) + " ";
-  }
-  return shares;
-}
-
 TEST(EskelScreen, HasTextPagesForEachKindOfValue) {
   const EskelPlant plant;
   const XmlDocument screen = ScreenOf(plant.Driver());

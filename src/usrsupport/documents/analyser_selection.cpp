@@ -59,8 +59,14 @@ Piece QDAnalyserSelection::CreatePhaseChecks(int title, const Block& block) cons
     heads.push_back(MultiCheck(kPhaseNames[heads.size()], names, font));
     all.insert(all.end(), names.begin(), names.end());
   }
-  return Framed(title,
-                GridColumn({CellsLine({}, {AllCheck(all)}), CellsLine({}, heads)}, block.lines));
+  return CreateGridColumn(Box(TextId(title)),
+                          {CellsLine({}, {AllCheck(all)}), CellsLine({}, heads)}, block.lines);
+}
+
+Piece QDAnalyserSelection::CreateGridColumn(Box frame, const Pieces& heads,
+                                            const Pieces& lines) const {
+  frame.layout = GridColumn(heads, lines);
+  return PaddedDown(std::move(frame));
 }
 
 QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>& titles, int cells,
@@ -83,7 +89,7 @@ QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>
 
   Grid grid{{}, static_cast<int>(labels.size())};
   labels.resize(grid.lines + empty_lines);
-  grid.columns.push_back(Unframed(GridColumn(Pieces(2), labels)));
+  grid.columns.push_back(CreateGridColumn(HiddenBox({}, L"X"), Pieces(2), labels));
   for (size_t i = 0; i < blocks.size(); ++i) {
     grid.offers.push_back(!Present(blocks[i].lines).empty());
     blocks[i].lines.resize(labels.size());

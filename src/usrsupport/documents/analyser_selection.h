@@ -56,6 +56,8 @@ class QDAnalyserSelection : public QDSelectionCreator {
   // With three or four cells a block; `empty_lines` stand below the others.
   Grid CreateGrid(const std::vector<int>& titles, int cells, const std::vector<Group>& groups,
                   int empty_lines = 0) const;
+  // A column of a grid in its frame, which fills the height.
+  virtual Piece CreateGridColumn(screen::Box frame, const Pieces& heads, const Pieces& lines) const;
 
   // Values, maxima and minima.
   Piece CreateGeneralLayout(std::span<const SelectionRow> rows) const;

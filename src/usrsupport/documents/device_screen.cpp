@@ -1,5 +1,7 @@
 #include "usrsupport/documents/device_screen.h"
 
+#include "tools/guid.h"
+#include "tools/pictures.h"
 #include "tools/text_id.h"
 #include "xmlsupport/button_controls.h"
 
@@ -12,9 +14,21 @@ bool QDDeviceScreen::CreateXmlCode(QDString& xml, const QDWString& type) {
                                   : CreateTextView();
   WriteDocument(xml, "varsViewer", [&](QDScreenWriter& out) {
     if (forms_ != kNoType) out.Word("type", analog ? "ANALOG" : "TEXT");
+    for (const auto& [id, encoded] : pictures_) {
+      const auto image = out.Open("image");
+      out.Text("imageId", id);
+      out.Word("image64", encoded.View());
+    }
     WriteOutermost(out, view);
   });
   return true;
+}
+
+QDWString QDDeviceScreen::EmbedPicture(int number) {
+  QDString encoded;
+  GUID id;
+  if (!EncodedBmpImage(encoded, number) || !NewGUID(&id)) return {};
+  return pictures_.emplace_back(guidtow(id), encoded).first;
 }
 
 bool QDDeviceScreen::IsAnalog(const QDWString& type) const {

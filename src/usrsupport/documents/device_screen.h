@@ -28,9 +28,12 @@ class QDDeviceScreen : public QDXmlCreatorView {
   Piece ResetRow() const;
   // One number in the middle of a box.
   Piece BigValueBox(QDText title, const FoundVariable& variable) const;
+  // Puts a picture into the document once, for controls that show it many times; gives its id.
+  QDWString EmbedPicture(int number);
 
  private:
   bool IsAnalog(const QDWString& type) const;
 
   const Forms forms_;
+  std::vector<std::pair<QDWString, QDString>> pictures_;  // ids and Base64
 };
