@@ -1,0 +1,57 @@
+#include "deviceconfig/dialog_table.h"
+#include "plugins/common/analyser_dialogs.h"
+#include "plugins/novrel/device_cfg.h"
+#include "plugins/novrel/serial_number.h"
+#include "support/driver_types.h"
+#include "usrsupport/limits_dialog.h"
+#include "usrsupport/output_dialog.h"
+
+namespace {
+
+UnitsTable Units(QDDriverDevice&) { return UsualUnits(); }
+
+LimitsTable Limits(QDDriverDevice&) {
+  return SmallAnalyserLimits(
+      {1558, L"VPN VPP HZ A DA DV MD", L"VPN=67 A=33|VPP|HZ=67 MD=33|DV=33 DA=33"}, 1559);
+}
+
+using CDlgUnitsNovrel = TableDialog<UnitsDialog, Units>;
+using CDlgLimitsNovrel = TableDialog<LimitsDialog, Limits>;
+
+class CDlgSelectVarNovrel : public AnalyserSelectionDialog {
+ public:
+  using AnalyserSelectionDialog::AnalyserSelectionDialog;
+
+ private:
+  void AddPages() override {
+    std::vector<GridRow> rows;
+    for (const GridRow& row : UsualGridRows()) {
+      const int quantity = row.quantity.magnitude;
+      if (quantity != magnitude::kNeutralCurrent && quantity != magnitude::kCosPhi)
+        rows.push_back(row);
+    }
+    AddGrids({}, {PhaseGrid(rows)});
+  }
+};
+
+struct CDlgSelectOutputVarNovrel : OutputDialog {
+  explicit CDlgSelectOutputVarNovrel(const SelectionCall& call)
+      : OutputDialog(call, {{571_text, DigitalOutputs(2)}}) {}
+};
+
+constexpr OptionsButton kButtons[] = {
+    {OptionsButton::kDriver, SetupDriver},
+    {OptionsButton::kDevice, Open<QDDeviceCfgNovrel>, {.picture = 1553}},
+    {OptionsButton::kUnits, Open<CDlgUnitsNovrel>},
+    {OptionsButton::kLimits, Open<CDlgLimitsNovrel>},
+};
+constexpr Plugin kPlugin{
+    .buttons = kButtons,
+    .select = Open<CDlgSelectVarNovrel>,
+    .select_output = Open<CDlgSelectOutputVarNovrel>,
+    .initialize = [] { SetChildDialog<QDDlgChildDeviceNovrelCfg>(driver_type::kNovrel); },
+};
+
+const PluginEntry InitializeUsrDriver_Novrel(QDDriverDeviceNovrel::GetThisClass(), kPlugin);
+
+}  // namespace
