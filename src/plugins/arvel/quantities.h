@@ -17,7 +17,6 @@ enum : int {
   kActiveDemand = 23,
   kApparentDemand = 25,
   kCurrentDemand = 27,
-  kApparentEnergy = 44,
   kCounter = 54,
   kLongFlicker = 75,
   kVoltageUnbalance = 76,
