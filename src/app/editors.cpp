@@ -3,6 +3,7 @@
 #include "app/alarm_editors.h"
 #include "app/main_frame.h"
 #include "app/plant_editors.h"
+#include "calculated/setup_dialog.h"
 #include "discriminator/discriminators_dialog.h"
 #include "imagelibrary/image_library_dialog.h"
 #include "reports/ui/style_dialogs.h"
@@ -15,6 +16,8 @@ bool OnDiscriminators(CMainFrame& frame) {
   return CDlgSetupDiscriminators(&frame).DoModal() == IDOK;
 }
 
+bool OnCalculatedVariables(CMainFrame& frame) { return EditCalculatedVariables(&frame); }
+
 bool OnStyles(CMainFrame& frame) { return CDlgAddRemoveStyle(&frame).DoModal() == IDOK; }
 
 bool OnImages(CMainFrame& frame) { return CDlgManagerImage(&frame, false, L"").DoModal() == IDOK; }
@@ -26,6 +29,7 @@ const std::vector<ConfigurationEditor>& ConfigurationEditors() {
       {kPlantEditors, 31871, 223_text, &OnDevicesCfg},
       {kPlantEditors, 31873, 32380_text, &OnDeviceGroups},
       {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
+      {kValueEditors, 31922, 34089_text, &OnCalculatedVariables, kCalculatedVariablesChanged},
       {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged,
        [](CMainFrame& frame) { frame.TellView(WM_STYLES_MODIFIED); }},
       {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},

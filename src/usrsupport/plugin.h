@@ -64,7 +64,8 @@ struct Plugin {
   // What the Options command opens, if not those buttons. It is not asked without a node.
   bool (*options)(const OptionsCall& call) = nullptr;
   bool (*select)(const SelectionCall& call) = nullptr;
-  // Other kinds are refused with a message. 0: those that the driver's flags name.
+  // Other kinds are refused with a message. 0: those that the driver's flags name; UINT32_MAX:
+  // nothing is refused.
   uint32_t select_kinds = 0;
   bool (*select_output)(const SelectionCall& call) = nullptr;
   // What else it has to tell at start-up, such as its own dialog for a new device.

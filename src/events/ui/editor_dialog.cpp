@@ -11,8 +11,6 @@ using namespace ui;
 
 namespace {
 
-enum { kCopyCommand = 57634, kPasteCommand = 57637 };
-
 // A field of several lines breaks them in its own way.
 bool IsSameText(const QDWString& a, const QDWString& b) {
   std::wstring first(a.View()), second(b.View());
@@ -28,13 +26,13 @@ void CopyToClipboard(const ElementList& list, const wchar_t* root_tag) {
   if (copied.Root()->Size() > 0) PutXmlToClipboard(*copied.Root());
 }
 
-CMenu ClipboardMenu(const ElementList& list, const wchar_t* root_tag) {
+CMenu ClipboardMenu(const ElementList& list, const wchar_t* root_tag, int copy, int paste) {
   CMenu menu;
   if (list.GetNextSelected() >= 0) {
-    menu.AppendMenu(kCopyCommand, QDLoadString(732_text) += L"\tCtrl+C");
+    menu.AppendMenu(copy, QDLoadString(732_text) += L"\tCtrl+C");
   }
   if (XmlDocument held; GetXmlFromClipboard(root_tag, held)) {
-    menu.AppendMenu(kPasteCommand, QDLoadString(742_text) += L"\tCtrl+V");
+    menu.AppendMenu(paste, QDLoadString(742_text) += L"\tCtrl+V");
   }
   return menu;
 }
@@ -62,7 +60,9 @@ void QDEventEditor::BindList(int id, ElementList& list, Command add, Command mod
     if (notice.key == VK_INSERT) return on_add(notice);
     if (notice.key == VK_DELETE) return on_remove(notice);
     if (!IsKeyDown(VK_CONTROL) || (notice.key != 'C' && notice.key != 'V')) return 0;
-    return CWnd::OnCommand(notice.key == 'C' ? kCopyCommand : kPasteCommand);
+    const auto commands = clipboard_commands_.find(id);
+    return commands != clipboard_commands_.end() &&
+           CWnd::OnCommand(notice.key == 'C' ? commands->second.copy : commands->second.paste);
   });
   lists_.push_back({&list, modify.button, remove.button});
 }
@@ -87,20 +87,22 @@ void QDEventEditor::BindChoice(int id, ElementList& list) {
 }
 
 void QDEventEditor::BindClipboard(int id, const ElementList& list, const wchar_t* root_tag,
-                                  std::function<void(const XmlNode& root)> paste) {
-  OnClick(kCopyCommand, [&list, root_tag](const Notice&) -> LRESULT {
+                                  std::function<void(const XmlNode& root)> paste,
+                                  ClipboardCommands commands) {
+  clipboard_commands_[id] = commands;
+  OnClick(commands.copy, [&list, root_tag](const Notice&) -> LRESULT {
     CopyToClipboard(list, root_tag);
     return 0;
   });
-  OnClick(kPasteCommand, [this, root_tag, paste = std::move(paste)](const Notice&) -> LRESULT {
+  OnClick(commands.paste, [this, root_tag, paste = std::move(paste)](const Notice&) -> LRESULT {
     XmlDocument held;
     if (!GetXmlFromClipboard(root_tag, held)) return 0;
     modified_ = true;
     paste(*held.Root());
     return 0;
   });
-  On(Event::kRightClick, id, [this, &list, root_tag](const Notice& notice) -> LRESULT {
-    CMenu menu = ClipboardMenu(list, root_tag);
+  On(Event::kRightClick, id, [this, &list, root_tag, commands](const Notice& notice) -> LRESULT {
+    CMenu menu = ClipboardMenu(list, root_tag, commands.copy, commands.paste);
     if (menu.GetMenuItemCount() > 0) menu.TrackPopupMenu(notice.point, this);
     return 0;
   });

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "events/ui/element_list.h"
 #include "events/ui/event_elements.h"
 #include "platform/ui/dialog.h"
@@ -33,9 +35,14 @@ class QDEventEditor : public CDialog {
   virtual void UpdateButtons();
   // Binds a list from which the user chooses: OK takes a selected row, a double click presses it.
   void BindChoice(int id, ElementList& list);
-  // Lets the user copy the list's elements below a root of that tag, and paste such a root.
+  struct ClipboardCommands {
+    int copy, paste;
+  };
+  // Lets the user copy the list's elements below a root of that tag, and paste such a root. A
+  // second list of the dialog needs commands of its own.
   void BindClipboard(int id, const ElementList& list, const wchar_t* root_tag,
-                     std::function<void(const XmlNode& root)> paste);
+                     std::function<void(const XmlNode& root)> paste,
+                     ClipboardCommands commands = {57634, 57637});
 
   // True after Yes.
   bool Confirm(const QDWString& question);
@@ -63,6 +70,7 @@ class QDEventEditor : public CDialog {
     int modify, remove;
   };
   std::vector<BoundList> lists_;
+  std::map<int, ClipboardCommands> clipboard_commands_;  // by list
 };
 
 namespace ui {

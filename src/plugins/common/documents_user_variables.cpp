@@ -21,10 +21,6 @@ constexpr size_t kBoxesInRow = 3;
 
 using Rows = std::span<const ListedVariable>;
 
-bool LessVariableTitle(const ListedVariable& a, const ListedVariable& b) {
-  return CompareNoCase(a.title, b.title) < 0;
-}
-
 // A tab for each page of the list.
 template <typename MakePage>
 QDDriverControlTab PageTabs(Rows list, size_t rows_per_page, MakePage make_page) {
@@ -41,13 +37,6 @@ QDDriverControlTab KindTabs(const UserVariablesModel& model, Piece numeric, Piec
   tabs.AddTab(std::move(numeric), model.numeric.picture, TextId(model.numeric.text));
   tabs.AddTab(std::move(binary), model.binary.picture, TextId(model.binary.text));
   return tabs;
-}
-
-// Lines of one height, in the middle of their room.
-Piece Centred(std::span<const Piece> lines, int height) {
-  Vertical column{50};
-  for (const Piece& line : lines) column.Add({kGap, {height, line}});
-  return column.Add({kGap, 50});
 }
 
 // Text lines that share their room evenly.
@@ -81,13 +70,8 @@ class UserScreen : public QDDeviceScreen {
     });
   }
 
-  // It blinks: a viewer shows the objects in turn.
   Piece NoVariables() const {
-    constexpr STagFont kFont{"Arial", 150, kBold, kCenter, kCenter, 200};
-    QDDriverControlCondition message;
-    const QDText text = model_.empty_text ? TextId(model_.empty_text) : QDText();
-    message.default_objects = {{text, kFont}, {text, kFont}, {text, kFont}, {L" ", kFont}};
-    return message;
+    return BlinkingNotice(model_.empty_text ? TextId(model_.empty_text) : QDText());
   }
 
   Limits LimitsOfVariable(const ListedVariable& variable) const {
@@ -154,10 +138,11 @@ class UserScreen : public QDDeviceScreen {
     size_t lines = rows.size();
     Horizontal columns{kGap};
     if (lines <= kMostRowsInBoxColumn) {
-      columns.Add({25, {50, Centred(rows, kLabelLine)}, 25});
+      columns.Add({25, {50, CentredLines(rows, kLabelLine)}, 25});
     } else {
       const auto [left, right] = Halves(rows);
-      columns.Add({{50, Centred(left, kLabelLine)}, kGap, {50, Centred(right, kLabelLine)}});
+      columns.Add(
+          {{50, CentredLines(left, kLabelLine)}, kGap, {50, CentredLines(right, kLabelLine)}});
       lines = left.size();
     }
     const int line = HeightOfSize(metrics_, kLabelLine) + HeightOfGap(metrics_, kGap);
@@ -202,7 +187,7 @@ class UserSelection : public QDSelectionCreator {
     const auto page = [this](Rows variables) {
       Pieces rows;
       for (const ListedVariable& variable : variables) rows.push_back(CreateRow(variable));
-      return Centred(rows, LAYOUT_SIZE_EDIT);
+      return CentredLines(rows, LAYOUT_SIZE_EDIT);
     };
     if (list.empty()) return {};
     if (list.size() <= rows_per_page) return page(list);
@@ -223,21 +208,30 @@ class UserSelection : public QDSelectionCreator {
 
 }  // namespace
 
+void AppendListed(VariableList& list, QDDriver& driver, const wchar_t* code) {
+  const std::optional<FoundVariable> found = FindVariable(driver, code);
+  if (!found) return;
+  list.push_back({*found, {}});
+  ParseXMLText(QDString(found->info.title_xml), list.back().title);
+}
+
+void SortByTitle(VariableList& list) {
+  std::ranges::stable_sort(list, [](const ListedVariable& a, const ListedVariable& b) {
+    return CompareNoCase(a.title, b.title) < 0;
+  });
+}
+
 VariableLists ListVariables(
     QDDriver& driver, const UserVariablesModel& model,
     const std::function<bool(unsigned index, const tagSVariableInfo& info)>& passes) {
   VariableLists lists;
   ForEachVariable(driver, [&](unsigned index, const tagSVariableInfo& info) {
     if (index < kOwnVariables || !passes(index, info)) return;
-    const std::optional<FoundVariable> found = FindVariable(driver, info.name);
-    if (!found) return;
     const bool numeric = !model.is_numeric || model.is_numeric(driver, index);
-    VariableList& list = numeric ? lists.numeric : lists.binary;
-    list.push_back({*found, {}});
-    ParseXMLText(QDString(info.title_xml), list.back().title);
+    AppendListed(numeric ? lists.numeric : lists.binary, driver, info.name);
   });
-  std::ranges::stable_sort(lists.numeric, LessVariableTitle);
-  std::ranges::stable_sort(lists.binary, LessVariableTitle);
+  SortByTitle(lists.numeric);
+  SortByTitle(lists.binary);
   return lists;
 }
 
@@ -262,6 +256,20 @@ Rows PageOf(Rows list, size_t page, size_t rows_per_page) {
 QDWString PageCaption(Rows page) {
   if (page.size() == 1) return page.front().title;
   return QDFormat(L"%s - %s", page.front().title.Text(), page.back().title.Text());
+}
+
+Piece CentredLines(std::span<const Piece> lines, int height) {
+  Vertical column{50};
+  for (const Piece& line : lines) column.Add({kGap, {height, line}});
+  return column.Add({kGap, 50});
+}
+
+// A viewer shows the objects in turn.
+Piece BlinkingNotice(const QDText& text) {
+  QDDriverControlCondition notice;
+  notice.default_objects.assign(3, {text, kNoticeFont});
+  notice.default_objects.push_back({L" ", kNoticeFont});
+  return notice;
 }
 
 bool WriteUserScreen(const UserVariablesModel& model, QDDriver& driver,

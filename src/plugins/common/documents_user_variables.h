@@ -30,6 +30,9 @@ struct VariableLists {
   VariableList numeric, binary;
 };
 
+// Does nothing when the driver has no variable of that code.
+void AppendListed(VariableList& list, QDDriver& driver, const wchar_t* code);
+void SortByTitle(VariableList& list);
 // The user's variables that pass, each list by title.
 VariableLists ListVariables(
     QDDriver& driver, const UserVariablesModel& model,
@@ -43,6 +46,12 @@ std::span<const ListedVariable> PageOf(std::span<const ListedVariable> list, siz
                                        size_t rows_per_page);
 // "First title - last title"
 QDWString PageCaption(std::span<const ListedVariable> page);
+
+// Lines of one height, in the middle of their room.
+screen::Piece CentredLines(std::span<const screen::Piece> lines, int height);
+// What stands in place of variables when there are none.
+constexpr STagFont kNoticeFont{.size = 150, .style = screen::kBold, .colour = 200};
+screen::Piece BlinkingNotice(const QDText& text);
 
 bool WriteUserScreen(const UserVariablesModel& model, QDDriver& driver,
                      const QDDriverLayoutMetrics& metrics, QDString& xml, const QDWString& type);

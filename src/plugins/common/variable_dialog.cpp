@@ -9,6 +9,7 @@
 #include "tools/text_id.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
+#include "toolsmfc/radio_box.h"
 
 using namespace ui;
 
@@ -204,12 +205,6 @@ constexpr int kMeasuredWidth = 440;
 void Fill(CComboBox& box, std::initializer_list<const wchar_t*> items, int selected) {
   for (const wchar_t* item : items) box.AddString(item);
   box.SetCurSel(selected >= 0 && selected < box.GetCount() ? selected : 0);
-}
-
-Cell RadioBox(int box, int first, int count) {
-  std::vector<Cell> buttons{Put(first)};
-  for (int i = 1; i < count; ++i) buttons.insert(buttons.end(), {kHalfSmallGap, Put(first + i)});
-  return Box(box, {Column(std::move(buttons))});
 }
 
 }  // namespace

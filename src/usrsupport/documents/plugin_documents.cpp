@@ -28,11 +28,12 @@ bool DeviceVarsViewerProc(QDDriver* driver, QDString& xml, QDWString& type, void
 bool DeviceVarsSelectionProc(QDDriver* driver, QDString& xml, uint32_t mask,
                              QDWString& discriminator, void* metrics) {
   const Documents& documents = DocumentsOf(driver);
-  if (!(mask & driver->Flags())) return false;
+  const bool any_mask = documents.selection_kinds == UINT32_MAX;
+  if (!any_mask && !(mask & driver->Flags())) return false;
   const SelectionRequest request{ModelDriver(*driver), Metrics(metrics), mask, discriminator,
                                  mask & kFlagMaxMin && documents.max_min};
   if (request.max_min) return documents.max_min(request, xml);
-  return documents.selection && mask & documents.selection_kinds &&
+  return documents.selection && (any_mask || mask & documents.selection_kinds) &&
          documents.selection(request, xml);
 }
 

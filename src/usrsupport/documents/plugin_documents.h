@@ -25,7 +25,8 @@ constexpr uint32_t kEveryKind = kLiveKinds | kFlagsLogged;
 struct Documents {
   bool (*screen)(QDDriver& driver, const QDDriverLayoutMetrics& metrics, QDString& xml,
                  const QDWString& type) = nullptr;
-  // Asked when the request's mask meets both the driver's flags and `selection_kinds`.
+  // Asked when the request's mask meets both the driver's flags and `selection_kinds`; with
+  // UINT32_MAX there, whatever the mask is.
   bool (*selection)(const SelectionRequest& request, QDString& xml) = nullptr;
   uint32_t selection_kinds = kEveryKind;
   bool (*max_min)(const SelectionRequest& request, QDString& xml) = nullptr;
