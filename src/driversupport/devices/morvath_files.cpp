@@ -7,8 +7,6 @@
 namespace morvath {
 namespace {
 
-constexpr uint16_t kCodeFormat = 392;
-
 // The first day of the month so many before that of the time.
 QDDateTime MonthBefore(const QDDateTime& time, int months) {
   const int month = time.Year() * 12 + time.Month() - 1 - months;

@@ -7,6 +7,7 @@
 namespace morvath {
 
 enum FileCode : uint16_t {
+  kCodeFormat = 392,    // of the header
   kCodeEnergies = 890,  // the six totals
   kCodeContract = 3000,
   kCodePeriod = 3001,

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "driversupport/history/std_format.h"
+#include "tools/xml_document.h"
+
+// Releases before 2.7 kept a billing meter's energy totals in its STD files. This gives each of
+// them a Zab file beside it, where the driver looks for the totals; the STD files stay as they are.
+// For the migration, before any driver runs. What fails goes to the log, and the rest goes on.
+class QDTransformStdToZabFiles {
+ public:
+  // Of the meters in a configuration of those releases. Always true.
+  bool TransformFiles(const XmlDocument& configuration) const;
+  // Of the meter of that name, in the data folder and in its own if it has one. Always true.
+  bool TransformStdFile(const wchar_t* id, const wchar_t* own_folder = L"") const;
+  // A file without records; an existing one is moved aside.
+  static bool CreateZab(const wchar_t* path, const QDValue& period,
+                        StdType energies = kStdUnsigned32);
+};
