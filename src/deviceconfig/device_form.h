@@ -150,7 +150,7 @@ class QDDeviceForm : private FormControls, public CDialog {
 
   // A copy of the node for the driver that is searched with: a new device has the typed station
   // number in it, one that exists its old one.
-  XmlDocument ProbeNode() const;
+  virtual XmlDocument ProbeNode() const;
   // Runs a search behind a progress dialog, and returns what it answered.
   bool RunSearch(bool can_cancel, const QDJob& search);
   // The device was not found: whether the user wants it stored all the same.

@@ -4,6 +4,7 @@
 
 #include "deviceconfig/connection_dialogs.h"
 #include "deviceconfig/device_dialogs.h"
+#include "deviceconfig/morvath_dialogs.h"
 #include "support/driver_types.h"
 #include "system/device_nodes.h"
 
@@ -19,6 +20,10 @@ std::unique_ptr<CDialog> Connection(CWnd* owner, XmlNode* node, XmlNode*, XmlNod
 template <typename Dialog>
 std::unique_ptr<CDialog> Device(CWnd* owner, XmlNode* node, XmlNode*, XmlNode* root) {
   return std::make_unique<Dialog>(owner, node, root);
+}
+
+std::unique_ptr<CDialog> BillingMeter(CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
+  return std::make_unique<QDDlgNewModifyMorvath>(owner, node, parent, root);
 }
 
 template <bool kHexadecimal>
@@ -48,6 +53,9 @@ Table SharedDialogs() {
        {kFalkoTCP, kEskelTCP, kArvelTCP, kXarel, kZephan, kJandoralTCP, kJandorinTCP, kKestrom,
         kElmara}},
       {kParentDriver, &Device<QDDlgRSDeviceCfg>, {kJandoralRS, kJandorinRS}},
+      {kParentDriver, &Device<QDDlgRSMorvathDeviceCfg>, {kMorvathRS}},
+      {kParentDriver, &Device<QDDlgXportMorvathDeviceCfg>, {kMorvathTCP}},
+      {kChildDriver, &BillingMeter, {kMorvath}},
       {kChildDriver,
        &Child<false>,
        {kWendra,    kQuenby,        kPelmar,   kOstrak,   kLomant, kFalko,  kEskel,
