@@ -174,8 +174,12 @@ bool SelectionDialog::OnInitDialog() {
   SetWindowText(QDFormat(L"%s - %s", Words(196_text).text.Text(), call_.driver.Name()));
   AddPages();
   ShowStates();
-  Finish(Asks(kFlagDiscriminable) ? Words(32400_text) : Words());
+  Finish(Note());
   return true;
+}
+
+Words SelectionDialog::Note() const {
+  return Asks(kFlagDiscriminable) ? Words(32400_text) : Words();
 }
 
 // --- Pages

@@ -33,6 +33,8 @@ class SelectionDialog : public FormDialog {
 
   virtual void AddPages() = 0;
   virtual bool IsOffered(const wchar_t* code) const;
+  // What explains the marks of the labels, below the pages.
+  virtual Words Note() const;
   // The codes that OK returns.
   virtual std::vector<QDWString> SelectVariables() const;
 
