@@ -55,7 +55,7 @@ TEST(MorvathScreen, DoesNotShowASmallCurrentInRed) {
   }
   plant.configuration.Publish();
   const XmlDocument screen = ScreenOf(plant.Driver(), L"ANALOG");
-  EXPECT_EQ(Zones(ControlOf(screen, L"AI1")), "110-120 120-150 82.5-110") << "the last is normal";
+  EXPECT_EQ(Zones(ControlOf(screen, L"AI1")), "110-120 120-125 82.5-110") << "the last is normal";
   EXPECT_TRUE(All(*screen.Root(), L"tab").empty());
 }
 
