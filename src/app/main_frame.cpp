@@ -1,6 +1,7 @@
 #include "app/main_frame.h"
 
 #include "app/web_server.h"
+#include "core/dde_values.h"
 #include "driversupport/save_failures.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
@@ -63,6 +64,7 @@ bool CMainFrame::OnCreateFrame() {
   tool_bar_.ShowWindow(IsEditMode() && UserSettings().ReadDword(L"StateToolbar").value_or(1));
   status_bar_.ShowWindow(UserSettings().ReadDword(L"StateStatusbar").value_or(1));
   ScheduleHttpServerStart();
+  SetTimer(kDdeTimer, 1000);
   return true;
 }
 
@@ -129,7 +131,9 @@ bool CMainFrame::OnKeyDown(int key) {
 }
 
 void CMainFrame::OnTimer(int id) {
-  if (id == kCommTimer) {
+  if (id == kDdeTimer) {
+    QDDDEValues::UpdateValues();
+  } else if (id == kCommTimer) {
     ShowDeviceState();
   } else if (id == kHttpTimer) {
     KillTimer(id);

@@ -110,7 +110,7 @@ class CMainFrame : public CFrameWnd {
  private:
   struct Command;
   static const Command kCommands[];
-  enum Timer { kRefreshTimer = 1500, kCommTimer = 1501, kHttpTimer = 1503 };
+  enum Timer { kDdeTimer = 1500, kCommTimer = 1501, kRefreshTimer = 1502, kHttpTimer = 1503 };
   enum Tray { kOutsideTray, kInTray, kInTrayFailed };
 
   // One entry of the history of views, the present one last.

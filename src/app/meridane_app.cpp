@@ -13,9 +13,12 @@
 #include "app/services.h"
 #include "app/splash_window.h"
 #include "app/web_server.h"
+#include "core/dde_values.h"
 #include "imagesupport/image_text.h"
+#include "platform/system/opc.h"
 #include "platform/ui/message_box.h"
 #include "plugins/plugins.h"
+#include "support/driver_types.h"
 #include "tools/locale_information.h"
 #include "tools/pictures.h"
 #include "tools/string_table.h"
@@ -114,6 +117,10 @@ bool CMeridaneApp::InitInstance(bool reload) {
   }
   ApplyUserChecks();
   InitializePlugins();
+  StartDdeServer();
+  if (setup_.IsDriverEnabled(driver_type::kOpcClient) && OpcApplication::initialize() < 0) {
+    return false;
+  }
   OpenMainWindow();
   return true;
 }
@@ -163,6 +170,18 @@ void CMeridaneApp::OpenMainWindow() {
   diary_.saveSystemEvent(kProgramStarted);
   frame_->StartCommSystem();
   frame_->OpenStartView();
+}
+
+// The program runs without it too.
+void CMeridaneApp::StartDdeServer() {
+  if (!dde_.Start()) return;
+  dde_.AddService(QDDDEValues::kService, &QDDDEValues::CanConnect, &QDDDEValues::Connect);
+  ui::WatchDescriptor(dde_.DDEInstance().Descriptor(), [this] { dde_.DDEInstance().Dispatch(); });
+}
+
+void CMeridaneApp::StopDdeServer() {
+  if (QDDDEServer::Get()) ui::WatchDescriptor(dde_.DDEInstance().Descriptor(), nullptr);
+  dde_.Stop();
 }
 
 void CMeridaneApp::OnShowRequest() {
@@ -221,8 +240,10 @@ void CMeridaneApp::ExitInstance() {
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
   frame_.reset();
   StopHttpServer();
+  StopDdeServer();
   for (const RunModeService& service : RunModeServices()) service.stop();
   events_.MailQueue().Stop();
   devices_.Stop();
+  OpcApplication::terminate();
   instance_.reset();
 }

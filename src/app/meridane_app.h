@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/dde_server.h"
 #include "core/main_cfg.h"
 #include "events/event_server.h"
 #include "platform/system/instance.h"
@@ -45,6 +46,8 @@ class CMeridaneApp {
   void PrepareServices();
   void PrepareWindows();
   void OpenMainWindow();
+  void StartDdeServer();
+  void StopDdeServer();
   static void EndAtOnce();
   void OnShowRequest();
   void OnIdle();
@@ -54,6 +57,7 @@ class CMeridaneApp {
   QDWString folder_;
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
+  QDDDEServer dde_;
   QDSystemEventsServer diary_;
   QDCommSystem devices_;
   QDEventServer events_;

@@ -115,6 +115,7 @@ int QDHttpClient::Exchange(const Request& request, const std::string& head) {
       (request.length > 0 && socket_.Send(request.body, request.length) != request.length)) {
     return kNoConnection;
   }
+  socket_.LimitReceiving(reply_limit_ms_);
   return head_.ReceiveAll(socket_) == HttpHead::kWhole ? ParseResponse() : kNoReply;
 }
 

@@ -44,6 +44,10 @@ class QDHttpClient {
 
   // Closes the connection.
   void Cancel();
+  // The same from any other thread: a request or a read that waits fails.
+  void Interrupt() { socket_.Close(); }
+  // From now on a reply ends so long after its request, however much of it still comes.
+  void LimitReplies(uint32_t milliseconds) { reply_limit_ms_ = milliseconds; }
   bool Connected() const { return socket_.Connected(); }
   // The server of the last reply; empty and 0 after Cancel and after a failure.
   const QDString& ConnectedHost() const { return host_; }
@@ -74,6 +78,7 @@ class QDHttpClient {
   QDTcpSocket socket_;
   HttpHead head_{16384};
   CMutex lock_;
+  uint32_t reply_limit_ms_ = 0;
 
   int content_length_ = 0;
   bool chunked_ = false;

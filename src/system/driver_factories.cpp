@@ -22,6 +22,9 @@
 #include "driversupport/devices/tariff_analyser.h"
 #include "driversupport/devices/varrow.h"
 #include "driversupport/devices/wendra.h"
+#include "driversupport/outside/ipcam.h"
+#include "driversupport/outside/merdan.h"
+#include "driversupport/outside/opc_client.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
@@ -51,6 +54,9 @@ constexpr TypeRow kParentTypes[] = {
     {kComGenericModbusTcp, &Make<QDDriverConnectionGMBTCP>},
     {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
+    {kIpCamera, &Make<QDDriverIPCAM>},
+    {kMerdan, &Make<QDDriverMerdan>},
+    {kOpcClient, &Make<QDDriverOPCClient>},
     {kArvelTCP, &Make<QDDriverContainerArvelTCP>},
     {kMorvathRS, &Make<QDDriverContainerMorvathRS>},
     {kMorvathTCP, &Make<QDDriverContainerMorvathTCP>},

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "remote/http_client_manager.h"
+#include "remote/http_peer.h"
 #include "support/meridane_setup.h"
 #include "tools/encodings.h"
 #include "user/built_in_users.h"
@@ -117,17 +118,17 @@ bool HttpGet(const QDString& host, int port, const QDString& uri, const char* us
              const char* password, QDString& out) {
   Begin(out);
   const CSingleLock lock(&RemoteLock(host, port), TRUE);
-  QDHttpClient client;
-  if (client.Get(host, port, uri, user, password) != kOk) return false;
-  ReadBody(client, &out);
+  std::string body;
+  if (!HttpPeer().Get({host, port, user, password}, uri, body)) return false;
+  out.Append(body);
   return true;
 }
 
 bool HttpPut(const QDString& host, int port, const QDString& uri, const char* user,
              const char* password, const void* body, int length) {
   const CSingleLock lock(&RemoteLock(host, port), TRUE);
-  QDHttpClient client;
-  return client.Put(host, port, uri, body, length, user, password) == kNoContent;
+  return HttpPeer().Put({host, port, user, password}, uri,
+                        std::string_view(static_cast<const char*>(body), length));
 }
 
 void CancelClientManager(const char* host) {

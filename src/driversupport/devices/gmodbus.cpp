@@ -56,9 +56,7 @@ bool QDDriverDeviceGMODBUS::isNumeric(unsigned index) const {
 
 Counter QDDriverDeviceGMODBUS::CounterOf(const UserVariable& user_variable) const {
   const auto& variable = static_cast<const RegisterVariable&>(user_variable);
-  const double step = std::pow(10.0, -variable.decimals);
-  const double top = (std::ldexp(1.0, 16 * variable.count) - 1) * step;
-  return {.variables = nullptr, .top = top, .wraps_above = 0.98 * top, .step = step};
+  return CounterOfBits(16 * variable.count, variable.decimals);
 }
 
 bool QDDriverDeviceGMODBUS::GetDeviceCfg(CDeviceCfg& cfg, bool) {

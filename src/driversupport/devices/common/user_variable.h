@@ -14,6 +14,7 @@ struct UserVariable {
   const wchar_t* description;  // for the user
   int sample_mode;
   int units;
+  int units_factor = 0;  // decimal power of the value as it is read
   int decimals;
   Access access;
   bool saved;

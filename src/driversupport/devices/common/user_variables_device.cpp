@@ -1,5 +1,7 @@
 #include "driversupport/devices/common/user_variables_device.h"
 
+#include <cmath>
+
 #include "platform/system/text.h"
 
 QDUserVariablesDevice::QDUserVariablesDevice() : QDDriverDevice(0) {
@@ -26,6 +28,12 @@ void QDUserVariablesDevice::TakeTable(std::unique_ptr<CVariableTable> table) {
   ExchangeVariables(std::move(table));
 }
 
+Counter QDUserVariablesDevice::CounterOfBits(int bits, int decimals) {
+  const double step = std::pow(10.0, -decimals);
+  const double top = (std::ldexp(1.0, bits) - 1) * step;
+  return {.variables = nullptr, .top = top, .wraps_above = 0.98 * top, .step = step};
+}
+
 bool QDUserVariablesDevice::isRead(unsigned index) const {
   const UserVariable* variable = Definition(index);
   return variable && variable->IsRead();
@@ -45,6 +53,7 @@ void QDUserVariablesDevice::UpdateUserUnits(const XmlNode& node) {
   constexpr wchar_t kDecimals[] = L"3";
   for (unsigned i = kFirst; CVariable* variable = Variable(static_cast<int>(i)); ++i) {
     const XmlNode* unit = node.NodeV(L"Unit?Name=%s?", variable->Name());
-    variable->SetUserUnits(0, ReadInt(unit ? unit->Value(L"Decimals", kDecimals) : kDecimals));
+    variable->SetUserUnits(variable->UnitsFactor(),
+                           ReadInt(unit ? unit->Value(L"Decimals", kDecimals) : kDecimals));
   }
 }

@@ -4,6 +4,8 @@
 #include "driversupport/devices/common/device_model.h"
 #include "driversupport/devices/common/user_variable.h"
 
+class QDVirtualFile;
+
 // A device whose variables its user defines: VDTTM, STATUS, then those of the configuration in
 // their order. Its history is kept in files that take any variables.
 class QDUserVariablesDevice : public QDDriverDevice {
@@ -32,15 +34,21 @@ class QDUserVariablesDevice : public QDDriverDevice {
   virtual const UserVariable* Definition(unsigned index) const = 0;
   // The range of an incremental variable.
   virtual Counter CounterOf(const UserVariable& variable) const = 0;
+  static Counter CounterOfBits(int bits, int decimals);
 
   // A table with VDTTM and STATUS, and room for so many variables.
   static std::unique_ptr<CVariableTable> NewTable(size_t user_variables);
   // Takes it, filled, in place of the present one; the device can do what its variables can.
   void TakeTable(std::unique_ptr<CVariableTable> table);
 
+  // Makes a history file without records.
+  bool CreateVirtual(const wchar_t* path) const;
+  // Adds the file's records, each dated `shift` before it was stored.
+  void LoadRecords(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+                   QDVirtualFile& file, const QDDateTimeSpan& shift);
+
  private:
   class HistoryColumn;
 
   bool StoreRecord(const QDDateTime& date);
-  bool CreateVirtual(const wchar_t* path) const;
 };

@@ -78,7 +78,13 @@ bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, con
                                  const wchar_t* path) {
   QDVirtualFile file;
   if (!file.Open(path, true)) return false;
+  LoadRecords(data, from, to, file, StoredPeriod(file, Period()));
+  return true;
+}
 
+void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& from,
+                                        const QDDateTime& to, QDVirtualFile& file,
+                                        const QDDateTimeSpan& shift) {
   std::vector<HistoryColumn> columns;
   for (const WantedVariable& wanted : WantedVariables(data.Info(), *this)) {
     const UserVariable* variable = Definition(wanted.index);
@@ -87,18 +93,17 @@ bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, con
         wanted.position, variable->history_code,
         variable->incremental ? std::optional(CounterOf(*variable)) : std::nullopt);
   }
-  if (columns.empty()) return true;
+  if (columns.empty()) return;
 
   const auto take_previous = [&columns](const QDVirtualFile& from_file) {
     for (HistoryColumn& column : columns) column.TakePrevious(from_file);
   };
   WalkRecords(
-      file, StoredPeriod(file, Period()), from, to, [&] { take_previous(file); },
+      file, shift, from, to, [&] { take_previous(file); },
       [&](const QDDateTime& time, int record) {
         QDVirtualFile month_before;
         if (record == 0 && OpenMonthBefore(*this, file, month_before)) take_previous(month_before);
         QDLoggerData::CDataRecord row = data.NewRecord(time);
         for (HistoryColumn& column : columns) column.AddTo(row, file);
       });
-  return true;
 }

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "tools/date_time.h"
+#include "tools/string.h"
+
+// What is asked of another installation's web services, and what their answers say. Variables go by
+// their full names there; an answer gives each by its place among those that were asked for.
+
+// A longer target would be cut off by the server.
+constexpr size_t kNamesPerRequest = 30;
+
+using RemoteNames = std::span<const QDWString>;
+
+// The service's path with "?var=" and each name.
+QDString VariablesRequest(const char* path, RemoteNames names);
+
+struct RemoteValue {
+  size_t place;
+  double value;  // finite
+};
+
+// Of values.xml, in their order. False when the answer is no document.
+bool ReadRemoteValues(const std::string& answer, RemoteNames names,
+                      std::vector<RemoteValue>& values);
+
+// Stored records by their dates (UTC). Of two values for one place the later counts.
+using RemoteRecords = std::map<QDDateTime, std::vector<RemoteValue>>;
+
+// What a request for records asks; both ends belong to it.
+struct RecordRange {
+  QDDateTime begin, end;
+};
+
+QDString RecordsRequest(RemoteNames names, const RecordRange& range);
+// Adds the records of records.xml that lie in the range, with `first_place` for the first name.
+// False, and nothing added, when the answer is no document.
+bool ReadRemoteRecords(const std::string& answer, RemoteNames names, size_t first_place,
+                       const RecordRange& range, RemoteRecords& records);

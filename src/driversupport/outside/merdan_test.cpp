@@ -1,0 +1,214 @@
+#include "driversupport/outside/merdan.h"
+
+#include "driversupport/history/virtual_file.h"
+#include "driversupport/outside/outside_testing.h"
+#include "testing/scripted_host.h"
+#include "testing/silent_host.h"
+#include "tools/date_text.h"
+
+namespace {
+
+using Request = ScriptedHost::Request;
+constexpr char kShown[] = "<hasScada>T</hasScada>";
+constexpr char kReported[] = "<hasReport>T</hasReport><hasGSTD>T</hasGSTD><save>T</save>";
+constexpr QDDateTimeSpan kHour(0, 1, 0, 0, 0, 0);
+
+// "V<n>" here is "Far.V<n>" there.
+std::string Variables(int first, int count, const std::string& more) {
+  std::string variables;
+  for (int i = first; i < first + count; ++i) {
+    AppendFormat(variables,
+                 "<variable>%s<id>V%d</id><idMerdan>Far.V%d</idMerdan><varCode>%d</varCode>"
+                 "<wr>READ</wr><sampleMode>last</sampleMode></variable>",
+                 more, i, i, i + 1);
+  }
+  return variables;
+}
+
+std::string Field(const char* tag, int variable, const std::string& value) {
+  return Format("<%s><id>Far.V%d</id><value>%s</value></%s>", tag, variable, value, tag);
+}
+
+class Installation : public OutsideTest<QDDriverMerdan> {
+ protected:
+  ~Installation() override { Halt(); }
+  void LoadFor(int port, const std::string& variables) {
+    Load(Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", port), variables);
+  }
+  void Run(int port, const std::string& variables) {
+    LoadFor(port, variables);
+    EXPECT_TRUE(device_.Start());
+  }
+  static std::vector<std::string> Requests(const ScriptedHost& host, const char* service) {
+    std::vector<std::string> requests = host.Requests();
+    std::erase_if(requests,
+                  [&](const auto& target) { return target.find(service) == target.npos; });
+    return requests;
+  }
+  // The history that was there when the outage began.
+  void Store(const QDDateTime& date, double value) {
+    QDWString path;
+    device_.FileName(path, date, QDDriverDevice::kFileStd);
+    QDVirtualFile::CNewFileTemplate header(L"1.0");
+    header.AddHeaderVariable(60);
+    QDVirtualFile file;
+    ASSERT_TRUE(QDVirtualFile::Create(path, header) && file.Open(path, false) && file.NewRecord());
+    file.SetDateRecord(date.OleDateTime());
+    file.SetValue(1, value);
+    ASSERT_TRUE(file.Update());
+  }
+};
+
+TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
+  const ScriptedHost host([](const Request& request) {
+    return request.Reply(200, "<values>" + Field("variable", 0, "1") + Field("variable", 0, "2") +
+                                  Field("variable", 1, "none") + Field("variable", 2, "1e999") +
+                                  Field("variable", 30, "3") + Field("variable", 60, "12") +
+                                  "</values>");
+  });
+  Run(host.Port(), Variables(0, 30, kShown) + Variables(30, 30, kReported) +
+                       Variables(60, 1, "<hasEvent>T</hasEvent><unitsFactor>3</unitsFactor>") +
+                       Variables(61, 1, kShown + std::string("<wr>WRITE</wr>")));
+  ASSERT_TRUE(Becomes(L"V60", 12));
+  EXPECT_EQ(Read(L"V0"), 2);
+  EXPECT_EQ(Read(L"V1"), 0);
+  for (const wchar_t* code : {L"V2", L"V3", L"V30"}) EXPECT_TRUE(std::isnan(Read(code)));
+  const std::vector<std::string> requests = host.Requests();
+  EXPECT_EQ(requests.at(0), "/services/system/status.xml");
+  EXPECT_EQ(std::ranges::count(requests.at(1), '?'), 30);
+  EXPECT_EQ(requests.at(2), "/services/user/values.xml?var=Far.V60");
+
+  XmlDocument units;
+  units.Create(L"UnitSetup");
+  device_.UpdateUserUnits(*units.Root());
+  tagSVariableInfo info;
+  ASSERT_TRUE(device_.VariableInfo(62, info));
+  EXPECT_EQ(std::tuple(info.units_factor, info.user_unit_factor, info.flags, info.period),
+            std::tuple(3, 3, uint32_t{kFlagEvent}, 60));
+}
+
+TEST_F(Installation, SendsAForcedValueUntilItIsTakenAndThenTheNewerOne) {
+  std::atomic<int> puts = 0;
+  const ScriptedHost host([&](const Request& request) {
+    if (request.body.empty()) return request.Reply(200, "<values/>");
+    if (++puts == 2) Force(L"V0", 0);  // while the first one is on its way
+    return request.Reply(puts == 1 ? 503 : 204);
+  });
+  Run(host.Port(), Variables(0, 1, "<wr>WRITE</wr><hasForced>T</hasForced>"));
+  ASSERT_TRUE(Force(L"V0", 3.14159));
+  ASSERT_TRUE(WaitFor([&] { return puts == 3; }));
+  Halt();
+  const auto put = [](const char* value) {
+    return Format(
+        "/services/devices/forceVariables.xml?id=Far <?xml version=\"1.0\" encoding=\"UTF-8\" "
+        "standalone=\"yes\"?><forceVariables><forceVar><forceName>Far.V0</forceName>"
+        "<forceValue>%s</forceValue></forceVar></forceVariables>",
+        value);
+  };
+  EXPECT_EQ(Requests(host, "force"),
+            (std::vector{put("3.141590"), put("3.141590"), put("0.000000")}));
+}
+
+TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
+  enum Mood { kSound, kCutShort, kEndless };
+  std::atomic<Mood> mood = kSound;
+  std::atomic<int> value = 1;
+  const ScriptedHost host([&](const Request& request) {
+    if (request.target.ends_with("status.xml")) return request.Reply(200);
+    const Mood now = mood;
+    const std::string begin =
+        "<values>" + Field("variable", 0, now == kSound ? std::to_string(value) : "666");
+    if (now != kEndless) return request.Reply(200, begin + (now == kSound ? "</values>" : ""));
+    request.Send("HTTP/1.1 200 OK\r\nContent-Length: 2000000000\r\n\r\n" + begin);
+    while (request.Send(std::string(65536, ' '))) continue;
+    return false;
+  });
+  Run(host.Port(), Variables(0, 1, kShown));
+  for (const Mood bad : {kCutShort, kEndless}) {
+    ASSERT_TRUE(Becomes(L"V0", value));
+    mood = bad;
+    EXPECT_TRUE(Becomes(L"STATUS", 34));
+    EXPECT_EQ(Read(L"V0"), value++);
+    mood = kSound;
+  }
+  Halt();
+}
+
+// A request to such a host lasts twenty seconds, twice as long as these waits do.
+TEST_F(Installation, IsReadReloadedAndStoppedWhileTheOtherHostIsSilent) {
+  const ScriptedHost mute([](const Request& request) {
+    return request.target.ends_with("status.xml") ? request.Reply(200) : true;
+  });
+  Run(mute.Port(), Variables(0, 1, kShown));
+  ASSERT_TRUE(WaitFor([&] { return mute.Requests().size() == 2; }));
+  QDDriverMerdan::CDeviceCfg cfg;
+  EXPECT_TRUE(device_.GetDeviceCfg(cfg));
+  EXPECT_EQ(cfg.Login().port, mute.Port());
+  EXPECT_EQ(Read(L"STATUS"), 1);
+  EXPECT_EQ(mute.Requests().size(), 2u);
+
+  const SilentHost dead;
+  LoadFor(dead.Port(), Variables(0, 2, kShown));
+  EXPECT_FALSE(device_.Stopped());
+  EXPECT_FALSE(device_.GetDeviceCfg(cfg));
+  EXPECT_EQ(cfg.VariablesSize(), 1);
+  Halt();
+}
+
+TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
+  // The other one has a record each hour, but for the 30 that follow our last.
+  QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 60, 0, 0, 0, 0);
+  last.AdjustToPeriod(kHour);
+  const auto date_text = [](const QDDateTime& date) {
+    QDString text;
+    DateTime2String(text, date, false, false);
+    return std::string(text.View());
+  };
+  const ScriptedHost host([&](const Request& request) {
+    // All of them, whatever is asked, and one of the next year.
+    std::string records = "<recordGroup>";
+    for (int hour = 31; hour <= 60; ++hour) {
+      const QDDateTime date = last + QDDateTimeSpan(0, hour < 60 ? hour : 9000, 0, 0, 0, 0);
+      records += "<record><dateTime>" + date_text(date) + "</dateTime>" +
+                 Field("field", 0, std::to_string(hour)) +
+                 (hour % 2 ? Field("field", 30, "7") : "") + "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Variables(0, 31, kReported));
+  Store(last, 0);
+  ASSERT_TRUE(device_.Start());
+  const QDDateTime far_on = last + QDDateTimeSpan(400, 0, 0, 0, 0, 0);
+  const auto is_whole = [&] { return History(L"V0", last, far_on).contains(59 * 3600); };
+  ASSERT_TRUE(WaitFor(is_whole) || WaitFor(is_whole) || WaitFor(is_whole));
+  Halt();
+
+  std::map<int, double> all = {{0, 0}}, odd;
+  for (int hour = 31; hour < 60; ++hour) {
+    all[hour * 3600] = hour;
+    if (hour % 2) odd[hour * 3600] = 7;
+  }
+  EXPECT_EQ(History(L"V0", last, far_on), all);
+  EXPECT_EQ(History(L"V30", last, far_on), odd);
+  const auto request = [&](int days) {
+    return "/services/user/records.xml?var=Far.V30?begin=" +
+           date_text(last + QDDateTimeSpan(0, 0, 0, 1, 0, 0)) +
+           "?end=" + date_text(last + QDDateTimeSpan(days, 0, 0, 0, 0, 0)) + "?period=FILE";
+  };
+  EXPECT_EQ(Requests(host, "records").at(1), request(1));
+  EXPECT_EQ(Requests(host, "records").at(3), request(2));
+}
+
+TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
+  const ScriptedHost host([](const Request& request) { return request.Reply(200, "<values/>"); });
+  const QDDateTime begin = QDDateTime::UTC();
+  Run(host.Port(), Variables(0, 1, kShown + std::string(kReported)));
+  ASSERT_TRUE(WaitFor([&] { return Requests(host, "values").size() >= 2; }));
+  Halt();
+  // Unless the next download has just come due.
+  if (begin.Hour() == QDDateTime::UTC().Hour()) {
+    EXPECT_TRUE(Requests(host, "records").empty());
+  }
+}
+
+}  // namespace

@@ -1,0 +1,137 @@
+#include "driversupport/outside/opc_client.h"
+
+#include "driversupport/outside/outside_testing.h"
+#include "testing/simulated_opc_server.h"
+
+namespace {
+
+// For the item "G.<id>". What `more` says counts before the rest.
+std::string Item(const std::string& id, const std::string& more = "") {
+  return Format(
+      "<variable>%s<id>%s</id><name>%s</name><type>NUMERIC</type><group>G</group><item>%s</item>"
+      "<wr>READ</wr><format>ORIGINAL</format><sampleMode>last</sampleMode></variable>",
+      more, id, id, id);
+}
+
+class OpcClient : public OutsideTest<QDDriverOPCClient> {
+ protected:
+  ~OpcClient() override { Halt(); }
+  void Run(const std::string& items, const std::string& more = "") {
+    Load(more + "<Address>" + WideToUtf8(LocalOpcServer::kUrl) + "</Address>", items);
+    EXPECT_TRUE(device_.Start());
+  }
+  void Set(const wchar_t* id, double number) { server_->Set(id, {OpcVariant::kDouble, number}); }
+
+  LocalOpcServer server_;
+};
+
+TEST(OpcVariable, DecodesEveryTypeAndFormat) {
+  using enum OpcVariant::Type;
+  const std::string cents = "<format>FORCED</format><precision>2</precision>";
+  const std::string sign = "<sign>T</sign>";
+  const std::string analog =
+      "<analog>T</analog><analogType>1</analogType><analogFullScale>100</analogFullScale>"
+      "<analogPrecision>12</analogPrecision>";
+  const struct {
+    std::string form;
+    OpcVariant raw;
+    double value;
+  } cases[] = {
+      {"<precision>2</precision>" + sign, {kDouble, 1234.5}, 1234.5},
+      {cents, {kDouble, 1234.5}, 12.345},
+      {cents + sign, {kDouble, 123456.9}, 1234.56},
+      {cents, {kSingle, 65535.5}, 655.355},
+      {cents + sign, {kSingle, 65535.5}, -0.01},
+      {"", {kUnsigned32, 70001}, 70001},
+      {cents, {kUnsigned32, 70001}, 700.01},
+      {cents + sign, {kUnsigned32, 0x1FFFE}, -0.02},
+      {cents + sign, {kText, 0, L"12.5"}, 0.125},
+      {"", {kText, 7, L"abc"}, 0},
+      {analog, {kDouble, 4096}, 75},
+  };
+  for (const auto& c : cases) {
+    XmlDocument document;
+    ASSERT_TRUE(document.Parse(Item("X", c.form).c_str()));
+    EXPECT_DOUBLE_EQ(OpcVariable(*document.Root()).Decode(c.raw), c.value) << c.form;
+  }
+}
+
+TEST_F(OpcClient, ReadsBlockByBlockWhatCanBeRead) {
+  server_->specification = kOpcDa2;
+  for (const wchar_t* id : {L"G.A", L"G.W", L"G.T", L"G.B"}) Set(id, 5);
+  Run(Item("A") + Item("W", "<wr>WRITE</wr>") + Item("Missing") + Item("T", "<type>TEXT</type>") +
+          Item("B"),
+      "<maxRegisters>3</maxRegisters>");
+  ASSERT_TRUE(Becomes(L"B", 5));
+  EXPECT_EQ(Read(L"A"), 5);
+  for (const wchar_t* code : {L"W", L"Missing", L"T"}) EXPECT_TRUE(std::isnan(Read(code)));
+  EXPECT_EQ(server_->Reads().at(0), 2u);
+  EXPECT_EQ(server_->Reads().at(1), 2u);
+  EXPECT_EQ(device_.OpcStatus(), 2);
+  Halt();
+  EXPECT_EQ(device_.OpcStatus(), 3);
+
+  QDDriverOPCClient::CDeviceCfg cfg;
+  ASSERT_TRUE(device_.GetDeviceCfg(cfg));  // although its thread does not run
+  EXPECT_EQ(cfg.VariablesSize(), 5);
+  EXPECT_TRUE(cfg.ServerAddress() == LocalOpcServer::kUrl);
+}
+
+TEST_F(OpcClient, KeepsItsValuesWhileTheServerFailsAndComesBack) {
+  Set(L"G.A", 1);
+  server_->state = kOpcFailed;
+  Run(Item("A"));
+  EXPECT_TRUE(Becomes(L"STATUS", 34));
+  server_->state = kOpcRunning;
+  ASSERT_TRUE(Becomes(L"A", 1));
+
+  server_->state = 4;  // suspended
+  EXPECT_TRUE(Becomes(L"STATUS", 34));
+  EXPECT_EQ(Read(L"A"), 1);
+  Set(L"G.A", 2);
+  server_->state = kOpcRunning;
+  EXPECT_TRUE(Becomes(L"A", 2));
+
+  server_->fails_reads = true;
+  Set(L"G.A", 3);
+  EXPECT_TRUE(Becomes(L"STATUS", 34));
+  EXPECT_EQ(Read(L"A"), 2);
+  server_->fails_reads = false;
+  EXPECT_TRUE(Becomes(L"STATUS", 1));
+}
+
+TEST_F(OpcClient, WritesTheNewestForcedValueUntilItIsTaken) {
+  Set(L"G.Out", 0);
+  server_->refuses_writes = true;
+  Run(Item("In") + Item("Out", "<wr>READ_WRITE</wr>"));
+  ASSERT_TRUE(Becomes(L"Out", 0));
+  EXPECT_FALSE(Force(L"In", 1));
+  EXPECT_TRUE(Force(L"Out", 1));
+  EXPECT_TRUE(WaitFor([&] { return server_->writes >= 2; }));
+  EXPECT_TRUE(Force(L"Out", 2.5));
+  server_->refuses_writes = false;
+  EXPECT_TRUE(Becomes(L"Out", 2.5));
+}
+
+TEST_F(OpcClient, StoresACycleOncePerPeriodAndLoadsACounterOverItsTop) {
+  Run(Item("N",
+           "<save>T</save><varCode>7</varCode><incremental>T</incremental><nbits>8</nbits>"
+           "<sampleMode>differential</sampleMode>"),
+      "<SavePeriod>60</SavePeriod>");
+  const QDDateTimeSpan minute(0, 0, 1, 0, 0, 0), hour(0, 1, 0, 0, 0, 0);
+  QDDateTime begin = QDDateTime::UTC() + hour;
+  begin.AdjustToPeriod(minute);
+  QDDateTime now = begin;
+  for (const double reading : {250, 254, 3}) {
+    Set(L"G.N", reading);
+    ASSERT_TRUE(Becomes(L"N", reading));
+    // The next read begins when this cycle is complete.
+    const size_t reads = server_->Reads().size();
+    ASSERT_TRUE(WaitFor([&] { return server_->Reads().size() > reads; }));
+    device_.OneHzCall(now);
+    now += minute;
+  }
+  EXPECT_EQ(History(L"N", begin, begin + hour), (std::map<int, double>{{0, 4}, {60, 5}}));
+}
+
+}  // namespace
