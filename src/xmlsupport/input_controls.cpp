@@ -1,20 +1,8 @@
 #include "xmlsupport/input_controls.h"
 
-#include "tools/base64.h"
+#include "xmlsupport/password_form.h"
 
 namespace {
-
-// UTF-16LE, and as many zero bytes again.
-QDString EncodedPassword(const QDWString& password) {
-  std::string bytes;
-  for (const wchar_t unit : password.View()) {
-    bytes += {static_cast<char>(unit & 0xFF), static_cast<char>(unit >> 8 & 0xFF)};
-  }
-  bytes.resize(2 * bytes.size());
-  QDString text;
-  EncodeBase64(text, bytes.data(), static_cast<int>(bytes.size()));
-  return text;
-}
 
 void WriteEntries(QDScreenWriter& out, std::string_view tag,
                   const std::vector<QDDriverControlDependency::Entry>& entries) {

@@ -1,0 +1,165 @@
+#include "ctrlsupport/containers.h"
+
+#include "ctrlsupport/buttons.h"
+#include "ctrlsupport/cfg_controls.h"
+#include "ctrlsupport/cfg_var_limit.h"
+#include "ctrlsupport/fields.h"
+#include "tools/xml_nodes.h"
+#include "toolsmfc/layout.h"
+
+namespace {
+
+template <typename Control>
+std::unique_ptr<QDCtrlBase> New() {
+  return std::make_unique<Control>();
+}
+
+struct ElementRow {
+  const wchar_t* tag;
+  std::unique_ptr<QDCtrlBase> (*make)();
+};
+constexpr ElementRow kElements[] = {
+    {L"horizontal", &New<QDCtrlLayout>},
+    {L"vertical", &New<QDCtrlLayout>},
+    {L"tab", &New<QDCtrlTab>},
+    {L"box", &New<QDCtrlBox>},
+    {L"multiCheck", &New<QDCtrlMultiCheck>},
+    {L"check", &New<QDCtrlCheck>},
+    {L"label", &New<QDCtrlLabel>},
+    {L"radioButton", &New<QDCtrlRadioButton>},
+    {L"edit", &New<QDCtrlEdit>},
+    {L"comboBox", &New<QDCtrlComboBox>},
+    {L"resetMaximeter", &New<QDCtrlResetMaximeter>},
+    {L"cfgVarLimit", &New<QDCtrlCfgVarLimit>},
+    {L"cfgAlarm", &New<QDCtrlCfgAlarm>},
+    {L"cfgAnalogOutput", &New<QDCtrlCfgAnalogOutput>},
+    {L"cfgAnalogInput", &New<QDCtrlCfgAnalogInput>},
+    {L"cfgMaximeter", &New<QDCtrlCfgMaximeter>},
+    {L"cfgTransformationRelation", &New<QDCtrlCfgTransformationRelation>},
+    {L"cfgPassword", &New<QDCtrlCfgPassword>},
+    {L"cfgQuorvInput", &New<QDCtrlCfgQuorvInput>},
+};
+
+// Null for a gap.
+std::unique_ptr<QDCtrlBase> NewControl(const QDWString& tag) {
+  for (const ElementRow& row : kElements) {
+    if (tag == row.tag) return row.make();
+  }
+  return nullptr;
+}
+
+// No share and no length beyond what a screen can show.
+int SoundSize(int size) {
+  constexpr int kLargest = 1000;
+  return size <= kSmallGap && size >= kTextHeightGap ? size : std::clamp(size, -kLargest, kLargest);
+}
+
+}  // namespace
+
+bool QDCtrlContainer::IsValid() {
+  return std::ranges::all_of(controls_, [](const auto& control) { return control->IsValid(); });
+}
+
+void QDCtrlContainer::CreateXml(XmlNode& result) {
+  for (const auto& control : controls_) control->CreateXml(result);
+}
+
+QDCtrlBase& QDCtrlContainer::Add(std::unique_ptr<QDCtrlBase> control, const XmlNode& element,
+                                 QDCtrlBase* owner) {
+  control->Create(*this, Support(), element, owner);
+  return *controls_.emplace_back(std::move(control));
+}
+
+QDCtrlBase* QDCtrlContainer::AddLayout(const XmlNode& element, QDCtrlBase* owner) {
+  const XmlNode* layout = LayoutElement(element);
+  return layout && Support().HasRoom() ? &Add(New<QDCtrlLayout>(), *layout, owner) : nullptr;
+}
+
+// --- Rows and columns -------------------------------------------------------------------------
+
+void QDCtrlLayout::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
+  vertical_ = element.Tag() == L"vertical";
+  for (const XmlNode* child : element.Childs()) {
+    Place place = {{}, SoundSize(ReadInt(child->Value(L"size")))};
+    if (auto made = NewControl(child->Tag()); made && Support().HasRoom()) {
+      QDCtrlBase& control = Add(std::move(made), *child, owner);
+      control.ShowWindow(place.size != 0);
+      place.window = control.Handle();
+    }
+    if (place.size != 0) places_.push_back(place);
+  }
+}
+
+void QDCtrlLayout::Layout(const RECT& client) {
+  QDVerticalLayout column(nullptr);
+  QDHoritzontalLayout row(nullptr);
+  QDLayout& layout = vertical_ ? static_cast<QDLayout&>(column) : row;
+  for (const Place& place : places_) layout.AddControl(place.window, place.size);
+  layout.Layout(client);
+}
+
+// --- Boxes ------------------------------------------------------------------------------------
+
+void QDCtrlBox::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
+  if (element.Value(L"hide") != L"T") CreateInner(frame_, ui::kGroupBox, element, true);
+  content_ = AddLayout(element, owner);
+}
+
+void QDCtrlBox::Layout(const RECT& client) {
+  constexpr int kFrame = ui::kEdge + 1;
+  frame_.MoveWindow(client);
+  if (!content_) return;
+  content_->MoveWindow({client.left + kFrame, client.top + QDLayout::Size2Pixels(kTextHeight).cy,
+                        client.right - kFrame, client.bottom - kFrame});
+}
+
+// --- Tabs -------------------------------------------------------------------------------------
+
+void QDCtrlTab::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
+  std::vector<const XmlNode*> sheets = ChildrenAt(&element, L"", L"sheet");
+  std::erase_if(sheets, [this](const XmlNode*) { return !Support().HasRoom(); });
+  AddTabs(sheets);
+  for (const XmlNode* sheet : sheets) pages_.push_back(AddLayout(*sheet, owner));
+  const int first = ReadInt(element.Value(L"defaultSheet"));
+  tabs_.SetCurSel(first > 0 && first < tabs_.GetItemCount() ? first : 0);
+  OnSelect(kInner, &QDCtrlTab::OnSelChange);
+  OnSelChange();
+}
+
+// The first font of any sheet is that of all tabs, and the first picture has the size of all.
+void QDCtrlTab::AddTabs(const std::vector<const XmlNode*>& sheets) {
+  const auto with_font =
+      std::ranges::find_if(sheets, [](const XmlNode* sheet) { return sheet->Node(L"font"); });
+  if (with_font != sheets.end()) tabs_.SetFont(CreateXmlFont(*(*with_font)->Node(L"font")));
+  tabs_.CreateChild(this, {kInner, ui::kTabs}, {});
+
+  CImageList images;
+  std::vector<int> indexes(sheets.size(), -1);
+  for (size_t i = 0; i < sheets.size(); ++i) {
+    for (const XmlNode* image : ChildrenAt(sheets[i], L"", L"image")) {
+      const CBitmap picture = Support().GetImage(image);
+      if (picture.IsEmpty()) continue;
+      if (images.Count() == 0) images = CImageList(picture.Width(), picture.Height());
+      indexes[i] = images.Add(picture.Scaled(images.ImageSize().cx, images.ImageSize().cy));
+      break;
+    }
+  }
+  tabs_.SetImageList(images);
+  for (size_t i = 0; i < sheets.size(); ++i) {
+    tabs_.InsertItem(static_cast<int>(i), XmlText(sheets[i]), indexes[i]);
+  }
+}
+
+void QDCtrlTab::OnSelChange() {
+  Layout(GetClientRect());
+  for (int i = 0; i < static_cast<int>(pages_.size()); ++i) {
+    if (pages_[i]) pages_[i]->ShowWindow(i == tabs_.GetCurSel());
+  }
+}
+
+// A page is placed when it comes into sight.
+void QDCtrlTab::Layout(const RECT& client) {
+  tabs_.MoveWindow(client);
+  const int current = tabs_.GetCurSel();
+  if (current >= 0 && pages_[current]) pages_[current]->MoveWindow(tabs_.PageRect());
+}
