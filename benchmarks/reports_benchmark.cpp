@@ -89,7 +89,7 @@ void MeasureState() {
   Compare("state of 200 formulas", state, "loading the month", load);
 }
 
-class NoFrame : public CanvasFrame {
+class NoFrame final : public CanvasFrame {
   HWND FrameWindow() const override { return {}; }
   void EditorBarCaption(int, QDWString&) const override {}
   bool IsEditorBarVisible(int) const override { return false; }
