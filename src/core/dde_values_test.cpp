@@ -4,6 +4,7 @@
 #include "support/meridane_setup.h"
 #include "testing/dde_client.h"
 #include "testing/temporary_root.h"
+#include "tools/locale_information.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ class Meter : public QDDriver {
 
 class DdeValues : public testing::Test {
  protected:
+  DdeValues() { SetupLocalize(); }
   ~DdeValues() override { QDDriver::DeleteDriver(meter_); }
   void Start() {
     ASSERT_TRUE(server_.Start());

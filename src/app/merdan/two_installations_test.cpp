@@ -31,7 +31,7 @@ struct Installation : InstalledProgram {
   }
   bool Says(const std::string& path, const std::string& text) const {
     const auto says = [&] { return AskAsAna(path).find(text) != std::string::npos; };
-    return WaitFor(says) || WaitFor(says) || WaitFor(says);
+    return WaitFor(says);
   }
   // A record with one value, of the code 1.
   void Store(const char* device, const QDDateTime& date, double value) const {
@@ -41,6 +41,7 @@ struct Installation : InstalledProgram {
                        .string());
     QDVirtualFile::CNewFileTemplate header(L"1.0");
     header.AddHeaderVariable(60);
+    header.AddHeaderVariable(Utf8ToWide(device).c_str());
     QDVirtualFile file;
     ASSERT_TRUE(OpenToAdd(file, path.c_str(),
                           [&] { return QDVirtualFile::Create(path.c_str(), header); }) &&

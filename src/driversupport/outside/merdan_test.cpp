@@ -51,6 +51,7 @@ class Installation : public OutsideTest<QDDriverMerdan> {
     device_.FileName(path, date, QDDriverDevice::kFileStd);
     QDVirtualFile::CNewFileTemplate header(L"1.0");
     header.AddHeaderVariable(60);
+    header.AddHeaderVariable(L"Dev");
     QDVirtualFile file;
     ASSERT_TRUE(QDVirtualFile::Create(path, header) && file.Open(path, false) && file.NewRecord());
     file.SetDateRecord(date.OleDateTime());
@@ -180,7 +181,7 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   ASSERT_TRUE(device_.Start());
   const QDDateTime far_on = last + QDDateTimeSpan(400, 0, 0, 0, 0, 0);
   const auto is_whole = [&] { return History(L"V0", last, far_on).contains(59 * 3600); };
-  ASSERT_TRUE(WaitFor(is_whole) || WaitFor(is_whole) || WaitFor(is_whole));
+  ASSERT_TRUE(WaitFor(is_whole));
   Halt();
 
   std::map<int, double> all = {{0, 0}}, odd;
