@@ -27,7 +27,7 @@ struct Installation : InstalledProgram {
     Replace(kFolder + "Cfg/Security.xcfg", "<Resources>", "<Resources>" + rights);
   }
   std::string AskAsAna(const std::string& path, const std::string& more = "") const {
-    return Ask("/services/user/" + path, "-g --digest -u ana:pw " + more);
+    return Ask("/services/user/" + path, "-g --anyauth -u ana:pw " + more);
   }
   bool Says(const std::string& path, const std::string& text) const {
     const auto says = [&] { return AskAsAna(path).find(text) != std::string::npos; };
