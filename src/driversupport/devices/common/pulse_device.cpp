@@ -1,5 +1,6 @@
 #include "driversupport/devices/common/pulse_device.h"
 
+#include "driversupport/devices/common/pulse_factor.h"
 #include "driversupport/devices/common/user_titles.h"
 #include "support/value.h"
 
@@ -109,7 +110,7 @@ void QDPulseDevice::Quantity::Load(const XmlNode* node) {
 void QDPulseDevice::Quantity::Save(XmlNode& node) const {
   node.SetValue(L"Description", description);
   node.SetValue(L"Unit", unit);
-  node.SetValue(L"Factor", factor);
+  node.SetValue(L"Factor", PulseFactorText(factor));
 }
 
 void QDPulseDevice::Describe(CVariable& variable, const Quantity& quantity, int text_id,
