@@ -123,7 +123,8 @@ Cell LimitsDialog::AddHeadings(Sides sides, bool enabled) {
 }
 
 Cell LimitsDialog::AddFields(const LimitsPage& page, const LimitsRow& row) {
-  const XmlNode* view = row.present ? FindViewSetup(device_) : nullptr;
+  const bool is_stored = row.present || table_.stores_greyed;
+  const XmlNode* view = is_stored ? FindViewSetup(device_) : nullptr;
   const XmlNode* check = view ? view->NodeV(L"Check?Var=%s?", row.key.Text()) : nullptr;
   Shown shown{&page, &row};
   std::vector<int> ids;
@@ -133,7 +134,7 @@ Cell LimitsDialog::AddFields(const LimitsPage& page, const LimitsRow& row) {
     ids.push_back(shown.ids[field] = Add(kEdit, {}, {.disabled = !row.present}));
     Added(ids.back()).SetWindowText(NumberText(shown.stored[field], row.decimals));
   }
-  if (row.present) shown_.push_back(shown);
+  if (is_stored) shown_.push_back(shown);
   return Beside(ids);
 }
 
@@ -191,7 +192,7 @@ bool LimitsDialog::IsValid() {
   };
   for (const bool last : {false, true}) {
     for (const Shown& shown : shown_) {
-      if (is_last(shown) == last && !IsValid(shown)) return false;
+      if (shown.row->present && is_last(shown) == last && !IsValid(shown)) return false;
     }
   }
   return true;

@@ -65,6 +65,7 @@ struct LimitsTable {
   bool stores_changed_pages = false;  // or all, after any change
   bool shows_refused_page = false;
   const wchar_t* unit_format = L"%s";  // of the units that probes give
+  bool stores_greyed = false;          // grey rows show their values, and are stored unchecked
 };
 
 // The fundamental above two blocks of the orders from 2 on, whose keys are like "ARM%dA".

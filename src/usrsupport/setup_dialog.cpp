@@ -32,8 +32,9 @@ QDWString DeviceSetupDialog::TypeName() const {
 Cell DeviceSetupDialog::AddInformation(const Information& information) {
   const int frame = Add(kGroupBox, 282_text);
   const auto pair = [this](int caption, int id, const QDWString& value) {
-    const int label = Add(kLabel, caption);
-    const Control shown[] = {{id, kLabel, value.Text()}};
+    const Traits traits{.hidden = id == kVersion && value.IsEmpty()};
+    const int label = Add(kLabel, caption, traits);
+    const Control shown[] = {{id, kLabel, value.Text(), traits}};
     Add(shown);
     return Column{Put(label), kLabelEditGap, Row{kMediumGap, Put(id)}};
   };
