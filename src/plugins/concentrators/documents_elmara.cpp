@@ -1,0 +1,182 @@
+// The alarm concentrator's screen and selection, and the set-up of its inputs over the web.
+#include "core/main_cfg.h"
+#include "driversupport/devices/elmara.h"
+#include "driversupport/variable_names.h"
+#include "tools/format.h"
+#include "tools/text_id.h"
+#include "tools/xml_nodes.h"
+#include "usrsupport/documents/device_screen.h"
+#include "usrsupport/documents/selection_creator.h"
+
+using namespace screen;
+
+namespace {
+
+constexpr int kInputs = QDDriverTCPDeviceElmara::kInputs;
+
+QDWString InputCode(int n) { return QDFormat(L"DI%d", n); }
+
+class QDViewXmlCreatorElmara : public QDDeviceScreen {
+ public:
+  using QDDeviceScreen::QDDeviceScreen;
+
+ private:
+  static constexpr int kRowsInColumn = 17;
+  static constexpr int kLampPixels = 21;  // with a margin
+
+  Piece CreateLampRow(int n) const {
+    std::optional<FoundVariable> input = Find(InputCode(n));
+    if (!input) return {};
+    input->shown.factor = 0;
+    input->shown.decimals = 3;
+    QDDriverControlCondition lamp;
+    lamp.NewCondition(input->shown.name, 0, 0, {{.picture = at_rest_}});
+    lamp.default_objects = {{.picture = in_alarm_}};
+    return Horizontal{{40, Label(QDText::FromUtf8(input->info.title_xml), kLabelFont)},
+                      kHalfGap,
+                      {60, Value(*input, {}, SansSerif(kBold, kCenter))},
+                      kHalfGap,
+                      {lamp_.cx, lamp}};
+  }
+
+  // The place behind the last input stays empty, so that the columns are level.
+  Piece CreateColumn(int index) const {
+    Vertical column;
+    for (int row = 1; row <= kRowsInColumn; ++row) {
+      column.Add({{lamp_.cy, CreateLampRow(index * kRowsInColumn + row)}, kGap});
+    }
+    return column;
+  }
+
+  Piece CreateTextView() override {
+    constexpr int kGreyLamp = 1507, kRedLamp = 1506, kWideGap = LAYOUT_GAP_MEDIUM;
+    at_rest_ = EmbedPicture(kGreyLamp);
+    in_alarm_ = EmbedPicture(kRedLamp);
+    Horizontal columns{kGap, {33, CreateColumn(0)}, kWideGap, {34, CreateColumn(1)}};
+    columns.Add({kWideGap, {33, CreateColumn(2)}, kGap});
+    const int height = kRowsInColumn * (lamp_.cy + HeightOfGap(metrics_, kGap));
+    Vertical page{kGap, {kLabelLine, QDDriverControlStatus()}, 50, kGap};
+    return PaddedAcross(page.Add({{height, Box(TextId(570_text), columns)}, kGap, 50}));
+  }
+
+  const QDDriverLayoutMetrics::Lengths lamp_ = metrics_.Pixels2Size(kLampPixels);
+  QDWString at_rest_, in_alarm_;
+};
+
+class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
+ public:
+  using QDSelectionCreator::QDSelectionCreator;
+
+ private:
+  Piece CreateCheck(int n) const {
+    std::optional<Offered> offered = Offer(InputCode(n), false);
+    if (!offered) return {};
+    offered->check.font = kLabelFont;
+    offered->check.text = QDFormat(L"%d", n);
+    return offered->check;
+  }
+
+  Piece CreateSelection() override {
+    constexpr int kInLine = 10, kLines = kInputs / kInLine;
+    Vertical page{50, kGap};
+    if (Asks(kFlagScreen)) {
+      Vertical lines;
+      for (int first = 1; first <= kInputs; first += kInLine) {
+        Horizontal line;
+        for (int i = 0; i < kInLine; ++i) line.Add({kGap, {100 / kInLine, CreateCheck(first + i)}});
+        lines.Add({kGap, {kLabelLine, line.Add({kGap})}});
+      }
+      const int height =
+          kLines * HeightOfSize(metrics_, kLabelLine) + (kLines + 1) * HeightOfGap(metrics_, kGap);
+      page.Add({{height, Box(TextId(570_text), lines.Add({kGap}))}, kGap});
+    }
+    return PaddedAcross(page.Add({50}));
+  }
+};
+
+// --- The set-up of the inputs
+
+struct PostedInput {
+  int number;
+  QDWString description = {}, unit = {}, type = {};
+  double factor = kLargestInput;
+  int time = -1;
+};
+
+// "QuorvInput3:Panel.description"
+struct PostedId {
+  explicit PostedId(const XmlNode& node) {
+    QDWString parameter;
+    SplitFilterDriverVariable(node.Value(L"id"), filter, parameter, device, field);
+  }
+  QDWString filter, device, field;
+};
+
+// Nothing for what is no input of the model, or has no type.
+std::optional<PostedInput> ReadPostedInput(const XmlNode& element, const wchar_t* device) {
+  constexpr std::wstring_view kPrefix = L"QuorvInput";
+  const QDWString filter = PostedId(element).filter;
+  if (element.Tag() != L"QuorvInputCfg" || !filter.View().starts_with(kPrefix)) return {};
+  PostedInput input{ReadInt(filter.Text() + kPrefix.size())};
+  for (const XmlNode* variable : element.Childs()) {
+    const PostedId id(*variable);
+    if (variable->Tag() != L"variable" || id.filter != filter || id.device != device) continue;
+    const QDWString value = variable->Value(L"value");
+    if (id.field == L"description") input.description = value;
+    if (id.field == L"unit") input.unit = value;
+    if (id.field == L"factor") input.factor = ReadDouble(value);
+    if (id.field == L"time") input.time = ReadInt(value);
+    if (id.field == L"type") input.type = value;
+  }
+  if (input.number < 1 || input.number > kInputs || input.type.IsEmpty()) return {};
+  return input;
+}
+
+void StoreInput(XmlNode& inputs, const PostedInput& input) {
+  XmlNode* node = inputs.NodeV(L"Input?Num=%d?", input.number);
+  if (!node) {
+    node = inputs.NewChild(L"Input");
+    node->SetValue(L"Num", input.number);
+  }
+  node->SetValue(L"Description", input.description);
+  node->SetValue(L"Unit", input.unit);
+  node->SetValue(L"Factor", input.factor);
+  node->SetValue(L"Time", input.time);
+  node->SetValue(L"Type", input.type);
+}
+
+bool WriteInputsSetup(QDDriverTCPDeviceElmara& panel, const XmlNode& posted) {
+  const QDWString name = panel.Name();
+  const auto change = [&](QDMainCfg& configuration) {
+    XmlNode* device = configuration.DeviceNode(name);
+    if (!device) return false;
+    XmlNode& inputs = NodeOrNew(*device, L"Inputs");
+    for (const XmlNode* element : posted.Childs()) {
+      if (const auto input = ReadPostedInput(*element, name)) StoreInput(inputs, *input);
+    }
+    configuration.SetDirty(true);
+    panel.UpdateUserInputs(inputs);
+    return true;
+  };
+  return QDMainCfg::Get().Change(change, name);
+}
+
+bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
+                const XmlDocument& posted) {
+  for (const QDWString& parameter : parameters) {
+    if (parameter == L"type=LIMIT") return ProcessHttpDeviceWriteLimitSetup(driver, posted.Root());
+    if (parameter == L"type=INPUTS") {
+      return posted.Root() &&
+             WriteInputsSetup(static_cast<QDDriverTCPDeviceElmara&>(*driver), *posted.Root());
+    }
+  }
+  return false;
+}
+
+const PluginDocuments kDocuments(QDDriverTCPDeviceElmara::GetThisClass(),
+                                 {.screen = Screen<QDViewXmlCreatorElmara>,
+                                  .selection = Selection<QDSelectionXmlCreatorElmara>,
+                                  .selection_kinds = kEveryKind & ~uint32_t{kFlagEvent},
+                                  .write_setup = WriteSetup});
+
+}  // namespace
