@@ -2,6 +2,7 @@
 
 #include "events/event_server.h"
 #include "reports/report_server.h"
+#include "scada/scada_server.h"
 
 namespace {
 
@@ -17,6 +18,7 @@ void StopEvents() {
 const std::vector<RunModeService>& RunModeServices() {
   static const std::vector<RunModeService> services = {
       {StartEvents, StopEvents},
+      {[] { QDScadaServer::instance->Start(); }, [] { QDScadaServer::instance->Stop(); }},
       {[] { QDReportServer::instance->Start(); }, [] { QDReportServer::instance->Stop(); }},
   };
   return services;

@@ -121,6 +121,11 @@ void TemplateServer::Stop() {
   if (worker_.joinable()) worker_.join();
 }
 
+bool TemplateServer::IsRunning() {
+  const std::lock_guard lock(lock_);
+  return running_;
+}
+
 void TemplateServer::Work() {
   for (;; DropUnused()) {
     std::unique_lock lock(lock_);

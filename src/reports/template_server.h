@@ -58,6 +58,7 @@ class TemplateServer {
   bool Start();  // true when it runs
   // Waits for the answers that are being computed, and forgets the documents. Also when stopped.
   void Stop();
+  bool IsRunning();
   // What the worker does once a minute; returns how many documents are still kept.
   size_t DropUnused();
 

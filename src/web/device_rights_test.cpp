@@ -41,6 +41,12 @@ const Way kWays[] = {
     // The right to a device is none to a report of its name.
     {"reports/reportLayout.xml", Way::kDevice, 401, "?id=%s"},
     {"reports/reportState.xml", Way::kDevice, 401, "?id=%s"},
+    {"scadas/information.xml", Way::kAnyUser, 200, ""},
+    // Nor to a screen.
+    {"scadas/scadaLayout.xml", Way::kDevice, 401, "?id=%s"},
+    {"scadas/scadaState.xml", Way::kDevice, 401, "?id=%s"},
+    {"scadas/forceVariablesSetup.xml", Way::kDevice, 401, "?id=2?var=%s.Out"},
+    {"scadas/forceVariables.xml", Way::kDevice, 401, "?id=2", "<forceVariables/>"},
     // No model here has screens or set-ups of its own.
     {"devices/varsViewer.xml", Way::kDevice, 404, "?id=%s?cxDpi=96?cyDpi=96?fontHeight=13"},
     {"devices/varsSelection.xml", Way::kDevice, 404,
@@ -98,6 +104,7 @@ WebPlant::Answer Ask(const WebPlant& plant, const Way& way, const std::string& d
 
 TEST(WebRights, AreCheckedOnEveryRouteAndForEveryFormOfName) {
   WebPlant plant;
+  plant.root.Write(L"C:\\Cfg\\7.2.XSCN", "<scadaLayout/>");
   plant.Secure();
   std::set<std::string> walked;
   std::vector<std::future<void>> walks;

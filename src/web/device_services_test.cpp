@@ -4,8 +4,8 @@
 #include "testing/wait_for.h"
 #include "tools/pictures.h"
 #include "tools/xml_testing.h"
-#include "web/force_variables.h"
 #include "web/plant_testing.h"
+#include "xmlsupport/driver_layout_metrics.h"
 
 namespace {
 
@@ -249,17 +249,10 @@ TEST(DeviceServices, ShowTheForcingFormForOneDeviceOnly) {
   const WebPlant plant;
   const std::string path = "devices/forceVariablesSetup.xml?id=3" + std::string(kScreen) +
                            "?var=Relay.Out?var=Day@x:A&B <1>.Out?var=Relay.x:A&B <1>.V?var=3.V";
-  EXPECT_EQ(plant.Ask(path).status, 501);
-  SetForceVariablesForm([](QDString& xml, const QDWString& name,
-                           const std::vector<QDWString>& variables, QDDriverLayoutMetrics&,
-                           bool is_device) {
-    EXPECT_TRUE(is_device);
-    xml = ("<" + WideToUtf8(name.View()) + ">").c_str();
-    for (const QDWString& variable : variables) xml += WideToUtf8(variable.View()).c_str();
-    return true;
-  });
-  EXPECT_EQ(plant.Ask(path).body, "<3>Relay.Out3.V");
-  SetForceVariablesForm(nullptr);
+  const std::string form = plant.Ask(path + "?var=A&B <1>.Out").body;
+  EXPECT_NE(form.find("<device>3</device>"), form.npos) << form;
+  EXPECT_NE(form.find("<id>Relay.Out</id>"), form.npos) << form;
+  EXPECT_EQ(form.find("A&amp;B"), form.npos) << form;
 }
 
 TEST(DeviceServices, ResetWhatExists) {

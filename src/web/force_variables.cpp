@@ -5,13 +5,12 @@
 #include "driversupport/driver_variable.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
+#include "scada/force_form.h"
 #include "support/value.h"
 #include "web/layout_metrics.h"
 #include "web/services.h"
 
 namespace {
-
-ForceVariablesForm create_form = nullptr;
 
 bool Exists(const QDWString& device) {
   const LockedDriver driver(device);
@@ -30,7 +29,21 @@ const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& doc
 
 }  // namespace
 
-void SetForceVariablesForm(ForceVariablesForm form) { create_form = form; }
+WantedForcing::WantedForcing(std::string_view path) {
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
+    if (IsParameter(parameter, "var=", value)) variables.push_back(ParameterText(value));
+  }
+}
+
+bool AnswerForcingForm(WebCall& call, const WantedForcing& wanted, bool is_device) {
+  QDDriverLayoutMetrics metrics;
+  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+  QDString xml;
+  QDXmlCreatorForceVariablesSetup().CreateXml(xml, wanted.id, wanted.variables, metrics, is_device);
+  return AnswerDocument(call, xml.View());
+}
 
 bool ForceVariables(const char* body, const wchar_t* device) {
   XmlDocument document;
@@ -53,11 +66,7 @@ bool ForceVariables(const char* body, const wchar_t* device) {
 }
 
 bool ServeForceVariables(WebCall& call) {
-  QDWString id;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
-  }
+  const QDWString id = WantedForcing(call.path).id;
   if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
   if (!MayAccessNoted(call, QDSecurityManager::kDeviceForce, id, kWebDeviceForcing, id)) {
     return call.response.End();
@@ -67,24 +76,13 @@ bool ServeForceVariables(WebCall& call) {
 }
 
 bool ServeForceVariablesSetup(WebCall& call) {
-  QDWString id;
-  std::vector<QDWString> variables;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
-    if (IsParameter(parameter, "var=", value)) variables.push_back(ParameterText(value));
-  }
+  WantedForcing wanted(call.path);
+  const QDWString& id = wanted.id;
   if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
   if (!MayAccess(call, QDSecurityManager::kDeviceForce, id)) return call.response.End();
-  QDDriverLayoutMetrics metrics;
-  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
   // The form shows present values: only of the device that the right is for.
-  std::erase_if(variables, [&](const QDWString& name) { return !IsVariableOf(name, id); });
-  QDString xml;
-  if (!create_form || !create_form(xml, id, variables, metrics, true)) {
-    return AnswerEmpty(call, 501);
-  }
-  return AnswerDocument(call, xml.View());
+  std::erase_if(wanted.variables, [&](const QDWString& name) { return !IsVariableOf(name, id); });
+  return AnswerForcingForm(call, wanted, true);
 }
 
 bool ServeResetValues(WebCall& call) {

@@ -3,17 +3,21 @@
 #include <vector>
 
 #include "tools/string.h"
-#include "xmlsupport/driver_layout_metrics.h"
+
+struct WebCall;
 
 // Forces the values of a document <forceVariables>; with a device name only variables of exactly
 // that device, else any. What names no output or gives no number is left out. False when the body
 // is no such document.
 bool ForceVariables(const char* body, const wchar_t* device);
 
-// Writes the form in which a viewer enters new values for some outputs of a device, or of a screen.
-// The screens bring it along.
-using ForceVariablesForm = bool (*)(QDString& xml, const QDWString& name,
-                                    const std::vector<QDWString>& variables,
-                                    QDDriverLayoutMetrics& metrics, bool is_device);
-// Before the server starts.
-void SetForceVariablesForm(ForceVariablesForm form);
+// What a request to force, or for the form, names.
+struct WantedForcing {
+  explicit WantedForcing(std::string_view path);
+
+  QDWString id;  // a device or a screen
+  std::vector<QDWString> variables;
+};
+
+// The form in which a viewer enters new values; 400 when the request lacks his screen's metrics.
+bool AnswerForcingForm(WebCall& call, const WantedForcing& wanted, bool is_device);

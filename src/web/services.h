@@ -26,6 +26,12 @@ bool ServeRecords(WebCall& call);
 bool ServeLoggerTable(WebCall& call);
 bool ServeLoggerGraph(WebCall& call);
 
+bool ServeScadaInformation(WebCall& call);
+bool ServeScadaLayout(WebCall& call);
+bool ServeScadaState(WebCall& call);
+bool ServeScadaForceVariablesSetup(WebCall& call);
+bool ServeScadaForceVariables(WebCall& call);
+
 bool ServeReportInformation(WebCall& call);
 bool ServeReportLayout(WebCall& call);
 bool ServeReportState(WebCall& call);
