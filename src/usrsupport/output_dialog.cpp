@@ -50,7 +50,10 @@ bool OutputDialog::OnInitDialog() {
 
 FormDialog::Group OutputDialog::AddGroup(const OutputGroup& group) {
   constexpr int kMargins = 40;
-  const int frame = Add(kGroupBox, group.title);
+  const bool any = std::ranges::any_of(group.choices, [this](const VariableChoice& choice) {
+    return std::ranges::count(offered_, choice.code) > 0;
+  });
+  const int frame = Add(kGroupBox, group.title, {.disabled = !any});
   std::vector<std::vector<Cell>> columns(group.columns);
   int widest = 0;
   for (size_t i = 0; i < group.choices.size(); ++i) {

@@ -1,0 +1,282 @@
+#include "plugins/iomodules/channels.h"
+#include "usrsupport/documents/device_screen.h"
+#include "usrsupport/documents/selection_creator.h"
+
+using namespace iomodule;
+using namespace screen;
+
+namespace {
+
+// --- Screens
+
+// Half the width each; one alone stands in the middle.
+Piece SideBySide(const Piece& left, const Piece& right) {
+  if (left && right) return Horizontal{{50, left}, kGap, {50, right}};
+  if (!left && !right) return {};
+  return Horizontal{25, kHalfGap, {50, left ? left : right}, kHalfGap, 25};
+}
+
+// In the driver's own unit, whatever the user prefers elsewhere.
+FoundVariable Unconverted(FoundVariable variable) {
+  variable.shown.factor = 0;
+  variable.shown.decimals = 3;
+  return variable;
+}
+
+class QDViewXmlCreatorHadrel : public QDDeviceScreen {
+ public:
+  using QDDeviceScreen::QDDeviceScreen;
+
+ private:
+  Piece CreateTextView() override { return CreateView(false); }
+  Piece CreateAnalogView() override { return CreateView(true); }
+
+  Piece AnalogInputBox(int number, bool analog) const {
+    const QDWString code = kAnalogInputs.Code(number);
+    const auto input = Find(code);
+    if (!input) return {};
+    const Limits limits = LimitsOf({code, kBothLimits});
+    const Label label(WithUnitPieces(QDText::FromUtf8(input->info.title_xml), *input), kLabelFont);
+    const Piece value =
+        analog ? Piece(Bar(*input, L" ", limits)) : Piece(Value(Unconverted(*input), limits));
+    const Horizontal row{kGap, {40, label}, kGap, {60, value}, kGap};
+
+    const XmlNode* entry = kAnalogInputs.Entry(DeviceNode(), number);
+    const QDWString description = entry ? entry->Value(L"Description") : QDWString();
+    return Box(
+        description.IsEmpty() ? TextId(kAnalogInputs.unnamed, number) : QDText(description),
+        analog ? Vertical{kHalfGap, {100, row}, kHalfGap} : Vertical{50, {kLabelLine, row}, 50});
+  }
+
+  Piece DigitalBox(const Family& family) {
+    const int quantity = family.outputs ? magnitude::kDigitalOutput : magnitude::kDigitalInput;
+    Pieces rows;
+    for (int n = 1; n <= family.count; ++n) {
+      rows.push_back(
+          CreateOneVariableLayout({quantity, magnitude::kNoKind, n, n, TextId(family.unnamed, n)}));
+    }
+    return CreateBoxLayout(TextId(family.title), rows);
+  }
+
+  Piece CreateView(bool analog) {
+    const int gap = HeightOfGap(metrics_, kGap);
+    const int height = analog ? HeightOfSize(metrics_, kBarLine) + 4 * gap
+                              : 2 * (HeightOfSize(metrics_, kLabelLine) + gap);
+    Vertical inputs;
+    for (int n = 1; n < kAnalogInputs.count; n += 2) {
+      const Piece row = SideBySide(AnalogInputBox(n, analog), AnalogInputBox(n + 1, analog));
+      if (row) inputs.Add({{height, row}, kGap});
+    }
+    Vertical view{kGap, {kLabelLine, StatusRow()}};
+    if (!inputs.Objects().empty()) view.Add({{kOwnSize, inputs}});
+    view.Add({kGap});
+    const Piece digitals = SideBySide(DigitalBox(kHadrelInputs), DigitalBox(kHadrelOutputs));
+    if (digitals) view.Add({{100, digitals}, kGap});
+    return PaddedAcross(view);
+  }
+};
+
+class QDViewXmlCreatorFennick : public QDDeviceScreen {
+ public:
+  QDViewXmlCreatorFennick(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
+      : QDDeviceScreen(driver, metrics, kAlwaysText) {}
+
+ private:
+  static constexpr int kOpenContact = 1659, kClosedContact = 1658;
+  static constexpr int kContactPixels = 66;  // across: twice the pictures' height
+
+  Piece ContactRow(const wchar_t* code) const {
+    const auto variable = Find(code);
+    if (!variable) return {};
+    QDDriverControlCondition contact;
+    contact.NewCondition(variable->shown.name, 0, 0, {{.picture = open_}});
+    contact.NewCondition(variable->shown.name, 1, 1, {{.picture = closed_}});
+    const Label label(QDText::FromUtf8(variable->info.title_xml), kLabelFont);
+    Horizontal row{kGap, {70, label}, kGap, {metrics_.Pixels2Size(kContactPixels).cx, contact}};
+    return row.Add({kGap, {30, Value(Unconverted(*variable))}, kGap});
+  }
+
+  Piece ContactsBox(const Family& family) const {
+    Pieces rows;
+    for (int n = 1; n <= family.count; ++n) rows.push_back(ContactRow(family.Code(n)));
+    rows = Present(std::move(rows));
+    if (rows.empty()) return {};
+    const int count = static_cast<int>(rows.size()), rest = 100 % count;
+    Vertical column;
+    column.AddRemainder(rest / 2);
+    for (const Piece& row : rows) column.Add({{100 / count, row}});
+    return Box(TextId(family.title), column.AddRemainder(rest - rest / 2), kLabelFont);
+  }
+
+  Piece CreateTextView() override {
+    open_ = EmbedPicture(kOpenContact);
+    closed_ = EmbedPicture(kClosedContact);
+    Vertical view{kGap, {kLabelLine, StatusRow()}};
+    const Piece boxes = SideBySide(ContactsBox(kFennickInputs), ContactsBox(kFennickOutputs));
+    if (boxes) view.Add({{100, boxes}, kGap});
+    return PaddedAcross(view);
+  }
+
+  QDWString open_, closed_;  // the pictures' ids
+};
+
+// --- Selections
+
+// Framed rows of checks, one frame below the other.
+class ChannelSelection : public QDSelectionCreator {
+ public:
+  using QDSelectionCreator::QDSelectionCreator;
+
+ protected:
+  using Line = QDDriverLayout::CObject;
+  struct Section {
+    int weight;
+    Piece piece;
+  };
+  struct Checks {
+    std::vector<Line> lines;
+    Names names;
+  };
+
+  // A channel that is not offered moves no other into an earlier row.
+  Checks ChecksOf(const Bank& bank, bool titled) const {
+    Checks checks;
+    for (int first = bank.first; first <= bank.last; first += bank.columns) {
+      Pieces row;
+      for (int n = first; n < first + bank.columns && n <= bank.last; ++n) {
+        const QDWString code = bank.family.Code(n);
+        const auto variable = Find(code);
+        std::optional<Offered> offered = Offer(code, false);
+        if (!variable || !offered) continue;
+        offered->check.font = kLabelFont;
+        offered->check.text =
+            titled ? QDText::FromUtf8(variable->info.title_xml) : QDText(QDFormat(L"%d", n));
+        row.push_back(offered->check);
+        checks.names.push_back(offered->name);
+      }
+      if (!row.empty()) checks.lines.push_back({kLabelLine, CheckRow(row)});
+    }
+    return checks;
+  }
+
+  static Piece StackRows(QDText title, const std::vector<Line>& lines) {
+    if (lines.empty()) return {};
+    const int gaps = static_cast<int>(lines.size()) + 1, rest = 100 % gaps;
+    Vertical column;
+    column.AddRemainder(rest / 2);
+    for (const Line& line : lines) column.Add({100 / gaps, line});
+    return Box(std::move(title), column.Add({100 / gaps}).AddRemainder(rest - rest / 2));
+  }
+
+  Piece DigitalSection(const Bank& bank) const {
+    return StackRows(TextId(bank.family.title) + L" - " + bank.Housing(driver_),
+                     ChecksOf(bank, false).lines);
+  }
+
+  // The boxes that are there share the width.
+  static Piece Across(const Piece& left, const Piece& right = {}) {
+    if (left && right) return SideBySide(left, right);
+    return left || right ? Horizontal{{100, left ? left : right}} : Piece();
+  }
+
+  // The last one takes what the division leaves over.
+  static Piece Stack(std::vector<Section> sections) {
+    std::erase_if(sections, [](const Section& section) { return !section.piece; });
+    int total = 0, left = 100;
+    for (const Section& section : sections) total += section.weight;
+    Vertical column;
+    for (const Section& section : sections) {
+      const bool last = &section == &sections.back();
+      const int share = last ? left : section.weight * (100 / total);
+      column.Add({{share, section.piece}});
+      if (!last) column.Add({kGap});
+      left -= share;
+    }
+    return PaddedAcross(column);
+  }
+
+ private:
+  static Piece CheckRow(const Pieces& checks) {
+    const int count = static_cast<int>(checks.size()), rest = 100 % count;
+    Horizontal row;
+    row.AddRemainder(rest / 2);
+    for (const Piece& check : checks) {
+      if (&check != &checks.front()) row.Add({kHalfGap});
+      row.Add({{100 / count, check}});
+    }
+    return row.AddRemainder(rest - rest / 2);
+  }
+};
+
+class QDSelectionXmlCreatorHadrel : public ChannelSelection {
+ public:
+  explicit QDSelectionXmlCreatorHadrel(const SelectionRequest& request)
+      : ChannelSelection(request), for_tables_((request.mask & kTableKinds) == kTableKinds) {}
+
+ private:
+  static constexpr uint32_t kTableKinds = 0x1FFC0;
+
+  Piece AnalogSection(const Bank& bank, bool with_all) const {
+    Checks checks = ChecksOf(bank, true);
+    if (with_all && !checks.names.empty()) {
+      checks.lines.push_back({kEditLine, Horizontal{25, {50, AllCheck(checks.names)}, 25}});
+    }
+    return Across(StackRows(TextId(bank.family.title), checks.lines));
+  }
+
+  Piece CreateSelection() override {
+    const Section inputs{2, AnalogSection(kAnalogInputBank, for_tables_)};
+    if (!Asks(kFlagScreen)) return Stack({inputs});
+    return Stack({inputs,
+                  {1, AnalogSection(kAnalogOutputBank, false)},
+                  {2, Across(DigitalSection(kOwnInputs), DigitalSection(kExpansionInputs))},
+                  {2, Across(DigitalSection(kOwnOutputs), DigitalSection(kExpansionOutputs))}});
+  }
+
+  const bool for_tables_;
+};
+
+class QDSelectionXmlCreatorFennick : public ChannelSelection {
+ public:
+  using ChannelSelection::ChannelSelection;
+
+ private:
+  Piece CreateSelection() override {
+    constexpr int kColumns = 4;
+    if (!Asks(kFlagScreen)) return Stack({});
+    std::vector<Section> sections;
+    for (const Family* family : {&kFennickInputs, &kFennickOutputs}) {
+      sections.push_back({2, Across(DigitalSection({*family, 1, family->count, kColumns}))});
+    }
+    return Stack(sections);
+  }
+};
+
+// --- Set-up over the web
+
+template <const Module& kModule>
+bool DeviceWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
+                          const XmlDocument& posted) {
+  for (const QDWString& parameter : parameters) {
+    if (parameter == L"type=INPUTSOUTPUTS") {
+      return posted.IsOK() && WriteInputsOutputsSetup(kModule, *driver, *posted.Root());
+    }
+    if (kModule.scaled && parameter == L"type=LIMIT") {
+      return ProcessHttpDeviceWriteLimitSetup(driver, posted.Root());
+    }
+  }
+  return false;
+}
+
+const PluginDocuments kHadrelDocuments(QDDriverDeviceHadrel::GetThisClass(),
+                                       {.screen = Screen<QDViewXmlCreatorHadrel>,
+                                        .selection = Selection<QDSelectionXmlCreatorHadrel>,
+                                        .write_setup = DeviceWriteSetupProc<kHadrel>});
+
+const PluginDocuments kFennickDocuments(QDDriverDeviceFennick::GetThisClass(),
+                                        {.screen = Screen<QDViewXmlCreatorFennick>,
+                                         .selection = Selection<QDSelectionXmlCreatorFennick>,
+                                         .selection_kinds = kLiveKinds,
+                                         .write_setup = DeviceWriteSetupProc<kFennick>});
+
+}  // namespace

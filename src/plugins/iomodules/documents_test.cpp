@@ -1,0 +1,142 @@
+#include "core/driver_services.h"
+#include "plugins/iomodules/simulated.h"
+#include "tools/pictures.h"
+
+namespace {
+
+// "DI1 DI2 "
+std::string Codes(const char* prefix, int first, int last) {
+  std::string codes;
+  for (int n = first; n <= last; ++n) codes += Format("%s%d ", prefix, n);
+  return codes;
+}
+
+using Fields = std::vector<std::pair<const char*, const char*>>;
+
+// One item of a form; `kind` is "Input" or "Output".
+std::string Item(const char* kind, int number, const Fields& fields, const char* device = "Meter") {
+  const std::string id = Format("analog%s%d:%s", kind, number, device);
+  std::string xml = Format("<analog%sCfg><id>%s.cfg</id>", kind, id);
+  for (const auto& [field, value] : fields) {
+    xml += Format("<variable><id>%s.%s</id><value>%s</value></variable>", id, field, value);
+  }
+  return xml + Format("</analog%sCfg>", kind);
+}
+
+Fields Scaled(const char* zero, const char* full_scale, const char* type) {
+  return {{"zero", zero}, {"fullScale", full_scale}, {"type", type}};
+}
+
+bool Post(QDDriver& driver, const std::string& items, const wchar_t* type = L"type=INPUTSOUTPUTS") {
+  ScreenOf(driver);  // registers the documents
+  XmlDocument form;
+  EXPECT_TRUE(form.Parse(("<form>" + items + "</form>").c_str()));
+  QDDriverServices::Parameters parameters{L"type=OTHER", type};
+  return QDDriverServices::ProcessHttpDeviceWriteSetup(&driver, parameters, form);
+}
+
+TEST(HadrelScreen, HasABoxForEachAnalogInputAboveTheDigitals) {
+  HadrelPlant plant("5T10",
+                    "<Inputs><Input><Num>1</Num><Description>Tank</Description><Unit>bar</Unit>"
+                    "</Input></Inputs>");
+  plant.configuration.Root()->SetValue(L"ViewSetups/ViewSetup?DriverId=2?/Check?Var=AII2?/Nominal",
+                                       100);
+  plant.configuration.Publish();
+  const XmlDocument text = ScreenOf(plant.Driver()), analog = ScreenOf(plant.Driver(), L"ANALOG");
+  EXPECT_TRUE(Shows(text,
+                    "-15:H[50:box(Tank V[50 -4:H[-3 40:label(Tank ( bar )) -3 60:value(AII1) -3] "
+                    "50]) -3 50:box(#565 2 V["));
+  EXPECT_TRUE(Shows(text, "100:H[50:box(#570 V["));
+  EXPECT_TRUE(Shows(text, "36:label(#573 18) -3 64:digitalValue(DO18)"));
+  EXPECT_EQ(ControlOf(text, L"AII3"), nullptr);
+  EXPECT_EQ(Zones(ControlOf(text, L"AII2")), "-99 101- 99-101");
+  EXPECT_TRUE(Shows(analog, "-25:H[50:box(Tank V[-2 100:H["));
+  EXPECT_TRUE(Shows(analog, "60:bar(AII2)"));
+}
+
+TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForScreens) {
+  const HadrelPlant plant;
+  const std::string inputs = Codes("AII", 1, 8);
+  const XmlDocument screens = SelectionOf(plant.Driver(), kFlagScreen);
+  EXPECT_EQ(Offered(screens), inputs + "AOI1 AOI2 " + Codes("DI", 7, 18) + Codes("DO", 9, 18));
+  for (const char* part : {"V[28:H[100:box(#540", "14:H[100:box(#541", "30:H[100:box(#571",
+                           "-4:H[2 16:check(13 DI13) -2 16:check(14 DI14)"}) {
+    EXPECT_TRUE(Shows(screens, part));
+  }
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), inputs);
+  EXPECT_FALSE(Shows(SelectionOf(plant.Driver(), kFlagStandard), "multiCheck"));
+  EXPECT_TRUE(Shows(SelectionOf(plant.Driver(), 0x1FFC0), "H[25 50:multiCheck(#183 AII1 "));
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagForcible)), "refused");
+}
+
+TEST(HadrelSetUp, MergesTheValidChannelsOfAForm) {
+  HadrelPlant plant("T510", "<Inputs><Input><Num>5</Num><Unit>m</Unit></Input></Inputs>");
+  Fields level = Scaled("4", "4", "1.9");
+  level.insert(level.end(), {{"description", "Old"}, {"description", "Level"}, {"unit", "cm"}});
+  const std::string refused[] = {
+      Item("Output", 3, level),
+      Item("Output", 1, level),  // without a span
+      Item("Input", 9, level),
+      Item("Input", 1, level, "meter"),
+      Item("Input", 1, Scaled("20", "4", "0")),
+      Item("Input", 1, Scaled("0", "65536", "0")),
+      Item("Input", 1, Scaled("-65536", "0", "0")),
+      Item("Input", 1, Scaled("0", "1", "3")),
+      Item("Input", 1, Scaled("0", "1", "-1")),
+      Item("Input", 1, {{"fullScale", "1"}, {"type", "0"}}),
+      Item("Input", 1, {{"zero", "0"}, {"fullScale", "1"}}),
+  };
+  std::string form = Item("Input", 3, level) + Item("Output", 2, Scaled("0", "10", "2"));
+  for (const std::string& item : refused) form += item;
+
+  EXPECT_FALSE(Post(plant.Driver(), form, L"type=LIMIT"));
+  EXPECT_FALSE(plant.configuration.Dirty());
+  EXPECT_TRUE(Post(plant.Driver(), form));
+  EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(Level ( cm ))"));
+  plant.Restart();
+  EXPECT_EQ(Channels(plant, L"Inputs"),
+            "Num=5 Unit=m Num=3 Description=Level Unit=cm Zero=4.000000 FullScale=4.000000 "
+            "Type=4-20 mA ");
+  EXPECT_EQ(Channels(plant, L"Outputs"), "Num=2 Zero=0.000000 FullScale=10.000000 Type=0-? V ");
+}
+
+TEST(FennickScreen, ShowsEachContactOpenOrClosed) {
+  const FennickPlant plant;
+  const XmlDocument screen = ScreenOf(plant.Driver(), L"ANALOG");
+  EXPECT_STREQ(screen.Value(L"type"), L"TEXT");
+  EXPECT_TRUE(Shows(screen, "100:H[50:box(#570 V[2 12:H[-3 70:label(#572 1) -3 -19:"));
+  EXPECT_TRUE(Shows(screen, "50:box(#571 V[25:H[-3 70:label(#573 1)"));
+  EXPECT_NE(ControlOf(screen, L"DO4"), nullptr);
+
+  const std::vector<const XmlNode*> conditions = All(*screen.Root(), L"condition");
+  ASSERT_EQ(conditions.size(), 24u);
+  for (const auto& [value, number] : {std::pair(0, 1659), {1, 1658}}) {
+    EXPECT_EQ(ReadDouble(conditions[value]->Value(L"begin")), value);
+    const std::vector<const XmlNode*> ids = All(*conditions[value], L"imageId");
+    ASSERT_EQ(ids.size(), 1u);
+    const XmlNode* image = screen.Root()->NodeV(L"image?imageId=%s?", ids[0]->Value().Text());
+    ASSERT_NE(image, nullptr);
+    QDString expected;
+    EncodedBmpImage(expected, number);
+    EXPECT_EQ(WideToUtf8(image->Value(L"image64").View()), expected.View());
+  }
+}
+
+TEST(FennickSelection, OffersAllChannelsForScreensOnly) {
+  const FennickPlant plant;
+  const XmlDocument screens = SelectionOf(plant.Driver(), kFlagScreen);
+  EXPECT_EQ(Offered(screens), Codes("DI", 1, 8) + Codes("DO", 1, 4));
+  EXPECT_TRUE(Shows(screens, "25:check(4 DI4)] 33 -4:H[25:check(5 DI5)"));
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagReport)), "refused");
+}
+
+TEST(FennickSetUp, TakesOnlyDescriptions) {
+  const FennickPlant plant;
+  const Fields fan{{"description", "Fan"}, {"unit", "m"}};
+  EXPECT_TRUE(Post(plant.Driver(), Item("Output", 4, fan) + Item("Output", 5, fan)));
+  EXPECT_EQ(Channels(plant, L"Outputs"), "Num=4 Description=Fan ");
+  EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(Fan)"));
+}
+
+}  // namespace
