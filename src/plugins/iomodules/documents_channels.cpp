@@ -66,7 +66,9 @@ std::vector<ChannelSetup> PostedChannels(const XmlNode& form, const Family& fami
 }  // namespace
 
 QDWString Bank::Housing(const QDDriver& driver) const {
-  return QDMeridaneSetup::Get().DriverName(in_expansion ? driver_type::kQuarnel : driver.Class());
+  const wchar_t* type = in_expansion ? driver_type::kQuarnel : driver.Class();
+  const wchar_t* name = QDMeridaneSetup::Get().DriverName(type);
+  return *name ? name : type;  // only the types that can be added are sure to have a name
 }
 
 void ChannelSetup::Store(XmlNode& device, const Family& family) const {

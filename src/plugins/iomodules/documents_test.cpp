@@ -59,8 +59,9 @@ TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForScreens) {
   const std::string inputs = Codes("AII", 1, 8);
   const XmlDocument screens = SelectionOf(plant.Driver(), kFlagScreen);
   EXPECT_EQ(Offered(screens), inputs + "AOI1 AOI2 " + Codes("DI", 7, 18) + Codes("DO", 9, 18));
-  for (const char* part : {"V[28:H[100:box(#540", "14:H[100:box(#541", "30:H[100:box(#571",
-                           "-4:H[2 16:check(13 DI13) -2 16:check(14 DI14)"}) {
+  for (const char* part :
+       {"V[28:H[100:box(#540", "14:H[100:box(#541", "30:H[100:box(#571 -  Quarnel V[",
+        "-4:H[2 16:check(13 DI13) -2 16:check(14 DI14)"}) {
     EXPECT_TRUE(Shows(screens, part));
   }
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), inputs);
