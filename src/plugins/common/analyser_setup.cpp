@@ -11,19 +11,11 @@ using Dialog = AnalyserSetupDialog;
 using enum AlarmFields::Field;
 
 enum {
-  kRatiosBox = 5017,
-  kPrimaryHeading,
-  kSecondaryHeading,
-  kVoltageLabel,
-  kCurrentLabel,
-  kSecondaryCurrent = 5025,
-  kDemandBox,
+  kDemandBox = 5026,
   kPeriodLabel,
   kWindowLabel = 5029,
   kDemandLabel = 5031,
-  kDistortionBox = 5034,
   kEnergyBox = 5037,
-  kSlashes = 5062,
 };
 constexpr int AlarmHeading(int alarm, AlarmFields::Field field) { return 5040 + 2 * field + alarm; }
 
@@ -37,11 +29,6 @@ constexpr Control kDemandControls[] = {
     {Dialog::kDemandVariable, kComboBox},
     {Dialog::kResetDemand, kImageButton, Text(296), {.image = 72}},
 };
-constexpr Control kDistortionControls[] = {
-    {kDistortionBox, kGroupBox, Text(298)},
-    {Dialog::kThd, kRadioButton, Text(299), {.group = true}},
-    {Dialog::kThd + 1, kRadioButton, Text(300)},
-};
 constexpr Control kEnergyControls[] = {
     {kEnergyBox, kGroupBox, Text(301)},
     {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 73}},
@@ -51,14 +38,7 @@ constexpr Control kEnergyControls[] = {
 constexpr int kWindows[] = {QDDemandDevice::kSliding, QDDemandDevice::kFixed};
 // By the code of the input.
 constexpr const wchar_t* kSecondaryCurrents[] = {L"1", L"5", L"2"};
-constexpr int kHighestCurrent = 10000, kHighestSecondary = 999;
-constexpr int64_t kLargestProduct = 20'000'000;
 constexpr int kLongestPeriod = 60;
-
-Cell RatioLine(const Cell& label, const Cell& primary, const Cell& slash, const Cell& secondary) {
-  return Row{Sized(40, label), kSmallGap, Sized(25, primary),  0,
-             Sized(10, slash), 0,         Sized(25, secondary)};
-}
 
 }  // namespace
 
@@ -85,12 +65,8 @@ bool AnalyserSetupDialog::HasSlicingWindow() const {
 // --- Showing
 
 bool AnalyserSetupDialog::OnInitDialog() {
-  edited_ =
-      loaded_ = {{record_.PrimaryVoltage(), record_.SecondaryVoltage(), record_.PrimaryCurrent()},
-                 record_.MaxDemandVar(),
-                 record_.MaxDemandPeriod(),
-                 record_.DistortionAsTHD(),
-                 analyser_.MaxDemandWindow()};
+  edited_ = loaded_ = {Ratios::Of(record_), record_.MaxDemandVar(), record_.MaxDemandPeriod(),
+                       record_.DistortionAsTHD(), analyser_.MaxDemandWindow()};
   return DeviceSetupDialog::OnInitDialog();
 }
 
@@ -102,33 +78,13 @@ Cell AnalyserSetupDialog::AddIdentity(const QDWString& model) {
 
 Cell AnalyserSetupDialog::AddRatios(int highest_voltage, bool voltage_editable) {
   highest_voltage_ = highest_voltage;
-  const int digits = QDFormat(L"%d", highest_voltage).GetLength();
-  const Control controls[] = {
-      {kRatiosBox, kGroupBox, Text(287)},
-      {kPrimaryHeading, kLabel, Text(288), {.centred = true}},
-      {kSecondaryHeading, kLabel, Text(289), {.centred = true}},
-      {kVoltageLabel, kLabel, Text(122)},
-      {kCurrentLabel, kLabel, Text(126)},
-      {Run(kSlashes, 2), kLabel, L"/", {.centred = true}},
-      {kPrimaryVoltage, kEdit, {}, {.limit = digits, .digits = true}},
-      {kSecondaryVoltage, kEdit, {}, {.limit = 3, .digits = true}},
-      {kPrimaryCurrent, kEdit, {}, {.limit = 5, .digits = true}},
-      {kSecondaryCurrent, kEdit, {}, {.disabled = true}},
-  };
-  Add(controls);
-  SetDlgItemText(kPrimaryVoltage, QDFormat(L"%d", loaded_.ratios.primary_voltage));
-  SetDlgItemText(kSecondaryVoltage, QDFormat(L"%d", loaded_.ratios.secondary_voltage));
-  SetDlgItemText(kPrimaryCurrent, QDFormat(L"%d", loaded_.ratios.primary_current));
+  Add(RatioFields::Controls(highest_voltage));
   const size_t input = record_.CurrentInput();
-  SetDlgItemText(kSecondaryCurrent,
-                 input < std::size(kSecondaryCurrents) ? kSecondaryCurrents[input] : L"?");
+  RatioFields::Show(*this, loaded_.ratios,
+                    input < std::size(kSecondaryCurrents) ? kSecondaryCurrents[input] : L"?");
   EnableDlgItem(kPrimaryVoltage, voltage_editable);
   EnableDlgItem(kSecondaryVoltage, voltage_editable);
-  return Box(kRatiosBox, {RatioLine(0, Put(kPrimaryHeading), 0, Put(kSecondaryHeading)),
-                          RatioLine(Put(kVoltageLabel), Put(kPrimaryVoltage), Put(kSlashes),
-                                    Put(kSecondaryVoltage)),
-                          RatioLine(Put(kCurrentLabel), Put(kPrimaryCurrent), Put(kSlashes + 1),
-                                    Put(kSecondaryCurrent))});
+  return RatioFields::Layout();
 }
 
 Cell AnalyserSetupDialog::AddDemand(const Demands& demands, bool can_slide) {
@@ -157,9 +113,9 @@ void AnalyserSetupDialog::HideWindow() {
 }
 
 Cell AnalyserSetupDialog::AddDistortion() {
-  Add(kDistortionControls);
+  Add(DistortionFields::Controls());
   CheckRadio(kThd, loaded_.thd ? 0 : 1);
-  return Box(kDistortionBox, {Put(kThd), kHalfSmallGap, Put(kThd + 1)});
+  return DistortionFields::Layout();
 }
 
 Cell AnalyserSetupDialog::AddEnergy() {
@@ -196,18 +152,7 @@ void AnalyserSetupDialog::OnReset(int id) {
 // --- Storing
 
 bool AnalyserSetupDialog::CheckRatios() {
-  Ratios& ratios = edited_.ratios;
-  ratios = {ReadInt(GetDlgItemText(kPrimaryVoltage)), ReadInt(GetDlgItemText(kSecondaryVoltage)),
-            ReadInt(GetDlgItemText(kPrimaryCurrent))};
-  if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
-    return Refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
-  }
-  if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage_) {
-    return Refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage_));
-  }
-  if (ratios.secondary_voltage < 1) return Refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
-  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
-         Refuse(kPrimaryVoltage, 891_text);
+  return RatioFields::Check(*this, highest_voltage_, edited_.ratios);
 }
 
 bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
@@ -231,9 +176,7 @@ DeviceSetupDialog::Change AnalyserSetupDialog::IsModified() {
 }
 
 bool AnalyserSetupDialog::WriteConfiguration() {
-  record_.SetPrimaryVoltage(edited_.ratios.primary_voltage);
-  record_.SetSecondaryVoltage(edited_.ratios.secondary_voltage);
-  record_.SetPrimaryCurrent(edited_.ratios.primary_current);
+  edited_.ratios.WriteTo(record_);
   record_.SetMaxDemandVar(edited_.demand_code);
   record_.SetMaxDemandPeriod(edited_.demand_period);
   record_.SetDistortion(edited_.thd);

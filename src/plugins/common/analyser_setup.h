@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/common/analyser_device.h"
+#include "plugins/common/ratio_fields.h"
 #include "usrsupport/alarm_fields.h"
 #include "usrsupport/password_fields.h"
 #include "usrsupport/setup_dialog.h"
@@ -10,14 +11,14 @@
 class AnalyserSetupDialog : public DeviceSetupDialog {
  public:
   enum {
-    kPrimaryVoltage = 5022,
-    kSecondaryVoltage = 5023,
-    kPrimaryCurrent = 5024,
+    kPrimaryVoltage = RatioFields::kPrimaryVoltage,
+    kSecondaryVoltage = RatioFields::kSecondaryVoltage,
+    kPrimaryCurrent = RatioFields::kPrimaryCurrent,
     kPeriod = 5028,
     kWindow = 5030,
     kDemandVariable = 5032,
     kResetDemand = 5033,
-    kThd = 5035,  // and "d" behind it
+    kThd = DistortionFields::kThd,
     kResetEnergy = 5038,
   };
   struct SMaxDemandVariable {
@@ -29,10 +30,7 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
  protected:
   using Demands = std::vector<SMaxDemandVariable>;
   static constexpr int kOfEachCurrent = 2;  // a demand's code
-  struct Ratios {
-    int primary_voltage = 1, secondary_voltage = 1, primary_current = 1;
-    bool operator==(const Ratios&) const = default;
-  };
+  using Ratios = RatioFields::Ratios;
 
   // The device is a QDAnalyserDevice. The record is the model's, and is not used before DoModal.
   AnalyserSetupDialog(const OptionsCall& call, AnalyserCfg& record);

@@ -1,7 +1,7 @@
 #include "plugins/eskel/device_cfg.h"
 
 #include "platform/ui/message_box.h"
-#include "plugins/eskel/alarm_variables.h"
+#include "plugins/common/analyser_variants.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 
@@ -11,16 +11,6 @@ namespace {
 
 constexpr int kWidth = 760;
 constexpr int kVestrinSeries = 353;
-constexpr AnalyserSetupDialog::SMaxDemandVariable kOnePhaseDemands[] = {
-    {242_text, 0}, {240_text, 3}, {241_text, 13}};
-
-// The first whose bit is set names the variant.
-constexpr std::pair<int, const wchar_t*> kVariants[] = {
-    {4, L" (b)"}, {2, L" (c)"}, {1, L" (BC)"}, {8, L" (d)"}, {0xFF, L" (?)"}};
-// By the code of the input.
-constexpr int HighestVoltage(int input) {
-  return input == 0 || input == 3 ? 70000 : input == 1 ? 99999 : 40000;
-}
 
 }  // namespace
 
@@ -32,15 +22,16 @@ void QDDeviceCfgEskel::AddPages() {
   BeginPage({});
   const Cell information = AddIdentity(ModelText());
   const Cell password = AddPassword();
-  const Cell ratios = AddRatios(HighestVoltage(cfg_.VoltageInput()), cfg_.ProgramVTransformation());
+  const Cell ratios = AddRatios(HighestVoltage(cfg_), cfg_.ProgramVTransformation());
   const Cell demand = AddDemand(
       IsThreePhase(cfg_) ? ThreePhaseDemands(cfg_.HasMdCurrentIII(), cfg_.HasMdCurrentByPhase())
                          : Demands(std::begin(kOnePhaseDemands), std::end(kOnePhaseDemands)),
       HasSlicingWindow());
   if (!HasSlicingWindow()) HideWindow();
+  const AlarmOptions options{cfg_.HasCurrentNeutral(), cfg_.HasAlarmsL123()};
   EndPage({Column{Row{Sized(60, information), password}, Row{Sized(60, ratios), demand},
                   Row{Sized(60, AddDistortion()), AddEnergy()},
-                  AddAlarms(303_text, AlarmVariablesOf(cfg_))},
+                  AddAlarms(303_text, AlarmVariablesOf(cfg_, options))},
            kWidth});
 }
 
@@ -49,10 +40,7 @@ QDWString QDDeviceCfgEskel::ModelText() const {
   if (cfg_.Model() == 1 && cfg_.NumSerie() == kVestrinSeries) {
     text = QDFormat(L"%s3", QDMeridaneSetup::Get().DriverName(driver_type::kVestrin));
   }
-  for (const auto& [bit, suffix] : kVariants) {
-    if (cfg_.Special() & bit) return text += suffix;
-  }
-  return text;
+  return text += VariantSuffix(cfg_);
 }
 
 bool QDDeviceCfgEskel::ConfirmDemand() {

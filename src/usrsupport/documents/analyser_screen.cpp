@@ -42,11 +42,37 @@ Piece QDAnalyserScreen::CreateTextBox(const ScreenBox& box, int kind) {
 }
 
 Piece QDAnalyserScreen::PhaseHeadings(int phases, int share) {
-  Horizontal row{kGap, 100 - phases * share};
-  for (int phase = 0; phase < phases; ++phase) {
-    row.Add({{share, Label(kPhaseNames[phase], kHeadingFont)}, kHalfGap});
-  }
+  return Headings({kPhaseNames, kPhaseNames + phases}, share);
+}
+
+Piece QDAnalyserScreen::Headings(const std::vector<QDText>& texts, int share) {
+  Horizontal row{kGap, 100 - static_cast<int>(texts.size()) * share};
+  for (const QDText& text : texts) row.Add({{share, Label(text, kHeadingFont)}, kHalfGap});
   return row.Add({kGap});
+}
+
+Piece QDAnalyserScreen::CreateValuesRow(const QDText& label, const std::vector<QDWString>& codes,
+                                        const SVariableLimitData& limits) const {
+  constexpr int kLabelPlaces = 2;
+  Pieces values;
+  Piece caption;
+  for (const QDWString& code : codes) {
+    const std::optional<FoundVariable> variable = Find(code);
+    if (variable && !caption) caption = Label(WithUnit(label, *variable), kLabelFont);
+    values.push_back(variable ? Value(*variable, LimitsOf(limits)) : Piece());
+  }
+  if (!caption) return {};
+  const int count = static_cast<int>(values.size()), share = 100 / (count + kLabelPlaces);
+  Horizontal row{kGap, {100 - share * count, caption}};
+  for (const Piece& value : values) row.Add({kHalfGap, {share, value}});
+  return row.Add({kGap});
+}
+
+Piece QDAnalyserScreen::CreateBoxColumn(Piece headings, Pieces boxes, bool keeps_thirds) {
+  boxes = Present(std::move(boxes));
+  if (keeps_thirds && boxes.size() == 2) boxes.emplace_back();
+  return BelowHeadings(std::move(headings),
+                       AdjustBoxsLayout(boxes, std::vector<int>(boxes.size(), 1)));
 }
 
 Piece QDAnalyserScreen::CreateTextPage(std::span<const ScreenBox> left,
@@ -54,10 +80,7 @@ Piece QDAnalyserScreen::CreateTextPage(std::span<const ScreenBox> left,
   const auto column = [&](std::span<const ScreenBox> table, bool keeps_thirds) {
     Pieces boxes;
     for (const ScreenBox& box : table) boxes.push_back(CreateTextBox(box, kind));
-    boxes = Present(std::move(boxes));
-    if (keeps_thirds && boxes.size() == 2) boxes.emplace_back();
-    return BelowHeadings(PhaseHeadings(4, 16),
-                         AdjustBoxsLayout(boxes, std::vector<int>(boxes.size(), 1)));
+    return CreateBoxColumn(PhaseHeadings(4, 16), std::move(boxes), keeps_thirds);
   };
   return Horizontal{
       kGap, {50, column(left, false)}, kGap, {50, column(right, kind == kInstant)}, kGap};
@@ -106,9 +129,10 @@ Piece QDAnalyserScreen::ArmonicColumn(std::span<const Piece> rows, int places) c
   return column.AddRemainder(rest - rest / 2);
 }
 
-Piece QDAnalyserScreen::CreateTabbedView(const QDDriverControlTab& tabs) const {
-  return PaddedAcross(Vertical{
-      kGap, {kLabelLine, StatusRow()}, kGap, {100, tabs}, kGap, {kEditLine, ResetRow()}, kGap});
+Piece QDAnalyserScreen::CreateTabbedView(Piece tabs) const {
+  Vertical view{kGap, {kLabelLine, StatusRow()}, kGap, {100, std::move(tabs)}, kGap};
+  if (HasExtremes()) view.Add({{kEditLine, ResetRow()}, kGap});
+  return PaddedAcross(std::move(view));
 }
 
 // --- The analog form
@@ -184,5 +208,6 @@ Piece QDAnalyserScreen::CreateLinesView(const std::vector<Line>& lines) const {
   for (const Line& line : lines) {
     if (line.piece) view.Add({line, kGap});
   }
-  return view.Add({{kEditLine, ResetRow()}, kGap});
+  if (HasExtremes()) view.Add({{kEditLine, ResetRow()}, kGap});
+  return view;
 }

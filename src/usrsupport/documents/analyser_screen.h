@@ -56,8 +56,14 @@ class QDAnalyserScreen : public QDDeviceScreen {
   Piece CreateArmonicPage(const Harmonics& harmonics);
   // The names of the phases above values of that share.
   static Piece PhaseHeadings(int phases, int share);
-  // The whole form: status, tabs and the reset button.
-  Piece CreateTabbedView(const QDDriverControlTab& tabs) const;
+  static Piece Headings(const std::vector<QDText>& texts, int share);
+  // A label and a value for each code, where the columns are not phases.
+  Piece CreateValuesRow(const QDText& label, const std::vector<QDWString>& codes,
+                        const SVariableLimitData& limits) const;
+  // The boxes that are there, below their headings. Two that keep thirds leave the last one empty.
+  static Piece CreateBoxColumn(Piece headings, Pieces boxes, bool keeps_thirds = false);
+  // The whole form: status, tabs or a single page, and the reset button.
+  Piece CreateTabbedView(Piece tabs) const;
 
   // --- The analog form
 
@@ -75,6 +81,9 @@ class QDAnalyserScreen : public QDDeviceScreen {
   int TextHeight(int half_gaps, int lines) const;
   // The whole form: status, the lines that are there, and the reset button.
   Piece CreateLinesView(const std::vector<Line>& lines) const;
+
+  // A model without extremes has no reset button in either form.
+  virtual bool HasExtremes() const { return true; }
 
  private:
   Piece ArmonicColumn(std::span<const Piece> rows, int places) const;

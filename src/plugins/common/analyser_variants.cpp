@@ -1,4 +1,4 @@
-#include "plugins/eskel/alarm_variables.h"
+#include "plugins/common/analyser_variants.h"
 
 #include "tools/text_id.h"
 
@@ -74,21 +74,37 @@ constexpr AlarmVariable kOfOnePhase[] = {
     {14, 271_text, kNoPhase, 1000, L"(Kv/Kva)"},
 };
 
-bool Knows(const QDDriverDeviceEskel::CDeviceCfg& cfg, int code) {
+// The first whose bit is set names the variant.
+constexpr std::pair<int, const wchar_t*> kVariants[] = {
+    {4, L" (b)"}, {2, L" (c)"}, {1, L" (BC)"}, {8, L" (d)"}, {0xFF, L" (?)"}};
+
+bool Knows(const AnalyserCfg& cfg, AlarmOptions options, int code) {
   constexpr int kNeutralCurrent = 37, kFirstOfAnyPhase = 90;
   const int demand = IsThreePhase(cfg) ? 35 : 14;
   if (code == demand) return cfg.HasMaxDemand();
-  if (code == kNeutralCurrent) return cfg.HasCurrentNeutral();
-  return code < kFirstOfAnyPhase || cfg.HasAlarmsL123();
+  if (code == kNeutralCurrent) return options.neutral_current;
+  return code < kFirstOfAnyPhase || options.any_phase;
 }
 
 }  // namespace
 
-std::vector<AlarmVariable> AlarmVariablesOf(const QDDriverDeviceEskel::CDeviceCfg& cfg) {
+int HighestVoltage(const AnalyserCfg& cfg) {
+  const int input = cfg.VoltageInput();
+  return input == 0 || input == 3 ? 70000 : input == 1 ? 99999 : 40000;
+}
+
+const wchar_t* VariantSuffix(const AlarmAnalyserCfg& cfg) {
+  for (const auto& [bit, suffix] : kVariants) {
+    if (cfg.Special() & bit) return suffix;
+  }
+  return L"";
+}
+
+std::vector<AlarmVariable> AlarmVariablesOf(const AnalyserCfg& cfg, AlarmOptions options) {
   using Table = std::span<const AlarmVariable>;
   std::vector<AlarmVariable> known;
   for (const AlarmVariable& row : IsThreePhase(cfg) ? Table(kOfThreePhases) : Table(kOfOnePhase)) {
-    if (Knows(cfg, row.code)) known.push_back(row);
+    if (Knows(cfg, options, row.code)) known.push_back(row);
   }
   return known;
 }

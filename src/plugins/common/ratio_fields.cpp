@@ -1,0 +1,100 @@
+#include "plugins/common/ratio_fields.h"
+
+#include "tools/format.h"
+#include "tools/text_id.h"
+
+using namespace ui;
+
+namespace {
+
+enum {
+  kRatiosBox = 5017,
+  kPrimaryHeading,
+  kSecondaryHeading,
+  kVoltageLabel,
+  kCurrentLabel,
+  kSecondaryCurrent = 5025,
+  kDistortionBox = 5034,
+  kSlashes = 5062,
+};
+
+constexpr int kHighestCurrent = 10000, kHighestSecondary = 999;
+constexpr int64_t kLargestProduct = 20'000'000;
+
+constexpr Control kDistortionControls[] = {
+    {kDistortionBox, kGroupBox, Text(298)},
+    {DistortionFields::kThd, kRadioButton, Text(299), {.group = true}},
+    {DistortionFields::kThd + 1, kRadioButton, Text(300)},
+};
+
+Cell RatioLine(const Cell& label, const Cell& primary, const Cell& slash, const Cell& secondary) {
+  return Row{Sized(40, label), kSmallGap, Sized(25, primary),  0,
+             Sized(10, slash), 0,         Sized(25, secondary)};
+}
+
+}  // namespace
+
+RatioFields::Ratios RatioFields::Ratios::Of(const TransformerCfg& record) {
+  return {record.PrimaryVoltage(), record.SecondaryVoltage(), record.PrimaryCurrent()};
+}
+
+void RatioFields::Ratios::WriteTo(TransformerCfg& record) const {
+  record.SetPrimaryVoltage(primary_voltage);
+  record.SetSecondaryVoltage(secondary_voltage);
+  record.SetPrimaryCurrent(primary_current);
+}
+
+std::vector<Control> RatioFields::Controls(int highest_voltage) {
+  const int digits = QDFormat(L"%d", highest_voltage).GetLength();
+  return {
+      {kRatiosBox, kGroupBox, Text(287)},
+      {kPrimaryHeading, kLabel, Text(288), {.centred = true}},
+      {kSecondaryHeading, kLabel, Text(289), {.centred = true}},
+      {kVoltageLabel, kLabel, Text(122)},
+      {kCurrentLabel, kLabel, Text(126)},
+      {Run(kSlashes, 2), kLabel, L"/", {.centred = true}},
+      {kPrimaryVoltage, kEdit, {}, {.limit = digits, .digits = true}},
+      {kSecondaryVoltage, kEdit, {}, {.limit = 3, .digits = true}},
+      {kPrimaryCurrent, kEdit, {}, {.limit = 5, .digits = true}},
+      {kSecondaryCurrent, kEdit, {}, {.disabled = true}},
+  };
+}
+
+Cell RatioFields::Layout() {
+  return Box(kRatiosBox, {RatioLine(0, Put(kPrimaryHeading), 0, Put(kSecondaryHeading)),
+                          RatioLine(Put(kVoltageLabel), Put(kPrimaryVoltage), Put(kSlashes),
+                                    Put(kSecondaryVoltage)),
+                          RatioLine(Put(kCurrentLabel), Put(kPrimaryCurrent), Put(kSlashes + 1),
+                                    Put(kSecondaryCurrent))});
+}
+
+void RatioFields::Show(CDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current) {
+  dialog.SetDlgItemText(kPrimaryVoltage, QDFormat(L"%d", ratios.primary_voltage));
+  dialog.SetDlgItemText(kSecondaryVoltage, QDFormat(L"%d", ratios.secondary_voltage));
+  dialog.SetDlgItemText(kPrimaryCurrent, QDFormat(L"%d", ratios.primary_current));
+  dialog.SetDlgItemText(kSecondaryCurrent, secondary_current);
+}
+
+bool RatioFields::Check(CDialog& dialog, int highest_voltage, Ratios& ratios) {
+  const auto typed = [&dialog](int id) { return ReadInt(dialog.GetDlgItemText(id)); };
+  const auto refuse = [&dialog](int id, const Words& message) {
+    dialog.RefuseField(id, message.text);
+    return false;
+  };
+  ratios = {typed(kPrimaryVoltage), typed(kSecondaryVoltage), typed(kPrimaryCurrent)};
+  if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
+    return refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
+  }
+  if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage) {
+    return refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
+  }
+  if (ratios.secondary_voltage < 1) return refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
+  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
+         refuse(kPrimaryVoltage, 891_text);
+}
+
+std::span<const Control> DistortionFields::Controls() { return kDistortionControls; }
+
+Cell DistortionFields::Layout() {
+  return Box(kDistortionBox, {Put(kThd), kHalfSmallGap, Put(kThd + 1)});
+}

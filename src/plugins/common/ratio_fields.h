@@ -1,0 +1,33 @@
+#pragma once
+
+#include "driversupport/devices/common/cfg_fields.h"
+#include "usrsupport/form_dialog.h"
+
+// The box of a set-up dialog for the ratios of an instrument's transformers. The dialog adds the
+// controls.
+class RatioFields {
+ public:
+  enum { kPrimaryVoltage = 5022, kSecondaryVoltage = 5023, kPrimaryCurrent = 5024 };
+  struct Ratios {
+    int primary_voltage = 1, secondary_voltage = 1, primary_current = 1;
+
+    static Ratios Of(const TransformerCfg& record);
+    void WriteTo(TransformerCfg& record) const;
+    bool operator==(const Ratios&) const = default;
+  };
+
+  static std::vector<ui::Control> Controls(int highest_voltage);
+  static ui::Cell Layout();
+
+  static void Show(CDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
+  // Takes the fields' values; false after a message.
+  static bool Check(CDialog& dialog, int highest_voltage, Ratios& ratios);
+};
+
+// The box in which the user chooses how distortion is worked out.
+struct DistortionFields {
+  enum { kThd = 5035 };  // and "d" behind it
+
+  static std::span<const ui::Control> Controls();
+  static ui::Cell Layout();
+};
