@@ -75,7 +75,7 @@ void RatioFields::Show(CDialog& dialog, const Ratios& ratios, const wchar_t* sec
   dialog.SetDlgItemText(kSecondaryCurrent, secondary_current);
 }
 
-bool RatioFields::Check(CDialog& dialog, int highest_voltage, Ratios& ratios) {
+bool RatioFields::CheckEach(CDialog& dialog, int highest_voltage, Ratios& ratios) {
   const auto typed = [&dialog](int id) { return ReadInt(dialog.GetDlgItemText(id)); };
   const auto refuse = [&dialog](int id, const Words& message) {
     dialog.RefuseField(id, message.text);
@@ -88,9 +88,14 @@ bool RatioFields::Check(CDialog& dialog, int highest_voltage, Ratios& ratios) {
   if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage) {
     return refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
   }
-  if (ratios.secondary_voltage < 1) return refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
-  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
-         refuse(kPrimaryVoltage, 891_text);
+  return ratios.secondary_voltage >= 1 || refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
+}
+
+bool RatioFields::Check(CDialog& dialog, int highest_voltage, Ratios& ratios) {
+  if (!CheckEach(dialog, highest_voltage, ratios)) return false;
+  if (int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct) return true;
+  dialog.RefuseField(kPrimaryVoltage, 891_text);
+  return false;
 }
 
 std::span<const Control> DistortionFields::Controls() { return kDistortionControls; }

@@ -22,6 +22,8 @@ class RatioFields {
   static void Show(CDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
   // Takes the fields' values; false after a message.
   static bool Check(CDialog& dialog, int highest_voltage, Ratios& ratios);
+  // The same without the limit on voltage times current.
+  static bool CheckEach(CDialog& dialog, int highest_voltage, Ratios& ratios);
 };
 
 // The box in which the user chooses how distortion is worked out.

@@ -1,0 +1,122 @@
+#include "plugins/testing/dialogs.h"
+
+#include "driversupport/devices/common/korvex_testing.h"
+#include "plugins/bosk/device_cfg.h"
+#include "plugins/bosk/network_dialog.h"
+#include "tools/locale_information.h"
+#include "tools/string_table.h"
+#include "usrsupport/selection_dialog.h"
+
+namespace {
+
+using ui::Script, ui::User;
+using DeviceCfg = TariffAnalyserSetupDialog;
+
+TEST(BoskDialogs, Walk) {
+  PluginPlant plant(driver_type::kBosk);
+  plant.Start();
+  XmlNode& node = *plant.configuration.DeviceNode(L"2");
+  const auto options = [&] { ShowOptions(plant.Driver()); };
+  ui::Walk({{"Bosk variables", [&] { SelectVariables(plant.Driver(), kFlagScreen); }},
+            {"Bosk totals", [&] { SelectVariables(plant.Driver(), 0x42); }},
+            {"Bosk grey units", options, {QDDlgOptions::kUnits}},
+            {"Bosk grey limits", options, {QDDlgOptions::kLimits}},
+            {"Bosk over the network", [&] { CDlgModbusTCPCfgBosk(nullptr, node).DoModal(); }}});
+
+  Script script;
+  script.On<CDlgModbusTCPCfgBosk>([](User& user, CDlgModbusTCPCfgBosk& dialog) {
+    for (const wchar_t* value : {L"T8k1", L"REDMAX"}) user.Click(dialog.ButtonOf(value));
+    user.Click(IDOK);
+  });
+  CDlgModbusTCPCfgBosk(nullptr, node).DoModal();
+  EXPECT_STREQ(node.Value(L"Model"), L"T8k1");
+  EXPECT_STREQ(node.Value(L"Card"), L"REDMAX");
+  EXPECT_STREQ(node.Value(L"Scale"), L"LOW");
+}
+
+// On a serial line.
+class TariffSetUp : public KorvexTest {
+ protected:
+  void Poll(QDDriverDevice& device, const char* version, const char* card, int counters) {
+    SetupLocalize();
+    node_.Create(L"Device");
+    unit_.Say("VER", version);
+    unit_.Say("TAR", card);
+    unit_.Say("RPE", "1521");
+    unit_.Say("RRT", "00040011000100");
+    unit_.Say("RDA",
+              "0102000000000"
+              "0000000000000");
+    unit_.Say("RFE", "000050000000000000");
+    for (const std::string kind : {"RWH", "RLH", "RCH"}) {
+      unit_.Say(kind + (counters > 1 ? "X3" : "X0"), std::string(9 * counters, '0'));
+    }
+    Configure(device);
+    Pass(device);
+  }
+  // Gives the commands from the first that writes.
+  template <typename Dialog>
+  std::string Open(QDDriverDevice& device) {
+    WhilePolled(device, line_, [&] {
+      return Dialog({nullptr, device, node_.Root()}).DoModal() == IDOK;
+    });
+    const std::string commands = unit_.TakeCommands();
+    return commands.substr(std::min(commands.find("WRT"), commands.size()));
+  }
+
+  XmlDocument node_;
+};
+
+TEST_F(TariffSetUp, OfABoskWritesOnlyWhatTheInstrumentHolds) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02510", 1);
+  Script script;
+  script.On<DeviceCfg>([](User& user) {
+    ui::Inspect(user.Window(), "Bosk set-up");
+    user.Pick(DeviceCfg::kWindow, 0);
+    user.Click(IDOK);
+  });
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Type(RatioFields::kPrimaryVoltage, L"20000");
+        user.Type(RatioFields::kPrimaryCurrent, L"40");
+        user.Type(DeviceCfg::CounterId(1, 0), L"7o");
+        user.Click(DeviceCfg::kLoad);
+        user.Click(IDOK);
+      })
+      .OnMessage(Words(548, 1).text)  // its full scale is 50 A
+      .On<DeviceCfg>([](User& user) {
+        user.Type(RatioFields::kPrimaryCurrent, L"500");
+        user.Click(IDOK);
+      })
+      .OnMessage(L"The value must lie between 0 and 999999999")
+      .On<DeviceCfg>([](User& user) {
+        user.Type(DeviceCfg::CounterId(1, 0), L"70");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk), "");
+  EXPECT_STREQ(node_.Value(L"MDWindow"), L"Slicing");
+  EXPECT_EQ(
+      Open<QDDeviceCfgBosk>(bosk),
+      "WRT02000011000500 WPE1521 WCE000000000000000000000000070 WDA010102000000000000050000 MBS");
+}
+
+TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
+  QDDriverDeviceDunmar dunmar;
+  Poll(dunmar, "Bi31", "000C0", 6);
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        ui::Inspect(user.Window(), "Dunmar set-up");
+        user.Pick(OutputFields::Id(1, OutputFields::kVariable), 1);
+        user.Type(OutputFields::Id(1, OutputFields::kFullScale), L"230.5");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(
+      Open<QDDeviceCfgDunmar>(dunmar),
+      "WRT00040011000100 WPE1521 WDA010102000000000000050000 WDA020001000000000000230500 MBS");
+}
+
+}  // namespace

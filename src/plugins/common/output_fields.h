@@ -1,0 +1,51 @@
+#pragma once
+
+#include "usrsupport/alarm_fields.h"
+
+// An analog output as the instrument holds it.
+struct OutputValues {
+  int code = 0, type = 0;
+  LONG zero = 0, full_scale = 0;
+  bool operator==(const OutputValues&) const = default;
+};
+
+// The line of one analog output in a set-up dialog, which adds its controls and calls OnSelected.
+// One that the user leaves alone stays as it was read, whatever it holds.
+class OutputFields {
+ public:
+  enum Field { kVariable, kZero, kFullScale, kType, kFields };
+  static constexpr int Id(int output, Field field) { return 5300 + 10 * output + field; }
+
+  OutputFields(FormDialog& dialog, int output) : dialog_(dialog), output_(output) {}
+
+  std::vector<ui::Control> Controls(bool present) const;
+  // Shows the values, and gives the line's layout. Without variables it stays grey.
+  ui::Cell Show(std::vector<AlarmVariable> variables, const OutputValues& values,
+                bool current = true);
+  void OnSelected();
+  // Takes the fields' values; false after a message. `rules` are the model's, made of Holds.
+  bool Check(const std::function<bool(const AlarmVariable&)>& rules);
+  // Whether zero and full scale lie within the bounds; tells the user when not.
+  bool Holds(double lowest, double highest, const Words& complaint);
+
+  const OutputValues& Values() const { return values_; }
+  bool IsModified() const { return values_ != read_; }
+
+ private:
+  int Id(Field field) const { return Id(output_, field); }
+  int Heading(Field field) const { return Id(field) + kFields; }
+  int Caption() const { return Heading(kFields); }
+  const AlarmVariable& Selected() const;
+  double Number(Field field) const;
+  void UpdateControls();
+  bool Refuse(Field field, const QDWString& complaint);
+
+  FormDialog& dialog_;
+  const int output_;
+  std::vector<AlarmVariable> variables_;
+  OutputValues read_, values_;
+  bool picked_ = false;
+};
+
+// The two ranges of an analog channel, of a current or of a voltage.
+void FillRanges(CComboBox& list, bool current, int type);
