@@ -1,11 +1,11 @@
 #include "plugins/testing/dialogs.h"
 
+#include "deviceconfig/dialog_table.h"
 #include "driversupport/devices/common/korvex_testing.h"
 #include "plugins/bosk/device_cfg.h"
 #include "plugins/bosk/network_dialog.h"
 #include "tools/locale_information.h"
 #include "tools/string_table.h"
-#include "usrsupport/selection_dialog.h"
 
 namespace {
 
@@ -22,13 +22,29 @@ TEST(BoskDialogs, Walk) {
             {"Bosk grey units", options, {QDDlgOptions::kUnits}},
             {"Bosk grey limits", options, {QDDlgOptions::kLimits}},
             {"Bosk over the network", [&] { CDlgModbusTCPCfgBosk(nullptr, node).DoModal(); }}});
+}
 
+TEST(BoskOverTheNetwork, IsToldItsModelWhenItIsAdded) {
+  constexpr int kName = 5600, kStation = 5606;
+  PluginPlant plant(driver_type::kBosk);
+  SetVerifiesChildDevices(false);
+  XmlDocument added;
+  added.Parse("<ChildDevice><Id>3</Id><Driver>Bosk</Driver></ChildDevice>");
+  XmlNode& node = *added.Root();
   Script script;
-  script.On<CDlgModbusTCPCfgBosk>([](User& user, CDlgModbusTCPCfgBosk& dialog) {
-    for (const wchar_t* value : {L"T8k1", L"REDMAX"}) user.Click(dialog.ButtonOf(value));
-    user.Click(IDOK);
-  });
-  CDlgModbusTCPCfgBosk(nullptr, node).DoModal();
+  script
+      .On<QDDlgChildDeviceBoskCfg>([](User& user) {
+        user.Type(kName, L"Second");
+        user.Type(kStation, L"7");
+        user.Click(IDOK);
+      })
+      .OnMessage(33840)
+      .On<CDlgModbusTCPCfgBosk>([](User& user, CDlgModbusTCPCfgBosk& dialog) {
+        for (const wchar_t* value : {L"T8k1", L"REDMAX"}) user.Click(dialog.ButtonOf(value));
+        user.Click(IDOK);
+      });
+  EXPECT_TRUE(EditChildDriver(nullptr, &node, plant.configuration.Node(L"CommSystem/Device"),
+                              plant.configuration.Root()));
   EXPECT_STREQ(node.Value(L"Model"), L"T8k1");
   EXPECT_STREQ(node.Value(L"Card"), L"REDMAX");
   EXPECT_STREQ(node.Value(L"Scale"), L"LOW");
@@ -100,6 +116,24 @@ TEST_F(TariffSetUp, OfABoskWritesOnlyWhatTheInstrumentHolds) {
   EXPECT_EQ(
       Open<QDDeviceCfgBosk>(bosk),
       "WRT02000011000500 WPE1521 WCE000000000000000000000000070 WDA010102000000000000050000 MBS");
+}
+
+TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02420", 1);
+  unit_.Say("RCA",
+            "420000002500000001000005x"
+            "010000002400000002000003x");
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Type(DeviceCfg::AlarmId(1, AlarmFields::kMaximum), L"253");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(
+      Open<QDDeviceCfgBosk>(bosk),
+      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000002530000002000003 MBS");
 }
 
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
