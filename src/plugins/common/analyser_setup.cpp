@@ -158,10 +158,11 @@ bool AnalyserSetupDialog::CheckRatios() {
 bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
   if (!record_.HasMaxDemand()) return true;
   if (demand_picked_) edited_.demand_code = DemandCode();
-  const int period = edited_.demand_period = ReadInt(GetDlgItemText(kPeriod));
   edited_.window = kWindows[Item<CComboBox>(kWindow).GetCurSel()];
-  // A demand that is off may have no period: its field is grey.
-  if (DemandCode() == 0 && period == loaded_.demand_period) return true;
+  // A demand that is off keeps its period: the field is grey, whatever was typed into it before.
+  edited_.demand_period = loaded_.demand_period;
+  if (DemandCode() == 0) return true;
+  const int period = edited_.demand_period = ReadInt(GetDlgItemText(kPeriod));
   if (period >= period_bound) return Refuse(kPeriod, 32928_text);
   return (period >= 1 && period <= kLongestPeriod) || Refuse(kPeriod, 321_text);
 }

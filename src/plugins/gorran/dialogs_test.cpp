@@ -53,6 +53,20 @@ TEST(GorranSetUp, RefusesAWindowBeyondTheSavePeriodAndWritesNothingUnchanged) {
   EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{0, 0}));
 }
 
+TEST(GorranSetUp, TakesNoPeriodFromTheGreyField) {
+  const GorranPlant plant;
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Type(DeviceCfg::kPeriod, L"99");
+          user.Pick(DeviceCfg::kDemandVariable, 0);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{0, 10}));
+}
+
 TEST(GorranLimits, HaveNoLineVoltage) {
   const GorranPlant plant;
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [](Script& script) {
