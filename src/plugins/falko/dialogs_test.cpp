@@ -3,6 +3,8 @@
 #include "plugins/falko/device_cfg.h"
 #include "plugins/testing/analysers.h"
 #include "tools/string_table.h"
+#include "usrsupport/output_dialog.h"
+#include "usrsupport/units_dialog.h"
 
 namespace {
 
@@ -76,6 +78,51 @@ TEST(FalkoSetUp, WritesItsChannelsAndKeepsTheirNames) {
       plant.configuration.DeviceNode(L"2")->Value(L"AnalogInputs/AnalogInput?Input=1?/VarName"),
       L"Tank");
   EXPECT_TRUE(Holds(Sheet(ScreenOf(plant.Driver()), 0), "label(Tank"));
+}
+
+TEST(FalkoSetUp, WritesTheRatiosOfTheLeakageCard) {
+  const FalkoPlant plant(kLeakageCard, driver_type::kFalkoTCP);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user, DeviceCfg& dialog) {
+          dialog.ShowPageOf(DeviceCfg::kNeutralRatio);
+          user.Type(DeviceCfg::kNeutralRatio, L"250");
+          user.Type(DeviceCfg::kEarthLeakage, L"3");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1110, 2), (std::vector{250, 3}));
+}
+
+TEST(FalkoUnits, HaveDecimalsForItsInputs) {
+  const FalkoPlant plant(kAnalogCard);
+  PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
+    script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
+      dialog.ShowPageOf(dialog.DecimalsButton(L"AI2", 2));
+      user.Click(dialog.DecimalsButton(L"AI2", 2));
+      user.Click(IDOK);
+    });
+  });
+  EXPECT_TRUE(Holds(plant.Stored(L"UnitSetups"), "Name=AI2 Decimals=2 "));
+}
+
+TEST(FalkoVariables, OfferTheCardsInputsAndTheOutputs) {
+  const FalkoPlant plant(kDigitalCard);
+  Script script;
+  script
+      .On<SelectionDialog>([](User& user, SelectionDialog& dialog) {
+        EXPECT_EQ(dialog.BoxOf(L"AII1"), 0);
+        dialog.ShowPageOf(dialog.BoxOf(L"DI4"));
+        user.Click(dialog.BoxOf(L"DI4"));
+        user.Click(IDOK);
+      })
+      .On<OutputDialog>([](User& user, OutputDialog& dialog) {
+        user.Click(dialog.ButtonOf(L"DO2"));
+        user.Click(IDOK);
+      });
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagEvent), "Meter.DI4 ");
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible), "Meter.DO2 ");
 }
 
 }  // namespace
