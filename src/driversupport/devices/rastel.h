@@ -1,0 +1,85 @@
+#pragma once
+
+#include "driversupport/devices/common/cfg_record.h"
+#include "driversupport/devices/common/table_relay.h"
+
+// Earth-leakage relay of one channel. The plain variant has a pre-alarm and the output DO1; the one
+// that reconnects has the state ST and four counters.
+class QDDriverDeviceRastel : public QDTableRelay {
+  RUNTIME_CLASS_OF(QDDriverDeviceRastel, QDTableRelay)
+
+  class CDeviceCfg : public QDCfgRecord {
+    CFG_VALUE(uint8_t, Version, 0)
+    CFG_VALUE(uint8_t, WorkHz, 0)
+    // Rows of the tables of thresholds and of delays.
+    CFG_VALUE(uint16_t, FiredCurrent, 0)
+    CFG_VALUE(uint16_t, FiredDelay, 0)
+
+    CFG_VALUE(bool, HasInductivePolarity, true)
+    CFG_VALUE(uint8_t, InductivePolarity, 0)
+    CFG_VALUE(bool, HasPrealarm, true)
+    CFG_VALUE(uint8_t, PreAlarmThreshold, 0)
+    CFG_VALUE(uint16_t, PreAlarmDelay, 0)
+    CFG_VALUE(uint8_t, PreAlarmPolarity, 0)
+    CFG_VALUE(uint8_t, PreAlarmWorkMode, 0)
+    CFG_VALUE(bool, HasPreAlarmMain, false)
+
+    CFG_VALUE(bool, HasReconnection, false)
+    // Rows of the two tables of sequences.
+    CFG_VALUE(uint8_t, ReconnectionDifferentialTime, 1)
+    CFG_VALUE(uint8_t, ReconnectionShortCircuitTime, 2)
+    CFG_VALUE(uint8_t, ReconnectionLatchPolarity, 0)
+    CFG_VALUE(uint8_t, ReconnectionWorkMode, 0)
+    CFG_VALUE(uint8_t, ReconnectionCutElement, 0)
+  };
+
+  QDDriverDeviceRastel();
+
+  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+
+  // What identification has found. Any thread. Until the relay has told its tables, the usual ones
+  // stand in.
+  double Threshold() const { return ThresholdCurrentTableValue2A(threshold_index_); }
+  int DelayTime() const { return DelayTimeTableValue(delay_index_); }
+  bool ReconnectionEnabled() const { return reconnection_enabled_; }
+  int CutElement() const { return cut_element_; }
+  Sequences ReconnectionDifferentialSequenceTable() const { return Copy(differential_); }
+  int ReconnectionDifferentialSequenceTableSize() const { return std::ssize(Copy(differential_)); }
+  QDReconnectionSequence ReconnectionDifferentialSequenceTableValue(int index) const {
+    return Row(differential_, index);
+  }
+  Sequences ReconnectionShortCircuitSequenceTable() const { return Copy(short_circuit_); }
+  int ReconnectionShortCircuitSequenceTableSize() const { return std::ssize(Copy(short_circuit_)); }
+  QDReconnectionSequence ReconnectionShortCircuitSequenceTableValue(int index) const {
+    return Row(short_circuit_, index);
+  }
+  static QDWString& ReconnectionCutElementString(int element, QDWString& text);
+
+  // From any thread but the polling one: they wait behind a progress dialog.
+  bool GetDeviceCfg(CDeviceCfg& cfg);
+  bool SetDeviceCfg(CDeviceCfg& cfg);
+  // Only threshold and delay.
+  bool SetChannelCfg(CDeviceCfg& cfg);
+  // These wait without a dialog. Only threshold and delay are written.
+  bool ServiceReadChannel(CDeviceCfg& cfg);
+  bool ServiceWriteChannel(CDeviceCfg& cfg);
+
+ protected:
+  void DecodeMore(int block, const ModbusStation& reply) override;
+  bool WriteCommand(ModbusStation& station, unsigned variable, bool trip) override;
+
+ private:
+  bool Reconnects() const { return driver_type_ == kReconnecting; }
+  bool ReadThresholdDelayTables(ModbusStation& station);
+  bool ReadSequenceTables(ModbusStation& station);
+  bool ReadDeviceCfg(QDDriverConnection& connection, CDeviceCfg& cfg) const;
+  bool WriteChannelCfg(QDDriverConnection& connection, const CDeviceCfg& cfg);
+
+  std::atomic<int> threshold_index_{0}, delay_index_{0}, cut_element_{0};
+  std::atomic<bool> reconnection_enabled_{true};
+  Sequences differential_, short_circuit_;  // through Copy, Row and Replace
+  // The rest belongs to the polling thread.
+  bool tables_read_ = false, sequences_read_ = false;
+  int status_word_ = 0, reconnection_state_ = 0;
+};
