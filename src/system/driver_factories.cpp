@@ -3,6 +3,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/co.h"
 #include "driversupport/devices/corrin.h"
 #include "driversupport/devices/dovrin.h"
 #include "driversupport/devices/elmara.h"
@@ -17,7 +18,10 @@
 #include "driversupport/devices/lomant.h"
 #include "driversupport/devices/morvath.h"
 #include "driversupport/devices/novrel.h"
+#include "driversupport/devices/ostrak.h"
 #include "driversupport/devices/pulse_concentrator.h"
+#include "driversupport/devices/quenby.h"
+#include "driversupport/devices/rastel.h"
 #include "driversupport/devices/tamrik.h"
 #include "driversupport/devices/tariff_analyser.h"
 #include "driversupport/devices/varrow.h"
@@ -80,7 +84,9 @@ constexpr TypeRow kChildTypes[] = {
     {kMorquel, &Make<QDDriverDeviceIstrel, 1>}, {kNovrel, &Make<QDDriverDeviceNovrel>},
     {kBosk, &Make<QDDriverDeviceBosk>},         {kCorrin, &Make<QDDriverDeviceCorrin>},
     {kDunmar, &Make<QDDriverDeviceDunmar>},     {kHadrel, &Make<QDDriverDeviceHadrel>},
-    {kLomant, &Make<QDDriverDeviceLomant>},
+    {kLomant, &Make<QDDriverDeviceLomant>},     {kOstrak, &Make<QDDriverDeviceOstrak>},
+    {kPelmar, &Make<QDDriverDevicePelmar>},     {kQuenby, &Make<QDDriverDeviceQuenby>},
+    {kRastel, &Make<QDDriverDeviceRastel>},     {kCO, &Make<QDDriverDeviceCO>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {
