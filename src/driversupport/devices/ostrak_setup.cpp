@@ -3,6 +3,8 @@
 
 #include "driversupport/devices/ostrak.h"
 #include "driversupport/devices/ostrak_registers.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
 #include "tools/text_id.h"
 
 using namespace ostrak_register;
@@ -240,7 +242,14 @@ bool QDLoggingRelay::GetChannelCfg(CChannelCfg& cfg) {
     cfg.SetUserDelay(image[kUserDelay]);
     return true;
   };
-  return RequestWithProgress(605_text, true, job);
+  const QDWString caption = QDFormat(QDLoadString(32186_text).Text(), cfg.Channel());
+  return CanRequest() &&
+         QDRunJob({.caption = caption,
+                   .text = QDLoadString(601_text),
+                   .cancel_text = QDLoadString(32037_text),
+                   .button = QDLoadString(312_text),
+                   .can_cancel = true},
+                  [&](QDProgress& progress) { return request_.Run(job, progress); });
 }
 
 bool QDLoggingRelay::SetChannelCfg(CChannelCfg& cfg) {

@@ -91,6 +91,16 @@ TEST_F(OstrakTest, FramesTripsButNotResets) {
   EXPECT_EQ(Poll(2), "768=65535 ");
 }
 
+TEST_F(OstrakTest, SetsItsClockToLocalTime) {
+  Poll();
+  const uint32_t before = PackRelayTime(QDDateTime::LTC());
+  const std::string line = Ask([&] { return device_.SendDeviceClock(); });
+  EXPECT_TRUE(line.starts_with("777=65535 0=[") && line.ends_with("] 778=65535 ")) << line;
+  const uint32_t sent = relay_.Get(kHolding, 0) * 65536u + relay_.Get(kHolding, 1);
+  EXPECT_GE(sent, before);
+  EXPECT_LE(sent, PackRelayTime(QDDateTime::LTC()));
+}
+
 TEST_F(OstrakTest, StoresEveryTripOnce) {
   std::string expected = "0.03 0.50;0.04 -;";
   Trip(0, 1, 30), Trip(0, 2, 500), Trip(0, 1, 40), Trip(1, 1, 999, 1);
