@@ -48,8 +48,8 @@ QDWString Variable(int i) {
 void StartWithAMonth(QDDriverDeviceArvel& device, int number) {
   XmlDocument cfg;
   cfg.Parse(Format("<D><Id>%d</Id><Name>D%d</Name><SavePeriod>900</SavePeriod>"
-                   "<STDPath>C:\\data\\</STDPath></D>",
-                   number + 1, number)
+                   "<STDPath>C:\\data%d\\</STDPath></D>",
+                   number + 1, number, number)
                 .c_str());
   std::vector<uint16_t> codes;
   for (const auto& variable : kVariables) codes.push_back(variable.code);
