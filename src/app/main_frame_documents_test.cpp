@@ -61,7 +61,7 @@ class ReportDocuments : public testing::Test {
     ui::Script script;
     script.OnMenu(command);
     if (then) then(script);
-    frame_->SendMessage(WM_COMMAND, kReports);
+    frame_->SendMessage(WM_COMMAND, menu_button_);
   }
   // From the small menu of the first report, which stands behind "New" and a separator.
   void ChooseOfFirst(int command, const std::function<void(ui::Script&)>& then) {
@@ -82,6 +82,7 @@ class ReportDocuments : public testing::Test {
     ui::PumpMessages();
   }
 
+  int menu_button_ = kReports;
   TemporaryRoot root_;
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
@@ -121,6 +122,28 @@ TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
                 [](ui::Script& script) { script.OnMessage(32392, IDYES).OnMessage(32472, IDYES); });
   EXPECT_EQ(DocumentNames(L".XRPT"), Names{L"beta"});
   EXPECT_STREQ(Editor().Name(), L"beta");
+}
+
+using ScreenDocuments = ReportDocuments;
+
+TEST_F(ScreenDocuments, AreMadeRenamedAndDeletedWithTheStartScreenInStep) {
+  enum { kNewScreen = 9500, kRenameScreen, kDeleteScreen, kScreens = 31882 };
+  menu_button_ = kScreens;
+  Choose(kNewScreen, [](ui::Script& script) { Name(script, L"Hall"); });
+  EXPECT_STREQ(Editor().Name(), L"Hall");
+  EXPECT_FALSE(Editor().IsModified());
+  EXPECT_GT(Editor().Canvas().Properties().width, Editor().Canvas().Properties().height);
+
+  constexpr wchar_t kStart[] = L"Preferences/StartScreen";
+  configuration_.Root()->SetValue(kStart, L"Hall");
+  ChooseOfFirst(kRenameScreen, [](ui::Script& script) { Name(script, L"Yard"); });
+  EXPECT_EQ(DocumentNames(L".XSCN"), Names{L"Yard"});
+  EXPECT_STREQ(configuration_.Value(kStart), L"Yard");
+
+  ASSERT_TRUE(Editor().SaveReport());
+  ChooseOfFirst(kDeleteScreen, [](ui::Script& script) { script.OnMessage(687, IDYES); });
+  EXPECT_EQ(DocumentNames(L".XSCN"), Names{});
+  EXPECT_STREQ(configuration_.Value(kStart), L"");
 }
 
 TEST_F(ReportDocuments, HaveTheirStylesInTheMenu) {

@@ -2,13 +2,59 @@
 
 #include "app/status_view.h"
 #include "core/debug_info.h"
+#include "core/main_cfg.h"
 #include "reports/ui/editor_dialog.h"
+#include "scada/screen_kind.h"
+#include "scada/ui/scada_editor.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_events_server.h"
 #include "tools/text_id.h"
 #include "user/security_manager.h"
 
 namespace {
+
+// Its page is as large as the room that shows it.
+void WriteScreenFor(const QDWString& name, const RECT& view, XmlDocument& file) {
+  const auto length = [](int pixels) {
+    return (pixels - ui::kScrollBar) / PageView::kPixelsAMillimetre;
+  };
+  WriteNewScreen(name, length(view.Width()), length(view.Height()), file);
+}
+
+void FollowStartScreen(const QDWString& old_name, const QDWString& name) {
+  QDMainCfg& configuration = QDMainCfg::Get();
+  XmlNode* start = configuration.Node(L"Preferences/StartScreen");
+  if (!start || start->Value() != old_name) return;
+  start->SetValue(name.Text());
+  configuration.SetDirty(true);
+}
+
+constexpr DocumentCommands kScreenCommands{
+    .caption = 731_text,
+    .items = ui::FromTo(7500, 8499),
+    .create = 9500,
+    .drop_down = 31882,
+    .picture = 6,
+    .texts = {32384_text, 693_text, 694_text, 32393_text, 32391_text, 687_text},
+    .created_event = kScreenCreated,
+    .deleted_event = kScreenDeleted,
+    .renamed_event = kScreenRenamed,
+    .modified_message = WM_SCREENS_MODIFIED,
+    .active_setting = nullptr,
+    .reopens = false,
+    .write_new = &WriteScreenFor,
+    .follow = &FollowStartScreen,
+};
+
+constexpr ViewDocuments kScreens{
+    .extension = L".XSCN",
+    .right = QDSecurityManager::kScreen,
+    .warnings = QDDebugInfo::kScreen,
+    .save_as_title = 33859_text,
+    .name_taken = 690_text,
+    .changed = [] { QDMeridaneSetup::Get().InvalidateScadaId(); },
+    .commands = &kScreenCommands,
+};
 
 constexpr DocumentCommands kReportCommands{
     .caption = 32382_text,
@@ -41,6 +87,7 @@ constexpr ViewDocuments kReports{
 
 const std::vector<HostedView>& HostedViews() {
   static const std::vector<HostedView> views = {
+      {kScreenView, &CDlgScadaEditor::Open, &kScreens},
       {kReportView, &CDlgEditor::Open, &kReports},
       {kStatusView, &QDViewStatus::Open},
   };

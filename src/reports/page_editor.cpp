@@ -122,12 +122,12 @@ void PageEditor::KeepOnPage(PageBox& box) const {
   box.y = std::max(std::min(box.y, page_.properties.height - box.height), 0.0);
 }
 
-void PageEditor::AddControl(std::unique_ptr<QDCardControl> element) {
+void PageEditor::AddControl(std::unique_ptr<QDCardControl> element, bool below) {
   element->InitializeId();
   element->SetFlags(kind_.flags);
   KeepOnPage(element->box);
   selection_ = {element->id};
-  page_.elements.push_back(std::move(element));
+  page_.elements.insert(below ? page_.elements.begin() : page_.elements.end(), std::move(element));
   Commit(kAdded);
 }
 

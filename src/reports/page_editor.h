@@ -42,7 +42,8 @@ class PageEditor {
   void ControlSelectAll();
 
   // Each of these is one step of undo, if it changes anything. Elements stay on the page.
-  void AddControl(std::unique_ptr<QDCardControl> element);  // it gets an id, and is selected
+  // It gets an id, is selected, and lies above all others, or below them.
+  void AddControl(std::unique_ptr<QDCardControl> element, bool below = false);
   void DeleteSelectedControls();
   void ControlDelete() { DeleteSelectedControls(); }
   void MoveSelectedControls(double dx, double dy);

@@ -175,8 +175,10 @@ void QDEditTemplateWnd::AddDragged() {
     box.width = std::min<double>(row->size.cx, Page().properties.width);
     box.height = std::min<double>(row->size.cy, Page().properties.height);
   }
+  const PagePoint pressed = ToPage(drag_->pressed);
+  if (row->place) row->place(*element, Page().properties, pressed.x, pressed.y);
   element->SetParent(this);
-  AddControl(std::move(element));
+  AddControl(std::move(element), row->lies_below);
 }
 
 void QDEditTemplateWnd::SelectBand(bool adds) {

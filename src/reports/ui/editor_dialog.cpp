@@ -75,7 +75,11 @@ void CDlgEditor::CreateDatabaseFields(const EditorKind& kind) {
 }
 
 std::unique_ptr<CWnd> CDlgEditor::Open(CWnd& parent, const QDWString& name) {
-  auto editor = std::make_unique<CDlgEditor>(&parent);
+  return Opened(std::make_unique<CDlgEditor>(&parent), parent, name);
+}
+
+std::unique_ptr<CWnd> CDlgEditor::Opened(std::unique_ptr<CDlgEditor> editor, CWnd& parent,
+                                         const QDWString& name) {
   if (!editor->Create(&parent)) return nullptr;
   editor->Setup(name);
   return editor;

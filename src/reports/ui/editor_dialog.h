@@ -20,6 +20,11 @@ class CDlgEditor : public CDialog {
   void OnCancel() override {}
   void OnDestroy() override;
 
+ protected:
+  // The editor with its window and that document; null when it gets no window.
+  static std::unique_ptr<CWnd> Opened(std::unique_ptr<CDlgEditor> editor, CWnd& parent,
+                                      const QDWString& name);
+
  private:
   void BindMessages();
   void CreateDatabaseFields(const EditorKind& kind);

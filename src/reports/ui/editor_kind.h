@@ -29,6 +29,10 @@ struct EditorElement {
   void (*draw)(ElementPainter& painter, const QDCardControl& element, const RECT& place);
   std::unique_ptr<PropertyPage> (*make_page)(const PageContext& context);
   bool (*offered)() = nullptr;  // whether it has a button; null: always
+  // Completes a new one; the mouse was pressed at these millimetres. May be null.
+  void (*place)(QDCardControl& element, const QDGlobalProperties& page, double x,
+                double y) = nullptr;
+  bool lies_below = false;  // a new one covers none of the others
 };
 
 // What the editors of reports and screens differ in.

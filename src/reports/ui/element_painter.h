@@ -40,6 +40,7 @@ class ElementPainter {
 
   // For the functions that draw a kind of element.
   CDC& Dc() const { return dc_; }
+  DecodedPictures& Pictures() const { return pictures_; }
   const PageView& View() const { return view_; }
   void DrawText(const QDWString& text, const TextFont& font, COLORREF color, Alignments align,
                 const RECT& place);

@@ -42,6 +42,14 @@ void SelectData(CComboBox& box, int data) { box.SetCurSel(std::max(box.FindItemD
 
 }  // namespace
 
+std::vector<std::pair<int, QDWString>> GraphPeriods() {
+  std::vector<std::pair<int, QDWString>> periods;
+  for (const auto& [seconds, text, parameter] : kPeriods) {
+    periods.emplace_back(seconds, QDFormat(QDLoadString(text).Text(), parameter));
+  }
+  return periods;
+}
+
 QDCardReportGraphProperties::QDCardReportGraphProperties(const PageContext& context)
     : PropertyPage(context, StyleControls::Controls(kTextStyle) +
                                 PageControls{
@@ -133,9 +141,7 @@ void QDCardReportGraphProperties::BindVariable() {
 }
 
 bool QDCardReportGraphProperties::OnInitDialog() {
-  for (const auto& [seconds, text, parameter] : kPeriods) {
-    Combo(kPeriod).AddString(QDFormat(QDLoadString(text).Text(), parameter), seconds);
-  }
+  for (const auto& [seconds, text] : GraphPeriods()) Combo(kPeriod).AddString(text, seconds);
   for (int type = 0; type < std::ssize(kTypeTexts); ++type) {
     Combo(kType).AddString(QDLoadString(kTypeTexts[type]), type);
   }

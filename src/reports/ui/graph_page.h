@@ -33,3 +33,6 @@ class QDCardReportGraphProperties : public PropertyPage {
 
   StyleControls styles_;
 };
+
+// The seconds that one value of a graph may stand for, below 0 for automatic, and their names.
+std::vector<std::pair<int, QDWString>> GraphPeriods();

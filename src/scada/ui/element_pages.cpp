@@ -1,0 +1,128 @@
+#include "scada/ui/element_pages.h"
+
+#include "driversupport/codes.h"
+#include "reports/ui/graph_page.h"
+#include "scada/action_elements.h"
+#include "scada/parking_elements.h"
+#include "scada/screen_kind.h"
+#include "scada/ui/fill_area.h"
+#include "tablesupport/calendar_period.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+using Options = PageField::Options;
+using enum PageField::Kind;
+
+template <const TemplateKind& (*kKind)()>
+Options Documents() {
+  Options options;
+  for (const QDWString& name : DocumentNames(kKind().extension)) options.push_back({name, name});
+  return options;
+}
+
+template <int kFirst, int kLast>
+Options Numbers() {
+  Options options;
+  for (int number = kFirst; number <= kLast; ++number) {
+    const QDWString text = QDFormat(L"%d", number);
+    options.push_back({text, text});
+  }
+  return options;
+}
+
+Options TimeGroupings() {
+  Options options;
+  for (const Grouping& one : Groupings()) {
+    options.push_back({Utf8ToWide(one.word).c_str(), QDLoadString(one.text)});
+  }
+  return options;
+}
+
+Options Periods() {
+  Options options;
+  for (const auto& [seconds, text] : GraphPeriods()) {
+    options.push_back({seconds > 0 ? QDFormat(L"%d", seconds) : QDWString(), text});
+  }
+  return options;
+}
+
+Options EventGroups() {
+  Options options{{L"", QDLoadString(62041)}};
+  for (const auto& [id, name] : QDCardShowHistoricEvents::Groups()) options.push_back({id, name});
+  return options;
+}
+
+Options Arrows() {
+  return {{L"NONE", QDLoadString(62050)},
+          {L"UP", QDLoadString(62051)},
+          {L"DOWN", QDLoadString(62052)},
+          {L"LEFT", QDLoadString(62053)},
+          {L"RIGHT", QDLoadString(62054)}};
+}
+
+constexpr PageField kGroupBy{kChoice, 62037_text, L"groupBy", TimeGroupings};
+constexpr PageField kSensor{kDevice, 34230_text, L"sensorName"};
+constexpr PageField kDisplay{kDevice, 34230_text, L"displayName"};
+constexpr PageField kDigitColor{kColor, 62045_text, L"digitColor"};
+constexpr PageField kKeepRatio{kFlag, 32534_text, L"maintainAspectRatio"};
+constexpr PageField kPlace{kAlignment, 32638_text};
+constexpr int kLongestDisplay = ParkingElement::kMostDigits;
+
+constexpr PageField kFloodFill[] = {{kText, 62030_text, L"hotX"},
+                                    {kText, 62031_text, L"hotY"},
+                                    {kButton, 62032_text, L"", nullptr, FindFillArea}};
+constexpr PageField kFillRule[] = {{kCondition, 32479_text, L"condition"},
+                                   {kColor, 411_text, L"color"}};
+constexpr PageField kShowScada[] = {{kChoice, 62033_text, L"scada", Documents<ScreenKind>}};
+constexpr PageField kLaunchApp[] = {{kText, 62034_text, L"appName"},
+                                    {kText, 62035_text, L"appParam"}};
+constexpr PageField kForced[] = {{kText, 62055_text, L"value"}};
+constexpr PageField kShowDevice[] = {{kDevice, 34230_text, L"device"}};
+constexpr PageField kShowReport[] = {{kChoice, 62036_text, L"report", Documents<ReportKind>},
+                                     kGroupBy,
+                                     {kDay, 62038_text, L"begin"},
+                                     {kDay, 62039_text, L"end"}};
+constexpr PageField kPastEvents[] = {
+    {kChoice, 62040_text, L"group", EventGroups}, kGroupBy, {kFlag, 62042_text, L"totalized"}};
+constexpr PageField kHistory[] = {kGroupBy, {kChoice, 232_text, L"period", Periods}};
+constexpr PageField kParkingSensor[] = {
+    kSensor, {kDigits, 62043_text, L"busyTime"}, kKeepRatio, kPlace};
+constexpr PageField kParkingDisplay[] = {
+    kDisplay,
+    {kChoice, 62044_text, L"digits", Numbers<0, kLongestDisplay>},
+    kDigitColor,
+    {kChoice, 62046_text, L"arrowType", Arrows},
+    {kFlag, 62047_text, L"displayAnimation"},
+    kKeepRatio,
+    kPlace};
+constexpr PageField kParkingCounters[] = {
+    kDisplay,
+    {kChoice, 62048_text, L"counter", Numbers<1, QDCardParkingCounters::kCounters>},
+    {kChoice, 62044_text, L"digits", Numbers<1, kLongestDisplay>},
+    kDigitColor,
+    {kColor, 62049_text, L"matrixColor"},
+    kKeepRatio,
+    kPlace};
+constexpr PageField kMonoxideSensor[] = {kSensor, kKeepRatio, kPlace};
+
+}  // namespace
+
+constexpr PageDescription kFloodFillPage{kFloodFill,
+                                         {L"control", 62056_text, L"condition", 0, kFillRule}};
+constexpr PageDescription kShowScadaPage{kShowScada};
+constexpr PageDescription kLaunchAppPage{kLaunchApp};
+constexpr PageDescription kForceValuesPage{
+    {}, {L"variable", 62057_text, L"id", kFlagForcible, kForced}};
+constexpr PageDescription kShowDevicePage{kShowDevice};
+constexpr PageDescription kShowReportPage{kShowReport};
+constexpr PageDescription kActiveEventsPage{};
+constexpr PageDescription kPastEventsPage{kPastEvents};
+constexpr PageDescription kHistoryPage{
+    kHistory, {L"variable", 62057_text, L"id", kFlagStandard | kFlagDiscriminable}};
+constexpr PageDescription kParkingSensorPage{kParkingSensor};
+constexpr PageDescription kParkingDisplayPage{kParkingDisplay};
+constexpr PageDescription kParkingCountersPage{kParkingCounters};
+constexpr PageDescription kMonoxideSensorPage{kMonoxideSensor};

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <list>
+
+#include "reports/ui/property_page.h"
+
+// One property of an element, known by its path in the element's XML node.
+struct PageField {
+  enum Kind {
+    kText,
+    kDigits,
+    kDevice,     // a name, and a button that offers the devices
+    kCondition,  // a formula, and the wizard's button
+    kChoice,
+    kFlag,
+    kColor,
+    kDay,  // the local midnight at which one begins, or none
+    kAlignment,
+    kButton,
+  };
+  struct Option {
+    QDWString value, text;
+  };
+  using Options = std::vector<Option>;
+
+  Kind kind;
+  int caption;  // a text
+  const wchar_t* path = L"";
+  Options (*options)() = nullptr;                                      // of a choice
+  bool (*press)(QDCardControl&, const QDGlobalProperties&) = nullptr;  // true: it has changed
+};
+
+// The children of one tag, as a list.
+struct PageList {
+  const wchar_t* tag = nullptr;  // null: the element has none
+  int caption = 0;
+  const wchar_t* key = L"";  // the path of what a row shows
+  // The QDDriverFlags of the variables that are offered as new rows; 0: a new row is empty.
+  int variables = 0;
+  std::span<const PageField> fields = {};  // of the selected row
+};
+
+struct PageDescription {
+  std::span<const PageField> fields;
+  PageList list = {};
+};
+
+// The property page that a description gives; the description outlives it.
+class FieldPage : public PropertyPage {
+ public:
+  enum { kList = 1990, kAdd, kRemove };
+  // The control of a field, counted through the element's and then the rows'. Its label has the id
+  // before, its button the next.
+  static constexpr int ControlOf(int field) { return 2001 + 3 * field; }
+
+  FieldPage(const PageContext& context, const PageDescription& description);
+
+ private:
+  struct Bound {
+    const PageField& field;
+    int id;
+    bool is_of_row;
+    PageField::Options options = {};  // as its box lists them
+  };
+
+  void InitializeFields() override;
+  void ChangeVisibility() override;
+  ui::Cell Rows() const override;
+
+  void BindField(Bound& bound);
+  void BindList();
+  XmlDocument Stored() const;
+  // The node that a field's path begins at; null when it is a row's and none is selected.
+  XmlNode* NodeOf(const Bound& bound, XmlDocument& stored) const;
+  int SelectedRow() const;
+  void ShowField(Bound& bound, const QDWString& value);
+  void ShowChoice(Bound& bound, const QDWString& value);
+  void ShowFields();
+  void ShowList(int selected);
+  QDWString Entered(const Bound& bound) const;
+  bool Store(const Bound& bound, QDCardControl& element);
+  bool AddRows(QDCardControl& element);
+  bool RemoveRow(QDCardControl& element);
+
+  const PageList& list_;
+  std::list<Bound> bound_;
+};
+
+template <const PageDescription& kDescription>
+std::unique_ptr<PropertyPage> MakeFieldPage(const PageContext& context) {
+  return std::make_unique<FieldPage>(context, kDescription);
+}
