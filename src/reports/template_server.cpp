@@ -97,6 +97,19 @@ void ServedTemplate::AppendValues(std::string& out, const QDWString& page,
   idle_formulas_.push_back(std::move(formulas));
 }
 
+void ServedTemplate::AppendPresentValues(std::string& out) const {
+  const uint64_t begun_before = computations_begun_;
+  const std::lock_guard lock(present_lock_);
+  if (present_number_ <= begun_before) {
+    const uint64_t number = ++computations_begun_;
+    std::string values;
+    AppendValues(values, {});
+    present_ = std::move(values);
+    present_number_ = number;
+  }
+  out += present_;
+}
+
 bool TemplateServer::Start() {
   const std::lock_guard alone(computing_);
   const std::lock_guard lock(lock_);

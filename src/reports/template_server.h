@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -31,6 +32,9 @@ class ServedTemplate {
   // A "control" for each element that has a value: from what is stored for the period, or without
   // one from the present values.
   void AppendValues(std::string& out, const QDWString& page, const TimeRange& period = {}) const;
+  // The same of all pages and the present values. Viewers who ask at once share one computation,
+  // which has begun after they asked: side by side they would only fight for the drivers' locks.
+  void AppendPresentValues(std::string& out) const;
 
  private:
   explicit ServedTemplate(const TemplateKind& kind) : document_(kind) {}
@@ -44,6 +48,10 @@ class ServedTemplate {
   // A set for each viewer that is served at the same time, kept for the next.
   mutable std::mutex idle_lock_;
   mutable std::vector<std::unique_ptr<AnalysedFormulas>> idle_formulas_;
+  mutable std::atomic<uint64_t> computations_begun_ = 0;
+  mutable std::mutex present_lock_;  // guards the next two; taken before idle_lock_
+  mutable std::string present_;
+  mutable uint64_t present_number_ = 0;  // of the computation that gave it, from 1
 };
 
 // What the servers of reports and screens share: they run in run mode, and keep the documents that

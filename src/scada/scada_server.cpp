@@ -40,7 +40,7 @@ bool QDScadaServer::ProcessHttpServiceScadasScadaState(const QDWString& name,
   return Answer(name, request, response, [](const ServedTemplate& screen, std::string& out) {
     out += "<scadaState>";
     screen.AppendId(out);
-    screen.AppendValues(out, {});
+    screen.AppendPresentValues(out);
     out += "</scadaState>";
     return 200;
   });

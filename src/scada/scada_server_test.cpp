@@ -1,5 +1,7 @@
 #include "scada/scada_server.h"
 
+#include <future>
+
 #include "core/debug_info.h"
 #include "reports/report_testing.h"
 #include "scada/screen_kind.h"
@@ -59,6 +61,26 @@ TEST_F(Screens, FollowTheirDevices) {
   plant_.meter.Set(SimulatedModbusUnit::kInputRegisters, 0, 9);
   plant_.relay.Set(SimulatedModbusUnit::kCoils, 5, 1);
   EXPECT_TRUE(WaitFor([&] { return shown() == "10 1 0000FF"; })) << shown();
+}
+
+TEST_F(Screens, GiveNoViewerAStateOlderThanHisRequest) {
+  constexpr int kViewers = 4;
+  StoredDriver meter{L"M", {{L"V0"}, {L"V1"}, {L"V2"}, {L"V3"}}};
+  std::string elements;
+  for (int i = 0; i < kViewers; ++i) {
+    elements += FormulaXml(std::to_string(i).c_str(), Format("[M.V%d]", i).c_str());
+  }
+  Write("Hall", elements);
+  const auto view = [&](int own) {
+    const std::wstring path = Format(L"control?id=%d?/text/textValue/value", own);
+    for (int value = 1; value <= 20; ++value) {
+      meter.Take(own, value);
+      EXPECT_EQ(At(Ask("scadaState.xml?id=Hall"), path.c_str()), std::to_string(value));
+    }
+  };
+  std::vector<std::future<void>> viewers;
+  for (int i = 0; i < kViewers; ++i) viewers.push_back(std::async(std::launch::async, view, i));
+  for (std::future<void>& viewer : viewers) viewer.get();
 }
 
 TEST_F(Screens, AreServedWithoutFormulasAndAnewOnceSaved) {
