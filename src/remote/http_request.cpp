@@ -68,6 +68,12 @@ bool HasName(std::string_view line, std::string_view name, std::string_view& val
   return true;
 }
 
+// Such a line is no header, but its sender may have meant it to tell the length of a body.
+bool HasBlankBeforeColon(std::string_view line) {
+  const size_t colon = line.find(':');
+  return colon != line.npos && colon > 0 && (line[colon - 1] == ' ' || line[colon - 1] == '\t');
+}
+
 }  // namespace
 
 QDString DecodeTarget(std::string_view target) {
@@ -109,6 +115,8 @@ bool QDHttpRequest::Parse(const char* text, int length) {
 
 void QDHttpRequest::ParseLength(std::string_view value) {
   constexpr std::string_view kBlanks = " \t";
+  // Its last digits may have been cut off.
+  if (value.size() >= kLongestValue) flags_ |= kHasOpenEnd;
   value.remove_prefix(std::min(value.find_first_not_of(kBlanks), value.size()));
   if (value.starts_with('+')) value.remove_prefix(1);
   uint32_t length = 0;
@@ -128,6 +136,8 @@ void QDHttpRequest::ParseHeader(std::string_view line) {
     flags_ |= kHasOpenEnd;
   } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
     ParseLength(value);
+  } else if (HasBlankBeforeColon(line)) {
+    flags_ |= kHasOpenEnd;
   } else if (method_ == kUnknownMethod) {
     return;
   } else if (HasName(line, "Authorization:", value)) {

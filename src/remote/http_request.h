@@ -37,7 +37,7 @@ class QDHttpRequest {
   // Always empty.
   const QDString& AcceptLanguage() const { return language_; }
   uint32_t ContentLength() const { return content_length_; }
-  // The body comes in chunks, which nobody reads here, or its length is no number: where it ends is
+  // The body comes in chunks, which nobody reads here, or its length is in doubt: where it ends is
   // not known, and neither is where a next request begins.
   bool IsLast() const { return flags_ & kHasOpenEnd; }
 

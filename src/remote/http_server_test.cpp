@@ -80,6 +80,8 @@ TEST(QDHttpServer, TakesNoBodyForARequest) {
       {"Content-Length: " + length + "\r\nContent-Length: 0", 0, 0},
       {"Content-Length: 0, " + length, 404, 0},
       {"Content-Length:\r\n " + length, 404, 0},
+      {"Content-Length : " + length, 404, 0},
+      {"Content-Length: " + std::string(5000, '0') + length, 404, 0},
   };
   for (const auto& c : cases) {
     RawClient client(test);
