@@ -158,8 +158,29 @@ void CStatic::SetBitmap(const CBitmap& bitmap) {
 
 // --- List boxes
 
+namespace {
+
+// Tells of a line that the keyboard has chosen.
+class KeyedList : public QListWidget {
+ public:
+  KeyedList(QWidget* parent, ui::Native& native) : QListWidget(parent), native_(&native) {}
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const QList<QListWidgetItem*> before = selectedItems();
+    QListWidget::keyPressEvent(event);
+    if (!native_ || selectedItems() == before) return;
+    native_->Tell({.event = ui::Event::kSelect, .id = native_->id, .item = currentRow()});
+  }
+
+ private:
+  const QPointer<ui::Native> native_;
+};
+
+}  // namespace
+
 void CListBox::MakeNative(Native& native, Native* parent, const ui::Control& control) {
-  auto* list = new QListWidget(parent->widget);
+  auto* list = new KeyedList(parent->widget, native);
   list->setSortingEnabled(control.traits.sorted);
   if (control.traits.multiple) list->setSelectionMode(QAbstractItemView::ExtendedSelection);
   native.Attach(list, list->viewport());

@@ -235,6 +235,21 @@ TEST(RegisterMaps, GiveNoVariableTheHistoryOfAnother) {
   EXPECT_EQ(Codes(plant), "CLASH=22 SAME=3 OWN=7 TWIN=23 NEW=24 last=24");
 }
 
+TEST(RegisterMaps, GiveTheirNameWhenTheKeyboardChoosesOne) {
+  const GenericModbusPlant plant("");
+  plant.root.Write(L"C:\\Cfg\\GMODBUS\\Boiler.xgmb", "<main/>");
+  plant.root.Write(L"C:\\Cfg\\GMODBUS\\Pump.xgmb", "<main/>");
+  Edit(plant, [](Script& script) {
+    script.On<Editor>(Press(Editor::kSaveMap)).On<MapFileDialog>([](User& user) {
+      user.Pick(MapFileDialog::kMaps, 0);
+      user.Window().GetDlgItem(MapFileDialog::kMaps)->SetFocus();
+      user.Press(VK_DOWN);
+      EXPECT_STREQ(user.Text(MapFileDialog::kName), L"Pump");
+      user.Click(IDCANCEL);
+    });
+  });
+}
+
 TEST(RegisterMaps, AreNeverLostOrReplacedUnasked) {
   const GenericModbusPlant plant("");
   plant.root.Write(L"C:\\Cfg\\GMODBUS\\Cut.xgmb", "<main><vari");
