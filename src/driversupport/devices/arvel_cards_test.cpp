@@ -319,6 +319,18 @@ TEST_F(ArvelDownloads, GoOnAfterACutLineAndAStop) {
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
 }
 
+TEST_F(ArvelDownloads, ReadAFormattedCardFromItsBeginning) {
+  bench_.unit.AddEvent(month_ + 5, 200, 0);
+  bench_.Pass(device_, 12);
+  // Without our copies, what the card holds is as new as if it had been recorded since.
+  for (int type : {Arvel::kFileStd, Arvel::kFileEvq}) ASSERT_EQ(_wremove(Path(type, month_)), 0);
+  ASSERT_TRUE(Serve([&] { return device_.SendDeviceFormatMemory(); }));
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(Stored(Arvel::kFileStd).second, 5);
+  EXPECT_EQ(Stored(Arvel::kFileEvq).second, 1);
+}
+
 TEST_F(ArvelDownloads, WaitWhileTheCardIsFaulty) {
   bench_.Set(18524, 3);
   bench_.Pass(device_, 6);
