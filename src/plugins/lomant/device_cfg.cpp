@@ -232,7 +232,7 @@ Cell QDDeviceCfgLomant::AddAlarm(int alarm) {
   Fill(Item<CComboBox>(AlarmId(alarm, kRelay)), {32180_text, 32179_text}, row.relay);
   SetDlgItemText(AlarmId(alarm, kMaximum), Scaled(row.high, kAlarms[alarm].decimals, false));
   SetDlgItemText(AlarmId(alarm, kMinimum), Scaled(row.low, kAlarms[alarm].decimals, false));
-  OnSelchangeAlarmOutput(AlarmId(alarm, kOutput));
+  UpdateAlarmControls(alarm);
 
   const auto cell = [alarm](AlarmField field) {
     return LabelAbove(LabelId(alarm, field), AlarmId(alarm, field));
@@ -246,6 +246,11 @@ bool QDDeviceCfgLomant::IsOn(int alarm) const {
 
 void QDDeviceCfgLomant::OnSelchangeAlarmOutput(int id) {
   const int alarm = id - AlarmId(0, kOutput);
+  output_picked_[alarm] = true;
+  UpdateAlarmControls(alarm);
+}
+
+void QDDeviceCfgLomant::UpdateAlarmControls(int alarm) {
   for (const AlarmField field : {kMaximum, kMinimum, kRelay}) {
     EnableDlgItem(AlarmId(alarm, field), IsOn(alarm));
     EnableDlgItem(LabelId(alarm, field), IsOn(alarm));
@@ -255,7 +260,8 @@ void QDDeviceCfgLomant::OnSelchangeAlarmOutput(int id) {
 // A list that was left alone keeps a value that it does not know.
 int QDDeviceCfgLomant::Chosen(int alarm, AlarmField field, int read) const {
   const auto& list = Item<CComboBox>(AlarmId(alarm, field));
-  return list.GetCurSel() == PlaceOf(list, read) ? read : list.GetCurSel();
+  const bool picked = field == kOutput && output_picked_[alarm];
+  return picked || list.GetCurSel() != PlaceOf(list, read) ? list.GetCurSel() : read;
 }
 
 // False after a message. An alarm that is off keeps its limit in place of a bad one.

@@ -52,10 +52,12 @@ class QDDeviceCfgLomant : public DeviceSetupDialog {
   ui::Cell AddAlarm(int alarm);
   bool IsOn(int alarm) const;
   void OnSelchangeAlarmOutput(int id);
+  void UpdateAlarmControls(int alarm);
   int Chosen(int alarm, AlarmField field, int read) const;
   bool TakeLimit(int alarm, AlarmField field, int& limit);
 
   QDDriverDeviceLomant& regulator_;
   QDDriverDeviceLomant::CDeviceCfg cfg_;
   std::array<AlarmRow, kLomantAlarms> read_, edited_;
+  std::array<bool, kLomantAlarms> output_picked_{};
 };

@@ -49,6 +49,21 @@ TEST(LomantSetUp, SwitchesAnAlarmOnWhoseBarTheScreenThenShows) {
   EXPECT_EQ(Zones(All(*screen.Root(), L"bar").at(0)), "-12.5-0 0-12.5 12.5-25");
 }
 
+TEST(LomantSetUp, SwitchesOffAnAlarmWhoseOutputNoListKnows) {
+  const LomantPlant plant({{3, 5, 0, 10, 3, 1}});
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Pick(FormDialog::kTabs, kAlarmsPage);
+          for (const int entry : {1, 0})
+            user.Pick(DeviceCfg::AlarmId(3, DeviceCfg::kOutput), entry);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 0x3230, 10), (std::vector{0, 5, 0, 0, 0, 10, 0, 0, 0, 1}));
+}
+
 TEST(LomantSetUp, RefusesLimitsOutsideTheirRanges) {
   const LomantPlant plant({{0, 50, 10, 10, 1, 0}, {7, 60, -60, 10, 1, 0}});
   const struct {
