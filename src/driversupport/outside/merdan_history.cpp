@@ -67,8 +67,8 @@ QDDateTime QDDriverMerdan::LastStoredDate(const QDDateTime& present) const {
 
 bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& records) {
   const RemoteNames all = setup_->reported.names;
-  for (size_t first = 0; first < all.size(); first += kNamesPerRequest) {
-    const RemoteNames names = all.subspan(first, std::min(kNamesPerRequest, all.size() - first));
+  for (const RemoteNames names : InRequests(all)) {
+    const size_t first = names.data() - all.data();
     std::string answer;
     if (!Ask(RecordsRequest(names, range), answer, HttpPeer::kLongestBody) ||
         !ReadRemoteRecords(answer, names, first, range, records)) {

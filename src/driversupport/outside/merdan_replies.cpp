@@ -24,6 +24,14 @@ void ReadFields(const XmlNode& parent, const wchar_t* tag, RemoteNames names, si
 
 }  // namespace
 
+std::vector<RemoteNames> InRequests(RemoteNames names) {
+  std::vector<RemoteNames> runs;
+  for (size_t first = 0; first < names.size(); first += kNamesPerRequest) {
+    runs.push_back(names.subspan(first, std::min(kNamesPerRequest, names.size() - first)));
+  }
+  return runs;
+}
+
 QDString VariablesRequest(const char* path, RemoteNames names) {
   std::string request = path;
   for (const QDWString& name : names) request.append("?var=").append(WideToUtf8(name.View()));

@@ -16,6 +16,8 @@ constexpr size_t kNamesPerRequest = 30;
 
 using RemoteNames = std::span<const QDWString>;
 
+// In runs that fit one request each.
+std::vector<RemoteNames> InRequests(RemoteNames names);
 // The service's path with "?var=" and each name.
 QDString VariablesRequest(const char* path, RemoteNames names);
 

@@ -49,6 +49,10 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   // The variables keep their values, whatever the status.
   bool SetStatus(int status) override;
   Link LinkStatus() const { return link_; }
+  // Of a driver of this class.
+  static bool IsReached(QDDriver& driver) {
+    return static_cast<QDOutsideDevice&>(driver).LinkStatus() == kReached;
+  }
 
   // It is on no line.
   int Work(QDDriverConnection&) override { return 0; }

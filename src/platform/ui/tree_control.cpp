@@ -1,6 +1,7 @@
 #include <QtWidgets/QTreeWidget>
 
 #include "platform/ui/item_views.h"
+#include "platform/ui/tree_ctrl_ex.h"
 
 using namespace ui;
 
@@ -201,4 +202,12 @@ void CTreeCtrl::OnContextMenu(POINT screen) {
                  .id = Inner()->id,
                  .node = HitTest(ScreenToClient(screen)),
                  .point = screen});
+}
+
+void CTreeCtrlEx::SetItemColor(HTREEITEM item, COLORREF colour) {
+  if (item) ItemOf(item)->setForeground(0, ToQt(colour));
+}
+
+void CTreeCtrlEx::DisableItem(HTREEITEM item) {
+  if (item) ItemOf(item)->setDisabled(true);
 }

@@ -1,0 +1,7 @@
+#include "plugins/opc_client/model.h"
+
+namespace {
+
+const PluginDocuments kDocuments(QDDriverOPCClient::GetThisClass(), kUserDocuments<kOpcItems>);
+
+}  // namespace
