@@ -17,6 +17,8 @@ constexpr Control kButtons[] = {
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };
 
+constexpr int kNoPage = -1;
+
 // Pixels.
 constexpr int kNarrowest = 320;
 constexpr int kButtonWidth = 130;
@@ -99,11 +101,50 @@ void FormDialog::EndPage(const Arrangement& content, int width) {
   width_ = std::max(width_, width);
 }
 
-void FormDialog::AddTabs() {
-  auto& tabs = Item<CTabCtrl>(kTabs);
+void FormDialog::BeginSubPages(const Tab& tab) {
+  BeginPage(tab);
+  pages_.back().sub_tabs = Add(ui::kTabs);
+  OnSelect(pages_.back().sub_tabs, &FormDialog::OnSubTab);
+}
+
+void FormDialog::EndSubPages() {
+  std::vector<Page> sub_pages;
+  for (; !pages_.back().sub_tabs; pages_.pop_back()) {
+    sub_pages.insert(sub_pages.begin(), std::move(pages_.back()));
+  }
+  pages_.back().sub_pages = sub_pages;
+  FillTabs(pages_.back().sub_tabs, sub_pages);
+
+  const SIZE gap = QDLayout::smallGap;
+  auto* tabs = &Item<CTabCtrl>(pages_.back().sub_tabs);
+  tabs->MoveWindow({0, 0, kNarrowest, kNarrowest});
+  const int above = tabs->PageRect().top + gap.cy;
+  const auto place = [=](const RECT& room) {
+    tabs->MoveWindow(room);
+    Place(sub_pages,
+          {room.left + gap.cx, room.top + above, room.right - gap.cx, room.bottom - gap.cy});
+  };
+  EndPage({above + HeightOf(sub_pages) + gap.cy, place}, width_ + 2 * gap.cx);
+}
+
+int FormDialog::HeightOf(const std::vector<Page>& pages) {
+  int height = 0;
+  for (const Page& page : pages) height = std::max(height, page.content.height);
+  return height;
+}
+
+void FormDialog::Place(const std::vector<Page>& pages, const RECT& room) {
+  for (const Page& page : pages) {
+    const int top = room.top + (room.Height() - page.content.height) / 2;
+    page.content.place({room.left, top, room.right, top + page.content.height});
+  }
+}
+
+void FormDialog::FillTabs(int id, const std::vector<Page>& pages) {
+  auto& tabs = Item<CTabCtrl>(id);
   CImageList pictures(kTabPicture, kTabPicture);
   std::vector<int> places;
-  for (const Page& page : pages_) {
+  for (const Page& page : pages) {
     const CBitmap picture = page.tab.picture ? CBitmap::Load(page.tab.picture) : CBitmap();
     places.push_back(picture.IsEmpty() ? -1
                      : picture.Width() == kTabPicture && picture.Height() == kTabPicture
@@ -111,17 +152,16 @@ void FormDialog::AddTabs() {
                          : pictures.Add(picture.Scaled(kTabPicture, kTabPicture)));
   }
   tabs.SetImageList(pictures);
-  for (int i = 0; i < std::ssize(pages_); ++i) {
-    tabs.InsertItem(i, pages_[i].tab.caption.text, places[i]);
+  for (int i = 0; i < std::ssize(pages); ++i) {
+    tabs.InsertItem(i, pages[i].tab.caption.text, places[i]);
   }
 }
 
 void FormDialog::Finish(const Words& note) {
   const SIZE gap = QDLayout::smallGap;
-  int height = 0;
+  const int height = HeightOf(pages_);
   int tabs_width = 0;
   for (const Page& page : pages_) {
-    height = std::max(height, page.content.height);
     tabs_width += page.tab.caption.Width() + (page.tab.picture ? kTabPicture : 0) + kTabMargins;
   }
   width_ = std::max(width_, std::min(tabs_width, kWidestTabs));
@@ -131,17 +171,14 @@ void FormDialog::Finish(const Words& note) {
              gap.cy + height};
   RECT room = frame;
   if (auto* tabs = dynamic_cast<CTabCtrl*>(GetDlgItem(kTabs))) {
-    AddTabs();
+    FillTabs(kTabs, pages_);
     tabs->MoveWindow(frame);
     room.Offset(gap.cx, tabs->PageRect().top + gap.cy);
     frame.right = room.right + gap.cx;
     frame.bottom = room.bottom + gap.cy;
     tabs->MoveWindow(frame);
   }
-  for (const Page& page : pages_) {
-    const int top = room.top + (height - page.content.height) / 2;
-    page.content.place({room.left, top, room.right, top + page.content.height});
-  }
+  Place(pages_, room);
 
   int y = frame.bottom + gap.cy;
   if (!note.IsEmpty()) {
@@ -156,13 +193,21 @@ void FormDialog::Finish(const Words& note) {
     x += kButtonWidth + gap.cx;
   }
   SetClientSize({frame.right + gap.cx, bottom + gap.cy});
-  if (pages_.size() > 1) ShowPage(0);
+  if (pages_.size() > 1 || (!pages_.empty() && SubTabsOf(0))) ShowPage(0);
 }
 
-void FormDialog::ShowPage(size_t index) {
-  for (size_t i = 0; i < pages_.size(); ++i) {
-    for (CWnd* control : pages_[i].controls) control->ShowWindow(i == index);
+void FormDialog::Show(const std::vector<Page>& pages, int index) {
+  for (int i = 0; i < std::ssize(pages); ++i) {
+    const Page& page = pages[i];
+    for (CWnd* control : page.controls) control->ShowWindow(i == index);
+    if (page.sub_tabs) {
+      Show(page.sub_pages, i == index ? Item<CTabCtrl>(page.sub_tabs).GetCurSel() : kNoPage);
+    }
   }
+}
+
+void FormDialog::OnSubTab(const Notice& notice) {
+  Show(std::ranges::find(pages_, notice.id, &Page::sub_tabs)->sub_pages, notice.item);
 }
 
 void FormDialog::ShowPageOf(int id) {

@@ -54,8 +54,10 @@ class FormDialog : public CDialog {
     ui::Traits traits = {};
   };
 
-  // Brings the page of that control to the front.
+  // Brings the page of that control to the front; not for those of sub-pages.
   void ShowPageOf(int id);
+  // The id of the tabs of a page's sub-pages; 0 when it has none.
+  int SubTabsOf(size_t page) const { return pages_.at(page).sub_tabs; }
 
  protected:
   explicit FormDialog(CWnd* parent);
@@ -70,6 +72,9 @@ class FormDialog : public CDialog {
   void EndPage(const Group& content);
   // For a page that places its controls itself.
   void EndPage(const ui::Arrangement& content, int width);
+  // The pages between these two lie behind tabs of their own, on one page of the dialog.
+  void BeginSubPages(const Tab& tab);
+  void EndSubPages();
   // The last step. The note stands between pages and buttons.
   void Finish(const Words& note = {});
 
@@ -86,11 +91,18 @@ class FormDialog : public CDialog {
     Tab tab;
     std::vector<CWnd*> controls = {};  // those that are shown with it
     ui::Arrangement content = {};
+    int sub_tabs = 0;
+    std::vector<Page> sub_pages = {};
   };
 
-  void AddTabs();
-  void ShowPage(size_t index);
+  static int HeightOf(const std::vector<Page>& pages);
+  static void Place(const std::vector<Page>& pages, const RECT& room);
+  void FillTabs(int id, const std::vector<Page>& pages);
+  // Of several pages that one, or none.
+  void Show(const std::vector<Page>& pages, int index);
+  void ShowPage(int index) { Show(pages_, index); }
   void OnTab(const ui::Notice& notice) { ShowPage(notice.item); }
+  void OnSubTab(const ui::Notice& notice);
 
   std::vector<CWnd*> added_;
   std::vector<Page> pages_;

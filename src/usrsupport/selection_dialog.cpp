@@ -26,8 +26,8 @@ std::vector<VariableChoice> DigitalOutputs(int count) {
   return outputs;
 }
 
-// Makes the controls of a page's grids, and notes where each lies when the page is no wider than
-// it has to be. A wider page stretches them.
+// Makes the controls of grids side by side, and notes where each lies when the page is no wider
+// than it has to be. A wider page stretches them.
 class SelectionDialog::GridBuilder {
  public:
   explicit GridBuilder(SelectionDialog& dialog) : dialog_(dialog) {}
@@ -51,18 +51,20 @@ class SelectionDialog::GridBuilder {
     }
   }
 
-  void EndPage() {
-    const auto place = [places = places_, width = width_](const RECT& room) {
-      const auto x = [&](int at) { return room.left + at * room.Width() / width; };
-      for (const Place& one : places) {
-        RECT rect{x(one.rect.left), room.top + one.rect.top, x(one.rect.right),
-                  room.top + one.rect.bottom};
-        if (one.width) rect.left += (rect.Width() - one.width) / 2;
-        if (one.width) rect.right = rect.left + one.width;
-        one.control->MoveWindow(rect);
-      }
-    };
-    dialog_.EndPage({height_, place}, width_);
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+
+  // The room stands for a page of that width.
+  void MoveControls(const RECT& room, int page_width) const {
+    const int indent = (page_width - width_) / 2;
+    const auto x = [&](int at) { return room.left + (indent + at) * room.Width() / page_width; };
+    for (const Place& one : places_) {
+      RECT rect{x(one.rect.left), room.top + one.rect.top, x(one.rect.right),
+                room.top + one.rect.bottom};
+      if (one.width) rect.left += (rect.Width() - one.width) / 2;
+      if (one.width) rect.right = rect.left + one.width;
+      one.control->MoveWindow(rect);
+    }
   }
 
  private:
@@ -192,12 +194,29 @@ bool SelectionDialog::IsOffered(const wchar_t* code) const {
 }
 
 void SelectionDialog::AddGrids(const Tab& tab, const std::vector<Grid>& grids) {
-  size_t most_lines = 0;
-  for (const Grid& grid : grids) most_lines = std::max(most_lines, grid.lines.size());
+  AddGridBands(tab, {grids});
+}
+
+void SelectionDialog::AddGridBands(const Tab& tab, const std::vector<std::vector<Grid>>& bands) {
   BeginPage(tab);
-  GridBuilder builder(*this);
-  for (const Grid& grid : grids) builder.AddGrid(grid, most_lines);
-  builder.EndPage();
+  std::vector<GridBuilder> built;
+  int width = 0, height = 0;
+  for (const std::vector<Grid>& grids : bands) {
+    if (grids.empty()) continue;
+    size_t most_lines = 0;
+    for (const Grid& grid : grids) most_lines = std::max(most_lines, grid.lines.size());
+    GridBuilder& band = built.emplace_back(*this);
+    for (const Grid& grid : grids) band.AddGrid(grid, most_lines);
+    width = std::max(width, band.Width());
+    height += (height > 0 ? QDLayout::smallGap.cy : 0) + band.Height();
+  }
+  const auto place = [built, width](RECT room) {
+    for (const GridBuilder& band : built) {
+      band.MoveControls(room, width);
+      room.top += band.Height() + QDLayout::smallGap.cy;
+    }
+  };
+  EndPage({height, place}, width);
 }
 
 void SelectionDialog::AddChecks(const Tab& tab, const Words& title,

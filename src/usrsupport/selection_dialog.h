@@ -41,6 +41,8 @@ class SelectionDialog : public FormDialog {
   bool Asks(uint32_t kinds) const { return (call_.mask & kinds) != 0; }
   // Grids side by side. What is not offered has no box, and a line without boxes is grey.
   void AddGrids(const Tab& tab, const std::vector<Grid>& grids);
+  // Bands of such grids below one another; a narrower one stands in the middle.
+  void AddGridBands(const Tab& tab, const std::vector<std::vector<Grid>>& bands);
   // Captioned boxes in a frame, column after column. What is not offered is grey.
   void AddChecks(const Tab& tab, const Words& title, const std::vector<VariableChoice>& choices,
                  int columns = 1);
