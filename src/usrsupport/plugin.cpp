@@ -68,6 +68,14 @@ bool AppendVariable(const SelectionCall& call, const wchar_t* code) {
   return true;
 }
 
+bool ToggleVariable(const SelectionCall& call, const wchar_t* code) {
+  QDWString name;
+  JoinDriverVariable(call.driver.Name(), code, name);
+  const bool chosen = std::ranges::count(call.selection, name) > 0;
+  call.selection.clear();
+  return chosen || AppendVariable(call, code);
+}
+
 PluginEntry::PluginEntry(const CRuntimeClass* driver_class, const Plugin& plugin) {
   Entries().try_emplace(driver_class, &plugin);
 }

@@ -1,4 +1,3 @@
-#include "driversupport/variable_names.h"
 #include "platform/ui/message_box.h"
 #include "plugins/arvel/card_dialogs.h"
 #include "plugins/arvel/device_cfg.h"
@@ -205,13 +204,7 @@ constexpr OptionsButton kButtons[] = {
 
 // Its events are one variable, which is chosen or dropped without a dialog.
 bool Select(const SelectionCall& call) {
-  if (call.mask & kFlagDeviceEvents) {
-    QDWString events;
-    JoinDriverVariable(call.driver.Name(), L"TEVE", events);
-    const bool chosen = std::ranges::count(call.selection, events) > 0;
-    call.selection.clear();
-    return chosen || AppendVariable(call, L"TEVE");
-  }
+  if (call.mask & kFlagDeviceEvents) return ToggleVariable(call, L"TEVE");
   if (call.mask & call.driver.Flags()) return Open<CDlgSelectVarArvel>(call);
   AfxMessageBox(32239_text, MB_OK, call.parent);
   return false;
