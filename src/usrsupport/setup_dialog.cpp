@@ -38,11 +38,14 @@ Cell DeviceSetupDialog::AddInformation(const Information& information) {
     Add(shown);
     return Column{Put(label), kLabelEditGap, Row{kMediumGap, Put(id)}};
   };
-  return Box(frame, {Row{pair(283_text, kStation, QDFormat(L"%d", information.station)),
-                         pair(285_text, kModel, information.model)},
-                     Row{pair(290_text, kIdentifier, information.identifier),
-                         pair(286_text, kVersion, information.version)},
-                     pair(284_text, kDescription, node_.Value(L"Description"))});
+  const Row first{pair(283_text, kStation, QDFormat(L"%d", information.station)),
+                  pair(285_text, kModel, information.model)};
+  const Cell identifier = pair(290_text, kIdentifier, information.identifier);
+  const Cell version = pair(286_text, kVersion, information.version);
+  const Cell description = pair(284_text, kDescription, node_.Value(L"Description"));
+  if (!information.serial_number) return Box(frame, {first, Row{identifier, version}, description});
+  const Cell serial_number = pair(32314_text, kSerialNumber, *information.serial_number);
+  return Box(frame, {first, Row{identifier, serial_number}, Row{description, version}});
 }
 
 bool DeviceSetupDialog::Refuse(int id, const Words& message) {
@@ -73,6 +76,6 @@ void DeviceSetupDialog::OnOK() {
   if (change >= kInstrumentChange && !Write()) return;
   if (change == kScaleChange) device_.RestartValues();
   KeepInDevice();
-  device_.SaveCfg(node_);
+  if (saves_node_) device_.SaveCfg(node_);
   EndDialog(IDOK);
 }

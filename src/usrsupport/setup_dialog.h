@@ -9,6 +9,7 @@
 class DeviceSetupDialog : public FormDialog {
  public:
   enum { kStation = 5002, kDescription = 5005, kModel = 5007, kVersion = 5009, kIdentifier = 5010 };
+  enum { kSerialNumber = 5008 };
 
   int DoModal() override;
   bool OnInitDialog() override;
@@ -20,6 +21,7 @@ class DeviceSetupDialog : public FormDialog {
   struct Information {
     int station;
     QDWString identifier, model, version;
+    std::optional<QDWString> serial_number = {};
   };
   // The texts of a reset.
   struct ResetTexts {
@@ -55,6 +57,7 @@ class DeviceSetupDialog : public FormDialog {
   bool Refuse(int id, const Words& message);
 
   XmlNode& node_;
+  bool saves_node_ = true;  // not for a model whose whole set-up lies in the instrument
 
  private:
   bool Write();
