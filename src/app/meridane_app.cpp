@@ -198,7 +198,11 @@ void CMeridaneApp::EndAtOnce() {
 }
 
 int CMeridaneApp::Run() {
-  [[maybe_unused]] static const int registered = std::atexit(&EndAtOnce);
+  // exit() destroys its thread's objects before any static one. A handler of atexit would come after
+  // the statics that other threads make from now on, and still use.
+  static thread_local const struct AtExit {
+    ~AtExit() { EndAtOnce(); }
+  } at_exit;
   const InLoop scope(this);
   try {
     return ui::Application::Run();

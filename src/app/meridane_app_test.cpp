@@ -112,6 +112,9 @@ TEST_F(MeridaneAppDeathTest, SavesItsConfigurationWhenItsDisplayGoes) {
   const auto lose_display = [this] {
     Start();
     ui::Post(program_->MainFrame().Handle(), [] {
+      static const struct InUseByOtherThreads {
+        ~InUseByOtherThreads() { std::abort(); }
+      } made_while_it_runs;
       QDMainCfg::Get().Root()->SetValue(L"Preferences/Last", L"3");
       QDMainCfg::Get().SetDirty(true);
       std::exit(1);  // as the toolkit does
