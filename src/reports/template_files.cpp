@@ -40,6 +40,7 @@ std::vector<QDWString> DocumentNames(const wchar_t* extension) {
   std::vector<QDWString> names = DocumentTitles(extension);
   QDWString id;
   for (QDWString& name : names) SplitFileName(name, id, name);
+  std::erase(names, QDWString());
   std::ranges::stable_sort(names, &QDSortSupport::LessNoSensitive);
   return names;
 }

@@ -54,3 +54,30 @@ void XmlWriter::Write(const XmlDocument::XmlNode& node) {
   at_ = node.text_is_plain_ ? CopySteps(at_, text) : WriteXmlText(at_, text);
   at_ = CopySteps(at_, closing);
 }
+
+void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node,
+                                bool (*is_left_out)(std::string_view tag)) {
+  const std::string_view closing = node.tag_->closing;
+  const std::string_view text(node.text_, node.first_child_ ? 0 : node.text_length_);
+  if ((!node.first_child_ && text.empty()) || is_left_out(closing.substr(2, closing.size() - 3))) {
+    return;
+  }
+  const char first = closing[2] >= 'A' && closing[2] <= 'Z' ? closing[2] - 'A' + 'a' : closing[2];
+
+  Reserve(closing.size() + XmlMemory::kStep);
+  char* const opened = at_;
+  at_ = CopySteps(at_ + 1, closing.substr(2));
+  opened[0] = '<';
+  opened[1] = first;
+  for (const auto* child : node.Childs()) WriteForEditors(*child, is_left_out);
+
+  Reserve(text.size() * kLongestXmlEntity + closing.size() + 2 * XmlMemory::kStep);
+  if (!IsAllowedXmlText(text)) {
+    at_ = WriteXmlText(at_, AllowedXmlText(text));
+  } else {
+    at_ = node.text_is_plain_ ? CopySteps(at_, text) : WriteXmlText(at_, text);
+  }
+  char* const closed = at_;
+  at_ = CopySteps(at_, closing);
+  closed[2] = first;
+}

@@ -91,8 +91,13 @@ struct WebPlant {
   // A PUT when there is a body. The path is as people write it.
   Answer Ask(const std::string& path, const std::string& body = "",
              const char* user = nullptr) const {
+    return AskPath("/services/" + path, body, user);
+  }
+  // The same of a whole path.
+  Answer AskPath(const std::string& path, const std::string& body = "",
+                 const char* user = nullptr) const {
     QDHttpClient client;
-    const QDString host = "127.0.0.1", uri = ("/services/" + path).c_str();
+    const QDString host = "127.0.0.1", uri = path.c_str();
     const char* password = user ? "pw" : nullptr;
     const int port = server.server.Port();
     Answer answer;

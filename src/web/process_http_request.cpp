@@ -32,6 +32,7 @@ bool RouteRequest(WebCall& call) {
       return call.response.End();
     }
     if (call.path.starts_with("html/")) return ServeStaticFile(call);
+    if (Consume(call.path, "3.0/services/")) return ServeConfiguration(call);
   }
   call.is_applet = call.path.find("?isApplet=true") != std::string_view::npos;
   if (!Consume(call.path, "services/")) return AnswerEmpty(call, 404);

@@ -3,18 +3,7 @@
 #include "tools/xml_elements.h"
 #include "tools/xml_text.h"
 #include "web/services.h"
-
-namespace {
-
-// What a request for a report asks.
-struct WantedReport {
-  explicit WantedReport(std::string_view path);
-
-  QDWString name, page;
-  int info = 0;
-  QDString group_by = "WEEK";
-  QDDateTime begin, end;
-};
+#include "web/wanted_report.h"
 
 WantedReport::WantedReport(std::string_view path) {
   for (const std::string_view parameter : WebParameters(path)) {
@@ -38,8 +27,6 @@ WantedReport::WantedReport(std::string_view path) {
   }
   if (info == 0) info = QDReportServer::kAll;
 }
-
-}  // namespace
 
 bool ServeReportInformation(WebCall& call) {
   if (!MayAccessSystem(call)) return call.response.End();

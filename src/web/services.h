@@ -6,6 +6,9 @@
 
 bool ServeStaticFile(WebCall& call);
 
+// All that lies below "3.0/services/", by a table of its own.
+bool ServeConfiguration(WebCall& call);
+
 bool ServeSystemStatus(WebCall& call);
 bool ServeSystemInformation(WebCall& call);
 bool ServeLanguageStrings(WebCall& call);

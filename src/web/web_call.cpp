@@ -73,7 +73,8 @@ bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>
 bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& call) {
   const std::wstring user = Utf8ToWide(call.request.Authorization().UserName().View());
   QDSystemEventsServer* diary = QDSystemEventsServer::instance;
-  if (!QDSecurityManagerEnabled() || user == kSystemUserName || !diary) return false;
+  if (!QDSecurityManagerEnabled() || !diary) return false;
+  if (user == kSystemUserName && !call.notes_own_windows) return false;
   const std::string_view body = call.unchecked_body;
   const bool is_stranger =
       IsRefusal(code) && !IsLoggedIn(call.request, body.data(), static_cast<unsigned>(body.size()));

@@ -20,6 +20,8 @@ struct WebCall {
   std::string_view path;
   // The viewer's own client asks for refusals in a form that its browser does not handle itself.
   bool is_applet = false;
+  // Whether the diary notes the request also when the program's own windows ask.
+  bool notes_own_windows = false;
   // The body of a PUT or POST, ended by a zero that does not count. It is empty until MayAccess has
   // granted a right: parsed, a stranger's would take many times its size.
   const unsigned char* body = reinterpret_cast<const unsigned char*>("");

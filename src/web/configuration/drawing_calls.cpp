@@ -1,0 +1,141 @@
+// Reports and screens, and the pictures and text styles that they use.
+#include "reports/report_server.h"
+#include "reports/template_files.h"
+#include "scada/scada_server.h"
+#include "scada/screen_kind.h"
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+#include "web/configuration/calls.h"
+#include "web/services.h"
+#include "web/wanted_report.h"
+
+namespace {
+
+constexpr wchar_t kStyleExtension[] = L".XSTY";
+
+QDWString ImageFile(const QDWString& name, const wchar_t* extension) {
+  return QDFormat(L"%s%s%s", QDMeridaneSetup::Get().ImagesPath().Text(), name.Text(), extension);
+}
+
+// `extension` chooses the picture or its thumbnail.
+void WriteImages(QDProcessHttpGetRequest& request, const std::vector<QDWString>& names,
+                 const wchar_t* extension) {
+  request.WriteTag("images");
+  for (const QDWString& name : names) {
+    XmlDocument image;
+    if (!SafeName(name) || !image.Load(ImageFile(name, L".ximg"))) continue;
+    request.WriteTag("image");
+    request.WriteIds(image);
+    request.WriteText("name", name);
+    request.WriteFile("image64", ImageFile(name, extension));
+    request.WriteTag("/image");
+  }
+  request.WriteTag("/images");
+}
+
+// Editors expect the groups within a group from the last to the first.
+void WriteImageGroup(QDProcessHttpGetRequest& request, const XmlNode& group) {
+  request.WriteTag("group");
+  request.WriteText("name", group.Value(L"name", L"/"));
+  for (const XmlNode* image : ChildrenOf(group.Node(L"images"))) {
+    request.WriteText("image", image->Value());
+  }
+  const std::vector<const XmlNode*> inner = ChildrenOf(group.Node(L"nodes"));
+  for (auto next = inner.rbegin(); next != inner.rend(); ++next) WriteImageGroup(request, **next);
+  request.WriteTag("/group");
+}
+
+void WriteStyle(QDProcessHttpGetRequest& request, const XmlDocument& style) {
+  const QDWString weight = style.Value(L"font/style");
+  const bool is_both = weight == L"ITALICBOLD";
+  request.WriteTag("style");
+  request.WriteIds(style);
+  request.WriteText("name", style.Value(L"name"));
+  request.WriteText("font", style.Value(L"font/name"));
+  request.WriteText("bold", is_both || weight == L"BOLD" ? "T" : "F");
+  request.WriteText("italic", is_both || weight == L"ITALIC" ? "T" : "F");
+  request.WriteText("size", style.Value(L"font/size"));
+  request.WriteText("orientation", style.Value(L"font/orientation"));
+  request.WriteText("color", style.Value(L"font/color"));
+  request.WriteTag("/style");
+}
+
+// A report or screen: its file for an editor, for others what `serve` lays out.
+template <typename Serve>
+bool AnswerLayout(QDProcessHttpGetRequest& request, int resource_type, const wchar_t* extension,
+                  SystemEvent event, Serve serve) {
+  WebCall& call = request.Call();
+  const QDWString name = request.Parameter("id");
+  if (name.IsEmpty()) return AnswerEmpty(call, 404);
+  if (request.Parameter("isEditor") != L"true") {
+    return MayAccessNoted(call, resource_type, name, event, name) ? serve(name)
+                                                                  : call.response.End();
+  }
+  if (!MayAccess(call, resource_type, name)) return call.response.End();
+  const QDWString path = FindDocumentFile(name, extension);
+  XmlDocument file;
+  if (path.IsEmpty() || !file.Load(path)) return AnswerEmpty(call, 404);
+  request.WriteNode(file.Root());
+  return request.EndAnswer();
+}
+
+}  // namespace
+
+bool GetImages(QDProcessHttpGetRequest& request) {
+  request.WriteTag("imagesGroups");
+  request.WriteIds(QDMeridaneGuids::get().getImagesGuid());
+  WriteImages(request, FileTitles(QDMeridaneSetup::Get().ImagesPath(), L".ximg"), L".limg");
+  if (XmlDocument groups; groups.Load(ImageFile(L"images", L".xcfg"))) {
+    WriteImageGroup(request, *groups.Root());
+  }
+  request.WriteTag("/imagesGroups");
+  return request.EndAnswer(QDProcessHttpGetRequest::kNeverDeflated);
+}
+
+bool GetImage(QDProcessHttpGetRequest& request) {
+  WriteImages(request, request.Parameters("name"), L".img");
+  return request.EndAnswer(QDProcessHttpGetRequest::kNeverDeflated);
+}
+
+bool GetStyles(QDProcessHttpGetRequest& request) {
+  request.WriteTag("styles");
+  request.WriteIds(QDMeridaneGuids::get().getStylesGuid());
+  for (QDWString title : DocumentTitles(kStyleExtension)) {
+    XmlDocument style;
+    if (style.Load(QDMeridaneSetup::Get().CfgFile(title += kStyleExtension))) {
+      WriteStyle(request, style);
+    }
+  }
+  request.WriteTag("/styles");
+  return request.EndAnswer();
+}
+
+bool GetReportInformation(QDProcessHttpGetRequest& request) {
+  return ServeReportInformation(request.Call());
+}
+
+bool GetScadaInformation(QDProcessHttpGetRequest& request) {
+  return ServeScadaInformation(request.Call());
+}
+
+bool GetReportLayout(QDProcessHttpGetRequest& request) {
+  const WebCall& call = request.Call();
+  const auto serve = [&](const QDWString& name) {
+    const WantedReport wanted(call.path);
+    return QDReportServer::instance->ProcessHttpServiceReportsReportLayout(
+        name, wanted.page, wanted.group_by, wanted.info, wanted.begin, wanted.end, call.request,
+        call.response);
+  };
+  return AnswerLayout(request, QDSecurityManager::kReport, ReportKind().extension, kWebReport,
+                      serve);
+}
+
+bool GetScadaLayout(QDProcessHttpGetRequest& request) {
+  const WebCall& call = request.Call();
+  const auto serve = [&](const QDWString& name) {
+    return QDScadaServer::instance->ProcessHttpServiceScadasScadaLayout(name, call.request,
+                                                                        call.response);
+  };
+  return AnswerLayout(request, QDSecurityManager::kScreen, ScreenKind().extension, kWebScreen,
+                      serve);
+}

@@ -1,0 +1,114 @@
+#include "web/configuration/get_request.h"
+
+#include "platform/system/text.h"
+#include "tablesupport/document.h"
+#include "tools/format.h"
+#include "tools/guid.h"
+#include "tools/pictures.h"
+#include "tools/xml_text.h"
+
+namespace {
+
+// "Access" is a billing meter's key.
+bool IsSecret(std::string_view tag) {
+  constexpr std::string_view kPassword = "Password";
+  return tag == "Access" || (tag.size() >= kPassword.size() && tag.find(kPassword) != tag.npos);
+}
+
+}  // namespace
+
+QDProcessHttpGetRequest::QDProcessHttpGetRequest(WebCall& call) : call_(call) {
+  call.is_applet = Parameter("isApplet") == L"true";
+  call.notes_own_windows = true;
+  answer_.Write(kXmlDeclaration);
+}
+
+std::vector<QDWString> QDProcessHttpGetRequest::Parameters(std::string_view name) const {
+  const std::string beginning = std::string(name) + '=';
+  std::vector<QDWString> values;
+  for (const std::string_view parameter : WebParameters(call_.path)) {
+    std::string_view value;
+    if (IsParameter(parameter, beginning, value)) values.push_back(ParameterText(value));
+  }
+  return values;
+}
+
+QDWString QDProcessHttpGetRequest::Parameter(std::string_view name, const wchar_t* fallback) const {
+  const std::vector<QDWString> values = Parameters(name);
+  return values.empty() ? QDWString(fallback) : values.front();
+}
+
+void QDProcessHttpGetRequest::WriteTag(std::string_view tag) {
+  answer_.Write("<");
+  answer_.Write(tag);
+  answer_.Write(">");
+}
+
+void QDProcessHttpGetRequest::WriteText(std::string_view tag, std::string_view utf8) {
+  if (utf8.empty()) return;
+  std::string element;
+  AppendElement(element, std::string(tag).c_str(), utf8);
+  answer_.Write(element);
+}
+
+void QDProcessHttpGetRequest::WriteText(std::string_view tag, const QDWString& text) {
+  WriteText(tag, WideToUtf8(text.View()));
+}
+
+void QDProcessHttpGetRequest::WriteInt(std::string_view tag, int number) {
+  WriteText(tag, std::to_string(number));
+}
+
+void QDProcessHttpGetRequest::WriteFile(std::string_view tag, const QDWString& path) {
+  if (std::string bytes; ReadFileBytes(path, bytes)) WriteText(tag, CleanUtf8(bytes));
+}
+
+void QDProcessHttpGetRequest::WriteBitmap(std::string_view tag, int picture) {
+  if (QDString text; EncodedBmpImage(text, picture)) WriteText(tag, text.View());
+}
+
+void QDProcessHttpGetRequest::WriteTexts(std::string_view tag,
+                                         const std::vector<QDWString>& texts) {
+  WriteTag(tag);
+  for (const QDWString& text : texts) {
+    WriteText(text.View().starts_with(L"IDS_") ? "textId" : "textStr", text);
+  }
+  WriteTag("/" + std::string(tag));
+}
+
+void QDProcessHttpGetRequest::WriteIds(const GUID& id) {
+  for (const char* tag : {"id", "idEngine"}) WriteText(tag, guidtow(id));
+}
+
+void QDProcessHttpGetRequest::WriteIds(const XmlDocument& file) {
+  for (const char* tag : {"id", "idEngine"}) WriteText(tag, file.Value(L"id"));
+}
+
+void QDProcessHttpGetRequest::WriteNode(const XmlNode* node) {
+  if (node) answer_.WriteForEditors(*node, &IsSecret);
+}
+
+void QDProcessHttpGetRequest::WriteChildren(const XmlNode* node) {
+  for (const XmlNode* child : ChildrenOf(node)) WriteNode(child);
+}
+
+bool QDProcessHttpGetRequest::EndAnswer(Form form) {
+  const int body = form == kNeverDeflated ? QDHttpResponse::kChunked : BodyForm(call_.request);
+  call_.response.Setup(200, body | QDHttpResponse::kNoCache);
+  call_.response.Send(answer_.Bytes());
+  return call_.response.End();
+}
+
+std::vector<const XmlNode*> ChildrenOf(const XmlNode* node) {
+  if (!node) return {};
+  return {node->ChildsBegin(), node->ChildsEnd()};
+}
+
+std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension) {
+  std::vector<QDWString> titles;
+  for (const FoundFile& file : FindFiles(QDFormat(L"%s*%s", folder.Text(), extension))) {
+    const int length = static_cast<int>(file.name.size() - std::wcslen(extension));
+    if (!file.is_folder) titles.emplace_back(file.name.c_str(), length);
+  }
+  return titles;
+}

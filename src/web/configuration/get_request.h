@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/system/guid.h"
+#include "tools/xml_document.h"
+#include "tools/xml_writer.h"
+#include "web/web_call.h"
+
+// One request of a remote editor: its parameters, and the answer that a call writes piece by piece.
+// An element without content is left out, unless it is written by its tags.
+class QDProcessHttpGetRequest {
+ public:
+  explicit QDProcessHttpGetRequest(WebCall& call);
+
+  WebCall& Call() const { return call_; }
+  // The values of the parameters of that name, in their order; or that of the first.
+  std::vector<QDWString> Parameters(std::string_view name) const;
+  QDWString Parameter(std::string_view name, const wchar_t* fallback = L"") const;
+
+  // "<tag>"; the closing one is "/tag".
+  void WriteTag(std::string_view tag);
+  void WriteText(std::string_view tag, std::string_view utf8);
+  void WriteText(std::string_view tag, const QDWString& text);
+  void WriteInt(std::string_view tag, int number);
+  // With the text that the file holds.
+  void WriteFile(std::string_view tag, const QDWString& path);
+  void WriteBitmap(std::string_view tag, int picture);
+  // A text that begins with "IDS_" is shown in the reader's language, any other as it stands.
+  void WriteTexts(std::string_view tag, const std::vector<QDWString>& texts);
+  // `id` and `idEngine`: of a part of the configuration, or of one of its files.
+  void WriteIds(const GUID& id);
+  void WriteIds(const XmlDocument& file);
+  // A stored node with all below it but passwords and keys; nothing for none.
+  void WriteNode(const XmlNode* node);
+  void WriteChildren(const XmlNode* node);
+
+  // Sends what was written. True when the connection can carry another request.
+  enum Form { kDeflatedIfAccepted, kNeverDeflated };
+  bool EndAnswer(Form form = kDeflatedIfAccepted);
+
+ private:
+  WebCall& call_;
+  XmlWriter answer_;
+};
+
+// The children of a node that may be missing.
+std::vector<const XmlNode*> ChildrenOf(const XmlNode* node);
+// The files of a folder that have the extension, without it.
+std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension);
