@@ -20,6 +20,8 @@
 #include "driversupport/devices/novrel.h"
 #include "driversupport/devices/ostrak.h"
 #include "driversupport/devices/pulse_concentrator.h"
+#include "driversupport/devices/quality/jandor.h"
+#include "driversupport/devices/quality/kestrom.h"
 #include "driversupport/devices/quenby.h"
 #include "driversupport/devices/rastel.h"
 #include "driversupport/devices/tamrik.h"
@@ -64,6 +66,11 @@ constexpr TypeRow kParentTypes[] = {
     {kArvelTCP, &Make<QDDriverContainerArvelTCP>},
     {kMorvathRS, &Make<QDDriverContainerMorvathRS>},
     {kMorvathTCP, &Make<QDDriverContainerMorvathTCP>},
+    {kJandoralRS, &Make<QDDriverContainerJandorRS, 0>},
+    {kJandorinRS, &Make<QDDriverContainerJandorRS, 1>},
+    {kJandoralTCP, &Make<QDDriverContainerJandorTCP, 0>},
+    {kJandorinTCP, &Make<QDDriverContainerJandorTCP, 1>},
+    {kKestrom, &Make<QDDriverTCPDeviceKestrom>},
     {kElmara, &Make<QDDriverTCPDeviceElmara>},
     {kXarel, &Make<QDDriverTCPDeviceXarel>},
     {kZephan, &Make<QDDriverTCPDeviceZephan>},
@@ -72,21 +79,22 @@ constexpr TypeRow kParentTypes[] = {
 };
 
 constexpr TypeRow kChildTypes[] = {
-    {kArvel, &Make<QDDriverDeviceArvel>},       {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
-    {kMorvath, &Make<QDDriverDeviceMorvath>},   {kTamrik, &Make<QDDriverDeviceTamrik>},
-    {kAbrel, &Make<QDDriverDeviceAbrel>},       {kBrannoc, &Make<QDDriverDeviceBrannoc>},
-    {kDovrin, &Make<QDDriverDeviceDovrin>},     {kFennick, &Make<QDDriverDeviceFennick>},
-    {kSorvan, &Make<QDDriverDeviceSorvan>},     {kUlvane, &Make<QDDriverDeviceUlvane>},
-    {kVarrow, &Make<QDDriverDeviceVarrow>},     {kWendra, &Make<QDDriverDeviceWendra>},
-    {kYalden, &Make<QDDriverDeviceYalden>},     {kEskel, &Make<QDDriverDeviceEskel, 0>},
-    {kVestrin, &Make<QDDriverDeviceEskel, 1>},  {kFalko, &Make<QDDriverDeviceFalko>},
-    {kGorran, &Make<QDDriverDeviceGorran>},     {kIstrel, &Make<QDDriverDeviceIstrel, 0>},
-    {kMorquel, &Make<QDDriverDeviceIstrel, 1>}, {kNovrel, &Make<QDDriverDeviceNovrel>},
-    {kBosk, &Make<QDDriverDeviceBosk>},         {kCorrin, &Make<QDDriverDeviceCorrin>},
-    {kDunmar, &Make<QDDriverDeviceDunmar>},     {kHadrel, &Make<QDDriverDeviceHadrel>},
-    {kLomant, &Make<QDDriverDeviceLomant>},     {kOstrak, &Make<QDDriverDeviceOstrak>},
-    {kPelmar, &Make<QDDriverDevicePelmar>},     {kQuenby, &Make<QDDriverDeviceQuenby>},
-    {kRastel, &Make<QDDriverDeviceRastel>},     {kCO, &Make<QDDriverDeviceCO>},
+    {kArvel, &Make<QDDriverDeviceArvel>},        {kGenericModbus, &Make<QDDriverDeviceGMODBUS>},
+    {kMorvath, &Make<QDDriverDeviceMorvath>},    {kTamrik, &Make<QDDriverDeviceTamrik>},
+    {kAbrel, &Make<QDDriverDeviceAbrel>},        {kBrannoc, &Make<QDDriverDeviceBrannoc>},
+    {kDovrin, &Make<QDDriverDeviceDovrin>},      {kFennick, &Make<QDDriverDeviceFennick>},
+    {kSorvan, &Make<QDDriverDeviceSorvan>},      {kUlvane, &Make<QDDriverDeviceUlvane>},
+    {kVarrow, &Make<QDDriverDeviceVarrow>},      {kWendra, &Make<QDDriverDeviceWendra>},
+    {kYalden, &Make<QDDriverDeviceYalden>},      {kEskel, &Make<QDDriverDeviceEskel, 0>},
+    {kVestrin, &Make<QDDriverDeviceEskel, 1>},   {kFalko, &Make<QDDriverDeviceFalko>},
+    {kGorran, &Make<QDDriverDeviceGorran>},      {kIstrel, &Make<QDDriverDeviceIstrel, 0>},
+    {kMorquel, &Make<QDDriverDeviceIstrel, 1>},  {kNovrel, &Make<QDDriverDeviceNovrel>},
+    {kBosk, &Make<QDDriverDeviceBosk>},          {kCorrin, &Make<QDDriverDeviceCorrin>},
+    {kDunmar, &Make<QDDriverDeviceDunmar>},      {kHadrel, &Make<QDDriverDeviceHadrel>},
+    {kLomant, &Make<QDDriverDeviceLomant>},      {kOstrak, &Make<QDDriverDeviceOstrak>},
+    {kPelmar, &Make<QDDriverDevicePelmar>},      {kQuenby, &Make<QDDriverDeviceQuenby>},
+    {kJandoral, &Make<QDDriverDeviceJandor, 0>}, {kJandorin, &Make<QDDriverDeviceJandor, 1>},
+    {kRastel, &Make<QDDriverDeviceRastel>},      {kCO, &Make<QDDriverDeviceCO>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

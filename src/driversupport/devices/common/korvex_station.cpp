@@ -38,6 +38,11 @@ bool KorvexStation::Ask(const std::string& command, int characters) {
   return Exchange() && FromThisStation();
 }
 
+bool KorvexStation::Ask(const std::string& command) {
+  reply_.Command(station_, command.c_str(), false);
+  return Exchange() && received_.size() >= kHead + kTail && FromThisStation();
+}
+
 bool KorvexStation::ReadValues(const char* command, int address, int count, bool single) {
   reply_.ReadCommand(station_, command, address, count, single);
   return Exchange() && FromThisStation();
@@ -54,6 +59,10 @@ std::string_view KorvexStation::Text(int at, int count) const {
 
 int KorvexStation::Number(int at, int count) const {
   return ReadInt(std::string(Text(at, count)).c_str());
+}
+
+std::string_view KorvexStation::Reply() const {
+  return received_.substr(0, std::max<size_t>(received_.size(), kTail) - kTail);
 }
 
 // --- What all have in their set-up ------------------------------------------------------------

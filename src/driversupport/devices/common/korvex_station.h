@@ -22,6 +22,8 @@ class KorvexStation {
 
   // A question whose answer has so many characters of data.
   bool Ask(const std::string& command, int characters);
+  // The same when it may have any number.
+  bool Ask(const std::string& command);
   // The same of a run of values, which follow four characters: one each when `single`, else eight.
   bool ReadValues(const char* command, int address, int count, bool single);
   // A command that is acknowledged.
@@ -32,6 +34,8 @@ class KorvexStation {
   // The data of the last answer, from 0 on.
   std::string_view Text(int at, int count) const;
   int Number(int at, int count) const;
+  // The last answer from its "$" on, as far as it stands before the checksum.
+  std::string_view Reply() const;
 
   bool ReadTransformers(TransformerCfg& cfg);
   bool WriteTransformers(const TransformerCfg& cfg);
