@@ -31,6 +31,10 @@
 #include "driversupport/outside/ipcam.h"
 #include "driversupport/outside/merdan.h"
 #include "driversupport/outside/opc_client.h"
+#include "driversupport/parking/cadwel.h"
+#include "driversupport/parking/galdor.h"
+#include "driversupport/parking/harrow.h"
+#include "driversupport/parking/ilvane.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
@@ -95,6 +99,8 @@ constexpr TypeRow kChildTypes[] = {
     {kPelmar, &Make<QDDriverDevicePelmar>},      {kQuenby, &Make<QDDriverDeviceQuenby>},
     {kJandoral, &Make<QDDriverDeviceJandor, 0>}, {kJandorin, &Make<QDDriverDeviceJandor, 1>},
     {kRastel, &Make<QDDriverDeviceRastel>},      {kCO, &Make<QDDriverDeviceCO>},
+    {kCadwel, &Make<QDDriverDeviceCadwel>},      {kGaldor, &Make<QDDriverDeviceGaldor>},
+    {kHarrow, &Make<QDDriverDeviceHarrow>},      {kTalvery, &Make<QDDriverDeviceIlvane>},
 };
 
 constexpr TypeRow kVirtualTypes[] = {

@@ -1,0 +1,331 @@
+#include "driversupport/parking/cadwel.h"
+
+#include "driversupport/devices/common/modbus_station.h"
+#include "driversupport/devices/common/model_tables.h"
+#include "driversupport/parking/bus_rows.h"
+#include "driversupport/variable_titles.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "tools/format.h"
+#include "tools/xml_nodes.h"
+
+using namespace bus_command;
+
+namespace {
+
+using Cadwel = QDDriverDeviceCadwel;
+
+constexpr SampleModes kEvents = {kSampleDiscrete, 0, 0};
+constexpr VariableRow kRows[] = {
+    PlainRow(L"STATE", "33980"),
+    Forcible(PlainRow(L"MODE", "33979")),
+    Measured(kUnitsDateTime, 6, PlainRow(L"BUSYDATE", "33986")),
+    Measured(kUnitsSecond, 0, PlainRow(L"BUSYTIME", "33985")),
+    Measured(kUnitsSecond, 0, PlainRow(L"ALARMTIME", "33984")),
+    PlainRow(L"ALARM", "33983"),
+    PlainRow(L"HANDICAPPED", "33971"),
+    StoredAs(0x1000, kMovementsCode, kMovementsRow),
+    OccupancyRow(2),
+    kBrightnessRow,
+    OfferedFor(kFlagDeviceEvents, PlainRow(L"TEVE", "32680", kEvents)),
+    OfferedFor(kFlagMovements, PlainRow(L"TMOV", "33982", kEvents)),
+};
+constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatus}};
+constexpr DeviceModel kModel = {driver_type::kCadwel, 0x307E, {}, kVariables, {}};
+
+constexpr QDDateTimeSpan kRecordPeriod(0, 0, 5, 0, 0, 0);
+
+// By Mode.
+constexpr struct {
+  const wchar_t* word;
+  int lamp;  // while the place is free
+} kModes[] = {{L"NORMAL", kShowFree}, {L"RESERVED", kShowReserved}, {L"FORBIDDEN", kShowOccupied}};
+
+bool IsMode(int mode) { return mode >= 0 && mode < std::ssize(kModes); }
+int ModeOrNormal(double value) {
+  return IsMode(Truncated(value)) ? Truncated(value) : Cadwel::kNormal;
+}
+
+bool HasBrightness(int model, int firmware) { return model == Cadwel::kCadwel3 && firmware >= 12; }
+
+// --- Heights, in centimetres.
+
+constexpr int kLowest = 150;
+constexpr int kFirstHeightCode = 8;
+// By code: the least height that it stands for, and the one that it is shown as.
+constexpr struct {
+  int least, shown;
+} kHeights[] = {{kLowest, 155}, {160, 170}, {180, 185}, {190, 200}, {210, 220},
+                {230, 240},     {250, 260}, {270, 275}, {280, 290}, {300, 310},
+                {320, 330},     {340, 350}, {360, 370}, {380, 390}, {400, 400}};
+
+bool HasHeight(int model) { return model == Cadwel::kCadwel2 || model == Cadwel::kCadwel3; }
+int Highest(int model) { return model == Cadwel::kCadwel3 ? 400 : 300; }
+
+int HeightCode(int height, int model) {
+  const int possible = std::clamp(height, kLowest, Highest(model));
+  const auto reached = [&](const auto& step) { return step.least <= possible; };
+  return kFirstHeightCode + static_cast<int>(std::ranges::count_if(kHeights, reached)) - 1;
+}
+
+int ShownHeight(int code, int model) {
+  const bool known = code >= kFirstHeightCode && code <= HeightCode(Highest(model), model);
+  return std::min(kHeights[known ? code - kFirstHeightCode : 0].shown, Highest(model));
+}
+
+bool SendHeight(BusStation& station, int code) {
+  return station.Send(kWriteHeight, code) && station.Reply()[0] == 0;
+}
+
+}  // namespace
+
+QDDriverDeviceCadwel::QDDriverDeviceCadwel() : QDParkingDevice(TheFamily()) {
+  QDDriverDevice::SetPeriod(kRecordPeriod);
+  SetNumber(kAlarmTime, 0);
+  SetNumber(kAlarm, 0);
+}
+
+QDParkingDevice::Family QDDriverDeviceCadwel::TheFamily() {
+  static constexpr KnownModel kModels[] = {
+      {kCadwel1, L"Cadwel1"}, {kCadwel2, L"Cadwel2"}, {kCadwel3, L"Cadwel3"}};
+  return {TablesOf<kModel>(), BusStation::kWide, kModels, 1};
+}
+
+bool QDDriverDeviceCadwel::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
+  if (!QDParkingDevice::VariableValueInfo(index, info)) return false;
+  if (index == kBright) info.maximum = 100;
+  if (index != kMode) return true;
+  const auto offer = [&info](Mode mode, const char* name, const char* colour) {
+    info.enum_codes.push_back(mode);
+    JoinVarTitle(info.enum_texts.emplace_back(), name, "(", colour, ")");
+  };
+  const bool handicapped = Number(kHandicapped) > 0;
+  offer(kNormal, "IDS_00714", handicapped ? "IDS_33978" : "IDS_33975");
+  if (!handicapped) offer(kReserved, "IDS_33973", "IDS_33977");
+  offer(kForbidden, "IDS_33974", "IDS_33976");
+  return true;
+}
+
+bool QDDriverDeviceCadwel::CanSetBaudRate() const {
+  return Model() == kUnknown || Model() == kCadwel3;
+}
+
+// --- Configuration ----------------------------------------------------------------------------
+
+bool QDDriverDeviceCadwel::LoadCfg(const XmlNode& node) {
+  const bool loaded = QDParkingDevice::LoadCfg(node);
+  SetPeriod(kRecordPeriod);
+  SetSTDPath(QDMeridaneSetup::Get().DataPath());
+
+  const bool handicapped = node.Value(L"Handicapped") == L"T";
+  const QDWString word = node.Value(L"Mode");
+  const Mode mode = word == kModes[kForbidden].word                  ? kForbidden
+                    : word == kModes[kReserved].word && !handicapped ? kReserved
+                                                                     : kNormal;
+  const CSingleLock lock(&mutex_, TRUE);
+  SetNumber(kHandicapped, handicapped);
+  SetNumber(kMode, mode);
+  AskToForce(kMode, mode);
+  SetNumber(kAlarmTime, 0);
+  group_.clear();
+  for (const XmlNode* address : ChildrenAt(&node, L"Addresses")) {
+    group_.push_back(static_cast<WORD>(ReadInt(address->Value())));
+  }
+  return loaded;
+}
+
+bool QDDriverDeviceCadwel::SaveCfg(XmlNode& node) {
+  const bool saved = QDParkingDevice::SaveCfg(node);
+  node.SetValue(L"Handicapped", Number(kHandicapped) > 0 ? L"T" : L"F");
+  node.SetValue(L"Mode", kModes[ModeOrNormal(Number(kMode))].word);
+  node.EraseTag(L"Addresses");
+  for (const int address : Group()) {
+    NodeOrNew(node, L"Addresses").NewChild(L"Address")->SetValue(QDFormat(L"%d", address));
+  }
+  return saved;
+}
+
+std::vector<int> QDDriverDeviceCadwel::Group() {
+  const CSingleLock lock(&mutex_, TRUE);
+  return group_;
+}
+
+bool QDDriverDeviceCadwel::IsVirtual() { return !Group().empty(); }
+
+std::vector<int> QDDriverDeviceCadwel::Addresses(const QDDriverConnection& connection) {
+  std::vector<int> addresses = IsBehindController(connection) ? std::vector<int>() : Group();
+  addresses.insert(addresses.begin(), StNum());
+  return addresses;
+}
+
+int QDDriverDeviceCadwel::GenerateParkingSetup(std::vector<BYTE>& out) {
+  const std::vector<int> group = Group();
+  const size_t before = out.size();
+  out.push_back(static_cast<BYTE>(group.size() + 1));
+  QDParkingDevice::GenerateParkingSetup(out);
+  for (const int address : group) {
+    out.insert(out.end(), {static_cast<BYTE>(address >> 8), static_cast<BYTE>(address)});
+  }
+  return static_cast<int>(out.size() - before);
+}
+
+bool QDDriverDeviceCadwel::SetAlarmTime(int seconds) {
+  if (seconds < 0) return false;
+  SetNumber(kAlarmTime, seconds);
+  return true;
+}
+
+// --- Polling ----------------------------------------------------------------------------------
+
+bool QDDriverDeviceCadwel::Start() {
+  const CSingleLock lock(&mutex_, TRUE);
+  const double handicapped = Number(kHandicapped), alarm_time = Number(kAlarmTime),
+               mode = Number(kMode);
+  QDParkingDevice::Start();
+  SetNumber(kState, kNotAsked);
+  ClearStay();
+  SetNumber(kHandicapped, handicapped);
+  SetNumber(kAlarmTime, alarm_time);
+  SetNumber(kMode, mode);
+  AskToForce(kMode, mode);
+  sums_.Restart(Now());
+  return true;
+}
+
+bool QDDriverDeviceCadwel::Identified(QDDriverConnection&) {
+  if (HasBrightness(Model(), Firmware())) {
+    Variable(kBright)->Enable();
+  } else {
+    Variable(kBright)->Disable();
+    SetFlags(Flags() & ~kFlagForcible);
+  }
+  return true;
+}
+
+int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
+  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
+  if (ForcePending()) WorkForceVariables(connection);
+  const std::vector<int> addresses = Addresses(connection);
+  const std::optional<int> state = AskState(connection, addresses);
+  if (!state) return CountFailure();
+  TakeState(*state);
+  const int answer = CompletePass();
+  // Left alone, each sensor of a group would show what it sees itself.
+  if (addresses.size() > 1) {
+    const int lamp = *state == kFree ? kModes[ModeOrNormal(Number(kMode))].lamp : kShowOccupied;
+    for (const int address : addresses) Station(connection, address).Send(lamp);
+  }
+  return answer;
+}
+
+void QDDriverDeviceCadwel::WorkForceVariables(QDDriverConnection& connection) {
+  const std::vector<ForcedValue> taken = TakeForcedValues();
+  const auto brightness = std::ranges::find(taken, unsigned{kBright}, &ForcedValue::index);
+  const bool has_brightness = brightness == taken.end() || !Variable(kBright)->Enabled() ||
+                              ForceBrightness(connection, *brightness);
+  const auto mode = std::ranges::find(taken, unsigned{kMode}, &ForcedValue::index);
+  if (mode == taken.end() || !IsMode(Truncated(mode->value))) return;
+  const int lamp = kModes[Truncated(mode->value)].lamp;
+  const bool sent = SendToAll(connection, [lamp](BusStation& one) { return one.Send(lamp); });
+  Settle(*mode, sent && has_brightness);
+}
+
+// Empty when a sensor does not answer.
+std::optional<int> QDDriverDeviceCadwel::AskState(QDDriverConnection& connection,
+                                                  const std::vector<int>& addresses) {
+  for (const int address : addresses) {
+    BusStation station = Station(connection, address);
+    if (!station.Send(kReadState)) return std::nullopt;
+    const int seen = station.Reply()[0];
+    if (IsBehindController(connection)) return seen;
+    if (seen != 0) return seen + 1;
+  }
+  return kFree;
+}
+
+void QDDriverDeviceCadwel::TakeState(int state) {
+  const QDDateTime now = Now();
+  const bool was_occupied = Number(kState) == double{kOccupied};
+  const bool comes = state == kOccupied && !was_occupied;
+  const bool leaves = state == kFree && was_occupied;
+  if (comes) {
+    stay_begin_ = now;
+    sums_.Come(now);
+  } else if (leaves) {
+    sums_.Leave(now);
+  } else if (state != kOccupied) {
+    sums_.Lose();
+  }
+  if (comes || leaves) SaveEveRegister(static_cast<State>(state), now);
+
+  const CSingleLock lock(&mutex_, TRUE);
+  if (comes) SetNumber(kBusyDate, now.UTC2LTC().OleDateTime());
+  if (state == kOccupied) ShowStay(now);
+  if (state == kFree) ClearStay();
+  SetNumber(kState, state);
+}
+
+void QDDriverDeviceCadwel::ShowStay(const QDDateTime& now) {
+  const int seconds = std::max(0, (now - stay_begin_).TotalSeconds());
+  const double limit = Number(kAlarmTime);
+  SetNumber(kBusyTime, seconds);
+  SetNumber(kAlarm, limit > 0 && seconds >= limit);
+}
+
+void QDDriverDeviceCadwel::ClearStay() {
+  for (const Index index : {kBusyDate, kBusyTime, kAlarm}) SetNumber(index, 0);
+}
+
+void QDDriverDeviceCadwel::GiveUp(QDDriverConnection&) {
+  if (Number(kState) == double{kLost}) return;
+  sums_.Lose();
+  SaveEveRegister(kLost, Now());
+  const CSingleLock lock(&mutex_, TRUE);
+  ClearStay();
+  SetNumber(kState, kLost);
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+bool QDDriverDeviceCadwel::ReadDeviceCfg(BusStation& station, int model, int firmware,
+                                         XmlNode& root, QDProgress&) {
+  if (HasBrightness(model, firmware) && !ReadBrightness(station, root)) return false;
+  if (!HasHeight(model)) return true;
+  if (!station.Send(kReadHeight)) return false;
+  root.SetValue(L"height/value", ShownHeight(station.Reply()[0], model));
+  root.SetValue(L"height/minValue", kLowest);
+  root.SetValue(L"height/maxValue", Highest(model));
+  return true;
+}
+
+bool QDDriverDeviceCadwel::SetDeviceCfg(const QDDeviceCfg& cfg) {
+  if (!CanRequest() || !cfg.Document().IsOK()) return false;
+  const int model = Model();
+  const bool with_brightness = cfg.Document().Node(L"brightness");
+  const bool with_height = cfg.Document().Node(L"height");
+  const int brightness = CfgValue(cfg, L"brightness"), height = CfgValue(cfg, L"height");
+  if (with_brightness && !(HasBrightness(model, Firmware()) && IsBrightness(brightness))) {
+    return false;
+  }
+  if (with_height && (!HasHeight(model) || height < kLowest || height > Highest(model))) {
+    return false;
+  }
+  if (!with_brightness && !with_height) return true;
+  const auto send_brightness = [&](BusStation& one) { return one.SendBrightness(brightness); };
+  const auto send_height = [&](BusStation& one) {
+    return SendHeight(one, HeightCode(height, model));
+  };
+  return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress&) {
+    return (!with_brightness || SendToAll(connection, send_brightness)) &&
+           (!with_height || SendToAll(connection, send_height));
+  });
+}
+
+bool QDDriverDeviceCadwel::SetDeviceHeight(int centimetres) {
+  return Request([&](QDDriverConnection& connection, QDProgress&) {
+    const int code = HeightCode(centimetres, Model());
+    return SendToAll(connection, [&](BusStation& one) {
+      return Attempt(retry_limit_, [&] { return SendHeight(one, code); });
+    });
+  });
+}

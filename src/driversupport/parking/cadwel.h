@@ -1,0 +1,98 @@
+#pragma once
+
+#include <mutex>
+
+#include "driversupport/parking/bus_device.h"
+#include "driversupport/parking/occupancy.h"
+
+// The sensor of one place, with the lamp above it. It may stand for a group of further addresses:
+// the place is then occupied when any of them sees a car, and all get what it is told.
+//
+// It stores each change of its state as an event, and its movements and occupancy every five
+// minutes. Its set-up has "brightness" (Cadwel3 from firmware 1.2 on) and "height" (in centimetres;
+// Cadwel2 and Cadwel3), each with "value", "minValue" and "maxValue"; only those that a document
+// has are written.
+class QDDriverDeviceCadwel : public QDParkingDevice {
+  RUNTIME_CLASS_OF(QDDriverDeviceCadwel, QDParkingDevice)
+
+  enum ModelCode { kCadwel1 = 2, kCadwel2 = 29, kCadwel3 = 43 };
+  // Values of STATE, and but for the first the events of its file.
+  enum State { kNotAsked = -1, kLost = 0, kFree = 1, kOccupied = 2 };
+  // Values of MODE.
+  enum Mode { kNormal = 0, kReserved = 1, kForbidden = 2 };
+
+  QDDriverDeviceCadwel();
+
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  // Also "Handicapped", "Mode" and "Addresses".
+  bool LoadCfg(const XmlNode& node) override;
+  bool SaveCfg(XmlNode& node) override;
+  // Whether it stands for a group.
+  bool IsVirtual();
+  // After how many seconds a stay raises ALARM, 0 never; false for less. Any thread.
+  bool SetAlarmTime(int seconds);
+
+  bool Start() override;
+  // Sends what was forced, then asks for the state.
+  int Work(QDDriverConnection& connection) override;
+  bool CanSetBaudRate() const override;
+  bool SetDeviceCfg(const QDDeviceCfg& cfg) override;
+  // From any thread but the polling one, which it waits for without a dialog. False as for
+  // SetDeviceCfg, and when a sensor does not answer or refuses.
+  bool SetDeviceHeight(int centimetres);
+  int GenerateParkingSetup(std::vector<BYTE>& out) override;
+
+  // Stores a record when one is due and the sensor has answered since the last.
+  void DoOneHzCall(const QDDateTime& now) override;
+  using QDParkingDevice::Load;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+            const wchar_t* path) override;
+  // The events when TEVE is asked for, else the stays when TMOV is.
+  bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+  bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+            const wchar_t* path) override;
+  // The stays that begin in that time, as intervals; each end has its event as flags. False when
+  // that time has no file.
+  bool LoadMovements(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to);
+
+ protected:
+  bool Identified(QDDriverConnection& connection) override;
+  bool ReadDeviceCfg(BusStation& station, int model, int firmware, XmlNode& root,
+                     QDProgress& progress) override;
+  // A controller looks after the group itself.
+  std::vector<int> Addresses(const QDDriverConnection& connection) override;
+  void GiveUp(QDDriverConnection& connection) override;
+  // The time (UTC) of what the sensor tells.
+  virtual QDDateTime Now() const { return QDDateTime::UTC(); }
+
+ private:
+  enum Index {
+    kState,
+    kMode,
+    kBusyDate,
+    kBusyTime,
+    kAlarmTime,
+    kAlarm,
+    kHandicapped,
+    kMovements,
+    kOccupancy,
+    kBright,
+  };
+
+  static Family TheFamily();
+  std::vector<int> Group();
+  void WorkForceVariables(QDDriverConnection& connection);
+  std::optional<int> AskState(QDDriverConnection& connection, const std::vector<int>& addresses);
+  void TakeState(int state);
+  void ShowStay(const QDDateTime& now);
+  void ClearStay();
+  bool SaveEveRegister(State event, const QDDateTime& time);
+  bool CreateEve(const wchar_t* path) const;
+
+  std::vector<int> group_;  // guarded by the driver's mutex
+  std::mutex files_mutex_;  // held while an event file is written or read
+  // The polling thread's.
+  QDDateTime stay_begin_;
+  OccupancySums sums_;
+  bool events_fail_ = false;
+};

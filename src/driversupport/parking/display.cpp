@@ -1,0 +1,71 @@
+#include "driversupport/parking/display.h"
+
+#include <algorithm>
+
+#include "support/driver_types.h"
+#include "support/value.h"
+#include "tools/format.h"
+
+QDParkingDisplay::QDParkingDisplay(const Family& family, int slots)
+    : QDParkingDevice(family), bindings_(slots) {}
+
+bool QDParkingDisplay::Start() {
+  QDParkingDevice::Start();
+  LockParkingCounters();
+  return true;
+}
+
+void QDParkingDisplay::Stop() {
+  QDParkingDevice::Stop();
+  const std::lock_guard lock(bindings_mutex_);
+  for (auto& slot : bindings_) {
+    for (ParkingCounterBinding& binding : slot) {
+      binding.empty.Unlock();
+      binding.crossing.Unlock();
+    }
+  }
+}
+
+void QDParkingDisplay::AddParkingCounter(const QDDriver* counter, int slot) {
+  if (!counter || std::wstring_view(counter->Class()) != driver_type::kVirtualParking) return;
+  const std::lock_guard lock(bindings_mutex_);
+  if (slot < 0 || slot >= std::ssize(bindings_)) return;
+  const auto is_bound = [&](const auto& binding) { return binding.counter_id == counter->Id(); };
+  if (std::ranges::any_of(bindings_[slot], is_bound)) return;
+  ParkingCounterBinding& binding = bindings_[slot].emplace_back();
+  binding.counter_id = counter->Id();
+  binding.empty.Setup(QDFormat(L"%s.EMPTY", counter->Name()));
+  binding.crossing.Setup(QDFormat(L"%s.CROSSINGZONE", counter->Name()));
+}
+
+void QDParkingDisplay::ResetParkingCounters() {
+  const std::lock_guard lock(bindings_mutex_);
+  for (auto& slot : bindings_) slot.clear();
+}
+
+void QDParkingDisplay::LockParkingCounters() {
+  const std::lock_guard lock(bindings_mutex_);
+  for (auto& slot : bindings_) {
+    for (ParkingCounterBinding& binding : slot) {
+      binding.empty.Lock();
+      binding.crossing.Lock();
+    }
+  }
+}
+
+int QDParkingDisplay::FreePlaces(int slot) {
+  const std::lock_guard lock(bindings_mutex_);
+  double places = 0;
+  for (ParkingCounterBinding& binding : bindings_[slot]) {
+    QDValue value;
+    if (!binding.empty.ReadValue(value)) continue;
+    places += Truncated(value.Numeric());
+    if (binding.crossing.ReadValue(value)) places -= Truncated(value.Numeric());
+  }
+  return std::max(0, Truncated(places));
+}
+
+void QDParkingDisplay::AppendDigits(std::vector<BYTE>& data, double number, int most) {
+  const std::string digits = Format("%04d", std::clamp(Truncated(number), 0, most));
+  data.insert(data.end(), digits.begin(), digits.end());
+}
