@@ -294,8 +294,11 @@ bool QDDriverDeviceRastel::ServiceReadChannel(CDeviceCfg& cfg) {
 }
 
 bool QDDriverDeviceRastel::ServiceWriteChannel(CDeviceCfg& cfg) {
-  constexpr int kLastThreshold = 8, kLastDelay = 12, kSettling = 5000;
-  if (cfg.FiredCurrent() > kLastThreshold || cfg.FiredDelay() > kLastDelay) return false;
+  constexpr int kSettling = 5000;
+  if (cfg.FiredCurrent() >= ThresholdCurrentTableSize() ||
+      cfg.FiredDelay() >= DelayTimeTableSize()) {
+    return false;
+  }
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     if (!WriteChannelCfg(connection, cfg)) return false;
     Station(connection).Pause(kSettling);
