@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "platform/system/files.h"
+#include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 
@@ -92,12 +93,18 @@ bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
   QDWString root = device->Value(L"STDPath");
   if (root.IsEmpty()) root = QDMeridaneSetup::Get().DataPath();
   const QDWString old_name = device->Value(L"Name");
+  const bool has_sensor_files = device->Value(L"Driver") == driver_type::kCO;
   bool renamed = true;
   ForEachMonthBack(root, [&](int year, int month) {
     const QDWString folder = QDFormat(L"%s%04d\\%02d\\", root.Text(), year, month);
-    const QDWString files =
-        QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year);
-    for (const FoundFile& file : FindFiles(files)) {
+    std::vector<FoundFile> files =
+        FindFiles(QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year));
+    if (has_sensor_files) {
+      const QDWString pattern =
+          QDFormat(L"%s%s ??? %02d-%04d.sco*", folder.Text(), old_name.Text(), month, year);
+      for (const FoundFile& file : FindFiles(pattern)) files.push_back(file);
+    }
+    for (const FoundFile& file : files) {
       const wchar_t* month_and_kind = file.name.c_str() + old_name.GetLength();
       if (IsOfAnEvent(month_and_kind)) continue;
       const QDWString from = QDFormat(L"%s%s", folder.Text(), file.name);
