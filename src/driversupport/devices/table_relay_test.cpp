@@ -1,6 +1,7 @@
 #include "driversupport/devices/common/relay_testing.h"
 #include "driversupport/devices/quenby.h"
 #include "driversupport/devices/rastel.h"
+#include "tools/locale_information.h"
 
 namespace {
 
@@ -10,6 +11,16 @@ using Rastel = QDDriverDeviceRastel;
 std::string Text(const QDTableRelay::QDReconnectionSequence& sequence) {
   QDWString text;
   return WideToUtf8(QDTableRelay::ReconnectionSequenceString(sequence, text).View());
+}
+
+TEST(TableRelay, WritesDelaysAndCurrentsAsUsersReadThem) {
+  SetupLocalize();
+  QDWString text;
+  for (const auto& [delay, shown] :
+       {std::pair(750, L"750 ms"), {1000, L"1 s"}, {1500, L"1.5 s"}, {10000, L"10 s"}}) {
+    EXPECT_STREQ(QDTableRelay::DelayTimeString(delay, text), shown);
+  }
+  EXPECT_STREQ(QDTableRelay::ThresholdCurrentString(0.03, text), L"0.03");
 }
 
 class QuenbyTest : public RelayTest<Quenby> {
@@ -161,6 +172,11 @@ TEST_F(RastelTest, ReconnectingVariantHasAStateAndCounters) {
             "26=0 3=[50,1,3] 9=[1,1] 14=2 16=[13,4] (500) 26=65535 ");
   EXPECT_EQ(Poll(), "");  // the tables are read once
   EXPECT_EQ(Ask(&Rastel::ServiceWriteChannel, cfg), "26=0 4=[1,3] (500) 26=65535 (5000) ");
+  Poll();
+  EXPECT_EQ(Ask(&Rastel::SetChannelCfg, cfg), "26=0 4=[1,3] (500) 26=65535 ");
+  Poll();
+  cfg.SetFiredCurrent(2);  // its table has two rows
+  EXPECT_EQ(Ask(&Rastel::ServiceWriteChannel, cfg), "failed");
 }
 
 TEST_F(RastelTest, AsksAgainForTablesThatDidNotArrive) {
