@@ -2,14 +2,12 @@
 
 #include "core/main_cfg.h"
 #include "events/event_server.h"
-#include "remote/http_client.h"
-#include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "user/security_manager.h"
-#include "web/process_http_request.h"
+#include "web/server_testing.h"
 
 // An installation behind its web server: a line with the devices "A&B <1>" (id 2) and "Relay" (id
 // 3), simulated, and polled once the system starts. Each has the counter V, which reads 4711, and a
@@ -84,28 +82,14 @@ struct WebPlant {
     security.SetEnabled(true);
   }
 
-  struct Answer {
-    int status = 0;
-    std::string body;
-  };
-  // A PUT when there is a body. The path is as people write it.
+  using Answer = ServedWeb::Answer;
   Answer Ask(const std::string& path, const std::string& body = "",
              const char* user = nullptr) const {
-    return AskPath("/services/" + path, body, user);
+    return web.Ask(path, body, user);
   }
-  // The same of a whole path.
   Answer AskPath(const std::string& path, const std::string& body = "",
                  const char* user = nullptr) const {
-    QDHttpClient client;
-    const QDString host = "127.0.0.1", uri = path.c_str();
-    const char* password = user ? "pw" : nullptr;
-    const int port = server.server.Port();
-    Answer answer;
-    answer.status = body.empty() ? client.Get(host, port, uri, user, password)
-                                 : client.Put(host, port, uri, body.data(),
-                                              static_cast<int>(body.size()), user, password);
-    for (int byte; (byte = client.Read()) >= 0;) answer.body += static_cast<char>(byte);
-    return answer;
+    return web.AskPath(path, body, user);
   }
 
   TemporaryRoot root;
@@ -116,5 +100,6 @@ struct WebPlant {
   QDCommSystem system;
   QDEventServer events;
   QDSecurityManager& security = QDSecurityManager::Get();
-  const TestServer server{16, &ProcessHttpRequest};
+  const ServedWeb web;
+  const TestServer& server = web.server;
 };

@@ -1,6 +1,5 @@
 #include "driversupport/devices/co.h"
 
-#include <cwchar>
 #include <map>
 
 #include "driversupport/connections/driver_connection.h"
@@ -15,30 +14,16 @@ using namespace co;
 namespace {
 
 constexpr int kColdest = -40;  // what a temperature's byte of 0 means
-constexpr int kLowestLevel = 1, kHighestLevel = 300;
-
-// What users set, in the order of its registers.
 constexpr int kFirstSetting = 15;
-constexpr struct {
-  const wchar_t* element;
-  int lowest, highest;
-} kSettings[] = {{L"levelAlarm", kLowestLevel, kHighestLevel},
-                 {L"levelExt2", kLowestLevel, kHighestLevel},
-                 {L"levelExt1", kLowestLevel, kHighestLevel},
-                 {L"mode", 0, 3}};
 
 // Empty unless each of them is a number in its range.
 std::vector<uint16_t> SettingsOf(const XmlDocument& document) {
   std::vector<uint16_t> values;
   for (const auto& setting : kSettings) {
     const XmlNode* node = document.IsOK() ? document.Root()->Node(setting.element) : nullptr;
-    const QDWString text = node ? node->Value(L"value") : QDWString();
-    wchar_t* end = nullptr;
-    const double value = std::wcstod(text, &end);
-    if (text.IsEmpty() || *end != 0 || !(value >= setting.lowest && value <= setting.highest)) {
-      return {};
-    }
-    values.push_back(static_cast<uint16_t>(value));
+    const std::optional<int> value = node ? setting.Read(node->Value(L"value")) : std::nullopt;
+    if (!value) return {};
+    values.push_back(static_cast<uint16_t>(*value));
   }
   return values;
 }
@@ -122,22 +107,19 @@ bool QDDriverDeviceCO::ReadValue(unsigned index, QDValue& value) {
 }
 
 bool QDDriverDeviceCO::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
-  static constexpr struct {
-    unsigned index;
-    int code, text;
-  } kChoices[] = {{kMode, 0, 34620_text}, {kMode, 1, 34621_text}, {kMode, 2, 34623_text},
-                  {kMode, 3, 34622_text}, {kTest, 1, 34606_text}, {kResetCounters, 1, 34608_text}};
   // Its outputs are commands, not switches.
   if (!QDDriverDevice::VariableValueInfo(index, info)) return false;
   if (index >= kAlarmLevel && index <= kExt2Level) {
     info.minimum = kLowestLevel;
     info.maximum = kHighestLevel;
   }
-  for (const auto& choice : kChoices) {
-    if (choice.index != index) continue;
-    info.enum_codes.push_back(choice.code);
-    info.enum_texts.push_back(QDFormat("<textId>IDS_%05d</textId>", choice.text));
-  }
+  const auto offer = [&info](int code, int text) {
+    info.enum_codes.push_back(code);
+    info.enum_texts.push_back(QDFormat("<textId>IDS_%05d</textId>", text));
+  };
+  for (int mode = 0; index == kMode && mode < kModes; ++mode) offer(mode, kModeTexts[mode]);
+  if (index == kTest) offer(1, 34606_text);
+  if (index == kResetCounters) offer(1, 34608_text);
   return true;
 }
 

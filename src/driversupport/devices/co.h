@@ -33,6 +33,7 @@ class QDDriverDeviceCO : public QDModelDevice {
   // What identification has found. Any thread.
   bool HasAnalogicSensors() const { return analogue_count_ > 0; }
   bool HasConventionalSensors() const { return conventional_count_ > 0; }
+  std::vector<int> SensorsOfKind(bool conventional) const;  // their numbers, rising
 
   // From any thread but the polling one. Reading fills the element "information". Writing takes the
   // "value" of "levelAlarm", "levelExt2", "levelExt1" (1 to 300) and "mode" (0 to 3), and sends
@@ -54,7 +55,6 @@ class QDDriverDeviceCO : public QDModelDevice {
   void DecodeGeneral(const ModbusStation& reply);
   void DecodeSensor(const ModbusStation& reply, int at);
   bool IsPresent(int sensor) const;
-  std::vector<int> SensorsOfKind(bool conventional) const;
 
   // The stored variables of the sensor's file.
   std::vector<CVariable*> Columns(int sensor) const;

@@ -8,13 +8,6 @@ using namespace co;
 
 namespace {
 
-constexpr struct Group {
-  bool conventional;
-  const wchar_t* id;
-  int title, kind_text;
-} kGroups[] = {{false, L"ANALOG", 34615_text, 34656_text},
-               {true, L"CONVENTIONAL", 34616_text, 34657_text}};
-
 enum Severity { kFine, kWarning, kError };
 constexpr const char* kImageEndings[] = {"OK", "WARNING", "ERROR"};
 
@@ -60,7 +53,7 @@ std::vector<int> QDDriverDeviceCO::SensorsOfKind(bool conventional) const {
 bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
   std::string xml;
   bool at_rest = true;
-  for (const Group& group : kGroups) {
+  for (const SensorKind& group : kSensorKinds) {
     const std::vector<int> sensors = SensorsOfKind(group.conventional);
     if (sensors.empty()) continue;
     BeginDevice(xml, Id(), group.id);
@@ -82,7 +75,7 @@ bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
 // Here they follow it.
 bool QDDriverDeviceCO::getTreeStatusInfoXml(QDString& out) {
   std::string xml;
-  for (const Group& group : kGroups) {
+  for (const SensorKind& group : kSensorKinds) {
     const std::vector<int> sensors = SensorsOfKind(group.conventional);
     if (sensors.empty()) continue;
     BeginDevice(xml, Id(), group.id);
@@ -95,7 +88,7 @@ bool QDDriverDeviceCO::getTreeStatusInfoXml(QDString& out) {
       AppendName(xml, name);
       xml += "<info>";
       AppendLine(xml, 355_text, name);
-      AppendLine(xml, 544_text, TextId(group.kind_text));
+      AppendLine(xml, 544_text, TextId(group.adjective));
       AppendLine(xml, 283_text, number);
       xml += "<imageId>LARGE_IMAGE_CO_SENSOR</imageId></info></device>";
     }

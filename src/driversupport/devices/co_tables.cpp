@@ -1,7 +1,10 @@
 #include "driversupport/devices/co_tables.h"
 
+#include <cwchar>
+
 #include "driversupport/devices/common/channel_rows.h"
 #include "support/driver_types.h"
+#include "tools/xml_nodes.h"
 
 namespace co {
 namespace {
@@ -87,12 +90,12 @@ constexpr VariableRow kSensorRows[kFamilies] = {
     Stored(L"TI#", "34581#", 3007),
     Stored(L"COI#", "34582#", 3008),
     {L"TYPE#", Phases::kNone, "", kLastOne, kUnitsNone, 500, 0, -1, 0},
-    PlainRow(L"ERR_COMM_#", "34636#"),
-    PlainRow(L"ERR_#", "34637#"),
-    PlainRow(L"REPOSE_#", "34653#"),
-    PlainRow(L"ALARM_#", "34638#"),
-    PlainRow(L"EXT2_#", "34639#"),
-    PlainRow(L"EXT1_#", "34640#"),
+    PlainRow(L"ERR_COMM_#", "34636 34592#"),
+    PlainRow(L"ERR_#", "34637 34592#"),
+    PlainRow(L"REPOSE_#", "34653 34592#"),
+    PlainRow(L"ALARM_#", "34638 34592#"),
+    PlainRow(L"EXT2_#", "34639 34592#"),
+    PlainRow(L"EXT1_#", "34640 34592#"),
 };
 constexpr VariableGroup kVariables[] = {
     {kGeneralRows}, {kSensorRows, ValueKind::kInstant, 1, kSensors}, {kTimeAndStatus}};
@@ -151,5 +154,18 @@ constexpr DeviceModel kModel = {
     .header = kHeader,
     .counters = kCounters,
 };
+
+std::optional<int> SettingRow::Read(const wchar_t* text) const {
+  wchar_t* end = nullptr;
+  const double value = std::wcstod(text, &end);
+  if (end == text || *end != 0 || !Allows(value)) return std::nullopt;
+  return static_cast<int>(value);
+}
+
+void PutSettings(const SettingValues& values, XmlNode& root) {
+  for (int i = 0; i < kSettingCount; ++i) {
+    NodeOrNew(root, kSettings[i].element).SetValue(L"value", values[i]);
+  }
+}
 
 }  // namespace co

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <optional>
+
 #include "driversupport/devices/common/device_model.h"
+#include "tools/text_id.h"
+#include "tools/xml_document.h"
 
 // The CO controller's tables, and the places of its variables.
 namespace co {
@@ -67,5 +71,37 @@ enum SensorStatus : int {
   kExt2 = 64,
   kAlarm = 96
 };
+
+inline constexpr struct SensorKind {
+  bool conventional;
+  const wchar_t* id;
+  int title, adjective;
+} kSensorKinds[] = {{false, L"ANALOG", 34615_text, 34656_text},
+                    {true, L"CONVENTIONAL", 34616_text, 34657_text}};
+
+constexpr int kModes = 4;
+inline constexpr int kModeTexts[kModes] = {34620_text, 34621_text, 34623_text, 34622_text};
+
+// What users set, in the order of its registers.
+enum Setting { kSetAlarm, kSetExt2, kSetExt1, kSetMode, kSettingCount };
+constexpr int kLowestLevel = 1, kHighestLevel = 300;
+inline constexpr struct SettingRow {
+  const wchar_t* element;  // of a set-up's document
+  const wchar_t* code;     // of the variable that shows it
+  int title;
+  int lowest, highest;
+
+  bool Allows(double value) const { return value >= lowest && value <= highest; }
+  // Without its decimals; nothing unless the text is a number that it allows.
+  std::optional<int> Read(const wchar_t* text) const;
+} kSettings[kSettingCount] = {
+    {L"levelAlarm", L"LEVELALARMCO", 34577_text, kLowestLevel, kHighestLevel},
+    {L"levelExt2", L"LEVELEXT2CO", 34631_text, kLowestLevel, kHighestLevel},
+    {L"levelExt1", L"LEVELEXT1CO", 34630_text, kLowestLevel, kHighestLevel},
+    {L"mode", L"MODECO", 34578_text, 0, kModes - 1},
+};
+using SettingValues = std::array<int, kSettingCount>;
+// Into the root of a set-up that is to be written.
+void PutSettings(const SettingValues& values, XmlNode& root);
 
 }  // namespace co

@@ -1,6 +1,8 @@
 #include "driversupport/devices/co.h"
 
 #include "driversupport/devices/common/relay_testing.h"
+#include "support/file_names.h"
+#include "tools/format.h"
 
 namespace {
 
@@ -30,6 +32,7 @@ TEST_F(COTest, ReadsItselfAndTheSensorsOfItsTable) {
        {L"STATUS200", 8}, {L"ERR_200", 1},      {L"REPOSE_200", 1},     {L"TYPE7", 1},
        {L"STATUS7", 96},  {L"ALARM_7", 1},      {L"EXT1_7", 0},         {L"COI7", 250}});
   EXPECT_FALSE(Offers(L"TI1"));
+  EXPECT_NE(std::string(Info(L"ALARM_200").title_xml).find(">200<"), std::string::npos);
   EXPECT_EQ(Index(L"STATUS"), 2605u);
 
   Put(19, {0x41});
@@ -73,6 +76,28 @@ TEST_F(COTest, StoresEachSensorApartAndLoadsInTheUsersUnit) {
   device_.UpdateUserUnits(*units.Root());
   ExpectReadings(device_, {{L"TI7", 23}, {L"TI", 77}, {L"COI7", 250}});
   EXPECT_TRUE(History({L"TI", L"TI7", L"COI7"}).starts_with("77.00 23.00 250.00;"));
+}
+
+TEST_F(COTest, CountsOnFromTheMonthBefore) {
+  constexpr int kDay = 24 * 60;
+  Put(4, {65000});
+  StoreAt(-10 * kDay);
+  Put(4, {65100});
+  device_.Start();
+  StoreAt(15);
+  EXPECT_EQ(History({L"CALARM", L"CALARMB"}), "100.00 65000.00;");
+}
+
+TEST_F(COTest, TakesItsSensorsFilesAlongToANewName) {
+  StoreAt(15);
+  const auto files = [](const wchar_t* name) {
+    return FindFiles(QDFormat(L"C:\\data\\2024\\05\\%s *", name)).size();
+  };
+  const size_t before = files(L"Line 1");
+  cfg_.Root()->SetValue(L"Driver", L"CO");
+  EXPECT_TRUE(RenameDeviceFilesDataName(cfg_.Root(), L"Garage"));
+  EXPECT_EQ(files(L"Garage"), before);
+  EXPECT_TRUE(QDStdFile().Open(L"C:\\data\\2024\\05\\Garage 200 05-2024.sco", true));
 }
 
 TEST_F(COTest, SendsEachCommandOnce) {

@@ -1,11 +1,11 @@
 #include "plugins/testing/dialogs.h"
 
 #include "plugins/novrel/device_cfg.h"
-#include "plugins/novrel/serial_number.h"
 #include "plugins/novrel/simulated.h"
-// Behind the driver, as in serial_number.h.
+// Behind the driver: the forms' function Field hides the drivers' type of that name.
 #include "deviceconfig/dialog_table.h"
 #include "deviceconfig/setup_testing.h"
+#include "plugins/common/serial_number_dialog.h"
 #include "tools/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"
@@ -14,14 +14,13 @@ namespace {
 
 using ui::Script, ui::User;
 using DeviceCfg = QDDeviceCfgNovrel;
-using SerialNumber = CDlgNewSerialnumberNovrel;
+using SerialNumber = SerialNumberDialog;
 
 TEST(NovrelDialogs, Walk) {
   const NovrelPlant plant;
   ui::Walk({
       {"Novrel set-up", [&] { ShowOptions(plant.Driver()); }, {QDDlgOptions::kDevice}},
       {"Novrel variables", [&] { SelectVariables(plant.Driver(), 0x12); }},
-      {"Novrel serial number", [] { SerialNumber(nullptr, 5, nullptr).DoModal(); }},
   });
 }
 
@@ -112,7 +111,7 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
   device.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
 
   Script script;
-  script.On<QDDlgChildDeviceNovrelCfg>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"5"}}))
+  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"5"}}))
       .OnMessage(33804, IDYES);
   for (const wchar_t* wrong : {L"", L"38612312", L"387000000"}) {
     script.On<SerialNumber>(TypeAndAccept({{SerialNumber::kSerialNumber, wrong}}))

@@ -1,8 +1,10 @@
-#include "deviceconfig/dialog_table.h"
 #include "plugins/common/analyser_dialogs.h"
 #include "plugins/novrel/device_cfg.h"
-#include "plugins/novrel/serial_number.h"
+// Behind the driver: the forms' function Field hides the drivers' type of that name.
+#include "deviceconfig/dialog_table.h"
+#include "plugins/common/serial_number_dialog.h"
 #include "support/driver_types.h"
+#include "tools/format.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
 
@@ -38,6 +40,25 @@ struct CDlgSelectOutputVarNovrel : OutputDialog {
   explicit CDlgSelectOutputVarNovrel(const SelectionCall& call)
       : OutputDialog(call, {{571_text, DigitalOutputs(2)}}) {}
 };
+
+constexpr int kRates[] = {19200, 9600, 4800, 2400, 1200};
+constexpr SerialNumberModel kSerialNumbers{
+    .type = driver_type::kNovrel,
+    .rates = kRates,
+    .attempts = 3,
+    .complaint =
+        [](const QDWString& typed) {
+          constexpr int kSeries = 386, kOfOneSeries = 1'000'000;
+          if (ReadInt(typed) / kOfOneSeries == kSeries) return QDWString();
+          return QDFormat(Words(33807_text).text.Text(), SerialNumberModel::kDigits, L"386123123");
+        },
+    .tell =
+        [](QDDriverDevice& device, QDDriverConnection& line, uint32_t serial_number, int rate) {
+          QDDriverDeviceNovrel::SetupStnumFromSerialNumber(line, device.StNum(), serial_number,
+                                                           rate);
+        },
+};
+using QDDlgChildDeviceNovrelCfg = ChildWithSerialNumber<kSerialNumbers>;
 
 constexpr OptionsButton kButtons[] = {
     {OptionsButton::kDriver, SetupDriver},

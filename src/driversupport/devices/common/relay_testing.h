@@ -69,6 +69,19 @@ class RelayTest : public ModelTest<Device> {
   void Put32(int address, uint32_t value) {
     relay_.Set32(NotingUnit::kInputRegisters, address, value);
   }
+  // An Ostrak or a Pelmar logs a trip so many seconds after noon.
+  void LogTrip(int seconds, int channel, int milliamperes, int damage = 0) {
+    const QDDateTime t = this->At(0, seconds).UTC2LTC();
+    const uint32_t date =
+        ((((24u * 16 + t.Month()) * 32 + t.Day()) * 32 + t.Hour()) * 64 + t.Minute()) * 64 +
+        t.Second();
+    const int sum = (date >> 24) + (date >> 16 & 255) + (date >> 8 & 255) + (date & 255) +
+                    milliamperes / 256 + milliamperes + channel + damage;
+    Put32(1024 + 4 * slot_, date);
+    Put(1026 + 4 * slot_, {milliamperes, channel << 8 | (~sum & 255)});
+    slot_ = (slot_ + 1) % 100;
+    Put(27, {slot_});
+  }
   // Gives what was written meanwhile.
   std::string Poll(int passes = 1) {
     relay_.reads = relay_.writes = "";
@@ -107,4 +120,6 @@ class RelayTest : public ModelTest<Device> {
     });
     return request();
   }
+
+  int slot_ = 0;  // of the next trip
 };

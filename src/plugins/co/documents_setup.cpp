@@ -1,0 +1,106 @@
+// The mode and the levels over the web.
+#include "driversupport/devices/co_tables.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
+#include "plugins/co/documents.h"
+#include "support/value.h"
+#include "xmlsupport/creator_view.h"
+#include "xmlsupport/input_controls.h"
+
+using namespace screen;
+
+namespace co {
+namespace {
+
+constexpr STagFont kFormFont{.horizontal_align = kLeft};
+
+class QDDeviceCfgXmlCreatorCO : public QDXmlCreator {
+ public:
+  using QDXmlCreator::QDXmlCreator;
+
+  void CreateXmlCode(QDString& xml) const {
+    const auto row = [this](Setting left, Setting right) {
+      return Horizontal{{50, CreateBox(left)}, kGap, {50, CreateBox(right)}};
+    };
+    Vertical form{kGap, {50, row(kSetMode, kSetAlarm)}, kGap, {50, row(kSetExt1, kSetExt2)}, kGap};
+    WriteDocument(xml, "readSetup", [&](QDScreenWriter& out) {
+      for (const int question : {326_text, 32897_text}) out.Texts(TextId(question), "requestMsg");
+      WriteOutermost(out, PaddedAcross(std::move(form)));
+    });
+  }
+
+ private:
+  // Nothing for a value that is none of the setting's choices.
+  std::optional<int> Polled(const SettingRow& setting) const {
+    QDValue value;
+    bool read = false;
+    WithVariable(driver_, setting.code, [&](unsigned index, const tagSVariableInfo&) {
+      read = driver_.ReadValue(index, value);
+    });
+    if (!read || !setting.Allows(value.Numeric())) return std::nullopt;
+    return static_cast<int>(value.Numeric());
+  }
+
+  Piece CreateBox(Setting which) const {
+    const SettingRow& setting = kSettings[which];
+    QDDriverControlComboBox list;
+    list.id = FullName(setting.code);
+    list.text = TextId(setting.title);
+    list.font = kFormFont;
+    if (const std::optional<int> polled = Polled(setting)) {
+      for (int value = setting.lowest; value <= setting.highest; ++value) {
+        const QDText text = which == kSetMode ? TextId(kModeTexts[value]) : QDText(value, 0);
+        list.options.push_back({value, text, value == *polled});
+      }
+    }
+    const Horizontal line{LAYOUT_GAP_MEDIUM, {100, std::move(list)}, LAYOUT_GAP_MEDIUM};
+    return Box(TextId(setting.title), Vertical{50, {kEditLine, line}, 50}, kFormFont);
+  }
+};
+
+// Nothing when one of them is missing, or is posted with what it cannot be.
+std::optional<SettingValues> Posted(const XmlNode& root, const wchar_t* name) {
+  constexpr int kMissing = -1;
+  SettingValues values;
+  values.fill(kMissing);
+  for (const XmlNode* child : root.Childs()) {
+    if (child->Tag() != L"variable") continue;
+    QDWString filter, parameter, device, code;
+    SplitFilterDriverVariable(child->Value(L"id"), filter, parameter, device, code);
+    for (int i = 0; i < kSettingCount; ++i) {
+      if (device != name || code != kSettings[i].code) continue;
+      const std::optional<int> value = kSettings[i].Read(child->Value(L"value"));
+      if (!value) return std::nullopt;
+      values[i] = *value;
+    }
+  }
+  if (std::ranges::count(values, kMissing) > 0) return std::nullopt;
+  return values;
+}
+
+}  // namespace
+
+bool ReadSetup(QDDriver* driver, QDDriverServices::Parameters&, QDString& xml, void* metrics) {
+  xml.Empty();
+  if (driver->Status() == kStatusCommunicating) {
+    QDDeviceCfgXmlCreatorCO(*driver, *static_cast<QDDriverLayoutMetrics*>(metrics))
+        .CreateXmlCode(xml);
+  }
+  return true;
+}
+
+bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
+                const XmlDocument& posted) {
+  const auto is_ours = [](const QDWString& text) { return text.View().starts_with(L"setup=1"); };
+  if (!posted.IsOK() || !std::ranges::all_of(parameters, is_ours)) return false;
+  const std::optional<SettingValues> values = Posted(*posted.Root(), driver->Name());
+  if (!values || (*values)[kSetExt1] >= (*values)[kSetExt2] ||
+      (*values)[kSetExt2] >= (*values)[kSetAlarm]) {
+    return false;
+  }
+  QDDriverDeviceCO::QDDeviceCfg cfg;
+  PutSettings(*values, *cfg.Document().Root());
+  return static_cast<QDDriverDeviceCO*>(driver)->ServiceWriteCfg(cfg);
+}
+
+}  // namespace co
