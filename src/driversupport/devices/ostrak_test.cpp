@@ -18,19 +18,6 @@ class LoggingRelayTest : public RelayTest<Device> {
     this->Put(520, {0, 1, 0, 0, 0, 0, 0, 0, 1, 0});
   }
 
-  // The relay logs a trip so many seconds after noon.
-  void Trip(int seconds, int channel, int milliamperes, int damage = 0) {
-    const QDDateTime t = this->At(0, seconds).UTC2LTC();
-    const uint32_t date =
-        ((((24u * 16 + t.Month()) * 32 + t.Day()) * 32 + t.Hour()) * 64 + t.Minute()) * 64 +
-        t.Second();
-    const int sum = (date >> 24) + (date >> 16 & 255) + (date >> 8 & 255) + (date & 255) +
-                    milliamperes / 256 + milliamperes + channel + damage;
-    this->Put32(1024 + 4 * slot_, date);
-    this->Put(1026 + 4 * slot_, {milliamperes, channel << 8 | (~sum & 255)});
-    slot_ = (slot_ + 1) % 100;
-    this->Put(27, {slot_});
-  }
   // With a driver that knows nothing but the files.
   void PollAfterRestart() {
     Device restarted;
@@ -40,8 +27,6 @@ class LoggingRelayTest : public RelayTest<Device> {
       }
     }
   }
-
-  int slot_ = 0;
 };
 
 struct OstrakTest : LoggingRelayTest<QDDriverDeviceOstrak> {
@@ -82,7 +67,7 @@ TEST_F(OstrakTest, FramesTripsButNotResets) {
   Poll();
   Force(L"ST4", 16), Force(L"ST3", 3);
   EXPECT_EQ(Poll(), "772=65535 ");
-  Force(L"RFC2", 1), Force(L"RFC6", 0);
+  Force(L"RFC2", 1), Force(L"RFC6", 1), Force(L"RFC6", 0);  // the newest request counts
   relay_.deaf_to = 777;
   EXPECT_EQ(Poll(), "");
   relay_.deaf_to = -1;
@@ -103,10 +88,10 @@ TEST_F(OstrakTest, SetsItsClockToLocalTime) {
 
 TEST_F(OstrakTest, StoresEveryTripOnce) {
   std::string expected = "0.03 0.50;0.04 -;";
-  Trip(0, 1, 30), Trip(0, 2, 500), Trip(0, 1, 40), Trip(1, 1, 999, 1);
+  LogTrip(0, 1, 30), LogTrip(0, 2, 500), LogTrip(0, 1, 40), LogTrip(1, 1, 999, 1);
   const auto add = [&](int first, int last) {
     for (int i = first; i <= last; ++i) {
-      Trip(i, 1, 10 * i);
+      LogTrip(i, 1, 10 * i);
       expected += Format("%.2f -;", i / 100.0);
     }
   };
@@ -125,9 +110,9 @@ TEST_F(OstrakTest, StoresEveryTripOnce) {
 }
 
 TEST_F(OstrakTest, ReadsAFullRingOnce) {
-  for (int i = 0; i < 100; ++i) Trip(i, 3, 100);
+  for (int i = 0; i < 100; ++i) LogTrip(i, 3, 100);
   Poll();
-  Trip(100, 3, 100);  // takes the oldest slot before that was read
+  LogTrip(100, 3, 100);  // takes the oldest slot before that was read
   Poll(8);
   EXPECT_EQ(std::ranges::count(History({L"HST3"}), ';'), 100);
   Put(27, {101});
@@ -140,7 +125,7 @@ TEST_F(OstrakTest, AddsToAFileThatHoldsOneTripASecond) {
   header.AddRecordVariable(0x2000, 4000);
   header.AddRecordVariable(0x1000, 1782);
   ASSERT_TRUE(QDStdFile::Create(L"C:\\data\\2024\\05\\Line 1 05-2024.hst", header));
-  Trip(0, 1, 30), Trip(0, 2, 500), Trip(1, 2, 600);
+  LogTrip(0, 1, 30), LogTrip(0, 2, 500), LogTrip(1, 2, 600);
   Poll(3);
   EXPECT_EQ(History({L"HST1", L"HST2"}), "0.03 -;- 0.60;");
 }
@@ -187,6 +172,39 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
   EXPECT_EQ(Ask(&Relay::GetChannelCfg, read), "");
   EXPECT_EQ((Registers{read.Threshold(), read.Delay(), read.ReconnectionType(), read.UserDelay()}),
             (Registers{3000, 60000, 317, 554}));
+}
+
+TEST_F(OstrakTest, BeginsAnewTheMeanOfAChannelThatTheMonthsFileLacks) {
+  StoreAt(15);
+  Put(263, {1});
+  Put(6, {1000});
+  device_.Start();
+  StoreAt(30);
+  std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+  Put(6, {3000});
+  StoreAt(45);
+  EXPECT_EQ(History({L"AELI5"}), "3.00;");
+}
+
+TEST_F(OstrakTest, ShowsItsCurrentsInTheUsersUnit) {
+  Poll();
+  XmlDocument units;
+  units.Parse("<u><Unit><Name>AEL</Name><Factor>-3</Factor><Decimals>1</Decimals></Unit></u>");
+  device_.UpdateUserUnits(*units.Root());
+  for (const wchar_t* name : {L"AELI2", L"AELD3"}) {
+    EXPECT_EQ((Registers{Info(name).user_unit_factor, Info(name).user_decimals}),
+              (Registers{-3, 1}));
+  }
+}
+
+TEST_F(OstrakTest, WritesAChannelsDelayWhereItsWorkModeHasIt) {
+  Poll();
+  Relay::CChannelCfg cfg(3);
+  cfg.SetThreshold(250), cfg.SetDelay(400), cfg.SetDelayOFF(100), cfg.SetWorkMode(1);
+  EXPECT_EQ(Ask(&Relay::SetChannelCfg, cfg), "777=65535 269=250 557=400 565=100 778=65535 ");
+  EXPECT_EQ(device_.Status(), 4);
+  Poll();
+  EXPECT_EQ(device_.Status(), 1);
 }
 
 TEST_F(PelmarTest, NeedsItsVersionAndHasNoWorkModes) {
