@@ -99,9 +99,9 @@ bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
     const QDWString folder = QDFormat(L"%s%04d\\%02d\\", root.Text(), year, month);
     std::vector<FoundFile> files =
         FindFiles(QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year));
-    if (has_sensor_files) {
+    if (has_sensor_files) {  // each with its index
       const QDWString pattern =
-          QDFormat(L"%s%s ??? %02d-%04d.sco*", folder.Text(), old_name.Text(), month, year);
+          QDFormat(L"%s%s ??? %02d-%04d.*sco", folder.Text(), old_name.Text(), month, year);
       for (const FoundFile& file : FindFiles(pattern)) files.push_back(file);
     }
     for (const FoundFile& file : files) {
