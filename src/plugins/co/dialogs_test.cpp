@@ -120,7 +120,7 @@ TEST(COVariables, ComeBackPageAfterPageWithCountersBeforePartialOnes) {
     }
     user.Pick(FormDialog::kTabs, 2);
     EXPECT_TRUE(shows(L"TI8") && !shows(L"TI9"));
-    user.Pick(dialog.SensorTabs(0), 2);
+    user.Pick(dialog.SubTabsOf(2), 2);
     EXPECT_TRUE(shows(L"TI17") && !shows(L"TI16") && !shows(L"TI1"));
     user.Click(dialog.BoxOf(L"ALARM_17"));
     user.Pick(FormDialog::kTabs, 3);

@@ -1,7 +1,7 @@
 #include "driversupport/devices/co_tables.h"
 #include "plugins/co/documents.h"
+#include "plugins/common/documents_three_columns.h"
 #include "tools/format.h"
-#include "usrsupport/documents/selection_creator.h"
 
 using namespace screen;
 
@@ -20,46 +20,12 @@ constexpr struct GeneralRow {
     {34613_text, {L"CEXT2", L"", L""}},
 };
 
-// What both selections are made of: lines of boxes, and what ticks a line or a column of them.
-class COSelection : public QDSelectionCreator {
+// What both selections share.
+class COSelection : public QDThreeColumnSelection {
  public:
-  using QDSelectionCreator::QDSelectionCreator;
+  using QDThreeColumnSelection::QDThreeColumnSelection;
 
  protected:
-  struct Line {
-    Piece label;
-    Pieces cells;
-  };
-  struct Table {
-    std::vector<Names> columns;
-    std::vector<Line> lines = {};
-
-    Names All() const {
-      Names all;
-      for (const Names& column : columns) all.insert(all.end(), column.begin(), column.end());
-      return all;
-    }
-  };
-
-  // Unless none of them is offered.
-  void AddLine(Table& table, QDText label, const Names& codes) const {
-    Pieces cells(codes.size());
-    Names names;
-    bool has_variants = false;
-    for (size_t i = 0; i < codes.size(); ++i) {
-      const std::optional<Offered> offered = Offer(codes[i]);
-      if (!offered) continue;
-      cells[i] = offered->check;
-      names.push_back(offered->name);
-      table.columns[i].push_back(offered->name);
-      has_variants |= offered->HasVariants();
-    }
-    if (names.empty()) return;
-    if (has_variants) label += L"*";
-    const STagFont font = max_min_ ? kCentredFont : STagFont();
-    table.lines.push_back({MultiCheck(std::move(label), std::move(names), font), std::move(cells)});
-  }
-
   // In the middle of the height.
   Vertical Centred(const Pieces& lines) const {
     Vertical column{50};
@@ -85,7 +51,7 @@ class QDSelectionXmlCreatorCO : public COSelection {
   }
 
   // Heads that tick their columns.
-  static void AddHeads(Horizontal& row, int share, const Table& table, std::vector<int> titles) {
+  static void AddHeads(Horizontal& row, int share, const Lines& table, std::vector<int> titles) {
     for (size_t i = 0; i < titles.size(); ++i) {
       row.Add({kGap, {share, MultiCheck(TextId(titles[i]), table.columns[i], kCentredFont)}});
     }
@@ -93,17 +59,17 @@ class QDSelectionXmlCreatorCO : public COSelection {
   }
 
   Piece CreateGeneralPage() const {
-    Table table{std::vector<Names>(3)};
+    Lines table;
     for (const GeneralRow& row : kGeneralRows) {
       AddLine(table, TextId(row.label), {row.codes.begin(), row.codes.end()});
     }
-    if (table.lines.empty()) return {};
+    if (table.labels.empty()) return {};
     Horizontal heads{kGap, 40, kGap, row_height_};
     AddHeads(heads, 20, table, {34622_text, 184_text, 185_text});
     Pieces rows{Horizontal{kGap, 40, row_height_, {60, AllCheck(table.All())}, kGap}, heads};
-    for (const Line& line : table.lines) {
-      Horizontal row{kGap, {40, line.label}, kGap};
-      for (const Piece& cell : line.cells) row.Add({kGap, {20, cell}});
+    for (size_t i = 0; i < table.labels.size(); ++i) {
+      Horizontal row{kGap, {40, table.labels[i]}, kGap};
+      for (const Piece& cell : table.cells[i]) row.Add({kGap, {20, cell}});
       rows.push_back(row.Add({kGap}));
     }
     return Centred(rows);
@@ -120,17 +86,17 @@ class QDSelectionXmlCreatorCO : public COSelection {
   }
 
   Piece CreateSensorPage(SensorPage page) const {
-    Table table{std::vector<Names>(2)};
+    Lines table;
     for (const int sensor : page) {
       AddLine(table, SensorName(sensor), {QDFormat(L"TI%d", sensor), QDFormat(L"COI%d", sensor)});
     }
-    if (table.lines.empty()) return {};
+    if (table.labels.empty()) return {};
     Horizontal heads{kGap, 34};
     AddHeads(heads, 33, table, {32750_text, 34568_text});
     Pieces rows{Horizontal{kGap, 34, kGap, {66, AllCheck(table.All())}, kGap}, heads};
-    for (const Line& line : table.lines) {
-      const Horizontal cells{{50, line.cells[0]}, kGap, {50, line.cells[1]}};
-      rows.push_back(Horizontal{kGap, {34, line.label}, kGap, {66, cells}, kGap});
+    for (size_t i = 0; i < table.labels.size(); ++i) {
+      const Horizontal cells{{50, table.cells[i][0]}, kGap, {50, table.cells[i][1]}};
+      rows.push_back(Horizontal{kGap, {34, table.labels[i]}, kGap, {66, cells}, kGap});
     }
     return Centred(rows);
   }
@@ -143,21 +109,19 @@ class QDSelectionXmlCreatorMaxMinCO : public COSelection {
  private:
   Piece CreateSelection() override {
     EmbedCheckPictures();
-    Table table{std::vector<Names>(2)};
+    Lines table;
     for (const GeneralRow& row : kGeneralRows) {
-      AddLine(table, TextId(row.label), {row.codes[1], row.codes[2]});
+      AddLine(table, TextId(row.label), {row.codes[1], row.codes[2]}, kCentredFont);
     }
-    Pieces labels;
-    for (const Line& line : table.lines) labels.push_back(line.label);
-    Horizontal columns{kGap, {34, Unframed(GridColumn({Piece()}, labels))}};
+    Horizontal columns{kGap, {34, Unframed(GridColumn({Piece()}, table.labels))}};
     columns.Add({kGap, {33, CreateValuesColumn(table, 0, 184_text)}});
     return columns.Add({kGap, {33, CreateValuesColumn(table, 1, 185_text)}, kGap});
   }
 
-  Piece CreateValuesColumn(const Table& table, size_t column, int title) const {
+  Piece CreateValuesColumn(const Lines& table, size_t column, int title) const {
     Pieces cells{PaddedAcross(AllCheck(table.columns[column]))};
-    for (const Line& line : table.lines) {
-      cells.push_back(line.cells[column] ? PaddedAcross(line.cells[column]) : Piece());
+    for (const Pieces& line : table.cells) {
+      cells.push_back(line[column] ? PaddedAcross(line[column]) : Piece());
     }
     return Vertical{37, {26, Box(TextId(title), Centred(cells))}, 37};
   }

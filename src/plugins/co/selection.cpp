@@ -1,10 +1,7 @@
 #include "plugins/co/selection.h"
 
 #include "driversupport/devices/co.h"
-#include "platform/ui/item_controls.h"
 #include "tools/format.h"
-
-using namespace ui;
 
 namespace {
 
@@ -48,9 +45,6 @@ constexpr Named kSensorColumns[] = {
 };
 constexpr size_t kMeasuredColumns = 2;
 constexpr size_t kMostRowsPerTab = 16;
-
-// Pixels of a page of sensors.
-constexpr int kRowHeight = 21, kRow = kRowHeight + 3, kMarkWidth = 16, kButtonMargins = 20;
 
 // Variables of other pages have none, and get one behind all kinds.
 int GeneralKindOf(const QDWString& code) {
@@ -109,93 +103,32 @@ std::vector<QDWString> CDlgSelectVarCO::SelectVariables() const {
   return codes;
 }
 
-// --- Sensors
-
 void CDlgSelectVarCO::AddSensorsPage(const co::SensorKind& kind) {
   const auto& controller = static_cast<QDDriverDeviceCO&>(call_.driver);
   const bool has =
       kind.conventional ? controller.HasConventionalSensors() : controller.HasAnalogicSensors();
   const std::vector<int> sensors = controller.SensorsOfKind(kind.conventional);
   if (!has || sensors.empty()) return;
-  BeginPage({kind.title});
-  List& list = lists_.emplace_back(List{Add(ui::kTabs), RowsPerTab(sensors.size())});
-  auto& tabs = static_cast<CTabCtrl&>(Added(list.tabs));
+  BeginSubPages({kind.title});
   for (std::span<const int> rest = sensors; !rest.empty();) {
-    const size_t count = std::min(list.rows_per_tab, rest.size());
-    tabs.InsertItem(tabs.GetItemCount(), TabCaption(rest.first(count)));
+    const size_t count = std::min(RowsPerTab(sensors.size()), rest.size());
+    AddSensorsTab(rest.first(count));
     rest = rest.subspan(count);
   }
-  const size_t columns = Asks(kLiveKinds) ? std::size(kSensorColumns) : kMeasuredColumns;
-  for (const Named& column : std::span(kSensorColumns).first(columns)) {
-    list.headings.push_back(Add(kLabel, column.text, {.centred = true}));
-  }
-  for (const int sensor : sensors) list.rows.push_back(AddSensorRow(sensor, columns));
-  EndSensorsPage(list);
+  EndSubPages();
 }
 
-// Hidden: it is ShowTabRows that shows a row, not its page.
-std::vector<int> CDlgSelectVarCO::AddSensorRow(int sensor, size_t columns) {
-  std::vector<int> ids;
-  for (const Named& column : std::span(kSensorColumns).first(columns)) {
-    ids.push_back(AddBox(QDFormat(L"%s%d", column.code, sensor)));
+void CDlgSelectVarCO::AddSensorsTab(std::span<const int> sensors) {
+  const std::span<const Named> all = kSensorColumns;
+  const std::span<const Named> columns = Asks(kLiveKinds) ? all : all.first(kMeasuredColumns);
+  Grid grid;
+  for (const Named& column : columns) {
+    grid.blocks.push_back({.title = {}, .heads = {column.text}, .all_button = false});
   }
-  const int button = AddButton(SensorName(sensor), ids);
-  ids.insert(ids.begin(), button);
-  for (const int id : ids) Added(id).ShowWindow(false);
-  return ids;
-}
-
-// The rows of all its tabs lie in the same places.
-void CDlgSelectVarCO::EndSensorsPage(const List& list) {
-  const SIZE gap = QDLayout::smallGap;
-  const int button = Words(SensorName(co::kSensors)).Width() + kButtonMargins;
-  int width = button + 2 * gap.cx;
-  std::vector<int> columns;
-  for (size_t i = 0; i < list.headings.size(); ++i) {
-    width += columns.emplace_back(Words(kSensorColumns[i].text).Width() + gap.cx);
+  for (const int sensor : sensors) {
+    GridLine& line = grid.lines.emplace_back(GridLine{SensorName(sensor), {}});
+    for (const Named& column : columns)
+      line.codes.push_back(QDFormat(L"%s%d", column.code, sensor));
   }
-  auto& tabs = static_cast<CTabCtrl&>(Added(list.tabs));
-  const int rows_height = (static_cast<int>(list.rows_per_tab) + 1) * kRow;
-  tabs.MoveWindow({0, 0, width, rows_height});
-  const int top = tabs.PageRect().top + gap.cy;
-
-  const auto place = [=, this, &tabs](const RECT& room) {
-    const auto put = [&](int id, int left, size_t line, int its_width) {
-      const int y = room.top + top + static_cast<int>(line) * kRow;
-      Added(id).MoveWindow({left, y, left + its_width, y + kRowHeight});
-    };
-    const auto put_rows = [&](size_t column, int left, int its_width) {
-      for (size_t row = 0; row < list.rows.size(); ++row) {
-        put(list.rows[row][column], left, 1 + row % list.rows_per_tab, its_width);
-      }
-    };
-    tabs.MoveWindow(room);
-    put_rows(0, room.left + gap.cx, button);
-    const int spare = (room.Width() - width) / std::ssize(columns);
-    int left = room.left + gap.cx + button;
-    for (size_t i = 0; i < columns.size(); ++i) {
-      const int column = columns[i] + spare;
-      put(list.headings[i], left, 0, column);
-      put_rows(i + 1, left + (column - kMarkWidth) / 2, kMarkWidth);
-      left += column;
-    }
-  };
-  EndPage({top + rows_height + gap.cy, place}, width);
-}
-
-LRESULT CDlgSelectVarCO::OnNotify(const Notice& notice) {
-  const LRESULT answer = SelectionDialog::OnNotify(notice);
-  if (notice.event == Event::kSelect) {
-    for (const List& list : lists_) ShowTabRows(list);
-  }
-  return answer;
-}
-
-void CDlgSelectVarCO::ShowTabRows(const List& list) {
-  const auto& tabs = static_cast<CTabCtrl&>(Added(list.tabs));
-  const int shown = tabs.IsWindowVisible() ? tabs.GetCurSel() : -1;
-  for (size_t row = 0; row < list.rows.size(); ++row) {
-    const bool show = static_cast<int>(row / list.rows_per_tab) == shown;
-    for (const int id : list.rows[row]) Added(id).ShowWindow(show);
-  }
+  AddGrids({TabCaption(sensors)}, {grid});
 }

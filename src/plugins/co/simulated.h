@@ -32,11 +32,11 @@ struct COPlant : PluginPlant {
   void Hold(int address, int value) {
     unit.Set(SimulatedModbusUnit::kInputRegisters, address, value);
   }
-  // Until all that it holds now has been read.
+  // Until all that it holds now has been read, even if a block has to be asked for again.
   void AwaitPass() const {
     const int entries = unit.Get(SimulatedModbusUnit::kInputRegisters, 2) & 0xFF;
     const int blocks = 1 + (entries + 31) / 32;
-    EXPECT_TRUE(unit.WaitForRequests(unit.Requests() + blocks + 1));
+    EXPECT_TRUE(unit.WaitForRequests(unit.Requests() + 2 * blocks + 1));
   }
   std::vector<int> Settings() const { return Written(unit, 15, 4); }
 };

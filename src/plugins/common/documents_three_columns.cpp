@@ -11,7 +11,8 @@ QDSelectionCreator::Names QDThreeColumnSelection::Lines::All() const {
 }
 
 void QDThreeColumnSelection::AddLine(Lines& lines, const QDText& label,
-                                     const std::vector<QDWString>& codes) const {
+                                     const std::vector<QDWString>& codes,
+                                     const STagFont& font) const {
   Pieces cells(kColumns);
   Names names;
   bool has_variants = false;
@@ -24,7 +25,7 @@ void QDThreeColumnSelection::AddLine(Lines& lines, const QDText& label,
     has_variants |= offered->HasVariants();
   }
   if (names.empty()) return;
-  lines.labels.push_back(MultiCheck(has_variants ? label + L"*" : label, std::move(names)));
+  lines.labels.push_back(MultiCheck(has_variants ? label + L"*" : label, std::move(names), font));
   lines.cells.push_back(std::move(cells));
 }
 

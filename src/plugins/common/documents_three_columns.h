@@ -20,7 +20,8 @@ class QDThreeColumnSelection : public QDAnalyserSelection {
   };
 
   // Adds a line with the first so many cells, unless none of them is offered.
-  void AddLine(Lines& lines, const QDText& label, const std::vector<QDWString>& codes) const;
+  void AddLine(Lines& lines, const QDText& label, const std::vector<QDWString>& codes,
+               const STagFont& font = {}) const;
   // The checks that tick a column each: "L1" and so on, with that letter.
   static Pieces ColumnChecks(const Lines& lines, wchar_t letter);
   // Three cells side by side, with margins.
