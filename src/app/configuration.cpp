@@ -75,6 +75,7 @@ bool LoadConfiguration() {
 
   devices.LoadCfg(*configuration.Node(L"CommSystem"));
   LoadUnits(*configuration.Node(L"UnitSetups"));
+  devices.LoadParkingCfg();
   devices.LoadCalculatedVariablesCfg();
   if (QDEventServer::instance) {  // their actions look for the variables that they force
     QDEventServer::instance->LoadCfg();

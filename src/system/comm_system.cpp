@@ -6,6 +6,7 @@
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
+#include "system/parking_event.h"
 #include "systemevents/system_events_server.h"
 #include "tools/guid.h"
 #include "tools/log_file.h"
@@ -48,7 +49,12 @@ int QDHeldDrivers::Status() const {
 
 QDCommSystem* QDCommSystem::instance = nullptr;
 
-QDCommSystem::QDCommSystem() { instance = this; }
+QDCommSystem::QDCommSystem() {
+  instance = this;
+  QDEventSystem::new_parking_event = []() -> std::unique_ptr<QDEventDriver> {
+    return std::make_unique<QDEventDriverParking>();
+  };
+}
 
 QDCommSystem::~QDCommSystem() { Reset(); }
 
@@ -189,8 +195,16 @@ void QDCommSystem::ResetEventsVariablesCfg() {
 void QDCommSystem::Start() {
   if (running_) return;
   WriteInDiary(kCommunicationsStarted);
+  // The car park's counters must not miss what its modules tell first.
+  const auto start_virtual = [this](bool counters) {
+    for (QDDriver* driver : VirtualDrivers()) {
+      const bool is_counter = std::wstring_view(driver->Class()) == driver_type::kVirtualParking;
+      if (is_counter == counters) driver->Start();
+    }
+  };
+  start_virtual(true);
   for (QDDriver* driver : ParentDrivers()) driver->Start();
-  for (QDDriver* driver : VirtualDrivers()) driver->Start();
+  start_virtual(false);
   stop_signal_.Clear();
   one_hz_runs_ = true;
   const auto run = [](void* system) { static_cast<QDCommSystem*>(system)->OneHzThread(); };

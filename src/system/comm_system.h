@@ -84,6 +84,12 @@ class QDCommSystem {
   void Stop();
   bool Running() const { return running_; }
 
+  // In the car-park program: the counters of the file default.xpark, which are also bound to their
+  // displays. Whoever loads them starts them. Always true.
+  bool LoadParkingCfg();
+  // Deletes the present ones first; the displays may run meanwhile.
+  bool ResetParkingCfg();
+
   // The groups of calculated variables, one driver a group: from the file default.xcal, or from the
   // root of such a document. Whoever loads them starts them. Always true.
   bool LoadCalculatedVariablesCfg();

@@ -35,6 +35,8 @@
 #include "driversupport/parking/galdor.h"
 #include "driversupport/parking/harrow.h"
 #include "driversupport/parking/ilvane.h"
+#include "driversupport/parking/parking_connection.h"
+#include "driversupport/parking/parking_counter.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
 #include "support/driver_types.h"
@@ -64,6 +66,7 @@ constexpr TypeRow kParentTypes[] = {
     {kComGenericModbusTcp, &Make<QDDriverConnectionGMBTCP>},
     {kComModbusTcp, &Make<QDDriverConnectionModbusTCP>},
     {kComTcpJandor, &Make<QDDriverConnectionTCPJandor>},
+    {kComParking, &Make<QDDriverConnectionParking>},
     {kIpCamera, &Make<QDDriverIPCAM>},
     {kMerdan, &Make<QDDriverMerdan>},
     {kOpcClient, &Make<QDDriverOPCClient>},
@@ -105,6 +108,7 @@ constexpr TypeRow kChildTypes[] = {
 
 constexpr TypeRow kVirtualTypes[] = {
     {kVirtualCalculated, &Make<QDDriverVirtualCalculatedVariables>},
+    {kVirtualParking, &Make<QDDriverVirtualParkingCounter>},
     {kVirtualSystem, &Make<QDDriverVirtualSystemVariables>},
 };
 

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "driversupport/driver.h"
+#include "driversupport/driver_thread.h"
 #include "driversupport/outside/camera_reply.h"
-#include "driversupport/outside/driver_thread.h"
 #include "remote/tcp_socket.h"
 #include "support/value_complex.h"
 

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "driversupport/devices/common/user_variables_device.h"
-#include "driversupport/outside/driver_thread.h"
+#include "driversupport/driver_thread.h"
 
 // A device whose user's variables are those of another program, which it asks on a thread of its
 // own. It never waits for that program with the driver's mutex.

@@ -3,6 +3,7 @@
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
 #include "driversupport/parking/bus_rows.h"
+#include "driversupport/parking/heights.h"
 #include "driversupport/variable_titles.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -48,30 +49,8 @@ int ModeOrNormal(double value) {
 
 bool HasBrightness(int model, int firmware) { return model == Cadwel::kCadwel3 && firmware >= 12; }
 
-// --- Heights, in centimetres.
-
-constexpr int kLowest = 150;
-constexpr int kFirstHeightCode = 8;
-// By code: the least height that it stands for, and the one that it is shown as.
-constexpr struct {
-  int least, shown;
-} kHeights[] = {{kLowest, 155}, {160, 170}, {180, 185}, {190, 200}, {210, 220},
-                {230, 240},     {250, 260}, {270, 275}, {280, 290}, {300, 310},
-                {320, 330},     {340, 350}, {360, 370}, {380, 390}, {400, 400}};
-
 bool HasHeight(int model) { return model == Cadwel::kCadwel2 || model == Cadwel::kCadwel3; }
 int Highest(int model) { return model == Cadwel::kCadwel3 ? 400 : 300; }
-
-int HeightCode(int height, int model) {
-  const int possible = std::clamp(height, kLowest, Highest(model));
-  const auto reached = [&](const auto& step) { return step.least <= possible; };
-  return kFirstHeightCode + static_cast<int>(std::ranges::count_if(kHeights, reached)) - 1;
-}
-
-int ShownHeight(int code, int model) {
-  const bool known = code >= kFirstHeightCode && code <= HeightCode(Highest(model), model);
-  return std::min(kHeights[known ? code - kFirstHeightCode : 0].shown, Highest(model));
-}
 
 bool SendHeight(BusStation& station, int code) {
   return station.Send(kWriteHeight, code) && station.Reply()[0] == 0;
@@ -292,8 +271,8 @@ bool QDDriverDeviceCadwel::ReadDeviceCfg(BusStation& station, int model, int fir
   if (HasBrightness(model, firmware) && !ReadBrightness(station, root)) return false;
   if (!HasHeight(model)) return true;
   if (!station.Send(kReadHeight)) return false;
-  root.SetValue(L"height/value", ShownHeight(station.Reply()[0], model));
-  root.SetValue(L"height/minValue", kLowest);
+  root.SetValue(L"height/value", ShownHeight(station.Reply()[0], Highest(model)));
+  root.SetValue(L"height/minValue", kLowestHeight);
   root.SetValue(L"height/maxValue", Highest(model));
   return true;
 }
@@ -307,13 +286,13 @@ bool QDDriverDeviceCadwel::SetDeviceCfg(const QDDeviceCfg& cfg) {
   if (with_brightness && !(HasBrightness(model, Firmware()) && IsBrightness(brightness))) {
     return false;
   }
-  if (with_height && (!HasHeight(model) || height < kLowest || height > Highest(model))) {
+  if (with_height && (!HasHeight(model) || height < kLowestHeight || height > Highest(model))) {
     return false;
   }
   if (!with_brightness && !with_height) return true;
   const auto send_brightness = [&](BusStation& one) { return one.SendBrightness(brightness); };
   const auto send_height = [&](BusStation& one) {
-    return SendHeight(one, HeightCode(height, model));
+    return SendHeight(one, HeightCode(height, Highest(model)));
   };
   return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress&) {
     return (!with_brightness || SendToAll(connection, send_brightness)) &&
@@ -323,7 +302,7 @@ bool QDDriverDeviceCadwel::SetDeviceCfg(const QDDeviceCfg& cfg) {
 
 bool QDDriverDeviceCadwel::SetDeviceHeight(int centimetres) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
-    const int code = HeightCode(centimetres, Model());
+    const int code = HeightCode(centimetres, Highest(Model()));
     return SendToAll(connection, [&](BusStation& one) {
       return Attempt(retry_limit_, [&] { return SendHeight(one, code); });
     });

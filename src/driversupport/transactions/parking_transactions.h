@@ -11,6 +11,7 @@ class QDParkingDeviceTransaction : public QDBufferTransaction<384> {
   // exceeds the buffer leaves the transaction idle.
   void BuildRequest(int address, int command, const BYTE* data, int length);
   void BuildWideRequest(int address, int command, const BYTE* data, int length);
+  bool IsWide() const { return wide_; }
 
   // Of the reply to a command, on the kind of frame that is being built.
   int ExpectedReplyLength(int command) const;

@@ -1,4 +1,4 @@
-#include "driversupport/outside/driver_thread.h"
+#include "driversupport/driver_thread.h"
 
 #include "platform/system/threads.h"
 

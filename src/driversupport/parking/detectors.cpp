@@ -1,0 +1,58 @@
+#include "driversupport/parking/detectors.h"
+
+#include "driversupport/locked_driver.h"
+#include "driversupport/parking/galdor.h"
+#include "platform/system/threads.h"
+#include "support/driver_types.h"
+#include "support/value.h"
+#include "tools/format.h"
+
+Detector::Detector(const XmlNode& element) {
+  const LockedDriver driver(element.Value(L"fennickId"));
+  module_ = driver ? dynamic_cast<QDDriverDeviceGaldor*>(&*driver) : nullptr;
+  if (!module_) return;
+  pulses_.Setup(QDFormat(L"%s.CDP%d", module_->Name(), ReadInt(element.Value(L"fennickInput"))));
+  if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // a namesake
+  const QDDriver* const connection = QDDriver::getParentDriver(module_);
+  keeps_totals_ = connection && std::wstring_view(connection->Class()) == driver_type::kComParking;
+}
+
+void Detector::Start() {
+  count_.reset();
+  Read();
+  // A module on a bus that runs already has counted the cars of the counter before this one.
+  base_ = keeps_totals_ ? 0 : Count();
+}
+
+void Detector::Read() {
+  if (!count_ && !module_->HasCounted()) return;
+  QDValue value;
+  pulses_.Value(value);  // also of a module that is lost
+  count_ = static_cast<int64_t>(value.Numeric());
+  if (!base_) base_ = count_;
+}
+
+void Detector::Rebase() { base_ = count_; }
+
+bool Detector::IsAwaited() const {
+  if (count_ || !keeps_totals_) return false;
+  const int status = module_->Status();
+  return status == kStatusStarting || status == kStatusCommunicating;
+}
+
+CrossingZone::CrossingZone(const XmlNode& element)
+    : detector_(element), window_(ReadInt(element.Value(L"time")) * int64_t{1000}) {}
+
+void CrossingZone::Start() { detector_.Start(); }
+
+int64_t CrossingZone::Cars() {
+  const DWORD now = GetTickCount();
+  while (!passages_.empty() && now - passages_.front().tick > window_) passages_.pop_front();
+  // Neither the first count tells of cars, nor one that has fallen.
+  detector_.Rebase();
+  detector_.Read();
+  if (detector_.Cars() > 0) passages_.push_back({now, detector_.Cars()});
+  int64_t cars = 0;
+  for (const Passage& passage : passages_) cars += passage.cars;
+  return cars;
+}

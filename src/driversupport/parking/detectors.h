@@ -1,0 +1,61 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "driversupport/driver_variable.h"
+
+class QDDriverDeviceGaldor;
+
+// What counts the cars that pass a point: one counter of a module, which it keeps alive.
+class Detector {
+ public:
+  // Of an element with "fennickId" and "fennickInput".
+  explicit Detector(const XmlNode& element);
+  // False when that is no counter of a module: nothing else may be called then.
+  bool IsBound() { return pulses_.IsLocked(); }
+
+  // Cars count from now on; behind a controller, which keeps its totals, from their zero on.
+  void Start();
+  // Takes the module's count. While the module is lost, the last one stays.
+  void Read();
+  // The cars so far no longer count.
+  void Rebase();
+
+  // Whether the module has told its count since Start, and that count.
+  bool IsKnown() const { return count_.has_value(); }
+  int64_t Count() const { return count_.value_or(0); }
+  int64_t Cars() const { return count_ && base_ ? *count_ - *base_ : 0; }
+  // What it will count again after a restart.
+  int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
+  // Whether a total is about to be told, without which the cars cannot be counted.
+  bool IsAwaited() const;
+
+ private:
+  QDDriverVariable pulses_;
+  QDDriverDeviceGaldor* module_ = nullptr;
+  bool keeps_totals_ = false;
+  std::optional<int64_t> count_;
+  std::optional<int64_t> base_;  // empty: the first count
+};
+
+// The cars that have passed a detector lately, and are still on their way to a place.
+class CrossingZone {
+ public:
+  // The element of a detector, with "time" in seconds.
+  explicit CrossingZone(const XmlNode& element);
+  bool IsBound() { return detector_.IsBound(); }
+
+  void Start();
+  int64_t Cars();
+
+ private:
+  struct Passage {
+    DWORD tick;
+    int64_t cars;
+  };
+
+  Detector detector_;
+  const int64_t window_;  // milliseconds
+  std::deque<Passage> passages_;
+};

@@ -1,0 +1,345 @@
+#include "driversupport/parking/parking_counter.h"
+
+#include "driversupport/devices/common/model_tables.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/parking/bus_rows.h"
+#include "driversupport/parking/cadwel.h"
+#include "driversupport/variable_names.h"
+#include "support/driver_types.h"
+#include "support/value.h"
+#include "tools/format.h"
+#include "tools/hex.h"
+#include "tools/identifiers.h"
+#include "tools/xml_nodes.h"
+
+namespace {
+
+using Cadwel = QDDriverDeviceCadwel;
+
+constexpr DWORD kCountPause = 500;  // milliseconds
+
+constexpr VariableRow Places(const wchar_t* name, const char* title, SampleModes samples = kMean) {
+  return PlainRow(name, title, samples, 3);
+}
+constexpr VariableRow Percent(const wchar_t* name, const char* title) {
+  return Measured(kUnitsPercent, 3, Places(name, title));
+}
+
+constexpr VariableRow kRows[] = {
+    Places(L"EMPTY", "34340"),
+    Places(L"FULL", "34341"),
+    Places(L"ERROR", "34342"),
+    Places(L"UNKNOWN", "34343"),
+    Places(L"EMPTYRESERVED", "34344"),
+    Places(L"FULLRESERVED", "34345"),
+    Places(L"ERRORRESERVED", "34346"),
+    Places(L"UNKNOWNRESERVED", "34347"),
+    Places(L"EMPTYTOTAL", "34348"),
+    Places(L"FULLTOTAL", "34349"),
+    Places(L"ERRORTOTAL", "34350"),
+    Places(L"UNKNOWNTOTAL", "34351"),
+    Places(L"TOTAL", "34352", kLastOne),
+    Percent(L"EMPTYPERCENT", "34340 - 34304"),
+    Percent(L"FULLPERCENT", "34341 - 34304"),
+    Percent(L"ERRORPERCENT", "34342 - 34304"),
+    Percent(L"UNKNOWNPERCENT", "34343 - 34304"),
+    Percent(L"EMPTYRESERVEDPERCENT", "34344 - 34304"),
+    Percent(L"FULLRESERVEDPERCENT", "34345 - 34304"),
+    Percent(L"ERRORRESERVEDPERCENT", "34346 - 34304"),
+    Percent(L"UNKNOWNRESERVEDPERCENT", "34347 - 34304"),
+    Percent(L"EMPTYTOTALPERCENT", "34348 - 34304"),
+    Percent(L"FULLTOTALPERCENT", "34349 - 34304"),
+    Percent(L"ERRORTOTALPERCENT", "34350 - 34304"),
+    Percent(L"UNKNOWNTOTALPERCENT", "34351 - 34304"),
+    PlainRow(L"CROSSINGZONE", "34353"),
+    kMovementsRow,
+    OccupancyRow(3),
+    kBrightnessRow,
+    Forcible(OfferedFor(0, PlainRow(L"OFFSET", "34772"))),
+};
+constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatus}};
+constexpr uint32_t kForAllUses = kFlagEvent | kFlagScreen | kForHistory;
+constexpr DeviceModel kModel = {
+    driver_type::kVirtualParking, kForAllUses | kFlagForcible, {}, kVariables, {}};
+
+std::optional<int> ReadWhole(QDDriverVariable& variable) {
+  QDValue value;
+  return variable.ReadValue(value) ? std::optional(Truncated(value.Numeric())) : std::nullopt;
+}
+
+template <typename Counting>
+void AddBound(std::list<Counting>& list, const XmlNode& counter, const wchar_t* path) {
+  for (const XmlNode* element : ChildrenAt(&counter, path)) {
+    if (!list.emplace_back(*element).IsBound()) list.pop_back();
+  }
+}
+
+int64_t Sum(const std::list<Detector>& detectors, int64_t (Detector::*number)() const) {
+  int64_t sum = 0;
+  for (const Detector& detector : detectors) sum += (detector.*number)();
+  return sum;
+}
+
+}  // namespace
+
+QDDriverVirtualParkingCounter::QDDriverVirtualParkingCounter()
+    : QDDriverVirtual(TablesOf<kModel>().Size()),
+      parking_id_(GetNewId()),
+      thread_([this] { Work(); }, [] {}) {
+  for (int i = 0; i < NVars(); ++i) SetVariable(i, TablesOf<kModel>().MakeVariable(i));
+  Variable(kTime)->SetValue(QDDateTime::LTC().OleDateTime());
+  QDDriverVirtual::SetStatus(kStatusStarting);
+}
+
+QDDriverVirtualParkingCounter::~QDDriverVirtualParkingCounter() {
+  QDDriverVirtualParkingCounter::Stop();
+  thread_.Halt();
+}
+
+const wchar_t* QDDriverVirtualParkingCounter::Class() const { return kModel.type; }
+
+bool QDDriverVirtualParkingCounter::CanLockDriver(const wchar_t* name) {
+  const std::wstring_view wanted = name;
+  return wanted.starts_with(kModel.type) && wanted == Name();
+}
+
+int QDDriverVirtualParkingCounter::GenerateParkingSetup(std::vector<BYTE>& out,
+                                                        bool with_places) const {
+  const auto append = [&out](uint32_t number) {
+    for (int shift = 24; shift >= 0; shift -= 8) out.push_back(static_cast<BYTE>(number >> shift));
+  };
+  append(parking_id_);
+  if (with_places) append(static_cast<uint32_t>(places_) << 16);
+  return with_places ? 8 : 4;
+}
+
+bool QDDriverVirtualParkingCounter::VariableInfo(unsigned index, tagSVariableInfo& info) {
+  if (!QDDriverVirtual::VariableInfo(index, info)) return false;
+  info.period = kPeriod.TotalSeconds();
+  return true;
+}
+
+bool QDDriverVirtualParkingCounter::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
+  if (!QDDriverVirtual::VariableValueInfo(index, info)) return false;
+  if (index == kBright) info.maximum = 100;
+  if (index == kEmpty || index == kOffset) {
+    info.maximum = Truncated(places_ * 1.5);
+    info.minimum = Truncated(places_ * -1.5);
+  }
+  return true;
+}
+
+// --- Configuration ----------------------------------------------------------------------------
+
+bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNode& counters) {
+  const QDWString id = counter.Value(L"id"), parking_id = counter.Value(L"parkId");
+  if (!parking_id.IsEmpty()) parking_id_ = HtoL(parking_id.Text(), parking_id.GetLength());
+  has_no_sensors_ = counter.Value(L"hasZoneNoSensor") == L"T";
+  AddBound(crossing_zones_, counter, L"crossingZones");
+  AddBound(entries_, counter, L"inputs");
+  AddBound(exits_, counter, L"outputs");
+  AddSensors(&counter);
+  for (const XmlNode* other : ChildrenAt(&counter, L"counterSensors")) {
+    if (other->Value() != id) AddSensors(counters.NodeV(L"counter?id=%s?", other->Value().Text()));
+  }
+  places_ =
+      has_no_sensors_ ? ReadInt(counter.Value(L"totalPlaces")) : static_cast<int>(sensors_.size());
+  if (has_no_sensors_) state_.emplace(id, places_);
+  OfferVariables();
+
+  // Last: from now on others find it.
+  QDWString name;
+  JoinDriverName(kModel.type, counter.Value(L"name"), name);
+  SetName(name);
+  SetId(id);
+  return true;
+}
+
+void QDDriverVirtualParkingCounter::AddSensors(const XmlNode* counter) {
+  for (const XmlNode* sensor : ChildrenAt(counter, L"sensors")) AddSensor(sensor->Value());
+}
+
+void QDDriverVirtualParkingCounter::AddSensor(const wchar_t* name) {
+  const LockedDriver driver(name);
+  auto* const device = driver ? dynamic_cast<Cadwel*>(&*driver) : nullptr;
+  if (!device || std::ranges::count(sensors_, device, &Sensor::device) > 0) return;
+  Sensor& sensor = sensors_.emplace_back(LockedDriver(name), device);
+  sensor.state.Setup(QDFormat(L"%s.STATE", device->Name()));
+  sensor.mode.Setup(QDFormat(L"%s.MODE", device->Name()));
+  sensor.state.Lock();
+  sensor.mode.Lock();
+}
+
+void QDDriverVirtualParkingCounter::OfferVariables() {
+  if (!has_no_sensors_) {
+    Variable(kOffset)->Disable();
+    for (const Index i : {kEmptyTotal, kFullTotal, kEmptyTotalPercent, kFullTotalPercent, kTotal}) {
+      Variable(i)->SetFlags(kForAllUses);
+    }
+    return;
+  }
+  const CVariable& empty = *Variable(kEmpty);
+  SetVariable(kEmpty, std::make_unique<COutputVariable>(
+                          empty.Name(), empty.TitleXml(), empty.SampleMode(), empty.MeasureUnits(),
+                          0, empty.Decimals(), kNotStored, uint16_t{0}, kForAllUses));
+  for (int i = 0; i <= kBright; ++i) {
+    if (i == kFull || i == kTotal || i == kEmptyPercent || i == kFullPercent) {
+      Variable(i)->SetFlags(kForAllUses);
+    } else if (i != kEmpty && i != kOccupancy) {
+      Variable(i)->Disable();
+    }
+  }
+}
+
+// --- Counting ---------------------------------------------------------------------------------
+
+bool QDDriverVirtualParkingCounter::Start() {
+  if (thread_.Running()) return true;
+  thread_.Halt();
+  Prepare(QDDateTime::UTC());
+  thread_.Start();
+  return true;
+}
+
+void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
+  SetStatus(kStatusStarting);
+  SetFlags(kModel.flags);
+  next_record_ = now + kPeriod;
+  next_record_.AdjustToPeriod(kPeriod);
+  const std::lock_guard lock(count_mutex_);
+  offset_ = state_ ? state_->ReadOffset() : 0;
+  for (CrossingZone& zone : crossing_zones_) zone.Start();
+  for (auto* detectors : {&entries_, &exits_}) {
+    for (Detector& detector : *detectors) detector.Start();
+  }
+  const CSingleLock values(&mutex_, TRUE);
+  Variable(kTotal)->SetValue(places_);
+}
+
+void QDDriverVirtualParkingCounter::Stop() {
+  if (!thread_.Running()) return;
+  thread_.Stop();
+  if (has_no_sensors_) Count();  // keeps the cars of the last moment too
+}
+
+void QDDriverVirtualParkingCounter::Work() {
+  Count();
+  OneHzCall(QDDateTime::UTC());
+  thread_.Sleep(kCountPause);
+}
+
+void QDDriverVirtualParkingCounter::Count() {
+  const std::lock_guard lock(count_mutex_);
+  if (has_no_sensors_ && !ReadDetectors()) {
+    return state_->WriteOffset(static_cast<int32_t>(offset_));
+  }
+  if (ForcePending()) WorkForceVariables();
+  has_no_sensors_ ? WorkWithZoneNoSensors() : WorkWithSensors();
+  const CSingleLock values(&mutex_, TRUE);
+  Variable(kTime)->SetValue(QDDateTime::LTC().OleDateTime());
+  SetStatus(kStatusCommunicating);
+}
+
+// Under the driver's mutex.
+void QDDriverVirtualParkingCounter::SetCount(int index, int count) {
+  Variable(index)->SetValue(count);
+  Variable(kEmptyPercent + index)->SetValue(places_ > 0 ? 100.0 * count / places_ : 0);
+}
+
+void QDDriverVirtualParkingCounter::WorkWithSensors() {
+  std::array<int, 2 * kTallies> counts{};
+  for (Sensor& sensor : sensors_) {
+    const std::optional<int> state = ReadWhole(sensor.state);
+    const int mode = ReadWhole(sensor.mode).value_or(Cadwel::kNormal);
+    const Tally tally = state == Cadwel::kFree       ? kFreePlaces
+                        : state == Cadwel::kOccupied ? kFullPlaces
+                        : state == Cadwel::kLost     ? kLostPlaces
+                                                     : kUnknownPlaces;
+    if (state && (mode == Cadwel::kReserved || mode == Cadwel::kForbidden)) {
+      ++counts[kFirstReserved + int{tally}];
+    } else {
+      ++counts[mode == Cadwel::kNormal ? tally : kUnknownPlaces];
+    }
+  }
+  int64_t crossing = 0;
+  for (CrossingZone& zone : crossing_zones_) crossing += zone.Cars();
+
+  const CSingleLock values(&mutex_, TRUE);
+  for (int tally = 0; tally < kTallies; ++tally) {
+    SetCount(tally, counts[tally]);
+    SetCount(kFirstReserved + tally, counts[kFirstReserved + tally]);
+    SetCount(kEmptyTotal + tally, counts[tally] + counts[kFirstReserved + tally]);
+  }
+  Variable(kCrossingZone)->SetValue(static_cast<double>(crossing));
+}
+
+// False until the first count is possible.
+bool QDDriverVirtualParkingCounter::ReadDetectors() {
+  bool awaited = false;
+  for (auto* detectors : {&entries_, &exits_}) {
+    for (Detector& detector : *detectors) {
+      detector.Read();
+      awaited |= detector.IsAwaited();
+    }
+  }
+  return !awaited || Status() != kStatusStarting;
+}
+
+void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
+  // The free places that have a sensor belong to another counter.
+  int64_t places = places_;
+  for (Sensor& sensor : sensors_) places -= ReadWhole(sensor.state) == Cadwel::kFree;
+  const int64_t room = std::max<int64_t>(places, 0);
+  // In the 32 bits in which totals and the offset wrap.
+  const auto taken =
+      static_cast<int32_t>(offset_ + Sum(entries_, &Detector::Cars) - Sum(exits_, &Detector::Cars));
+  const int64_t free = std::clamp<int64_t>(places - taken, 0, room);
+  const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
+
+  // A restart goes on from what is shown, unless a module's cars are missing in that.
+  const bool is_whole = std::ranges::all_of(entries_, &Detector::IsKnown) &&
+                        std::ranges::all_of(exits_, &Detector::IsKnown);
+  state_->WriteOffset(static_cast<int32_t>((is_whole ? places - free : taken) +
+                                           Sum(exits_, &Detector::LastingCount) -
+                                           Sum(entries_, &Detector::LastingCount)));
+
+  const CSingleLock values(&mutex_, TRUE);
+  SetCount(kEmpty, static_cast<int>(free));
+  SetCount(kFull, static_cast<int>(full));
+  Variable(kOffset)->SetValue(static_cast<double>(free));
+  Variable(kOccupancy)->SetValue(Variable(kFullPercent)->Value());
+  record_due_ = true;
+}
+
+// --- Forced values ----------------------------------------------------------------------------
+
+void QDDriverVirtualParkingCounter::WorkForceVariables() {
+  bool has_free_places = false;
+  for (const ForcedValue& forced : TakeForcedValues()) {
+    if (forced.index == kBright) {
+      ForceBrightness(forced.value);
+    } else if (std::exchange(has_free_places, true)) {
+      RetryForcedValue(forced);  // OFFSET waits for EMPTY
+    } else {
+      ForceFreePlaces(Truncated(forced.value));
+    }
+  }
+}
+
+void QDDriverVirtualParkingCounter::ForceBrightness(double percent) {
+  QDValue value;
+  value.SetNumeric(Truncated(percent));
+  for (const Sensor& sensor : sensors_) {
+    QDDriverVariable brightness(QDFormat(L"%s.BRIGHT", sensor.device->Name()));
+    if (brightness.Lock()) brightness.SetValue(value);
+  }
+  const CSingleLock values(&mutex_, TRUE);
+  Variable(kBright)->SetValue(percent);
+}
+
+void QDDriverVirtualParkingCounter::ForceFreePlaces(int places) {
+  for (auto* detectors : {&entries_, &exits_}) {
+    for (Detector& detector : *detectors) detector.Rebase();
+  }
+  offset_ = int64_t{places_} - places;
+}

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <list>
+#include <mutex>
+
+#include "driversupport/driver_thread.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/parking/detectors.h"
+#include "driversupport/parking/zone_state.h"
+#include "driversupport/virtual/driver_virtual.h"
+
+class QDDriverDeviceCadwel;
+
+// The places of one zone of a car park, counted twice a second by a thread of its own. Either each
+// place has a sensor, whose states it adds up; or it is a zone without sensors, which counts the
+// cars that come and go, and stores its occupancy each minute.
+//
+// Its name is "R$PKC_" and the user's. It keeps its sensors and modules alive.
+class QDDriverVirtualParkingCounter : public QDDriverVirtual {
+  RUNTIME_CLASS_OF(QDDriverVirtualParkingCounter, QDDriverVirtual)
+
+  QDDriverVirtualParkingCounter();
+  ~QDDriverVirtualParkingCounter() override;
+
+  const wchar_t* Class() const override;
+  bool CanLockDriver(const wchar_t* name) override;
+  // Once, when the devices are there: its element "counter", and the one that holds all of them.
+  // What names no fitting device is passed over. Always true.
+  bool LoadCfg(const XmlNode& counter, const XmlNode& counters);
+  // The car park's editor keeps the configuration: both answer false.
+  bool LoadCfg(const XmlNode&) override { return false; }
+  bool SaveCfg(XmlNode&) override { return false; }
+
+  DWORD ParkingId() const { return parking_id_; }
+  bool HasZoneNoSensor() const { return has_no_sensors_; }
+  // Appends its id, and on demand its places; gives how many bytes that is.
+  int GenerateParkingSetup(std::vector<BYTE>& out, bool with_places) const;
+
+  bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+
+  // A zone without sensors goes on from the count that it had.
+  bool Start() override;
+  void Stop() override;
+  bool Stopped() override { return thread_.Stopped(); }
+
+  // Its own thread calls it after each count: stores a record when one is due.
+  void OneHzCall(const QDDateTime& now) override;
+  void FileName(QDWString& out, const QDDateTime& date) const;
+  // With sensors it has only totals, movements and occupancy, made from the sensors' files.
+  using QDDriverVirtual::Load;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
+
+ protected:
+  // Start without the thread, and what the thread does each time.
+  void Prepare(const QDDateTime& now);
+  void Count();
+
+ private:
+  // A count has a variable for the normal places, the reserved ones and both, and a percentage of
+  // each.
+  enum Tally { kFreePlaces, kFullPlaces, kLostPlaces, kUnknownPlaces, kTallies };
+  enum Index {
+    kEmpty = kFreePlaces,
+    kFull = kFullPlaces,
+    kFirstReserved = kTallies,
+    kEmptyTotal = 2 * kTallies,
+    kFullTotal,
+    kTotal = 3 * kTallies,
+    kEmptyPercent,
+    kFullPercent,
+    kEmptyTotalPercent = kEmptyPercent + kEmptyTotal,
+    kFullTotalPercent,
+    kCrossingZone = kEmptyPercent + kTotal,
+    kMovements,
+    kOccupancy,
+    kBright,
+    kOffset,
+    kTime,
+  };
+  static constexpr QDDateTimeSpan kPeriod{0, 0, 1, 0, 0, 0};
+
+  struct Sensor {
+    LockedDriver held;
+    QDDriverDeviceCadwel* device;
+    QDDriverVariable state, mode;
+  };
+
+  void AddSensors(const XmlNode* counter);
+  void AddSensor(const wchar_t* name);
+  void OfferVariables();
+
+  void Work();
+  using QDDriverVirtual::Work;
+  void WorkForceVariables();
+  void WorkWithSensors();
+  void WorkWithZoneNoSensors();
+  bool ReadDetectors();
+  void ForceBrightness(double percent);
+  void ForceFreePlaces(int places);
+  void SetCount(int index, int count);
+
+  bool LoadZoneNoSensor(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
+  bool LoadSensors(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
+  bool LoadTotal(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
+  // What the variable is at that occupancy of all places, if it follows from it.
+  std::optional<double> FromOccupancy(int index, double percent) const;
+
+  // Fixed once it is loaded.
+  DWORD parking_id_;
+  bool has_no_sensors_ = false;
+  int places_ = 0;
+  std::list<Sensor> sensors_;
+
+  std::mutex count_mutex_;  // held for each count; guards these
+  std::list<CrossingZone> crossing_zones_;
+  std::list<Detector> entries_, exits_;
+  std::optional<ZoneState> state_;  // of a zone without sensors
+  int64_t offset_ = 0;              // places taken before the detectors began to count
+
+  // The thread's.
+  QDDateTime next_record_;  // invalid before the start
+  std::atomic<bool> record_due_{false};
+  bool records_fail_ = false;
+  DriverThread thread_;
+};

@@ -1,0 +1,226 @@
+#include "driversupport/parking/parking_counter.h"
+
+#include "driversupport/parking/bus_testing.h"
+#include "driversupport/parking/galdor.h"
+#include "driversupport/parking/parking_connection.h"
+#include "platform/system/threads.h"
+#include "testing/wait_for.h"
+
+namespace {
+
+constexpr wchar_t kStateFile[] = L"C:\\plant\\Z1.vpc";
+constexpr char kZone[] =
+    "<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>100</totalPlaces>"
+    "<inputs><input><fennickId>D9</fennickId><fennickInput>1</fennickInput></input>"
+    "<input><fennickId>Nobody</fennickId><fennickInput>1</fennickInput></input></inputs>"
+    "<outputs><output><fennickId>D9</fennickId><fennickInput>2</fennickInput></output></outputs>";
+
+struct SteppedCounter : QDDriverVirtualParkingCounter {
+  using QDDriverVirtualParkingCounter::Count;
+  using QDDriverVirtualParkingCounter::Prepare;
+};
+
+// The counter "R$PKC_Z", which the test lets count. Without its thread it ends as a killed program
+// would leave it.
+class ParkingCounter : public BusTest {
+ protected:
+  ParkingCounter() {
+    Start(module_, Bus::kModule, 9);
+    for (int address = 1; ClockedSensor & sensor : sensors_) Start(sensor, Bus::kSensor, address++);
+  }
+  void Load(const std::string& elements, const std::string& others = "") {
+    counter_.emplace();
+    const XmlDocument counters =
+        Parsed("<counter><name>Z</name><id>Z1</id>" + elements + "</counter>" + others);
+    EXPECT_TRUE(counter_->LoadCfg(*counters.Node(L"counter"), *counters.Root()));
+    counter_->Prepare(ClockedSensor::At(0));
+  }
+  // The variables after the next count.
+  std::vector<double> Count(std::initializer_list<const wchar_t*> variables) {
+    counter_->Count();
+    std::vector<double> values;
+    for (const std::wstring name : variables) values.push_back(Read((L"R$PKC_Z." + name).c_str()));
+    return values;
+  }
+  double Free() { return Count({L"EMPTY"})[0]; }
+  void Drive(uint32_t entries, uint32_t exits) {
+    bus_.Module(9)->pulses[0] += entries;
+    bus_.Module(9)->pulses[1] += exits;
+    Pass(module_);
+  }
+
+  std::array<ClockedSensor, 5> sensors_;
+  QDDriverDeviceGaldor module_;
+  std::optional<SteppedCounter> counter_;
+};
+using Values = std::vector<double>;
+
+TEST_F(ParkingCounter, AddsUpItsSensorsAndThoseOfTheCountersThatItNames) {
+  Configure(sensors_[4], 5, "<Mode>FORBIDDEN</Mode>");
+  Load(
+      "<parkId>01020304</parkId><sensors><s>D1</s><s>D2</s><s>D3</s><s>D9</s><s>Nobody</s></"
+      "sensors>"
+      "<counterSensors><c>Z1</c><c>Z2</c><c>Z3</c></counterSensors>",
+      "<counter><id>Z2</id><sensors><s>D1</s><s>D4</s><s>D5</s></sensors></counter>");
+  bus_.Sensor(2)->occupied = true;
+  bus_.Sensor(3)->silent = true;
+  for (const int i : {0, 1, 2, 4}) Pass(sensors_[i]);
+  EXPECT_EQ(
+      Count({L"EMPTY", L"FULL", L"ERROR", L"UNKNOWN", L"EMPTYRESERVED", L"FULLRESERVED",
+             L"EMPTYTOTAL", L"TOTAL", L"ERRORPERCENT", L"EMPTYTOTALPERCENT", L"OFFSET", L"STATUS"}),
+      (Values{1, 1, 1, 1, 1, 0, 2, 5, 20, 40, kNoValue, 1}));
+  EXPECT_FALSE(Offers(L"R$PKC_z.EMPTY"));
+  EXPECT_EQ(Info(L"R$PKC_Z.EMPTY").minimum, -7);
+  EXPECT_EQ(Info(L"R$PKC_Z.EMPTY").flags, 0x14u);
+  EXPECT_EQ(Info(L"R$PKC_Z.FULLTOTALPERCENT").flags, 0x76u);
+  Bytes setup;
+  EXPECT_EQ(counter_->GenerateParkingSetup(setup, true), 8);
+  EXPECT_EQ(setup, (Bytes{1, 2, 3, 4, 0, 5, 0, 0}));
+
+  Force(L"R$PKC_Z.BRIGHT", 25.5);
+  EXPECT_EQ(Count({L"BRIGHT"}), Values{25.5});
+  EXPECT_EQ(Pass(sensors_[1]), "2:65=0146 2:16");
+}
+
+TEST_F(ParkingCounter, CountsTheCarsOnTheirWayForAWhile) {
+  Load(
+      "<crossingZones><z><fennickId>D9</fennickId><fennickInput>1</fennickInput>"
+      "<time>1000</time></z></crossingZones>");
+  const auto crossing = [&] { return Count({L"CROSSINGZONE"})[0]; };
+  EXPECT_EQ(crossing(), 0);
+  Drive(50, 0);
+  EXPECT_EQ(crossing(), 0) << "the first count tells of no cars";
+  Drive(3, 0);
+  EXPECT_EQ(crossing(), 3);
+  SetTickCountForTest(GetTickCount() + 600'000);
+  module_.Start();  // its count falls
+  EXPECT_EQ(crossing(), 3);
+  Drive(2, 0);
+  EXPECT_EQ(crossing(), 5);
+  SetTickCountForTest(GetTickCount() + 600'000);
+  EXPECT_EQ(crossing(), 2);
+}
+
+TEST_F(ParkingCounter, CountsAZoneByItsEntriesAndExits) {
+  Load(kZone + std::string("<sensors><s>D1</s></sensors>"));
+  Drive(30, 10);
+  EXPECT_EQ(
+      Count({L"EMPTY", L"FULL", L"OFFSET", L"FULLPERCENT", L"OCCUPANCY", L"ERROR", L"BRIGHT"}),
+      (Values{80, 20, 80, 20, 20, kNoValue, kNoValue}));
+  EXPECT_EQ(Info(L"R$PKC_Z.EMPTY").flags, 0x7Eu);
+  bus_.Module(9)->silent = true;
+  Drive(0, 0);
+  EXPECT_EQ(Free(), 80) << "the cars are still there";
+  bus_.Module(9)->silent = false;
+  Drive(90, 0);
+  EXPECT_EQ(Count({L"EMPTY", L"FULL"}), (Values{0, 100}));
+  for (const wchar_t* variable : {L"R$PKC_Z.EMPTY", L"R$PKC_Z.OFFSET"}) {
+    Force(variable, 50);
+    EXPECT_EQ(Free(), 50);
+    Drive(1, 0);
+    EXPECT_EQ(Free(), 49);
+  }
+  Pass(sensors_[0]);  // a free place with a sensor
+  EXPECT_EQ(Count({L"EMPTY", L"FULL"}), (Values{48, 52}));
+}
+
+TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
+  const std::string zone = kZone + std::string("<sensors><s>D1</s></sensors>");
+  Pass(sensors_[0]);
+  Load(zone);
+  Drive(30, 10);
+  EXPECT_EQ(Free(), 79);
+  EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\0\0\0\x14", 8));
+  Load(zone);  // while the module runs on
+  EXPECT_EQ(Free(), 79);
+  ASSERT_TRUE(DeleteFileW(kStateFile));
+  EXPECT_EQ(Free(), 79);
+  module_.Start();
+  Load(zone);
+  Drive(1, 0);
+  EXPECT_EQ(Free(), 78);
+
+  counter_->Start();
+  Drive(2, 0);
+  counter_->Stop();
+  ASSERT_TRUE(WaitFor([&] { return counter_->Stopped(); }));
+  Load(zone);
+  EXPECT_EQ(Free(), 76);
+}
+
+TEST_F(ParkingCounter, AZoneBehindAControllerCountsTheCarsOfItsAbsenceToo) {
+  SimulatedParkingController controller(bus_);
+  SimulatedLine udp(kUnframed);
+  udp.Add(controller);
+  ASSERT_TRUE(udp.OpenUdp());
+  QDDriverConnectionParking connection;
+  Configure(connection, 100,
+            Format("<Address>127.0.0.1</Address><Socket>%d</Socket><TimeOut>60000</TimeOut>",
+                   udp.Port()));
+  connection.Add(&module_);
+  bus_.Module(9)->pulses = {5000, 4000};
+  Load(kZone);
+  connection.DoWork();
+  Force(L"R$PKC_Z.EMPTY", 60);
+  EXPECT_EQ(Free(), 60);
+  EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8));  // 40 - 1000
+
+  module_.Start();
+  Load(kZone);
+  EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
+  bus_.Module(9)->silent = true;
+  connection.DoWork();
+  EXPECT_NE(Free(), kNoValue);
+  Load(kZone);
+  bus_.Module(9)->silent = false;
+  bus_.Module(9)->pulses[0] += 2;
+  connection.DoWork();
+  EXPECT_EQ(Free(), 58);
+}
+
+TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
+  for (const std::string& file :
+       {std::string("\0\0\0\x63\0\0\0\x14", 8), std::string("\0\0\0\x64\0", 5)}) {
+    root_.Write(kStateFile, file);
+    Load(kZone);
+    EXPECT_EQ(Free(), 100);
+  }
+  EXPECT_EQ(root_.Read(L"C:\\log.txt"),
+            "C:\\plant\\Z1.vpc is damaged: its zone of the car park counts anew\n");
+}
+
+TEST_F(ParkingCounter, StoresAZoneEachMinuteWhateverTheClockDoes) {
+  Load(kZone);
+  const auto count_at = [&](int seconds, uint32_t entries) {
+    Drive(entries, 0);
+    counter_->Count();
+    counter_->OneHzCall(ClockedSensor::At(seconds));
+  };
+  count_at(30, 20);
+  count_at(64, 10);
+  count_at(90'000, 10);  // it jumps
+  count_at(90'001, 10);
+  count_at(100, 10);  // and is set back
+  count_at(120, 10);
+  EXPECT_EQ(History({L"R$PKC_Z.OCCUPANCY", L"R$PKC_Z.EMPTY", L"R$PKC_Z.FULLPERCENT"}, 0, 100'000),
+            "0: 25 75 25;60: 60 40 60;89940: 40 60 40;");
+  EXPECT_EQ(History({L"R$PKC_Z.FULL", L"R$PKC_Z.TOTAL"}, -60, 60), "-60: - 100;0: 25 100;");
+}
+
+TEST_F(ParkingCounter, MakesItsHistoryFromItsSensors) {
+  Load("<sensors><s>D1</s><s>D2</s><s>D3</s><s>D4</s></sensors>");
+  for (int address = 1; const int comes : {0, 150, 150}) {  // the fourth has no file
+    ClockedSensor& sensor = sensors_[address - 1];
+    sensor.DoOneHzCall(ClockedSensor::At(0));
+    sensor.seconds = comes;
+    bus_.Sensor(address++)->occupied = true;
+    Pass(sensor);
+    sensor.DoOneHzCall(ClockedSensor::At(300));
+  }
+  EXPECT_EQ(History({L"R$PKC_Z.OCCUPANCY", L"R$PKC_Z.FULLTOTAL", L"R$PKC_Z.EMPTYTOTALPERCENT",
+                     L"R$PKC_Z.MOVEMENTS", L"R$PKC_Z.EMPTY", L"R$PKC_Z.FULLPERCENT"},
+                    0, 600),
+            "0: 50 2 50 3 - -;");
+}
+
+}  // namespace
