@@ -119,10 +119,10 @@ CWnd& CDialog::CreateControl(const ui::Control& control) {
     last_radio_ = item;
   }
   if (qobject_cast<QGroupBox*>(made)) {
-    // It lies around its neighbours, not above them; and tabs around it.
+    // It lies around its neighbours, not above them; and tabs around it, the first outermost.
     made->lower();
-    for (const auto& other : controls_) {
-      if (dynamic_cast<CTabCtrl*>(other.get())) other->Inner()->widget->lower();
+    for (auto other = controls_.rbegin(); other != controls_.rend(); ++other) {
+      if (dynamic_cast<CTabCtrl*>(other->get())) (*other)->Inner()->widget->lower();
     }
   }
   return *item;
