@@ -60,7 +60,7 @@ class SelectionDialog::GridBuilder {
     const auto x = [&](int at) { return room.left + (indent + at) * room.Width() / page_width; };
     for (const Place& one : places_) {
       RECT rect{x(one.rect.left), room.top + one.rect.top, x(one.rect.right),
-                room.top + one.rect.bottom};
+                room.top + (one.is_frame ? height_ : one.rect.bottom)};
       if (one.width) rect.left += (rect.Width() - one.width) / 2;
       if (one.width) rect.right = rect.left + one.width;
       one.control->MoveWindow(rect);
@@ -71,7 +71,8 @@ class SelectionDialog::GridBuilder {
   struct Place {
     CWnd* control;
     RECT rect;
-    int width;  // in the middle of its room; 0: all of it
+    int width;              // in the middle of its room; 0: all of it
+    bool is_frame = false;  // as high as the highest grid
   };
   using Boxes = std::vector<std::vector<int>>;  // ids by line and column; 0 for none
 
@@ -136,7 +137,7 @@ class SelectionDialog::GridBuilder {
     const std::vector<int> all = Among(boxes, first, columns);
     if (!block.title.IsEmpty()) {
       const int frame = dialog_.Add(kGroupBox, block.title, {.disabled = all.empty()});
-      places_.push_back({&dialog_.Added(frame), {frame_left, 0, width_, height_}, 0});
+      places_.push_back({&dialog_.Added(frame), {frame_left, 0, width_, 0}, 0, true});
     }
     if (block.all_button) {
       Put(dialog_.AddButton(183_text, all), left, heads_top_, columns * column - kBetween);
