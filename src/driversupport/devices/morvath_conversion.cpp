@@ -49,40 +49,54 @@ bool FitsWholeNumbers(const Reading& reading) {
   return std::ranges::max(reading.totals) < UINT32_MAX * kWattHour;
 }
 
-bool Convert(const std::wstring& source_path, const std::wstring& target_path) {
+enum class Outcome { kWhole, kNotAllRead, kNotWritten };
+
+Outcome Convert(const std::wstring& source_path, const std::wstring& target_path,
+                const QDTransformStdToZabFiles::Notice& before_writing) {
   QDStdFile source, target;
-  if (!source.Open(source_path.c_str(), true) || source.Period().TotalSeconds() <= 0) return false;
+  if (!source.Open(source_path.c_str(), true) || source.Period().TotalSeconds() <= 0) {
+    return Outcome::kNotAllRead;
+  }
   std::vector<Reading> readings;
   bool complete = ReadTotals(source, readings);
   const bool whole = std::ranges::all_of(readings, FitsWholeNumbers);
   QDValue period;
   period.SetNumeric(source.Period().TotalSeconds());
+  if (before_writing) before_writing(target_path.c_str());
   if (!QDTransformStdToZabFiles::CreateZab(target_path.c_str(), period,
                                            whole ? kStdUnsigned32 : kStdDouble) ||
       !target.Open(target_path.c_str(), false)) {
-    return false;
+    return Outcome::kNotWritten;
   }
   // Whole numbers are cut, not rounded, when they are stored.
   const double rounding = whole ? kWattHour / 2 : 0;
   for (const Reading& reading : readings) {
-    if (!target.NewRecord()) return false;
+    if (!target.NewRecord()) return Outcome::kNotWritten;
     target.SetValue(target.StdCode2VarIndex(kStdDate), reading.date);
     for (uint16_t i = 0; i < kEnergyQuantities; ++i) {
       target.SetValue(target.StdCode2VarIndex(kCodeEnergies + i), reading.totals[i] + rounding);
     }
-    if (!target.Update()) complete = false;
+    errno = 0;  // a record that is refused for its date leaves it so
+    if (target.Update()) continue;
+    if (errno != 0) return Outcome::kNotWritten;
+    complete = false;
   }
-  return complete;
+  return complete ? Outcome::kWhole : Outcome::kNotAllRead;
 }
 
-void ConvertFolder(const std::wstring& folder, const wchar_t* id) {
+bool ConvertFolder(const std::wstring& folder, const wchar_t* id,
+                   const QDTransformStdToZabFiles::Notice& before_writing) {
   for (const FoundFile& file : FindFiles((folder + L"*.std").c_str())) {
     if (!IsFileOf(file.name, id)) continue;
     const std::wstring path = folder + file.name;
-    if (!Convert(path, path.substr(0, path.rfind(L'.')) + L".zab")) {
+    const Outcome outcome =
+        Convert(path, path.substr(0, path.rfind(L'.')) + L".zab", before_writing);
+    if (outcome == Outcome::kNotWritten) return false;
+    if (outcome == Outcome::kNotAllRead) {
       printlog(L"The energies of \"%s\" could not all be converted\n", path.c_str());
     }
   }
+  return true;
 }
 
 }  // namespace
@@ -90,9 +104,8 @@ void ConvertFolder(const std::wstring& folder, const wchar_t* id) {
 bool QDTransformStdToZabFiles::TransformFiles(const XmlDocument& configuration) const {
   for (const XmlNode* device : ChildrenAt(configuration.Root(), L"CommSystem/Devices")) {
     const QDWString type = device->Value(L"Driver");
-    if (type == driver_type::kMorvath || type == driver_type::kMorvathTCP) {
-      TransformStdFile(device->Value(L"Id"), device->Value(L"STDPath"));
-    }
+    if (type != driver_type::kMorvath && type != driver_type::kMorvathTCP) continue;
+    if (!TransformStdFile(device->Value(L"Id"), device->Value(L"STDPath"))) return false;
   }
   return true;
 }
@@ -100,12 +113,12 @@ bool QDTransformStdToZabFiles::TransformFiles(const XmlDocument& configuration) 
 bool QDTransformStdToZabFiles::TransformStdFile(const wchar_t* id,
                                                 const wchar_t* own_folder) const {
   const std::wstring usual = QDMeridaneSetup::Get().DataPath().Text();
-  ConvertFolder(usual, id);
+  if (!ConvertFolder(usual, id, before_writing_)) return false;
   std::wstring own = own_folder;
   if (own.empty()) return true;
   if (!own.ends_with(L'\\')) own += L'\\';
-  if (CompareNoCase(own.c_str(), usual.c_str()) != 0) ConvertFolder(own, id);
-  return true;
+  return NativePath(own.c_str()) == NativePath(usual.c_str()) ||
+         ConvertFolder(own, id, before_writing_);
 }
 
 bool QDTransformStdToZabFiles::CreateZab(const wchar_t* path, const QDValue& period,
