@@ -4,31 +4,28 @@
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
 #include "events/event_server.h"
+#include "migration/migration.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
 #include "user/user_rights.h"
 
 namespace {
 
-// Files of older releases want a conversion that this one does not have.
-constexpr double kOldestVersion = 2.7;
-constexpr wchar_t kOldFile[] = L"..\\cfg\\Default.cfg";
-
-bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
-
-// Fills the document; false, and the file untouched, when it is too old.
-bool ReadFile(QDMainCfg& configuration) {
+// Fills the document, or says why that cannot be.
+bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
   const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcfg");
-  if (configuration.Load(path)) {
-    return !configuration.Node(L"Information") ||
-           ReadDouble(configuration.Value(L"Information/Version")) >= kOldestVersion;
+  if (!configuration.Load(path) && _waccess(path, 0) == 0) PutAside(path);
+  if (const auto failure = TakeOverOlderInstallation(configuration, MainDisplay())) {
+    problem = QDFormat(QDLoadString(63100), failure->path.Text(), failure->reason.Text());
+    return false;
   }
-  if (Exists(path)) PutAside(path);
-  configuration.Create(L"main");
-  return !Exists(kOldFile);
+  if (!configuration.IsOK()) configuration.Create(L"main");
+  return true;
 }
 
 void MakeMissingNodes(XmlNode& root) {
@@ -58,14 +55,16 @@ void LoadUnits(const XmlNode& setups) {
 
 }  // namespace
 
-bool LoadConfiguration() {
+bool LoadConfiguration(QDWString* problem) {
   QDMainCfg& configuration = QDMainCfg::Get();
   QDCommSystem& devices = QDCommSystem::Get();
   configuration.Reset(L"");
   devices.Reset();
 
-  const bool readable = ReadFile(configuration);
+  QDWString message;
+  const bool readable = ReadFile(configuration, message);
   if (!readable) {
+    if (problem) *problem = message;
     configuration.Reset(L"");
     configuration.Create(L"main");
   }

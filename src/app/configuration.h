@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tools/string.h"
+
 // The main configuration, default.xcfg, as the whole program uses it.
 
 // Reads the file anew, or begins an empty one, and hands its parts to the engine: afterwards the
@@ -7,9 +9,10 @@
 // and all services are stopped meanwhile; the window thread calls it, or a worker for which it
 // waits.
 //
-// False when the file was written by a release so old that this one cannot convert it. It stays as
-// it is; the program has an empty configuration, which belongs to no file.
-bool LoadConfiguration();
+// What an older release has left is converted first. False when a file could not be written for
+// that; `problem` then tells the user, and the program has an empty configuration, which belongs to
+// no file.
+bool LoadConfiguration(QDWString* problem = nullptr);
 
 // Hand a part of "Preferences" on to who follows it: once more after the user has changed them.
 void LoadSystemEventsPreferences();

@@ -53,25 +53,19 @@ TEST_F(Configuration, StampsItsVersionOnFilesOfItsRelease) {
   EXPECT_EQ(root_.Read(kFile), own);
 }
 
-TEST_F(Configuration, LeavesWhatIsTooOldAsItIs) {
-  const auto expect_empty = [&] {
-    EXPECT_TRUE(devices_.ParentDrivers().empty());
-    EXPECT_TRUE(configuration_.Node(L"Preferences"));
-    configuration_.SetDirty(true);
-    EXPECT_FALSE(configuration_.Save());
-  };
-  for (const char* version : {"<Version>2.6.9</Version>", "", "<Version>1</Version>"}) {
-    const std::string file = std::string("<main><Information>") + version + "</Information></main>";
-    root_.Write(kFile, file);
-    EXPECT_FALSE(LoadConfiguration()) << version;
-    expect_empty();
-    EXPECT_EQ(root_.Read(kFile), file);
-  }
-  std::filesystem::remove(NativePath(kFile));
-  root_.Write(L"C:\\plant\\cfg\\Default.cfg", "ASCII\r\n");
+TEST_F(Configuration, BelongsToNoFileWhileAnOldOneCannotBeConverted) {
+  const std::string old = "<main><Information><Version>2.6.9</Version></Information></main>";
+  root_.Write(kFile, old);
+  root_.Write(L"C:\\plant\\Cfg\\BeforeMigration.copying", "in the way of the folder");
   EXPECT_FALSE(LoadConfiguration());
-  expect_empty();
-  EXPECT_FALSE(Exists(kFile));
+  EXPECT_TRUE(configuration_.Node(L"Preferences"));
+  EXPECT_FALSE(configuration_.Save());
+  EXPECT_EQ(root_.Read(kFile), old);
+
+  ASSERT_TRUE(DeleteFileW(L"C:\\plant\\Cfg\\BeforeMigration.copying"));
+  EXPECT_TRUE(LoadConfiguration());
+  EXPECT_EQ(configuration_.Snapshot()->Value(L"Information/Version"), L"2.7.2a");
+  EXPECT_TRUE(configuration_.Save());
 }
 
 TEST_F(Configuration, PutsAFileAsideThatCannotBeRead) {

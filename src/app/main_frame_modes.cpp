@@ -101,12 +101,13 @@ bool CMainFrame::ReloadAll(int text_id) {
   KillTimer(kHttpTimer);
   KillTimer(kCommTimer);
   bool readable = true;
+  QDWString problem;
   Wait(text_id, [&] {
     for (const RunModeService& service : parts_.services) service.stop();
     StopHttpServer();
-    readable = LoadConfiguration();
+    readable = LoadConfiguration(&problem);
   });
-  if (!readable) AfxMessageBox(60101, MB_ICONERROR, this);
+  if (!readable) AfxMessageBox(problem, MB_ICONERROR, this);
   status_bar_.SetServerState(IsRunMode() ? -1 : 0);
   if (text_id == kEnteringRunMode || text_id == kEnteringEditMode) {
     QDSystemEventsServer::instance->saveSystemEvent(IsRunMode() ? kRunModeEntered

@@ -111,8 +111,8 @@ bool CMeridaneApp::InitInstance(bool reload) {
   PrepareServices();
   PrepareWindows();
   if (!reload) CreateSplashWindow(kSplashTime)->DoModal();
-  if (!LoadConfiguration()) {
-    AfxMessageBox(60101, MB_ICONERROR);
+  if (QDWString problem; !LoadConfiguration(&problem)) {
+    AfxMessageBox(problem, MB_ICONERROR);
     return false;
   }
   ApplyUserChecks();

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+
+#include "platform/system/files.h"
+#include "tools/string.h"
+
+// What a migration does to files outside the configuration folder, noted before it is done, so that
+// it can be taken back. The history is too large to be copied. Throws a MigrationFailure.
+//
+// The file "journal" of its folder has three texts an entry, each ended by a zero:
+//   new,   path,  nothing             there was no such file
+//   kept,  path,  a file beside it    which holds what the file held
+//   moved, path,  where it went
+class Journal {
+ public:
+  struct Move {
+    QDWString from, to;
+  };
+
+  // The folder ends in a backslash, and is made if need be.
+  explicit Journal(const QDWString& folder);
+
+  // Before the file is made or changed.
+  void WillChange(const wchar_t* path);
+  // The file need not be there. What is made in its place is taken back too.
+  void Remove(const wchar_t* path);
+  // No target exists, and no two are the same.
+  void MoveAll(std::span<const Move> moves);
+
+  // Takes back all that is noted, the latest first. May itself be interrupted at any moment.
+  void Undo();
+
+ private:
+  void Append(const std::string& entries);
+  void CutAt(size_t length);
+
+  QDWString folder_;
+  QDWString path_;
+  ScopedFile file_;
+};

@@ -1,0 +1,133 @@
+#include "migration/migration.h"
+
+#include "driversupport/devices/morvath_conversion.h"
+#include "driversupport/history/index_file.h"
+#include "migration/alarms.h"
+#include "migration/brace_screens.h"
+#include "migration/event_logs.h"
+#include "migration/safety_copy.h"
+#include "migration/steps.h"
+#include "migration/tariffs.h"
+#include "migration/to_25.h"
+#include "migration/to_27.h"
+#include "support/version.h"
+#include "tools/old_configuration.h"
+
+using namespace migration;
+
+namespace {
+
+constexpr wchar_t kBraceFile[] = L"..\\cfg\\Default.cfg";
+
+double VersionOf(const XmlDocument& configuration) {
+  const double stated = configuration.Node(L"Information")
+                            ? ReadDouble(configuration.Value(L"Information/Version"))
+                            : kVersion27;
+  // Only old releases list devices there, whatever has been stamped on their file since.
+  const bool has_old_devices = !ChildrenAt(configuration.Root(), L"CommSystem/Devices").empty();
+  return stated >= kVersion27 && has_old_devices ? 0 : stated;
+}
+
+// It stays where it is, so it must not come back to life when default.xcfg is damaged years later.
+bool ReadBraceFile(XmlDocument& configuration, const SafetyCopy& copy) {
+  if (copy.HasFinishedOne() || !Exists(kBraceFile)) return false;
+  const QDWString path = configuration.FileName();
+  if (QDCfgFile2XmlDocument(kBraceFile, path, configuration)) return true;
+  LogUnreadable(kBraceFile);
+  return false;
+}
+
+// The data folder used to lie beside the program's.
+void BringHistory(XmlNode& root, Journal& journal) {
+  const std::vector<QDWString> files = FilesOf(kOldDataFolder, L"*.*");
+  for (XmlNode* device : ChildrenAt(&root, L"CommSystem/Devices")) {
+    const QDWString folder = AsFolder(device->Value(L"STDPath"));
+    if (!folder.IsEmpty() && CompareNoCase(folder, kOldDataFolder) != 0) continue;
+    device->EraseTag(L"STDPath");
+    const QDWString id = device->Value(L"Id");
+    for (const QDWString& name : files) {
+      if (id.IsEmpty() || CompareNoCase(name, id, id.GetLength()) != 0) continue;
+      const QDWString from = Joined(kOldDataFolder, name), to = DataFilePath(name);
+      if (Exists(to)) continue;
+      if (std::string bytes; ReadFileBytes(from, bytes)) {
+        journal.WillChange(to);
+        WriteFile(to, bytes);
+      } else {
+        LogUnreadable(from);
+      }
+    }
+  }
+}
+
+// Brings what lay in brace files to the first form of XML.
+void ConvertBraceFiles(XmlNode& root, const DisplayMetrics& display, Journal& journal) {
+  if (XmlNode* http = root.Node(L"Preferences/HTTP")) {
+    root.SetValue(L"Preferences/Authentication", http->Value(L"Authenticated"));
+    http->EraseTag(L"Authenticated");
+  }
+  BringHistory(root, journal);
+  QDTransformAlarmCfgToEventXml alarms(journal);
+  alarms.AlarmQDCfgFile2EventsXml(root);
+  root.EraseTag(L"Alarms");
+  root.EraseTag(L"AlarmGroups");
+  TariffQDCfgFile2DiscriminatorXml();
+  QDTransformScadaCfgToXml(display, alarms.GroupIds())
+      .ScadaQDCfgFile2Xml(NodeOrNew(root, L"Preferences"));
+}
+
+void ConvertMeterFiles(const XmlDocument& configuration, Journal& journal) {
+  QDWString last;
+  const QDTransformStdToZabFiles meters([&](const wchar_t* path) {
+    last = path;
+    journal.Remove(IndexFile::PathOf(path));
+    journal.Remove(path);
+  });
+  if (!meters.TransformFiles(configuration)) Fail(last);
+}
+
+void Migrate(XmlDocument& configuration, const DisplayMetrics& display) {
+  const SafetyCopy copy;
+  const bool was_interrupted = copy.IsUnfinished();
+  if (configuration.IsOK() && VersionOf(configuration) >= kVersion27) {
+    if (was_interrupted) copy.Finish();
+    return;
+  }
+  if (was_interrupted) {
+    copy.Restore();
+    configuration.Load(QDWString(configuration.FileName()));
+  }
+  const bool has_braces = !configuration.IsOK();
+  if (has_braces && !ReadBraceFile(configuration, copy)) {
+    if (was_interrupted) copy.Abandon();
+    return;
+  }
+  if (!was_interrupted) copy.Make();
+
+  Journal journal = copy.OpenJournal();
+  XmlNode& root = *configuration.Root();
+  const double version = has_braces ? 0 : VersionOf(configuration);
+  if (has_braces) ConvertBraceFiles(root, display, journal);
+  if (version < kVersion25) QDTransformCfgTo25(display, journal).transform();
+  ConvertMeterFiles(configuration, journal);
+  QDTransformCfgTo27(journal).transform(configuration);
+  QDTransformEventsFilesTo27(journal).Transform();
+
+  // From this save on, the installation is the new one.
+  if (!root.Node(L"Information")) root.SetValue(L"Information/Program", L"Meridane");
+  root.SetValue(L"Information/Version", kProgramVersion);
+  if (!configuration.Save()) Fail(configuration.FileName());
+  copy.Finish();
+}
+
+}  // namespace
+
+std::optional<MigrationFailure> TakeOverOlderInstallation(XmlDocument& configuration,
+                                                          const DisplayMetrics& display) {
+  try {
+    Migrate(configuration, display);
+    return {};
+  } catch (const MigrationFailure& failure) {
+    Log(L"stopped at \"%s\": %s", failure.path, failure.reason);
+    return failure;
+  }
+}

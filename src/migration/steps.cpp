@@ -1,0 +1,130 @@
+#include "migration/steps.h"
+
+#include <cstring>
+
+#include "core/damaged_file.h"
+#include "migration/migration.h"
+#include "support/protected_password.h"
+#include "tools/guid.h"
+#include "tools/paths.h"
+
+namespace migration {
+
+void Fail(const wchar_t* path) {
+  const QDWString reason(Utf8ToWide(std::strerror(errno)));
+  throw MigrationFailure{QDWString(_wfullpath(CurrentFolder().c_str(), path)), reason};
+}
+
+void FailIfMissing(const wchar_t* path) {
+  if (Exists(path)) return;
+  errno = EIO;
+  Fail(path);
+}
+
+void LogUnreadable(const wchar_t* path) {
+  Log(L"\"%s\" cannot be read, and is not converted", path);
+}
+
+QDWString AsFolder(const QDWString& path) {
+  return path.IsEmpty() || path.EndsWith(L"\\") ? path : Joined(path, L"\\");
+}
+
+QDWString TitleOf(const QDWString& path) {
+  QDWString title, folder;
+  ExtractNameFromPath(path, title, folder);
+  return title;
+}
+
+std::vector<QDWString> FilesOf(const wchar_t* folder, const wchar_t* pattern) {
+  std::vector<QDWString> names;
+  for (const FoundFile& file : FindFiles(Joined(folder, pattern))) {
+    if (!file.is_folder) names.emplace_back(file.name);
+  }
+  return names;
+}
+
+bool IsPossiblePath(const wchar_t* path) {
+  constexpr size_t kLongestName = 250;  // bytes; leaves room for the mark of a file being written
+  const std::string native = NativePath(path);
+  return !native.empty() && native.size() - (native.rfind('/') + 1) <= kLongestName;
+}
+
+FileMonth::FileMonth(const QDWString& title) {
+  if (title.GetLength() < kLength) return;
+  year = ReadInt(title.Right(4));
+  month = ReadInt(title.Right(kLength).Left(2));
+}
+
+void WriteFile(const wchar_t* path, std::string_view bytes) {
+  if (ReplaceFile(path, bytes)) return;
+  if (errno != ENOENT || !CreateDirectoryW(path) || !ReplaceFile(path, bytes)) Fail(path);
+}
+
+void RemoveFile(const wchar_t* path) {
+  if (_wremove(path) != 0 && errno != ENOENT && errno != ENOTDIR) Fail(path);
+}
+
+void RenameFile(const wchar_t* from, const wchar_t* to) {
+  if (_wrename(from, to) == 0) return;
+  if (errno != ENOENT || !CreateDirectoryW(to) || _wrename(from, to) != 0) Fail(to);
+}
+
+void PutAsideIfThere(const wchar_t* path) {
+  if (Exists(path) && PutAside(path).IsEmpty()) Fail(path);
+}
+
+bool LoadDocument(XmlDocument& document, const wchar_t* path) {
+  if (document.Load(path)) return true;
+  if (Exists(path)) LogUnreadable(path);
+  return false;
+}
+
+void LoadOrCreate(XmlDocument& document, const wchar_t* path, const wchar_t* root) {
+  if (document.Load(path)) return;
+  PutAsideIfThere(path);
+  document.Create(root);
+}
+
+bool SaveDocument(XmlDocument& document, const wchar_t* path) {
+  if (!IsPossiblePath(path)) {
+    Log(L"\"%s\" is not written: no file can have that name", path);
+    return false;
+  }
+  if (!document.SaveAs(path)) Fail(path);
+  return true;
+}
+
+void ProtectPasswords(XmlDocument& security) {
+  for (XmlNode* user : ChildrenAt(security.Root(), L"Security/Users")) {
+    const QDWString password = user->Value(L"Password");
+    if (password.IsEmpty() || IsProtectedPassword(password)) continue;
+    QDWString stored;
+    if (!ProtectPassword(WideToUtf8(password.View()).c_str(), stored)) Fail(security.FileName());
+    user->SetValue(L"Password", stored);
+  }
+}
+
+QDWString NewId() {
+  GUID guid;
+  NewGUID(&guid);
+  return guidtow(guid);
+}
+
+double NumberAt(const XmlNode& node, const wchar_t* path, double fallback) {
+  const XmlNode* number = node.Node(path);
+  return number ? ReadDouble(number->Value()) : fallback;
+}
+
+void SetLength(XmlNode& node, const wchar_t* tag, double length) {
+  node.SetValue(tag, QDFormat(L"%.2f", length));
+}
+
+void SetColor(XmlNode& node, uint32_t color) { node.SetValue(L"color", QDFormat(L"%06X", color)); }
+
+void CopyTexts(XmlNode& to, const XmlNode& from, std::initializer_list<CopiedText> texts) {
+  for (const CopiedText& text : texts) {
+    to.SetValue(text.tag, from.Value(text.old_path, text.fallback));
+  }
+}
+
+}  // namespace migration
