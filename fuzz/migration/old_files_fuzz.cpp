@@ -26,7 +26,7 @@ void ThrowAtFile(Installation put, const wchar_t* path, std::string sample = {})
   ThrowAt(
       [&](std::string_view bytes) {
         Plant plant;
-        plant.display = {{1024, 1, 26000}, {768, 1, 19500}};  // few pixels to fill on huge pages
+        plant.display = {{1024, 1, 26000}, {768, 1, 19500}};  // a huge report has few pixels
         put("1502", "8080");
         Put(path, bytes);
         ASSERT_TRUE(plant.Start());

@@ -50,7 +50,7 @@ TEST_F(OlderRelease, InBracesGoesOnWithAllThatItHad) {
       program.Ask("/services/user/values.xml?var=Meter1.VI1", "-o /dev/null -w '%{http_code}'"),
       "401");
   EXPECT_TRUE(Shows("scadas/scadaLayout.xml?id=Main", "<imageId>Hall</imageId>"));
-  EXPECT_TRUE(Shows("scadas/scadaState.xml?id=Main", "230"));
+  EXPECT_TRUE(Shows("scadas/scadaState.xml?id=Main", ">230"));
   EXPECT_TRUE(Shows(Energy("Meter1"), "<value>2.0"));
   EXPECT_TRUE(Shows("events/logger.xml?begin=30122008?end=02012009",
                     "<dateTime>31122008120000</dateTime><disabledDelay>86400<"));
@@ -64,7 +64,7 @@ TEST_F(OlderRelease, OfVersion25FollowsItsNewNames) {
   program.Start("RELOAD");
   ASSERT_TRUE(Shows("user/values.xml?var=Line_1.VI1", "<value>230.0"));
   EXPECT_TRUE(Shows("user/values.xml?var=R$CAL_Sum_A.Twice", "<value>460.0"));
-  EXPECT_TRUE(Shows("scadas/scadaState.xml?id=Hall", "690"));
+  EXPECT_TRUE(Shows("scadas/scadaState.xml?id=Hall", ">690"));
   EXPECT_TRUE(Shows(Energy("Line_1"), "<value>2.0"));
   EXPECT_TRUE(Shows(Energy("Bill"), "<value>2.0"));
   EXPECT_TRUE(ReadFileBytes(L"C:\\Own\\2009\\03\\Bill 03-2009.std", moved));
