@@ -15,12 +15,13 @@ class Checker {
     if (row_.sides == Sides::kPowerFactor) {
       CheckPowerFactorGroup();
     } else {
-      rules_.side_by_side ? CheckSideBySide() : CheckRuleByRule();
+      SideBySide() ? CheckSideBySide() : CheckRuleByRule();
     }
     return fault_;
   }
 
  private:
+  bool SideBySide() const { return rules_.side_by_side || row_.side_by_side; }
   double Value(int field) const { return typed_[field].value; }
   double Folded(int field) const { return FoldPowerFactor(Value(field)); }
   void Require(bool holds, int field, int reason) {
@@ -70,12 +71,12 @@ class Checker {
       }
     };
     Number(kNominal);
-    if (!rules_.side_by_side) {
+    if (!SideBySide()) {
       for (int field = kMaxW; field < kLimitFields; ++field) Number(field);
     }
     Require(Value(kNominal) == 0 || Value(kNominal) == 1, kNominal, row_.nominal_text);
     thresholds(kMaxD, kMaxW);
-    if (!rules_.side_by_side) thresholds(kMinD, kMinW);
+    if (!SideBySide()) thresholds(kMinD, kMinW);
     Require(Folded(kMaxW) <= Folded(kMaxD), kMaxW, 352_text);
     thresholds(kMinD, kMinW);
     Require(Folded(kMinD) <= Folded(kMinW), kMinW, 352_text);

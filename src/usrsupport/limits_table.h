@@ -38,6 +38,7 @@ struct LimitsRow {
   // -1 to 1.
   int nominal_text = 32277_text;
   int range_text = 32965_text;
+  bool side_by_side = false;  // whatever the rules of its page say
 };
 
 struct LimitsRules {
