@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/common/user_variables_device.h"
 #include "driversupport/locked_driver.h"
+#include "plugins/common/documents_spread.h"
 #include "support/text_block.h"
 #include "tools/format.h"
 #include "tools/text_id.h"
@@ -37,16 +38,6 @@ QDDriverControlTab KindTabs(const UserVariablesModel& model, Piece numeric, Piec
   tabs.AddTab(std::move(numeric), model.numeric.picture, TextId(model.numeric.text));
   tabs.AddTab(std::move(binary), model.binary.picture, TextId(model.binary.text));
   return tabs;
-}
-
-// Text lines that share their room evenly.
-Piece Spread(std::span<const Piece> lines) {
-  const int gaps = static_cast<int>(lines.size()) + 1;
-  const int between = 100 / gaps, rest = 100 % gaps;
-  Vertical column;
-  column.AddRemainder(rest / 2);
-  for (const Piece& line : lines) column.Add({between, {kLabelLine, line}});
-  return column.Add({between}).AddRemainder(rest - rest / 2);
 }
 
 // Two columns of equal length.

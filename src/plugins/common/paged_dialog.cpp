@@ -1,6 +1,6 @@
 #include "plugins/common/paged_dialog.h"
 
-#include "platform/ui/item_controls.h"
+#include "plugins/common/inner_tabs.h"
 #include "tools/format.h"
 
 using namespace ui;
@@ -28,14 +28,7 @@ void PagedDialog::EndPagedList(const List& list, const Arrangement& content, int
   for (size_t page = 0; page * list.rows_per_page < list.count; ++page) {
     tabs.InsertItem(static_cast<int>(page), PageCaption(PageOf(rows, page, list.rows_per_page)));
   }
-  tabs.MoveWindow({0, 0, width, content.height});
-  const SIZE gap = QDLayout::smallGap;
-  const int top = tabs.PageRect().top + gap.cy;
-  const auto place = [&tabs, content, gap, top](const RECT& room) {
-    tabs.MoveWindow(room);
-    content.place({room.left + gap.cx, room.top + top, room.right - gap.cx, room.bottom - gap.cy});
-  };
-  EndPage({top + content.height + gap.cy, place}, width + 2 * gap.cx);
+  EndPage(BehindTabs(tabs, content, width), width + 2 * QDLayout::smallGap.cx);
 }
 
 void PagedDialog::FinishLists(const Words& note) {

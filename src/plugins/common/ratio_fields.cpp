@@ -13,7 +13,6 @@ enum {
   kSecondaryHeading,
   kVoltageLabel,
   kCurrentLabel,
-  kSecondaryCurrent = 5025,
   kDistortionBox = 5034,
   kSlashes = 5062,
 };

@@ -7,7 +7,7 @@
 // controls.
 class RatioFields {
  public:
-  enum { kPrimaryVoltage = 5022, kSecondaryVoltage = 5023, kPrimaryCurrent = 5024 };
+  enum { kPrimaryVoltage = 5022, kSecondaryVoltage, kPrimaryCurrent, kSecondaryCurrent };
   struct Ratios {
     int primary_voltage = 1, secondary_voltage = 1, primary_current = 1;
 

@@ -1,4 +1,5 @@
 // The screen and the selection of the four pulse concentrators.
+#include "plugins/common/documents_spread.h"
 #include "plugins/concentrators/models.h"
 #include "tools/format.h"
 #include "tools/text_id.h"
@@ -141,13 +142,7 @@ Piece AiryGrid(Pieces checks) {
   return PaddedAcross(column.Add({kGap, 50}));
 }
 
-Piece SpreadGrid(const Pieces& checks) {
-  const int gaps = static_cast<int>(checks.size()) + 1, share = 100 / gaps, rest = 100 % gaps;
-  Vertical column;
-  column.AddRemainder(rest / 2);
-  for (const Piece& check : checks) column.Add({share, {kLabelLine, check}});
-  return Indented(column.Add({share}).AddRemainder(rest - rest / 2));
-}
+Piece SpreadGrid(const Pieces& checks) { return Indented(Spread(checks)); }
 
 // In columns of those shares, when there are more than `most_in_one`.
 Piece CloseGrid(Pieces checks, size_t most_in_one, std::vector<int> shares) {

@@ -2,7 +2,7 @@
 
 #include "core/main_cfg.h"
 #include "driversupport/devices/common/pulse_factor.h"
-#include "platform/ui/item_controls.h"
+#include "plugins/common/inner_tabs.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -143,14 +143,7 @@ void ConcentratorInputsDialog::EndTabbedPage(const Page& page, const Arrangement
     tabs.InsertItem(first / per_tab,
                     QDFormat(QDLoadString(32266_text).Text(), first + 1, first + per_tab));
   }
-  tabs.MoveWindow({0, 0, width, content.height});
-  const SIZE gap = QDLayout::smallGap;
-  const int top = tabs.PageRect().top + gap.cy;
-  const auto place = [&tabs, content, gap, top](const RECT& room) {
-    tabs.MoveWindow(room);
-    content.place({room.left + gap.cx, room.top + top, room.right - gap.cx, room.bottom - gap.cy});
-  };
-  EndPage({top + content.height + gap.cy, place}, width + 2 * gap.cx);
+  EndPage(BehindTabs(tabs, content, width), width + 2 * QDLayout::smallGap.cx);
 }
 
 // --- Between channels and lines
