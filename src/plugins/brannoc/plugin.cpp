@@ -1,0 +1,78 @@
+#include "driversupport/devices/brannoc.h"
+#include "plugins/brannoc/select_dialog.h"
+#include "usrsupport/limits_dialog.h"
+#include "usrsupport/setup_dialog.h"
+#include "usrsupport/units_dialog.h"
+
+using namespace ui;
+
+namespace {
+
+constexpr UnitChoice kCurrents[] = {{L"kA", L"3"}, {L"A", L"0"}, {L"mA", L"-3"}};
+
+UnitsTable Units(QDDriverDevice&) {
+  // name, caption, units, most decimals
+  return {{{L"V", 122_text, units::kVolts, 2}, {L"A", 126_text, kCurrents, 3}}};
+}
+
+LimitsTable Limits(QDDriverDevice&) {
+  return {{{.tab = {},
+            .rows = {{L"VPN", 157_text, L"(V)", Sides::kBoth}, {L"A", 126_text, L"(A)"}},
+            .lines = L"VPN=60 A=40"}}};
+}
+
+using CDlgUnitsBrannoc = TableDialog<UnitsDialog, Units>;
+using CDlgLimitsBrannoc = TableDialog<LimitsDialog, Limits>;
+
+// What the concentrator says of itself, and the primary current of its transformers. It only shows:
+// OK ends as Cancel.
+class QDDeviceCfgBrannoc : public DeviceSetupDialog {
+ public:
+  explicit QDDeviceCfgBrannoc(const OptionsCall& call)
+      : DeviceSetupDialog(call), concentrator_(static_cast<QDDriverDeviceBrannoc&>(call.device)) {}
+
+ private:
+  enum { kRatioBox = 5011, kPrimaryHeading = 5012, kCurrentLabel = 5014, kPrimaryCurrent = 5016 };
+
+  bool ReadConfiguration() override { return concentrator_.GetDeviceCfg(cfg_); }
+
+  QDWString ModelText() const {
+    const QDWString model = cfg_.Value(L"information/model");
+    if (model == L"UNKNOWN") return L"???";
+    return (TypeName() += L"-") += model;
+  }
+
+  void AddPages() override {
+    static constexpr Control kControls[] = {
+        {kRatioBox, kGroupBox, Text(287)},
+        {kPrimaryHeading, kLabel, Text(288)},
+        {kCurrentLabel, kLabel, Text(126)},
+        {kPrimaryCurrent, kEdit, {}, {.disabled = true}},
+    };
+    constexpr int kWidth = 400;
+    BeginPage({});
+    const Cell information =
+        AddInformation({ReadInt(cfg_.Value(L"information/stNum")), concentrator_.Name(),
+                        ModelText(), cfg_.Value(L"information/version")});
+    Add(kControls);
+    SetDlgItemText(kPrimaryCurrent, cfg_.Value(L"transformationRelation/primaryCurrent"));
+    const Row ratio{15, Column{100, Put(kCurrentLabel), kHalfSmallGap},
+                    LabelAbove(kPrimaryHeading, kPrimaryCurrent), 15};
+    EndPage({Column{information, Box(kRatioBox, {ratio})}, kWidth});
+  }
+
+  QDDriverDeviceBrannoc& concentrator_;
+  XmlDocument cfg_;
+};
+
+constexpr OptionsButton kButtons[] = {
+    {OptionsButton::kDriver, SetupDriver},
+    {OptionsButton::kDevice, Open<QDDeviceCfgBrannoc>, {.picture = 2354}},
+    {OptionsButton::kUnits, Open<CDlgUnitsBrannoc>},
+    {OptionsButton::kLimits, Open<CDlgLimitsBrannoc>},
+};
+constexpr Plugin kPlugin{.buttons = kButtons, .select = Open<CDlgSelectVarBrannoc>};
+
+const PluginEntry InitializeUsrDriver_Brannoc(QDDriverDeviceBrannoc::GetThisClass(), kPlugin);
+
+}  // namespace
