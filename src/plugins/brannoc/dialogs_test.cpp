@@ -1,8 +1,8 @@
 #include "plugins/testing/dialogs.h"
 
-#include "plugins/brannoc/select_dialog.h"
 #include "support/driver_types.h"
 #include "usrsupport/limits_dialog.h"
+#include "usrsupport/selection_dialog.h"
 #include "usrsupport/setup_dialog.h"
 #include "usrsupport/units_dialog.h"
 
@@ -94,7 +94,7 @@ TEST(BrannocDialogs, Walk) {
 
 TEST(BrannocVariables, LieBehindTheTabOfTheirModule) {
   const BrannocPlant plant(9);
-  using Dialog = CDlgSelectVarBrannoc;
+  using Dialog = SelectionDialog;
   Script script;
   script.On<Dialog>([](User& user, Dialog& dialog) {
     const auto shows = [&](const wchar_t* code) {
@@ -105,7 +105,7 @@ TEST(BrannocVariables, LieBehindTheTabOfTheirModule) {
     user.Click(dialog.ButtonOf({L"M09VI"}));
     user.Pick(Dialog::kTabs, 1);
     EXPECT_TRUE(shows(L"M01AI1") && !shows(L"M03AI1") && !shows(L"M09AI1"));
-    user.Pick(dialog.ModuleTabsOf(1), 2);
+    user.Pick(dialog.SubTabsOf(1), 2);
     user.Pick(Dialog::kTabs, 0);
     user.Click(dialog.BoxOf(L"AI8"));
     user.Pick(Dialog::kTabs, 1);

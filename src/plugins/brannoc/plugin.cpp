@@ -1,6 +1,7 @@
 #include "driversupport/devices/brannoc.h"
-#include "plugins/brannoc/select_dialog.h"
+#include "plugins/brannoc/modules.h"
 #include "usrsupport/limits_dialog.h"
+#include "usrsupport/selection_dialog.h"
 #include "usrsupport/setup_dialog.h"
 #include "usrsupport/units_dialog.h"
 
@@ -23,6 +24,49 @@ LimitsTable Limits(QDDriverDevice&) {
 
 using CDlgUnitsBrannoc = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsBrannoc = TableDialog<LimitsDialog, Limits>;
+
+// The inputs of the concentrator and of its modules that serve every kind of use asked for.
+class CDlgSelectVarBrannoc : public SelectionDialog {
+ public:
+  explicit CDlgSelectVarBrannoc(const SelectionCall& call)
+      : SelectionDialog(call, kEveryKindAsked) {}
+
+ private:
+  Words Note() const override { return {}; }
+
+  bool IsListed(const ModuleVariable& variable) const {
+    return variable.kind != ModuleVariable::kStation && IsOffered(variable.code);
+  }
+
+  void AddPages() override {
+    const auto listed = [this](const ModuleVariable& variable) { return IsListed(variable); };
+    for (const ModuleRange& range : ModuleRangesOf(call_.driver)) {
+      if (std::ranges::none_of(range.modules.front().variables, listed)) continue;
+      if (range.own) {
+        AddModule(range.caption, range.modules.front());
+        continue;
+      }
+      BeginSubPages({range.caption.InUsersLanguage()});
+      for (const BrannocModule& module : range.modules) AddModule(module.caption, module);
+      EndSubPages();
+    }
+  }
+
+  void AddModule(const ModuleCaption& caption, const BrannocModule& module) {
+    constexpr int kWidth = 480;                      // pixels
+    constexpr int kBoxWidth = -6, kLineHeight = -6;  // millimetres
+    BeginPage({caption.InUsersLanguage()});
+    std::vector<Cell> lines;
+    for (const ModuleVariable& variable : module.variables) {
+      if (!IsListed(variable)) continue;
+      const int box = AddBox(variable.code), label = AddButton(variable.label, {box});
+      if (!lines.empty()) lines.push_back(kHalfSmallGap);
+      lines.push_back(
+          Sized(kLineHeight, Row{25, Sized(45, Put(label)), 5, Sized(kBoxWidth, Put(box)), 25}));
+    }
+    EndPage({Column(std::move(lines)), kWidth});
+  }
+};
 
 // What the concentrator says of itself, and the primary current of its transformers. It only shows:
 // OK ends as Cancel.
