@@ -53,7 +53,7 @@ class CDlgSelectVarBrannoc : public SelectionDialog {
   }
 
   void AddModule(const ModuleCaption& caption, const BrannocModule& module) {
-    constexpr int kWidth = 480;                      // pixels
+    constexpr int kWidth = 720;                      // pixels; the tabs of eight modules fit
     constexpr int kBoxWidth = -6, kLineHeight = -6;  // millimetres
     BeginPage({caption.InUsersLanguage()});
     std::vector<Cell> lines;
