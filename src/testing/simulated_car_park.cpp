@@ -155,7 +155,7 @@ std::optional<Bytes> SimulatedParkingBus::Tell(Devices& devices, int address, in
 Bytes SimulatedParkingBus::Answer(const Bytes& frame) {
   if (frame.size() < 3 || frame.back() != Sum(frame, frame.size() - 1)) return {};
   const std::lock_guard lock(devices_mutex_);
-  if (traffic_) traffic_();
+  for (const auto& move : traffic_) move();
   const bool is_wide =
       sensors_.contains(Word(frame, 0)) && frame.size() == 4 + DataLength(frame[2]);
   if (!is_wide && frame.size() != 3 + DataLength(frame[1])) return {};
@@ -192,7 +192,7 @@ Bytes SimulatedParkingController::Answer(const Bytes& datagram) {
   const size_t head = command == 0x21 ? 6 : 2;  // pieces of the set-up are numbered
   if (datagram.size() < head || datagram.size() != head + datagram[head - 1]) return {};
   const std::lock_guard lock(bus_.devices_mutex_);
-  if (bus_.traffic_) bus_.traffic_();
+  for (const auto& move : bus_.traffic_) move();
   if (heard_[command].size() < 100) heard_[command].push_back(datagram);
   const std::optional<Bytes> data =
       Serve(command, Bytes(datagram.data() + head, datagram.data() + datagram.size()));

@@ -64,8 +64,8 @@ class SimulatedParkingBus : public SimulatedUnit {
   Held Sensor(int address) { return Hold(sensors_, address); }
   Held Display(int address) { return Hold(others_, address); }
   Held Module(int address) { return Hold(others_, address); }
-  // Is called before each request, to move the cars.
-  void SetTraffic(std::function<void()> traffic) { traffic_ = std::move(traffic); }
+  // What moves cars before each request; added before the line opens.
+  void AddTraffic(std::function<void()> move) { traffic_.push_back(std::move(move)); }
 
   // The requests since the last call, at most the first thousand characters, as address, command
   // and data in hexadecimal: "260:16 7:65=01FA".
@@ -81,7 +81,7 @@ class SimulatedParkingBus : public SimulatedUnit {
   // The data of the reply; nothing when there is no reply.
   std::optional<Bytes> Tell(Devices& devices, int address, int command, const Bytes& data);
 
-  std::function<void()> traffic_;
+  std::vector<std::function<void()>> traffic_;
   std::recursive_mutex devices_mutex_;  // guards all below
   Devices sensors_, others_;
   std::string requests_;

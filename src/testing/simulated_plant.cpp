@@ -163,16 +163,61 @@ Bytes SimulatedPlant::Ask(const std::string& place, Bytes request) const {
 
 bool SimulatedPlant::Read(const std::vector<std::string>& words) {
   const std::string& kind = words[0];
-  if (kind == "tcp" || kind == "udp" || kind == "terminal") {
-    if (words.size() != 3 || (words[2] != "modbus-tcp" && words[2] != "modbus-rtu")) return false;
-    const SimulatedFraming& framing = words[2] == "modbus-tcp" ? kModbusTcp : kModbusRtu;
-    lines_.push_back({kind, words[1], {}, std::make_unique<SimulatedLine>(framing)});
-    return true;
-  }
+  if (kind == "tcp" || kind == "udp" || kind == "terminal") return ReadLine(words);
   if (kind == "since") return words.size() == 2 && ReadNumber(words[1], since_);
   if (lines_.empty()) return false;
+  if (lines_.back().car_park) return ReadBusDevice(words);
   if (kind == "unit") return ReadUnit(words);
   return !lines_.back().units.empty() && (kind == "record" ? ReadRecord(words) : ReadValue(words));
+}
+
+bool SimulatedPlant::ReadLine(const std::vector<std::string>& words) {
+  const struct {
+    const char* word;
+    const SimulatedFraming& framing;
+  } framings[] = {{"modbus-tcp", kModbusTcp}, {"modbus-rtu", kModbusRtu}, {"car-park", kUnframed}};
+  const auto* const row = words.size() == 3 ? Find(framings, words[2]) : nullptr;
+  if (!row) return false;
+  lines_.push_back({words[0], words[1], {}, {}, std::make_unique<SimulatedLine>(row->framing)});
+  if (words[2] == "car-park") {
+    Line& line = lines_.back();
+    line.car_park = std::make_unique<SimulatedParkingBus>();
+    line.line->Add(*line.car_park);
+  }
+  return true;
+}
+
+bool SimulatedPlant::ReadBusDevice(const std::vector<std::string>& words) {
+  using Bus = SimulatedParkingBus;
+  constexpr struct {
+    const char* word;
+    Bus::Kind kind;
+    size_t value_at;  // among the words; 0: it has none
+  } kKinds[] = {{"sensor", Bus::kSensor, 2},
+                {"display", Bus::kDisplay, 0},
+                {"multi-display", Bus::kMultiDisplay, 0},
+                {"module", Bus::kModule, 3}};
+  const auto* const row = Find(kKinds, words[0]);
+  int address = 0;
+  if (!row || words.size() < std::max<size_t>(2, row->value_at) || !ReadNumber(words[1], address)) {
+    return false;
+  }
+  Bus& bus = *lines_.back().car_park;
+  bus.Add(row->kind, address);
+  if (row->value_at == 0) return words.size() == 2;
+
+  const MovingValue value = ReadMovements(std::span(words).subspan(row->value_at));
+  const auto now = [this, value] { return std::llround(value.At(clock_() - since_)); };
+  size_t channel = 0;
+  if (row->kind == Bus::kSensor) {
+    bus.AddTraffic([=, &bus] { bus.Sensor(address)->occupied = now() != 0; });
+  } else if (ReadNumber(words[2], channel) && channel >= 1 && channel <= 8) {
+    bus.AddTraffic(
+        [=, &bus] { bus.Module(address)->pulses[channel - 1] = static_cast<uint32_t>(now()); });
+  } else {
+    return false;
+  }
+  return !value.parts.empty();
 }
 
 bool SimulatedPlant::ReadUnit(const std::vector<std::string>& words) {

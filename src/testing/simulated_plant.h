@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "testing/simulated_line.h"
+#include "testing/simulated_car_park.h"
 
 // Lines and units that a text describes, with values that move like a plant's. An entry a line, "#"
 // begins a comment:
@@ -24,7 +24,11 @@
 //   record 1004 0 0.1              a word of its list, in hex: input 0 (named before), times 0.1
 //   since 1767225600               seconds count from then (UTC, since 1970), not from the start
 //
-// Framings are modbus-tcp and modbus-rtu.
+// Framings are modbus-tcp, modbus-rtu and car-park. A line of the last has these in place of units:
+//
+//   sensor 257 steps 20 0 1        a sensor, by its address: it sees a car while the value is not 0
+//   display 7                      also multi-display
+//   module 9 1 count 0 0.1         a module, and the pulses at one of its channels
 class SimulatedPlant {
  public:
   // The time that the values follow, in seconds since 1970: the machine's, or any other that a
@@ -46,11 +50,14 @@ class SimulatedPlant {
     std::string kind;
     std::string place;
     std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
+    std::unique_ptr<SimulatedParkingBus> car_park;
     std::unique_ptr<SimulatedLine> line;
   };
 
   static double Now();
   bool Read(const std::vector<std::string>& words);
+  bool ReadLine(const std::vector<std::string>& words);
+  bool ReadBusDevice(const std::vector<std::string>& words);
   bool ReadValue(const std::vector<std::string>& words);
   bool ReadUnit(const std::vector<std::string>& words);
   bool ReadRecord(const std::vector<std::string>& words);

@@ -18,6 +18,8 @@ TEST(SimulatedPlant, SaysWhatItDoesNotUnderstand) {
       {"tcp 0 modbus-tcp\nunit 1\ninput x is 2", "line 3 is not understood: input x is 2"},
       {"since 5\ntcp 0 modbus-tcp\nunit 1\ninput 1 clock\ninput 2 day 1 3 + wave 0 1",
        "line 5 is not understood: input 2 day 1 3 + wave 0 1"},
+      {"tcp 0 car-park\nsensor 1 is 1\ndisplay 2\nmodule 3 9 is 1",
+       "line 4 is not understood: module 3 9 is 1"},
       {"tcp x modbus-tcp", "cannot open tcp x"},
   };
   for (const auto& c : cases) {

@@ -33,7 +33,8 @@ class QDDriverConnectionParking : public QDSocketConnection {
   void DoWork() override;
   // Always waits. A frame that the controller does not answer, or has no command for, stays busy.
   void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override;
-  void DoParkingTransaction(QDParkingConnectionTransaction& transaction);
+  // One exchange with the controller.
+  virtual void DoParkingTransaction(QDParkingConnectionTransaction& transaction);
 
  private:
   using Bytes = std::vector<BYTE>;
