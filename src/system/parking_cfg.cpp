@@ -10,6 +10,13 @@
 
 namespace {
 
+void LoadParkingCountersCfg(QDCommSystem& system, const XmlNode* counters) {
+  for (const XmlNode* element : ChildrenAt(counters, L"")) {
+    auto counter = std::make_unique<QDDriverVirtualParkingCounter>();
+    if (counter->LoadCfg(*element, *counters)) system.AddVirtualDriver(std::move(counter));
+  }
+}
+
 void BindCounters(QDParkingDisplay& display, const std::vector<const XmlNode*>& names, int slot) {
   for (const XmlNode* name : names) {
     if (const LockedDriver counter(name->Value()); counter) {
@@ -53,11 +60,7 @@ bool QDCommSystem::LoadParkingCfg() {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   XmlDocument document;
   if (!setup.HasParking() || !document.Load(setup.CfgFile(L"default.xpark"))) return true;
-  const XmlNode* const counters = document.Node(L"counters");
-  for (const XmlNode* element : ChildrenAt(counters, L"")) {
-    auto counter = std::make_unique<QDDriverVirtualParkingCounter>();
-    if (counter->LoadCfg(*element, *counters)) AddVirtualDriver(std::move(counter));
-  }
+  LoadParkingCountersCfg(*this, document.Node(L"counters"));
   LoadParkingDisplaysCfg(document.Node(L"displays"));
   LoadParkingIlvanesCfg(document.Node(L"ilvanes"));
   return true;

@@ -52,7 +52,7 @@ bool HasBrightness(int model, int firmware) { return model == Cadwel::kCadwel3 &
 bool HasHeight(int model) { return model == Cadwel::kCadwel2 || model == Cadwel::kCadwel3; }
 int Highest(int model) { return model == Cadwel::kCadwel3 ? 400 : 300; }
 
-bool SendHeight(BusStation& station, int code) {
+bool SendDeviceHeight(BusStation& station, int code) {
   return station.Send(kWriteHeight, code) && station.Reply()[0] == 0;
 }
 
@@ -292,7 +292,7 @@ bool QDDriverDeviceCadwel::SetDeviceCfg(const QDDeviceCfg& cfg) {
   if (!with_brightness && !with_height) return true;
   const auto send_brightness = [&](BusStation& one) { return one.SendBrightness(brightness); };
   const auto send_height = [&](BusStation& one) {
-    return SendHeight(one, HeightCode(height, Highest(model)));
+    return SendDeviceHeight(one, HeightCode(height, Highest(model)));
   };
   return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress&) {
     return (!with_brightness || SendToAll(connection, send_brightness)) &&
@@ -304,7 +304,7 @@ bool QDDriverDeviceCadwel::SetDeviceHeight(int centimetres) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     const int code = HeightCode(centimetres, Highest(Model()));
     return SendToAll(connection, [&](BusStation& one) {
-      return Attempt(retry_limit_, [&] { return SendHeight(one, code); });
+      return Attempt(retry_limit_, [&] { return SendDeviceHeight(one, code); });
     });
   });
 }
