@@ -4,6 +4,9 @@
 #include "app/main_frame.h"
 #include "app/plant_editors.h"
 #include "calculated/setup_dialog.h"
+#include "carpark/editor.h"
+#include "carpark/events_dialog.h"
+#include "carpark/height_dialog.h"
 #include "discriminator/discriminators_dialog.h"
 #include "imagelibrary/image_library_dialog.h"
 #include "reports/ui/style_dialogs.h"
@@ -11,6 +14,15 @@
 #include "tools/text_id.h"
 
 namespace {
+
+bool OnParkingSetup(CMainFrame& frame) { return EditCarPark(&frame); }
+
+bool OnSensorsHeight(CMainFrame& frame) {
+  QDDlgSensorsHeightSetup(&frame).DoModal();
+  return false;  // the sensors keep their height themselves
+}
+
+bool OnParkingEvents(CMainFrame& frame) { return QDDlgParkingEvents(&frame).DoModal() == IDOK; }
 
 bool OnDiscriminators(CMainFrame& frame) {
   return CDlgSetupDiscriminators(&frame).DoModal() == IDOK;
@@ -28,6 +40,10 @@ const std::vector<ConfigurationEditor>& ConfigurationEditors() {
   static const std::vector<ConfigurationEditor> editors = {
       {kPlantEditors, 31871, 223_text, &OnDevicesCfg},
       {kPlantEditors, 31873, 32380_text, &OnDeviceGroups},
+      {kCarParkEditors, 31919, 34029_text, &OnParkingSetup},
+      {kCarParkEditors, 31920, 34030_text, &OnSensorsHeight},
+      {kCarParkEditors, 31921, 34031_text, &OnParkingEvents, ConfigurationEditor::kNoEvent,
+       &ReloadEvents},
       {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
       {kValueEditors, 31922, 34089_text, &OnCalculatedVariables, kCalculatedVariablesChanged},
       {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged,

@@ -1,0 +1,105 @@
+#include "carpark/document.h"
+
+#include "core/ui/edited_document.h"
+#include "driversupport/locked_driver.h"
+#include "platform/system/files.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "support/text_block.h"
+#include "system/comm_system.h"
+#include "system/device_nodes.h"
+#include "tools/format.h"
+#include "tools/string_table.h"
+
+namespace {
+
+constexpr struct {
+  const wchar_t* list;
+  const wchar_t* type;
+} kDisplayKinds[] = {{L"displays", driver_type::kHarrow}, {L"ilvanes", driver_type::kTalvery}};
+
+constexpr int kModuleOutputs = 4;
+
+enum Reference { kByName, kById };
+
+// `path` leads from each entry of the list to its reference.
+void Translate(XmlNode* list, const wchar_t* path, Reference form) {
+  for (XmlNode* entry : ChildrenAt(list, L"")) {
+    if (const LockedDriver device{entry->Value(path)}) {
+      entry->SetValue(path, form == kByName ? device->Name() : device->Id());
+    } else {
+      list->RemoveChild(entry);
+    }
+  }
+}
+
+void TranslateAll(XmlNode& root, Reference form) {
+  for (XmlNode* counter : NodeOrNew(root, L"counters").Childs()) {
+    Translate(counter->Node(L"sensors"), L"", form);
+  }
+  for (const auto& kind : kDisplayKinds) Translate(&NodeOrNew(root, kind.list), L"id", form);
+}
+
+void AddModule(XmlNode& modules, QDDriver& driver) {
+  XmlNode& module = *modules.NewChild(L"galdor");
+  module.SetValue(L"id", driver.Id());
+  module.SetValue(L"name", driver.Name());
+  const bool both_ways = WithVariable(driver, L"CDP5", [](unsigned, const tagSVariableInfo&) {});
+  module.SetValue(L"bothWay", both_ways ? L"T" : L"F");
+  for (int output = 1; output <= kModuleOutputs; ++output) {
+    WithVariable(driver, QDFormat(L"DO%d", output), [&](unsigned, const tagSVariableInfo& info) {
+      QDWString title;
+      if (ParseXMLText(QDString(info.title_xml), title) == QDFormat(QDLoadString(573), output)) {
+        return;
+      }
+      module.SetValue(QDFormat(L"description%d", output), title.Text());
+    });
+  }
+}
+
+// The counters as the devices of a "CommSystem", under the names that their files have.
+XmlDocument AsDevices(const XmlNode& root) {
+  XmlDocument system;
+  system.Create(L"CommSystem");
+  for (const XmlNode* counter : ChildrenAt(&root, L"counters")) {
+    const QDWString name =
+        QDFormat(L"%s_%s", driver_type::kVirtualParking, counter->Value(L"name").Text());
+    if (!SafeName(name)) continue;
+    XmlNode& device = *system.Root()->NewChild(L"Device");
+    device.SetValue(L"Id", counter->Value(L"id"));
+    device.SetValue(L"Name", name);
+  }
+  return system;
+}
+
+}  // namespace
+
+bool LoadCarPark(CWnd* parent, XmlDocument& document) {
+  return LoadForEditing(parent, document, QDMeridaneSetup::Get().CfgFile(L"default.xpark"),
+                        L"oxbel");
+}
+
+void PrepareCarPark(XmlNode& root) {
+  TranslateAll(root, kByName);
+  NodeOrNew(root, L"actions");
+  root.EraseTag(L"galdors");
+  XmlNode& modules = *root.NewChild(L"galdors");
+  for (QDDriver* driver : QDCommSystem::Get().ChildDrivers()) {
+    const std::wstring_view type = driver->Class();
+    if (type == driver_type::kGaldor) AddModule(modules, *driver);
+    for (const auto& kind : kDisplayKinds) {
+      XmlNode& list = *root.Node(kind.list);
+      if (type != kind.type || list.NodeV(L"display?id=%s?", driver->Name())) continue;
+      list.NewChild(L"display")->SetValue(L"id", driver->Name());
+    }
+  }
+}
+
+void FinishCarPark(XmlNode& root) {
+  root.EraseTag(L"galdors");
+  TranslateAll(root, kById);
+}
+
+bool RenameCountersHistory(const XmlNode& before, const XmlNode& after) {
+  return RenameDevicesHistory(AsDevices(before).Root(), AsDevices(after).Root());
+}

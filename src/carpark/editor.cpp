@@ -1,0 +1,62 @@
+#include "carpark/editor.h"
+
+#include "carpark/document.h"
+#include "carpark/setup_dialog.h"
+#include "core/ui/edited_document.h"
+#include "core/ui/wait_behind.h"
+#include "driversupport/parking/parking_counter.h"
+#include "platform/system/files.h"
+#include "platform/ui/message_box.h"
+#include "support/driver_types.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "tools/string_table.h"
+#include "tools/text_id.h"
+
+namespace {
+
+// A zone without sensors keeps its count in a file named after its id, and needs it at every
+// moment.
+void DeleteUnusedCounts(const XmlNode& root) {
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  const std::vector<const XmlNode*> counters = ChildrenAt(&root, L"counters");
+  for (const FoundFile& file : FindFiles(setup.CfgFile(L"*.vpc"))) {
+    const auto keeps_it = [&](const XmlNode* counter) {
+      return counter->Value(L"hasZoneNoSensor") == L"T" &&
+             CompareNoCase(counter->Value(L"id") += L".vpc", file.name.c_str()) == 0;
+    };
+    if (std::ranges::none_of(counters, keeps_it)) DeleteFileW(setup.CfgFile(file.name.c_str()));
+  }
+}
+
+// On a worker. False when a history file kept its old name.
+bool RestartParkingDrivers(const XmlNode& before, const XmlNode& after) {
+  QDCommSystem& system = QDCommSystem::Get();
+  system.DeleteVirtualDrivers(driver_type::kVirtualParking);
+  const bool renamed = RenameCountersHistory(before, after);
+  system.ResetParkingCfg();
+  for (QDDriver* driver : system.VirtualDrivers()) {
+    if (dynamic_cast<QDDriverVirtualParkingCounter*>(driver)) driver->Start();
+  }
+  DeleteUnusedCounts(after);
+  return renamed;
+}
+
+}  // namespace
+
+bool EditCarPark(CWnd* parent) {
+  XmlDocument document;
+  if (!LoadCarPark(parent, document)) return false;
+  const XmlDocument before(document);
+  PrepareCarPark(*document.Root());
+  if (QDDlgParkingSetup(parent, &document).DoModal() != IDOK) return false;
+  FinishCarPark(*document.Root());
+  if (!SaveEdited(parent, document)) return false;
+  const auto restart = [&](QDProgress&) {
+    return RestartParkingDrivers(*before.Root(), *document.Root());
+  };
+  if (!WaitBehind(parent, QDLoadString(32746), restart)) {
+    AfxMessageBox(32927_text, MB_ICONWARNING, parent);
+  }
+  return true;
+}
