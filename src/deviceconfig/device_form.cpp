@@ -317,10 +317,13 @@ bool QDDeviceForm::Ask(const wchar_t* question) {
 }
 
 bool QDDeviceForm::AskToKeep() {
-  if (modifying_) return Ask(QDLoadString(581));
-  QDWString question = QDFormat(L"%s\n\n%s", QDLoadString(375).Text(), QDLoadString(33851).Text());
+  return modifying_ ? Ask(QDLoadString(581)) : AskWithHints(QDLoadString(375));
+}
+
+bool QDDeviceForm::AskWithHints(const wchar_t* question) {
+  QDWString text = QDFormat(L"%s\n\n%s", question, QDLoadString(33851).Text());
   for (const int hint : {33852_text, 33853_text, 33854_text, 33893_text}) {
-    (question += L"\n\t- ") += QDLoadString(hint);
+    (text += L"\n\t- ") += QDLoadString(hint);
   }
-  return Ask(question);
+  return Ask(text);
 }

@@ -156,6 +156,8 @@ class QDDeviceForm : private FormControls, public CDialog {
   // The device was not found: whether the user wants it stored all the same.
   bool AskToKeep();
   bool Ask(const wchar_t* question);
+  // The same, with the points to check below it.
+  bool AskWithHints(const wchar_t* question);
 
  private:
   const FormRow* Find(const wchar_t* key) const;
