@@ -109,6 +109,8 @@ bool DataFile::Write(int64_t offset, const void* bytes, size_t count, bool commi
   return false;
 }
 
+bool DataFile::Commit() { return _commit(file_) == 0; }
+
 bool DataFile::Cut(int64_t length) {
   Forget();
   return _chsize_s(file_, length) == 0;

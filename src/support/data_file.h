@@ -52,6 +52,8 @@ class DataFile {
   // Writes at the offset, which is at most the file's end, and puts it on the disk when `commit` is
   // given. A write that fails leaves the file no longer than it was.
   bool Write(int64_t offset, const void* bytes, size_t count, bool commit);
+  // True once all that was written is on the disk.
+  bool Commit();
   // Ends the file there.
   bool Cut(int64_t length);
 

@@ -31,6 +31,10 @@ class EventRecordFile {
 
   // Whole records, damaged ones among them.
   int NRecords() const { return count_; }
+  // False when the rest of one that was cut follows them.
+  bool EndsWithARecord() const {
+    return file_.Length() == header_size_ + count_ * std::ssize(record_);
+  }
   // The times of the first and the last sound record when the file was opened; invalid without any.
   const QDDateTime& BeginTime() const { return begin_time_; }
   const QDDateTime& EndTime() const { return end_time_; }

@@ -176,13 +176,13 @@ std::vector<IndexEntry> IndexFile::AllEntries() {
   return entries;
 }
 
-bool IndexFile::Insert(const IndexEntry& entry) {
+bool IndexFile::Insert(const IndexEntry& entry, bool commit) {
   if (!open_ || read_only_) return false;
   const std::lock_guard lock(shared_->mutex);
   if (file_.IsOpen() && (last_.position < 0 || entry.key > last_.entry.key)) {
     uint8_t bytes[kEntrySize];
     Encode(entry, bytes);
-    if (!file_.Write(int64_t{count_} * kEntrySize, bytes, kEntrySize, true)) return false;
+    if (!file_.Write(int64_t{count_} * kEntrySize, bytes, kEntrySize, commit)) return false;
     last_ = {count_++, entry};
     if (first_.position < 0) first_ = last_;
     return true;

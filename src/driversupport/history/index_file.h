@@ -69,9 +69,9 @@ class IndexFile {
   bool Refresh();
   // Whether a record of that key is in the index.
   bool Has(const IndexKey& key) { return Search(key, kSearchExact) >= 0; }
-  // Puts an entry in its place, on the disk. False, with the index as it was, for a key that it has
-  // already, in a read-only index, and when the disk fails.
-  bool Insert(const IndexEntry& entry);
+  // Puts an entry in its place, and with `commit` on the disk. False, with the index as it was, for
+  // a key that it has already, in a read-only index, and when the disk fails.
+  bool Insert(const IndexEntry& entry, bool commit = true);
   // Replaces all entries, given in any order; of equal keys the first stays. They are kept in
   // memory as long as they cannot be stored: the next Insert() tries again.
   void Rewrite(std::vector<IndexEntry> entries);

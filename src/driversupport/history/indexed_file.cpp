@@ -28,6 +28,17 @@ void IndexedFile::Close() {
   dirty_ = false;
 }
 
+bool IndexedFile::ReadThrough(const wchar_t* path, const std::function<bool()>& take) {
+  Close();
+  read_only_ = true;
+  if (!data_.Open(path, true) || !ReadHeader()) return false;
+  const int64_t length = data_.Length();
+  for (int64_t offset = records_begin_; offset < length;) {
+    if (LoadRecord(offset, offset) != Found::kRecord || !take()) return false;
+  }
+  return true;
+}
+
 bool IndexedFile::OpenIndex(const wchar_t* path) {
   const std::lock_guard lock(shared_->mutex);
   const bool has_index = index_.Open(path, read_only_);
@@ -154,7 +165,7 @@ bool IndexedFile::NewRecord() {
   return true;
 }
 
-bool IndexedFile::Update() {
+bool IndexedFile::Store(bool commit) {
   if (!dirty_) return true;
   IndexEntry entry;
   std::vector<uint8_t> bytes;
@@ -170,8 +181,8 @@ bool IndexedFile::Update() {
   if (offset < records_begin_ || offset >= UINT32_MAX) return false;
   entry.offset = static_cast<uint32_t>(offset);
   // The record goes first: a reader never meets an index entry without its record.
-  if (!data_.Write(offset, bytes.data(), bytes.size(), true)) return false;
-  if (!index_.Insert(entry)) {
+  if (!data_.Write(offset, bytes.data(), bytes.size(), commit)) return false;
+  if (!index_.Insert(entry, commit)) {
     data_.Cut(offset);
     return false;
   }

@@ -42,7 +42,16 @@ class IndexedFile {
   // Stores the record begun with NewRecord(); true once it is on disk, or when it holds nothing.
   // False, and the file as it was, if it is read-only, has a record of that very key, the record
   // has no date, or the disk fails.
-  bool Update();
+  bool Update() { return Store(true); }
+  // The same for many records in a row: only Commit() waits for the disk, once for all of them. A
+  // crash before it may cost them, and no others.
+  bool UpdateUncommitted() { return Store(false); }
+  bool Commit() { return data_.Commit(); }
+
+  // Goes through a file that has no index, and makes none: `take` sees each record as the current
+  // one, in the order of their bytes. False when `take` is, and at the first thing that is damaged
+  // or cut short. The header stays readable until Close().
+  bool ReadThrough(const wchar_t* path, const std::function<bool()>& take);
 
   // Deletes a data file and its index; answers whether there was a data file to delete.
   static bool DeleteFileW(const wchar_t* path);
@@ -91,6 +100,7 @@ class IndexedFile {
   bool dirty_ = false;
 
  private:
+  bool Store(bool commit);
   bool OpenIndex(const wchar_t* path);
   int64_t Walk(int64_t offset, std::vector<IndexEntry>& found);
   int64_t RebuildIndex();

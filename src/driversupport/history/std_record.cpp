@@ -12,6 +12,14 @@ void StdRecord::VarValue(int i, QDValue& value) const {
   value.SetNumeric(VarValue(i));
 }
 
+void StdRecord::SetStoredValue(int i, const StdRecord& other) {
+  const StdRecordVariable &to = RecordVariable(i), &from = other.RecordVariable(i);
+  const int size = std::min(StdValueSize(to.word, layout_.SampleCount()),
+                            StdValueSize(from.word, other.layout_.SampleCount()));
+  std::copy_n(other.record_.begin() + from.offset, size, record_.begin() + to.offset);
+  Changed();
+}
+
 void StdRecord::SetValue(int i, double value) {
   QDValue number;
   number.SetNumeric(value);

@@ -55,6 +55,8 @@ class StdRecord {
                 record_.begin());
     Changed();
   }
+  // The same of one value, which has the same place and type in the other's record.
+  void SetStoredValue(int i, const StdRecord& other);
 
  protected:
   StdRecord() = default;
