@@ -5,7 +5,9 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
   if (transaction.State() == QDDeviceTransaction::kIdle) return;
 
   if (transaction.RequestLength() > 0) {
-    if (!stop_.Sleep(transaction.SendDelay())) {
+    // What ends a file transfer still goes out at a stop: the instrument would go on waiting.
+    const bool last_word = !wait_reply && transaction.Protocol() == QDDeviceTransaction::kZModem;
+    if (!stop_.Sleep(transaction.SendDelay()) && !last_word) {
       return transaction.SetState(QDDeviceTransaction::kTimeout);
     }
     if (!PrepareToSend() || !SendRequest(transaction)) {
