@@ -203,6 +203,25 @@ SimulatedAnalyser::SimulatedAnalyser(Model model, int station) : SimulatedUnit(0
   for (const auto& [at, digits, number] : fields) state_.SetValue(at, digits, number);
 }
 
+void SimulatedAnalyser::KeepRecording(int days) {
+  constexpr int kPeriod = 600, kDay = 86400;
+  const std::lock_guard lock(state_mutex_);
+  AnalyserFile& file = state_.files["STD"] =
+      AnalyserFile({{0x5000 + 310, kPeriod}, {0x2000 + 320, -2}, {0x2000 + 321, -3}},
+                   {4, 5, 6, 8, 9, 10, 0x8000 + 46});
+  const int64_t first = (time(nullptr) - int64_t{days} * kDay) / kPeriod * kPeriod;
+  state_.ignores = [&file, next = first, energy = 0.0](const std::string&) mutable {
+    for (; next <= time(nullptr); next += kPeriod) {
+      // At its highest around noon.
+      const double load = 1 - 0.6 * std::cos(static_cast<double>(next % kDay) / kDay * 6.2832);
+      energy += 2000 * load;
+      file.Add(next, {23200 - 150 * load, 23230 - 170 * load, 23260 - 190 * load, 10'000 * load,
+                      20'000 * load, 30'000 * load, energy});
+    }
+    return false;
+  };
+}
+
 // --- The conversation -------------------------------------------------------------------------
 
 Bytes SimulatedAnalyser::Answer(const Bytes& bytes) {

@@ -88,6 +88,14 @@ constexpr Table kTables[] = {{"coil", SimulatedModbusUnit::kCoils},
                              {"holding", SimulatedModbusUnit::kHoldingRegisters},
                              {"input", SimulatedModbusUnit::kInputRegisters}};
 
+struct AnalyserModel {
+  const char* word;
+  SimulatedAnalyser::Model model;
+};
+constexpr AnalyserModel kAnalyserModels[] = {{"jandoral", SimulatedAnalyser::kJandoral},
+                                             {"jandorin", SimulatedAnalyser::kJandorin},
+                                             {"kestrom", SimulatedAnalyser::kKestrom}};
+
 template <typename Row, size_t n>
 const Row* Find(const Row (&rows)[n], const std::string& word) {
   for (const Row& row : rows) {
@@ -168,6 +176,7 @@ bool SimulatedPlant::Read(const std::vector<std::string>& words) {
   if (lines_.empty()) return false;
   if (lines_.back().car_park) return ReadBusDevice(words);
   if (kind == "unit") return ReadUnit(words);
+  if (kind == "analyser") return ReadAnalyser(words);
   return !lines_.back().units.empty() && (kind == "record" ? ReadRecord(words) : ReadValue(words));
 }
 
@@ -175,10 +184,13 @@ bool SimulatedPlant::ReadLine(const std::vector<std::string>& words) {
   const struct {
     const char* word;
     const SimulatedFraming& framing;
-  } framings[] = {{"modbus-tcp", kModbusTcp}, {"modbus-rtu", kModbusRtu}, {"car-park", kUnframed}};
+  } framings[] = {{"modbus-tcp", kModbusTcp},
+                  {"modbus-rtu", kModbusRtu},
+                  {"quality", kUnframed},
+                  {"car-park", kUnframed}};
   const auto* const row = words.size() == 3 ? Find(framings, words[2]) : nullptr;
   if (!row) return false;
-  lines_.push_back({words[0], words[1], {}, {}, std::make_unique<SimulatedLine>(row->framing)});
+  lines_.push_back({words[0], words[1], {}, {}, {}, std::make_unique<SimulatedLine>(row->framing)});
   if (words[2] == "car-park") {
     Line& line = lines_.back();
     line.car_park = std::make_unique<SimulatedParkingBus>();
@@ -235,6 +247,17 @@ bool SimulatedPlant::ReadUnit(const std::vector<std::string>& words) {
   line.units.push_back(has_card ? std::make_unique<SimulatedRecorder>(station, now, days, reading)
                                 : std::make_unique<SimulatedModbusUnit>(station));
   line.line->Add(*line.units.back());
+  return true;
+}
+
+bool SimulatedPlant::ReadAnalyser(const std::vector<std::string>& words) {
+  const AnalyserModel* found = words.size() == 3 ? Find(kAnalyserModels, words[1]) : nullptr;
+  Line& line = lines_.back();
+  int days = 0;
+  if (!found || !ReadNumber(words[2], days) || line.analyser) return false;
+  line.analyser = std::make_unique<SimulatedAnalyser>(found->model);
+  line.analyser->KeepRecording(days);
+  line.line->Add(*line.analyser);
   return true;
 }
 

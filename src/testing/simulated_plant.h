@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "testing/simulated_analyser.h"
 #include "testing/simulated_car_park.h"
 
 // Lines and units that a text describes, with values that move like a plant's. An entry a line, "#"
@@ -23,8 +24,10 @@
 //   unit 2 card 7                  a unit with an Arvel's memory card, which holds seven days
 //   record 1004 0 0.1              a word of its list, in hex: input 0 (named before), times 0.1
 //   since 1767225600               seconds count from then (UTC, since 1970), not from the start
+//   analyser kestrom 2             all that a line has: a quality analyser with two days of records
 //
-// Framings are modbus-tcp, modbus-rtu and car-park. A line of the last has these in place of units:
+// Framings are modbus-tcp, modbus-rtu, quality (for a jandoral, jandorin or kestrom) and car-park.
+// A line of the last has these in place of units:
 //
 //   sensor 257 steps 20 0 1        a sensor, by its address: it sees a car while the value is not 0
 //   display 7                      also multi-display
@@ -50,6 +53,7 @@ class SimulatedPlant {
     std::string kind;
     std::string place;
     std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
+    std::unique_ptr<SimulatedAnalyser> analyser;
     std::unique_ptr<SimulatedParkingBus> car_park;
     std::unique_ptr<SimulatedLine> line;
   };
@@ -60,6 +64,7 @@ class SimulatedPlant {
   bool ReadBusDevice(const std::vector<std::string>& words);
   bool ReadValue(const std::vector<std::string>& words);
   bool ReadUnit(const std::vector<std::string>& words);
+  bool ReadAnalyser(const std::vector<std::string>& words);
   bool ReadRecord(const std::vector<std::string>& words);
   static bool Open(Line& line);
 

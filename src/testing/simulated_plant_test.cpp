@@ -20,6 +20,8 @@ TEST(SimulatedPlant, SaysWhatItDoesNotUnderstand) {
        "line 5 is not understood: input 2 day 1 3 + wave 0 1"},
       {"tcp 0 car-park\nsensor 1 is 1\ndisplay 2\nmodule 3 9 is 1",
        "line 4 is not understood: module 3 9 is 1"},
+      {"tcp 0 quality\nanalyser kestrom 1\nanalyser jandoral 1",
+       "line 3 is not understood: analyser jandoral 1"},
       {"tcp x modbus-tcp", "cannot open tcp x"},
   };
   for (const auto& c : cases) {

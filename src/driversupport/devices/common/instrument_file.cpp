@@ -1,5 +1,6 @@
 #include "driversupport/devices/common/instrument_file.h"
 
+#include "driversupport/history/device_event_file.h"
 #include "driversupport/history/std_file.h"
 #include "platform/system/files.h"
 
@@ -37,6 +38,23 @@ bool CopyRecords(const QDDriverDevice& device, int type, QDStdFile& source,
     if (!target.Update()) return false;
   }
   return true;
+}
+
+template <typename File>
+QDDateTime NewestDate(const QDDriverDevice& device, int type) {
+  constexpr int kMonths = 11;
+  const QDDateTime now = QDDateTime::UTC();
+  const auto month = [&](int back) {
+    const int number = now.Year() * 12 + now.Month() - 1 - back;
+    return QDDateTime(number / 12, number % 12 + 1, 1, 0, 0, 0, 0, 0);
+  };
+  for (int back = 0; back < kMonths; ++back) {
+    QDWString path;
+    device.FileName(path, month(back), type);
+    File file;
+    if (file.Open(path, true) && file.EndTime().Valid()) return file.EndTime();
+  }
+  return month(kMonths);
 }
 
 }  // namespace
@@ -103,17 +121,9 @@ bool CreateStd(const wchar_t* path, const QDStdFile& source) {
 }
 
 QDDateTime NewestStoredDate(const QDDriverDevice& device, int type) {
-  constexpr int kMonths = 11;
-  const QDDateTime now = QDDateTime::UTC();
-  const auto month = [&](int back) {
-    const int number = now.Year() * 12 + now.Month() - 1 - back;
-    return QDDateTime(number / 12, number % 12 + 1, 1, 0, 0, 0, 0, 0);
-  };
-  for (int back = 0; back < kMonths; ++back) {
-    QDWString path;
-    device.FileName(path, month(back), type);
-    QDStdFile file;
-    if (file.Open(path, true) && file.EndTime().Valid()) return file.EndTime();
-  }
-  return month(kMonths);
+  return NewestDate<QDStdFile>(device, type);
+}
+
+QDDateTime NewestStoredEvent(const QDDriverDevice& device, int type) {
+  return NewestDate<QDEveFile>(device, type);
 }

@@ -49,3 +49,5 @@ bool CreateStd(const wchar_t* path, const QDStdFile& source);
 // The date of the newest record in the device's files of that type, of this month and the ten
 // before it; without one, the beginning of the month before those.
 QDDateTime NewestStoredDate(const QDDriverDevice& device, int type);
+// The same of files of events (QDEveFile).
+QDDateTime NewestStoredEvent(const QDDriverDevice& device, int type);

@@ -10,3 +10,7 @@ bool QDDriverTCPDeviceKestrom::Recognise(const AnalyserStation& reply, AnalyserO
   constexpr int kWindFarmBit = 2;
   return reply.Has(kOptionsE, 2) && (OptionBit(reply, kOptionsE, kWindFarmBit) || RefuseModel());
 }
+
+DownloadedFile::Result QDDriverTCPDeviceKestrom::Save(DownloadedFile& file) {
+  return file.Type() == kFileEvq ? file.SaveEvqFileDownloaded() : QDQualityAnalyser::Save(file);
+}

@@ -20,4 +20,5 @@ class QDDriverTCPDeviceKestrom : public QDGatewayDevice<QDQualityAnalyser> {
 
  private:
   bool Recognise(const AnalyserStation& reply, AnalyserOptions& options) override;
+  DownloadedFile::Result Save(DownloadedFile& file) override;
 };

@@ -26,6 +26,9 @@ void QDQualityAnalyser::SetUnitsText(std::wstring_view patterns, const wchar_t* 
 bool QDQualityAnalyser::Start() {
   QDModelDevice::Start();
   indicators_ = {};
+  downloads_.clear();
+  for (const FileType type : model_.files) downloads_.emplace_back(type, QDDateTime::UTC());
+  turn_ = 0;
   cancel_transfer_ = false;
   running_ = true;
   return true;

@@ -6,10 +6,10 @@
 #include "driversupport/devices/common/model_device.h"
 #include "driversupport/devices/quality/analyser_passwords.h"
 #include "driversupport/devices/quality/event_indicator.h"
+#include "driversupport/devices/quality/file_download.h"
 #include "driversupport/devices/quality/setup_file.h"
 
 class AnalyserStation;
-class QDStdFile;
 struct HistoryRun;
 struct QualityModel;
 
@@ -78,6 +78,8 @@ class QDQualityAnalyser : public QDModelDevice {
   int Work(QDDriverConnection& connection) override;
   void DoOneHzCall(const QDDateTime& now) override;
 
+  using QDModelDevice::Load;
+  bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool DatesCapturesAsStored() const override { return true; }
 
  protected:
@@ -91,6 +93,8 @@ class QDQualityAnalyser : public QDModelDevice {
   virtual void UseSetup(const QDJandorSetupFile& setup);
   // From the answer with the values of the moment; under the driver's mutex.
   virtual void DecodeValues(const AnalyserStation& reply);
+  // Stores the records of a file that has come.
+  virtual DownloadedFile::Result Save(DownloadedFile& file);
 
   // Where the answer with the options has its bytes.
   enum OptionByte { kOptionsA = 3, kOptionsB = 5, kOptionsC = 7, kOptionsD = 9, kOptionsE = 11 };
@@ -104,6 +108,8 @@ class QDQualityAnalyser : public QDModelDevice {
   static double Scale(const AnalyserStation& reply, int at);
 
  private:
+  class History;
+
   // Seconds between two records, and the mains frequency in tenths of a hertz.
   struct Timing {
     int measurements = 600;
@@ -124,6 +130,8 @@ class QDQualityAnalyser : public QDModelDevice {
   CVariable& OfPhase(const wchar_t* first, int phase) const;
   CVariable& IndicatorVariable(int indicator) const { return OfPhase(L"ALEVEI1", indicator); }
 
+  void DownloadTurn(AnalyserStation& analyser);
+
   const HistoryRun& RunOf(int index) const;
   int FileOf(int index) const;
 
@@ -137,6 +145,8 @@ class QDQualityAnalyser : public QDModelDevice {
   AnalyserOptions options_;
   Timing timing_;
 
-  // The polling thread's. Interruptions, sags and over-voltages, each of three phases.
+  // The rest is the polling thread's. Interruptions, sags and over-voltages, each of three phases.
   std::array<EventIndicator, 9> indicators_;
+  std::vector<FileDownload> downloads_;
+  size_t turn_ = 0;  // among them
 };

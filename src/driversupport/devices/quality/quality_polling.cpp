@@ -1,4 +1,5 @@
-// The values of the moment, which a quality analyser gives in one answer of hexadecimal fields.
+// A quality analyser's turn: the values of the moment, which it gives in one answer of hexadecimal
+// fields, and a piece of one of its files.
 #include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_analyser.h"
 #include "platform/system/threads.h"
@@ -69,8 +70,32 @@ int QDQualityAnalyser::Work(QDDriverConnection& connection) {
   }
   analyser.CorrectClock(UnpackStdDate(analyser.Hex(kClock, 8), kClockBaseYear));
   CompleteCycle();
+  DownloadTurn(analyser);
   SetStatus(kStatusCommunicating);
   return kTurnOver;
+}
+
+void QDQualityAnalyser::DownloadTurn(AnalyserStation& analyser) {
+  if (downloads_.empty()) return;
+  FileDownload& download = downloads_[turn_];
+  turn_ = (turn_ + 1) % downloads_.size();
+  const bool exists =
+      download.Type() == kFileZab ? Options().energy_file : download.Type() != kFileStp;
+  const QDDateTime now = QDDateTime::UTC();
+  if (!exists || !download.IsDue(now)) return;
+
+  SetStatus(kStatusFetching);
+  download.Continue(*this, analyser, now, [&](DownloadedFile& file) {
+    const DownloadedFile::Result result = Save(file);
+    if (result == DownloadedFile::kStored || result == DownloadedFile::kNotStored) {
+      SaveDone(now, result == DownloadedFile::kStored);
+    }
+    return result;
+  });
+}
+
+DownloadedFile::Result QDQualityAnalyser::Save(DownloadedFile& file) {
+  return file.Type() == kFileEve ? file.SaveEveFileDownloaded() : file.SaveStdFileDownloaded();
 }
 
 void QDQualityAnalyser::DoOneHzCall(const QDDateTime&) {

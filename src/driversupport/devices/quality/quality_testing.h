@@ -32,6 +32,10 @@ class BenchedAnalyser {
   void Pass(int times = 1) {
     while (times > 0) times -= device->Work(bench) == 2;
   }
+  // Until all its files are fetched: a whole round of turns has asked for none.
+  void CatchUp() {
+    for (int asked = -1; asked != state.Count("DIF"); Pass(6)) asked = state.Count("DIF");
+  }
   // What the request answers, while the device is polled.
   template <typename Request>
   bool Serve(Request request) {
@@ -64,11 +68,30 @@ class BenchedAnalyser {
   const SimulatedAnalyser::Model model_;
 };
 
+// The first instant of a month, counted from the present one.
+inline QDDateTime MonthStart(int months_ago) {
+  const QDDateTime now = QDDateTime::UTC();
+  const int month = now.Year() * 12 + now.Month() - 1 - months_ago;
+  return {month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0};
+}
+
 class QualityTest : public testing::Test {
  protected:
   using Analyser = BenchedAnalyser<>;
   using enum SimulatedAnalyser::Model;
 
+  // So many seconds after a month's border in the past: as we count, and as the analyser does.
+  QDDateTime At(int seconds, int milliseconds = 0) const {
+    return border_ + QDDateTimeSpan(0, 0, 0, seconds, milliseconds, 0);
+  }
+  int64_t Unix(int seconds) const { return At(seconds).Seconds() + QDDateTime::kEpoch; }
+  QDWString Path(const QDDriverDevice& device, int seconds, int type) const {
+    QDWString path;
+    device.FileName(path, At(seconds), type);
+    return path;
+  }
+
+  const QDDateTime border_ = MonthStart(2);
   TemporaryRoot root_;
   QDMeridaneSetup setup_;
 };

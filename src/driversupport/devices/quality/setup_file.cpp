@@ -160,9 +160,13 @@ std::vector<uint16_t> QDJandorSetupFile::RecordingList(const AnalyserOptions& op
   return list.AtMost(ReadSetupInteger(kHeader, kCapacityAt));
 }
 
+int QDJandorSetupFile::GetDriverMaxVariables(const AnalyserOptions& options) const {
+  return static_cast<int>(RecordingList(options).size());
+}
+
 bool QDJandorSetupFile::CheckValidFile(const AnalyserOptions& options) const {
   return std::ranges::all_of(kMarks, [this](int at) { return ReadSetupByte(kHeader, at) == 1; }) &&
-         ReadSetupInteger(kList, 0) == std::ssize(RecordingList(options));
+         ReadSetupInteger(kList, 0) == GetDriverMaxVariables(options);
 }
 
 void QDJandorSetupFile::CreateValidFile(const AnalyserOptions& options) {

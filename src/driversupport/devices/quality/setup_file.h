@@ -53,6 +53,8 @@ class QDJandorSetupFile {
   bool Read(AnalyserStation& analyser);
   bool Write(AnalyserStation& analyser);
 
+  // How many variables an analyser of these options is to record, the date included.
+  int GetDriverMaxVariables(const AnalyserOptions& options) const;
   // Whether an analyser of these options was told to record what we expect; and telling it so.
   bool CheckValidFile(const AnalyserOptions& options) const;
   void CreateValidFile(const AnalyserOptions& options);

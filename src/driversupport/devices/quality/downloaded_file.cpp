@@ -1,0 +1,289 @@
+#include "driversupport/devices/quality/downloaded_file.h"
+
+#include "driversupport/devices/common/instrument_file.h"
+#include "driversupport/devices/quality/file_header.h"
+#include "driversupport/devices/quality/waveform_check.h"
+#include "driversupport/history/device_event_file.h"
+#include "driversupport/value_equality.h"
+
+namespace {
+
+QDDateTime WholeSecond(const QDDateTime& time) { return QDDateTime::FromSeconds(time.Seconds()); }
+
+// The monthly files of one kind, each open for as long as records come for it. `Layout` tells
+// whether one Fits, and can Create it.
+template <typename File, typename Layout>
+class MonthlyFiles {
+ public:
+  enum Opened { kOpen, kPassedOver, kFailed };
+
+  MonthlyFiles(const QDDriverDevice& device, int type, Layout& layout, File& file)
+      : device_(device), type_(type), layout_(layout), file_(file) {}
+
+  // A record from before a change of layout, which only came again, moves no file aside.
+  Opened Open(const QDDateTime& date, bool is_new) {
+    const int month = date.Year() * 12 + date.Month();
+    if (file_.IsOpen() && month == month_) return kOpen;
+    if (!Close()) return kFailed;
+    month_ = month;
+    QDWString path;
+    device_.FileName(path, date, type_);
+    const auto create = [&] { return layout_.Create(path); };
+    if (!OpenToAdd(file_, path, create)) return kFailed;
+    if (layout_.Fits(file_)) return kOpen;
+    file_.Close();
+    if (!is_new) return kPassedOver;
+    return create() && file_.Open(path, false) ? kOpen : kFailed;
+  }
+
+  // True once all is on the disk.
+  bool Close() {
+    bool stored = true;
+    if constexpr (requires { file_.Commit(); }) stored = !file_.IsOpen() || file_.Commit();
+    file_.Close();
+    return stored;
+  }
+
+ private:
+  const QDDriverDevice& device_;
+  const int type_;
+  Layout& layout_;
+  File& file_;
+  int month_ = 0;
+};
+
+// --- Records that stay as they are ------------------------------------------------------------
+
+class PlainRecords {
+ public:
+  explicit PlainRecords(const QDStdFile& source) : source_(source) {}
+
+  bool Fits(const QDStdFile& monthly) const { return SameStdFileLayout(monthly, source_); }
+  bool Create(const wchar_t* path) const { return CreateStd(path, source_); }
+
+  // Looks at the source's current record, of that second; gives the date that it is stored under.
+  QDDateTime Prepare(const QDDateTime& second) const { return second; }
+  void Fill(QDStdFile& monthly) const {
+    monthly.SetValues(source_);
+    monthly.SetExtraValues(source_.ExtraValues());
+  }
+
+ private:
+  const QDStdFile& source_;
+};
+
+// --- A Kestrom's events -----------------------------------------------------------------------
+
+class EventRecords {
+ public:
+  explicit EventRecords(const QDStdFile& source) : source_(source) {}
+
+  bool Fits(const QDStdFile& monthly) const;
+  bool Create(const wchar_t* path) const;
+  QDDateTime Prepare(const QDDateTime& second);
+  void Fill(QDStdFile& monthly) const;
+
+ private:
+  uint16_t StoredWord(int column) const;
+  double Milliseconds(uint16_t half_cycles) const;
+
+  const QDStdFile& source_;
+  RecordedEvent event_;
+};
+
+uint16_t EventRecords::StoredWord(int column) const {
+  switch (source_.VarStdCode(column)) {
+    case kStartHalfCycle:
+      return kStartMilliseconds;  // signed, in 32 bits, as the next
+    case kDurationHalfCycles:
+      return kDurationMilliseconds;
+    default:
+      return source_.RecordVariable(column).word;
+  }
+}
+
+bool EventRecords::Fits(const QDStdFile& monthly) const {
+  if (std::strcmp(monthly.SerialNumber(), source_.SerialNumber()) != 0 ||
+      monthly.NHdrVars() != source_.NHdrVars() || monthly.NVars() != source_.NVars()) {
+    return false;
+  }
+  for (int i = 0; i < source_.NHdrVars(); ++i) {
+    const StdHeaderVariable &ours = monthly.HdrVariable(i), &theirs = source_.HdrVariable(i);
+    if (ours.word != theirs.word || !EqualValues(ours.value, theirs.value)) return false;
+  }
+  for (int i = 0; i < source_.NVars(); ++i) {
+    if (monthly.RecordVariable(i).word != StoredWord(i)) return false;
+  }
+  return true;
+}
+
+bool EventRecords::Create(const wchar_t* path) const {
+  StdFileTemplate header(source_.SerialNumber(), source_.Version(), -1);
+  for (int i = 0; i < source_.NHdrVars(); ++i) {
+    header.AddHeaderVariable(0, source_.HdrVariable(i).word, source_.HdrVariable(i).value);
+  }
+  for (int i = 0; i < source_.NVars(); ++i) header.AddRecordVariable(0, StoredWord(i));
+  return QDStdFile::Create(path, header);
+}
+
+double EventRecords::Milliseconds(uint16_t half_cycles) const {
+  return RecordValue(source_, half_cycles).value_or(0) * 500 / RecordFrequency(source_);
+}
+
+QDDateTime EventRecords::Prepare(const QDDateTime& second) {
+  event_ = {Later(second, std::trunc(Milliseconds(kStartHalfCycle))),
+            Milliseconds(kDurationHalfCycles),
+            {}};
+  if (const auto* waveforms = RecordWaveforms(source_)) event_.waveforms = *waveforms;
+  AdjustWaveform(source_, event_);
+  return event_.time;
+}
+
+void EventRecords::Fill(QDStdFile& monthly) const {
+  // The file counts microseconds, in 32 bits.
+  constexpr double kLongest = INT32_MAX / 1000;
+  for (int i = 0; i < source_.NVars(); ++i) {
+    switch (source_.VarStdCode(i)) {
+      case kStdDate:
+        monthly.SetValue(i, WholeSecond(event_.time).OleDateTime());
+        break;
+      case kStartHalfCycle:
+        monthly.SetValue(i, event_.time.MSecond());
+        break;
+      case kDurationHalfCycles:
+        monthly.SetValue(i, std::clamp(event_.duration, 0.0, kLongest));
+        break;
+      default:
+        monthly.SetStoredValue(i, source_);
+    }
+  }
+  monthly.SetExtraValues(event_.waveforms ? &*event_.waveforms : source_.ExtraValues());
+}
+
+// --- Both of them -----------------------------------------------------------------------------
+
+// A block that was announced, and is of a kind that we know, could be read.
+bool HasItsBlock(const QDStdFile& file) {
+  const int64_t kind = Whole(HeaderValue(file, kStdExtraKind).value_or(0));
+  return (kind != QDStdFile::QDStdExtraValue::kVoltage &&
+          kind != QDStdFile::QDStdExtraValue::kSamples) ||
+         RecordValue(file, kStdExtraLength).value_or(0) == 0 || file.ExtraValues();
+}
+
+// Of the record that was just filled.
+bool IsStoredAlready(QDStdFile& monthly) {
+  QDDateTime date;
+  return monthly.RecordDate(date) &&
+         monthly.SearchByTimePhase(date, static_cast<uint8_t>(monthly.RecordPhase()),
+                                   kSearchExact) >= 0;
+}
+
+// --- The diary --------------------------------------------------------------------------------
+
+struct DiaryEntry {
+  QDDateTime time;
+  double event;
+  bool operator==(const DiaryEntry&) const = default;
+};
+
+DiaryEntry CurrentEntry(const QDEveFile& file) {
+  DiaryEntry entry = {{}, file.EventValue()};
+  file.DateValue(entry.time);
+  return entry;
+}
+
+struct DiaryLayout {
+  const QDEveFile& source;
+
+  bool Fits(const QDEveFile& monthly) const {
+    return std::strcmp(monthly.SerialNumber(), source.SerialNumber()) == 0 &&
+           std::strcmp(monthly.Version(), source.Version()) == 0 &&
+           monthly.BaseYear() == source.BaseYear();
+  }
+  bool Create(const wchar_t* path) const {
+    return QDEveFile::Create(
+        path, {source.SerialNumber(), source.Version(), source.HdrFileName(), source.BaseYear()});
+  }
+};
+
+// Equal entries may share a second: this is the n-th of its like, from 1 on.
+bool HasEntry(QDEveFile& monthly, const DiaryEntry& entry, ptrdiff_t n) {
+  if (!monthly.EndTime().Valid() || entry.time > monthly.EndTime()) return false;
+  if (entry.time < monthly.EndTime()) return true;
+  for (int i = monthly.SearchByTime(entry.time, 1); i < monthly.NRecords() && n > 0; ++i) {
+    n -= monthly.GoRecord(i) && CurrentEntry(monthly) == entry;
+  }
+  return n == 0;
+}
+
+}  // namespace
+
+template <typename Records>
+DownloadedFile::Result DownloadedFile::SaveRecords() {
+  if (!image_.IsWritten()) return kNotStored;
+  QDStdFile source, monthly;
+  int count = 0;
+  if (!source.ReadThrough(image_.Path(), [&] { return ++count, HasItsBlock(source); })) {
+    return kDamaged;
+  }
+  if (count == 0) return kNoRecords;
+
+  Records records(source);
+  MonthlyFiles months(device_, type_, records, monthly);
+  const auto store = [&] {
+    QDDateTime date;
+    if (!source.RecordDate(date) || date < since_) return true;
+    date = WholeSecond(date);
+    const auto opened = months.Open(records.Prepare(date), date > since_);
+    if (opened != months.kOpen) return opened == months.kPassedOver;
+    if (!monthly.NewRecord()) return false;
+    records.Fill(monthly);
+    return IsStoredAlready(monthly) || monthly.UpdateUncommitted();
+  };
+  const bool all = source.ReadThrough(image_.Path(), store);
+  return months.Close() && all ? kStored : kNotStored;
+}
+
+DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
+  return SaveRecords<PlainRecords>();
+}
+
+DownloadedFile::Result DownloadedFile::SaveEvqFileDownloaded() {
+  return SaveRecords<EventRecords>();
+}
+
+DownloadedFile::Result DownloadedFile::SaveEveFileDownloaded() {
+  if (!image_.IsWritten()) return kNotStored;
+  QDEveFile source, monthly(false);
+  if (!source.Open(image_.Path(), true) || !source.EndsWithARecord()) return kDamaged;
+  std::vector<DiaryEntry> entries;
+  for (int i = 0; i < source.NRecords(); ++i) {
+    if (!source.GoRecord(i)) return kDamaged;
+    entries.push_back(CurrentEntry(source));
+  }
+  // Our files ascend in time; the analyser's clock may have been set back.
+  std::ranges::stable_sort(entries, {}, &DiaryEntry::time);
+
+  DiaryLayout layout = {source};
+  MonthlyFiles months(device_, type_, layout, monthly);
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+    if (entry->time < since_) continue;
+    const auto opened = months.Open(entry->time, entry->time > since_);
+    if (opened == months.kFailed) return kNotStored;
+    const auto second = std::ranges::lower_bound(entries, entry->time, {}, &DiaryEntry::time);
+    if (opened != months.kOpen ||
+        HasEntry(monthly, *entry, std::count(second, entry + 1, *entry))) {
+      continue;
+    }
+    if (!monthly.NewRecord()) return kNotStored;
+    monthly.SetDateValue(entry->time);
+    monthly.SetEventValue(entry->event);
+    if (!monthly.Update()) return kNotStored;
+  }
+  return entries.empty() ? kNoRecords : kStored;
+}
+
+QDDateTime NewestDownloaded(const QDDriverDevice& device, QDDriverDevice::FileType type) {
+  return WholeSecond(type == QDDriverDevice::kFileEve ? NewestStoredEvent(device, type)
+                                                      : NewestStoredDate(device, type));
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "driversupport/device.h"
+#include "driversupport/devices/quality/file_transfer.h"
+
+// A piece of one of a quality analyser's files, on its way into the device's monthly files. These
+// take the analyser's layout; one that has another is moved aside. A record that is there already
+// counts as stored. On the polling thread.
+class DownloadedFile {
+ public:
+  enum Result {
+    kStored,
+    kNoRecords,
+    kDamaged,    // or cut short, or too long: nothing of it is stored
+    kNotStored,  // not all of it, as on a full disk
+  };
+
+  // Records before `since` are passed over.
+  DownloadedFile(const QDDriverDevice& device, QDDriverDevice::FileType type,
+                 std::string_view image, const QDDateTime& since)
+      : device_(device), type_(type), image_(image), since_(since) {}
+
+  QDDriverDevice::FileType Type() const { return type_; }
+
+  // Records of our STD layout, as they are.
+  Result SaveStdFileDownloaded();
+  // A Kestrom's events: what counts half cycles becomes milliseconds, checked by the waveform.
+  Result SaveEvqFileDownloaded();
+  // The analyser's diary.
+  Result SaveEveFileDownloaded();
+
+ private:
+  template <typename Records>
+  Result SaveRecords();
+
+  const QDDriverDevice& device_;
+  const QDDriverDevice::FileType type_;
+  const TemporaryImage image_;
+  const QDDateTime since_;
+};
+
+// The second of the newest record in the device's files of that type; without one, some eleven
+// months ago.
+QDDateTime NewestDownloaded(const QDDriverDevice& device, QDDriverDevice::FileType type);

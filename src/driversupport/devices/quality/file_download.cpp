@@ -1,0 +1,97 @@
+#include "driversupport/devices/quality/file_download.h"
+
+#include "driversupport/devices/quality/analyser_station.h"
+#include "tools/log_file.h"
+
+namespace {
+
+constexpr QDDateTimeSpan Seconds(int seconds) { return {0, 0, 0, seconds, 0, 0}; }
+constexpr QDDateTimeSpan kMinute = Seconds(60);
+
+// By FileType.
+struct Kind {
+  const char* name;
+  int unit;  // seconds: how often it is asked for, and half of its shortest window
+};
+constexpr int kHour = 3600, kDay = 24 * kHour;
+constexpr Kind kKinds[] = {{"STD-PROG.STD", kHour}, {"STD-PROG.EVQ", kHour},
+                           {"STD-PROG.H24", kDay},  {"STD-PROG.STP", 7 * kDay},
+                           {"STD-PROG.EVE", kHour}, {"STD-PROG.ZAB", kHour}};
+constexpr int kLargestFactor = 5;
+
+// In the answer that tells the times of a file's first and last record.
+constexpr int kFirstAt = 15, kLastAt = 32, kTimeLength = 17;
+
+bool HasNoRecords(const AnalyserStation& reply) {
+  return std::ranges::any_of(std::array{kFirstAt, kFirstAt + 3, kLastAt, kLastAt + 3},
+                             [&](int day_or_month) { return reply.Decimal(day_or_month) == 0; });
+}
+
+std::string TimeText(const QDDateTime& time) {
+  return Format("%02d/%02d/%02d %02d:%02d:%02d", time.Day(), time.Month(), time.Year() % 100,
+                time.Hour(), time.Minute(), time.Second());
+}
+
+}  // namespace
+
+FileDownload::FileDownload(QDDriverDevice::FileType type, const QDDateTime& now)
+    : type_(type), due_(now) {
+  due_.AdjustToPeriod(Seconds(kKinds[type].unit));
+}
+
+void FileDownload::Continue(const QDDriverDevice& device, AnalyserStation& analyser,
+                            const QDDateTime& now, const Save& save) {
+  const std::optional<Window> window = NextWindow(device, analyser, now);
+  if (window && (!Fetch(device, analyser, *window, save) || window->more)) return;
+  due_ += Seconds(kKinds[type_].unit);
+}
+
+// None when the analyser has nothing newer.
+std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevice& device,
+                                                             AnalyserStation& analyser,
+                                                             const QDDateTime& now) const {
+  Window window = {done_.Valid() ? done_ : NewestDownloaded(device, type_), now};
+  if (!analyser.Ask(std::string("DIF") + kKinds[type_].name) ||
+      !analyser.Has(kLastAt, kTimeLength)) {
+    return window;
+  }
+  if (HasNoRecords(analyser)) return {};
+  const QDDateTime first = analyser.Time(kFirstAt), last = analyser.Time(kLastAt);
+  if (!first.Valid() || !last.Valid()) return window;
+
+  window.told = true;
+  window.start = std::max(window.start, first - kMinute);
+  if (now > last || now < first) window.end = last;
+  if (window.end <= window.start) return {};
+  const QDDateTime limit = window.start + Seconds(2 * kKinds[type_].unit * factor_);
+  window.more = window.end > limit;
+  if (window.more) window.end = limit;
+  return window;
+}
+
+bool FileDownload::Fetch(const QDDriverDevice& device, AnalyserStation& analyser,
+                         const Window& window, const Save& save) {
+  if (!analyser.Announce(std::string("SZP") + kKinds[type_].name +
+                         TimeText(window.start - Seconds(1)) + TimeText(window.end + Seconds(1)))) {
+    return false;
+  }
+  std::string image;
+  const TransferResult transfer = analyser.ReceiveFile(image);
+  if (transfer != TransferResult::kDone && transfer != TransferResult::kEmpty) return false;
+
+  DownloadedFile::Result result = DownloadedFile::kNoRecords;
+  if (transfer == TransferResult::kDone) {
+    DownloadedFile file(device, type_, image, window.start);
+    result = save(file);
+  }
+  const bool damaged = result == DownloadedFile::kDamaged;
+  if (!std::exchange(refusing_, damaged) && damaged) {
+    printlog("\"%s\" has sent a damaged %s, with the records from %s UTC on; it is asked again\n",
+             WideToUtf8(device.Name()).c_str(), kKinds[type_].name, TimeText(window.start).c_str());
+  }
+  if (damaged || result == DownloadedFile::kNotStored) return false;
+  factor_ = result == DownloadedFile::kStored ? 1 : std::min(factor_ + 1, kLargestFactor);
+  // Its clock may be behind ours, and the record of a time that we have passed still to come.
+  done_ = window.told ? window.end : std::max(window.start, window.end - kMinute);
+  return true;
+}

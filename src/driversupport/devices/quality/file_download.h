@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "driversupport/devices/quality/downloaded_file.h"
+
+class AnalyserStation;
+
+// Keeps up with one of a quality analyser's files, a window of time after the other. It moves on
+// only when all of a window is stored. On the polling thread.
+class FileDownload {
+ public:
+  using Save = std::function<DownloadedFile::Result(DownloadedFile& file)>;
+
+  // It is due at once, and begins at the newest record that the device has stored.
+  FileDownload(QDDriverDevice::FileType type, const QDDateTime& now);
+
+  QDDriverDevice::FileType Type() const { return type_; }
+  bool IsDue(const QDDateTime& now) const { return due_ <= now; }
+  // Fetches the next window. Once there is no more, it is not due for an hour, a day or a week.
+  void Continue(const QDDriverDevice& device, AnalyserStation& analyser, const QDDateTime& now,
+                const Save& save);
+
+ private:
+  struct Window {
+    QDDateTime start, end;
+    bool told = false;  // the analyser has said how far its records reach
+    bool more = false;  // lies behind it
+  };
+
+  std::optional<Window> NextWindow(const QDDriverDevice& device, AnalyserStation& analyser,
+                                   const QDDateTime& now) const;
+  bool Fetch(const QDDriverDevice& device, AnalyserStation& analyser, const Window& window,
+             const Save& save);
+
+  QDDriverDevice::FileType type_;
+  QDDateTime due_;
+  QDDateTime done_;        // the end of the last window; invalid before the first
+  int factor_ = 1;         // windows grow while they bring nothing
+  bool refusing_ = false;  // the last file was damaged
+};

@@ -1,0 +1,296 @@
+#include <numbers>
+
+#include "driversupport/devices/quality/quality_testing.h"
+#include "driversupport/history/std_file.h"
+#include "driversupport/save_failures.h"
+
+namespace {
+
+constexpr int kHour = 3600, kDay = 24 * kHour;
+using enum QDDriverDevice::FileType;
+
+class AnalyserDownloads : public QualityTest {
+ protected:
+  // Voltages in hundredths, among them a 29, which scaling would cut to 28.
+  static AnalyserFile Measurements(int primary = 1) {
+    return {{{0x5000 + 310, 600}, {0x2000 + 320, -2}, {316, primary}}, {4, 0x4034, 0x802E}};
+  }
+  // A record each ten minutes, both ends included.
+  void Record(AnalyserFile& file, int from, int to) const {
+    for (int at = from; at <= to; at += 600) file.Add(Unix(at), {29, at / 600.0, 1000.029 + at});
+  }
+  // What the device has stored for the month of that time.
+  template <typename Benched>
+  std::string Stored(const Benched& analyser, int seconds, int type = kFileStd) const {
+    std::string bytes;
+    ReadFileBytes(Path(*analyser.device, seconds, type), bytes);
+    return bytes;
+  }
+  template <typename Benched>
+  void ExpectAllStored(const Benched& analyser, const char* letters, int type) const {
+    const AnalyserFile& file = analyser.state.files.at(letters);
+    EXPECT_TRUE(Stored(analyser, -1, type) == file.Image(0, Unix(-1))) << letters;
+    EXPECT_TRUE(Stored(analyser, 0, type) == file.Image(Unix(0))) << letters;
+  }
+  // The hours that were asked for of the measurements, without the second on each side.
+  static std::vector<int> Windows(const SimulatedAnalyser::State& state) {
+    std::vector<int> hours;
+    for (const std::string& command : state.commands) {
+      const auto hour = [&](int at) { return std::stoi(command.substr(at + 9, 2)); };
+      if (command.starts_with("SZPSTD-PROG.STD")) hours.push_back((hour(32) - hour(15) + 24) % 24);
+    }
+    return hours;
+  }
+};
+
+TEST_F(AnalyserDownloads, StoreEachRecordOnceAndUnchangedAcrossAMonthsEndAGapAndARestart) {
+  BenchedAnalyser<LrzszBench> analyser(kJandoral);
+  AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+  Record(file, -3 * kHour, 2 * kHour);
+  Record(file, 2 * kDay + 2 * kHour, 2 * kDay + 5 * kHour);
+  analyser.Pass(7);
+  EXPECT_TRUE(Stored(analyser, 0) == file.Image(Unix(0), Unix(50 * 60)));
+  analyser.Restart();
+  analyser.CatchUp();
+  ExpectAllStored(analyser, "STD", kFileStd);
+
+  Record(file, 2 * kDay + 6 * kHour, 2 * kDay + 6 * kHour);
+  analyser.Restart();
+  analyser.CatchUp();
+  ExpectAllStored(analyser, "STD", kFileStd);
+  EXPECT_EQ(analyser.device->Status(), 1);
+}
+
+TEST_F(AnalyserDownloads, CrossAGapInGrowingStepsWhetherItsFilesAreEmptyOrHaveAHeader) {
+  for (const bool empty_files : {false, true}) {
+    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+    Analyser analyser(kKestrom);
+    analyser.state.empty_files = empty_files;
+    AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+    Record(file, -kHour, -kHour);
+    Record(file, 40 * kHour, 54 * kHour);
+    analyser.CatchUp();
+    EXPECT_EQ(Windows(analyser.state), (std::vector{2, 2, 4, 6, 8, 10, 10, 2, 2, 2, 2, 2, 2, 2}));
+    ExpectAllStored(analyser, "STD", kFileStd);
+  }
+}
+
+TEST_F(AnalyserDownloads, TakeTurnsAndRestWhenThereIsNothingNew) {
+  struct {
+    SimulatedAnalyser::Model model;
+    const char *options, *asked;
+  } cases[] = {{kJandoral, "0311000100", "STD EVQ H24 EVE "},
+               {kJandoral, "0311200100", "STD EVQ H24 EVE ZAB "},
+               {kKestrom, "0311200104", "STD EVQ EVE "}};
+  for (const auto& c : cases) {
+    Analyser analyser(c.model);
+    analyser.state.options = c.options;
+    std::string asked;
+    analyser.state.ignores = [&](const std::string& command) {
+      if (!command.starts_with("DIF")) return false;
+      asked += command.substr(12) + " ";
+      EXPECT_EQ(analyser.device->Status(), 17);
+      return false;
+    };
+    analyser.Pass(60);
+    EXPECT_TRUE(asked.starts_with(c.asked)) << asked;
+    // A new hour may have begun meanwhile.
+    EXPECT_LE(asked.size(), 2 * strlen(c.asked));
+    EXPECT_EQ(analyser.state.Count("SZP"), 0);
+  }
+}
+
+TEST_F(AnalyserDownloads, RefuseAFileThatIsDamagedWholeAndAskForItAgain) {
+  const std::function<void(std::string&)> spoilers[] = {
+      [](std::string& file) { file.pop_back(); },
+      [](std::string& file) { file += "xy"; },
+      [](std::string& file) { file[file.size() - 3] ^= 1; },
+      [](std::string& file) { file[5] ^= 1; },
+  };
+  Analyser analyser(kKestrom);
+  Record(analyser.state.files["STD"] = Measurements(), -kHour, 3 * kHour);
+  for (const int at : {-5, 5}) analyser.state.files["EVE"].Add(Unix(at), {7});
+  for (const auto& spoil : spoilers) {
+    analyser.state.spoil_file = [&](std::string& file) {
+      if (analyser.state.commands.back().starts_with("SZP")) spoil(file);
+    };
+    analyser.Pass(3);
+    EXPECT_EQ(Stored(analyser, -1) + Stored(analyser, -1, kFileEve), "");
+  }
+  const std::string log = root_.Read(L"C:\\log.txt");
+  EXPECT_NE(log.find("damaged STD-PROG.STD"), log.npos);
+  EXPECT_EQ(log.find("damaged STD-PROG.STD"), log.rfind("damaged STD-PROG.STD"));
+
+  analyser.state.spoil_file = nullptr;
+  analyser.CatchUp();
+  ExpectAllStored(analyser, "STD", kFileStd);
+  ExpectAllStored(analyser, "EVE", kFileEve);
+}
+
+TEST_F(AnalyserDownloads, LoseNothingWhenATransferBreaksOrAFileCannotBeWritten) {
+  Analyser analyser(kKestrom);
+  Record(analyser.state.files["STD"] = Measurements(), -3 * kHour, 5 * kHour);
+  analyser.Pass(3);
+  analyser.state.spoil_frames = [](std::string& frames) { frames.resize(frames.size() / 2); };
+  analyser.Pass(6);
+  analyser.state.spoil_frames = nullptr;
+
+  // A file stands where the later month's folder belongs.
+  const auto folder =
+      std::filesystem::path(NativePath(Path(*analyser.device, 0, kFileStd))).parent_path();
+  std::filesystem::create_directories(folder.parent_path());
+  std::ofstream(folder) << "in the way";
+  analyser.Pass(9);
+  EXPECT_TRUE(HistoryCannotBeStored());
+  std::filesystem::remove(folder);
+  analyser.CatchUp();
+  EXPECT_FALSE(HistoryCannotBeStored());
+  ExpectAllStored(analyser, "STD", kFileStd);
+}
+
+TEST_F(AnalyserDownloads, KeepUpWithAnAnalyserThatRecordsNow) {
+  Analyser analyser(kJandoral);
+  analyser.bench.analyser.KeepRecording(1);
+  analyser.CatchUp();
+  EXPECT_LE(QDDateTime::UTC() - NewestDownloaded(*analyser.device, kFileStd),
+            QDDateTimeSpan(0, 0, 15, 0, 0, 0));
+}
+
+TEST_F(AnalyserDownloads, AskForAllUpToNowWhenTheAnalyserDoesNotTellWhatItHas) {
+  Analyser analyser(kJandoral);
+  Record(analyser.state.files["STD"] = Measurements(), -3 * kHour, 3 * kHour);
+  analyser.state.ignores = [](const std::string& command) { return command.starts_with("DIF"); };
+  analyser.Pass();
+  ExpectAllStored(analyser, "STD", kFileStd);
+}
+
+TEST_F(AnalyserDownloads, EndWhenTheDeviceStops) {
+  Analyser analyser(kKestrom);
+  Record(analyser.state.files["STD"] = Measurements(), 0, kHour);
+  analyser.state.spoil_frames = [&](std::string&) {
+    if (analyser.state.Count("SZP") > 0) analyser.device->StopWork();
+  };
+  analyser.Pass();
+  EXPECT_TRUE(analyser.device->Stopped());
+  EXPECT_EQ(analyser.bench.unanswered, 3);
+  EXPECT_EQ(Stored(analyser, 0), "");
+}
+
+TEST_F(AnalyserDownloads, MoveAFileOfAnotherLayoutAsideOnlyForNewRecords) {
+  Analyser analyser(kJandoral);
+  Record(analyser.state.files["STD"] = Measurements(), -kHour, -600);
+  analyser.CatchUp();
+  const std::string before = Stored(analyser, -1);
+
+  for (const int primary : {20'000, 30'000}) {
+    AnalyserFile& file = analyser.state.files["STD"] = Measurements(primary);
+    Record(file, -kHour, primary / 5);
+    analyser.Restart();
+    analyser.CatchUp();
+    EXPECT_TRUE(Stored(analyser, 0) == file.Image(Unix(primary == 20'000 ? 0 : 4200)));
+  }
+  EXPECT_TRUE(Stored(analyser, -1) == before);
+  QDWString aside = Path(*analyser.device, 0, kFileStd);
+  aside.SetAt(aside.GetLength() - 1, L'1');
+  EXPECT_EQ(_waccess(aside, 0), 0);
+}
+
+TEST_F(AnalyserDownloads, KeepTheFirstEventAndAllThatShareASecond) {
+  Analyser analyser(kJandorin);
+  AnalyserFile& diary = analyser.state.files["EVE"];
+  AnalyserFile& events =
+      analyser.state.files["EVQ"] = {{{0x2000 + 489, 1}}, {0x5000 + 342, 0x5000 + 896}};
+  const auto add = [&](int at, int event, int word) {
+    diary.Add(Unix(at), {1.0 * event});
+    events.Add(Unix(at), {1.0 * word, 4}, AnalyserFile::VoltageBlock({word}));
+  };
+  add(-20 * kHour, 1, 0x0001);
+  analyser.CatchUp();
+  EXPECT_TRUE(Stored(analyser, -1, kFileEve) == diary.Image());
+
+  add(9, 2, 0x0002);
+  add(9, 2, 0x1002);
+  analyser.Restart();
+  analyser.CatchUp();
+  add(9, 2, 0x2002);
+  add(30, 3, 0x0003);
+  analyser.Restart();
+  analyser.CatchUp();
+  ExpectAllStored(analyser, "EVE", kFileEve);
+  ExpectAllStored(analyser, "EVQ", kFileEvq);
+}
+
+// Five cycles of 64 samples, of which the first comes before the event; a sag in between.
+std::vector<int> Wave(int sag_from, int sag_to) {
+  std::vector<int> samples;
+  for (int i = 0; i < 320; ++i) {
+    const double peak = i >= sag_from && i < sag_to ? 1000 : 3253;
+    samples.push_back(static_cast<int>(peak * std::sin(i * std::numbers::pi / 32)));
+  }
+  return samples;
+}
+
+TEST_F(AnalyserDownloads, TimeAKestromsEventsInMillisecondsAndCheckThemByTheirWaveforms) {
+  const std::vector<int> whole = Wave(0, 0), early = Wave(40, 150), lasting = Wave(40, 320);
+  struct {
+    const char* name;
+    int word, tenths_of_hertz, half_cycle;
+    std::vector<std::vector<int>> waves;
+    int start, duration;  // milliseconds
+    double before_event;
+  } cases[] = {
+      {"began and ended earlier", 0x001, 500, 0, {early}, -5, 40, 1.5},
+      {"only began earlier", 0x001, 500, 37, {lasting}, 365, 45, 1.5},
+      {"only ended earlier", 0x001, 500, 57, {whole}, 570, 35, 2},
+      {"ended by force", 0x401, 500, 0, {early}, -5, 45, 1.5},
+      {"ends on another phase", 0x021, 500, 0, {lasting, lasting, whole}, -5, 40, 1.5},
+      {"on a phase that is missing", 0x051, 500, 0, {early}, 0, 40, 2},
+      {"no sag", 0x002, 600, 119, {early}, 991, 33, 2},
+      {"no waveform, nor frequency", 0x001, 0, 10, {}, 100, 40, 0},
+  };
+  // At 132 kV the samples are far beyond 16 bits once they are scaled.
+  for (const int primary : {110, 132'000}) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(Format("%s, %d V", c.name, primary));
+      std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+      Analyser analyser(kKestrom);
+      AnalyserFile& file = analyser.state.files["EVQ"] = {
+          {{0x2000 + 489, 2},
+           {0x2000 + 320, -1},
+           {316, primary},
+           {377, 1100},
+           {367, 1},
+           {369, 1},
+           {386, 2300},
+           {363 + 2, 2300 * 2300},
+           {340, 900}},
+          {0x5000 + 342, 0x5000 + 343, 0x3000 + 362, 0x5000 + 344, 4, 0x5000 + 896}};
+      const std::string block = c.waves.empty() ? "" : AnalyserFile::SampleBlock(2, 10, c.waves);
+      file.Add(
+          Unix(0),
+          {1.0 * c.word, 1.0 * c.tenths_of_hertz, 1.0 * c.half_cycle, 4, 29, 1.0 * block.size()},
+          block);
+      analyser.CatchUp();
+      // It comes once more with the next one.
+      file.Add(Unix(60), {2});
+      analyser.Restart();
+      analyser.CatchUp();
+
+      QDStdFile stored;
+      QDDateTime date;
+      ASSERT_TRUE(stored.Open(Path(*analyser.device, c.start < 0 ? -1 : 0, kFileEvq), true));
+      ASSERT_EQ(stored.NRecords(), c.start < 0 ? 1 : 2);
+      ASSERT_TRUE(stored.GoFirst() && stored.RecordDate(date));
+      EXPECT_EQ((date - At(0)).TotalMSeconds(), c.start);
+      EXPECT_EQ(stored.RecordVariable(3).word, 976);
+      EXPECT_EQ(stored.RecordVariable(4).word, 977);
+      EXPECT_EQ(static_cast<int>(stored.VarValue(4)), c.duration);
+      EXPECT_DOUBLE_EQ(stored.VarValue(5), 2.9);
+      const auto* waves =
+          static_cast<const QDStdFile::QDStdExtraValueSamples*>(stored.ExtraValues());
+      EXPECT_EQ(waves ? waves->PreTrigger : 0, c.before_event);
+    }
+  }
+}
+
+}  // namespace
