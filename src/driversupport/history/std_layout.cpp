@@ -30,7 +30,7 @@ void AppendBig16(std::vector<uint8_t>& bytes, size_t value) {
 int FullYear(int year) {
   if (year < 80) year += 2000;
   if (year < 100) year += 1900;
-  return year < 1 ? kFirstYear : year;
+  return year < 1 || year > 9999 ? kFirstYear : year;
 }
 
 }  // namespace
