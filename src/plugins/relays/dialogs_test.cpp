@@ -91,6 +91,40 @@ TEST(OstrakDialog, WritesWhatTheUserChangedAndKeepsTheRest) {
   EXPECT_EQ(plant.Written(307), Registers{0});  // the reconnection was not sent
 }
 
+TEST(OstrakDialog, ChangesNoThresholdOrDelayOnTheWayThereAndBack) {
+  LoggingPlant plant(kOstrak);
+  plant.Put(277, {750});
+  plant.Put(271, {3000, 500, 250, 400});  // 5, 7 and 8 are off
+  plant.Put(279, {800, 100, 400, 0});
+  plant.Put(525, {1});
+  plant.Put(560, {60000});
+  plant.Start();
+  Change(plant, [](User& user) {
+    const auto set_types = [&](int channel, std::initializer_list<int> types) {
+      ShowChannel(user, channel);
+      for (const int type : types) user.Pick(Dialog::kType, type);
+    };
+    set_types(2, {1, 2});
+    set_types(3, {0, 1, 2, 1});
+    set_types(5, {2});
+    set_types(7, {1});
+    set_types(8, {2});
+    ShowChannel(user, 6);
+    user.Click(Dialog::kWorkMode);
+    EXPECT_EQ(user.Text(Dialog::kDelay), Words(32171).text);
+    user.Click(Dialog::kWorkMode + 1);
+    // What the user has chosen goes along into the other range.
+    ShowChannel(user, 1);
+    user.Pick(Dialog::kThreshold, L"0.2");
+    user.Pick(Dialog::kDelay, L"0.8");
+    user.Pick(Dialog::kType, 2);
+  });
+  EXPECT_EQ(plant.Written(259, 8), (Registers{2, 2, 1, 1, 2, 1, 1, 2}));
+  EXPECT_EQ(plant.Written(267, 8), (Registers{2000, 3000, 250, 1250, 3000, 500, 250, 300}));
+  EXPECT_EQ(plant.Written(275, 8), (Registers{800, 400, 750, 2500, 800, 0, 400, 1}));
+  EXPECT_EQ(plant.Written(560), Registers{60000});
+}
+
 TEST(OstrakDialog, RefusesWhatTheRelayCannotTake) {
   LoggingPlant plant(kOstrak);
   plant.Reconnect();

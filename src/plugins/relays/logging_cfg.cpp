@@ -17,6 +17,7 @@ using Cfg = QDLoggingRelay::CDeviceCfg;
 constexpr int kChannels = QDLoggingRelay::kChannels;
 // In a list of thresholds or delays: the relay's user current, or its user delay.
 constexpr int kUser = -1;
+constexpr int kFirstDelay = QDLoggingRelay::kDelays[0];
 // Of the user values, in mA and ms.
 constexpr int kMostCurrent = 60000, kShortestDelay = 20;
 
@@ -33,6 +34,13 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
  private:
+  // What the relay had or the user has chosen since. Another type or work mode always starts from
+  // it, so the way there and back changes nothing.
+  struct Wanted {
+    int type;  // for which the threshold is meant
+    int threshold, delay;
+  };
+
   bool ReadConfiguration() override { return relay_.GetDeviceCfg(cfg_); }
 
   // --- Fields
@@ -144,7 +152,9 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   // --- What depends on type and work mode
 
   int WorkMode(int i) const { return has_modes_ ? Value(kWorkMode, i) : 0; }
-  int Milliamperes(int i) const override { return Value(kThreshold, i); }
+  int Milliamperes(int i) const override {
+    return Offers(kThreshold, i, Value(kThreshold, i)) ? Value(kThreshold, i) : 0;
+  }
 
   bool IsInUse(int id, int i) const override {
     const bool on = Value(kType, i) != 0;
@@ -197,22 +207,45 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
     find(kThreshold, cfg_.UserCurrent());
     find(kDelay, cfg_.UserDelay());
     if (has_modes_) find(kDelayOff, cfg_.UserDelay());
+    wanted_[i] = {Value(kType, i), Value(kThreshold, i), Value(kDelay, i)};
   }
 
   void OnChanged(int id, int before) override {
     const int i = ShownChannel();
-    if ((id != kType && id != kWorkMode) || Value(id, i) == before || Value(kType, i) == 0) return;
-    if (id == kType) KeepRowOfThreshold(i);
-    if (!Offers(kDelay, i, Value(kDelay, i))) SetValue(kDelay, i, QDLoggingRelay::kDelays[0]);
+    Wanted& wanted = wanted_[i];
+    if (id == kThreshold) {
+      wanted.type = Value(kType, i);
+      wanted.threshold = Value(kThreshold, i);
+    }
+    if (id == kThreshold || id == kDelay) {
+      wanted.delay = Milliamperes(i) == kPersonalProtection ? kFirstDelay : Value(kDelay, i);
+    }
+    if ((id == kType || id == kWorkMode) && Value(id, i) != before && Value(kType, i) != 0) {
+      times_[i] = TimesOf(Value(kType, i));
+      SetValue(kThreshold, i, ThresholdInRange(i));
+      SetValue(kDelay, i, AllowsWantedDelay(i) ? wanted.delay : kFirstDelay);
+    }
   }
 
-  // In the other range 0.2 A becomes 2 A. What no row holds becomes the lowest.
-  void KeepRowOfThreshold(int i) {
-    const int threshold = Value(kThreshold, i);
-    const int entry =
-        Offers(kThreshold, i, threshold) ? threshold / times_[i] : QDLoggingRelay::kThresholds[0];
-    times_[i] = TimesOf(Value(kType, i));
-    if (threshold != kUser) SetValue(kThreshold, i, entry * times_[i]);
+  // In the other range 0.2 A becomes 2 A. A channel that was off tells no range, and keeps its
+  // current. What the range cannot hold becomes its lowest.
+  int ThresholdInRange(int i) const {
+    const int type = wanted_[i].type, threshold = wanted_[i].threshold;
+    if (threshold == kUser || type == Value(kType, i)) return threshold;
+    const std::span<const int> rows = QDLoggingRelay::kThresholds;
+    for (const int row : rows) {
+      if (type != 0 && row * TimesOf(type) == threshold) return row * times_[i];
+    }
+    // In the high range a value that no row holds would count tenfold.
+    const bool fits = times_[i] == 1 ? threshold >= rows.front() && threshold <= rows.back()
+                                     : Offers(kThreshold, i, threshold);
+    return fits ? threshold : rows.front() * times_[i];
+  }
+
+  bool AllowsWantedDelay(int i) const {
+    if (Milliamperes(i) == kPersonalProtection) return false;
+    const int delay = wanted_[i].delay;
+    return delay == kUser || (delay > 0 && delay <= LongestDelay(WorkMode(i)));
   }
 
   // --- Checks
@@ -328,6 +361,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   const bool has_modes_;
   // What each channel's list of thresholds is multiplied by. Switching it off changes nothing.
   std::array<int, kChannels> times_{};
+  std::array<Wanted, kChannels> wanted_{};
 };
 
 }  // namespace
