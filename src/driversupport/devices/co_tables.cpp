@@ -156,8 +156,8 @@ constexpr DeviceModel kModel = {
 };
 
 std::optional<int> SettingRow::Read(const wchar_t* text) const {
-  wchar_t* end = nullptr;
-  const double value = std::wcstod(text, &end);
+  const wchar_t* end = nullptr;
+  const double value = ReadDouble(text, &end);
   if (end == text || *end != 0 || !Allows(value)) return std::nullopt;
   return static_cast<int>(value);
 }

@@ -7,7 +7,9 @@
 // Behind the driver: the forms' function Field hides the drivers' type of that name.
 #include "deviceconfig/dialog_table.h"
 #include "deviceconfig/setup_testing.h"
+#include "driversupport/locked_driver.h"
 #include "plugins/common/serial_number_dialog.h"
+#include "support/value.h"
 #include "user/security_manager.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
@@ -137,6 +139,18 @@ TEST(COVariables, ComeBackPageAfterPageWithCountersBeforePartialOnes) {
             "Meter.EXT2_200 Meter.EXT1_200 ");
 }
 
+TEST(COVariables, ReachTheLastOfAFullController) {
+  const COPlant plant(COPlant::FirstSensors(255), {});
+  Script script;
+  script.On<CDlgSelectVarCO>([](User& user, CDlgSelectVarCO& dialog) {
+    user.Pick(FormDialog::kTabs, 2);
+    user.Pick(dialog.SubTabsOf(2), 16);  // fifteen on each
+    user.Click(dialog.BoxOf(L"EXT1_255"));
+    user.Click(IDOK);
+  });
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagEvent), "Meter.EXT1_255 ");
+}
+
 TEST(COVariables, AreOnlyTheStoredOnesForTablesAndTwoCommandsForForcing) {
   const COPlant plant({}, {7});
   Script script;
@@ -191,6 +205,21 @@ TEST_F(COOnALine, IsGivenItsStationByItsSerialNumber) {
       .On<SerialNumberDialog>(TypeAndAccept({{SerialNumberDialog::kSerialNumber, L"016909060"}}));
   EXPECT_TRUE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
   EXPECT_EQ(device.Value(L"StNum"), L"5");
+
+  *Named(L"Bus")->Node(L"ChildDevices")->NewChild(L"ChildDevice") = *device.Root();
+  controller.Set(SimulatedModbusUnit::kInputRegisters, 15, 120);
+  setup_.SetDataPath(L"C:\\Data\\");
+  QDCommSystem system;
+  system.LoadCfg(*System());
+  system.Start();
+  EXPECT_TRUE(ui::WaitFor([] {
+    const LockedDriver garage(L"Garage");
+    unsigned index = 0;
+    QDValue level;
+    return garage && garage->LockVariable(L"LEVELALARMCO", index) &&
+           garage->ReadValue(index, level) && level.Numeric() == 120;
+  }));
+  system.Reset();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/co.h"
+#include "driversupport/devices/co_tables.h"
 #include "usrsupport/documents/plugin_documents.h"
 #include "xmlsupport/screen_writer.h"
 
@@ -13,7 +14,10 @@ bool WriteSelection(const SelectionRequest& request, QDString& xml);
 bool WriteMaxMinSelection(const SelectionRequest& request, QDString& xml);
 // The form of the mode and the levels, as they were polled; empty unless the controller answers.
 bool ReadSetup(QDDriver* driver, QDDriverServices::Parameters&, QDString& xml, void* metrics);
-// Sends nothing unless all four are posted, each within its range, and the levels rise.
+// What a form gives the controller of that name. Nothing unless all four are posted, each within
+// its range, and the levels rise.
+std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name);
+// Sends those, or nothing.
 bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
                 const XmlDocument& posted);
 

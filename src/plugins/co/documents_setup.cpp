@@ -58,8 +58,9 @@ class QDDeviceCfgXmlCreatorCO : public QDXmlCreator {
   }
 };
 
-// Nothing when one of them is missing, or is posted with what it cannot be.
-std::optional<SettingValues> Posted(const XmlNode& root, const wchar_t* name) {
+}  // namespace
+
+std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name) {
   constexpr int kMissing = -1;
   SettingValues values;
   values.fill(kMissing);
@@ -75,10 +76,9 @@ std::optional<SettingValues> Posted(const XmlNode& root, const wchar_t* name) {
     }
   }
   if (std::ranges::count(values, kMissing) > 0) return std::nullopt;
-  return values;
+  const bool rise = values[kSetExt1] < values[kSetExt2] && values[kSetExt2] < values[kSetAlarm];
+  return rise ? std::optional(values) : std::nullopt;
 }
-
-}  // namespace
 
 bool ReadSetup(QDDriver* driver, QDDriverServices::Parameters&, QDString& xml, void* metrics) {
   xml.Empty();
@@ -93,11 +93,8 @@ bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
                 const XmlDocument& posted) {
   const auto is_ours = [](const QDWString& text) { return text.View().starts_with(L"setup=1"); };
   if (!posted.IsOK() || !std::ranges::all_of(parameters, is_ours)) return false;
-  const std::optional<SettingValues> values = Posted(*posted.Root(), driver->Name());
-  if (!values || (*values)[kSetExt1] >= (*values)[kSetExt2] ||
-      (*values)[kSetExt2] >= (*values)[kSetAlarm]) {
-    return false;
-  }
+  const std::optional<SettingValues> values = PostedSettings(*posted.Root(), driver->Name());
+  if (!values) return false;
   QDDriverDeviceCO::QDDeviceCfg cfg;
   PutSettings(*values, *cfg.Document().Root());
   return static_cast<QDDriverDeviceCO*>(driver)->ServiceWriteCfg(cfg);

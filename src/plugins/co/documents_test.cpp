@@ -160,7 +160,7 @@ TEST_F(COOnTheWeb, TakesOnlyAWholeSetUpWhoseLevelsRise) {
                parameters);
   };
   EXPECT_EQ(put("Other.MODECO", "2"), 400);
-  for (const char* mode : {"", "abc", "2x", "nan", "-0.5", "3.5", "4294967298"}) {
+  for (const char* mode : {"", "abc", "2x", "nan", "0x2", "-0.5", "3.5", "4294967298"}) {
     EXPECT_EQ(put("Meter.MODECO", mode), 400) << mode;
   }
   EXPECT_EQ(put("Meter.MODECO", "2", "?setup=1?ch=1"), 400);
