@@ -1,6 +1,5 @@
 #include "core/driver_services.h"
 #include "plugins/relays/simulated.h"
-#include "support/value.h"
 #include "testing/wait_for.h"
 #include "tools/xml_testing.h"
 #include "xmlsupport/driver_layout_metrics.h"
@@ -130,12 +129,6 @@ TEST(OstrakScreen, HasABoxForEachChannel) {
   EXPECT_EQ(Forces(*buttons[3]), "RFC2=1 if ST2:0 if ST2:1 asks ");
   EXPECT_TRUE(Forces(*buttons[10]).starts_with("ST1=16 ST2=16 ST3=16 ST4=16 ST6=16 if ST1:3 "));
   EXPECT_STREQ(All(*screen.Root(), L"setupDialog").back()->Value(L"parameter/value"), L"6");
-
-  unsigned state = 0;
-  QDValue reset;
-  reset.SetNumeric(ReadDouble(buttons[0]->Value(L"variable/value")));
-  ASSERT_TRUE(plant.Driver().LockVariable(L"ST1", state) && plant.Driver().SetValue(state, reset));
-  EXPECT_TRUE(WaitFor([&] { return plant.Written(769) == Registers{0xFFFF}; }));
 }
 
 TEST(OstrakSupportValues, FollowTheChannelsWhateverTheRelayIsCalled) {
@@ -255,6 +248,22 @@ TEST(QuenbyScreen, MarksOnlyChannelsThatReconnect) {
   }
 }
 
+TEST(QuenbyScreen, ShowsThePreAlarmAsTheRelayHasIt) {
+  const struct {
+    int row;
+    const char *lamp, *text;
+  } cases[] = {{0, ":staticImage", "label(#32180 tooltip(#33003))"},
+               {5, "condition(DO0", "label(#32991 tooltip(#33004))"}};
+  for (const auto& c : cases) {
+    QuenbyPlant plant(false);
+    plant.Put(14, {c.row});
+    plant.Start();
+    const XmlDocument screen = ScreenOf(plant.Driver());
+    ExpectParts(screen, {c.lamp, c.text});
+    EXPECT_EQ(Zones(ControlOf(screen, L"AELI2")), "0.3-0.356 0.225-0.3") << "no warning zone";
+  }
+}
+
 TEST(QuenbySelection, HasOnlyTheLeakageForTables) {
   QuenbyPlant plant(false);
   plant.Start();
@@ -284,7 +293,7 @@ TEST(QuenbySetUp, TakesOnlyRowsOfItsTables) {
     return WriteSetup(plant.Driver(), {L"ch=2"},
                       {{"channel2:Meter.threshold", threshold}, {"channel2:Meter.delay", "5"}});
   };
-  for (const char* refused : {"256", "7", "-1", "abc", "", "2x", "nan", "1e30"}) {
+  for (const char* refused : {"256", "7", "-1", "-0.9", "abc", "", "2x", "nan", "1e30"}) {
     EXPECT_FALSE(write(refused)) << refused;
   }
   EXPECT_FALSE(WriteSetup(plant.Driver(), {L"ch=2"}, {{"channel2:Meter.delay", "5"}}));

@@ -3,64 +3,45 @@
 #include "driversupport/devices/quenby.h"
 #include "driversupport/devices/rastel.h"
 #include "driversupport/variable_names.h"
-#include "plugins/relays/documents.h"
+#include "plugins/relays/posted_form.h"
 #include "tools/xml_nodes.h"
 
 namespace relay {
-namespace {
 
-// What a form says of one channel. The drivers check the channel, and the values against their
-// tables.
-class PostedChannel {
- public:
-  PostedChannel(const QDDriver& driver, const Parameters& parameters, const XmlDocument& posted) {
-    if (const std::vector<int> asked = ChannelsAsked(parameters); !asked.empty()) {
-      number_ = asked.back();
-    }
-    for (const XmlNode* variable : ChildrenAt(posted.Root(), L"", L"variable")) {
-      QDWString filter, parameter, device, field;
-      SplitFilterDriverVariable(variable->Value(L"id"), filter, parameter, device, field);
-      if (device == driver.Name() && filter.View().starts_with(kFieldPrefix) &&
-          ReadInt(filter.Text() + kFieldPrefix.size()) == number_) {
-        texts_[field] = variable->Value(L"value");
-      }
+PostedForm::PostedForm(const wchar_t* relay, const Parameters& parameters,
+                       const XmlDocument& posted) {
+  if (const std::vector<int> asked = ChannelsAsked(parameters); !asked.empty()) {
+    channel_ = asked.back();
+  }
+  for (const XmlNode* variable : ChildrenAt(posted.Root(), L"", L"variable")) {
+    QDWString filter, parameter, device, field;
+    SplitFilterDriverVariable(variable->Value(L"id"), filter, parameter, device, field);
+    if (device == relay && filter.View().starts_with(kFieldPrefix) &&
+        ReadInt(filter.Text() + kFieldPrefix.size()) == channel_) {
+      texts_[field] = variable->Value(L"value");
     }
   }
+}
 
-  int Number() const { return number_; }
-  bool Has(const wchar_t* field) const { return texts_.contains(field); }
-
-  // Cut to a whole number. Nothing when it is missing, no number, or more than a Value can hold:
-  // taken for 0, it could switch a channel off.
-  template <typename Value>
-  std::optional<Value> Get(const wchar_t* field) const {
-    if (!Has(field)) return std::nullopt;
-    const wchar_t *const text = texts_.at(field), *end = text;
-    const double value = std::trunc(ReadDouble(text, &end));
-    const bool is_number =
-        end != text && std::wstring_view(end).find_first_not_of(L" \t\r\n") == std::wstring::npos;
-    if (!is_number || !(value >= 0 && value <= std::numeric_limits<Value>::max())) {
-      return std::nullopt;
-    }
-    return static_cast<Value>(value);
-  }
-
- private:
-  int number_ = -1;
-  std::map<QDWString, QDWString> texts_;  // by field
-};
-
-}  // namespace
+std::optional<int> PostedForm::Get(const wchar_t* field, int highest) const {
+  if (!Has(field)) return std::nullopt;
+  const wchar_t *const text = texts_.at(field), *end = text;
+  const double value = ReadDouble(text, &end);
+  const bool is_number =
+      end != text && std::wstring_view(end).find_first_not_of(L" \t\r\n") == std::wstring::npos;
+  if (!is_number || !(value >= 0 && value <= highest)) return std::nullopt;
+  return static_cast<int>(value);
+}
 
 // Milliamperes and milliseconds.
 bool WriteLoggingSetup(QDDriver* driver, Parameters& parameters, const XmlDocument& posted) {
-  const PostedChannel form(*driver, parameters, posted);
-  const auto threshold = form.Get<uint16_t>(kThresholdField);
-  const auto delay = form.Get<uint16_t>(kDelayField);
-  const auto delay_off = form.Get<uint16_t>(kDelayOffField);
+  const PostedForm form(driver->Name(), parameters, posted);
+  const auto threshold = form.Get(kThresholdField);
+  const auto delay = form.Get(kDelayField);
+  const auto delay_off = form.Get(kDelayOffField);
   if (!threshold || !delay) return false;
   if (HasWorkModes(*driver) && form.Has(kDelayOffField) && !delay_off) return false;
-  QDLoggingRelay::CChannelCfg cfg(form.Number());
+  QDLoggingRelay::CChannelCfg cfg(form.Channel());
   cfg.SetThreshold(*threshold);
   cfg.SetDelay(*delay);
   cfg.SetDelayOFF(delay_off ? *delay_off : -1);
@@ -69,24 +50,24 @@ bool WriteLoggingSetup(QDDriver* driver, Parameters& parameters, const XmlDocume
 
 // Rows of the driver's tables.
 bool WriteQuenbySetup(QDDriver* driver, Parameters& parameters, const XmlDocument& posted) {
-  const PostedChannel form(*driver, parameters, posted);
-  const auto threshold = form.Get<uint8_t>(kThresholdField);
-  const auto delay = form.Get<uint8_t>(kDelayField);
+  const PostedForm form(driver->Name(), parameters, posted);
+  const auto threshold = form.Get(kThresholdField, UINT8_MAX);
+  const auto delay = form.Get(kDelayField, UINT8_MAX);
   if (!threshold || !delay) return false;
-  QDDriverDeviceQuenby::CChannelCfg cfg(form.Number());
-  cfg.SetThresholdIndex(*threshold);
-  cfg.SetDelayIndex(*delay);
+  QDDriverDeviceQuenby::CChannelCfg cfg(form.Channel());
+  cfg.SetThresholdIndex(static_cast<uint8_t>(*threshold));
+  cfg.SetDelayIndex(static_cast<uint8_t>(*delay));
   return static_cast<QDDriverDeviceQuenby*>(driver)->ServiceWriteChannel(cfg);
 }
 
 bool WriteRastelSetup(QDDriver* driver, Parameters& parameters, const XmlDocument& posted) {
-  const PostedChannel form(*driver, parameters, posted);
-  const auto threshold = form.Get<uint16_t>(kThresholdField);
-  const auto delay = form.Get<uint16_t>(kDelayField);
-  if (form.Number() != 1 || !threshold || !delay) return false;
+  const PostedForm form(driver->Name(), parameters, posted);
+  const auto threshold = form.Get(kThresholdField);
+  const auto delay = form.Get(kDelayField);
+  if (form.Channel() != 1 || !threshold || !delay) return false;
   QDDriverDeviceRastel::CDeviceCfg cfg;
-  cfg.SetFiredCurrent(*threshold);
-  cfg.SetFiredDelay(*delay);
+  cfg.SetFiredCurrent(static_cast<uint16_t>(*threshold));
+  cfg.SetFiredDelay(static_cast<uint16_t>(*delay));
   return static_cast<QDDriverDeviceRastel*>(driver)->ServiceWriteChannel(cfg);
 }
 
