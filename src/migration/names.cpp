@@ -34,14 +34,18 @@ QDWString UniqueNames::Give(const QDWString& name) {
   if (name.IsEmpty()) return name;
   const QDWString valid = Normalised(name);
   QDWString free = valid;
-  if (valid != name || given_.contains(name)) {
+  if (valid != name || given_.contains(KeyOf(name))) {
     for (int number = 2; taken_.contains(FoldedName(free.View())); ++number) {
       free = QDFormat(L"%s_%d", valid.Text(), number);
     }
   }
   taken_.insert(FoldedName(free.View()));
-  given_.insert(free);
+  given_.insert(KeyOf(free));
   return free;
+}
+
+std::wstring UniqueNames::KeyOf(const QDWString& name) const {
+  return rule_ == kAnyCaseIsTheSame ? FoldedName(name.View()) : std::wstring(name.View());
 }
 
 void Renames::Add(const QDWString& old_name, const QDWString& new_name) {

@@ -8,6 +8,10 @@
 // Gives things whose names become file names each a valid name of its own.
 class UniqueNames {
  public:
+  // Whether two valid names that differ in the case of their letters only are one name.
+  enum Case { kEachCaseIsItsOwn, kAnyCaseIsTheSame };
+  explicit UniqueNames(Case rule) : rule_(rule) {}
+
   // Of a thing that will ask later: if the name is valid, nobody else gets it meanwhile.
   void Reserve(const QDWString& name);
   // The name itself if it is valid and the first to ask for it. Else it is normalised, and numbered
@@ -15,7 +19,10 @@ class UniqueNames {
   QDWString Give(const QDWString& name);
 
  private:
-  std::set<QDWString> given_;
+  std::wstring KeyOf(const QDWString& name) const;
+
+  Case rule_;
+  std::set<std::wstring> given_;  // their keys
   std::set<std::wstring> taken_;  // given or reserved, in upper case
 };
 

@@ -31,9 +31,9 @@ bool HasNewForm(const XmlDocument& document, const QDWString& file_name) {
   return wtoguid(id) != GUID() && file_name.StartsWith(Joined(id, L"."));
 }
 
-// Their names are those of their logs from now on.
+// Their names are those of their logs from now on: "Pump" and "PUMP" would share one.
 void GiveEventsFileNames(const std::vector<XmlNode*>& events) {
-  UniqueNames names;
+  UniqueNames names(UniqueNames::kAnyCaseIsTheSame);
   for (const XmlNode* event : events) names.Reserve(event->Value(L"name"));
   for (XmlNode* event : events) {
     const QDWString old_name = event->Value(L"name"), name = names.Give(old_name);

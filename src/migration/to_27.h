@@ -51,7 +51,7 @@ class QDTransformCfgTo27 {
   };
 
   Journal& journal_;
-  UniqueNames names_;
+  UniqueNames names_{UniqueNames::kEachCaseIsItsOwn};  // a valid name stays with its history
   Renames device_renames_{L'.'};
   Renames variable_renames_{L']'};             // their old names have the devices' new ones
   std::map<QDWString, const XmlNode*> nodes_;  // by old name; null for a virtual device

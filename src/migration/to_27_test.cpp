@@ -150,6 +150,17 @@ TEST_F(Release25, MovesItsHistoryIntoMonths) {
   EXPECT_TRUE(Logs("notes.txt") && Logs("Taken 03-2008.std") && Logs("Events 03-2008.eve"));
 }
 
+TEST_F(Release25, GivesEventsThatDifferInCaseALogEach) {
+  const GUID first{1}, second{2};
+  Put(Cfg(L"default.xeve"), Format("<main><events><event><id>%s</id><name>Pump</name></event>"
+                                   "<event><id>%s</id><name>PUMP</name></event></events></main>",
+                                   guidtoc(first).Text(), guidtoc(second).Text()));
+  Put(Data(L"Events 03-2009.eve"), EventFile({{{7}, 0, first, 1}, {{8}, 60, second, 1}}));
+  Convert("");
+  EXPECT_EQ(ids(RecordsOf(Data(L"2009\\03\\Pump 03-2009.suc"))), "#1 1 00:00 1 |");
+  EXPECT_EQ(ids(RecordsOf(Data(L"2009\\03\\PUMP_2 03-2009.suc"))), "#2 1 00:01 1 |");
+}
+
 TEST_F(Release25, AddsToEachEventsLogWhatItLacks) {
   const GUID pump = wtoguid(kEventId), other{2}, gone{3};
   Put(Cfg(L"default.xeve"), Format("<main><events><event><id>%s</id><name>..\\P</name></event>"
