@@ -2,8 +2,6 @@
 
 #include <fcntl.h>
 
-#include "migration/steps.h"
-
 using namespace migration;
 
 namespace {
@@ -66,7 +64,7 @@ void Journal::MoveAll(std::span<const Move> moves) {
   std::string entries;
   for (const Move& move : moves) entries += BytesOf(kMoved, move.from, move.to);
   if (!entries.empty()) Append(entries);
-  for (const Move& move : moves) RenameFile(move.from, move.to);
+  RenameFiles(moves);
 }
 
 // An entry goes as soon as it is taken back: a second time it could undo an earlier one's work.

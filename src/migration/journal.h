@@ -1,9 +1,6 @@
 #pragma once
 
-#include <span>
-
-#include "platform/system/files.h"
-#include "tools/string.h"
+#include "migration/steps.h"
 
 // What a migration does to files outside the configuration folder, noted before it is done, so that
 // it can be taken back. The history is too large to be copied. Throws a MigrationFailure.
@@ -14,10 +11,6 @@
 //   moved, path,  where it went
 class Journal {
  public:
-  struct Move {
-    QDWString from, to;
-  };
-
   // The folder ends in a backslash, and is made if need be.
   explicit Journal(const QDWString& folder);
 
@@ -26,7 +19,7 @@ class Journal {
   // The file need not be there. What is made in its place is taken back too.
   void Remove(const wchar_t* path);
   // No target exists, and no two are the same.
-  void MoveAll(std::span<const Move> moves);
+  void MoveAll(std::span<const migration::Move> moves);
 
   // Takes back all that is noted, the latest first. May itself be interrupted at any moment.
   void Undo();

@@ -1,6 +1,9 @@
 #include "migration/steps.h"
 
+#include <fcntl.h>
+
 #include <cstring>
+#include <set>
 
 #include "core/damaged_file.h"
 #include "migration/migration.h"
@@ -9,6 +12,22 @@
 #include "tools/paths.h"
 
 namespace migration {
+namespace {
+
+// As the machine calls it.
+std::string FolderOf(const wchar_t* path) {
+  const std::string native = NativePath(path);
+  return native.substr(0, native.rfind('/') + 1);
+}
+
+// Brings its list of files to the disk. The history may lie on another disk than the file whose
+// version says that it has been moved. Some file systems cannot do it, and are no worse for it.
+void CommitFolder(const std::string& folder) {
+  const ScopedFile list(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (list.IsOpen() && _commit(list) != 0 && errno != EINVAL) Fail(StoredPath(folder).c_str());
+}
+
+}  // namespace
 
 void Fail(const wchar_t* path) {
   const QDWString reason(Utf8ToWide(std::strerror(errno)));
@@ -61,12 +80,25 @@ void WriteFile(const wchar_t* path, std::string_view bytes) {
 }
 
 void RemoveFile(const wchar_t* path) {
-  if (_wremove(path) != 0 && errno != ENOENT && errno != ENOTDIR) Fail(path);
+  if (_wremove(path) == 0) return CommitFolder(FolderOf(path));
+  if (errno != ENOENT && errno != ENOTDIR) Fail(path);
 }
 
 void RenameFile(const wchar_t* from, const wchar_t* to) {
-  if (_wrename(from, to) == 0) return;
-  if (errno != ENOENT || !CreateDirectoryW(to) || _wrename(from, to) != 0) Fail(to);
+  const Move move{from, to};
+  RenameFiles({&move, 1});
+}
+
+void RenameFiles(std::span<const Move> moves) {
+  std::set<std::string> folders;
+  for (const auto& [from, to] : moves) {
+    if (_wrename(from, to) != 0 &&
+        (errno != ENOENT || !CreateDirectoryW(to) || _wrename(from, to) != 0)) {
+      Fail(to);
+    }
+    folders.insert({FolderOf(from), FolderOf(to)});
+  }
+  for (const std::string& folder : folders) CommitFolder(folder);
 }
 
 void PutAsideIfThere(const wchar_t* path) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "platform/system/files.h"
@@ -61,10 +62,15 @@ struct FileMonth {
   int month = 0;
 };
 
+struct Move {
+  QDWString from, to;
+};
+
 // Each is on the disk when it returns. Missing folders are made.
 void WriteFile(const wchar_t* path, std::string_view bytes);
 void RemoveFile(const wchar_t* path);  // which need not be there
 void RenameFile(const wchar_t* from, const wchar_t* to);
+void RenameFiles(std::span<const Move> moves);
 
 // For a file that cannot be read, and whose name is needed.
 void PutAsideIfThere(const wchar_t* path);

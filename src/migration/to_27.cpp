@@ -126,7 +126,7 @@ void QDTransformCfgTo27::transformEventFile() const {
 // Each file of a month goes to that month's folder, under its device's new name.
 void QDTransformCfgTo27::transformDataFiles(const QDWString& folder) {
   if (!Exists(folder)) return Log(L"there is no folder \"%s\" whose history to convert", folder);
-  std::vector<Journal::Move> moves;
+  std::vector<Move> moves;
   std::set<std::wstring> targets;
   for (const QDWString& name : FilesOf(folder, L"*.*")) {
     const QDWString from = Joined(folder, name), title = TitleOf(name);
