@@ -29,33 +29,43 @@ double VersionOf(const XmlDocument& configuration) {
 }
 
 // It stays where it is, so it must not come back to life when default.xcfg is damaged years later.
+// Where an earlier release has converted it there is no copy, but the damaged file, put aside.
 bool ReadBraceFile(XmlDocument& configuration, const SafetyCopy& copy) {
   if (copy.HasFinishedOne() || !Exists(kBraceFile)) return false;
+  if (const QDWString aside = CfgFilePath(L"default.xcfg.1"); Exists(aside)) {
+    Log(L"\"%s\" is not converted: \"%s\" has followed it", kBraceFile, aside);
+    return false;
+  }
   const QDWString path = configuration.FileName();
   if (QDCfgFile2XmlDocument(kBraceFile, path, configuration)) return true;
   LogUnreadable(kBraceFile);
   return false;
 }
 
+void BringFile(const QDWString& name, Journal& journal) {
+  const QDWString from = Joined(kOldDataFolder, name), to = DataFilePath(name);
+  if (NativePath(from) == NativePath(to)) return;
+  if (Exists(to)) return Log(L"\"%s\" is not copied: \"%s\" is there already", from, to);
+  std::string bytes;
+  if (!ReadFileBytes(from, bytes)) return LogUnreadable(from);
+  journal.WillChange(to);
+  WriteFile(to, bytes);
+}
+
 // The data folder used to lie beside the program's.
 void BringHistory(XmlNode& root, Journal& journal) {
-  const std::vector<QDWString> files = FilesOf(kOldDataFolder, L"*.*");
+  std::vector<QDWString> ids;  // of the devices that kept theirs there
   for (XmlNode* device : ChildrenAt(&root, L"CommSystem/Devices")) {
     const QDWString folder = AsFolder(device->Value(L"STDPath"));
     if (!folder.IsEmpty() && CompareNoCase(folder, kOldDataFolder) != 0) continue;
     device->EraseTag(L"STDPath");
-    const QDWString id = device->Value(L"Id");
-    for (const QDWString& name : files) {
-      if (id.IsEmpty() || CompareNoCase(name, id, id.GetLength()) != 0) continue;
-      const QDWString from = Joined(kOldDataFolder, name), to = DataFilePath(name);
-      if (Exists(to)) continue;
-      if (std::string bytes; ReadFileBytes(from, bytes)) {
-        journal.WillChange(to);
-        WriteFile(to, bytes);
-      } else {
-        LogUnreadable(from);
-      }
-    }
+    if (const QDWString id = device->Value(L"Id"); !id.IsEmpty()) ids.push_back(id);
+  }
+  for (const QDWString& name : FilesOf(kOldDataFolder, L"*.*")) {
+    const auto owns = [&](const QDWString& id) {
+      return CompareNoCase(name, id, id.GetLength()) == 0;
+    };
+    if (std::ranges::any_of(ids, owns)) BringFile(name, journal);
   }
 }
 
@@ -85,6 +95,28 @@ void ConvertMeterFiles(const XmlDocument& configuration, Journal& journal) {
   if (!meters.TransformFiles(configuration)) Fail(last);
 }
 
+// All the steps that the installation lacks. The main configuration is not saved.
+void Convert(XmlDocument& configuration, bool has_braces, const DisplayMetrics& display,
+             Journal journal) {
+  const double version = has_braces ? 0 : VersionOf(configuration);
+  if (has_braces) ConvertBraceFiles(*configuration.Root(), display, journal);
+  if (version < kVersion25) QDTransformCfgTo25(display, journal).transform();
+  ConvertMeterFiles(configuration, journal);
+  QDTransformCfgTo27(journal).transform(configuration);
+  QDTransformEventsFilesTo27(journal).Transform();
+}
+
+// At once, not at the next start: meanwhile the old release can go on, and what is changed in the
+// configuration to remove the cause, such as a device's folder, is not overwritten by the copy.
+void TakeBack(const SafetyCopy& copy) {
+  try {
+    copy.Restore();
+    copy.Abandon();
+  } catch (const MigrationFailure& failure) {
+    Log(L"the next start takes back the rest; \"%s\": %s", failure.path, failure.reason);
+  }
+}
+
 void Migrate(XmlDocument& configuration, const DisplayMetrics& display) {
   const SafetyCopy copy;
   const bool was_interrupted = copy.IsUnfinished();
@@ -103,16 +135,15 @@ void Migrate(XmlDocument& configuration, const DisplayMetrics& display) {
   }
   if (!was_interrupted) copy.Make();
 
-  Journal journal = copy.OpenJournal();
-  XmlNode& root = *configuration.Root();
-  const double version = has_braces ? 0 : VersionOf(configuration);
-  if (has_braces) ConvertBraceFiles(root, display, journal);
-  if (version < kVersion25) QDTransformCfgTo25(display, journal).transform();
-  ConvertMeterFiles(configuration, journal);
-  QDTransformCfgTo27(journal).transform(configuration);
-  QDTransformEventsFilesTo27(journal).Transform();
+  try {
+    Convert(configuration, has_braces, display, copy.OpenJournal());
+  } catch (const MigrationFailure&) {
+    TakeBack(copy);
+    throw;
+  }
 
   // From this save on, the installation is the new one.
+  XmlNode& root = *configuration.Root();
   if (!root.Node(L"Information")) root.SetValue(L"Information/Program", L"Meridane");
   root.SetValue(L"Information/Version", kProgramVersion);
   if (!configuration.Save()) Fail(configuration.FileName());

@@ -18,7 +18,7 @@ struct MigrationFailure {
 // there is none. Afterwards it is the converted one, stamped and saved, or what it was. Screens
 // that were measured in pixels keep their size on `display`.
 //
-// After a failure the document is of no use. Then, and after a kill at any moment, the next call
-// first takes back what this one did.
+// After a failure the document is of no use, and the files are as they were if the disk allows it.
+// Otherwise, and after a kill at any moment, the next call first takes back what this one did.
 std::optional<MigrationFailure> TakeOverOlderInstallation(XmlDocument& configuration,
                                                           const DisplayMetrics& display);

@@ -1,4 +1,5 @@
 // Installations in braces, and when a migration runs at all.
+#include "core/damaged_file.h"
 #include "migration/migration_testing.h"
 #include "support/protected_password.h"
 
@@ -117,6 +118,34 @@ TEST_F(BraceInstallation, IsNeverConvertedAgain) {
   EXPECT_EQ(Listing(Cfg(L"")), files);
   EXPECT_EQ(TextsOfFile(L"default.xeve"), events);
   EXPECT_EQ(root.Read(Cfg(L"Day.XDCT").c_str()), "changed since");
+}
+
+TEST_F(BraceInstallation, IsNotConvertedInPlaceOfALaterConfigurationThatIsDamaged) {
+  Put(Cfg(L"Day.XDCT"), "changed since");
+  Put(Cfg(L"default.xcfg"), "<main><dama");
+  PutAside(Cfg(L"default.xcfg").c_str());
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(Listing(Cfg(L"")), "Day.XDCT|default.xcfg.1|");
+  EXPECT_EQ(root.Read(Cfg(L"Day.XDCT").c_str()), "changed since");
+  EXPECT_TRUE(Logs("Default.cfg"));
+}
+
+TEST(Migration, ThatFailsLeavesTheOldInstallationToBeCorrected) {
+  Plant plant;
+  Put25Installation("1502", "8080");
+  Put(L"C:\\Own\\2009", "in the way of the year's folder");
+  const auto files = [] { return Listing(Cfg(L"")) + Listing(Data(L"")) + Listing(L"C:\\Own\\"); };
+  const std::string before = files();
+  ASSERT_FALSE(plant.Start());
+  EXPECT_EQ(files(), before);
+
+  XmlDocument corrected;
+  ASSERT_TRUE(corrected.Load(Cfg(L"default.xcfg").c_str()));
+  for (XmlNode* device : corrected.Node(L"CommSystem/Devices")->Childs()) {
+    device->EraseTag(L"STDPath");
+  }
+  ASSERT_TRUE(corrected.Save());
+  EXPECT_TRUE(plant.Start());
 }
 
 TEST(Migration, RunsTheStepsThatAVersionLacks) {

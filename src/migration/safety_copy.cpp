@@ -45,7 +45,7 @@ void SafetyCopy::Make() const {
 Journal SafetyCopy::OpenJournal() const { return Journal(Joined(Unfinished(), L"\\Elsewhere\\")); }
 
 void SafetyCopy::Restore() const {
-  Log(L"the last one was not finished; what it did is taken back");
+  Log(L"it was not finished; what it did is taken back");
   OpenJournal().Undo();
   Mirror(AsFolder(Unfinished()), QDMeridaneSetup::Get().CfgPath());
 }

@@ -20,7 +20,7 @@ class SafetyCopy {
   Journal OpenJournal() const;
   // Brings the installation back to what it was. May itself be interrupted at any moment.
   void Restore() const;
-  // After Restore, when there is nothing to convert any more.
+  // After Restore, when no conversion follows now.
   void Abandon() const;
   void Finish() const;
 };
