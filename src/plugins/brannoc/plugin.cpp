@@ -12,8 +12,8 @@ namespace {
 constexpr UnitChoice kCurrents[] = {{L"kA", L"3"}, {L"A", L"0"}, {L"mA", L"-3"}};
 
 UnitsTable Units(QDDriverDevice&) {
-  // name, caption, units, most decimals
-  return {{{L"V", 122_text, units::kVolts, 2}, {L"A", 126_text, kCurrents, 3}}};
+  // name, caption, units, most decimals, usual decimals
+  return {{{L"V", 122_text, units::kVolts, 2, 1}, {L"A", 126_text, kCurrents, 3, 2}}};
 }
 
 LimitsTable Limits(QDDriverDevice&) {
