@@ -89,6 +89,7 @@ void ShowOutput(CDialog& dialog, const PulseOutput& output, int pulses, int code
 EnergyMeterSetupDialog::EnergyMeterSetupDialog(const OptionsCall& call,
                                                QDEnergyMeter::CMeterCfg& record)
     : DeviceSetupDialog(call), meter_(static_cast<QDEnergyMeter&>(call.device)), record_(record) {
+  saves_node_ = false;
   OnClick(Run(kQuadrants, 2), &Dialog::OnQuadrants);
   OnClick(kResetEnergy, &Dialog::OnResetEnergy);
 }
