@@ -1,12 +1,13 @@
 #include "plugins/testing/dialogs.h"
 
-#include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
-#include "support/value.h"
 #include "testing/wait_for.h"
+#include "tools/format.h"
 #include "tools/string_table.h"
+#include "user/security_manager.h"
 #include "usrsupport/selection_dialog.h"
 #include "usrsupport/setup_dialog.h"
+#include "web/server_testing.h"
 
 namespace {
 
@@ -35,29 +36,44 @@ TEST(DovrinScreen, IsAlwaysTextWithTheStateInWordsAndAsALamp) {
   EXPECT_EQ(std::ranges::count(ids, lamp, [](auto* id) { return id->Value(); }), 1 + 5);
 }
 
-TEST(DovrinScreen, HasButtonsThatSwitchBothCoils) {
-  const DovrinPlant plant;
-  const XmlDocument screen = ScreenOf(plant.Driver());
+class DovrinOnTheWeb : public testing::Test {
+ protected:
+  ServedWeb::Answer Get(const std::string& name, const std::string& parameters = "") const {
+    return web_.Ask("devices/" + name + "?id=Meter?cxDpi=96?cyDpi=96?fontHeight=13" + parameters);
+  }
+  static XmlDocument Parsed(const ServedWeb::Answer& answer) {
+    XmlDocument document;
+    EXPECT_TRUE(document.Parse(answer.body.c_str())) << answer.status;
+    return document;
+  }
+
+  const DovrinPlant plant_;
+  QDSecurityManager security_;
+  const ServedWeb web_;
+};
+
+TEST_F(DovrinOnTheWeb, HasButtonsThatSwitchBothCoils) {
+  const XmlDocument screen = Parsed(Get("varsViewer.xml"));
   const auto buttons = All(*screen.Root(), L"forceValues");
   ASSERT_EQ(buttons.size(), 2u);
   for (const int coil : {0, 1}) {
+    const auto is_on = [&] { return plant_.unit.Get(SimulatedModbusUnit::kCoils, coil) == 1; };
     const XmlNode* forced = All(*buttons[coil], L"variable").at(0);
-    EXPECT_STREQ(forced->Value(L"id"), L"Meter.ST");
-    QDValue value;
-    value.SetNumeric(ReadDouble(forced->Value(L"value")));
-    EXPECT_EQ(value.Numeric(), 16 + coil);
-    EXPECT_EQ(plant.unit.Get(SimulatedModbusUnit::kCoils, coil), 0);
-    WithVariable(plant.Driver(), L"ST", [&](unsigned index, const tagSVariableInfo&) {
-      plant.Driver().SetValue(index, value);
-    });
-    EXPECT_TRUE(WaitFor([&] { return plant.unit.Get(SimulatedModbusUnit::kCoils, coil) == 1; }));
+    EXPECT_EQ(ReadDouble(forced->Value(L"value")), 16 + coil);
+    EXPECT_FALSE(is_on());
+    const std::string body = Format(
+        "<forceVariables><forceVar><forceName>%s</forceName><forceValue>%s</forceValue>"
+        "</forceVar></forceVariables>",
+        WideToUtf8(forced->Value(L"id").Text()).c_str(),
+        WideToUtf8(forced->Value(L"value").Text()).c_str());
+    EXPECT_EQ(web_.Ask("devices/forceVariables.xml?id=Meter", body).status, 204);
+    EXPECT_TRUE(WaitFor(is_on));
   }
 }
 
-TEST(DovrinSelection, ServesScreensOnly) {
-  const DovrinPlant plant;
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagScreen | kFlagReport)), "RC RN RT ST ");
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
+TEST_F(DovrinOnTheWeb, OffersItsVariablesToScreensOnly) {
+  EXPECT_EQ(Offered(Parsed(Get("varsSelection.xml", "?type=SCADA?type=REPORT"))), "RC RN RT ST ");
+  EXPECT_EQ(Get("varsSelection.xml", "?type=EVENT").status, 404);
 }
 
 TEST(DovrinDialogs, Walk) {
