@@ -1,8 +1,9 @@
 #include "plugins/testing/dialogs.h"
 
 #include "plugins/concentrators/device_cfg.h"
-#include "plugins/concentrators/inputs_dialog.h"
+#include "plugins/concentrators/inputs.h"
 #include "plugins/concentrators/simulated.h"
+#include "support/value.h"
 #include "tools/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
@@ -13,7 +14,7 @@ namespace {
 using namespace driver_type;
 using ui::Script, ui::User;
 using DeviceCfg = QDDeviceCfgConcentrator;
-using Inputs = ConcentratorInputsDialog;
+using Inputs = ChannelsDialog;
 constexpr auto kRead = ConcentratorPlant::kRead, kWritten = ConcentratorPlant::kWritten;
 enum { kSwitch = -1, kDescription, kUnit, kFactor, kTime, kWindow };
 
@@ -89,8 +90,16 @@ TEST(ConcentratorSetUp, ForgetsTheCountersOfAnEarlierOkWithoutLoad) {
   EXPECT_FALSE(plant.configuration.Dirty());
 }
 
+double Reading(QDDriver& driver, const wchar_t* code) {
+  unsigned index = 0;
+  QDValue value;
+  return driver.LockVariable(code, index) && driver.Value(index, value) ? value.Numeric() : -1;
+}
+
 TEST(ConcentratorInputs, RewriteTheChangedFamilyAndKeepSmallFactors) {
   ConcentratorPlant plant(kXarel);
+  plant.unit.Set32(kRead, 12, 1000);
+  ASSERT_TRUE(ui::WaitFor([&] { return Reading(plant.Driver(), L"C7") == 1000; }));
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& s) { s.On<Inputs>(PressOk); });
   EXPECT_FALSE(plant.configuration.Dirty());
 
@@ -111,6 +120,7 @@ TEST(ConcentratorInputs, RewriteTheChangedFamilyAndKeepSmallFactors) {
           user.Click(IDOK);
         });
   });
+  EXPECT_EQ(Reading(plant.Driver(), L"C7"), 500);
   EXPECT_EQ(plant.Stored(L"CommSystem/Device/Flows"), "");
   EXPECT_NE(Outline(*ScreenOf(plant.Driver()).Root()).find("label(Water ( m3 ))"),
             std::string::npos);

@@ -1,7 +1,7 @@
 // The alarm concentrator's screen and selection, and the set-up of its inputs over the web.
 #include "core/main_cfg.h"
 #include "driversupport/devices/elmara.h"
-#include "driversupport/variable_names.h"
+#include "plugins/common/documents_posted_item.h"
 #include "tools/format.h"
 #include "tools/text_id.h"
 #include "tools/xml_nodes.h"
@@ -96,53 +96,17 @@ class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
 
 // --- The set-up of the inputs
 
-struct PostedInput {
-  int number;
-  QDWString description = {}, unit = {}, type = {};
-  double factor = kLargestInput;
-  int time = -1;
-};
-
-// "QuorvInput3:Panel.description"
-struct PostedId {
-  explicit PostedId(const XmlNode& node) {
-    QDWString parameter;
-    SplitFilterDriverVariable(node.Value(L"id"), filter, parameter, device, field);
-  }
-  QDWString filter, device, field;
-};
-
-// Nothing for what is no input of the model, or has no type.
-std::optional<PostedInput> ReadPostedInput(const XmlNode& element, const wchar_t* device) {
-  constexpr std::wstring_view kPrefix = L"QuorvInput";
-  const QDWString filter = PostedId(element).filter;
-  if (element.Tag() != L"QuorvInputCfg" || !filter.View().starts_with(kPrefix)) return {};
-  PostedInput input{ReadInt(filter.Text() + kPrefix.size())};
-  for (const XmlNode* variable : element.Childs()) {
-    const PostedId id(*variable);
-    if (variable->Tag() != L"variable" || id.filter != filter || id.device != device) continue;
-    const QDWString value = variable->Value(L"value");
-    if (id.field == L"description") input.description = value;
-    if (id.field == L"unit") input.unit = value;
-    if (id.field == L"factor") input.factor = ReadDouble(value);
-    if (id.field == L"time") input.time = ReadInt(value);
-    if (id.field == L"type") input.type = value;
-  }
-  if (input.number < 1 || input.number > kInputs || input.type.IsEmpty()) return {};
-  return input;
-}
-
-void StoreInput(XmlNode& inputs, const PostedInput& input) {
-  XmlNode* node = inputs.NodeV(L"Input?Num=%d?", input.number);
-  if (!node) {
-    node = inputs.NewChild(L"Input");
-    node->SetValue(L"Num", input.number);
-  }
-  node->SetValue(L"Description", input.description);
-  node->SetValue(L"Unit", input.unit);
-  node->SetValue(L"Factor", input.factor);
-  node->SetValue(L"Time", input.time);
-  node->SetValue(L"Type", input.type);
+// An input without a type is passed over.
+void StoreInput(XmlNode& inputs, const PostedItem& input, const wchar_t* device) {
+  const auto text = [&](const wchar_t* field) { return input.Value(device, field).value_or(L""); };
+  if (text(L"type").IsEmpty()) return;
+  const std::optional<QDWString> factor = input.Value(device, L"factor");
+  XmlNode& node = NodeOrNew(inputs, QDFormat(L"Input?Num=%d?", input.Number()));
+  node.SetValue(L"Description", text(L"description"));
+  node.SetValue(L"Unit", text(L"unit"));
+  node.SetValue(L"Factor", factor ? ReadDouble(*factor) : double{kLargestInput});
+  node.SetValue(L"Time", ReadInt(input.Value(device, L"time").value_or(L"-1")));
+  node.SetValue(L"Type", text(L"type"));
 }
 
 bool WriteInputsSetup(QDDriverTCPDeviceElmara& panel, const XmlNode& posted) {
@@ -151,8 +115,8 @@ bool WriteInputsSetup(QDDriverTCPDeviceElmara& panel, const XmlNode& posted) {
     XmlNode* device = configuration.DeviceNode(name);
     if (!device) return false;
     XmlNode& inputs = NodeOrNew(*device, L"Inputs");
-    for (const XmlNode* element : posted.Childs()) {
-      if (const auto input = ReadPostedInput(*element, name)) StoreInput(inputs, *input);
+    for (const PostedItem& input : PostedItem::AllOf(posted, L"QuorvInput", kInputs)) {
+      StoreInput(inputs, input, name);
     }
     configuration.SetDirty(true);
     panel.UpdateUserInputs(inputs);

@@ -1,6 +1,6 @@
-#include "core/driver_services.h"
 #include "plugins/concentrators/simulated.h"
-#include "tools/format.h"
+#include "plugins/testing/posted.h"
+#include "web/server_testing.h"
 
 namespace {
 
@@ -70,27 +70,21 @@ TEST(ElmaraDocuments, ShowFiftyLampsAndOfferThemToScreensOnly) {
 }
 
 std::string PostedInput(int number, const char* device, const char* type) {
-  const std::string id = Format("QuorvInput%d:%s.", number, device);
-  std::string xml = "<QuorvInputCfg><id>" + id + "input</id>";
-  for (const auto& [field, value] : {std::pair("description", "Door"), {"type", type}}) {
-    xml += "<variable><id>" + id + field + "</id><value>" + value + "</value></variable>";
-  }
-  return xml + "</QuorvInputCfg>";
+  return PostedChannel("QuorvInput", number, {{"description", "Door"}, {"type", type}}, device);
 }
 
 TEST(ElmaraSetUp, StoresThePostedInputsThatHaveAType) {
   ConcentratorPlant plant(kElmara);
-  ScreenOf(plant.Driver());
-  XmlDocument posted;
-  posted.Parse(("<setup>" + PostedInput(3, "Meter", "NO") + PostedInput(4, "Meter", "") +
-                PostedInput(5, "Other", "NO") + PostedInput(51, "Meter", "NO") + "</setup>")
-                   .c_str());
-  const auto write = [&](QDDriverServices::Parameters parameters) {
-    return QDDriverServices::ProcessHttpDeviceWriteSetup(&plant.Driver(), parameters, posted);
+  const ServedWeb web;
+  const std::string posted = "<setup>" + PostedInput(3, "Meter", "NO") +
+                             PostedInput(4, "Meter", "") + PostedInput(5, "Other", "NO") +
+                             PostedInput(51, "Meter", "NO") + "</setup>";
+  const auto put = [&](const std::string& parameters) {
+    return web.Ask("devices/writeSetup.xml?id=Meter" + parameters, posted).status;
   };
-  EXPECT_FALSE(write({L"type=inputs"}));
-  EXPECT_FALSE(write({L"type=LIMIT", L"type=INPUTS"}));
-  EXPECT_TRUE(write({L"type=UNIT", L"type=INPUTS"}));
+  EXPECT_EQ(put("?type=inputs"), 400);
+  EXPECT_EQ(put("?type=LIMIT?type=INPUTS"), 400);
+  EXPECT_EQ(put("?type=UNIT?type=INPUTS"), 204);
   ExpectPieces(ScreenOf(plant.Driver()), {"label(Door) -2 60:digitalValue(DI3)"});
   plant.Restart();
   EXPECT_EQ(plant.Stored(L"CommSystem/Device/Inputs"),

@@ -1,6 +1,6 @@
 // The buttons and the choices of variables of the four pulse concentrators.
 #include "plugins/concentrators/device_cfg.h"
-#include "plugins/concentrators/inputs_dialog.h"
+#include "plugins/concentrators/inputs.h"
 #include "plugins/concentrators/models.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
@@ -10,61 +10,6 @@
 #include "xmlsupport/creator_view.h"
 
 namespace {
-
-// --- Inputs and outputs
-
-std::vector<InputFamily> Families(QDDriverDevice& device) {
-  using Driver = QDPulseConcentrator;
-  Driver& driver = ConcentratorOf(device);
-  const auto tell = [&driver](void (Driver::*update)(const XmlNode*)) {
-    return std::bind_front(update, &driver);
-  };
-  const int inputs = driver.Inputs(), outputs = driver.Outputs();
-  const ConcentratorLook& look = LookOf(device);
-
-  // element, heading, share, characters, kind, usual, most, step, unit
-  const InputSetting description{L"Description", 284_text, 30, 17};
-  const InputSetting unit{L"Unit", 295_text, 15, 7};
-  const InputSetting factor{L"Factor", 667_text, 18, 12, InputSetting::kFactor, L"1"};
-  const InputSetting time{L"Time", 666_text, 17, 2, InputSetting::kWhole, L"60", 99, 60, L" (min)"};
-  const InputSetting window{L"Window", 32987_text, 20, 3,      InputSetting::kWhole,
-                            L"30",     900,        1,  L" (s)"};
-  enum { kFactor = 2, kTime, kWindow };
-
-  std::vector<InputFamily> families;
-  families.push_back({487_text,
-                      L"Counter",
-                      inputs,
-                      look.inputs_per_tab,
-                      {description, unit, factor},
-                      tell(&Driver::UpdateUserCounters),
-                      {kFactor},
-                      32065_text});
-  families.push_back({570_text,
-                      outputs > 0 ? L"DigitalInput" : L"Digital",
-                      inputs,
-                      look.inputs_per_tab,
-                      {description},
-                      tell(&Driver::UpdateUserDigitalInputs)});
-  if (outputs > 0) {
-    families.push_back({571_text,
-                        L"DigitalOutput",
-                        outputs,
-                        look.outputs_per_tab,
-                        {description},
-                        tell(&Driver::UpdateUserDigitalOutputs)});
-  }
-  families.push_back({32278_text,
-                      L"Flow",
-                      inputs,
-                      look.inputs_per_tab,
-                      {description, unit, factor, time, window},
-                      tell(&Driver::UpdateUserFlows),
-                      {kFactor, kWindow, kTime},
-                      34204_text,
-                      true});
-  return families;
-}
 
 // --- Units and limits
 
@@ -188,7 +133,7 @@ constexpr OptionsButton kButtons[] = {
     {OptionsButton::kDriver, SetupDriver},
     {OptionsButton::kDevice, Open<QDDeviceCfgConcentrator>, {.picture = kDevicePicture}},
     {OptionsButton::kInOut,
-     Open<TableDialog<ConcentratorInputsDialog, Families>>,
+     Open<TableDialog<ChannelsDialog, ConcentratorInputs>>,
      {.picture = kInputsPicture, .text = 662_text}},
     {OptionsButton::kUnits, Open<TableDialog<UnitsDialog, Units>>, {.picture = kDevicePicture}},
     {OptionsButton::kLimits, SetupLimits},

@@ -1,6 +1,6 @@
 // The dialogs of the alarm concentrator.
 #include "driversupport/devices/elmara.h"
-#include "plugins/concentrators/inputs_dialog.h"
+#include "plugins/concentrators/inputs.h"
 #include "tools/format.h"
 #include "usrsupport/documents/plugin_documents.h"
 #include "usrsupport/probe.h"
@@ -32,17 +32,6 @@ class QDDeviceCfgElmara : public DeviceSetupDialog {
   Elmara::CDeviceCfg cfg_;
 };
 
-std::vector<InputFamily> Families(QDDriverDevice& device) {
-  auto& panel = static_cast<Elmara&>(device);
-  return {{.caption = {},
-           .tag = L"Input",
-           .count = Elmara::kInputs,
-           .per_tab = Elmara::kInputs,
-           .settings = {{L"Description", 284_text, 100, 17}},
-           .apply = [&panel](const XmlNode* list) { panel.UpdateUserInputs(*list); },
-           .blocks = kColumns}};
-}
-
 class CDlgSelectVarElmara : public SelectionDialog {
  public:
   explicit CDlgSelectVarElmara(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
@@ -63,7 +52,7 @@ class CDlgSelectVarElmara : public SelectionDialog {
 constexpr OptionsButton kButtons[] = {
     {OptionsButton::kDevice, Open<QDDeviceCfgElmara>, {.picture = 1503}},
     {OptionsButton::kInOut,
-     Open<TableDialog<ConcentratorInputsDialog, Families>>,
+     Open<TableDialog<ChannelsDialog, ElmaraInputs>>,
      {.picture = 1504, .text = 662_text}},
 };
 constexpr Plugin kPlugin{
