@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/fennick.h"
 #include "driversupport/devices/hadrel.h"
+#include "driversupport/parking/galdor.h"
 #include "tools/format.h"
 #include "tools/text_id.h"
 
@@ -13,29 +14,37 @@ struct Family {
   const wchar_t* prefix;  // of the variables' codes
   int count;
   int title, unnamed;  // texts: of them all, and of one by its number
-  bool outputs;
+  const wchar_t* tag;  // of what the user said of one, below the element "<tag>s" of the device
 
+  bool IsOutputs() const { return std::wstring_view(tag) == L"Output"; }
   QDWString Code(int number) const { return QDFormat(L"%s%d", prefix, number); }
-  // The element of the device's node that holds what the user said of them, and its children.
-  const wchar_t* ListTag() const { return outputs ? L"Outputs" : L"Inputs"; }
-  const wchar_t* EntryTag() const { return outputs ? L"Output" : L"Input"; }
-  QDWString PathOf(int number) const {
-    return QDFormat(L"%s/%s?Num=%d?", ListTag(), EntryTag(), number);
-  }
+  QDWString ListTag() const { return QDFormat(L"%ss", tag); }
+  QDWString PathOf(int number) const { return QDFormat(L"%ss/%s?Num=%d?", tag, tag, number); }
   // Null when the user said nothing of that channel, or when the device has no node.
   const XmlNode* Entry(const XmlNode* device, int number) const {
     return device ? device->Node(PathOf(number)) : nullptr;
   }
 };
 
-inline constexpr Family kAnalogInputs{L"AII", kHadrelAnalogInputs, 540_text, 565_text, false};
-inline constexpr Family kAnalogOutputs{L"AOI", kHadrelAnalogOutputs, 541_text, 661_text, true};
-inline constexpr Family kHadrelInputs{L"DI", kHadrelDigitals, 570_text, 572_text, false};
-inline constexpr Family kHadrelOutputs{L"DO", kHadrelDigitals, 571_text, 573_text, true};
-inline constexpr Family kFennickInputs{L"DI", QDDriverDeviceFennick::kInputs, 570_text, 572_text,
-                                       false};
-inline constexpr Family kFennickOutputs{L"DO", QDDriverDeviceFennick::kOutputs, 571_text, 573_text,
-                                        true};
+constexpr Family Inputs(int count) { return {L"DI", count, 570_text, 572_text, L"Input"}; }
+constexpr Family Outputs(int count) { return {L"DO", count, 571_text, 573_text, L"Output"}; }
+
+inline constexpr Family kAnalogInputs{L"AII", kHadrelAnalogInputs, 540_text, 565_text, L"Input"};
+inline constexpr Family kAnalogOutputs{L"AOI", kHadrelAnalogOutputs, 541_text, 661_text, L"Output"};
+inline constexpr Family kHadrelInputs = Inputs(kHadrelDigitals);
+inline constexpr Family kHadrelOutputs = Outputs(kHadrelDigitals);
+inline constexpr Family kFennickInputs = Inputs(QDDriverDeviceFennick::kInputs);
+inline constexpr Family kFennickOutputs = Outputs(QDDriverDeviceFennick::kOutputs);
+inline constexpr Family kGaldorInputs = Inputs(QDDriverDeviceGaldor::kInputs);
+inline constexpr Family kGaldorOutputs = Outputs(QDDriverDeviceGaldor::kOutputs);
+inline constexpr Family kGaldorCounters{L"CDP", QDDriverDeviceGaldor::kCounters, 34011_text,
+                                        34013_text, L"Counter"};
+
+// A Galdor has the second half of its counters only while it counts both ways.
+inline int CountersOf(QDDriver& galdor) {
+  return kGaldorCounters.count /
+         (static_cast<QDDriverDeviceGaldor&>(galdor).CountsBothWays() ? 1 : 2);
+}
 
 // The channels of a family that lie in one housing: the module's own, or its expansion's.
 struct Bank {
@@ -65,25 +74,11 @@ struct Scale {
   double zero = 0, full_scale = 100;
   int type = 0;  // in kSignalTypes
 
-  // An output needs a span: a forced value is divided by it.
-  bool IsInOrder(const Family& family) const {
-    return family.outputs ? zero < full_scale : zero <= full_scale;
-  }
-  bool operator==(const Scale&) const = default;
+  // An output needs a span, also in the decimals that are stored: a forced value is divided by it.
+  bool IsInOrder(const Family& family) const;
 };
 
-// What the user says of one channel.
-struct ChannelSetup {
-  int number;
-  QDWString description = {};
-  std::optional<Scale> scale = {};
-
-  // Into the device's node; what else its entry holds stays.
-  void Store(XmlNode& device, const Family& family) const;
-  bool operator==(const ChannelSetup&) const = default;
-};
-
-// What the user can set up of a model.
+// A model whose channels are set up one by one, in its node.
 struct Module {
   const Family &inputs, &outputs;
   bool scaled;
@@ -103,5 +98,11 @@ inline constexpr Module kFennick{kFennickInputs, kFennickOutputs, false,
 // Merges the channels of a posted form into the device's node, and passes over those that are not
 // valid. False without a node. For web threads.
 bool WriteInputsOutputsSetup(const Module& module, QDDriver& driver, const XmlNode& form);
+
+// A Galdor's lists of inputs, outputs and counters, as a document. Writing replaces all three, and
+// removes one that is not posted. False without a node, and for lists of absurd depth. For web
+// threads.
+bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml);
+bool WriteInputsOutputsSetup(QDDriver& galdor, const XmlNode& posted);
 
 }  // namespace iomodule

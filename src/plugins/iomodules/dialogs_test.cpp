@@ -1,6 +1,6 @@
 #include "plugins/testing/dialogs.h"
 
-#include "plugins/iomodules/channels_dialog.h"
+#include "plugins/iomodules/inputs_dialog.h"
 #include "plugins/iomodules/simulated.h"
 #include "support/value.h"
 #include "testing/wait_for.h"
@@ -11,7 +11,8 @@
 namespace {
 
 using ui::Script, ui::User;
-using InOut = ModuleChannelsDialog;
+using InOut = ChannelsDialog;
+enum { kDescription, kUnit, kZero, kFullScale, kType };
 
 void PressOk(User& user) { user.Click(IDOK); }
 bool IsEnabled(CDialog& dialog, int id) { return dialog.GetDlgItem(id)->IsWindowEnabled(); }
@@ -38,10 +39,10 @@ TEST(FennickDialogs, Walk) {
   Walk("Fennick", plant.Driver());
 }
 
-auto TypeScale(const wchar_t* code, const wchar_t* zero, const wchar_t* full_scale) {
+auto TypeScale(const wchar_t* tag, int number, const wchar_t* zero, const wchar_t* full_scale) {
   return [=](User& user, InOut& dialog) {
-    user.Type(dialog.FieldOf(code, InOut::kZero), zero);
-    user.Type(dialog.FieldOf(code, InOut::kFullScale), full_scale);
+    user.Type(dialog.ShowChannel(tag, number) + kZero, zero);
+    user.Type(dialog.ShowChannel(tag, number) + kFullScale, full_scale);
     user.Click(IDOK);
   };
 }
@@ -60,20 +61,20 @@ TEST(HadrelChannels, AreScaledAtOnceWhenTheyAreValid) {
 
   const auto input = [](const Words& why) { return Message({Words(560, 1).text, why.text}); };
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [&](Script& script) {
-    script.On<InOut>(TypeScale(L"AOI2", L"7", L"7"))
+    script.On<InOut>(TypeScale(L"Output", 2, L"7", L"7.0000001"))
         .OnMessage(Message({Words(548, 2).text, Words(553).text}));
     const std::tuple<const wchar_t*, const wchar_t*, Words> refusals[] = {
         {L"", L"", 32258},   {L"x", L"", 32259}, {L"x", L"1", 32325},
         {L"0", L"x", 32326}, {L"10", L"5", 553}, {L"0", L"65536", {679, 65535}}};
     for (const auto& [zero, full_scale, why] : refusals) {
-      script.On<InOut>(TypeScale(L"AII1", zero, full_scale)).OnMessage(input(why));
+      script.On<InOut>(TypeScale(L"Input", 1, zero, full_scale)).OnMessage(input(why));
     }
     script.On<InOut>([](User& user, InOut& dialog) {
-      user.Type(dialog.FieldOf(L"AOI2", InOut::kFullScale), L"8");
-      user.Type(dialog.FieldOf(L"AII1", InOut::kDescription), L"Tank");
-      user.Type(dialog.FieldOf(L"AII1", InOut::kUnit), L"bar");
-      user.Pick(dialog.FieldOf(L"AII1", InOut::kType), L"4-20 mA");
-      TypeScale(L"AII1", L"0", L"100")(user, dialog);
+      user.Type(dialog.ShowChannel(L"Output", 2) + kFullScale, L"8");
+      user.Type(dialog.ShowChannel(L"Input", 1) + kDescription, L"Tank");
+      user.Type(dialog.ShowChannel(L"Input", 1) + kUnit, L"bar");
+      user.Pick(dialog.ShowChannel(L"Input", 1) + kType, L"4-20 mA");
+      TypeScale(L"Input", 1, L"0", L"100")(user, dialog);
     });
   });
   EXPECT_EQ(Reading(plant.Driver(), L"AII1"), 0);
@@ -89,13 +90,14 @@ TEST(HadrelChannels, LeaveTheOutputsOfAVariantWithoutAnyAlone) {
   const HadrelPlant plant("5T10", "<Outputs><Output><Num>1</Num></Output></Outputs>");
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& script) {
     script.On<InOut>([](User& user, InOut& dialog) {
-      EXPECT_FALSE(IsEnabled(dialog, dialog.FieldOf(L"AII3", InOut::kZero)));
-      TypeScale(L"AII2", L"-5", L"-5")(user, dialog);
+      EXPECT_FALSE(IsEnabled(dialog, dialog.ShowChannel(L"Input", 3) + kZero));
+      TypeScale(L"Input", 2, L"-5", L"-5")(user, dialog);
     });
   });
   EXPECT_TRUE(Channels(plant, L"Inputs").ends_with("FullScale=-5.000000 Type=0-20 mA "));
   EXPECT_EQ(Channels(plant, L"Outputs"), "Num=1 ");
-  EXPECT_EQ(InOut({nullptr, plant.Device(), nullptr}, iomodule::kHadrel).DoModal(), IDCANCEL);
+  EXPECT_EQ(InOut({nullptr, plant.Device(), nullptr}, HadrelInputs(plant.Device())).DoModal(),
+            IDCANCEL);
 }
 
 TEST(HadrelLimits, ColourTheScreen) {
@@ -155,7 +157,7 @@ TEST(FennickChannels, KeepTheirUsualNamesUnlessTheyAreDescribed) {
     EXPECT_EQ(Channels(plant, L"Inputs"), "");
     PressOption(plant.Driver(), QDDlgOptions::kInOut, [button](Script& script) {
       script.On<InOut>([button](User& user, InOut& dialog) {
-        user.Type(dialog.FieldOf(L"DI1", InOut::kDescription), L"Door");
+        user.Type(dialog.ShowChannel(L"Input", 1) + kDescription, L"Door");
         user.Click(button);
       });
     });

@@ -17,9 +17,9 @@ Piece SideBySide(const Piece& left, const Piece& right) {
 }
 
 // In the driver's own unit, whatever the user prefers elsewhere.
-FoundVariable Unconverted(FoundVariable variable) {
+FoundVariable Unconverted(FoundVariable variable, int decimals = 3) {
   variable.shown.factor = 0;
-  variable.shown.decimals = 3;
+  variable.shown.decimals = decimals;
   return variable;
 }
 
@@ -49,7 +49,7 @@ class QDViewXmlCreatorHadrel : public QDDeviceScreen {
   }
 
   Piece DigitalBox(const Family& family) {
-    const int quantity = family.outputs ? magnitude::kDigitalOutput : magnitude::kDigitalInput;
+    const int quantity = family.IsOutputs() ? magnitude::kDigitalOutput : magnitude::kDigitalInput;
     Pieces rows;
     for (int n = 1; n <= family.count; ++n) {
       rows.push_back(
@@ -76,30 +76,51 @@ class QDViewXmlCreatorHadrel : public QDDeviceScreen {
   }
 };
 
-class QDViewXmlCreatorFennick : public QDDeviceScreen {
+// Boxes with a row for each channel; the digital ones show their contacts.
+class ContactsScreen : public QDDeviceScreen {
  public:
-  QDViewXmlCreatorFennick(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
+  ContactsScreen(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
       : QDDeviceScreen(driver, metrics, kAlwaysText) {}
 
- private:
-  static constexpr int kOpenContact = 1659, kClosedContact = 1658;
-  static constexpr int kContactPixels = 66;  // across: twice the pictures' height
-
-  Piece ContactRow(const wchar_t* code) const {
-    const auto variable = Find(code);
-    if (!variable) return {};
-    QDDriverControlCondition contact;
-    contact.NewCondition(variable->shown.name, 0, 0, {{.picture = open_}});
-    contact.NewCondition(variable->shown.name, 1, 1, {{.picture = closed_}});
-    const Label label(QDText::FromUtf8(variable->info.title_xml), kLabelFont);
-    Horizontal row{kGap, {70, label}, kGap, {metrics_.Pixels2Size(kContactPixels).cx, contact}};
-    return row.Add({kGap, {30, Value(Unconverted(*variable))}, kGap});
+ protected:
+  // Before the first box.
+  void EmbedContacts(int open, int closed) {
+    open_ = EmbedPicture(open);
+    closed_ = EmbedPicture(closed);
+  }
+  Piece ContactsBox(const Family& family) const {
+    return RowsBox(family, &ContactsScreen::ContactRow);
+  }
+  Piece CountersBox(const Family& family) const {
+    return RowsBox(family, &ContactsScreen::CounterRow);
   }
 
-  Piece ContactsBox(const Family& family) const {
+ private:
+  static constexpr int kContactPixels = 66;  // across: twice the pictures' height
+
+  static Horizontal TitledRow(const FoundVariable& variable) {
+    return {kGap, {70, Label(QDText::FromUtf8(variable.info.title_xml), kLabelFont)}, kGap};
+  }
+
+  Piece ContactRow(const FoundVariable& variable) const {
+    QDDriverControlCondition contact;
+    contact.NewCondition(variable.shown.name, 0, 0, {{.picture = open_}});
+    contact.NewCondition(variable.shown.name, 1, 1, {{.picture = closed_}});
+    const int width = metrics_.Pixels2Size(kContactPixels).cx;
+    return TitledRow(variable).Add(
+        {{width, contact}, kGap, {30, Value(Unconverted(variable))}, kGap});
+  }
+
+  Piece CounterRow(const FoundVariable& variable) const {
+    return TitledRow(variable).Add({{30, Value(Unconverted(variable, 0))}, kGap});
+  }
+
+  Piece RowsBox(const Family& family,
+                Piece (ContactsScreen::*make_row)(const FoundVariable&) const) const {
     Pieces rows;
-    for (int n = 1; n <= family.count; ++n) rows.push_back(ContactRow(family.Code(n)));
-    rows = Present(std::move(rows));
+    for (int n = 1; n <= family.count; ++n) {
+      if (const auto variable = Find(family.Code(n))) rows.push_back((this->*make_row)(*variable));
+    }
     if (rows.empty()) return {};
     const int count = static_cast<int>(rows.size()), rest = 100 % count;
     Vertical column;
@@ -108,16 +129,37 @@ class QDViewXmlCreatorFennick : public QDDeviceScreen {
     return Box(TextId(family.title), column.AddRemainder(rest - rest / 2), kLabelFont);
   }
 
+  QDWString open_, closed_;  // the pictures' ids
+};
+
+class QDViewXmlCreatorFennick : public ContactsScreen {
+ public:
+  using ContactsScreen::ContactsScreen;
+
+ private:
   Piece CreateTextView() override {
-    open_ = EmbedPicture(kOpenContact);
-    closed_ = EmbedPicture(kClosedContact);
+    constexpr int kOpenContact = 1659, kClosedContact = 1658;
+    EmbedContacts(kOpenContact, kClosedContact);
     Vertical view{kGap, {kLabelLine, StatusRow()}};
     const Piece boxes = SideBySide(ContactsBox(kFennickInputs), ContactsBox(kFennickOutputs));
     if (boxes) view.Add({{100, boxes}, kGap});
     return PaddedAcross(view);
   }
+};
 
-  QDWString open_, closed_;  // the pictures' ids
+class QDViewXmlCreatorGaldor : public ContactsScreen {
+ public:
+  using ContactsScreen::ContactsScreen;
+
+ private:
+  Piece CreateTextView() override {
+    constexpr int kOpenContact = 1784, kClosedContact = 1783;
+    EmbedContacts(kOpenContact, kClosedContact);
+    const Vertical right{
+        {50, ContactsBox(kGaldorOutputs)}, kGap, {50, CountersBox(kGaldorCounters)}};
+    const Horizontal boxes{kGap, {50, ContactsBox(kGaldorInputs)}, kGap, {50, right}, kGap};
+    return Vertical{kGap, {kLabelLine, StatusRow()}, kGap, {100, boxes}, kGap};
+  }
 };
 
 // --- Selections
@@ -236,7 +278,8 @@ class QDSelectionXmlCreatorHadrel : public ChannelSelection {
   const bool for_tables_;
 };
 
-class QDSelectionXmlCreatorFennick : public ChannelSelection {
+template <const Family& kInputs, const Family& kOutputs>
+class ContactsSelection : public ChannelSelection {
  public:
   using ChannelSelection::ChannelSelection;
 
@@ -245,20 +288,40 @@ class QDSelectionXmlCreatorFennick : public ChannelSelection {
     constexpr int kColumns = 4;
     if (!Asks(kFlagScreen)) return Stack({});
     std::vector<Section> sections;
-    for (const Family* family : {&kFennickInputs, &kFennickOutputs}) {
+    for (const Family* family : {&kInputs, &kOutputs}) {
       sections.push_back({2, Across(DigitalSection({*family, 1, family->count, kColumns}))});
     }
     return Stack(sections);
   }
 };
 
+using QDSelectionXmlCreatorFennick = ContactsSelection<kFennickInputs, kFennickOutputs>;
+using QDSelectionXmlCreatorGaldor = ContactsSelection<kGaldorInputs, kGaldorOutputs>;
+
 // --- Set-up over the web
+
+constexpr wchar_t kChannelsWanted[] = L"type=INPUTSOUTPUTS";
+
+bool WantsChannels(const QDDriverServices::Parameters& parameters) {
+  return std::ranges::count(parameters, QDWString(kChannelsWanted)) > 0;
+}
+
+bool GaldorReadSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters, QDString& xml,
+                         void*) {
+  return WantsChannels(parameters) && ReadInputsOutputsSetup(*driver, xml);
+}
+
+bool GaldorWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
+                          const XmlDocument& posted) {
+  return WantsChannels(parameters) && posted.IsOK() &&
+         WriteInputsOutputsSetup(*driver, *posted.Root());
+}
 
 template <const Module& kModule>
 bool DeviceWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
                           const XmlDocument& posted) {
   for (const QDWString& parameter : parameters) {
-    if (parameter == L"type=INPUTSOUTPUTS") {
+    if (parameter == kChannelsWanted) {
       return posted.IsOK() && WriteInputsOutputsSetup(kModule, *driver, *posted.Root());
     }
     if (kModule.scaled && parameter == L"type=LIMIT") {
@@ -278,5 +341,12 @@ const PluginDocuments kFennickDocuments(QDDriverDeviceFennick::GetThisClass(),
                                          .selection = Selection<QDSelectionXmlCreatorFennick>,
                                          .selection_kinds = kLiveKinds,
                                          .write_setup = DeviceWriteSetupProc<kFennick>});
+
+const PluginDocuments kGaldorDocuments(QDDriverDeviceGaldor::GetThisClass(),
+                                       {.screen = Screen<QDViewXmlCreatorGaldor>,
+                                        .selection = Selection<QDSelectionXmlCreatorGaldor>,
+                                        .selection_kinds = kLiveKinds,
+                                        .read_setup = GaldorReadSetupProc,
+                                        .write_setup = GaldorWriteSetupProc});
 
 }  // namespace

@@ -1,5 +1,5 @@
 #include "core/main_cfg.h"
-#include "driversupport/variable_names.h"
+#include "plugins/common/documents_posted_item.h"
 #include "plugins/iomodules/channels.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -8,59 +8,69 @@
 namespace iomodule {
 namespace {
 
-// The id of a form's item or field: "analogInput3:Plant.zero".
-struct FormId {
-  explicit FormId(const XmlNode& node) {
-    QDWString parameter;
-    SplitFilterDriverVariable(node.Value(L"id"), item, parameter, device, field);
-  }
-  QDWString item, device, field;
-};
+constexpr const Family* kGaldorFamilies[] = {&kGaldorInputs, &kGaldorOutputs, &kGaldorCounters};
 
-// The value that an item gives that field last; null without one.
-const XmlNode* PostedValue(const XmlNode& item, const wchar_t* field) {
-  const FormId own(item);
-  const XmlNode* value = nullptr;
-  for (const XmlNode* variable : ChildrenAt(&item, L"", L"variable")) {
-    const FormId id(*variable);
-    if (id.item == own.item && id.device == own.device && id.field == field) {
-      value = variable->Node(L"value");
-    }
-  }
-  return value;
+double AsStored(double value) { return ReadDouble(QDFormat(L"%f", value)); }
+
+QDWString PostedText(const PostedItem& item, const wchar_t* field) {
+  return item.Value(item.Device(), field).value_or(L"");
 }
 
-QDWString PostedText(const XmlNode& item, const wchar_t* field) {
-  const XmlNode* value = PostedValue(item, field);
-  return value ? value->Value() : QDWString();
-}
-
-std::optional<Scale> PostedScale(const XmlNode& item, const Family& family) {
-  const XmlNode *zero = PostedValue(item, L"zero"), *top = PostedValue(item, L"fullScale");
-  const XmlNode* type = PostedValue(item, L"type");
+std::optional<Scale> PostedScale(const PostedItem& item, const Family& family) {
+  const auto zero = item.Value(item.Device(), L"zero"),
+             top = item.Value(item.Device(), L"fullScale");
+  const auto type = item.Value(item.Device(), L"type");
   if (!zero || !top || !type) return std::nullopt;
-  const double code = ReadDouble(type->Value());
+  const double code = ReadDouble(*type);
   if (!(code > -1 && code < std::ssize(kSignalTypes))) return std::nullopt;
-  const Scale scale{PostedText(item, L"unit"), ReadDouble(zero->Value()), ReadDouble(top->Value()),
+  const Scale scale{PostedText(item, L"unit"), ReadDouble(*zero), ReadDouble(*top),
                     static_cast<int>(code)};
   const bool fits = scale.zero >= -kLargestScale && scale.full_scale <= kLargestScale;
   return fits && scale.IsInOrder(family) ? std::optional(scale) : std::nullopt;
 }
 
-// Digital channels are posted under the names of analog ones too.
-std::vector<ChannelSetup> PostedChannels(const XmlNode& form, const Family& family, bool scaled,
-                                         const wchar_t* device) {
-  const std::wstring prefix = family.outputs ? L"analogOutput" : L"analogInput";
-  std::vector<ChannelSetup> channels;
-  for (const XmlNode* item : ChildrenAt(&form, L"", (prefix + L"Cfg").c_str())) {
-    const FormId id(*item);
-    if (!id.item.View().starts_with(prefix) || id.device != device) continue;
-    const int number = ReadInt(id.item.Text() + prefix.size());
-    if (number < 1 || number > family.count) continue;
-    const std::optional<Scale> scale = scaled ? PostedScale(*item, family) : std::nullopt;
-    if (scale || !scaled) channels.push_back({number, PostedText(*item, L"description"), scale});
+// Gives the family's list. What else its entries hold stays.
+const XmlNode& MergeChannels(XmlNode& device, const Family& family, bool scaled,
+                             const XmlNode& form, const wchar_t* name) {
+  const XmlNode& list = NodeOrNew(device, family.ListTag());
+  // Digital channels are posted under the names of analog ones too.
+  const QDWString kind = QDFormat(L"analog%s", family.tag);
+  for (const PostedItem& item : PostedItem::AllOf(form, kind, family.count)) {
+    const std::optional<Scale> scale = scaled ? PostedScale(item, family) : std::nullopt;
+    if (item.Device() != name || (scaled && !scale)) continue;
+    XmlNode& entry = NodeOrNew(device, family.PathOf(item.Number()));
+    entry.SetValue(L"Description", PostedText(item, L"description"));
+    if (!scale) continue;
+    entry.SetValue(L"Unit", scale->unit);
+    entry.SetValue(L"Zero", scale->zero);
+    entry.SetValue(L"FullScale", scale->full_scale);
+    entry.SetValue(L"Type", kSignalTypes[scale->type]);
   }
-  return channels;
+  return list;
+}
+
+int LevelsOf(const XmlNode& node) {
+  int below = 0;
+  for (const XmlNode* child : node.Childs()) below = std::max(below, LevelsOf(*child));
+  return below + 1;
+}
+
+void CopyGaldorLists(const XmlNode& from, XmlNode& to) {
+  for (const Family* family : kGaldorFamilies) {
+    to.EraseTag(family->ListTag());
+    if (const XmlNode* list = from.Node(family->ListTag())) AppendCopy(to, *list);
+  }
+}
+
+bool ChangeNode(QDDriver& driver, const std::function<void(XmlNode& device)>& change) {
+  const auto change_node = [&](QDMainCfg& configuration) {
+    XmlNode* device = configuration.DeviceNode(driver.Id());
+    if (!device) return false;
+    change(*device);
+    configuration.SetDirty(true);
+    return true;
+  };
+  return QDMainCfg::Get().Change(change_node, driver.Name());
 }
 
 }  // namespace
@@ -71,32 +81,38 @@ QDWString Bank::Housing(const QDDriver& driver) const {
   return *name ? name : type;  // only the types that can be added are sure to have a name
 }
 
-void ChannelSetup::Store(XmlNode& device, const Family& family) const {
-  XmlNode& entry = NodeOrNew(device, family.PathOf(number));
-  entry.SetValue(L"Description", description.Text());
-  if (!scale) return;
-  entry.SetValue(L"Unit", scale->unit.Text());
-  entry.SetValue(L"Zero", scale->zero);
-  entry.SetValue(L"FullScale", scale->full_scale);
-  entry.SetValue(L"Type", kSignalTypes[scale->type]);
+bool Scale::IsInOrder(const Family& family) const {
+  return family.IsOutputs() ? AsStored(zero) < AsStored(full_scale) : zero <= full_scale;
 }
 
 bool WriteInputsOutputsSetup(const Module& module, QDDriver& driver, const XmlNode& form) {
-  const QDWString name = driver.Name();
-  const auto inputs = PostedChannels(form, module.inputs, module.scaled, name);
-  const auto outputs = PostedChannels(form, module.outputs, module.scaled, name);
-  const auto merge = [&](QDMainCfg& configuration) {
-    XmlNode* device = configuration.DeviceNode(driver.Id());
-    if (!device) return false;
-    const XmlNode& input_list = NodeOrNew(*device, module.inputs.ListTag());
-    const XmlNode& output_list = NodeOrNew(*device, module.outputs.ListTag());
-    for (const ChannelSetup& input : inputs) input.Store(*device, module.inputs);
-    for (const ChannelSetup& output : outputs) output.Store(*device, module.outputs);
-    configuration.SetDirty(true);
-    module.update(driver, &input_list, &output_list);
-    return true;
-  };
-  return QDMainCfg::Get().Change(merge, name);
+  return ChangeNode(driver, [&](XmlNode& device) {
+    const wchar_t* name = driver.Name();
+    const XmlNode& inputs = MergeChannels(device, module.inputs, module.scaled, form, name);
+    const XmlNode& outputs = MergeChannels(device, module.outputs, module.scaled, form, name);
+    module.update(driver, &inputs, &outputs);
+  });
+}
+
+bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml) {
+  const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
+  const XmlNode* device = QDMainCfg::DeviceNode(*configuration, galdor.Id());
+  if (!device) return false;
+  XmlDocument lists;
+  lists.Create(L"main");
+  CopyGaldorLists(*device, *lists.Root());
+  lists.CreateXmlCode(xml);
+  return true;
+}
+
+bool WriteInputsOutputsSetup(QDDriver& galdor, const XmlNode& posted) {
+  // The lists lie deeper in the configuration than here, and its reader has a limit.
+  constexpr int kMostLevels = 100;
+  if (LevelsOf(posted) > kMostLevels) return false;
+  return ChangeNode(galdor, [&](XmlNode& device) {
+    CopyGaldorLists(posted, device);
+    galdor.LoadCfg(device);
+  });
 }
 
 }  // namespace iomodule

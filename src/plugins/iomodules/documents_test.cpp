@@ -1,6 +1,7 @@
-#include "core/driver_services.h"
 #include "plugins/iomodules/simulated.h"
+#include "plugins/testing/posted.h"
 #include "tools/pictures.h"
+#include "web/server_testing.h"
 
 namespace {
 
@@ -13,27 +14,24 @@ std::string Codes(const char* prefix, int first, int last) {
 
 using Fields = std::vector<std::pair<const char*, const char*>>;
 
-// One item of a form; `kind` is "Input" or "Output".
-std::string Item(const char* kind, int number, const Fields& fields, const char* device = "Meter") {
-  const std::string id = Format("analog%s%d:%s", kind, number, device);
-  std::string xml = Format("<analog%sCfg><id>%s.cfg</id>", kind, id);
-  for (const auto& [field, value] : fields) {
-    xml += Format("<variable><id>%s.%s</id><value>%s</value></variable>", id, field, value);
-  }
-  return xml + Format("</analog%sCfg>", kind);
-}
-
 Fields Scaled(const char* zero, const char* full_scale, const char* type) {
   return {{"zero", zero}, {"fullScale", full_scale}, {"type", type}};
 }
 
-bool Post(QDDriver& driver, const std::string& items, const wchar_t* type = L"type=INPUTSOUTPUTS") {
-  ScreenOf(driver);  // registers the documents
-  XmlDocument form;
-  EXPECT_TRUE(form.Parse(("<form>" + items + "</form>").c_str()));
-  QDDriverServices::Parameters parameters{L"type=OTHER", type};
-  return QDDriverServices::ProcessHttpDeviceWriteSetup(&driver, parameters, form);
-}
+class ModulesOnTheWeb : public testing::Test {
+ protected:
+  int Put(const std::string& items, const std::string& type = "INPUTSOUTPUTS") const {
+    return web_
+        .Ask("devices/writeSetup.xml?type=OTHER?id=Meter?type=" + type,
+             "<form>" + items + "</form>")
+        .status;
+  }
+  ServedWeb::Answer Get(const std::string& type = "INPUTSOUTPUTS") const {
+    return web_.Ask("devices/readSetup.xml?id=Meter?cxDpi=1?cyDpi=1?fontHeight=1?type=" + type);
+  }
+
+  const ServedWeb web_;
+};
 
 TEST(HadrelScreen, HasABoxForEachAnalogInputAboveTheDigitals) {
   HadrelPlant plant("5T10",
@@ -70,29 +68,33 @@ TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForScreens) {
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagForcible)), "refused");
 }
 
-TEST(HadrelSetUp, MergesTheValidChannelsOfAForm) {
+TEST_F(ModulesOnTheWeb, HadrelMergesTheValidChannelsOfAForm) {
   HadrelPlant plant("T510", "<Inputs><Input><Num>5</Num><Unit>m</Unit></Input></Inputs>");
   Fields level = Scaled("4", "4", "1.9");
   level.insert(level.end(), {{"description", "Old"}, {"description", "Level"}, {"unit", "cm"}});
   const std::string refused[] = {
-      Item("Output", 3, level),
-      Item("Output", 1, level),  // without a span
-      Item("Input", 9, level),
-      Item("Input", 1, level, "meter"),
-      Item("Input", 1, Scaled("20", "4", "0")),
-      Item("Input", 1, Scaled("0", "65536", "0")),
-      Item("Input", 1, Scaled("-65536", "0", "0")),
-      Item("Input", 1, Scaled("0", "1", "3")),
-      Item("Input", 1, Scaled("0", "1", "-1")),
-      Item("Input", 1, {{"fullScale", "1"}, {"type", "0"}}),
-      Item("Input", 1, {{"zero", "0"}, {"fullScale", "1"}}),
+      PostedChannel("analogOutput", 3, level),
+      PostedChannel("analogOutput", 1, level),  // without a span
+      PostedChannel("analogOutput", 1,
+                    Scaled("0", "0.0000001", "0")),  // whose span would not be stored
+      PostedChannel("analogInput", 9, level),
+      PostedChannel("analogInput", 1, level, "meter"),
+      PostedChannel("analogInput", 1, Scaled("20", "4", "0")),
+      PostedChannel("analogInput", 1, Scaled("0", "65536", "0")),
+      PostedChannel("analogInput", 1, Scaled("-65536", "0", "0")),
+      PostedChannel("analogInput", 1, Scaled("0", "1", "3")),
+      PostedChannel("analogInput", 1, Scaled("0", "1", "-1")),
+      PostedChannel("analogInput", 1, {{"fullScale", "1"}, {"type", "0"}}),
+      PostedChannel("analogInput", 1, {{"zero", "0"}, {"fullScale", "1"}}),
   };
-  std::string form = Item("Input", 3, level) + Item("Output", 2, Scaled("0", "10", "2"));
+  std::string form = PostedChannel("analogInput", 3, level) +
+                     PostedChannel("analogOutput", 2, Scaled("0", "10", "2"));
   for (const std::string& item : refused) form += item;
 
-  EXPECT_FALSE(Post(plant.Driver(), form, L"type=LIMIT"));
+  EXPECT_EQ(Get().status, 501);
+  EXPECT_EQ(Put(form, "LIMIT"), 400);
   EXPECT_FALSE(plant.configuration.Dirty());
-  EXPECT_TRUE(Post(plant.Driver(), form));
+  EXPECT_EQ(Put(form), 204);
   EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(Level ( cm ))"));
   plant.Restart();
   EXPECT_EQ(Channels(plant, L"Inputs"),
@@ -132,12 +134,49 @@ TEST(FennickSelection, OffersAllChannelsForScreensOnly) {
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagReport)), "refused");
 }
 
-TEST(FennickSetUp, TakesOnlyDescriptions) {
+TEST_F(ModulesOnTheWeb, FennickTakesOnlyDescriptions) {
   const FennickPlant plant;
   const Fields fan{{"description", "Fan"}, {"unit", "m"}};
-  EXPECT_TRUE(Post(plant.Driver(), Item("Output", 4, fan) + Item("Output", 5, fan)));
+  EXPECT_EQ(Get().status, 501);
+  EXPECT_EQ(Put(PostedChannel("analogOutput", 4, fan) + PostedChannel("analogOutput", 5, fan)),
+            204);
   EXPECT_EQ(Channels(plant, L"Outputs"), "Num=4 Description=Fan ");
   EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(Fan)"));
+}
+
+TEST(GaldorScreen, HasTheCountersThatExistBelowTheOutputs) {
+  for (const bool both_ways : {false, true}) {
+    const GaldorPlant plant("", 16, both_ways);
+    const XmlDocument screen = ScreenOf(plant.Driver(), L"ANALOG");
+    EXPECT_STREQ(screen.Value(L"type"), L"TEXT");
+    EXPECT_TRUE(Shows(screen, "-3 100:H[-3 50:box(#570 V[2 12:H[-3 70:label(#572 1) -3 -19:"));
+    EXPECT_TRUE(Shows(screen, "-3 50:V[50:box(#571 V[25:H[-3 70:label(#573 1)"));
+    EXPECT_TRUE(Shows(screen, both_ways ? "-3 50:box(#34011 V[2 12:H[-3 70:label(#34618 1) -3 30:"
+                                        : "-3 50:box(#34011 V[25:H[-3 70:label(#34013 1) -3 30:"));
+    EXPECT_EQ(ControlOf(screen, L"CDP5") != nullptr, both_ways);
+    EXPECT_EQ(All(*screen.Root(), L"condition").size(), 24u);
+    EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagScreen)),
+              Codes("DI", 1, 8) + Codes("DO", 1, 4));
+    EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagReport)), "refused");
+  }
+}
+
+TEST_F(ModulesOnTheWeb, GaldorTakesThePostedListsInPlaceOfAllItsOwn) {
+  const std::string outputs = "<Outputs><Output><Num>7</Num></Output></Outputs>";
+  const std::string inputs =
+      "<Inputs><Input><Num>3</Num><Description>A &amp; B</Description></Input></Inputs>";
+  GaldorPlant plant(outputs + "<Inputs><Old>1</Old></Inputs><Inputs><Older>1</Older></Inputs>");
+  EXPECT_TRUE(Get().body.ends_with("<main><Inputs><Old>1</Old></Inputs>" + outputs + "</main>"));
+  EXPECT_EQ(Get("inputsoutputs").status, 501);
+  EXPECT_EQ(Put(inputs, "LIMIT"), 400);
+  std::string deep;
+  for (int i = 0; i < 499; ++i) deep = "<Inputs>" + deep + "</Inputs>";
+  EXPECT_EQ(Put(deep), 400) << "the configuration could not be loaded again";
+
+  EXPECT_EQ(Put("<StNum>9</StNum>" + inputs), 204);
+  EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(A & B)"));
+  plant.Restart();
+  EXPECT_TRUE(Get().body.ends_with("<main>" + inputs + "</main>")) << Get().body;
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "core/main_cfg.h"
+#include "deviceconfig/dialog_table.h"
 #include "platform/ui/message_box.h"
-#include "plugins/iomodules/channels_dialog.h"
+#include "plugins/iomodules/channels.h"
+#include "plugins/iomodules/galdor_dialogs.h"
+#include "plugins/iomodules/inputs_dialog.h"
+#include "support/driver_types.h"
 #include "usrsupport/documents/plugin_documents.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
@@ -12,12 +16,7 @@ using namespace ui;
 
 namespace {
 
-// --- What both models use
-
-template <const Module& kModule>
-bool SetupInputsOutputs(const OptionsCall& call) {
-  return ModuleChannelsDialog(call, kModule).DoModal() == IDOK;
-}
+// --- What the models share
 
 // Shows what the module says of itself; it has nothing to set.
 template <typename Driver>
@@ -63,6 +62,14 @@ OutputGroup GroupOf(QDDriver& driver, const Bank& bank, Captions captions) {
     group.choices.push_back({bank.family.Code(n), CaptionOf(driver, bank.family, n, captions)});
   }
   return group;
+}
+
+OutputGroup ColumnOf(QDDriver& driver, const Family& family) {
+  return GroupOf(driver, {family, 1, family.count, 1}, kTitles);
+}
+
+QDWString InOutCaption(QDDriverDevice&) {
+  return QDFormat(L"%s / %s", Words(33882_text).text.Text(), Words(33883_text).text.Text());
 }
 
 class ChannelSelectionDialog : public SelectionDialog {
@@ -129,6 +136,7 @@ LimitsTable HadrelLimits(QDDriverDevice& device) {
   return {{page}, Missing::kGreyed};
 }
 
+using CDlgInputsHadrel = TableDialog<ChannelsDialog, HadrelInputs>;
 using CDlgLimitsHadrel = TableDialog<LimitsDialog, HadrelLimits>;
 
 // Only the analog inputs have a history.
@@ -151,7 +159,7 @@ class CDlgSelectVarHadrel : public ChannelSelectionDialog {
   Group AddAnalog(const Bank& bank) {
     OutputGroup group = GroupOf(call_.driver, bank, kTitlesAndUnits);
     group.title = bank.family.title;
-    return AddGroup(group, !bank.family.outputs);
+    return AddGroup(group, !bank.family.IsOutputs());
   }
   Group AddDigital(const Bank& bank) { return AddGroup(GroupOf(call_.driver, bank, kNumbers)); }
 
@@ -188,7 +196,7 @@ class CDlgSelectOutputVarHadrel : public OutputDialog {
 constexpr OptionsButton kHadrelButtons[] = {
     {OptionsButton::kDriver, SetupDriver},
     {OptionsButton::kDevice, Open<QDDeviceCfgHadrel>, {.picture = 753}},
-    {OptionsButton::kInOut, SetupInputsOutputs<kHadrel>, {.picture = 756, .text = 32257_text}},
+    {OptionsButton::kInOut, Open<CDlgInputsHadrel>, {.picture = 756, .text = 32257_text}},
     {OptionsButton::kLimits, Open<CDlgLimitsHadrel>},
 };
 constexpr Plugin kHadrelPlugin{
@@ -212,9 +220,7 @@ class QDDeviceCfgFennick : public IdentityDialog<QDDriverDeviceFennick> {
   }
 };
 
-OutputGroup FennickGroup(QDDriver& driver, const Family& family) {
-  return GroupOf(driver, {family, 1, family.count, 1}, kTitles);
-}
+using CDlgInputsFennick = TableDialog<ChannelsDialog, FennickInputs>;
 
 class CDlgSelectVarFennick : public ChannelSelectionDialog {
  public:
@@ -223,24 +229,20 @@ class CDlgSelectVarFennick : public ChannelSelectionDialog {
  private:
   void AddPages() override {
     BeginPage({});
-    const Groups groups{{L"DI", AddGroup(FennickGroup(call_.driver, kFennickInputs))},
-                        {L"DO", AddGroup(FennickGroup(call_.driver, kFennickOutputs))}};
+    const Groups groups{{L"DI", AddGroup(ColumnOf(call_.driver, kFennickInputs))},
+                        {L"DO", AddGroup(ColumnOf(call_.driver, kFennickOutputs))}};
     EndPage(InLines(groups, L"DI DO"));
   }
 };
 
 struct CDlgSelectOutputVarFennick : OutputDialog {
   explicit CDlgSelectOutputVarFennick(const SelectionCall& call)
-      : OutputDialog(call, {FennickGroup(call.driver, kFennickOutputs)}) {}
+      : OutputDialog(call, {ColumnOf(call.driver, kFennickOutputs)}) {}
 };
-
-QDWString InOutCaption(QDDriverDevice&) {
-  return QDFormat(L"%s / %s", Words(33882_text).text.Text(), Words(33883_text).text.Text());
-}
 
 constexpr OptionsButton kFennickButtons[] = {
     {OptionsButton::kDevice, Open<QDDeviceCfgFennick>, {.picture = 1652}},
-    {OptionsButton::kInOut, SetupInputsOutputs<kFennick>, {.picture = 1655}, nullptr, InOutCaption},
+    {OptionsButton::kInOut, Open<CDlgInputsFennick>, {.picture = 1655}, nullptr, InOutCaption},
 };
 constexpr Plugin kFennickPlugin{
     .buttons = kFennickButtons,
@@ -250,5 +252,45 @@ constexpr Plugin kFennickPlugin{
 };
 const PluginEntry InitializeUsrDriver_Fennick(QDDriverDeviceFennick::GetThisClass(),
                                               kFennickPlugin);
+
+// --- Galdor
+
+class CDlgSelectVarGaldor : public ChannelSelectionDialog {
+ public:
+  using ChannelSelectionDialog::ChannelSelectionDialog;
+
+ private:
+  Group AddColumn(const Family& family, int count, int title) {
+    OutputGroup group = GroupOf(call_.driver, {family, 1, count, 1}, kTitles);
+    group.title = title;
+    return AddGroup(group);
+  }
+
+  void AddPages() override {
+    BeginPage({});
+    const Group inputs = AddColumn(kGaldorInputs, kGaldorInputs.count, 570_text);
+    const Groups others{{L"DO", AddColumn(kGaldorOutputs, kGaldorOutputs.count, 571_text)},
+                        {L"CDP", AddColumn(kGaldorCounters, CountersOf(call_.driver), 34012_text)}};
+    EndPage(InLines({{L"DI", inputs}, {L"others", InLines(others, L"DO|CDP")}}, L"DI others"));
+  }
+};
+
+struct CDlgSelectOutputVarGaldor : OutputDialog {
+  explicit CDlgSelectOutputVarGaldor(const SelectionCall& call)
+      : OutputDialog(call, {ColumnOf(call.driver, kGaldorOutputs)}) {}
+};
+
+constexpr OptionsButton kGaldorButtons[] = {
+    {OptionsButton::kDevice, Open<QDDeviceCfgGaldor>, {.picture = 1777}},
+    {OptionsButton::kInOut, CDlgInputsGaldor::Edit, {.picture = 1780}, nullptr, InOutCaption},
+};
+constexpr Plugin kGaldorPlugin{
+    .buttons = kGaldorButtons,
+    .select = Open<CDlgSelectVarGaldor>,
+    .select_kinds = kLiveKinds,
+    .select_output = Open<CDlgSelectOutputVarGaldor>,
+    .initialize = [] { SetChildDialog<QDDlgNewModifyGaldor>(driver_type::kGaldor); },
+};
+const PluginEntry InitializeUsrDriver_Galdor(QDDriverDeviceGaldor::GetThisClass(), kGaldorPlugin);
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "driversupport/devices/common/korvex_testing.h"
 #include "plugins/testing/documents.h"
 #include "support/driver_types.h"
+#include "testing/simulated_car_park.h"
 
 // A Hadrel of that variant, on a line that speaks Korvex. Its first analog input is at a fifth of
 // the counts of a "T5".
@@ -35,6 +36,26 @@ struct FennickPlant : PluginPlant {
     unit.Set(SimulatedModbusUnit::kInputRegisters, 1000, 0x1B0C);
     Start();
   }
+};
+
+// A Galdor with that firmware (in tenths) that communicates, on the bus of a car park.
+struct GaldorPlant : PluginPlant {
+  explicit GaldorPlant(const std::string& more = "", int firmware = 16, bool both_ways = false)
+      : PluginPlant(driver_type::kGaldor, more) {
+    bus.Add(SimulatedParkingBus::kModule, 1)->firmware = firmware;
+    bus.Module(1)->both_ways = both_ways;
+    line.Add(bus);
+    EXPECT_TRUE(line.OpenTcp());
+    XmlNode& connection = *configuration.DeviceNode(L"1");
+    connection.SetValue(L"Driver", driver_type::kComGenericTcp);
+    connection.SetValue(L"Socket", line.Port());
+    connection.SetValue(L"TimeOut", 20000);
+    configuration.SetDirty(true);
+    Restart();
+  }
+
+  SimulatedParkingBus bus;
+  SimulatedLine line{kUnframed};
 };
 
 // "Num=1 Description=Door ": what the device's node holds in that list.

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "plugins/parking/bus_search.h"
+#include "plugins/common/bus_search.h"
 #include "system/device_nodes.h"
 #include "tools/format.h"
 #include "tools/guid.h"

@@ -1,4 +1,4 @@
-#include "plugins/parking/bus_search.h"
+#include "plugins/common/bus_search.h"
 
 #include "support/driver_types.h"
 #include "system/trial_drivers.h"
@@ -11,7 +11,7 @@ constexpr int kRates[] = {19200, 9600, 4800};
 constexpr int kTries = 3;  // at each
 constexpr int kStepsOfAProbe = kTries * std::size(kRates);
 
-bool CarriesSensors(std::wstring_view type) {
+bool IsBusLine(std::wstring_view type) {
   constexpr const wchar_t* kLines[] = {kComParking, kComUdp, kComSerial, kComGenericUdp,
                                        kComGenericTcp};
   return std::ranges::count(kLines, type) > 0;
@@ -41,10 +41,13 @@ std::set<int> SearchBus(QDProgress& progress, const XmlNode& connection, const w
   const TrialDriver<QDDriverDevice> device = NewTrialDevice(*node.Root());
   const TrialDriver<QDDriver> parent = NewTrialParent(connection);
   auto* line = dynamic_cast<QDDriverConnection*>(parent.get());
-  const bool is_sensor = std::wstring_view(type) == kCadwel;
-  if (!device || !line || (is_sensor && !CarriesSensors(line->Class())) || !line->Open()) return {};
+  const bool is_sensor_or_module =
+      std::wstring_view(type) == kCadwel || std::wstring_view(type) == kGaldor;
+  if (!device || !line || (is_sensor_or_module && !IsBusLine(line->Class())) || !line->Open())
+    return {};
   // A controller speaks only for the devices that it knows.
-  if (is_sensor && std::wstring_view(line->Class()) == kComParking) line->Add(device.get());
+  if (is_sensor_or_module && std::wstring_view(line->Class()) == kComParking)
+    line->Add(device.get());
 
   const auto count = std::ranges::count_if(addresses, &std::optional<int>::has_value);
   progress.SetRange(0, static_cast<int>(count) * kStepsOfAProbe + 1);
