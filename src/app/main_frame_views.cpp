@@ -90,6 +90,7 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
     if (drop_denied && history_.size() > 1) history_.pop_back();
     return false;
   }
+  KillTimer(kRefreshTimer);  // this one is fresh
   SetView(std::move(view));
   if (history_.size() > kMostEntries) history_.erase(history_.begin());
   return true;
