@@ -78,7 +78,8 @@ struct InLoop {
 
 }  // namespace
 
-CMeridaneApp::CMeridaneApp(const QDWString& folder) : folder_(folder) {
+CMeridaneApp::CMeridaneApp(const QDWString& folder, int mail_port)
+    : folder_(folder), events_(mail_port) {
   setup_.SetProgramName(L"Meridane");
   setup_.SetSplashBmpName(L"Merdan.bmp");
   setup_.SetProgramIDResource(32);

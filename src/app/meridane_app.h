@@ -22,7 +22,7 @@ class CMainFrame;
 class CMeridaneApp {
  public:
   // `folder` is the program's own: relative paths count from it.
-  explicit CMeridaneApp(const QDWString& folder);
+  explicit CMeridaneApp(const QDWString& folder, int mail_port = kSmtpPort);
   ~CMeridaneApp();
 
   // The whole life of the program. With `reload` it takes over from a running instance: waits for
