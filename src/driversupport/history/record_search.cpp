@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kMonthsAround = 11;
+constexpr uint32_t kAllPhases = 4;  // as the phase of an event
 
 // The first day of the month so many months away; invalid outside the calendar.
 QDDateTime MonthAway(const QDDateTime& time, int months) {
@@ -31,8 +32,13 @@ struct Wanted {
     return (captures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) : date) - shift;
   }
   bool Matches(const QDStdFile& file) const {
-    const uint32_t phase = file.RecordPhase();
-    return !events || (phase >= 1 && phase <= 4 && (phases >> (phase - 1) & 1) != 0);
+    const auto has = [this](uint32_t phase) {
+      return phase >= 1 && phase <= kAllPhases && (phases >> (phase - 1) & 1) != 0;
+    };
+    // The waveforms around an event are those of all phases, whichever its word names.
+    const QDStdFile::QDStdExtraValue* block = file.ExtraValues();
+    const bool waveforms = block && block->Kind() == QDStdFile::QDStdExtraValue::kSamples;
+    return !events || has(file.RecordPhase()) || (waveforms && has(kAllPhases));
   }
 };
 

@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "driversupport/devices/quality/quality_testing.h"
+#include "driversupport/history/record_search.h"
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/logged/logger_data.h"
 
@@ -238,6 +239,11 @@ TEST_F(AnalyserHistory, GivesAKestromsEventsWithTheirWaveforms) {
   EXPECT_EQ((wave.Date(2) - At(3)).TotalUSeconds(), 60'781);
   EXPECT_DOUBLE_EQ(As<QDValueComplexXFO>(rows[0].values[2]).Value(0), 600);
   EXPECT_FALSE(rows[0].values[3].IsComplex());
+
+  // Graphs and tables of waveforms look for an event of the fourth phase.
+  QDDateTime nearest;
+  EXPECT_TRUE(NearestDateEVQRecord(analyser.device.get(), At(60), nearest, 8, kFileEvq));
+  EXPECT_EQ(nearest, At(3, 100));
 
   QDEveLoggerInfo info;
   info.AddVariable(L"PQ.TEVE");
