@@ -55,7 +55,7 @@ TEST_F(FuzzQuality, Answers) {
        "DIFSTD-PROG.STD01/02/24 00:00:0002/02/24 10:00:00"});
 }
 
-// Files are stored whole or not at all, and what is stored can be loaded.
+// At first files are stored whole or not at all, and what is stored can be loaded.
 TEST_F(FuzzQuality, Records) {
   AnalyserFile measurements({{0x5000 + 310, 600}, {426, 2}, {316, 9}, {377, 1}, {301, 1}, {367, 1}},
                             {56, 63, 800, 801, 0x802E, 0x4000 + 501, 0xE000});
@@ -96,6 +96,8 @@ TEST_F(FuzzQuality, Records) {
     file(jandor, QDDriverDevice::kFileEvq).SaveStdFileDownloaded();
     file(kestrom, QDDriverDevice::kFileEvq).SaveEvqFileDownloaded();
     file(kestrom, QDDriverDevice::kFileEve).SaveEveFileDownloaded();
+    // As when the same damage has come too often.
+    DownloadedFile(kestrom, QDDriverDevice::kFileEvq, image, At(0), true).SaveEvqFileDownloaded();
     QDLoggerData data;
     data.Setup(info);
     data.SelectData(At(-3600), At(3600));

@@ -28,13 +28,16 @@ void IndexedFile::Close() {
   dirty_ = false;
 }
 
-bool IndexedFile::ReadThrough(const wchar_t* path, const std::function<bool()>& take) {
+bool IndexedFile::ReadThrough(const wchar_t* path, bool skip_damaged,
+                              const std::function<bool()>& take) {
   Close();
   read_only_ = true;
   if (!data_.Open(path, true) || !ReadHeader()) return false;
   const int64_t length = data_.Length();
   for (int64_t offset = records_begin_; offset < length;) {
-    if (LoadRecord(offset, offset) != Found::kRecord || !take()) return false;
+    const Found found = LoadRecord(offset, offset);
+    if (found == Found::kDamaged && skip_damaged) continue;
+    if (found != Found::kRecord || !take()) return false;
   }
   return true;
 }

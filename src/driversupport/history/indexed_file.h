@@ -50,8 +50,9 @@ class IndexedFile {
 
   // Goes through a file that has no index, and makes none: `take` sees each record as the current
   // one, in the order of their bytes. False when `take` is, and at the first thing that is damaged
-  // or cut short. The header stays readable until Close().
-  bool ReadThrough(const wchar_t* path, const std::function<bool()>& take);
+  // or cut short, unless it is a damaged record and those are skipped. The header stays readable
+  // until Close().
+  bool ReadThrough(const wchar_t* path, bool skip_damaged, const std::function<bool()>& take);
 
   // Deletes a data file and its index; answers whether there was a data file to delete.
   static bool DeleteFileW(const wchar_t* path);

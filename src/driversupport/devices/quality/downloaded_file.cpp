@@ -21,7 +21,7 @@ class MonthlyFiles {
       : device_(device), type_(type), layout_(layout), file_(file) {}
 
   // A record from before a change of layout, which only came again, moves no file aside.
-  Opened Open(const QDDateTime& date, bool is_new) {
+  Opened Open(const QDDateTime& date) {
     const int month = date.Year() * 12 + date.Month();
     if (file_.IsOpen() && month == month_) return kOpen;
     if (!Close()) return kFailed;
@@ -31,8 +31,9 @@ class MonthlyFiles {
     const auto create = [&] { return layout_.Create(path); };
     if (!OpenToAdd(file_, path, create)) return kFailed;
     if (layout_.Fits(file_)) return kOpen;
+    const QDDateTime end = file_.EndTime();
     file_.Close();
-    if (!is_new) return kPassedOver;
+    if (end.Valid() && date.Seconds() <= end.Seconds()) return kPassedOver;
     return create() && file_.Open(path, false) ? kOpen : kFailed;
   }
 
@@ -67,6 +68,8 @@ class PlainRecords {
     monthly.SetValues(source_);
     monthly.SetExtraValues(source_.ExtraValues());
   }
+  // The month has that record in its place. True when this is another, and has found a new date.
+  bool StepAside(QDStdFile&, int) const { return false; }
 
  private:
   const QDStdFile& source_;
@@ -82,6 +85,7 @@ class EventRecords {
   bool Create(const wchar_t* path) const;
   QDDateTime Prepare(const QDDateTime& second);
   void Fill(QDStdFile& monthly) const;
+  bool StepAside(QDStdFile& monthly, int record);
 
  private:
   uint16_t StoredWord(int column) const;
@@ -89,6 +93,7 @@ class EventRecords {
 
   const QDStdFile& source_;
   RecordedEvent event_;
+  int steps_ = 0;  // that it has taken aside
 };
 
 uint16_t EventRecords::StoredWord(int column) const {
@@ -136,6 +141,7 @@ QDDateTime EventRecords::Prepare(const QDDateTime& second) {
             {}};
   if (const auto* waveforms = RecordWaveforms(source_)) event_.waveforms = *waveforms;
   AdjustWaveform(source_, event_);
+  steps_ = 0;
   return event_.time;
 }
 
@@ -160,6 +166,18 @@ void EventRecords::Fill(QDStdFile& monthly) const {
   monthly.SetExtraValues(event_.waveforms ? &*event_.waveforms : source_.ExtraValues());
 }
 
+// A sag of one phase and an over-voltage of another may begin together, and a file has one record
+// for each instant. The later one moves by milliseconds, far less than the analyser can tell.
+bool EventRecords::StepAside(QDStdFile& monthly, int record) {
+  constexpr int kMostSteps = 3;
+  if (++steps_ > kMostSteps || !monthly.GoRecord(record) ||
+      RecordValue(monthly, kStdEvent) == RecordValue(source_, kStdEvent)) {
+    return false;
+  }
+  event_.time = Later(event_.time, 1);
+  return true;
+}
+
 // --- Both of them -----------------------------------------------------------------------------
 
 // A block that was announced, and is of a kind that we know, could be read.
@@ -170,12 +188,23 @@ bool HasItsBlock(const QDStdFile& file) {
          RecordValue(file, kStdExtraLength).value_or(0) == 0 || file.ExtraValues();
 }
 
-// Of the record that was just filled.
-bool IsStoredAlready(QDStdFile& monthly) {
+// The stored record with the date and phase of the one that was just filled; below 0 without one.
+int RecordInItsPlace(QDStdFile& monthly) {
   QDDateTime date;
-  return monthly.RecordDate(date) &&
-         monthly.SearchByTimePhase(date, static_cast<uint8_t>(monthly.RecordPhase()),
-                                   kSearchExact) >= 0;
+  if (!monthly.RecordDate(date)) return -1;
+  return monthly.SearchByTimePhase(date, static_cast<uint8_t>(monthly.RecordPhase()), kSearchExact);
+}
+
+// Of the record that was prepared last. True also when the month has it already.
+template <typename Records>
+bool Store(Records& records, QDStdFile& monthly) {
+  while (monthly.NewRecord()) {
+    records.Fill(monthly);
+    const int stored = RecordInItsPlace(monthly);
+    if (stored < 0) return monthly.UpdateUncommitted();
+    if (!records.StepAside(monthly, stored)) return true;
+  }
+  return false;
 }
 
 // --- The diary --------------------------------------------------------------------------------
@@ -223,9 +252,8 @@ DownloadedFile::Result DownloadedFile::SaveRecords() {
   if (!image_.IsWritten()) return kNotStored;
   QDStdFile source, monthly;
   int count = 0;
-  if (!source.ReadThrough(image_.Path(), [&] { return ++count, HasItsBlock(source); })) {
-    return kDamaged;
-  }
+  const auto check = [&] { return ++count, skip_damaged_ || HasItsBlock(source); };
+  if (!source.ReadThrough(image_.Path(), skip_damaged_, check)) return kDamaged;
   if (count == 0) return kNoRecords;
 
   Records records(source);
@@ -233,14 +261,10 @@ DownloadedFile::Result DownloadedFile::SaveRecords() {
   const auto store = [&] {
     QDDateTime date;
     if (!source.RecordDate(date) || date < since_) return true;
-    date = WholeSecond(date);
-    const auto opened = months.Open(records.Prepare(date), date > since_);
-    if (opened != months.kOpen) return opened == months.kPassedOver;
-    if (!monthly.NewRecord()) return false;
-    records.Fill(monthly);
-    return IsStoredAlready(monthly) || monthly.UpdateUncommitted();
+    const auto opened = months.Open(records.Prepare(WholeSecond(date)));
+    return opened == months.kOpen ? Store(records, monthly) : opened == months.kPassedOver;
   };
-  const bool all = source.ReadThrough(image_.Path(), store);
+  const bool all = source.ReadThrough(image_.Path(), skip_damaged_, store);
   return months.Close() && all ? kStored : kNotStored;
 }
 
@@ -258,8 +282,11 @@ DownloadedFile::Result DownloadedFile::SaveEveFileDownloaded() {
   if (!source.Open(image_.Path(), true) || !source.EndsWithARecord()) return kDamaged;
   std::vector<DiaryEntry> entries;
   for (int i = 0; i < source.NRecords(); ++i) {
-    if (!source.GoRecord(i)) return kDamaged;
-    entries.push_back(CurrentEntry(source));
+    if (source.GoRecord(i)) {
+      entries.push_back(CurrentEntry(source));
+    } else if (!skip_damaged_) {
+      return kDamaged;
+    }
   }
   // Our files ascend in time; the analyser's clock may have been set back.
   std::ranges::stable_sort(entries, {}, &DiaryEntry::time);
@@ -268,7 +295,7 @@ DownloadedFile::Result DownloadedFile::SaveEveFileDownloaded() {
   MonthlyFiles months(device_, type_, layout, monthly);
   for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
     if (entry->time < since_) continue;
-    const auto opened = months.Open(entry->time, entry->time > since_);
+    const auto opened = months.Open(entry->time);
     if (opened == months.kFailed) return kNotStored;
     const auto second = std::ranges::lower_bound(entries, entry->time, {}, &DiaryEntry::time);
     if (opened != months.kOpen ||

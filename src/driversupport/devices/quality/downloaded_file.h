@@ -15,10 +15,11 @@ class DownloadedFile {
     kNotStored,  // not all of it, as on a full disk
   };
 
-  // Records before `since` are passed over.
+  // Records before `since` are passed over; with `skip_damaged` also those that are damaged, while
+  // a damaged block leaves its record without one.
   DownloadedFile(const QDDriverDevice& device, QDDriverDevice::FileType type,
-                 std::string_view image, const QDDateTime& since)
-      : device_(device), type_(type), image_(image), since_(since) {}
+                 std::string_view image, const QDDateTime& since, bool skip_damaged = false)
+      : device_(device), type_(type), image_(image), since_(since), skip_damaged_(skip_damaged) {}
 
   QDDriverDevice::FileType Type() const { return type_; }
 
@@ -37,6 +38,7 @@ class DownloadedFile {
   const QDDriverDevice::FileType type_;
   const TemporaryImage image_;
   const QDDateTime since_;
+  const bool skip_damaged_;
 };
 
 // The second of the newest record in the device's files of that type; without one, some eleven

@@ -12,12 +12,17 @@ constexpr QDDateTimeSpan kMinute = Seconds(60);
 struct Kind {
   const char* name;
   int unit;  // seconds: how often it is asked for, and half of its shortest window
+  // Seconds by which a record may come after later ones: an event has the date of its beginning,
+  // and is recorded at its end.
+  int late = 0;
 };
 constexpr int kHour = 3600, kDay = 24 * kHour;
-constexpr Kind kKinds[] = {{"STD-PROG.STD", kHour}, {"STD-PROG.EVQ", kHour},
+constexpr Kind kKinds[] = {{"STD-PROG.STD", kHour}, {"STD-PROG.EVQ", kHour, kHour},
                            {"STD-PROG.H24", kDay},  {"STD-PROG.STP", 7 * kDay},
                            {"STD-PROG.EVE", kHour}, {"STD-PROG.ZAB", kHour}};
 constexpr int kLargestFactor = 5;
+// Damage that comes so often unchanged lies in the analyser's memory, and asking will not mend it.
+constexpr int kMostRefusals = 3;
 
 // In the answer that tells the times of a file's first and last record.
 constexpr int kFirstAt = 15, kLastAt = 32, kTimeLength = 17;
@@ -42,15 +47,28 @@ FileDownload::FileDownload(QDDriverDevice::FileType type, const QDDateTime& now)
 void FileDownload::Continue(const QDDriverDevice& device, AnalyserStation& analyser,
                             const QDDateTime& now, const Save& save) {
   const std::optional<Window> window = NextWindow(device, analyser, now);
-  if (window && (!Fetch(device, analyser, *window, save) || window->more)) return;
+  if (window) {
+    if (!Fetch(device, analyser, *window, save)) return;
+    MoveOn(*window, now);
+    if (window->more) return;
+  }
   due_ += Seconds(kKinds[type_].unit);
+}
+
+void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {
+  // Its clock may be behind ours, and the record of a time that we have passed still to come.
+  done_ = window.told ? window.end : std::max(window.start, window.end - kMinute);
+  if (const int late = kKinds[type_].late; late > 0 && !window.more) {
+    done_ = std::min(done_, now - Seconds(late));
+  }
 }
 
 // None when the analyser has nothing newer.
 std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevice& device,
                                                              AnalyserStation& analyser,
                                                              const QDDateTime& now) const {
-  Window window = {done_.Valid() ? done_ : NewestDownloaded(device, type_), now};
+  Window window = {done_, now};
+  if (!done_.Valid()) window.start = NewestDownloaded(device, type_) - Seconds(kKinds[type_].late);
   if (!analyser.Ask(std::string("DIF") + kKinds[type_].name) ||
       !analyser.Has(kLastAt, kTimeLength)) {
     return window;
@@ -79,19 +97,32 @@ bool FileDownload::Fetch(const QDDriverDevice& device, AnalyserStation& analyser
   const TransferResult transfer = analyser.ReceiveFile(image);
   if (transfer != TransferResult::kDone && transfer != TransferResult::kEmpty) return false;
 
-  DownloadedFile::Result result = DownloadedFile::kNoRecords;
-  if (transfer == TransferResult::kDone) {
-    DownloadedFile file(device, type_, image, window.start);
-    result = save(file);
-  }
-  const bool damaged = result == DownloadedFile::kDamaged;
-  if (!std::exchange(refusing_, damaged) && damaged) {
-    printlog("\"%s\" has sent a damaged %s, with the records from %s UTC on; it is asked again\n",
-             WideToUtf8(device.Name()).c_str(), kKinds[type_].name, TimeText(window.start).c_str());
-  }
-  if (damaged || result == DownloadedFile::kNotStored) return false;
+  const DownloadedFile::Result result = transfer == TransferResult::kEmpty
+                                            ? DownloadedFile::kNoRecords
+                                            : Store(device, image, window.start, save);
+  if (result == DownloadedFile::kDamaged || result == DownloadedFile::kNotStored) return false;
+  refused_.clear();
   factor_ = result == DownloadedFile::kStored ? 1 : std::min(factor_ + 1, kLargestFactor);
-  // Its clock may be behind ours, and the record of a time that we have passed still to come.
-  done_ = window.told ? window.end : std::max(window.start, window.end - kMinute);
   return true;
+}
+
+DownloadedFile::Result FileDownload::Store(const QDDriverDevice& device, const std::string& image,
+                                           const QDDateTime& since, const Save& save) {
+  const auto log = [&](const char* what_follows) {
+    printlog("\"%s\" has sent a damaged %s, with the records from %s UTC on; %s\n",
+             WideToUtf8(device.Name()).c_str(), kKinds[type_].name, TimeText(since).c_str(),
+             what_follows);
+  };
+  if (image != refused_) refusals_ = 0;
+  const bool skip_damaged = refusals_ == kMostRefusals;
+  DownloadedFile file(device, type_, image, since, skip_damaged);
+  const DownloadedFile::Result result = save(file);
+  if (result == DownloadedFile::kDamaged) {
+    if (refused_.empty()) log("it is asked again");
+    refused_ = image;
+    refusals_ = std::min(refusals_ + 1, kMostRefusals);
+  } else if (skip_damaged && result != DownloadedFile::kNotStored) {
+    log("it stays so, and its sound records are taken");
+  }
+  return result;
 }

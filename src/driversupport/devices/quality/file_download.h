@@ -33,10 +33,14 @@ class FileDownload {
                                    const QDDateTime& now) const;
   bool Fetch(const QDDriverDevice& device, AnalyserStation& analyser, const Window& window,
              const Save& save);
+  DownloadedFile::Result Store(const QDDriverDevice& device, const std::string& image,
+                               const QDDateTime& since, const Save& save);
+  void MoveOn(const Window& window, const QDDateTime& now);
 
   QDDriverDevice::FileType type_;
   QDDateTime due_;
-  QDDateTime done_;        // the end of the last window; invalid before the first
-  int factor_ = 1;         // windows grow while they bring nothing
-  bool refusing_ = false;  // the last file was damaged
+  QDDateTime done_;      // where the next window begins; invalid before the first
+  int factor_ = 1;       // windows grow while they bring nothing
+  std::string refused_;  // the last file, if it was damaged
+  int refusals_ = 0;     // of those very bytes, in a row
 };

@@ -1,5 +1,6 @@
 #include <numbers>
 
+#include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_testing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/save_failures.h"
@@ -125,6 +126,74 @@ TEST_F(AnalyserDownloads, RefuseAFileThatIsDamagedWholeAndAskForItAgain) {
   analyser.CatchUp();
   ExpectAllStored(analyser, "STD", kFileStd);
   ExpectAllStored(analyser, "EVE", kFileEve);
+}
+
+TEST_F(AnalyserDownloads, GoPastARecordThatStaysDamagedButNotPastACut) {
+  for (const bool cut : {true, false}) {
+    Analyser analyser(kKestrom);
+    AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+    AnalyserFile& diary = analyser.state.files["EVE"];
+    Record(file, 0, 3 * kHour);
+    for (const int at : {0, 600, 1200}) diary.Add(Unix(at), {7});
+    const auto second_record = [&](const AnalyserFile& of) {
+      return of.Image(Unix(600), Unix(600)).substr(of.Image(0, 0).size());
+    };
+    analyser.state.spoil_file = [&](std::string& sent) {
+      for (const std::string& record : {second_record(file), second_record(diary)}) {
+        const size_t at = sent.find(record);
+        if (at != sent.npos) cut ? sent.resize(at + 1) : void(sent[at + 4] ^= 1);
+      }
+    };
+    analyser.Pass(9);
+    EXPECT_EQ(Stored(analyser, 0) + Stored(analyser, 0, kFileEve), "");
+    analyser.Pass(9);
+    for (const auto& [type, of] : {std::pair(kFileStd, &file), {kFileEve, &diary}}) {
+      std::string sound = of->Image();
+      sound.erase(sound.find(second_record(*of)), second_record(*of).size());
+      EXPECT_TRUE(Stored(analyser, 0, type) == (cut ? "" : sound)) << type << " " << cut;
+    }
+    EXPECT_EQ(root_.Read(L"C:\\log.txt").find("sound records") == std::string::npos, cut);
+  }
+}
+
+TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterAShortOneThatBeganLater) {
+  for (const bool restart : {false, true}) {
+    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+    Analyser analyser(kJandorin);
+    AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342}};
+    const std::atomic<bool> cancel = false;
+    AnalyserStation station(analyser.bench, 1, {}, cancel);
+    FileDownload download(kFileEvq, At(kHour));
+    const auto fetch = [&](int now) {
+      download.Continue(*analyser.device, station, At(now), &DownloadedFile::SaveStdFileDownloaded);
+    };
+    events.Add(Unix(10), {0x2002});
+    events.Add(Unix(kHour - 30), {0x1002});
+    fetch(kHour);
+    events.Add(Unix(kHour - 600), {0x0002});
+    if (restart) download = FileDownload(kFileEvq, At(2 * kHour));
+    fetch(2 * kHour);
+    EXPECT_TRUE(Stored(analyser, 0, kFileEvq) == events.Image()) << restart;
+  }
+}
+
+TEST_F(AnalyserDownloads, KeepAKestromsEventsThatBeginTogetherEachOnce) {
+  Analyser analyser(kKestrom);
+  AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342, 343, 362, 344}};
+  for (const int word : {0x001, 0x050, 0x0A0}) events.Add(Unix(5), {1.0 * word, 500, 7, 4});
+  analyser.CatchUp();
+  analyser.Restart();
+  analyser.CatchUp();
+
+  QDStdFile stored;
+  ASSERT_TRUE(stored.Open(Path(*analyser.device, 0, kFileEvq), true));
+  std::string found;
+  for (int i = 0; stored.GoRecord(i); ++i) {
+    QDDateTime date;
+    stored.RecordDate(date);
+    found += Format("%X at %d, ", static_cast<int>(stored.VarValue(1)), date.MSecond());
+  }
+  EXPECT_EQ(found, "1 at 70, 50 at 71, A0 at 72, ");
 }
 
 TEST_F(AnalyserDownloads, LoseNothingWhenATransferBreaksOrAFileCannotBeWritten) {
