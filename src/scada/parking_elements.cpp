@@ -5,6 +5,7 @@
 #include "driversupport/locked_driver.h"
 #include "reports/element_check.h"
 #include "scada/screen_kind.h"
+#include "support/driver_types.h"
 
 namespace {
 
@@ -24,9 +25,11 @@ void ParkingElement::ExchangeDevice(ElementFields& fields, const wchar_t* path) 
   fields.Flag(L"maintainAspectRatio", keep_ratio);
 }
 
-void ParkingElement::CheckDevice(ElementCheck& check, int first, bool is_set_up) const {
+void ParkingElement::CheckDevice(ElementCheck& check, const wchar_t* type, int first,
+                                 bool is_set_up) const {
   if (device.IsEmpty()) return check.Warn(first);
-  if (!LockedDriver(device)) return check.Warn(first + 1, device);
+  const LockedDriver driver(device);
+  if (!driver || std::wstring_view(driver->Class()) != type) return check.Warn(first + 1, device);
   if (!is_set_up) check.Warn(first + 2);
 }
 
@@ -36,7 +39,7 @@ void QDCardParkingSensor::Exchange(ElementFields& fields) {
 }
 
 void QDCardParkingSensor::Check(ElementCheck& check) const {
-  CheckDevice(check, kWarnParkingSensor, busy_time > 0);
+  CheckDevice(check, driver_type::kCadwel, kWarnParkingSensor, busy_time > 0);
 }
 
 void QDCardParkingDisplay::Exchange(ElementFields& fields) {
@@ -48,7 +51,7 @@ void QDCardParkingDisplay::Exchange(ElementFields& fields) {
 }
 
 void QDCardParkingDisplay::Check(ElementCheck& check) const {
-  CheckDevice(check, kWarnParkingDisplay, digits > 0 || arrow != kNone);
+  CheckDevice(check, driver_type::kHarrow, kWarnParkingDisplay, digits > 0 || arrow != kNone);
 }
 
 void QDCardParkingCounters::Exchange(ElementFields& fields) {
@@ -60,7 +63,8 @@ void QDCardParkingCounters::Exchange(ElementFields& fields) {
 }
 
 void QDCardParkingCounters::Check(ElementCheck& check) const {
-  CheckDevice(check, kWarnParkingCounters, counter >= 1 && counter <= kCounters);
+  CheckDevice(check, driver_type::kTalvery, kWarnParkingCounters,
+              counter >= 1 && counter <= kCounters);
 }
 
 void QDCardMonoxideSensor::Exchange(ElementFields& fields) {
@@ -68,5 +72,5 @@ void QDCardMonoxideSensor::Exchange(ElementFields& fields) {
 }
 
 void QDCardMonoxideSensor::Check(ElementCheck& check) const {
-  CheckDevice(check, kWarnMonoxideSensor, box.width > 0 && box.height > 0);
+  CheckDevice(check, driver_type::kCO, kWarnMonoxideSensor, box.width > 0 && box.height > 0);
 }

@@ -12,8 +12,9 @@ class ParkingElement : public QDCardControl {
 
  protected:
   void ExchangeDevice(ElementFields& fields, const wchar_t* path);
-  // `first` is the first of the kind's three types of warning.
-  void CheckDevice(ElementCheck& check, int first, bool is_set_up) const;
+  // `first` is the first of the kind's three types of warning. A device of another type is as good
+  // as none: it lacks the variables that are drawn.
+  void CheckDevice(ElementCheck& check, const wchar_t* type, int first, bool is_set_up) const;
 };
 
 class QDCardParkingSensor : public ElementOf<QDCardParkingSensor, ParkingElement> {

@@ -181,6 +181,13 @@ TEST_F(Screens, AreCheckedElementByElementAndStillServed) {
   WriteReport(plant_.root, "Bill", "");
   plant_.root.Write(L"C:\\Cfg\\default.xeve",
                     "<main><eventsGroups><g><id>G</id></g></eventsGroups></main>");
+  XmlDocument bus;
+  ASSERT_TRUE(bus.Parse("<C><L><Driver>COM_RS</Driver><Name>Bus</Name><ChildDevices/></L></C>"));
+  for (const wchar_t* type : {L"Cadwel", L"Harrow", L"Talvery", L"CO"}) {
+    XmlNode& device = *bus.Node(L"L/ChildDevices")->NewChild(L"D");
+    for (const wchar_t* key : {L"Driver", L"Id", L"Name"}) device.SetValue(key, type);
+  }
+  plant_.system.LoadCfg(*bus.Root());
   const struct {
     const char* tag;
     std::string children;
@@ -210,8 +217,13 @@ TEST_F(Screens, AreCheckedElementByElementAndStillServed) {
       {"showGraph", "", {29}},
       {"showTable", Forced("Meter.V", "") + Forced("Gone.V", ""), {30}},
       {"parkingSensor", "", {38}},
+      {"parkingSensor", "<sensorName>Cadwel</sensorName>", {}},
+      {"parkingSensor", "<sensorName>Harrow</sensorName>", {39}},
+      {"parkingDisplay", "<displayName>Harrow</displayName>", {}},
       {"parkingDisplay", "<displayName>Gone</displayName>", {42}},
-      {"parkingTalvery", "<displayName>Relay</displayName><counter>9</counter>", {48}},
+      {"parkingTalvery", "<displayName>Harrow</displayName>", {47}},
+      {"parkingTalvery", "<displayName>Talvery</displayName><counter>9</counter>", {48}},
+      {"monoxideSensor", "<sensorName>CO</sensorName>", {}},
       {"monoxideSensor", "<sensorName>Gone</sensorName>", {50}},
   };
   for (const auto& [tag, children, expected] : cases) {

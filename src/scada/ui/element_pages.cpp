@@ -6,6 +6,7 @@
 #include "scada/parking_elements.h"
 #include "scada/screen_kind.h"
 #include "scada/ui/fill_area.h"
+#include "support/driver_types.h"
 #include "tablesupport/calendar_period.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
@@ -63,9 +64,11 @@ Options Arrows() {
           {L"RIGHT", QDLoadString(62054)}};
 }
 
+constexpr PageField DeviceOfType(const wchar_t* path, const wchar_t* type) {
+  return {.kind = kDevice, .caption = 34230_text, .path = path, .device_type = type};
+}
+
 constexpr PageField kGroupBy{kChoice, 62037_text, L"groupBy", TimeGroupings};
-constexpr PageField kSensor{kDevice, 34230_text, L"sensorName"};
-constexpr PageField kDisplay{kDevice, 34230_text, L"displayName"};
 constexpr PageField kDigitColor{kColor, 62045_text, L"digitColor"};
 constexpr PageField kKeepRatio{kFlag, 32534_text, L"maintainAspectRatio"};
 constexpr PageField kPlace{kAlignment, 32638_text};
@@ -88,10 +91,12 @@ constexpr PageField kShowReport[] = {{kChoice, 62036_text, L"report", Documents<
 constexpr PageField kPastEvents[] = {
     {kChoice, 62040_text, L"group", EventGroups}, kGroupBy, {kFlag, 62042_text, L"totalized"}};
 constexpr PageField kHistory[] = {kGroupBy, {kChoice, 232_text, L"period", Periods}};
-constexpr PageField kParkingSensor[] = {
-    kSensor, {kDigits, 62043_text, L"busyTime"}, kKeepRatio, kPlace};
+constexpr PageField kParkingSensor[] = {DeviceOfType(L"sensorName", driver_type::kCadwel),
+                                        {kDigits, 62043_text, L"busyTime"},
+                                        kKeepRatio,
+                                        kPlace};
 constexpr PageField kParkingDisplay[] = {
-    kDisplay,
+    DeviceOfType(L"displayName", driver_type::kHarrow),
     {kChoice, 62044_text, L"digits", Numbers<0, kLongestDisplay>},
     kDigitColor,
     {kChoice, 62046_text, L"arrowType", Arrows},
@@ -99,14 +104,15 @@ constexpr PageField kParkingDisplay[] = {
     kKeepRatio,
     kPlace};
 constexpr PageField kParkingCounters[] = {
-    kDisplay,
+    DeviceOfType(L"displayName", driver_type::kTalvery),
     {kChoice, 62048_text, L"counter", Numbers<1, QDCardParkingCounters::kCounters>},
     {kChoice, 62044_text, L"digits", Numbers<1, kLongestDisplay>},
     kDigitColor,
     {kColor, 62049_text, L"matrixColor"},
     kKeepRatio,
     kPlace};
-constexpr PageField kMonoxideSensor[] = {kSensor, kKeepRatio, kPlace};
+constexpr PageField kMonoxideSensor[] = {DeviceOfType(L"sensorName", driver_type::kCO), kKeepRatio,
+                                         kPlace};
 
 }  // namespace
 

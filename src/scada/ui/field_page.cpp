@@ -131,9 +131,11 @@ void FieldPage::BindField(Bound& bound) {
       OnEdit<QDCardControl>(Event::kClick, id - 1, store);
       break;
     case PageField::kDevice:
-      OnClick(id + 1, [this, id](const Notice&) {
+      OnClick(id + 1, [this, id, type = bound.field.device_type](const Notice&) {
         QDWString device;
-        if (QDSelectDriver::Select(this, device, kFlagScreen)) SetDlgItemText(id, device);
+        const bool chosen = type ? QDSelectDriver::Select(this, device, {type}, false)
+                                 : QDSelectDriver::Select(this, device, kFlagScreen);
+        if (chosen) SetDlgItemText(id, device);
         return 0;
       });
       break;

@@ -28,6 +28,7 @@ struct PageField {
   const wchar_t* path = L"";
   Options (*options)() = nullptr;                                      // of a choice
   bool (*press)(QDCardControl&, const QDGlobalProperties&) = nullptr;  // true: it has changed
+  const wchar_t* device_type = nullptr;  // the only one that is offered; null: any
 };
 
 // The children of one tag, as a list.

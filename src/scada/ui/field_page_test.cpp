@@ -4,6 +4,7 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/testing/walk.h"
 #include "scada/action_elements.h"
+#include "scada/parking_elements.h"
 #include "scada/screen_kind.h"
 #include "scada/ui/element_pages.h"
 #include "scada/ui/scada_editor.h"
@@ -24,7 +25,7 @@ class FieldPages : public testing::Test {
   }
   ~FieldPages() override { CancelClientManager(nullptr); }
 
-  // Presses a button of the element's page, and chooses the device D1.
+  // Presses a button of the element's page, and chooses the first device of the first group.
   void ChooseDevice(const PageDescription& description, QDCardControl& element, int button) {
     FieldPage page(context_, description);
     page.Create(&window_);
@@ -34,7 +35,7 @@ class FieldPages : public testing::Test {
     script.On<QDSelectDriver>([](ui::User& user, QDSelectDriver& dialog) {
       auto& groups = dialog.Item<CTreeCtrl>(QDSelectDriver::kGroups);
       user.PickNode(QDSelectDriver::kGroups, groups.GetChildItem(groups.GetRootItem()));
-      user.Pick(QDSelectDriver::kDevices, L"D1");
+      user.Pick(QDSelectDriver::kDevices, 0);
       user.Click(IDOK);
     });
     ui::User(page).Click(button);
@@ -51,6 +52,18 @@ TEST_F(FieldPages, TakeTheDeviceThatIsChosen) {
   QDCardShowDevice element;
   ChooseDevice(kShowDevicePage, element, FieldPage::ControlOf(0) + 1);
   EXPECT_STREQ(element.device, L"D1");
+}
+
+TEST_F(FieldPages, OfferAnElementOfTheCarParkOnlyItsTypeOfDevice) {
+  XmlDocument bus;  // its sensor joins the group of D1
+  ASSERT_TRUE(
+      bus.Parse("<C><L><Driver>COM_RS</Driver><Name>Bus</Name><ChildDevices><D><Driver>Cadwel"
+                "</Driver><Id>99</Id><Name>Place</Name></D></ChildDevices></L></C>"));
+  plant_.system.LoadCfg(*bus.Root());
+  LockedDriver(L"Place")->Start();
+  QDCardParkingSensor element;
+  ChooseDevice(kParkingSensorPage, element, FieldPage::ControlOf(0) + 1);
+  EXPECT_STREQ(element.device, L"Place");
 }
 
 TEST_F(FieldPages, AddNoOutputTwiceAndKeepTheValuesOfTheOthers) {
