@@ -7,9 +7,14 @@
 #include "app/main_frame.h"
 #include "app/program_setup.h"
 #include "platform/system/registry.h"
+#include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "remote/tcp_socket.h"
+#include "testing/dde_client.h"
 #include "testing/free_port.h"
+#include "testing/processes.h"
+#include "testing/scripted_host.h"
+#include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 
 namespace {
@@ -24,11 +29,7 @@ class MeridaneApp : public testing::Test {
   MeridaneApp() : port_(FreePort()) {
     root_.Write(L"program.xcfg", "<main><Base/></main>");
     root_.Write(L"C:\\plant\\lng\\Merdan.en.stc", std::string_view("\0\0", 2));
-    root_.Write(kConfiguration,
-                "<main><Information><Version>2.7.2a</Version></Information><CommSystem><Device>"
-                "<Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name><Address>127.0.0.1</Address>"
-                "<Socket>1</Socket></Device></CommSystem><Preferences><HTTP><Port>" +
-                    std::to_string(port_) + "</Port></HTTP></Preferences></main>");
+    Configure("<Socket>1</Socket>");
     RegistryKey(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane")
         .WriteDword(L"Runtime", 1);
   }
@@ -36,6 +37,15 @@ class MeridaneApp : public testing::Test {
     if (program_) program_->ExitInstance();
   }
 
+  // A line with these elements, and further drivers.
+  void Configure(const std::string& line, const std::string& drivers = "") const {
+    root_.Write(kConfiguration,
+                Format("<main><Information><Version>2.7.2a</Version></Information><CommSystem>"
+                       "<Device><Driver>COM_GMBTCP</Driver><Id>1</Id><Name>Link</Name>"
+                       "<Address>127.0.0.1</Address>%s</Device>%s</CommSystem>"
+                       "<Preferences><HTTP><Port>%d</Port></HTTP></Preferences></main>",
+                       line, drivers, port_));
+  }
   void Start() {
     program_.emplace(L"C:\\plant\\bin\\");
     ASSERT_TRUE(program_->InitInstance(true));
@@ -104,6 +114,75 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   program_->ExitInstance();
   EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
   program_.reset();
+}
+
+// It polls "Plc", whose variable "Level" is an input register.
+class MeridaneAppWithPlc : public MeridaneApp {
+ protected:
+  void StartWith(const std::string& drivers) {
+    line_.Add(plc_);
+    ASSERT_TRUE(line_.OpenTcp());
+    SetLevel(1);
+    Configure(Format("<Socket>%d</Socket><ChildDevices><ChildDevice><Driver>GMODBUS</Driver>"
+                     "<Id>2</Id><Name>Plc</Name><StNum>1</StNum><variables><variable><id>Level</id>"
+                     "<type>NUMERIC</type><initAddress>0</initAddress><registers>1</registers>"
+                     "<wr>READ</wr></variable></variables></ChildDevice></ChildDevices>",
+                     line_.Port()),
+              drivers);
+    Start();
+  }
+  void SetLevel(int level) { plc_.Set(plc_.kInputRegisters, 0, level); }
+
+  static constexpr int kLongWait = 60000;
+  SimulatedModbusUnit plc_{1};
+  SimulatedLine line_{kModbusTcp};
+};
+
+TEST_F(MeridaneAppWithPlc, LetsADdeClientFollowAValueThroughModesAndAReload) {
+  StartWith("");
+  DdeClient client(&ui::PumpMessages);
+  ASSERT_TRUE(client.Connect(L"RNSTDValues", L"Plc") && client.Ask(XTYP_ADVSTART, L"Level"));
+  const auto follows = [&](int level) {
+    SetLevel(level);
+    return ui::WaitFor(
+        [&] {
+          const std::optional<DdeMessage> message = client.TakeData();
+          return message && message->data.starts_with(Format("%d\r\n", level));
+        },
+        kLongWait);
+  };
+  EXPECT_TRUE(follows(1));
+  Choose(ID_EDIT_MODE);
+  EXPECT_FALSE(QDMeridaneSetup::Get().Runtime());
+  EXPECT_TRUE(follows(2));
+  Choose(ID_RUN_MODE);
+  EXPECT_TRUE(follows(3));
+  EXPECT_TRUE(program_->MainFrame().ReloadAll(601));
+  EXPECT_TRUE(follows(4));
+}
+
+TEST_F(MeridaneAppWithPlc, AnswersWhileAnotherInstallationIsSilent) {
+  // It is reached, and then says nothing until its client goes.
+  std::atomic<bool> is_asked = false;
+  const ScriptedHost silent([&](const ScriptedHost::Request& request) {
+    if (request.target.ends_with("status.xml")) return request.Reply(200);
+    return is_asked = true;
+  });
+  StartWith(
+      Format("<Device><Driver>MERDAN</Driver><Id>3</Id><Name>Far</Name><Address>127.0.0.1"
+             "</Address><Socket>%d</Socket><variables><variable><id>V</id><idMerdan>M.V"
+             "</idMerdan><wr>READ</wr><hasScada>T</hasScada></variable></variables></Device>",
+             silent.Port()));
+  ASSERT_TRUE(ui::WaitFor([&] { return is_asked && Answers(port_); }, kLongWait));
+  // Far less than the driver waits for an answer.
+  const auto says = [this](const char* path, const char* text) {
+    const std::string curl = Format("curl -sg -m 3 'http://127.0.0.1:%d/services/%s'", port_, path);
+    return ui::WaitFor([&] { return RunCommand(curl).find(text) != std::string::npos; }, kLongWait);
+  };
+  EXPECT_TRUE(
+      says("user/values.xml?var=Far.V?var=Far.STATUS?var=Plc.Level", "Level</id><value>1."));
+  EXPECT_TRUE(says("devices/deviceState.xml?id=Far", "Far.STATUS"));
+  Choose(ID_EDIT_MODE);  // the driver ends in the middle of its request
 }
 
 using MeridaneAppDeathTest = MeridaneApp;

@@ -13,9 +13,9 @@ constexpr size_t kLongestItem = 63;
 
 QDWString DeviceOf(const DdeName& topic) { return QDWString(topic.text.substr(0, kLongestTopic)); }
 
-QDWString VariableOf(const DdeName& topic, const DdeName& item) {
+QDWString VariableOf(const DdeName& topic, const DdeName& item, bool in_capitals) {
   QDWString code(item.text.substr(0, kLongestItem));
-  code.MakeUpper();
+  if (in_capitals) code.MakeUpper();
   return QDFormat(L"%s.%s", DeviceOf(topic).View(), code.View());
 }
 
@@ -119,8 +119,12 @@ std::shared_ptr<QDDDEValues::QDTopicItem> QDDDEValues::NewItem(const Pair& pair)
   if (const auto known = AllItems().find(pair); known != AllItems().end()) {
     return known->second->shared_from_this();
   }
-  QDDriverVariable variable(VariableOf(pair.first, pair.second));
-  return variable.Lock() ? std::make_shared<QDTopicItem>(pair, variable) : nullptr;
+  // The codes of instruments are capitals; those that users give, and remote ones, need not be.
+  for (const bool in_capitals : {true, false}) {
+    QDDriverVariable variable(VariableOf(pair.first, pair.second, in_capitals));
+    if (variable.Lock()) return std::make_shared<QDTopicItem>(pair, variable);
+  }
+  return nullptr;
 }
 
 bool QDDDEValues::AdviseStart(const DdeName& topic, const DdeName& item) {
