@@ -301,6 +301,14 @@ XmlDocument QDDeviceForm::ProbeNode() const {
   return probe;
 }
 
+XmlDocument QDDeviceForm::TrialNode(std::initializer_list<const wchar_t*> keys) const {
+  XmlDocument trial;
+  trial.Create(L"Device");
+  trial.Root()->SetValue(L"Driver", Type());
+  for (const wchar_t* key : keys) trial.Root()->SetValue(key, Typed(key));
+  return trial;
+}
+
 bool QDDeviceForm::RunSearch(bool can_cancel, const QDJob& search) {
   CDlgProgress dialog(this);
   dialog.Setup(QDLoadString(modifying_ ? 664_text : 600_text), QDLoadString(601),

@@ -151,6 +151,9 @@ class QDDeviceForm : private FormControls, public CDialog {
   // A copy of the node for the driver that is searched with: a new device has the typed station
   // number in it, one that exists its old one.
   virtual XmlDocument ProbeNode() const;
+  // The node of a driver of this type that has these typed values and nothing else: it reads no
+  // variables and stores no history.
+  XmlDocument TrialNode(std::initializer_list<const wchar_t*> keys) const;
   // Runs a search behind a progress dialog, and returns what it answered.
   bool RunSearch(bool can_cancel, const QDJob& search);
   // The device was not found: whether the user wants it stored all the same.

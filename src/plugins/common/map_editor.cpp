@@ -3,6 +3,8 @@
 #include <map>
 #include <set>
 
+#include "core/ui/wait_behind.h"
+#include "platform/system/threads.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
@@ -320,6 +322,16 @@ void MapEditor::StoreVariables() {
     std::ranges::for_each(model_.elements, take);
     if (IsTrue(copy, L"analog")) std::ranges::for_each(kAnalogElements, take);
   }
+}
+
+void MapEditor::Reload() {
+  WaitBehind(this, QDLoadString(601), [this](QDProgress&) {
+    device_.Stop();
+    while (!device_.Stopped()) Sleep(1);
+    return true;
+  });
+  device_.LoadCfg(node_);
+  device_.Start();
 }
 
 void MapEditor::OnOK() {

@@ -59,8 +59,8 @@ class MapEditor : public CDialog {
   // Appends to Variables(), each with a NewCode; false when the user cancelled. The base has him
   // edit the list's new variable.
   virtual bool AddVariables(const List& list);
-  // Makes the driver take its node, and run.
-  virtual void Reload() = 0;
+  // Makes the driver take its node, and run. The base stops it first, behind a wait dialog.
+  virtual void Reload();
 
   // For settings of the whole map. The model adds its controls, and gives the layout of all that
   // lies between the lists and OK.

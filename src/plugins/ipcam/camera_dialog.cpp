@@ -130,11 +130,8 @@ bool QDDlgNewModifyIPCAM::IsAnotherCamera(const XmlNode* other) const {
 }
 
 XmlDocument QDDlgNewModifyIPCAM::Trial(const wchar_t* uri, bool streaming) const {
-  XmlDocument trial;
-  trial.Create(L"Device");
+  XmlDocument trial = TrialNode({L"Address", L"Socket"});
   XmlNode& camera = *trial.Root();
-  camera.SetValue(L"Driver", driver_type::kIpCamera);
-  for (const wchar_t* key : {L"Address", L"Socket"}) camera.SetValue(key, Typed(key));
   camera.SetValue(L"Uri", uri);
   camera.SetValue(L"Streaming", streaming ? L"T" : L"F");
   camera.SetValue(L"RefreshTime", 1);

@@ -71,9 +71,7 @@ bool QDDlgNewModifyMerdan::Verify() {
     AfxMessageBox(61703_text, MB_ICONERROR, this);
     return false;
   }
-  XmlDocument trial = ProbeNode();
-  for (const wchar_t* key : {L"Address", L"Socket", L"User"})
-    trial.Root()->SetValue(key, Typed(key));
+  XmlDocument trial = TrialNode({L"Name", L"Address", L"Socket", L"User"});
   WriteLogin(*trial.Root());
   return RunSearch(true,
                    [&](QDProgress& progress) { return kTrial.Check(*trial.Root(), progress); }) ||

@@ -24,7 +24,8 @@ class CDlgNewModifyVariableMerdan : public UserVariableDialog {
     return Column{Labelled(kId), Labelled(kName), Labelled(kDescription), UsesBox()};
   }
   uint32_t Uses() const override { return RemoteVariable(variable_).flags; }
-  bool IsValid() override { return CheckNames(false); }
+  // A name that begins with a tag would go into this installation's documents as XML.
+  bool IsValid() override { return CheckNames(GetDlgItemText(kName).StartsWith(L"<text")); }
 };
 
 constexpr MapEditor::ListColumn kColumns[] = {{290_text, L"id", 5}, {355_text, L"name", 0}};
@@ -76,10 +77,6 @@ class QDDeviceCfgMerdan : public MapEditor {
     return CDlgAddVarMerdan(this, Variables(), cfg_.Login(), [this] {
              return NewCode();
            }).DoModal() == IDOK;
-  }
-  void Reload() override {
-    device_.LoadCfg(node_);
-    device_.Start();
   }
 
   QDDriverMerdan::CDeviceCfg cfg_;

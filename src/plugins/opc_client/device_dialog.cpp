@@ -43,8 +43,7 @@ bool QDDlgNewModifyOPCClient::IsValid() {
 }
 
 bool QDDlgNewModifyOPCClient::Verify() {
-  XmlDocument trial = ProbeNode();
-  trial.Root()->SetValue(L"Address", Typed(L"Address"));
+  const XmlDocument trial = TrialNode({L"Name", L"Address"});
   return RunSearch(true,
                    [&](QDProgress& progress) { return kTrial.Check(*trial.Root(), progress); }) ||
          Ask(QDLoadString(IsModifying() ? 581_text : 375_text));

@@ -166,10 +166,6 @@ class QDDeviceCfgOPCClient : public MapEditor {
                                           QDOutsideDevice::IsReached(device_))
                .DoModal() == IDOK;
   }
-  void Reload() override {
-    device_.LoadCfg(node_);
-    device_.Start();
-  }
 
   QDDriverOPCClient::CDeviceCfg cfg_;
 };
