@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int kFrame = ui::kEdge + 1;  // of a box, and of a tab's page
+
 template <typename Control>
 std::unique_ptr<QDCtrlBase> New() {
   return std::make_unique<Control>();
@@ -80,11 +82,11 @@ QDCtrlBase* QDCtrlContainer::AddLayout(const XmlNode& element, QDCtrlBase* owner
 void QDCtrlLayout::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   vertical_ = element.Tag() == L"vertical";
   for (const XmlNode* child : element.Childs()) {
-    Place place = {{}, SoundSize(ReadInt(child->Value(L"size")))};
+    Place place = {nullptr, SoundSize(ReadInt(child->Value(L"size")))};
     if (auto made = NewControl(child->Tag()); made && Support().HasRoom()) {
       QDCtrlBase& control = Add(std::move(made), *child, owner);
       control.ShowWindow(place.size != 0);
-      place.window = control.Handle();
+      place.control = &control;
     }
     if (place.size != 0) places_.push_back(place);
   }
@@ -94,8 +96,28 @@ void QDCtrlLayout::Layout(const RECT& client) {
   QDVerticalLayout column(nullptr);
   QDHoritzontalLayout row(nullptr);
   QDLayout& layout = vertical_ ? static_cast<QDLayout&>(column) : row;
-  for (const Place& place : places_) layout.AddControl(place.window, place.size);
+  for (const Place& place : places_) {
+    layout.AddControl(place.control ? place.control->Handle() : HWND(), place.size);
+  }
   layout.Layout(client);
+}
+
+SIZE QDCtrlLayout::NeededSize() const {
+  constexpr int kLargest = 4000;  // tiny shares multiply each other
+  const auto along = [this](SIZE size) -> int { return vertical_ ? size.cy : size.cx; };
+  int fixed = vertical_ ? ui::kEdge : 0, shared = 0, across = 0;
+  for (const Place& place : places_) {
+    const SIZE needed = place.control ? place.control->NeededSize() : SIZE{};
+    across = std::max<int>(across, vertical_ ? needed.cx : needed.cy);
+    if (place.size > 0) {
+      shared = std::max(shared, (along(needed) * 100 + place.size - 1) / place.size);
+    } else {
+      fixed = std::min(fixed + along(QDLayout::Size2Pixels(place.size)), kLargest);
+    }
+  }
+  const int length = std::min(fixed + shared, kLargest);
+  across = std::min(across, kLargest);
+  return vertical_ ? SIZE{across, length} : SIZE{length, across};
 }
 
 // --- Boxes ------------------------------------------------------------------------------------
@@ -105,8 +127,12 @@ void QDCtrlBox::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   content_ = AddLayout(element, owner);
 }
 
+SIZE QDCtrlBox::NeededSize() const {
+  const SIZE content = content_ ? content_->NeededSize() : SIZE{};
+  return {content.cx + 2 * kFrame, content.cy + QDLayout::Size2Pixels(kTextHeight).cy + kFrame};
+}
+
 void QDCtrlBox::Layout(const RECT& client) {
-  constexpr int kFrame = ui::kEdge + 1;
   frame_.MoveWindow(client);
   if (!content_) return;
   content_->MoveWindow({client.left + kFrame, client.top + QDLayout::Size2Pixels(kTextHeight).cy,
@@ -155,6 +181,16 @@ void QDCtrlTab::OnSelChange() {
   for (int i = 0; i < static_cast<int>(pages_.size()); ++i) {
     if (pages_[i]) pages_[i]->ShowWindow(i == tabs_.GetCurSel());
   }
+}
+
+SIZE QDCtrlTab::NeededSize() const {
+  SIZE largest{};
+  for (const QDCtrlBase* page : pages_) {
+    const SIZE needed = page ? page->NeededSize() : SIZE{};
+    largest = {std::max(largest.cx, needed.cx), std::max(largest.cy, needed.cy)};
+  }
+  const int row_of_tabs = pages_.empty() ? 0 : tabs_.GetItemRect(0).Height();
+  return {largest.cx + 2 * kFrame, largest.cy + row_of_tabs + 2 * kFrame};
 }
 
 // A page is placed when it comes into sight.

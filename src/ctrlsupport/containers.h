@@ -21,13 +21,16 @@ class QDCtrlContainer : public QDCtrlBase {
 
 // "horizontal" and "vertical": a row or a column of controls. What it does not know is a gap.
 class QDCtrlLayout : public QDCtrlContainer {
+ public:
+  SIZE NeededSize() const override;
+
  protected:
   void ParseXml(const XmlNode& element, QDCtrlBase* owner) override;
   void Layout(const RECT& client) override;
 
  private:
   struct Place {
-    HWND window;  // none for a gap
+    const QDCtrlBase* control;  // null for a gap
     int size;
   };
 
@@ -37,6 +40,9 @@ class QDCtrlLayout : public QDCtrlContainer {
 
 // "box": a frame with a title around a layout.
 class QDCtrlBox : public QDCtrlContainer {
+ public:
+  SIZE NeededSize() const override;
+
  protected:
   void ParseXml(const XmlNode& element, QDCtrlBase* owner) override;
   void Layout(const RECT& client) override;
@@ -48,6 +54,9 @@ class QDCtrlBox : public QDCtrlContainer {
 
 // "tab": each "sheet" is a tab with its layout as the page.
 class QDCtrlTab : public QDCtrlContainer {
+ public:
+  SIZE NeededSize() const override;
+
  protected:
   void ParseXml(const XmlNode& element, QDCtrlBase* owner) override;
   void Layout(const RECT& client) override;

@@ -22,6 +22,7 @@ auto ValuesOf(const Map& map, const QDWString& key) {
 // --- What the controls share ------------------------------------------------------------------
 
 bool QDCtrlGenericSupport::AddImage(const XmlNode& image) {
+  if (++pictures_ > kMostPictures) return false;
   const QDWString id = image.Value(L"imageId");
   const CBitmap picture = DecodeImage64(image.Value(L"image64"));
   if (id.IsEmpty() || picture.IsEmpty()) return false;
@@ -29,8 +30,8 @@ bool QDCtrlGenericSupport::AddImage(const XmlNode& image) {
   return true;
 }
 
-CBitmap QDCtrlGenericSupport::GetImage(const XmlNode* image) const {
-  if (!image) return {};
+CBitmap QDCtrlGenericSupport::GetImage(const XmlNode* image) {
+  if (!image || ++pictures_ > kMostPictures) return {};
   if (!image->Node(L"imageId")) return DecodeImage64(image->Value(L"image64"));
   const auto found = images_.find(image->Value(L"imageId"));
   return found == images_.end() ? CBitmap() : found->second;
@@ -38,13 +39,21 @@ CBitmap QDCtrlGenericSupport::GetImage(const XmlNode* image) const {
 
 void QDCtrlGenericSupport::AddControl(QDCtrlCheck& check) {
   checks_.emplace(check.Id(), &check);
-  for (QDCtrlMultiCheck* button : ValuesOf(buttons_, check.Id())) button->AddCheck(check);
+  if (ties_ >= kMostTies) return;
+  for (QDCtrlMultiCheck* button : ValuesOf(buttons_, check.Id())) {
+    button->AddCheck(check);
+    ++ties_;
+  }
 }
 
 void QDCtrlGenericSupport::AddControl(QDCtrlMultiCheck& button) {
   for (const QDWString& id : button.CheckIds()) {
+    if (ties_ >= kMostTies) return;
     buttons_.emplace(id, &button);
-    for (QDCtrlCheck* check : ValuesOf(checks_, id)) button.AddCheck(*check);
+    for (QDCtrlCheck* check : ValuesOf(checks_, id)) {
+      button.AddCheck(*check);
+      ++ties_;
+    }
   }
 }
 
@@ -63,6 +72,14 @@ void QDCtrlBase::Create(CWnd& parent, QDCtrlGenericSupport& support, const XmlNo
 
 void QDCtrlBase::Layout(const RECT& client) {
   if (CWnd* inner = GetDlgItem(kInner)) inner->MoveWindow(client);
+}
+
+SIZE QDCtrlBase::NeededSize() const {
+  constexpr int kAroundText = 12;
+  const CWnd* inner = GetDlgItem(kInner);
+  if (!inner || inner->GetWindowText().IsEmpty()) return {};
+  const SIZE text = inner->GetFont().TextSize(inner->GetWindowText());
+  return {text.cx + kAroundText, text.cy};
 }
 
 void QDCtrlBase::CreateInner(CWnd& inner, const ui::Kind& kind, const XmlNode& element,
@@ -101,9 +118,10 @@ CFont CreateXmlFont(const XmlNode& font) {
 }
 
 CBitmap DecodeImage64(const QDWString& text) {
+  constexpr int kLongestSide = 128;
   CBitmap picture;
   DecodeBase64Image(text, picture);
-  return picture;
+  return std::max(picture.Width(), picture.Height()) > kLongestSide ? CBitmap() : picture;
 }
 
 const XmlNode* LayoutElement(const XmlNode& element) {

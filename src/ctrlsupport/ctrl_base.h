@@ -20,8 +20,8 @@ class QDCtrlGenericSupport {
   // Of two with one id the first counts.
   bool AddImage(const XmlNode& image);
   // The picture of an element "image": the one that its "imageId" names, or without that its own.
-  // Empty when there is none.
-  CBitmap GetImage(const XmlNode* image) const;
+  // Empty when there is none, or the document has shown more than any sound one does.
+  CBitmap GetImage(const XmlNode* image);
 
   // Ties check boxes and the buttons that name them, whichever comes first.
   void AddControl(QDCtrlCheck& check);
@@ -31,12 +31,16 @@ class QDCtrlGenericSupport {
   bool HasRoom() { return ++controls_ <= kMostControls; }
 
  private:
+  // A small document could ask for any amount of memory: each button may name each box, and each
+  // tab gets a copy of its picture.
   static constexpr int kMostControls = 50000;
+  static constexpr int kMostTies = 500000;
+  static constexpr int kMostPictures = 2000;
 
   std::map<QDWString, CBitmap> images_;
   std::multimap<QDWString, QDCtrlCheck*> checks_;        // by their ids
   std::multimap<QDWString, QDCtrlMultiCheck*> buttons_;  // by each id that they name
-  int controls_ = 0;
+  int controls_ = 0, ties_ = 0, pictures_ = 0;
 };
 
 class QDCtrlBase : public CWnd {
@@ -52,6 +56,9 @@ class QDCtrlBase : public CWnd {
   // Its size code in the layout around it (toolsmfc/layout.h); 0 gives it no place.
   int Size() const { return size_; }
   const QDWString& Id() const { return id_; }
+
+  // The pixels in which all that it holds is whole. By default those of the plain control's text.
+  virtual SIZE NeededSize() const;
 
   virtual void Enable(bool enable) { EnableWindow(enable); }
   // False after it has told the user what is wrong.
@@ -92,7 +99,7 @@ class QDCtrlBase : public CWnd {
 QDWString XmlText(const XmlNode* element);
 // Of an element "font".
 CFont CreateXmlFont(const XmlNode& font);
-// Empty when the text is no picture in Base64.
+// Empty when the text is no picture in Base64, or one too large for a button or a tab.
 CBitmap DecodeImage64(const QDWString& text);
 // The last child "horizontal" or "vertical", or null.
 const XmlNode* LayoutElement(const XmlNode& element);

@@ -2,6 +2,7 @@
 #include "ctrlsupport/containers.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/walk.h"
+#include "tools/base64.h"
 #include "tools/locale_information.h"
 #include "tools/pictures.h"
 
@@ -136,6 +137,22 @@ TEST_F(DescribedDialog, TicksBoxesBeforeAndBehindTheirButtonAndShowsWhetherAllAr
   EXPECT_NE(look(), incomplete);
   Click(L"all");
   EXPECT_EQ(Result(), "");
+}
+
+TEST_F(DescribedDialog, TakesNeitherLargePicturesNorEndlesslyMany) {
+  const auto image = [](int side) {
+    const QDString png = CBitmap::Load(73).Scaled(side, side).Encode(CBitmap::kPng);
+    QDString text;
+    EncodeBase64(text, png.Text(), png.GetLength());
+    XmlDocument element;
+    element.Parse(Tag("image", Tag("image64", text.Text())).c_str());
+    return element;
+  };
+  EXPECT_TRUE(support_.GetImage(image(1000).Root()).IsEmpty());
+  const XmlDocument icon = image(32);
+  int taken = 0;
+  while (taken < 10000 && !support_.GetImage(icon.Root()).IsEmpty()) ++taken;
+  EXPECT_TRUE(taken > 1000 && taken < 10000) << taken;
 }
 
 TEST_F(DescribedDialog, ChecksAndWritesOnlyFieldsThatWereChanged) {
