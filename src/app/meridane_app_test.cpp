@@ -6,6 +6,8 @@
 
 #include "app/main_frame.h"
 #include "app/program_setup.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/outside/outside_device.h"
 #include "platform/system/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
@@ -162,10 +164,11 @@ TEST_F(MeridaneAppWithPlc, LetsADdeClientFollowAValueThroughModesAndAReload) {
 }
 
 TEST_F(MeridaneAppWithPlc, AnswersWhileAnotherInstallationIsSilent) {
-  // It is reached, and then says nothing until its client goes.
-  std::atomic<bool> is_asked = false;
+  // It is reached once, when the test is ready, and then says nothing until its client goes.
+  std::atomic<bool> is_ready = false, is_asked = false;
   const ScriptedHost silent([&](const ScriptedHost::Request& request) {
-    if (request.target.ends_with("status.xml")) return request.Reply(200);
+    if (request.target.ends_with("status.xml"))
+      return request.Reply(is_ready.exchange(false) ? 200 : 503);
     return is_asked = true;
   });
   StartWith(
@@ -173,15 +176,19 @@ TEST_F(MeridaneAppWithPlc, AnswersWhileAnotherInstallationIsSilent) {
              "</Address><Socket>%d</Socket><variables><variable><id>V</id><idMerdan>M.V"
              "</idMerdan><wr>READ</wr><hasScada>T</hasScada></variable></variables></Device>",
              silent.Port()));
-  ASSERT_TRUE(ui::WaitFor([&] { return is_asked && Answers(port_); }, kLongWait));
-  // Far less than the driver waits for an answer.
-  const auto says = [this](const char* path, const char* text) {
-    const std::string curl = Format("curl -sg -m 3 'http://127.0.0.1:%d/services/%s'", port_, path);
-    return ui::WaitFor([&] { return RunCommand(curl).find(text) != std::string::npos; }, kLongWait);
+  const auto ask = [this](const char* path) {
+    return RunCommand(Format("curl -sg -m 60 'http://127.0.0.1:%d/services/%s'", port_, path));
   };
-  EXPECT_TRUE(
-      says("user/values.xml?var=Far.V?var=Far.STATUS?var=Plc.Level", "Level</id><value>1."));
-  EXPECT_TRUE(says("devices/deviceState.xml?id=Far", "Far.STATUS"));
+  const auto has_level = [&] {
+    return ask("user/values.xml?var=Far.V?var=Plc.Level").find("Level</id><value>1.") !=
+           std::string::npos;
+  };
+  ASSERT_TRUE(ui::WaitFor(has_level, kLongWait));
+  is_ready = true;
+  ASSERT_TRUE(ui::WaitFor([&] { return is_asked.load(); }, kLongWait));
+  EXPECT_TRUE(has_level());
+  EXPECT_NE(ask("devices/deviceState.xml?id=Far").find("Far.STATUS"), std::string::npos);
+  EXPECT_TRUE(QDOutsideDevice::IsReached(*LockedDriver(L"Far"))) << "it has given up waiting";
   Choose(ID_EDIT_MODE);  // the driver ends in the middle of its request
 }
 
