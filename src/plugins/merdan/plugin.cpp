@@ -20,7 +20,7 @@ class CDlgNewModifyVariableMerdan : public UserVariableDialog {
 
  private:
   Cell AddFields() override {
-    SetWindowText(QDLoadString(774));
+    SetWindowText(QDLoadString(33821));
     return Column{Labelled(kId), Labelled(kName), Labelled(kDescription), UsesBox()};
   }
   uint32_t Uses() const override { return RemoteVariable(variable_).flags; }
