@@ -37,7 +37,7 @@ class InstalledProgram {
     const std::string link = std::to_string(FreePort());
     Replace("plant.txt", "1502", link);
     Replace(kConfiguration, "1502", link);
-    Replace(kConfiguration, "8080", std::to_string(http_port));
+    Replace(kConfiguration, ">8080<", ">" + std::to_string(http_port) + "<");
   }
   InstalledProgram(const InstalledProgram&) = delete;
   InstalledProgram& operator=(const InstalledProgram&) = delete;

@@ -78,8 +78,8 @@ TEST(Sockets, ClosingEndsAReceiverAndASender) {
     char byte;
     return ReceiveBytes(link.server, &byte, 1);
   });
+  const std::vector<char> more_than_fits(64 << 20);
   auto sender = std::async(std::launch::async, [&] {
-    const std::vector<char> more_than_fits(64 << 20);
     return SendBytes(link.server, more_than_fits.data(), static_cast<int>(more_than_fits.size()));
   });
   const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(kLimitMs);

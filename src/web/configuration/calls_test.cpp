@@ -4,6 +4,7 @@
 #include "scada/scada_server.h"
 #include "systemevents/system_event_file.h"
 #include "tools/guid.h"
+#include "tools/pictures.h"
 #include "web/plant_testing.h"
 
 namespace {
@@ -82,7 +83,9 @@ TEST_F(ConfigurationApi, DescribesTheTypesThatTheProductOffers) {
   ASSERT_TRUE(sensor);
   EXPECT_EQ(sensor->Value(L"text/textStr"), L"A & B");
   EXPECT_EQ(sensor->Value(L"family"), L"PARKING");
-  EXPECT_GT(sensor->Value(L"imageLarge").GetLength(), sensor->Value(L"imageLittle").GetLength());
+  QDWString large;  // stays empty in a build without windows, which draws no pictures
+  EncodedBmpImage(large, plant_.setup.getLargeImage(L"Cadwel"));
+  EXPECT_EQ(sensor->Value(L"imageLarge"), large);
 }
 
 TEST_F(ConfigurationApi, GivesThePublishedDevicesWithoutTheirSecrets) {
