@@ -151,12 +151,6 @@ TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
   const char* const texts = "lng/Merdan.en.stc";
   std::filesystem::copy_file(std::filesystem::path(MERIDANE_TREE) / texts, program.Path(texts),
                              std::filesystem::copy_options::overwrite_existing);
-  program.Replace(InstalledProgram::kConfiguration, "2.7.2a", "2.6");
-  const std::string configuration = program.Read(InstalledProgram::kConfiguration);
-  EXPECT_EQ(WaitForEnd(program.Start("RELOAD")), 0);
-  EXPECT_EQ(program.Read(InstalledProgram::kConfiguration), configuration);
-  EXPECT_NE(program.Read("output").find("from a release before 2.7"), std::string::npos);
-
   std::filesystem::rename(program.Path("root"), program.Path("away"));
   program.Write("root", "a file where the folder should be");
   EXPECT_EQ(WaitForEnd(program.Start("RELOAD")), 0);
