@@ -107,7 +107,7 @@ std::string UndisturbedContents(bool has_braces) {
   return Contents(plant);
 }
 
-constexpr int kShares = 3;  // of the changes, so that each test is short
+constexpr int kShares = 8;  // of the changes, so that each test is short on a loaded machine too
 class Interrupted : public testing::TestWithParam<std::tuple<bool, Fault, int>> {};
 
 TEST_P(Interrupted, MigrationEndsAsAnUndisturbedOne) {
@@ -126,7 +126,7 @@ TEST_P(Interrupted, MigrationEndsAsAnUndisturbedOne) {
     }
     ASSERT_EQ(Contents(plant), expected) << "change " << change << ", ending " << ending;
   }
-  EXPECT_GT(stopped, 10);
+  EXPECT_GT(stopped, 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Interrupted,
