@@ -64,9 +64,11 @@ Keys ParseHive(std::wstring_view text) {
     if (name && values && rest.starts_with(L'=')) {
       rest.remove_prefix(1);
       std::wstring_view after = rest;
-      const std::optional<std::wstring> value = TakeQuoted(after);
+      std::optional<std::wstring> value = TakeQuoted(after);
       if (value) rest = after;
       const std::wstring_view tail = TakeLine(rest);
+      // Written back without its closing quote, it would swallow the value that then follows it.
+      if (!value && tail.starts_with(L'"')) value = tail.substr(1);
       (*values)[*name] = value ? Quoted(*value) : std::wstring(tail);
       text = rest;
       continue;

@@ -41,6 +41,14 @@ TEST_F(Registry, KeepsValuesInAFileThatPeopleEdit) {
   EXPECT_NE(text.str().find("\"Blob\"=hex:01,02\n"), std::string::npos);
 }
 
+TEST_F(Registry, LosesNoValueToOneWhoseClosingQuoteWasForgotten) {
+  std::ofstream(root_.Path() + "/user.reg") << "[Software\\Halvorn\\Halvorn Meridane]\n"
+                                               "\"Language\"=\"es\n";
+  EXPECT_TRUE(key_.WriteDword(L"Runtime", 1));
+  EXPECT_EQ(key_.ReadDword(L"Runtime"), 1u);
+  EXPECT_EQ(key_.ReadString(L"Language", 31), L"es");
+}
+
 TEST_F(Registry, ListsTheKeysRightBelow) {
   for (const wchar_t* name : {L"b", L"A\\x", L"a\\y", L"a 2", L"c\\x\\y"}) {
     key_.Subkey(name).WriteDword(L"v", 1);
