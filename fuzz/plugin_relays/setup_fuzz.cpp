@@ -10,9 +10,9 @@ TEST(Fuzz, RelayForm) {
   };
   ThrowAt(
       [](std::string_view bytes) {
-        const size_t line = std::min(bytes.find('\n'), bytes.size());
+        const size_t line = bytes.find('\n');
         XmlDocument posted;
-        if (!posted.Parse(std::string(bytes.substr(line)).c_str())) return;
+        if (!posted.Parse(std::string(bytes.substr(line + 1)).c_str())) return;
         const relay::Parameters parameters{QDWString(Utf8ToWide(bytes.substr(0, line)))};
         const relay::PostedForm form(L"R", parameters, posted);
         for (const wchar_t* name : {relay::kThresholdField, relay::kDelayField}) {
