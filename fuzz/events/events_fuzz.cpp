@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "events/event_feed.h"
 #include "events/events_testing.h"
 #include "fuzz/fuzz.h"
 
@@ -82,4 +83,23 @@ TEST(Fuzz, MailServer) {
       },
       {"220 m\r\n250-m\r\n250-8BITMIME\r\n250 AUTH CRAM-MD5 LOGIN\r\n334 PDE4OT4=\r\n535 No\r\n"
        "334 u\r\n334 p\r\n235 In\r\n250 f\r\n451 a\r\n250 b\r\n354 Go\r\n250 Sent\r\n221 Bye\r\n"});
+}
+
+// Whatever the file of earlier items holds, readers get the newest.
+TEST(Fuzz, NewsFeed) {
+  EventsPlant plant;
+  XmlDocument settings;
+  ASSERT_TRUE(settings.Parse("<RSS><active>T</active><items>2</items></RSS>"));
+  ThrowAt(
+      [&](std::string_view bytes) {
+        plant.root.Write(L"..\\html\\channelevents.rss", bytes);
+        QDEventFeed feed;
+        feed.LoadRssCfg(settings.Root());
+        feed.PublishRSS(L"Newest", L"", QDDateTime(2024, 1, 1, 0, 0, 0, 0, 0), kEventActivated);
+        feed.Save();
+        const std::string served = plant.root.Read(L"..\\html\\events.rss");
+        EXPECT_NE(served.find("Newest"), served.npos) << bytes;
+      },
+      {"<channel><title>T</title><link>l</link><image><link>l</link></image><item><title>1</title>"
+       "<link>l</link></item><item><title>2</title></item></channel>"});
 }

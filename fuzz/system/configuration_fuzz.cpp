@@ -32,6 +32,44 @@ TEST(Fuzz, CommSystem) {
       {GenericPlant({1502, 1503}, 1, 2), models});
 }
 
+// A device of each type, with all that it saves of itself.
+TEST(Fuzz, DevicesOfEveryType) {
+  const TemporaryRoot root;
+  const QDMeridaneSetup setup;
+  const auto make = [](const wchar_t* type) {
+    QDDriver* parent = QDCommSystem::NewParentDriver(type);
+    return std::unique_ptr<QDDriver>(parent ? parent : QDCommSystem::NewChildDriver(type));
+  };
+  std::vector<std::string> samples;
+  for (int row = 0; *setup.DriverType(row); ++row) {
+    const std::unique_ptr<QDDriver> driver = make(setup.DriverType(row));
+    if (!driver) continue;
+    XmlDocument node;
+    node.Parse(
+        "<d><Id>1</Id><Name>D</Name><StNum>1</StNum><Address>127.0.0.1</Address>"
+        "<Socket>502</Socket><Port>3</Port></d>");
+    node.Root()->SetValue(L"Driver", setup.DriverType(row));
+    if (driver->LoadCfg(*node.Root())) driver->SaveCfg(*node.Root());
+    QDString text;
+    node.CreateXmlCode(text);
+    samples.emplace_back(text.View().substr(text.View().find("<d>")));
+  }
+  ASSERT_EQ(samples.size(), 61u);
+  ThrowAt(
+      [&](std::string_view bytes) {
+        XmlDocument node;
+        if (!node.Parse(std::string(bytes).c_str())) return;
+        const std::unique_ptr<QDDriver> driver = make(node.Value(L"Driver"));
+        if (!driver || !driver->LoadCfg(*node.Root())) return;
+        QDString xml;
+        driver->DeviceInfoXml(xml);
+        driver->SaveCfg(*node.Root());
+        node.CreateXmlCode(xml);
+        EXPECT_TRUE(XmlDocument().Parse(xml));
+      },
+      samples);
+}
+
 TEST(Fuzz, CalculatedVariables) {
   const TemporaryRoot root;
   const QDMeridaneSetup setup;
