@@ -232,6 +232,7 @@ class CMainFrame : public CFrameWnd {
   std::vector<ViewEntry> history_;
   std::unique_ptr<CWnd> view_;
   std::map<ViewKind, DocumentMenu> document_menus_;
+  std::vector<CMenu> edit_mode_popups_;  // grey in run mode
   QDWString pointed_document_;  // while the small menu of its item is open
   Tray tray_ = kOutsideTray;
   std::set<std::wstring> failed_programs_;  // of which a message is open

@@ -185,10 +185,13 @@ void CMainFrame::FillMenu(CMenu menu, int which) {
     if (separator) {
       if (after_item) menu.AppendSeparator();
     } else if (documents) {
-      document_menus_[*documents].menu =
-          menu.AppendPopup(QDLoadString(Hosted(*documents)->Commands()->caption));
+      const CMenu popup = menu.AppendPopup(QDLoadString(Hosted(*documents)->Commands()->caption));
+      document_menus_[*documents].menu = popup;
+      edit_mode_popups_.push_back(popup);
     } else if (command.id < 0) {
-      FillMenu(menu.AppendPopup(caption), -command.id);
+      const CMenu popup = menu.AppendPopup(caption);
+      if (command.id == Command::Opens(kCarPark)) edit_mode_popups_.push_back(popup);
+      FillMenu(popup, -command.id);
     } else if (command.id == 0) {
       for (const ConfigurationEditor& editor : parts_.editors) {
         if (editor.block != command.traits.editors) continue;

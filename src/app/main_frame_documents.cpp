@@ -90,8 +90,8 @@ void CMainFrame::BindDocumentCommands() {
 }
 
 void CMainFrame::OnInitMenuPopup(CMenu& menu) {
+  for (const CMenu& popup : edit_mode_popups_) menu.EnablePopup(popup, IsEditMode());
   for (auto& [kind, documents] : document_menus_) {
-    menu.EnablePopup(documents.menu, IsEditMode());
     if (menu == documents.menu) BuildDocumentMenu(*Hosted(kind));
   }
 }
