@@ -104,13 +104,15 @@ void QDDeviceCfgFalko::AddOutputsPage() {
   std::erase_if(variables,
                 [](const AlarmVariable& row) { return row.kind == AlarmVariable::kCounter; });
   BeginPage({541_text});
+  // Only the mixed card can tell of outputs that give a voltage.
+  const bool current = cfg_.HasCurrentInAnalogOut() || cfg_.CardType() == Falko::kOutputsCard;
   std::vector<Cell> lines;
   for (int i = 0; i < Falko::kAnalogOutputs && cfg_.IsAnalogOut(i); ++i) {
     Add(outputs_[i].Controls(true));
     lines.push_back(outputs_[i].Show(variables,
                                      {cfg_.AnalogOutCode(i), cfg_.AnalogOutType(i),
                                       cfg_.AnalogOutZero(i), cfg_.AnalogOutFullScale(i)},
-                                     cfg_.HasCurrentInAnalogOut()));
+                                     current));
   }
   EndPage({Column(std::move(lines)), kWidth});
 }
