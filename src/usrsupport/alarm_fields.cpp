@@ -35,9 +35,9 @@ void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& 
   const double factor = Selected().factor;
   const double numbers[kFields] = {0, values.maximum / factor, values.minimum / factor,
                                    1.0 * values.delay, 1.0 * values.delay_off};
+  const int decimals = setup_.drops_zeros ? -DecimalsOf(Selected()) : DecimalsOf(Selected());
   for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
-    FormatNumber(first_shown_[field], numbers[field], field < kDelay ? DecimalsOf(Selected()) : 0,
-                 true);
+    FormatNumber(first_shown_[field], numbers[field], field < kDelay ? decimals : 0, true);
     dialog_.SetDlgItemText(setup_.ids[field], first_shown_[field]);
   }
 }

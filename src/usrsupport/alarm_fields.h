@@ -45,6 +45,8 @@ class AlarmFields {
     bool strict = false;
     // Negative thresholds and percentages above 100 are told as out of range.
     bool tells_ranges = false;
+    // Thresholds are shown without the zeros at the end of their decimals.
+    bool drops_zeros = false;
   };
 
   AlarmFields(CDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}

@@ -44,7 +44,7 @@ Dialog::TariffAnalyserSetupDialog(const OptionsCall& call, Cfg& record)
 
 AlarmFields Dialog::MakeAlarm(int alarm) {
   AlarmFields::Setup setup{{}, {}, {313_text, alarm + 1}};
-  setup.tells_ranges = true;
+  setup.tells_ranges = setup.drops_zeros = true;
   for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay}) {
     setup.ids[field] = AlarmId(alarm, field);
     setup.headings[field] = AlarmHeading(alarm, field);

@@ -127,7 +127,9 @@ TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
   Script script;
   script
       .On<DeviceCfg>([](User& user) {
-        user.Type(DeviceCfg::AlarmId(1, AlarmFields::kMaximum), L"253");
+        const int maximum = DeviceCfg::AlarmId(1, AlarmFields::kMaximum);
+        EXPECT_STREQ(user.Window().GetDlgItemText(maximum), L"240");
+        user.Type(maximum, L"253");
         user.Click(IDOK);
       })
       .OnMessage(326, IDYES);

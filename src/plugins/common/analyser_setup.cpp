@@ -204,6 +204,7 @@ AlarmAnalyserSetupDialog::AlarmAnalyserSetupDialog(const OptionsCall& call,
 AlarmFields AlarmAnalyserSetupDialog::MakeAlarm(int alarm) {
   AlarmFields::Setup setup{{}, {}, {313_text, alarm + 1}};
   setup.tells_ranges = variety_.tells_ranges;
+  setup.drops_zeros = variety_.drops_zeros;
   for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
     if (field == kDelayOff && !variety_.with_delay_off) continue;
     setup.ids[field] = AlarmId(alarm, field);

@@ -96,7 +96,8 @@ class AlarmAnalyserSetupDialog : public AnalyserSetupDialog {
     PasswordFields::Unlocked unlocked = PasswordFields::kFirstDefault;
     bool with_delay_off = true;  // it is grey where the instrument lacks it
     bool hides_missing_alarms = false;
-    bool tells_ranges = false;  // see AlarmFields
+    bool tells_ranges = false;  // for these two see AlarmFields
+    bool drops_zeros = false;
     int threshold_length = 5;
   };
 

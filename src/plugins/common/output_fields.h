@@ -10,7 +10,7 @@ struct OutputValues {
 };
 
 // The line of one analog output in a set-up dialog, which adds its controls and calls OnSelected.
-// One that the user leaves alone stays as it was read, whatever it holds.
+// One whose variable the list lacks stays as it was read, until the user picks another.
 class OutputFields {
  public:
   enum Field { kVariable, kZero, kFullScale, kType, kFields };

@@ -9,7 +9,8 @@ QDDeviceCfgGorran::QDDeviceCfgGorran(const OptionsCall& call)
     : AlarmAnalyserSetupDialog(call, cfg_,
                                {.unlocked = PasswordFields::kSecondDefault,
                                 .with_delay_off = false,
-                                .hides_missing_alarms = true}),
+                                .hides_missing_alarms = true,
+                                .drops_zeros = true}),
       analyser_(static_cast<QDDriverDeviceGorran&>(call.device)) {}
 
 void QDDeviceCfgGorran::AddPages() {
