@@ -32,7 +32,7 @@ bool ReadToAppend(const wchar_t* path, std::string& bytes) {
   if (!ReadFileBytes(path, bytes) && Exists(path)) return false;
   if (bytes.empty()) bytes.assign(kHeader, kHeaderSize);
   if (!bytes.starts_with(kMark) || bytes.size() < kHeaderSize) return false;
-  bytes.resize(bytes.size() - (bytes.size() - kHeaderSize) % Record::kSize);
+  bytes.erase(bytes.size() - (bytes.size() - kHeaderSize) % Record::kSize);
   return true;
 }
 

@@ -11,7 +11,7 @@ using namespace ui;
 
 namespace relay {
 
-RelayCfgDialog::RelayCfgDialog(const OptionsCall& call, const QDCfgRecord& read, int channels)
+RelayCfgDialog::RelayCfgDialog(const OptionsCall& call, QDCfgRecord& read, int channels)
     : DeviceSetupDialog(call),
       relay_(static_cast<QDLeakageRelay&>(call.device)),
       read_(read),

@@ -72,7 +72,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
   using Choices = std::vector<Choice>;
 
   // `read` is the derived class's record, filled before the pages are added.
-  RelayCfgDialog(const OptionsCall& call, const QDCfgRecord& read, int channels);
+  RelayCfgDialog(const OptionsCall& call, QDCfgRecord& read, int channels);
 
   // --- What a model tells; `i` is the index of a channel.
 
