@@ -6,6 +6,7 @@
 #include "events/event_server.h"
 #include "migration/migration.h"
 #include "platform/system/files.h"
+#include "platform/system/memory.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
@@ -83,6 +84,7 @@ bool LoadConfiguration(QDWString* problem) {
   LoadSystemEventsPreferences();
   LoadSmtpPreferences();
   LoadRssPreferences();
+  ReleaseFreedMemory();  // that of the plant before
   return readable;
 }
 
