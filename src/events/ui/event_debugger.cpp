@@ -19,6 +19,9 @@ enum Warning {
   kEmptyStopCondition = 37,
 };
 
+// Showing a name takes far longer than checking its event.
+constexpr int kMostNamesShown = 100;
+
 constexpr int kLongestErrorDelay = 99;
 constexpr int kShortestStay = 3600;  // seconds
 constexpr int kLongestStay = 99 * 3600;
@@ -68,10 +71,13 @@ bool QDEventDebugger::Debug() {
 void QDEventDebugger::InitializeEventDebuggerWork(QDProgress& progress) const {
   const std::vector<const XmlNode*> events = ChildrenAt(events_.Root(), L"events", L"event");
   progress.SetRange(0, static_cast<int>(events.size()));
+  const int named_every = 1 + static_cast<int>(events.size()) / kMostNamesShown;
   int position = 0;
   for (const XmlNode* event : events) {
+    if (position % named_every == 0) {
+      progress.SetText(QDFormat(QDLoadString(33810_text).Text(), event->Value(L"name")));
+    }
     progress.SetPos(position++);
-    progress.SetText(QDFormat(QDLoadString(33810_text).Text(), event->Value(L"name")));
     DebugEvent(*event);
   }
   DebugParking();
