@@ -176,6 +176,26 @@ TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
   EXPECT_EQ(Xml(Root()), before);
 }
 
+TEST_F(DeviceEditors, TheWizardAsksBeforeItsClosedWindowLosesADevice) {
+  for (const int answer : {IDYES, IDNO}) {
+    Configure(Parent("COM_GMBTCP", "Net", ""));
+    ui::Script script;
+    script
+        .On<QDDlgDeviceSystemWizzard>(
+            [](ui::User& user) { user.Click(5002), user.Pick(kParents, L"Net"), user.Click(IDOK); })
+        .On<QDDlgDeviceSystemAddDevice>([](ui::User& user, QDDlgDeviceSystemAddDevice& dialog) {
+          if (dialog.IsDlgButtonChecked(5267)) user.Click(5267);  // no search
+          user.Click(5077);
+        })
+        .On<QDDlgChildDeviceCfg>(TypeAndAccept({{5600, L"Fan"}}))
+        .OnMessage(604, IDYES)
+        .On<QDDlgDeviceSystemWizzard>([](ui::User& user) { user.Close(); })
+        .OnMessage(63250, answer);
+    EXPECT_EQ(QDDlgDeviceSystemWizzard(nullptr, Root()).DoModal(),
+              answer == IDYES ? IDOK : IDCANCEL);
+  }
+}
+
 TEST_F(DeviceEditors, NameGroupsAndFillThem) {
   ui::Script script;
   script

@@ -149,5 +149,7 @@ void QDDlgDeviceSystemWizzard::OnOK() {
 }
 
 void QDDlgDeviceSystemWizzard::OnCancel() {
-  page_ == kFirstPage ? QDListsDialog::OnCancel() : SetPage(kFirstPage);
+  if (page_ != kFirstPage) return SetPage(kFirstPage);
+  // The first page has no Cancel button: who closes its window hardly means to lose the devices.
+  modified_&& Confirm(QDLoadString(63250)) ? EndDialog(IDOK) : QDListsDialog::OnCancel();
 }
