@@ -44,10 +44,16 @@ constexpr int kIconSide = 16;
 constexpr int kPictureSide = 100;
 constexpr int kTextMargin = 5;
 
-// In the user's settings: the tree's share of the width in percent, and how it is arranged.
+// A tree of no more nodes first shows with all of them open.
+constexpr size_t kSmallTree = 25;
+
+// In the user's settings: the tree's share of the width in percent, how it is arranged, and the
+// node that was selected. Every change of the configuration makes a new view.
 constexpr wchar_t kTreeShare[] = L"QDVSSize";
 constexpr wchar_t kTreeType[] = L"QDVSType";
+constexpr wchar_t kTreeSelection[] = L"QDVSSelection";
 constexpr size_t kLongestType = 31;
+constexpr size_t kLongestId = 259;
 constexpr int kSmallestShare = 10;
 constexpr int kLargestShare = 90;
 
@@ -138,6 +144,7 @@ void QDViewStatus::OnDestroy() {
   options_.reset();
   UserSettings().WriteDword(kTreeShare, static_cast<DWORD>(std::lround(tree_share_ * 100)));
   UserSettings().WriteString(kTreeType, view_);
+  if (const Row* row = Selected()) UserSettings().WriteString(kTreeSelection, row->id);
 }
 
 // --- What the server tells
@@ -174,7 +181,10 @@ void QDViewStatus::OnAnswer(const Question& question) {
 
 void QDViewStatus::ShowTree(StatusTree tree) {
   // What the user has selected and opened stays so, also in another arrangement.
+  const bool is_first = rows_.empty();
   QDWString selected;
+  if (is_first)
+    selected = UserSettings().ReadString(kTreeSelection, kLongestId).value_or(L"").c_str();
   SelectedDevice(selected);
   std::set<QDWString> open;
   for (const Row& row : rows_) {
@@ -199,7 +209,10 @@ void QDViewStatus::ShowTree(StatusTree tree) {
   const auto same =
       std::find_if(rows_.begin(), rows_.end(), [&](const Row& row) { return row.id == selected; });
   if (rows_.empty()) return ShowSelected();
-  tree_control_.SelectItem(same == rows_.end() ? rows_[0].item : same->item);
+  if (is_first && rows_.size() <= kSmallTree) OnExpandAll(ID_EXPAND_ALL);
+  const HTREEITEM item = same == rows_.end() ? rows_[0].item : same->item;
+  tree_control_.SelectItem(item);
+  if (is_first) tree_control_.EnsureVisible(item);
 }
 
 void QDViewStatus::AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITEM parent,

@@ -189,6 +189,7 @@ TEST_F(StatusView, ShowsViewersAtOnceWhatWasChangedInAPluginsOptions) {
 
 TEST_F(StatusView, ArrangesTheDevicesAsTheUserLikes) {
   Start();
+  EXPECT_TRUE(Tree().IsExpanded(Tree().GetRootItem())) << "a small plant shows whole";
   Tree().SelectItem(Node(L"pump"));
   Tree().Expand(Tree().GetRootItem(), false);
   enum { kExpandAll = 5003, kByType = 5011 };
@@ -205,6 +206,7 @@ TEST_F(StatusView, ArrangesTheDevicesAsTheUserLikes) {
   ui::PumpMessages();
   EXPECT_TRUE(ui::WaitFor([&] { return Tree().GetRootItem(); }));
   EXPECT_TRUE(is_by_type()) << "a new view goes on where the last one was";
+  EXPECT_EQ(Tree().GetItemText(Tree().GetSelectedItem()), L"pump");
 }
 
 std::atomic<bool> is_silent = false;
