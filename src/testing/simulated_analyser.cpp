@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <numbers>
 #include <numeric>
 
 // Written from the analysers' description and sharing nothing with the program's own code, so that
@@ -203,21 +204,58 @@ SimulatedAnalyser::SimulatedAnalyser(Model model, int station) : SimulatedUnit(0
   for (const auto& [at, digits, number] : fields) state_.SetValue(at, digits, number);
 }
 
+// --- A load that follows the day --------------------------------------------------------------
+
+namespace {
+
+constexpr int kDay = 86400;
+constexpr double kRadiansASecond = 2 * std::numbers::pi / kDay, kSwing = 0.6;
+
+// 1 is the mean, of 12 kW; at its highest around noon.
+double LoadAt(int64_t time) {
+  return 1 - kSwing * std::cos(static_cast<double>(time % kDay) * kRadiansASecond);
+}
+
+// Watt hours. The counter begins anew every few years, before it would overflow.
+double EnergyAt(int64_t time) {
+  constexpr int64_t kLife = int64_t{4000} * kDay;
+  const auto seconds = static_cast<double>(time % kLife);
+  return (seconds - kSwing * std::sin(seconds * kRadiansASecond) / kRadiansASecond) * 12'000 / 3600;
+}
+
+// Hundredths of a volt.
+double Voltage(int phase, double load) { return 23200 + 30 * phase - (150 + 20 * phase) * load; }
+
+void ShowMoment(SimulatedAnalyser::State& state, int64_t time) {
+  const double load = LoadAt(time) + 0.02 * std::sin(static_cast<double>(time) / 7);
+  const auto set = [&](int at, double value) { state.SetValue(at, 8, std::llround(value)); };
+  for (int phase = 0; phase < 3; ++phase) {
+    const double share = load * (phase + 1);
+    set(26 + 8 * phase, Voltage(phase, load));
+    set(50 + 8 * phase, 10'000 * share);
+    set(74 + 8 * phase, 2000 * share);
+    set(98 + 8 * phase, 1130 * share);
+  }
+  set(178, 13'800 * load);
+  set(348, EnergyAt(time));
+}
+
+}  // namespace
+
 void SimulatedAnalyser::KeepRecording(int days) {
-  constexpr int kPeriod = 600, kDay = 86400;
+  constexpr int kPeriod = 600;
   const std::lock_guard lock(state_mutex_);
   AnalyserFile& file = state_.files["STD"] =
       AnalyserFile({{0x5000 + 310, kPeriod}, {0x2000 + 320, -2}, {0x2000 + 321, -3}},
                    {4, 5, 6, 8, 9, 10, 0x8000 + 46});
   const int64_t first = (time(nullptr) - int64_t{days} * kDay) / kPeriod * kPeriod;
-  state_.ignores = [&file, next = first, energy = 0.0](const std::string&) mutable {
+  state_.ignores = [this, &file, next = first](const std::string&) mutable {
     for (; next <= time(nullptr); next += kPeriod) {
-      // At its highest around noon.
-      const double load = 1 - 0.6 * std::cos(static_cast<double>(next % kDay) / kDay * 6.2832);
-      energy += 2000 * load;
-      file.Add(next, {23200 - 150 * load, 23230 - 170 * load, 23260 - 190 * load, 10'000 * load,
-                      20'000 * load, 30'000 * load, energy});
+      const double load = LoadAt(next);
+      file.Add(next, {Voltage(0, load), Voltage(1, load), Voltage(2, load), 10'000 * load,
+                      20'000 * load, 30'000 * load, EnergyAt(next)});
     }
+    ShowMoment(state_, time(nullptr));
     return false;
   };
 }

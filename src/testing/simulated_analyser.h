@@ -95,7 +95,7 @@ class SimulatedAnalyser : public SimulatedUnit {
     return use(state_);
   }
   // Has it record voltages, currents and the active energy from so many days ago on, and go on with
-  // that. This takes the place of State::ignores.
+  // that; the values of the moment follow the same load. This takes the place of State::ignores.
   void KeepRecording(int days);
   // A set-up as above, with room for so many variables and none of them in its list.
   static std::string UnprogrammedSetup(Model model, int capacity);

@@ -169,6 +169,11 @@ Bytes SimulatedPlant::Ask(const std::string& place, Bytes request) const {
   return {};
 }
 
+bool SimulatedPlant::HasUnits(const std::string& place) const {
+  return std::ranges::any_of(
+      lines_, [&](const Line& line) { return line.place == place && !line.units.empty(); });
+}
+
 bool SimulatedPlant::Read(const std::vector<std::string>& words) {
   const std::string& kind = words[0];
   if (kind == "tcp" || kind == "udp" || kind == "terminal") return ReadLine(words);
@@ -286,6 +291,7 @@ bool SimulatedPlant::ReadValue(const std::vector<std::string>& words) {
       registers < 1 || registers > 4) {
     return false;
   }
+  if (words[2] == "are") return ReadConstants(words, address, registers);
   SimulatedModbusUnit& unit = *lines_.back().units.back();
   if (words[2] == "clock") {
     if (words.size() != 3) return false;
@@ -308,6 +314,16 @@ bool SimulatedPlant::ReadValue(const std::vector<std::string>& words) {
     return static_cast<int>(whole >> 16 * (registers - 1 - (asked - address)) & 0xFFFF);
   });
   return true;
+}
+
+bool SimulatedPlant::ReadConstants(const std::vector<std::string>& words, int address,
+                                   int registers) {
+  for (const std::string& number : std::span(words).subspan(3)) {
+    const std::string place = std::to_string(address) + "*" + std::to_string(registers);
+    if (!ReadValue({words[0], place, "is", number})) return false;
+    address += registers;
+  }
+  return words.size() > 3;
 }
 
 bool SimulatedPlant::Open(Line& line) {

@@ -15,6 +15,7 @@
 //   tcp 5020 modbus-tcp            a line: tcp, udp or terminal; its port, or COM3; its framing
 //   unit 1                         a unit on that line, by its station
 //   input 0 is 500                 input registers; also holding, coil and discrete
+//   input 20 are 50 1 3            as "is", for the registers from there on
 //   input 1*2 wave 2300 40 60      two registers for one value: middle, swing, seconds a turn
 //   input 3*2 wave 2300 40 60 20   the same, 20 seconds later
 //   input 5*2 count 100000 3.5     a counter: where it begins, and what it gains a second
@@ -46,6 +47,7 @@ class SimulatedPlant {
   // What a unit on that line ("5020", "COM3") replies to a request, both in Modbus/RTU frames.
   // Empty when there is none. It takes no time.
   Bytes Ask(const std::string& place, Bytes request) const;
+  bool HasUnits(const std::string& place) const;
 
  private:
   using Curve = std::function<double(double seconds)>;
@@ -63,6 +65,7 @@ class SimulatedPlant {
   bool ReadLine(const std::vector<std::string>& words);
   bool ReadBusDevice(const std::vector<std::string>& words);
   bool ReadValue(const std::vector<std::string>& words);
+  bool ReadConstants(const std::vector<std::string>& words, int address, int registers);
   bool ReadUnit(const std::vector<std::string>& words);
   bool ReadAnalyser(const std::vector<std::string>& words);
   bool ReadRecord(const std::vector<std::string>& words);

@@ -22,6 +22,8 @@ TEST(SimulatedPlant, SaysWhatItDoesNotUnderstand) {
        "line 4 is not understood: module 3 9 is 1"},
       {"tcp 0 quality\nanalyser kestrom 1\nanalyser jandoral 1",
        "line 3 is not understood: analyser jandoral 1"},
+      {"tcp 0 modbus-tcp\nunit 1\ninput 0*2 are 1 2\ninput 4 are 3 x",
+       "line 4 is not understood: input 4 are 3 x"},
       {"tcp x modbus-tcp", "cannot open tcp x"},
   };
   for (const auto& c : cases) {

@@ -12,7 +12,9 @@
 #include "app/configuration.h"
 #include "app/program_setup.h"
 #include "core/main_cfg.h"
-#include "driversupport/connections/driver_connection.h"
+#include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/container.h"
+#include "driversupport/tcp_device.h"
 #include "platform/system/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -25,17 +27,28 @@ namespace {
 constexpr int kDay = 86400;
 constexpr int kStep = 300;  // three readings in each period of a quarter of an hour
 
-// A line without wires: requests reach the simulated devices at once.
-class DirectLine : public QDDriverConnection {
+// As the file names it: "1502", "COM3".
+std::string PlaceOf(const XmlNode& cfg) {
+  return cfg.Node(L"Socket") ? WideToUtf8(cfg.Value(L"Socket").View())
+                             : "COM" + WideToUtf8(cfg.Value(L"Port").View());
+}
+
+// Null for a parent that has no line.
+const QDDriverConnection* ConnectionOf(QDDriver* parent) {
+  if (const auto* container = dynamic_cast<QDDriverContainer*>(parent))
+    return container->Connection();
+  if (const auto* gateway = dynamic_cast<QDDriverTCPDevice*>(parent)) return gateway->Connection();
+  return dynamic_cast<QDDriverConnection*>(parent);
+}
+
+// A line without wires: requests reach the simulated devices at once. As on Modbus/TCP, the drivers
+// speak nothing but Modbus on it.
+class DirectLine : public QDDriverConnectionGMBTCP {
  public:
   DirectLine(const SimulatedPlant& plant, const XmlNode& cfg)
-      : plant_(plant),
-        place_(WideToUtf8(cfg.Node(L"Socket")
-                              ? cfg.Value(L"Socket").View()
-                              : (std::wstring(L"COM") + cfg.Value(L"Port").Text()))) {}
+      : plant_(plant), place_(PlaceOf(cfg)) {}
   ~DirectLine() override { StopAndWait(); }
 
-  const wchar_t* Class() const override { return L""; }
   bool CanDoTransaction() const override { return true; }
   void DoTransaction(QDDeviceTransaction& transaction, bool) override {
     const BYTE* request = transaction.Request();
@@ -105,10 +118,12 @@ int main(int count, char** arguments) {
   const int64_t begin = end - std::atoi(arguments[2]) * int64_t{kDay};
   std::vector<std::jthread> lives;  // the disk takes most of the time
   for (QDDriver* parent : devices.ParentDrivers()) {
-    const auto* connection = dynamic_cast<QDDriverConnection*>(parent);
+    const QDDriverConnection* connection = ConnectionOf(parent);
     const XmlNode* cfg = configuration.DeviceNode(parent->Name());
-    if (!connection || !cfg) continue;
+    // A quality analyser has its own records, which the program fetches.
+    if (!connection || !cfg || !plant.HasUnits(PlaceOf(*cfg))) continue;
     for (auto child = connection->ChildsBegin(); child != connection->ChildsEnd(); ++child) {
+      if (*child == parent) continue;  // to start a gateway would open its real line
       lives.emplace_back([&plant, cfg, begin, end, &instrument = **child] {
         DirectLine line(plant, *cfg);
         Live(instrument, line, begin, end);
