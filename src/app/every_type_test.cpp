@@ -1,0 +1,419 @@
+// One device of every type, all at once, with the real plug-ins behind the real web server.
+#include "app/every_type_testing.h"
+
+#include <set>
+
+#include "app/configuration.h"
+#include "core/main_cfg.h"
+#include "driversupport/container.h"
+#include "driversupport/history/virtual_file.h"
+#include "driversupport/locked_driver.h"
+#include "events/event_server.h"
+#include "plugins/plugins.h"
+#include "system/comm_system.h"
+#include "systemevents/system_events_server.h"
+#include "testing/scripted_host.h"
+#include "testing/simulated_opc_server.h"
+#include "testing/wait_for.h"
+#include "tools/date_text.h"
+#include "tools/format.h"
+#include "tools/locale_information.h"
+#include "tools/xml_text.h"
+#include "web/kind_words.h"
+#include "web/routes.h"
+#include "web/server_testing.h"
+
+namespace {
+
+using namespace driver_type;
+using every_type::Instruments;
+
+constexpr QDDateTimeSpan kSavePeriod(0, 0, 15, 0, 0, 0);
+const std::string kViewer = "?cxDpi=96?cyDpi=96?fontHeight=13";
+
+// The types that can be set up over the web.
+constexpr struct WebSetup {
+  std::wstring_view type;
+  const char* parameters;
+  bool has_form = true;
+} kWebSetups[] = {{kOstrak, "?ch=1"},
+                  {kPelmar, "?ch=1"},
+                  {kQuenby, "?ch=1"},
+                  {kRastel, "?ch=1"},
+                  {kCO, "?setup=1"},
+                  {kGaldor, "?type=INPUTSOUTPUTS"},
+                  {kHadrel, "?type=INPUTSOUTPUTS", false},
+                  {kFennick, "?type=INPUTSOUTPUTS", false},
+                  {kElmara, "?type=INPUTS", false}};
+
+std::string Utf8(const wchar_t* text) { return WideToUtf8(text); }
+
+std::string DateText(const QDDateTime& date) {
+  QDString text;
+  DateTime2String(text, date, false, false);
+  return text.Text();
+}
+
+// The nodes of that tag, however deep.
+std::vector<const XmlNode*> All(const XmlDocument& document, const wchar_t* tag) {
+  if (!document.IsOK()) return {};
+  std::vector<const XmlNode*> nodes = {document.Root()};
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    for (const XmlNode* child : nodes[i]->Childs()) nodes.push_back(child);
+  }
+  std::erase_if(nodes, [tag](const XmlNode* node) { return node->Tag() != tag; });
+  return nodes;
+}
+
+void NameTypesAsShipped(QDMeridaneSetup& setup) {
+  XmlDocument file;
+  ASSERT_TRUE(file.Load(StoredPath(MERIDANE_SOURCES "/resources/program.xcfg").c_str()));
+  setup.ReadDriversSetup(file.Node(L"Drivers"));
+}
+
+// Or else it is only a part of another type.
+bool HasDriver(const wchar_t* type) {
+  QDDriver* driver = QDCommSystem::NewParentDriver(type);
+  if (!driver) driver = QDCommSystem::NewChildDriver(type);
+  QDDriver::DeleteDriver(driver);
+  return driver || std::wstring_view(type).starts_with(L"R$");
+}
+
+// "?var=Arvel.VI1?var=Arvel.VI2": the first few of that kind.
+std::string Variables(QDDriver& driver, uint32_t kind, int most = 4) {
+  std::string variables;
+  for (auto it = driver.VariableNamesBegin(); it != driver.VariableNamesEnd() && most > 0; ++it) {
+    tagSVariableInfo info;
+    if (!driver.VariableInfo(it.VarIndex(), info) || !(info.flags & kind)) continue;
+    variables += "?var=" + Utf8(driver.Name()) + "." + Utf8(it.Name());
+    --most;
+  }
+  return variables;
+}
+
+// As several viewers do.
+void ForEachAtOnce(const std::vector<QDDriver*>& drivers,
+                   const std::function<void(QDDriver&)>& use) {
+  constexpr int kViewers = 8;
+  std::atomic<size_t> next = 0;
+  std::vector<std::jthread> viewers;
+  for (int i = 0; i < kViewers; ++i) {
+    viewers.emplace_back([&] {
+      for (size_t at; (at = next++) < drivers.size();) use(*drivers[at]);
+    });
+  }
+}
+
+class EveryType : public testing::Test {
+ protected:
+  EveryType() {
+    constexpr int kWithCarPark = 0x11;
+    SetupLocalize();
+    setup_.SetVersion(kWithCarPark);
+    setup_.SetCfgPath(L"C:\\Cfg\\");
+    setup_.SetDataPath(L"C:\\Data\\");
+    NameTypesAsShipped(setup_);
+    opc_->Set(L"G.V", {OpcVariant::kDouble, 42});
+    WriteConfiguration();
+    std::filesystem::create_directory(root_.Path() + "/drive_c/Answers");
+    EXPECT_TRUE(LoadConfiguration());
+    InitializePlugins();
+    system_.Start();
+  }
+  ~EveryType() override { system_.Reset(); }
+
+  void WriteConfiguration() const {
+    root_.Write(L"C:\\Cfg\\default.xcfg",
+                "<main><Information><Version>2.7.2a</Version></Information><CommSystem>" +
+                    instruments_.Configuration() + OutsideDevices() + "</CommSystem></main>");
+    root_.Write(L"C:\\Cfg\\default.xcal",
+                "<variablesGroups><variablesGroup><name>Sums</name><id>1</id><variables><variable>"
+                "<name>TWICE</name><sampleMode>AVERAGE</sampleMode><value>2*[GMODBUS.V]</value>"
+                "</variable></variables></variablesGroup></variablesGroups>");
+    root_.Write(L"C:\\Cfg\\default.xeve",
+                "<main><events><event><id>6B1E0C52-7A43-4D19-9C20-51F3A8D0E011</id>"
+                "<name>High</name><condition>[GMODBUS.V]&gt;0</condition><record>T</record>"
+                "</event></events></main>");
+    root_.Write(L"C:\\Cfg\\default.xpark",
+                "<oxbel><counters><counter><id>n</id><name>North</name>"
+                "<sensors><sensor>Cadwel</sensor></sensors></counter></counters></oxbel>");
+  }
+
+  // The other installation is this very one.
+  std::string OutsideDevices() const {
+    return Format(
+        "<Device>%s<Address>127.0.0.1</Address><Socket>%d</Socket><Uri>/</Uri></Device>"
+        "<Device>%s<Address>%s</Address><variables><variable><id>V</id><name>V</name>"
+        "<type>NUMERIC</type><group>G</group><item>V</item><wr>READ</wr><format>ORIGINAL</format>"
+        "<sampleMode>last</sampleMode><save>T</save><varCode>1</varCode></variable></variables>"
+        "</Device>"
+        "<Device>%s<Address>127.0.0.1</Address><Socket>%d</Socket><Anonymous>T</Anonymous>"
+        "<variables><variable><id>V</id><idMerdan>Kestrom.VI1</idMerdan><wr>READ</wr><save>T</save>"
+        "<varCode>1</varCode><hasScada>T</hasScada><hasReport>T</hasReport><hasGSTD>T</hasGSTD>"
+        "</variable></variables></Device>",
+        Instruments::Named(kIpCamera), camera_.Port(), Instruments::Named(kOpcClient),
+        Utf8(LocalOpcServer::kUrl), Instruments::Named(kMerdan), web_.server.server.Port());
+  }
+
+  // The virtual ones too.
+  std::vector<QDDriver*> Drivers() const {
+    std::vector<QDDriver*> all;
+    for (QDDriver* driver : system_.Drivers()) all.push_back(driver);
+    for (QDDriver* driver : system_.VirtualDrivers()) all.push_back(driver);
+    return all;
+  }
+
+  // Until `holds` has been true of each of them; gives the names of those that are left.
+  static std::string Await(
+      std::vector<QDDriver*> drivers, const std::function<bool(QDDriver&)>& holds,
+      const std::function<void()>& each_round = [] {}) {
+    WaitFor([&] {
+      each_round();
+      std::erase_if(drivers, [&](QDDriver* driver) { return holds(*driver); });
+      return drivers.empty();
+    });
+    std::string left;
+    for (QDDriver* driver : drivers)
+      AppendFormat(left, "%s:%d ", Utf8(driver->Name()), driver->Status());
+    return left;
+  }
+
+  // A camera rests until somebody looks.
+  bool IsWell(QDDriver& driver) const {
+    if (std::wstring_view(driver.Class()) != kIpCamera)
+      return driver.Status() == kStatusCommunicating;
+    return web_.Ask("devices/deviceState.xml?id=IPCAM").body.find("<image64>") != std::string::npos;
+  }
+
+  // --- History
+
+  std::string Time() const { return "?begin=" + DateText(begin_) + "?end=" + DateText(clock_); }
+
+  bool HasRecord(QDDriver& driver) const {
+    const std::string variables = Variables(driver, kFlagStandard);
+    return web_.Ask("user/records.xml" + variables + Time() + "?period=ALL").body.find("<value>") !=
+           std::string::npos;
+  }
+
+  void LetAPeriodPass() {
+    clock_ += kSavePeriod;
+    for (QDDriver* driver : system_.ParentDrivers()) driver->OneHzCall(clock_);
+  }
+
+  // A remote installation continues the history that it finds at its start.
+  void ResumeHistory(QDDriver& remote) {
+    const QDDateTime last =
+        begin_ + QDDateTimeSpan(0, 23, 0, 0, 0, 0);  // before the analyser's first
+    QDWString path;
+    DeviceOf(&remote)->FileName(path, last, QDDriverDevice::kFileStd);
+    QDVirtualFile::CNewFileTemplate header(L"1.0");
+    header.AddHeaderVariable(kSavePeriod.TotalSeconds());
+    header.AddHeaderVariable(remote.Name());
+    {
+      QDVirtualFile file;
+      ASSERT_TRUE(OpenToAdd(file, path, [&] { return QDVirtualFile::Create(path, header); }));
+      ASSERT_TRUE(file.NewRecord());
+      file.SetDateRecord(last.OleDateTime());
+      file.SetValue(1, QDVirtualFile::kNoValue);
+      ASSERT_TRUE(file.Update());
+    }
+    EXPECT_TRUE(remote.LoadCfg(*configuration_.DeviceNode(remote.Name())));
+  }
+
+  // --- Services
+
+  void NoteAsked(const std::string& path) {
+    const std::lock_guard lock(asked_mutex_);
+    asked_.insert(path.substr(0, path.find('?')));
+  }
+  // Expects a document, and keeps it for ExpectAllWellFormed.
+  XmlDocument Get(const std::string& path, const std::string& root = "/services/") {
+    NoteAsked(path);
+    const ServedWeb::Answer answer = web_.AskPath(root + path);
+    EXPECT_EQ(answer.status, 200) << path;
+    XmlDocument document;
+    if (answer.status != 200) return document;
+    EXPECT_TRUE(document.Parse(answer.body.c_str())) << path;
+    std::string file = path.substr(0, 100);
+    std::ranges::replace_if(
+        file, [](char c) { return !std::isalnum(c); }, '_');
+    root_.Write(QDFormat(L"C:\\Answers\\%d %s", ++answers_, Utf8ToWide(file).c_str()), answer.body);
+    return document;
+  }
+  void Put(const std::string& path, const std::string& body) {
+    NoteAsked(path);
+    EXPECT_EQ(web_.Ask(path, body).status, 204) << path << body;
+  }
+
+  void AskForValues(QDDriver& driver, const std::string& id) {
+    for (const char* route : {"user/deviceInfo.xml", "user/varInfo.xml", "user/values.xml",
+                              "devices/devicesSelectionInfo.xml", "devices/deviceState.xml"}) {
+      EXPECT_TRUE(Mentions(Get(route + id + "?type=ALL"), driver.Name())) << route << id;
+    }
+    Get("devices/statusTable.xml?device=" + Utf8(driver.Name()));
+  }
+
+  void AskForScreens(const std::string& id) {
+    const XmlDocument information = Get("devices/deviceInfo.xml" + id);
+    const XmlNode* views = information.Node(L"device/views");
+    ASSERT_TRUE(views) << id;
+    for (const XmlNode* view : views->Childs()) {
+      Get("devices/varsViewer.xml" + id + kViewer + "?type=" + Utf8(view->Value(L"id")));
+    }
+  }
+
+  // For each use that it is offered for. Outputs, and what a car park's displays show, are chosen
+  // in windows only.
+  void AskForSelections(QDDriver& driver, const std::string& id) {
+    const std::wstring_view type = driver.Class();
+    if (type == kHarrow || type == kTalvery) return;
+    for (const char* use : {"SCADA", "REPORT", "GSTD", "GARM", "GFO", "GXFO", "GDEVQ", "GVEVQ"}) {
+      if (driver.Flags() & KindOfWord(use)) {
+        Get("devices/varsSelection.xml" + id + kViewer + "?type=" + use);
+      }
+    }
+  }
+
+  void AskForHistory(QDDriver& driver) {
+    for (uint32_t kind = kFlagStandard; kind <= kFlagExtendedEvents; kind <<= 1) {
+      const std::string variable = Variables(driver, driver.Flags() & kind, 1);
+      if (variable.empty()) continue;
+      const bool is_events = kind & (kFlagDeviceEvents | kFlagMovements);
+      Get((is_events ? "devices/eventsTable.xml" : "logger/table.xml") + variable + Time());
+      if (kind & KindOfWord("GRAPH")) Get("logger/graph.xml" + variable + Time());
+      if (kind == kFlagStandard) Get("user/records.xml" + variable + Time());
+    }
+  }
+
+  void Force(QDDriver& driver, const std::string& id) {
+    constexpr size_t kName = std::string_view("?var=").size();
+    if (const std::string output = Variables(driver, kFlagForcible, 1); !output.empty()) {
+      Get("devices/forceVariablesSetup.xml" + id + output + kViewer);
+      for (const char* route : {"devices/forceVariables.xml", "user/forceVariables.xml"}) {
+        Put(route + id, "<forceVariables><forceVar><forceName>" + output.substr(kName) +
+                            "</forceName><forceValue>0</forceValue></forceVar></forceVariables>");
+      }
+    }
+  }
+
+  // All that its selection offers.
+  void ResetExtremes(QDDriver& driver, const std::string& id) {
+    if (!(driver.Flags() & kFlagMaxMin)) return;
+    const XmlDocument offer = Get("devices/varsSelection.xml" + id + kViewer + "?type=MAXMIN");
+    std::string extremes;
+    for (const XmlNode* check : All(offer, L"check")) {
+      if (check->Node(L"id")) AppendElement(extremes, "id", check->Value(L"id"));
+    }
+    EXPECT_NE(extremes, "") << id;
+    Put("values/resetValues.xml", "<resetValues>" + extremes + "</resetValues>");
+  }
+
+  // Posts its form with the choices that it came with.
+  void ReadAndWriteSetup(QDDriver& driver, const std::string& id) {
+    const auto* const setup = std::ranges::find(kWebSetups, driver.Class(), &WebSetup::type);
+    if (setup == std::end(kWebSetups)) return;
+    const std::string wanted = id + setup->parameters;
+    const XmlDocument form =
+        setup->has_form ? Get("devices/readSetup.xml" + wanted + kViewer) : XmlDocument();
+    std::string posted;
+    for (const XmlNode* list : All(form, L"comboBox")) {
+      const XmlNode* const chosen = list->Node(L"option?selected=T?");
+      if (!chosen) continue;
+      AppendFormat(posted, "<variable><id>%s</id><value>%s</value></variable>",
+                   Utf8(list->Value(L"id")), Utf8(chosen->Value(L"value")));
+    }
+    Put("devices/writeSetup.xml" + wanted, "<form>" + posted + "</form>");
+  }
+
+  static bool Mentions(const XmlDocument& document, const wchar_t* name) {
+    QDString text;
+    if (document.IsOK()) document.CreateXmlCode(text, true);
+    return text.Find((">" + Utf8(name)).c_str()) >= 0;
+  }
+
+  void AskForAllDevices() {
+    for (const char* path : {"devices/devices.xml", "devices/statusTree.xml", "user/devices.xml",
+                             "devices/statusTree.xml?type=BYDRIVER", "system/information.xml"}) {
+      Get(path);
+    }
+    for (const char* path : {"engine/getCommSystem.xml", "commsystem/get.xml"}) {
+      Get(path, "/3.0/services/");
+    }
+  }
+
+  void ExpectAllWellFormed() const {
+    int status = -1;
+    const std::string errors =
+        RunCommand("xmllint --noout '" + root_.Path() + "/drive_c/Answers/'* 2>&1", &status);
+    EXPECT_EQ(status, 0) << errors;
+  }
+
+  void ExpectNoRouteForgotten() const {
+    const std::set<std::string_view> of_devices = {"devices/", "values/", "logger/", "user/"};
+    for (const WebRoute& route : WebRoutes()) {
+      const std::string path = std::string(route.group) + std::string(route.name);
+      EXPECT_TRUE(!of_devices.contains(route.group) || asked_.contains(path)) << path;
+    }
+  }
+
+  TemporaryRoot root_;
+  QDMeridaneSetup setup_;
+  QDMainCfg configuration_;
+  QDSystemEventsServer diary_;
+  Instruments instruments_;
+  LocalOpcServer opc_;
+  ScriptedHost camera_{
+      [](const auto& request) { return request.Reply(200, "JFIF", "image/jpeg"); }};
+  QDCommSystem system_;
+  QDEventServer events_;
+  const ServedWeb web_;
+  QDDateTime clock_ = QDDateTime::UTC();
+  const QDDateTime begin_ = clock_ - QDDateTimeSpan(2, 0, 0, 0, 0, 0);
+  std::mutex asked_mutex_;
+  std::set<std::string> asked_;
+  std::atomic<int> answers_ = 0;
+};
+
+TEST(ShippedSetup, NamesEveryTypeThatIsNotVirtual) {
+  QDMeridaneSetup setup;
+  NameTypesAsShipped(setup);
+  for (const CDriverInfo& row : DriverCatalogue(false)) {
+    EXPECT_TRUE(setup.IsDriverEnabled(row.type)) << Utf8(row.type);
+  }
+}
+
+TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
+  const std::vector<QDDriver*> drivers = Drivers();
+  std::set<std::wstring_view> running;
+  for (QDDriver* driver : drivers) running.insert(driver->Class());
+  for (const CDriverInfo& row : DriverCatalogue(false)) {
+    EXPECT_EQ(running.contains(row.type), HasDriver(row.type)) << Utf8(row.type);
+  }
+
+  ASSERT_EQ(Await(drivers, [this](QDDriver& one) { return IsWell(one); }), "");
+
+  const LockedDriver remote(kMerdan);
+  std::vector<QDDriver*> storing = drivers;
+  std::erase_if(storing,
+                [&](QDDriver* one) { return !(one->Flags() & kFlagStandard) || one == &*remote; });
+  const auto has_record = [this](QDDriver& one) { return HasRecord(one); };
+  EXPECT_EQ(Await(storing, has_record, [this] { LetAPeriodPass(); }), "");
+  ResumeHistory(*remote);
+  EXPECT_EQ(Await({&*remote}, has_record), "");
+
+  ForEachAtOnce(drivers, [this](QDDriver& driver) {
+    const std::string id = "?id=" + Utf8(driver.Name());
+    AskForValues(driver, id);
+    AskForScreens(id);
+    AskForSelections(driver, id);
+    AskForHistory(driver);
+    Force(driver, id);
+    ResetExtremes(driver, id);
+    ReadAndWriteSetup(driver, id);
+  });
+  AskForAllDevices();
+  ExpectAllWellFormed();
+  ExpectNoRouteForgotten();
+}
+
+}  // namespace
