@@ -37,8 +37,10 @@ bool SimulatedLine::OpenUdp(int port) { return OpenSocket(SOCK_DGRAM, port); }
 
 bool SimulatedLine::OpenSocket(int type, int port) {
   const int descriptor = socket(AF_INET, type | SOCK_CLOEXEC, 0);
-  const int on = 1;
-  setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  // Sockets for datagrams that allow this can be given the same "free" port, and then one of them
+  // gets all requests.
+  const int reuse = type == SOCK_STREAM || port != 0;
+  setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &reuse, sizeof reuse);
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);  // no other machine is to reach it
