@@ -219,8 +219,11 @@ bool closesocket(SOCKET socket) {
 
 bool BindSocket(SOCKET socket, const SocketAddress& local) {
   const Inside inside(socket);
+  if (!inside) return false;
+  // Or else the "free" port may be another line's, which would get none of its replies any more.
+  if (local.port == 0 && IsDatagramSocket(*inside)) SetOption(*inside, SOL_SOCKET, SO_REUSEADDR, 0);
   const sockaddr_in native = Native(local);
-  return inside && bind(*inside, reinterpret_cast<const sockaddr*>(&native), sizeof native) == 0;
+  return bind(*inside, reinterpret_cast<const sockaddr*>(&native), sizeof native) == 0;
 }
 
 bool ListenSocket(SOCKET socket) {

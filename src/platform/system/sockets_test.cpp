@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <set>
+#include <vector>
 
 #include "testing/silent_host.h"
 
@@ -152,6 +154,19 @@ TEST(Sockets, AnEmptyDatagramHidesNothing) {
   EXPECT_EQ(who, sender);
   closesocket(from);
   closesocket(to);
+}
+
+TEST(Sockets, ForDatagramsNeverGetTheSameFreePort) {
+  std::vector<SOCKET> sockets(600);  // among so many, chance alone would give some twice
+  std::set<int> ports;
+  for (SOCKET& socket : sockets) {
+    SocketAddress local;
+    socket = OpenUdpSocket();
+    EXPECT_TRUE(BindSocket(socket, {}) && GetLocalAddress(socket, local));
+    ports.insert(local.port);
+  }
+  EXPECT_EQ(ports.size(), sockets.size());
+  for (const SOCKET socket : sockets) closesocket(socket);
 }
 
 TEST(Sockets, ResolveNamesAndDottedAddresses) {
