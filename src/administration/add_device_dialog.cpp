@@ -20,6 +20,8 @@ using namespace driver_type;
 using namespace ui;
 
 enum Family { kAnalysers = 5190, kRelays, kModules, kQuality, kOthers, kConnections, kCarPark };
+// They share a row, each as wide as its links and its margins need.
+constexpr int kSmallFamilies[] = {kQuality, kOthers, kCarPark};
 enum { kExplanation = 5266, kVerify };
 
 struct Link {
@@ -183,6 +185,8 @@ std::vector<int> QDDlgDeviceSystemAddDevice::LinksOf(int box) const {
 
 Cell QDDlgDeviceSystemAddDevice::MakeFamilyBox(int box) {
   constexpr size_t kMostInARow = 8;
+  constexpr int kColumnShare = 100 / kMostInARow;
+  const bool in_columns = std::ranges::count(kSmallFamilies, box) == 0;
   const int pixels =
       PictureOf(kLinks[0]).Height() + 2 * QDLayout::charHeight + QDLayout::halfSmallGap.cy;
   const std::vector<int> ids = LinksOf(box);
@@ -191,7 +195,7 @@ Cell QDDlgDeviceSystemAddDevice::MakeFamilyBox(int box) {
   for (size_t first = 0; first < ids.size(); first += kMostInARow) {
     std::vector<Cell> links;
     for (size_t i = first; i < std::min(first + kMostInARow, ids.size()); ++i) {
-      links.insert(links.end(), {Put(ids[i]), 0});
+      links.insert(links.end(), {in_columns ? Sized(kColumnShare, Put(ids[i])) : Put(ids[i]), 0});
     }
     rows.push_back(Sized(QDLayout::Pixels2Size(pixels).cy, Row(std::move(links))));
   }
@@ -200,8 +204,6 @@ Cell QDDlgDeviceSystemAddDevice::MakeFamilyBox(int box) {
 
 void QDDlgDeviceSystemAddDevice::LayoutFamilies() {
   if (QDLayout::charHeight == 0) QDLayout::SetupMetrics();
-  // The small families share a row, each as wide as its links and its margins need.
-  constexpr int kSmallFamilies[] = {kQuality, kOthers, kCarPark};
   const auto weight = [this](int box) {
     const int links = static_cast<int>(LinksOf(box).size());
     return links == 0 ? 0 : 2 * links + 1;
@@ -209,12 +211,16 @@ void QDDlgDeviceSystemAddDevice::LayoutFamilies() {
   int sum = 0;
   for (const int box : kSmallFamilies) sum += weight(box);
   std::vector<Cell> shared;
+  int left = 100;
   for (const int box : kSmallFamilies) {
-    shared.push_back(Sized(100 * weight(box) / std::max(sum, 1), MakeFamilyBox(box)));
+    const int share = left * weight(box) / std::max(sum, 1);
+    shared.push_back(Sized(share, MakeFamilyBox(box)));
+    left -= share;
+    sum -= weight(box);
   }
   Arrange(*this, Column{MakeFamilyBox(kConnections), MakeFamilyBox(kAnalysers),
                         MakeFamilyBox(kRelays), MakeFamilyBox(kModules), Row(std::move(shared)),
-                        Put(kExplanation), Put(kVerify), Row{25, Put(IDCANCEL), 25}});
+                        Put(kExplanation), Put(kVerify), OkCancel()});
 }
 
 bool QDDlgDeviceSystemAddDevice::HasRoomFor(const wchar_t* type) {

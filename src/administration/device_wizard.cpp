@@ -63,7 +63,7 @@ void QDDlgDeviceSystemWizzard::SetPage(Page page) {
   constexpr int kChoicesHeight = -45;  // millimetres
   const Row choices{Put(kAddParent), Put(kAddChild), Put(kConnections)};
   Arrange(*this, Column{Sized(kChoicesHeight, choices), Sized(kTwoLinesHeight, Put(kExplanation)),
-                        first ? Row{25, Put(IDOK), 25} : OkCancel()});
+                        OkCancel()});
   GotoDlgCtrl(first ? int{kAddParent} : kConnections);
 }
 

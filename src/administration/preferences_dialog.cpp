@@ -152,7 +152,7 @@ void CDlgPreferences::Layout() {
       kFeedBox, {Put(kFeedActive), LabelAbove(5224, kFeedAddress), LabelAbove(5226, kFeedItems)});
   const Cell viewers = Box(kViewersBox, {Put(kViewerMenu), LabelAbove(5216, kStartScreen)});
   Arrange(*this, Column{Row{general, Column{password, Sized(100, security)}, Column{feed, viewers}},
-                        Row{25, OkCancel(), 25}});
+                        OkCancel()});
 }
 
 void CDlgPreferences::LoadValues() {

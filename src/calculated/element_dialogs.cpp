@@ -56,7 +56,7 @@ void QDDlgVirtualSetupNewModifyGroup::OnOK() {
 namespace {
 
 using Variable = QDDlgVirtualSetupNewModifyVariable;
-enum { kSampleModeBox = 6706, kDecimalsBox = 6723 };
+enum { kSampleModeBox = 6706, kDecimalsBox = 6723, kUsesBox = 6740 };
 constexpr int kMostDecimals = 6;
 
 constexpr Control kVariableControls[] = {
@@ -81,6 +81,7 @@ constexpr Control kVariableControls[] = {
     {Variable::kFormulaBox, kGroupBox},
     {Variable::kFormula, kEdit, {}, {.limit = kLongestFormula}},
     WizardButton(Variable::kWizard),
+    {kUsesBox, kGroupBox, Text(34208)},
     {Variable::kForTariffs, kLabel, Text(32355)},
     {Variable::kForEvents, kLabel, Text(32782)},
     {Variable::kForScreens, kLabel, Text(731)},
@@ -174,9 +175,9 @@ void QDDlgVirtualSetupNewModifyVariable::Layout() {
                         Put(kForced),
                         Row{RadioBox(kSampleModeBox, kSampleMode, std::size(kSampleModes)),
                             RadioBox(kDecimalsBox, kDecimals, kMostDecimals + 1)},
-                        Box(kFormulaBox, {Row{Sized(80, Put(kFormula)), Put(kWizard)},
-                                          Row{Put(kForTariffs), Put(kForScreens), Put(kForGraphs)},
-                                          Row{Put(kForEvents), Put(kForReports), Put(kForTables)}}),
+                        Box(kFormulaBox, {Row{Sized(90, Put(kFormula)), Put(kWizard)}}),
+                        Box(kUsesBox, {Row{Put(kForTariffs), Put(kForScreens), Put(kForGraphs)},
+                                       Row{Put(kForEvents), Put(kForReports), Put(kForTables)}}),
                         OkCancel()});
 }
 

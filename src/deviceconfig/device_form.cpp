@@ -139,7 +139,7 @@ Cell QDDeviceForm::Cells() const {
     if (row.place == FormRow::kBeside) {
       cells.back() = SideBySide(rows[i - 1], row);
     } else {
-      cells.push_back(row.place == FormRow::kMiddle ? Row{25, CellOf(row), 25} : CellOf(row));
+      cells.push_back(row.place == FormRow::kHalf ? Row{CellOf(row), kSmallGap, 50} : CellOf(row));
     }
   }
   return Column(std::move(cells));

@@ -12,7 +12,7 @@
 
 // One control of a form, with its label and the key of the node that it edits.
 struct FormRow {
-  enum Place { kWide, kMiddle, kBeside };
+  enum Place { kWide, kHalf, kBeside };
 
   ui::Control control;
   int label = 0;  // the label's id; 0: there is none
@@ -23,7 +23,7 @@ struct FormRow {
   Place place = kWide;
 
   // Half as wide as the form, or to the right of the row before.
-  constexpr FormRow Middle() const { return With(&FormRow::place, kMiddle); }
+  constexpr FormRow Half() const { return With(&FormRow::place, kHalf); }
   constexpr FormRow Beside() const { return With(&FormRow::place, kBeside); }
   // What it shows while the node lacks the key. "StNum", "Socket" and "SocketCfg" know their own.
   constexpr FormRow Or(const wchar_t* text) const { return With(&FormRow::fallback, text); }
@@ -55,7 +55,7 @@ constexpr FormRow DescriptionField(int label, int id) {
   return Field(label, ui::Text(284), id, L"Description", 128);
 }
 constexpr FormRow StationField(int label, int id) {
-  return Field(label, ui::Text(283), id, L"StNum", 3).Digits().Middle();
+  return Field(label, ui::Text(283), id, L"StNum", 3).Digits().Half();
 }
 constexpr FormRow SerialPortField(int label, int id) {
   return Field(label, ui::Text(370), id, L"Port", 2).Digits();

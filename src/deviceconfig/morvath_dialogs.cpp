@@ -23,16 +23,15 @@ QDWString DefaultAccessKey() {
   return UserSettings().ReadString(L"DefaultMeterAccessKey", kKeyDigits).value_or(L"1").c_str();
 }
 
-constexpr FormRow kDownloadRow = {
-    {QDDlgNewModifyMorvath::kDownload, kCheckBox, L"Descargar ficheros (IEC 870-5-102)"}};
+constexpr FormRow kDownloadRow = {{QDDlgNewModifyMorvath::kDownload, kCheckBox, Text(63250)}};
 constexpr FormRow LinkField(int label, int id) {
-  return Field(label, Text(202), id, kLinkAddress, 5).Digits().Or(L"1").Middle();
+  return Field(label, Text(202), id, kLinkAddress, 5).Digits().Or(L"1").Half();
 }
 constexpr FormRow MeasureField(int label, int id) {
-  return Field(label, Text(203), id, kMeasurePoint, 5).Digits().Or(L"1").Middle();
+  return Field(label, Text(203), id, kMeasurePoint, 5).Digits().Or(L"1").Half();
 }
 constexpr FormRow AccessField(int label, int id) {
-  FormRow row = Field(label, Text(206), id, kAccess, kKeyDigits).Digits().Middle();
+  FormRow row = Field(label, Text(206), id, kAccess, kKeyDigits).Digits().Half();
   row.control.traits.password = true;
   return row;
 }

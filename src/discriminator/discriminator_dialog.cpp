@@ -60,8 +60,7 @@ bool CDlgAddModifyDiscriminator::OnInitDialog() {
   SetDlgItemText(kName, TariffName(path_));
   SetDlgItemText(kDescription, tariff_.Value(L"description"));
   Arrange(*this, Column{LabelAbove(kNameLabel, kName), LabelAbove(kDescriptionLabel, kDescription),
-                        Row{Put(kHourTypes), Put(kDayTypes), Put(kCalendar)},
-                        Row{Put(IDOK), Put(IDCANCEL)}});
+                        Row{Put(kHourTypes), Put(kDayTypes), Put(kCalendar)}, OkCancel()});
   return true;
 }
 

@@ -66,8 +66,8 @@ CDlgSetupDiscriminators::CDlgSetupDiscriminators(CWnd* parent)
 bool CDlgSetupDiscriminators::OnInitDialog() {
   InitializeDiscriminatorsList(L"");
   Arrange(*this, Column{Box(kBox, {Put(kTariffs), Row{Put(kAdd), Put(kModify), Put(kRemove)}}),
-                        Put(IDOK)});
-  SetMinimumSize({150, 200});
+                        OkCancel()});
+  SetMinimumSize({320, 200});
   return true;
 }
 

@@ -79,7 +79,7 @@ bool CDlgFastSelection::Includes(const QDDateTime& date) const {
 }
 
 bool CDlgFastSelection::OnInitDialog() {
-  SetDlgItemText(kYear, QDFormat(L"%s : %d", QDLoadString(432), year_));
+  SetDlgItemText(kYear, QDFormat(L"%s: %d", QDLoadString(432), year_));
   InitializeDayTypes();
   for (int month = 1; month <= 12; ++month) {
     EnableDlgItem(kMonths[month - 1], month >= first_month_ && month <= last_month_);

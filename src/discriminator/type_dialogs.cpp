@@ -49,9 +49,9 @@ constexpr Control kListControls[] = {
     kCancelButton,
 };
 constexpr Template kHourTypesDialog{
-    {190, 210}, kSizingFrame, kListControls<5317, 472_text>, Text(478)};
+    {230, 210}, kSizingFrame, kListControls<5317, 472_text>, Text(478)};
 constexpr Template kDayTypesDialog{
-    {190, 210}, kSizingFrame, kListControls<5319, 431_text>, Text(479)};
+    {230, 210}, kSizingFrame, kListControls<5319, 431_text>, Text(479)};
 
 constexpr Control kHourControls[] = {
     {kHourFrame, kGroupBox},
@@ -82,7 +82,7 @@ constexpr Control kDayControls[] = {
 constexpr Template kDayDialog{{460, 220}, kSizingFrame, kDayControls};
 
 Cell RowsWithButtons(int box) {
-  return Box(box, {Put(kRows), Row{Put(kAdd), Put(kModify)}, Put(kRemove)});
+  return Box(box, {Put(kRows), Row{Put(kAdd), Put(kModify), Put(kRemove)}});
 }
 
 bool Ask(CWnd& dialog, int question) {
@@ -173,7 +173,7 @@ QDTypeListDialog::QDTypeListDialog(const Template& table, CWnd* parent, XmlNode*
 bool QDTypeListDialog::OnInitDialog() {
   Fill();
   const int box = Table().controls[0].ids.first;
-  Arrange(*this, Column{RowsWithButtons(box), Row{Put(IDOK), Put(IDCANCEL)}});
+  Arrange(*this, Column{RowsWithButtons(box), OkCancel()});
   SetMinimumSize({200, 300});
   return true;
 }

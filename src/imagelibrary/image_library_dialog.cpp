@@ -139,8 +139,8 @@ void CDlgManagerImage::Layout() {
   const Cell categories = Column{Put(kCategories), Row{Put(kAddCategory), Put(kRemoveCategory)}};
   const Cell images = Column{Put(kImages), Row{Put(kAddImage), Put(kRemoveImage)}};
   Arrange(*this, Column{Box(kBox, {Row{Sized(selection_mode_ ? 30 : 40, categories), images}}),
-                        Row{Put(IDOK), Put(IDCANCEL)}});
-  SetMinimumSize({150, 200});
+                        OkCancel()});
+  SetMinimumSize({320, 200});
 }
 
 XmlNode& CDlgManagerImage::Category(HTREEITEM item) const {

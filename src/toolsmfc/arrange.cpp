@@ -25,7 +25,11 @@ Cell Box(int box, std::initializer_list<Cell> cells) {
 Cell WithSpin(int edit, int spin) { return Row{Put(edit), 0, Sized(-4, Put(spin))}; }
 Cell SwatchAndLabel(int swatch, int label) { return Row{Sized(-7, Put(swatch)), Put(label)}; }
 
-Cell OkCancel(int ok, int cancel) { return Row{kBigGap, Put(ok), kSmallGap, Put(cancel), kBigGap}; }
+// A dialog that has only one of the two gets that one in the middle.
+Cell OkCancel(int ok, int cancel) {
+  constexpr int kWidth = -32;  // millimetres
+  return Sized(kButtonHeight, Row{50, Sized(kWidth, Put(ok)), Sized(kWidth, Put(cancel)), 50});
+}
 
 // Turns cells into layouts, which live as long as it does.
 struct Builder {
@@ -247,7 +251,9 @@ void Arrange(CWnd& window, const Cell& root) {
   const RECT client = window.GetClientRect();
   const int needed = height.pixels + 2 * margin.cy;
   if (!window.IsPage()) {
-    if (height.grows) window.SetMinimumSize({client.Width() / 2, needed});
+    constexpr int kNarrowest = 270;  // pixels, for OK and Cancel
+    const int least_width = std::max(client.Width() / 2, std::min(client.Width(), kNarrowest));
+    if (height.grows) window.SetMinimumSize({least_width, needed});
     if (height.grows ? client.Height() < needed : client.Height() != needed) {
       window.SetClientSize({client.Width(), needed});
     }

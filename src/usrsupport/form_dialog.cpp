@@ -21,9 +21,8 @@ constexpr int kNoPage = -1;
 
 // Pixels.
 constexpr int kNarrowest = 320;
-constexpr int kButtonWidth = 130;
 constexpr int kTabPicture = 24, kTabMargins = 28;
-constexpr int kWidestTabs = 900;  // more of them scroll
+constexpr int kWidestTabs = 980;  // more of them scroll
 
 std::vector<std::wstring> Split(std::wstring_view text, wchar_t separator) {
   std::vector<std::wstring> parts;
@@ -135,8 +134,8 @@ int FormDialog::HeightOf(const std::vector<Page>& pages) {
 
 void FormDialog::Place(const std::vector<Page>& pages, const RECT& room) {
   for (const Page& page : pages) {
-    const int top = room.top + (room.Height() - page.content.height) / 2;
-    page.content.place({room.left, top, room.right, top + page.content.height});
+    const int bottom = page.sub_tabs ? room.bottom : room.top + page.content.height;
+    page.content.place({room.left, room.top, room.right, bottom});
   }
 }
 
@@ -187,11 +186,8 @@ void FormDialog::Finish(const Words& note) {
     y += QDLayout::charHeight + gap.cy;
   }
   const int bottom = y + QDLayout::Size2Pixels(kButtonHeight).cy;
-  int x = (frame.left + frame.right - gap.cx) / 2 - kButtonWidth;
-  for (const Control& button : kButtons) {
-    AddControl(button).MoveWindow({x, y, x + kButtonWidth, bottom});
-    x += kButtonWidth + gap.cx;
-  }
+  for (const Control& button : kButtons) AddControl(button);
+  ArrangePart(*this, OkCancel()).place({frame.left, y, frame.right, bottom});
   SetClientSize({frame.right + gap.cx, bottom + gap.cy});
   if (pages_.size() > 1 || (!pages_.empty() && SubTabsOf(0))) ShowPage(0);
 }
@@ -228,7 +224,7 @@ FormDialog::Group FormDialog::InLines(const Groups& groups, std::wstring_view li
     const std::vector<std::wstring> entries = Split(line, L' ');
     const int count = static_cast<int>(entries.size());
     std::vector<Cell> cells;
-    int rest = 100;
+    int rest = 100, last_share = 0;
     for (const std::wstring& entry : entries) {
       const size_t sign = entry.find(L'=');
       const QDWString name(std::wstring_view(entry).substr(0, sign));
@@ -237,9 +233,11 @@ FormDialog::Group FormDialog::InLines(const Groups& groups, std::wstring_view li
       const int share = sign == entry.npos ? 100 / count : ReadInt(entry.c_str() + sign + 1);
       cells.push_back(Sized(share, group->second.layout));
       rest -= share;
+      last_share = share;
       width = std::max(width, group->second.width * 100 / share + count * QDLayout::smallGap.cx);
     }
     if (cells.empty()) continue;
+    if (rest == 1) cells.back() = Sized(last_share + rest, cells.back());  // thirds leave one over
     if (rest > 1) cells.insert(cells.begin(), rest / 2);
     rows.push_back(Row(std::move(cells)));
   }

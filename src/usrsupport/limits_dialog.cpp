@@ -96,7 +96,7 @@ FormDialog::Group LimitsDialog::AddBox(const LimitsPage& page, const LimitsRow& 
 FormDialog::Group LimitsDialog::AddBlock(const LimitsPage& page, const wchar_t* block) {
   constexpr int kCaptionShare = 30;
   const auto line = [](const Cell& caption, const Cell& fields) {
-    return Row{Sized(kCaptionShare, caption), kHalfSmallGap, fields};
+    return Row{Sized(kCaptionShare, caption), kSmallGap, fields};
   };
   const LimitsRow* last = nullptr;
   std::vector<Cell> lines;
@@ -104,7 +104,7 @@ FormDialog::Group LimitsDialog::AddBlock(const LimitsPage& page, const wchar_t* 
   for (const LimitsRow& row : page.rows) {
     if (!row.block || std::wstring_view(row.block) != block) continue;
     if (!last) lines.push_back(line(0, AddHeadings(row.sides, true)));
-    const int caption = Add(kLabel, row.title, {.disabled = !row.present});
+    const int caption = Add(kLabel, row.title, {.disabled = !row.present, .right = true});
     lines.insert(lines.end(), {kHalfSmallGap, line(Put(caption), AddFields(page, row))});
     width = std::max({width, (row.title.Width() + QDLayout::smallGap.cx) * 100 / kCaptionShare,
                       FieldsWidth(row) * 100 / (100 - kCaptionShare)});

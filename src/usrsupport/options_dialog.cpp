@@ -29,6 +29,7 @@ constexpr struct {
 constexpr Template kDialog{{320, 220}, kFixedFrame};
 constexpr int kRefreshView = 31869;  // the main window's command
 constexpr int kLargestPageShare = 30;
+constexpr int kRowHeight = 124;  // pixels, in a window of its own
 
 Cell Beside(std::span<const int> ids) {
   std::vector<Cell> cells;
@@ -86,6 +87,8 @@ void QDDlgOptions::Layout() {
   }
   if (!generic.empty()) rows.push_back(Beside(generic));
   if (rows.empty()) return;
+  const SIZE fitting{GetClientRect().Width(), static_cast<int>(rows.size()) * kRowHeight};
+  if (!IsChildWindow() && GetClientRect().Height() != fitting.cy) SetClientSize(fitting);
 
   const int share = std::min<int>(100 / rows.size(), IsChildWindow() ? kLargestPageShare : 100);
   for (Cell& row : rows) row = Sized(share, row);

@@ -17,6 +17,7 @@ constexpr int kLineHeight = 21, kBetween = 3, kLine = kLineHeight + kBetween;
 constexpr int kMarkWidth = 16;
 constexpr int kNarrowestColumn = 34;
 constexpr int kButtonMargins = 20;
+constexpr int kMostStretched = 140;  // percent
 
 }  // namespace
 
@@ -27,37 +28,31 @@ std::vector<VariableChoice> DigitalOutputs(int count) {
 }
 
 // Makes the controls of grids side by side, and notes where each lies when the page is no wider
-// than it has to be. A wider page stretches them.
+// than it has to be. A wider page stretches them a little.
 class SelectionDialog::GridBuilder {
  public:
-  explicit GridBuilder(SelectionDialog& dialog) : dialog_(dialog) {}
-
-  void AddGrid(const Grid& grid, size_t most_lines) {
-    const auto any = [&](auto has) { return std::ranges::any_of(grid.blocks, has) ? 1 : 0; };
+  GridBuilder(SelectionDialog& dialog, const std::vector<Grid>& grids) : dialog_(dialog) {
+    const auto any = [&](auto has) {
+      const auto in_grid = [&](const Grid& grid) { return std::ranges::any_of(grid.blocks, has); };
+      return std::ranges::any_of(grids, in_grid) ? 1 : 0;
+    };
     const int heads = any([](auto& block) { return block.all_button; }) +
                       any([](auto& block) { return !block.heads.empty(); });
     const int framed = any([](auto& block) { return !block.title.IsEmpty(); });
     heads_top_ = framed * (QDLayout::charHeight + QDLayout::smallGap.cy);
     lines_top_ = heads_top_ + heads * kLine;
-    height_ = std::max<int>(height_, lines_top_ + most_lines * kLine + framed * kBetween * 2);
-
-    if (width_ > 0) width_ += QDLayout::smallGap.cx;
-    const std::vector<std::vector<int>> boxes = AddBoxes(grid);
-    AddLabels(grid, boxes);
-    size_t first = 0;
-    for (const GridBlock& block : grid.blocks) {
-      AddBlock(block, boxes, first);
-      first += ColumnsOf(block);
+    for (const Grid& grid : grids) {
+      const int lines = static_cast<int>(grid.lines.size());
+      height_ = std::max(height_, lines_top_ + lines * kLine + framed * kBetween * 2);
+      AddGrid(grid);
     }
   }
 
   int Width() const { return width_; }
   int Height() const { return height_; }
 
-  // The room stands for a page of that width.
-  void MoveControls(const RECT& room, int page_width) const {
-    const int indent = (page_width - width_) / 2;
-    const auto x = [&](int at) { return room.left + (indent + at) * room.Width() / page_width; };
+  void MoveControls(const RECT& room) const {
+    const auto x = [&](int at) { return room.left + at * room.Width() / width_; };
     for (const Place& one : places_) {
       RECT rect{x(one.rect.left), room.top + one.rect.top, x(one.rect.right),
                 room.top + (one.is_frame ? height_ : one.rect.bottom)};
@@ -94,6 +89,17 @@ class SelectionDialog::GridBuilder {
   void Put(int id, int left, int top, int width, int own_width = 0) {
     places_.push_back(
         {&dialog_.Added(id), {left, top, left + width, top + kLineHeight}, own_width});
+  }
+
+  void AddGrid(const Grid& grid) {
+    if (width_ > 0) width_ += QDLayout::smallGap.cx;
+    const Boxes boxes = AddBoxes(grid);
+    AddLabels(grid, boxes);
+    size_t first = 0;
+    for (const GridBlock& block : grid.blocks) {
+      AddBlock(block, boxes, first);
+      first += ColumnsOf(block);
+    }
   }
 
   Boxes AddBoxes(const Grid& grid) {
@@ -204,16 +210,14 @@ void SelectionDialog::AddGridBands(const Tab& tab, const std::vector<std::vector
   int width = 0, height = 0;
   for (const std::vector<Grid>& grids : bands) {
     if (grids.empty()) continue;
-    size_t most_lines = 0;
-    for (const Grid& grid : grids) most_lines = std::max(most_lines, grid.lines.size());
-    GridBuilder& band = built.emplace_back(*this);
-    for (const Grid& grid : grids) band.AddGrid(grid, most_lines);
+    const GridBuilder& band = built.emplace_back(*this, grids);
     width = std::max(width, band.Width());
     height += (height > 0 ? QDLayout::smallGap.cy : 0) + band.Height();
   }
   const auto place = [built, width](RECT room) {
+    room.Inflate(-std::max(room.Width() - width * kMostStretched / 100, 0) / 2, 0);
     for (const GridBuilder& band : built) {
-      band.MoveControls(room, width);
+      band.MoveControls(room);
       room.top += band.Height() + QDLayout::smallGap.cy;
     }
   };
@@ -238,7 +242,7 @@ void SelectionDialog::AddChecks(const Tab& tab, const Words& title,
   for (std::vector<Cell>& column : cells) row.push_back(Column(std::move(column)));
   const Group box{Box(frame, {Row(std::move(row))}),
                   std::max(columns * widest, title.Width()) + kButtonMargins};
-  EndPage(InLines({{L"box", box}}, columns == 1 ? L"box=50" : L"box"));
+  EndPage(InLines({{L"box", box}}, columns == 1 && !tab.caption.IsEmpty() ? L"box=50" : L"box"));
 }
 
 int SelectionDialog::AddBox(const wchar_t* code, const Words& caption) {

@@ -299,7 +299,7 @@ void QDSelectDriver::Layout() {
   Arrange(*this, Column{Row{Sized(split_percent_, Box(kGroupsBox, {Put(kGroups)})), kNoGap,
                             Sized(kBandMillimetres, Put(kSplitter)), kNoGap,
                             Sized(100 - split_percent_, devices)},
-                        Row{10, Sized(40, Put(IDOK)), Sized(40, Put(IDCANCEL)), 10}});
+                        OkCancel()});
   SetMinimumSize(kSmallest);
 }
 

@@ -181,6 +181,6 @@ bool QDEDlgEventActionsWizzard::OnInitDialog() {
     rows.push_back(i + 1 < links.size() ? Row{links[i], links[i + 1]} : links[i]);
   }
   AddControl(kCancelButton);
-  Arrange(*this, Column{Box(kLinksBox, {Column(rows)}), Row{25, Put(IDCANCEL), 25}});
+  Arrange(*this, Column{Box(kLinksBox, {Column(rows)}), OkCancel()});
   return true;
 }

@@ -157,7 +157,7 @@ bool QDDlgTimeTableDaily::OnInitDialog() {
   swatch_.SetColor(ReadColor(table_.Value(L"color")));
   for (const XmlNode* slot : Tagged(table_, L"slot")) Mark(*slot, kInSlot);
   UpdateList();
-  const Cell slots = Box(kSlotsBox, {Put(kSlots), Row{Put(kAdd), Put(kModify)}, Put(kRemove)});
+  const Cell slots = Box(kSlotsBox, {Put(kSlots), Row{Put(kAdd), Put(kModify), Put(kRemove)}});
   ArrangeAtLeast(
       Column{Row{LabelAbove(kNameLabel, kName),
                  Column{kLabelEditGap, kMediumGap, SwatchAndLabel(kColour, kColourLabel)}},
@@ -297,7 +297,7 @@ bool QDDlgTimeTableWeekly::OnInitDialog() {
   AddControl(kOk);
   AddControl(kCancel);
   ArrangeAtLeast(Column{LabelAbove(kNameLabel, kName), Row{days[0], days[1], days[2], days[3]},
-                        Row{12, days[4], days[5], days[6], 12}, OkCancel()});
+                        Row{days[4], days[5], days[6], kSmallGap, 25}, OkCancel()});
   return true;
 }
 

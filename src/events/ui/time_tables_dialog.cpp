@@ -149,8 +149,8 @@ QDDlgTimeTableWizzard::QDDlgTimeTableWizzard(CWnd* parent) : CDialog(kWizard, pa
 }
 
 bool QDDlgTimeTableWizzard::OnInitDialog() {
-  Arrange(*this, Column{Box(kBox, {Row{Put(kLinks), Put(kLinks + 1), Put(kLinks + 2)}}),
-                        Row{25, Put(IDCANCEL), 25}});
+  Arrange(*this,
+          Column{Box(kBox, {Row{Put(kLinks), Put(kLinks + 1), Put(kLinks + 2)}}), OkCancel()});
   return true;
 }
 

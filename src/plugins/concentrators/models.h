@@ -19,8 +19,8 @@ struct ConcentratorLook {
 };
 
 inline constexpr ConcentratorLook kConcentratorLooks[] = {
-    {driver_type::kXarel, 5, 6, 5, 2, screen::kGap, ConcentratorLook::kAiryHalves},
-    {driver_type::kZephan, 10, 0, 5, 2, screen::kGap, ConcentratorLook::kThirds},
+    {driver_type::kXarel, 5, 6, 5, 5, screen::kGap, ConcentratorLook::kAiryHalves},
+    {driver_type::kZephan, 10, 0, 5, 5, screen::kGap, ConcentratorLook::kThirds},
     {driver_type::kYalden, 4, 4, 2, 1, LAYOUT_GAP_MEDIUM, ConcentratorLook::kSpread},
     {driver_type::kAbrel, 12, 0, 4, 2, screen::kGap, ConcentratorLook::kHalves},
 };

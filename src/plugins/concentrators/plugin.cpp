@@ -117,10 +117,11 @@ std::vector<VariableChoice> DownColumns(const std::vector<VariableChoice>& choic
 }
 
 bool SelectOutput(const SelectionCall& call) {
-  const int columns = LookOf(call.driver).choice_columns;
   std::vector<OutputGroup> groups;
   for (const VariableFamily& family : {kCounters, kOutputs, kPulses}) {
     const std::vector<VariableChoice> choices = ChoicesOf(call.driver, family, false);
+    int columns = LookOf(call.driver).choice_columns;
+    while (choices.size() % columns != 0) --columns;  // all are equally long
     if (!choices.empty()) groups.push_back({family.title, DownColumns(choices, columns), columns});
   }
   return OutputDialog(call, std::move(groups), OutputDialog::kAll).DoModal() == IDOK;

@@ -51,11 +51,12 @@ bool CDlgVarSelection::OnInitDialog() {
 
 void CDlgVarSelection::Layout(const RECT& client) {
   QDHoritzontalLayout buttons(Handle());
-  buttons.AddGap(10);
-  buttons.AddControl(IDOK, 40);
+  constexpr int kButtonWidth = -32;  // millimetres, as in every dialog
+  buttons.AddGap(50);
+  buttons.AddControl(IDOK, kButtonWidth);
   buttons.AddGap(kSmallGap);
-  buttons.AddControl(IDCANCEL, 40);
-  buttons.AddGap(10);
+  buttons.AddControl(IDCANCEL, kButtonWidth);
+  buttons.AddGap(50);
   QDVerticalLayout column(Handle());
   column.SetBorders(kSmallGap, kSmallGap);
   column.AddGap(kSmallGap);

@@ -163,7 +163,7 @@ Cell Sensor::Cells() const {
   }
   return Column{LabelAbove(5601, kName),
                 LabelAbove(5603, kDescription),
-                Row{25, LabelAbove(5604, kStation), 25},
+                Row{LabelAbove(5604, kStation), kSmallGap, 50},
                 Put(kHandicapped),
                 RadioBox(kModeBox, kMode, std::size(kModes)),
                 Row{Put(kVirtual), Put(kAddMore)},

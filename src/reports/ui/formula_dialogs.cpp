@@ -153,7 +153,7 @@ bool CDlgFormules::OnInitDialog() {
   if (List().GetItemCount() > 0) List().Select(0);
   UpdateButtons();
   Arrange(*this,
-          Column{Box(kBox, {Put(kList), Row{Put(kAdd), Put(kModify)}, Put(kDelete)}), OkCancel()});
+          Column{Box(kBox, {Put(kList), Row{Put(kAdd), Put(kModify), Put(kDelete)}}), OkCancel()});
   return true;
 }
 

@@ -84,8 +84,8 @@ CDlgAddRemoveStyle::CDlgAddRemoveStyle(CWnd* parent) : CDialog(kListDialog, pare
 
 bool CDlgAddRemoveStyle::OnInitDialog() {
   ShowStyles({});
-  Arrange(*this, Column{Box(kBox, {Put(kList), Row{Put(kAdd), Put(kModify), Put(kDelete)}}),
-                        Row{30, Put(IDOK), 30}});
+  Arrange(*this,
+          Column{Box(kBox, {Put(kList), Row{Put(kAdd), Put(kModify), Put(kDelete)}}), OkCancel()});
   return true;
 }
 
