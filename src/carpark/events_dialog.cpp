@@ -20,7 +20,7 @@ using Dialog = QDDlgParkingEvents;
 constexpr Traits kText{.limit = 128};
 // The label of a name or a description has the id after its field's.
 constexpr Control kControls[] = {
-    {5225, kLabel, Text(355)},
+    {5225, kLabel, Text(62040)},
     {Dialog::kGroupName, kEdit, {}, kText},
     {Dialog::kError.active, kCheckBox, Text(34701)},
     {5238, kLabel, Text(34703)},

@@ -216,7 +216,7 @@ void Memory::ShowLine(int id, int caption, const Words& value) {
 }
 
 void Memory::ShowCount() {
-  SetDlgItemText(kCount, QDFormat(L"%s : %d", Words(34412_text).text, chosen_.size()));
+  SetDlgItemText(kCount, QDFormat(L"%s: %d", Words(34412_text).text, chosen_.size()));
 }
 
 void Memory::OnSelectVariables() {

@@ -15,12 +15,12 @@ namespace {
 using Dialog = QDDeviceCfgArvel;
 enum { kInputLabel = 5072, kChangeLabel = 5074 };
 constexpr Control kControls[] = {
-    {5084, kGroupBox, Text(356)},
+    {5084, kGroupBox, Text(825)},
     {5092, kLabel, Text(33052)},
     {Dialog::kModuleName, kEdit, {}, {.limit = 10}},
     {5087, kLabel, Text(174)},
     {Dialog::kRegisterPeriod, kEdit, {}, {.limit = 3, .digits = true}},
-    {Dialog::kReset, kImageButton, Text(34407), {.image = 73}},
+    {Dialog::kReset, kImageButton, Text(34407), {.image = 102}},
     {Dialog::kSendClock, kImageButton, Text(32920), {.image = 156}},
 
     {5017, kGroupBox, Text(287)},
@@ -37,11 +37,11 @@ constexpr Control kControls[] = {
     {Dialog::kPrimaryNeutral, kEdit, {}, {.limit = 5, .digits = true}},
 
     {5026, kGroupBox, Text(294)},
-    {5027, kLabel, Text(232)},
+    {5027, kLabel, Text(63252)},
     {Dialog::kDemandPeriod, kEdit, {}, {.limit = 2, .digits = true}},
     {5029, kLabel, Text(172)},
     {Dialog::kWindow, kComboBox},
-    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 72}},
+    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 102}},
 
     {5089, kGroupBox, Text(33044)},
     {Dialog::kFrequency, kRadioButton, L"50 Hz", {.group = true}},

@@ -95,9 +95,9 @@ void CDlgSelectVarArvel::AddPages() {
     AddInputs(540_text, {{kAnalogInput, 540_text}});
   }
   if (Asks(kFlagHarmonics)) {
-    AddGrids({562_text}, {{{ChannelsBlock()},
-                           {HarmonicLine(809_text, kCurrentHarmonic, 0),
-                            HarmonicLine(808_text, kVoltageHarmonic, 0)}}});
+    AddGrids({63251_text}, {{{ChannelsBlock()},
+                             {HarmonicLine(809_text, kCurrentHarmonic, 0),
+                              HarmonicLine(808_text, kVoltageHarmonic, 0)}}});
   }
 }
 

@@ -84,7 +84,7 @@ Cell Dialog::ShowMaxDemand() {
   const Control controls[] = {{kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
                               {kWindow, kComboBox},
                               {kDemandVariable, kComboBox},
-                              {kResetDemand, kImageButton, Text(296), {.image = 72}}};
+                              {kResetDemand, kImageButton, Text(296), {.image = 102}}};
   Add(controls);
   read_demand_ = {record_.MaxDemandVar(), record_.MaxDemandPeriod()};
   auto& units = Item<CComboBox>(kDemandVariable);
@@ -95,9 +95,9 @@ Cell Dialog::ShowMaxDemand() {
   for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
   windows.SetCurSel(analyser_.MaxDemandWindow() == QDDemandDevice::kFixed ? 1 : 0);
   OnMaxDemandUnitChanged();
-  return Box(
-      box, {LabelAbove(Add(kLabel, 232_text), kPeriod), LabelAbove(Add(kLabel, 172_text), kWindow),
-            LabelAbove(Add(kLabel, 295_text), kDemandVariable), Put(kResetDemand)});
+  return Box(box, {LabelAbove(Add(kLabel, 63252_text), kPeriod),
+                   LabelAbove(Add(kLabel, 172_text), kWindow),
+                   LabelAbove(Add(kLabel, 306_text), kDemandVariable), Put(kResetDemand)});
 }
 
 void Dialog::OnMaxDemandUnitChanged() {
@@ -128,7 +128,7 @@ Cell Dialog::ShowEnergyCounters() {
   for (const int type : {0, 2, 1, 3, 5, 4}) {
     const bool has = options.energy && (type < kGenerated || record_.HasFourQuadrant());
     Words name = (options.dunmar ? kOfDunmar : kOfBosk)[type % kGenerated];
-    if (type >= kGenerated) name.text += L" -";
+    if (type >= kGenerated) name.text += L" (-)";
     std::vector<Cell> cells{Sized(40, Put(Add(kLabel, name, {.disabled = !has})))};
     for (int tariff = 0; tariff < Cfg::kTariffs; ++tariff) {
       const int id = CounterId(type, tariff);

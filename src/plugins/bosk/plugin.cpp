@@ -59,7 +59,7 @@ class CDlgSelectVarBosk : public SelectionDialog {
           {label, totals ? std::vector<QDWString>{total} : bosk::ByTariff(total), true, only_for});
     };
     for (const bosk::Energy& energy : bosk::kEnergies) {
-      add(Words(energy.choice).text += energy.generated ? L" -" : L"", energy.code, 0);
+      add(Words(energy.choice).text += energy.generated ? L" (-)" : L"", energy.code, 0);
     }
     add(32329_text, L"MDI", kLiveKinds);
     add(271_text, L"MDMX", 0);

@@ -21,17 +21,17 @@ constexpr int AlarmHeading(int alarm, AlarmFields::Field field) { return 5040 + 
 
 constexpr Control kDemandControls[] = {
     {kDemandBox, kGroupBox, Text(294)},
-    {kPeriodLabel, kLabel, Text(232)},
+    {kPeriodLabel, kLabel, Text(63252)},
     {Dialog::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
     {kWindowLabel, kLabel, Text(172)},
     {Dialog::kWindow, kComboBox},
-    {kDemandLabel, kLabel, Text(295)},
+    {kDemandLabel, kLabel, Text(306)},
     {Dialog::kDemandVariable, kComboBox},
-    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 72}},
+    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 102}},
 };
 constexpr Control kEnergyControls[] = {
     {kEnergyBox, kGroupBox, Text(301)},
-    {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 73}},
+    {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 102}},
 };
 
 // In the order of their list.

@@ -2,6 +2,7 @@
 
 #include "plugins/common/inner_tabs.h"
 #include "tools/format.h"
+#include "tools/text_id.h"
 
 using namespace ui;
 
@@ -9,6 +10,10 @@ void PagedDialog::AddList(const Tab& tab, size_t count, size_t rows_per_page, in
   const size_t first = lists_.empty() ? 0 : lists_.back().first + lists_.back().count;
   List& list = lists_.emplace_back(List{first, count, rows_per_page});
   BeginPage(tab);
+  if (count == 0) {
+    const Words none(34246_text);
+    return EndPage({Put(Add(kLabel, none, {.centred = true})), none.Width()});
+  }
   if (count > rows_per_page) list.tabs = Add(ui::kTabs);
 
   std::vector<Cell> cells{AddHead(), kHalfSmallGap};

@@ -182,7 +182,7 @@ Cell QDDeviceCfgLomant::AddCosine() {
 
 Cell QDDeviceCfgLomant::AddCommands() {
   static constexpr Control kButtons[] = {
-      {kResetEnergy, kImageButton, Text(34407), {.image = 73}},
+      {kResetEnergy, kImageButton, Text(34407), {.image = 102}},
       {kSendClock, kImageButton, Text(32920), {.image = 156}},
   };
   const int box = Add(kGroupBox, 301_text);
@@ -207,10 +207,10 @@ Cell QDDeviceCfgLomant::AddSteps() {
 Cell QDDeviceCfgLomant::AddBank() {
   return Box(
       Add(kGroupBox, 10056_text),
-      {Labelled(L"P.Units", AddShownChoice({L"KVAr", L"MVAr"}, cfg_.CapacitorPowerUnit())),
+      {Labelled(63253_text, AddShownChoice({L"KVAr", L"MVAr"}, cfg_.CapacitorPowerUnit())),
        Labelled(122_text,
                 AddShown(Scaled(cfg_.CapacitorVoltage(), cfg_.CapacitorVoltageDecimal(), true))),
-       Labelled(L"V.Units", AddShownChoice({L"V", L"kV"}, cfg_.CapacitorVoltageUnit())),
+       Labelled(63254_text, AddShownChoice({L"V", L"kV"}, cfg_.CapacitorVoltageUnit())),
        Labelled(357_text, AddShownChoice({L"DELTA", L"WYE"}, cfg_.CapacitorConnection())),
        Labelled(34477_text, AddShownChoice({L"PH-PH", L"TRIPH"}, cfg_.CapacitorCompensation()))});
 }

@@ -41,7 +41,7 @@ template <const quality::Model& kModel>
 LimitsTable Limits(QDDriverDevice&) {
   LimitsTable table = UsualLimits({kModel.magnitudes_picture, L"VPN HZ A AN DA DV",
                                    L"VPN=67 A=33|VN=67 AN=33|HZ=66|DV=33 DA=33"},
-                                  {140, L"", L"PF=67 AP=33|NPF=67 NAP=33|CP IP VA|NCP NIP NVA"});
+                                  {460, L"", L"PF=67 AP=33|NPF=67 NAP=33|CP IP VA|NCP NIP NVA"});
   std::vector<LimitsRow>& general = table.pages.front().rows;
   general.insert(general.begin() + 1, {L"VN", 32929_text, L"(V)", Sides::kBoth});
   AddBothDirections(table.pages.back(), L"PF");

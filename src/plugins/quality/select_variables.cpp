@@ -154,7 +154,7 @@ void CDlgSelectVarQuality::AddDayMaximaPages() {
   if (!of_voltage && !of_current) return;
   BeginSubPages({L"H24", 159});
   if (of_voltage) AddHarmonicPage({33088_text, 142}, HarmonicRows(L"MXPV", kFirstOrder));
-  if (of_current) AddHarmonicPage({33087_text, 142}, HarmonicRows(L"MXCV", kFirstOrder));
+  if (of_current) AddHarmonicPage({33087_text, 143}, HarmonicRows(L"MXCV", kFirstOrder));
   EndSubPages();
 }
 

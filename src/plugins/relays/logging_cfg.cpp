@@ -71,7 +71,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
 
   Cell AddGeneral() {
     static constexpr Control kClock[] = {{kSendClock, kImageButton, Text(32920), {.image = 156}}};
-    return AddBox(356_text, [this] {
+    return AddBox(825_text, [this] {
       const Cell reconnection = AddCheck(kReconnection, 32136_text,
                                          {&Cfg::ReconnectionEnabled, &Cfg::SetReconnectionEnabled});
       Add(kClock);

@@ -109,8 +109,8 @@ class QDDeviceCfgQuenby : public TableCfgDialog<QDDriverDeviceQuenby> {
         AddChannelName(false),
         AddList(kThreshold, WithUnit(32887_text, L"A"),
                 {&Cfg::ChannelThresholdIndex, &Cfg::SetChannelThresholdIndex}, Thresholds()),
-        AddList(kDelay, WithUnit(32888_text, L"s"),
-                {&Cfg::ChannelDelayIndex, &Cfg::SetChannelDelayIndex}, Delays())};
+        AddList(kDelay, 32888_text, {&Cfg::ChannelDelayIndex, &Cfg::SetChannelDelayIndex},
+                Delays())};
     const Column right = cfg_.Type() == kReconnecting ? Column{AddSequence(), AddPolarity()}
                                                       : Column{AddPolarity(), AddReconnection()};
     EndFields(above, Row{Sized(40, left), right}, kWidth);
@@ -165,8 +165,7 @@ class QDDeviceCfgRastel : public TableCfgDialog<QDDriverDeviceRastel> {
     const auto lists = [this] {
       return Row{AddListBox(kThreshold, WithUnit(32887_text, L"A"),
                             {&Cfg::FiredCurrent, &Cfg::SetFiredCurrent}, Thresholds()),
-                 AddListBox(kDelay, WithUnit(32888_text, L"s"),
-                            {&Cfg::FiredDelay, &Cfg::SetFiredDelay}, Delays())};
+                 AddListBox(kDelay, 32888_text, {&Cfg::FiredDelay, &Cfg::SetFiredDelay}, Delays())};
     };
     if (!cfg_.HasInductivePolarity()) return Row{Sized(35, AddFrequency()), lists()};
     return Column{

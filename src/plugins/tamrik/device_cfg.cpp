@@ -11,7 +11,7 @@ using Dialog = QDDeviceCfgTamrik;
 enum { kEnergyBox = 5011, kAlarmBox = 5013, kHeadings = 5014 };
 constexpr Control kControls[] = {
     {kEnergyBox, kGroupBox, Text(32251)},
-    {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 73}},
+    {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 102}},
     {kAlarmBox, kGroupBox, Text(32053)},
     {kHeadings, kLabel, Text(306)},
     {kHeadings + 1, kLabel, Text(307)},
