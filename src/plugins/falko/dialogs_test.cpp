@@ -29,6 +29,7 @@ TEST(FalkoDialogs, Walk) {
     const auto options = [&] { ShowOptions(plant.Driver()); };
     ui::Walk({{name + "set-up", options, {QDDlgOptions::kDevice}},
               {name + "units", options, {QDDlgOptions::kUnits}},
+              {name + "output", [&] { SelectVariables(plant.Driver(), kFlagForcible); }},
               {name + "variables", [&] { SelectVariables(plant.Driver(), 0xD2); }}});
   }
 }

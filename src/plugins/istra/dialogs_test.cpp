@@ -23,6 +23,7 @@ TEST(IstraDialogs, Walk) {
   ui::Walk({
       {"Morquel set-up", options, {QDDlgOptions::kDevice}},
       {"Morquel limits with harmonics", options, {QDDlgOptions::kLimits}},
+      {"Morquel output", [&] { SelectVariables(plant.Driver(), kFlagForcible); }},
       {"Morquel variables", [&] { SelectVariables(plant.Driver(), 0xD2); }},
   });
 }

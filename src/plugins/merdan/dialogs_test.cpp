@@ -59,18 +59,22 @@ TEST(RemotePlugin, KeepsThePasswordSecretAndAddsEveryChosenVariableOnce) {
   ASSERT_TRUE(plant.Device().LoadCfg(*node));
   plant.Start();
   const auto options = [&] { ShowOptions(plant.Driver()); };
+  const auto first_device = [](ui::User& user) {
+    const auto& tree = user.Window().Item<CTreeCtrl>(CDlgAddVarMerdan::kTree);
+    user.PickNode(CDlgAddVarMerdan::kTree, tree.GetChildItem(tree.GetRootItem()));
+    user.Click(IDOK);
+  };
   ui::Walk({{"remote device", edit},
             {"remote devices", options, {QDDlgOptions::kDevice, MapEditor::kAdd}}});
 
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](ui::Script& script) {
     for (int round = 0; round < 2; ++round) {
       script.On<MapEditor>([](ui::User& user) { user.Click(MapEditor::kAdd); })
-          .On<CDlgAddVarMerdan>([](ui::User& user) {
-            const auto& tree = user.Window().Item<CTreeCtrl>(CDlgAddVarMerdan::kTree);
-            user.PickNode(CDlgAddVarMerdan::kTree, tree.GetChildItem(tree.GetRootItem()));
+          .On<CDlgAddVarMerdan>(first_device)
+          .On<CDlgVarSelection>([](ui::User& user) {
+            ui::Inspect(user.Window(), "remote selection");
             user.Click(IDOK);
-          })
-          .On<CDlgVarSelection>([](ui::User& user) { user.Click(IDOK); });
+          });
     }
     script
         .On<MapEditor>([&](ui::User& user) {
@@ -139,7 +143,8 @@ TEST(RemotePlugin, ChangesOnlyTheNamesOfAVariableAndCutsNone) {
   plant.Start();
   const auto modify = [](ui::User& user) { user.DoubleClick(MapEditor::kVariables, 0); };
   const auto options = [&] { ShowOptions(plant.Driver()); };
-  ui::Walk({{"remote variable", options, {QDDlgOptions::kDevice, modify}}});
+  ui::Walk({{"remote variables", options, {QDDlgOptions::kDevice}},
+            {"remote variable", options, {QDDlgOptions::kDevice, modify}}});
 
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](ui::Script& script) {
     script.On<MapEditor>(modify)

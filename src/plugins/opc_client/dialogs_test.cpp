@@ -62,6 +62,7 @@ TEST(OpcPlugin, ShowsTheItemThatWasBrowsedToOnTheServerThatWasPicked) {
   const auto options = [&] { ShowOptions(plant.Driver()); };
   ui::Walk({{"opc device", edit},
             {"opc servers", edit, {QDDlgNewModifyOPCClient::kSearch}},
+            {"opc variables", options, {QDDlgOptions::kDevice}},
             {"opc variable", options, {QDDlgOptions::kDevice, MapEditor::kAdd}},
             {"opc items", options, {QDDlgOptions::kDevice, MapEditor::kAdd, 6516}}});
 }

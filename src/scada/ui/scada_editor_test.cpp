@@ -53,9 +53,25 @@ TEST_F(ScreenEditor, KeepsEveryKindOfElement) {
   for (const auto& element : Canvas().Page().elements) {
     Canvas().Select({element->id});
     EXPECT_FALSE(IsModified()) << "showing changed a " << WideToUtf8(element->Tag());
-    ui::Inspect(*Frame().Properties().ShownPage(), "screen_" + WideToUtf8(element->Tag()));
   }
   EXPECT_EQ(Saved(), first);
+}
+
+TEST_F(ScreenEditor, Walk) {
+  std::string elements;
+  for (const ElementKind& kind : ScreenKind().elements) {
+    elements += ElementXml(WideToUtf8(kind.tag).c_str(), WideToUtf8(kind.tag).c_str());
+  }
+  for (const wchar_t* language : {L"es", L"en"}) {
+    ui::SpeakLanguage(language);
+    OpenWith(elements);
+    for (const ElementKind& kind : ScreenKind().elements) {
+      Canvas().Select({kind.tag});
+      ui::PumpMessages();
+      ui::Inspect(*Frame().Properties().ShownPage(),
+                  "screen " + WideToUtf8(kind.tag) + " " + WideToUtf8(language));
+    }
+  }
 }
 
 TEST_F(ScreenEditor, StoresWhatIsEnteredIntoItsPages) {

@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <QtCore/QDirIterator>
+#include <QtCore/QRegularExpression>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QButtonGroup>
 #include <QtWidgets/QRadioButton>
 #include <optional>
 
 #include "platform/ui/application.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
@@ -89,6 +91,17 @@ void ExpectTabReachesAll(CWnd& window) {
   }
 }
 
+void ExpectTextsFilledIn(CWnd& window) {
+  static const QRegularExpression blank("%[0-9.]*[dfsu]");
+  std::vector<CWnd*> shown = UsableControls(window);
+  shown.push_back(&window);
+  for (const CWnd* one : shown) {
+    if (dynamic_cast<const CEdit*>(one)) continue;  // the user's own text
+    const QString text = ToQt(one->GetWindowText());
+    if (text.contains(blank)) ADD_FAILURE() << "is not filled in: " << text.toStdString();
+  }
+}
+
 void InspectAsItIs(CWnd& window, const std::string& name) {
   SCOPED_TRACE(name);
   PumpMessages();
@@ -97,6 +110,7 @@ void InspectAsItIs(CWnd& window, const std::string& name) {
     window.Inner()->widget->grab().save(folder + "/walk " + QString::fromStdString(name) + ".png");
   }
   for (const QDString& fault : LayoutFaults(window)) ADD_FAILURE() << fault.Text();
+  ExpectTextsFilledIn(window);
   ExpectTabReachesAll(window);
 }
 
@@ -108,6 +122,7 @@ void InspectTabs(CWnd& window, const std::string& name, std::set<uintptr_t>& tur
       found.push_back(control->Handle());
     }
   }
+  std::string stem = name;  // later ones lie on the first page of those before
   for (const HWND handle : found) {
     auto* tabs = static_cast<CTabCtrl*>(CWnd::FromHandle(handle));
     const int first = tabs ? tabs->GetCurSel() : 0;
@@ -117,10 +132,11 @@ void InspectTabs(CWnd& window, const std::string& name, std::set<uintptr_t>& tur
       tabs->SetCurSel(tab);  // a click would miss those that are scrolled away
       tabs->Inner()->Tell({.event = Event::kSelect, .id = tabs->GetDlgCtrlID(), .item = tab});
       if (tab == first) break;
-      const std::string page = name + " tab " + std::to_string(tab + 1);
+      const std::string page = stem + " tab " + std::to_string(tab + 1);
       InspectAsItIs(window, page);
       InspectTabs(window, page, turned);
     }
+    stem += " tab " + std::to_string(first + 1);
   }
 }
 

@@ -23,7 +23,7 @@ constexpr Control kControls[] = {
 };
 constexpr Template kTable{{100, 80}, kFixedFrame, kControls};
 
-enum class Flaw { kNone, kCutInSpanish, kKeepsTab, kWrites };
+enum class Flaw { kNone, kCutInSpanish, kUnfilled, kKeepsTab, kWrites };
 
 // The flaw is that of the dialog which its button opens.
 class Sample : public CDialog {
@@ -41,6 +41,7 @@ class Sample : public CDialog {
     for (int i = 0; i < 2; ++i) Item<CTabCtrl>(kPages).InsertItem(i, L"Page");
     if (own_ == Flaw::kCutInSpanish) SetDlgItemText(kOnSecondPage, QDLoadString(440));
     if (own_ == Flaw::kCutInSpanish) GetDlgItem(kOnSecondPage)->SetClientSize({24, 16});
+    if (own_ == Flaw::kUnfilled) SetWindowText(L"Channel %d");
     return true;
   }
   bool PreTranslateKey(int key) override {
@@ -63,6 +64,7 @@ TEST(Walk, FindsWhatIsWrongWithADialog) {
   } cases[] = {
       {Flaw::kNone, nullptr},
       {Flaw::kCutInSpanish, "20 \"Mayo\" is cut"},
+      {Flaw::kUnfilled, "is not filled in: Channel %d"},
       {Flaw::kKeepsTab, "Tab does not reach 13"},
       {Flaw::kWrites, "was written: /drive_c/plant/a.xcfg"},
   };
