@@ -23,7 +23,7 @@ QDWString DefaultAccessKey() {
   return UserSettings().ReadString(L"DefaultMeterAccessKey", kKeyDigits).value_or(L"1").c_str();
 }
 
-constexpr FormRow kDownloadRow = {{QDDlgNewModifyMorvath::kDownload, kCheckBox, Text(63250)}};
+constexpr FormRow kDownloadRow = {{QDDlgNewModifyMorvath::kDownload, kCheckBox, Text(63280)}};
 constexpr FormRow LinkField(int label, int id) {
   return Field(label, Text(202), id, kLinkAddress, 5).Digits().Or(L"1").Half();
 }

@@ -37,7 +37,7 @@ constexpr Control kControls[] = {
     {Dialog::kPrimaryNeutral, kEdit, {}, {.limit = 5, .digits = true}},
 
     {5026, kGroupBox, Text(294)},
-    {5027, kLabel, Text(63252)},
+    {5027, kLabel, Text(63282)},
     {Dialog::kDemandPeriod, kEdit, {}, {.limit = 2, .digits = true}},
     {5029, kLabel, Text(172)},
     {Dialog::kWindow, kComboBox},

@@ -95,7 +95,7 @@ void CDlgSelectVarArvel::AddPages() {
     AddInputs(540_text, {{kAnalogInput, 540_text}});
   }
   if (Asks(kFlagHarmonics)) {
-    AddGrids({63251_text}, {{{ChannelsBlock()},
+    AddGrids({63281_text}, {{{ChannelsBlock()},
                              {HarmonicLine(809_text, kCurrentHarmonic, 0),
                               HarmonicLine(808_text, kVoltageHarmonic, 0)}}});
   }

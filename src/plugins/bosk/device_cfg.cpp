@@ -95,7 +95,7 @@ Cell Dialog::ShowMaxDemand() {
   for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
   windows.SetCurSel(analyser_.MaxDemandWindow() == QDDemandDevice::kFixed ? 1 : 0);
   OnMaxDemandUnitChanged();
-  return Box(box, {LabelAbove(Add(kLabel, 63252_text), kPeriod),
+  return Box(box, {LabelAbove(Add(kLabel, 63282_text), kPeriod),
                    LabelAbove(Add(kLabel, 172_text), kWindow),
                    LabelAbove(Add(kLabel, 306_text), kDemandVariable), Put(kResetDemand)});
 }

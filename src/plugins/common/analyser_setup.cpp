@@ -21,7 +21,7 @@ constexpr int AlarmHeading(int alarm, AlarmFields::Field field) { return 5040 + 
 
 constexpr Control kDemandControls[] = {
     {kDemandBox, kGroupBox, Text(294)},
-    {kPeriodLabel, kLabel, Text(63252)},
+    {kPeriodLabel, kLabel, Text(63282)},
     {Dialog::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
     {kWindowLabel, kLabel, Text(172)},
     {Dialog::kWindow, kComboBox},

@@ -61,7 +61,7 @@ class CDlgSelectVarCorrin : public SelectionDialog {
       AddGeneralPage();
       for (const Family& family : kFamilies) AddHarmonicsPage(family);
     }
-    if (Asks(kFlagHarmonics)) AddGrids({63251_text, 140}, {BothSpectraGrid(true)});
+    if (Asks(kFlagHarmonics)) AddGrids({63281_text, 140}, {BothSpectraGrid(true)});
   }
 
   static Grid PhasesGrid() { return {{{{}, {L"L1", L"L2", L"L3"}}}, {}}; }

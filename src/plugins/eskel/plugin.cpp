@@ -44,7 +44,7 @@ class CDlgSelectVarEskel : public SelectionDialog {
                HarmonicGrids(kCurrentHarmonic, eskel::kHarmonicOrders, device.MaxArmonic()));
     }
     if (Asks(kFlagHarmonics) && device.HasArmonic()) {
-      AddGrids({63251_text, 140}, {SpectrumGrid(kCurrentHarmonic, 809_text)});
+      AddGrids({63281_text, 140}, {SpectrumGrid(kCurrentHarmonic, 809_text)});
     }
     if (Asks(kLiveKinds) && device.HasDigitalVariables()) {
       AddChecks({32260_text, 464}, 571_text, DigitalOutputs(eskel::kOutputs));

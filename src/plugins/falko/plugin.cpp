@@ -47,7 +47,7 @@ class CDlgSelectVarFalko : public SelectionDialog {
     if (Asks(kValueKinds) && harmonics)
       AddGrids({562_text, 140}, HarmonicGrids(kCurrentHarmonic, falko::kOrders, falko::kOrders));
     if (Asks(kFlagHarmonics) && harmonics)
-      AddGrids({63251_text, 140}, {SpectrumGrid(kCurrentHarmonic, 809_text)});
+      AddGrids({63281_text, 140}, {SpectrumGrid(kCurrentHarmonic, 809_text)});
     if (Asks(kLiveKinds) && IsOffered(L"DO1"))
       AddChecks({32260_text, 464}, 571_text, DigitalOutputs(falko::kOutputs));
   }

@@ -104,7 +104,7 @@ class CDlgSelectVarIstra : public AnalyserSelectionDialog {
       AddGrids({808_text, 142}, {HarmonicGrid(kVoltageHarmonic, 1, kOrders, kOrders)});
       AddGrids({809_text, 143}, {HarmonicGrid(kCurrentHarmonic, 1, kOrders, kOrders)});
     }
-    if (Asks(kFlagHarmonics) && harmonics) AddGrids({63251_text, 140}, {BothSpectraGrid(true)});
+    if (Asks(kFlagHarmonics) && harmonics) AddGrids({63281_text, 140}, {BothSpectraGrid(true)});
   }
 
   Grid GeneralGrid() const {

@@ -207,10 +207,10 @@ Cell QDDeviceCfgLomant::AddSteps() {
 Cell QDDeviceCfgLomant::AddBank() {
   return Box(
       Add(kGroupBox, 10056_text),
-      {Labelled(63253_text, AddShownChoice({L"KVAr", L"MVAr"}, cfg_.CapacitorPowerUnit())),
+      {Labelled(63283_text, AddShownChoice({L"KVAr", L"MVAr"}, cfg_.CapacitorPowerUnit())),
        Labelled(122_text,
                 AddShown(Scaled(cfg_.CapacitorVoltage(), cfg_.CapacitorVoltageDecimal(), true))),
-       Labelled(63254_text, AddShownChoice({L"V", L"kV"}, cfg_.CapacitorVoltageUnit())),
+       Labelled(63284_text, AddShownChoice({L"V", L"kV"}, cfg_.CapacitorVoltageUnit())),
        Labelled(357_text, AddShownChoice({L"DELTA", L"WYE"}, cfg_.CapacitorConnection())),
        Labelled(34477_text, AddShownChoice({L"PH-PH", L"TRIPH"}, cfg_.CapacitorCompensation()))});
 }

@@ -73,7 +73,7 @@ class CDlgSelectVarLomant : public AnalyserSelectionDialog {
       AddGrids({808_text, 142}, HarmonicGrids(kVoltageHarmonic, kOrders, kOrders));
       AddGrids({809_text, 143}, HarmonicGrids(kCurrentHarmonic, kOrders, kOrders));
     }
-    if (Asks(kFlagHarmonics) && harmonics) AddGrids({63251_text, 140}, {BothSpectraGrid(false)});
+    if (Asks(kFlagHarmonics) && harmonics) AddGrids({63281_text, 140}, {BothSpectraGrid(false)});
     if (const Grid alarms = AlarmGrid(); Asks(kLiveKinds) && !alarms.lines.empty()) {
       AddOpenGrid({303_text, kAlarmPicture}, alarms);
     }
