@@ -1,5 +1,6 @@
 #include "events/smtp.h"
 
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
 
 #include <thread>
