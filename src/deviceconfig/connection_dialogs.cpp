@@ -7,7 +7,7 @@ namespace {
 
 constexpr FormRow kName = NameField(5462, 5460);
 constexpr FormRow kDescription = DescriptionField(5465, 5466);
-constexpr FormRow kAddress = Field(5468, ui::Text(872), 5467, L"Address", 64);
+constexpr FormRow kAddress = EditField(5468, ui::Text(872), 5467, L"Address", 64);
 constexpr FormRow kAdvanced = AdvancedButton(5464).Beside();
 
 constexpr FormRow kSerialRows[] = {kName, kDescription, SerialPortField(5463, 5461), kAdvanced};

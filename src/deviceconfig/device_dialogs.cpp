@@ -21,7 +21,7 @@ constexpr FormRow kNetworkRows[] = {
     kName,
     kDescription,
     kStation,
-    Field(5727, ui::Text(371), 5728, L"Address", 64),
+    EditField(5727, ui::Text(371), 5728, L"Address", 64),
     SocketField(5729, 5730),
     SetupPortField(5731, 5732).Beside(),
     ConverterButton(5733),

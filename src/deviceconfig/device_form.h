@@ -45,26 +45,26 @@ struct FormRow {
 };
 
 // An edit field below its label.
-constexpr FormRow Field(int label, ui::Caption text, int id, const wchar_t* key, int limit) {
+constexpr FormRow EditField(int label, ui::Caption text, int id, const wchar_t* key, int limit) {
   return {{id, ui::kEdit, {}, {.limit = limit}}, label, text, key};
 }
 constexpr FormRow NameField(int label, int id) {
-  return Field(label, ui::Text(355), id, L"Name", 64);
+  return EditField(label, ui::Text(355), id, L"Name", 64);
 }
 constexpr FormRow DescriptionField(int label, int id) {
-  return Field(label, ui::Text(284), id, L"Description", 128);
+  return EditField(label, ui::Text(284), id, L"Description", 128);
 }
 constexpr FormRow StationField(int label, int id) {
-  return Field(label, ui::Text(283), id, L"StNum", 3).Digits().Half();
+  return EditField(label, ui::Text(283), id, L"StNum", 3).Digits().Half();
 }
 constexpr FormRow SerialPortField(int label, int id) {
-  return Field(label, ui::Text(370), id, L"Port", 2).Digits();
+  return EditField(label, ui::Text(370), id, L"Port", 2).Digits();
 }
 constexpr FormRow SocketField(int label, int id) {
-  return Field(label, ui::Text(370), id, L"Socket", 5);
+  return EditField(label, ui::Text(370), id, L"Socket", 5);
 }
 constexpr FormRow SetupPortField(int label, int id) {
-  return Field(label, ui::Text(32917), id, L"SocketCfg", 5).Digits();
+  return EditField(label, ui::Text(32917), id, L"SocketCfg", 5).Digits();
 }
 // The form knows these two buttons by their texts, and opens what they lead to.
 constexpr FormRow AdvancedButton(int id) {

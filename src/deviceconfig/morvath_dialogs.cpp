@@ -25,13 +25,13 @@ QDWString DefaultAccessKey() {
 
 constexpr FormRow kDownloadRow = {{QDDlgNewModifyMorvath::kDownload, kCheckBox, Text(63280)}};
 constexpr FormRow LinkField(int label, int id) {
-  return Field(label, Text(202), id, kLinkAddress, 5).Digits().Or(L"1").Half();
+  return EditField(label, Text(202), id, kLinkAddress, 5).Digits().Or(L"1").Half();
 }
 constexpr FormRow MeasureField(int label, int id) {
-  return Field(label, Text(203), id, kMeasurePoint, 5).Digits().Or(L"1").Half();
+  return EditField(label, Text(203), id, kMeasurePoint, 5).Digits().Or(L"1").Half();
 }
 constexpr FormRow AccessField(int label, int id) {
-  FormRow row = Field(label, Text(206), id, kAccess, kKeyDigits).Digits().Half();
+  FormRow row = EditField(label, Text(206), id, kAccess, kKeyDigits).Digits().Half();
   row.control.traits.password = true;
   return row;
 }
@@ -54,7 +54,7 @@ constexpr auto OwnLineRows(Rows... line) {
 }
 constexpr auto kSerialRows = OwnLineRows(SerialPortField(5753, 5754));
 constexpr auto kNetworkRows =
-    OwnLineRows(Field(5751, Text(371), 5752, L"Address", 64), SocketField(5753, 5754),
+    OwnLineRows(EditField(5751, Text(371), 5752, L"Address", 64), SocketField(5753, 5754),
                 SetupPortField(5755, 5756).Beside(), ConverterButton(5757));
 
 constexpr MorvathIecIds kChildIds = {5605, 5607, 5609, 6522};

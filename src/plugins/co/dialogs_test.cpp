@@ -1,13 +1,11 @@
 #include "plugins/testing/dialogs.h"
-
+#include "deviceconfig/dialog_table.h"
+#include "deviceconfig/setup_testing.h"
+#include "driversupport/locked_driver.h"
 #include "plugins/co/device_cfg.h"
 #include "plugins/co/selection.h"
 #include "plugins/co/simulated.h"
 #include "plugins/co/units.h"
-// Behind the driver: the forms' function Field hides the drivers' type of that name.
-#include "deviceconfig/dialog_table.h"
-#include "deviceconfig/setup_testing.h"
-#include "driversupport/locked_driver.h"
 #include "plugins/common/serial_number_dialog.h"
 #include "support/value.h"
 #include "user/security_manager.h"

@@ -1,8 +1,7 @@
+#include "deviceconfig/dialog_table.h"
 #include "plugins/co/device_cfg.h"
 #include "plugins/co/selection.h"
 #include "plugins/co/units.h"
-// Behind the driver: the forms' function Field hides the drivers' type of that name.
-#include "deviceconfig/dialog_table.h"
 #include "plugins/common/serial_number_dialog.h"
 #include "support/driver_types.h"
 #include "tools/format.h"

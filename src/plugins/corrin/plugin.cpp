@@ -1,10 +1,9 @@
-#include "plugins/common/analyser_dialogs.h"
-#include "plugins/corrin/device_cfg.h"
-#include "plugins/corrin/quantities.h"
-// Behind the driver: the forms' function Field hides the drivers' type of that name.
 #include "deviceconfig/device_dialogs.h"
 #include "deviceconfig/dialog_table.h"
 #include "platform/ui/message_box.h"
+#include "plugins/common/analyser_dialogs.h"
+#include "plugins/corrin/device_cfg.h"
+#include "plugins/corrin/quantities.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
 #include "usrsupport/limits_dialog.h"

@@ -18,7 +18,7 @@ constexpr struct {
 constexpr FormRow kRows[] = {
     NameField(5601, QDDlgNewModifyGaldor::kName),
     DescriptionField(5603, QDDlgNewModifyGaldor::kDescription),
-    Field(5604, Text(283), QDDlgNewModifyGaldor::kStation, L"StNum", 2).Hexadecimal().Half(),
+    EditField(5604, Text(283), QDDlgNewModifyGaldor::kStation, L"StNum", 2).Hexadecimal().Half(),
 };
 
 }  // namespace

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "driversupport/parking/galdor.h"
-// After the driver, whose type Field the form's function hides.
 #include "deviceconfig/device_dialogs.h"
+#include "driversupport/parking/galdor.h"
 #include "usrsupport/setup_dialog.h"
 
 // What a Galdor says of itself, and how it counts, as far as its firmware can choose that.

@@ -20,15 +20,15 @@ constexpr int kRequestLabel = 5008, kRefreshUnit = 5015;
 constexpr FormRow kRows[] = {
     NameField(5000, 5001),
     DescriptionField(5002, 5003),
-    Field(5004, Text(371), 5005, L"Address", 64),
+    EditField(5004, Text(371), 5005, L"Address", 64),
     SocketField(5006, 5007),
     {{5010, kLabel, Text(544)}},
     {{Dialog::kVideo, kRadioButton, Text(34239), {.group = true}}},
     {{Dialog::kImage, kRadioButton, Text(34240)}},
-    Field(5013, Text(34241), Dialog::kRefresh, L"RefreshTime", 3).Digits().Or(L"60"),
+    EditField(5013, Text(34241), Dialog::kRefresh, L"RefreshTime", 3).Digits().Or(L"60"),
     {{kRefreshUnit, kLabel, Text(32232)}},
     {{Dialog::kSearch, kHyperlink, Text(218), {.image = 1954}}},
-    Field(kRequestLabel, Text(34233), 5009, L"Uri", 127),
+    EditField(kRequestLabel, Text(34233), 5009, L"Uri", 127),
 };
 
 // To ask for the picture is what makes the driver fetch it.

@@ -16,9 +16,9 @@ using Dialog = QDDlgNewModifyMerdan;
 constexpr FormRow kRows[] = {
     NameField(5000, 5001),
     DescriptionField(5002, 5003),
-    Field(5004, Text(771), 5005, L"Address", 128),
+    EditField(5004, Text(771), 5005, L"Address", 128),
     SocketField(5006, 5007).Digits(),
-    Field(5008, Text(900), Dialog::kUser, L"User", 64),
+    EditField(5008, Text(900), Dialog::kUser, L"User", 64),
     {{Dialog::kPassword, kEdit, {}, {.limit = 64, .password = true}}, 5010, Text(291)},
     {{Dialog::kAnonymous, kCheckBox, Text(889)}},
 };

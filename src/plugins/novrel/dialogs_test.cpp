@@ -1,11 +1,9 @@
 #include "plugins/testing/dialogs.h"
-
-#include "plugins/novrel/device_cfg.h"
-#include "plugins/novrel/simulated.h"
-// Behind the driver: the forms' function Field hides the drivers' type of that name.
 #include "deviceconfig/dialog_table.h"
 #include "deviceconfig/setup_testing.h"
 #include "plugins/common/serial_number_dialog.h"
+#include "plugins/novrel/device_cfg.h"
+#include "plugins/novrel/simulated.h"
 #include "tools/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"

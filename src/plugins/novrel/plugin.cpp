@@ -1,8 +1,7 @@
-#include "plugins/common/analyser_dialogs.h"
-#include "plugins/novrel/device_cfg.h"
-// Behind the driver: the forms' function Field hides the drivers' type of that name.
 #include "deviceconfig/dialog_table.h"
+#include "plugins/common/analyser_dialogs.h"
 #include "plugins/common/serial_number_dialog.h"
+#include "plugins/novrel/device_cfg.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
 #include "usrsupport/limits_dialog.h"

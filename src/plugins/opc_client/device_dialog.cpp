@@ -13,7 +13,7 @@ namespace {
 constexpr FormRow kRows[] = {
     NameField(5000, 5001),
     DescriptionField(5002, 5003),
-    Field(5004, Text(34733), 5005, L"Address", 128),
+    EditField(5004, Text(34733), 5005, L"Address", 128),
     {{QDDlgNewModifyOPCClient::kSearch, kImageButton, Text(218)}},
 };
 

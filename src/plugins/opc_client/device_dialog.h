@@ -1,9 +1,7 @@
 #pragma once
 
-// First: the form's Field hides the type of that name, which drivers use.
-#include "driversupport/outside/outside_device.h"
-
 #include "deviceconfig/device_form.h"
+#include "driversupport/outside/outside_device.h"
 
 // Adds an OPC client or changes one. At OK it tries to reach the server.
 class QDDlgNewModifyOPCClient : public QDDeviceForm {

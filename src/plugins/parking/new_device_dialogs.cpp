@@ -19,7 +19,7 @@ using Sensor = QDDlgNewModifyCadwel;
 using Display = QDDlgNewModifyIlvane;
 
 constexpr FormRow HexadecimalStation(int label, int id, int digits) {
-  return Field(label, Text(283), id, L"StNum", digits).Hexadecimal();
+  return EditField(label, Text(283), id, L"StNum", digits).Hexadecimal();
 }
 
 constexpr int kModeBox = 8104, kAddressBox = 8117, kCountBox = 8119, kAddressLabels = 5607;
