@@ -3,6 +3,8 @@
 #include <atomic>
 #include <future>
 
+#include "tools/xml_nodes.h"
+
 namespace {
 
 QDMainCfg* instance = nullptr;
@@ -10,13 +12,6 @@ QDMainCfg::Post post_to_window_thread;
 
 std::mutex loan_mutex;
 std::optional<QDWString> lent_for;  // the device; guarded by loan_mutex
-
-const XmlNode* Child(const XmlNode& parent, const wchar_t* value, const wchar_t* wanted) {
-  for (const XmlNode* child : parent.Childs()) {
-    if (child->Tag() == L"ChildDevice" && child->Value(value) == wanted) return child;
-  }
-  return nullptr;
-}
 
 // A change on its way to the window thread. Whoever claims it first decides: that thread runs it,
 // or the caller gives up.
@@ -56,8 +51,8 @@ const XmlNode* QDMainCfg::DeviceNode(const XmlDocument& document, const wchar_t*
     if (connection->Value(L"Id") == name || connection->Value(L"Name") == name) return connection;
     const XmlNode* devices = connection->Node(L"ChildDevices");
     if (!devices) continue;
-    if (const XmlNode* device = Child(*devices, L"Id", name)) return device;
-    if (const XmlNode* device = Child(*devices, L"Name", name)) return device;
+    if (const XmlNode* device = ChildWith(devices, L"ChildDevice", L"Id", name)) return device;
+    if (const XmlNode* device = ChildWith(devices, L"ChildDevice", L"Name", name)) return device;
   }
   return nullptr;
 }

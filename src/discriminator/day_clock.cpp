@@ -51,7 +51,7 @@ void QDDayCtrl::Setup(const XmlNode* day, const XmlNode* hour_types) {
   if (!day) return;
   for (const XmlNode* slot : day->Childs()) {
     if (slot->Tag() != L"slot") continue;
-    const XmlNode* hour = hour_types ? FindType(*hour_types, L"hour", slot->Value(L"id")) : nullptr;
+    const XmlNode* hour = ChildWith(hour_types, L"hour", L"id", slot->Value(L"id"));
     slots_.push_back({SlotTime::Read(slot->Value(L"from")).MinuteOfDay(),
                       SlotTime::Read(slot->Value(L"to")).MinuteOfDay(),
                       hour ? ReadColor(hour->Value(L"color")) : kRed});

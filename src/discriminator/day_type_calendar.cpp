@@ -46,7 +46,7 @@ void QDDayTypeCalendar::Load(const XmlNode& calendar, const XmlNode& day_types) 
 void QDDayTypeCalendar::LoadYear(const XmlNode& year) {
   ForDays(Date(NumberOf(year), 1, 1), Date(NumberOf(year), 12, 31), [&](const QDDateTime& date) {
     const QDWString id = year.Value(DayPath(date));
-    if (FindType(*day_types_, L"day", id)) SetDayStyle(date, id);
+    if (ChildWith(day_types_, L"day", L"id", id)) SetDayStyle(date, id);
   });
 }
 

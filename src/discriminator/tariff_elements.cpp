@@ -18,13 +18,6 @@ SlotTime SlotTime::Read(const QDWString& text) {
 
 QDWString SlotTime::Text() const { return QDFormat(L"%02d:%02d", hours, minutes); }
 
-const XmlNode* FindType(const XmlNode& types, const wchar_t* tag, const QDWString& id) {
-  for (const XmlNode* type : types.Childs()) {
-    if (type->Tag() == tag && type->Value(L"id") == id) return type;
-  }
-  return nullptr;
-}
-
 XmlNode* AppendType(XmlNode& types, const wchar_t* tag) {
   XmlNode* type = types.NewChild(tag);
   type->SetValue(L"id", NewTariffId());

@@ -32,8 +32,6 @@ struct SlotTime {
 inline std::vector<XmlNode*> Tagged(XmlNode& parent, const wchar_t* tag) {
   return ChildrenAt(&parent, L"", tag);
 }
-// The hour type or day type of that id; null when there is none.
-const XmlNode* FindType(const XmlNode& types, const wchar_t* tag, const QDWString& id);
 // Appends a white one without a name.
 XmlNode* AppendType(XmlNode& types, const wchar_t* tag);
 QDWString NewTariffId();

@@ -304,7 +304,7 @@ bool CDlgAddModifyDayType::OnInitDialog() {
 
 void CDlgAddModifyDayType::InsertRows() {
   for (XmlNode* slot : Tagged(day_, L"slot")) {
-    const XmlNode* hour = FindType(hour_types_, L"hour", slot->Value(L"id"));
+    const XmlNode* hour = ChildWith(&hour_types_, L"hour", L"id", slot->Value(L"id"));
     if (!hour) {
       day_.RemoveChild(slot);
       continue;

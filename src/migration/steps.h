@@ -104,14 +104,6 @@ inline void SetFlag(XmlNode& node, const wchar_t* tag, bool flag) {
 inline void SetUnlessEmpty(XmlNode& node, const wchar_t* tag, const QDWString& text) {
   if (!text.IsEmpty()) node.SetValue(tag, text);
 }
-// The first child whose `key` has that text, or null. Unlike a path, it finds every text.
-template <typename Node>
-Node* ChildWith(Node* parent, const wchar_t* tag, const wchar_t* key, const QDWString& text) {
-  for (Node* child : ChildrenAt(parent, L"", tag)) {
-    if (child->Value(key) == text) return child;
-  }
-  return nullptr;
-}
 
 // A text that a new element takes over from an old one.
 struct CopiedText {

@@ -4,7 +4,7 @@
 
 #include "tools/xml_document.h"
 
-// What editors do with the nodes of a document again and again.
+// What readers and editors do with the nodes of a document again and again.
 
 // The node at the path; what is missing of it is made.
 inline XmlNode& NodeOrNew(XmlNode& parent, const wchar_t* path) {
@@ -23,6 +23,23 @@ std::vector<Node*> ChildrenAt(Node* parent, const wchar_t* path, const wchar_t* 
     }
   }
   return children;
+}
+
+// All children of a node that may be missing.
+inline std::vector<const XmlNode*> ChildrenOf(const XmlNode* node) { return ChildrenAt(node, L""); }
+
+// The first child, of that tag or of any, whose `key` has exactly that text; null when there is
+// none, or no parent. Unlike a path's filter, it finds every text.
+template <typename Node>
+Node* ChildWith(Node* parent, const wchar_t* tag, const wchar_t* key, const wchar_t* text) {
+  if (!parent) return nullptr;
+  for (Node* child : parent->Childs()) {
+    if ((!tag || child->Tag() == tag) && child->Value(key) == text) return child;
+  }
+  return nullptr;
+}
+inline const XmlNode* ChildWith(const XmlNode& parent, const wchar_t* key, const wchar_t* text) {
+  return ChildWith(&parent, nullptr, key, text);
 }
 
 // Appends a copy of a node of any document, and returns it.

@@ -7,6 +7,7 @@
 #include "support/meridane_setup.h"
 #include "support/protected_password.h"
 #include "tools/encodings.h"
+#include "tools/xml_nodes.h"
 #include "user/built_in_users.h"
 
 namespace {
@@ -53,20 +54,12 @@ struct NamedThings {
   const XmlNode* comm_system = nullptr;
 };
 
-const XmlNode* FindChild(const XmlNode& parent, const wchar_t* key, const QDWString& value) {
-  for (const XmlNode* child : parent.Childs()) {
-    if (child->Value(key) == value) return child;
-  }
-  return nullptr;
-}
-
 // A device of the tree: a connection or one of its children.
 const XmlNode* FindDevice(const NamedThings& things, const QDWString& id) {
   if (things.comm_system == nullptr) return nullptr;
   for (const XmlNode* device : things.comm_system->Childs()) {
     if (device->Value(L"Id") == id) return device;
-    const XmlNode* const children = device->Node(L"ChildDevices");
-    const XmlNode* const found = children ? FindChild(*children, L"Id", id) : nullptr;
+    const XmlNode* const found = ChildWith(device->Node(L"ChildDevices"), nullptr, L"Id", id);
     if (found != nullptr) return found;
   }
   return nullptr;

@@ -1,19 +1,12 @@
 #include "usrsupport/device_setups.h"
 
 #include "core/main_cfg.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
-XmlNode* FindKeyed(XmlNode* parent, const wchar_t* tag, const wchar_t* key, const wchar_t* value) {
-  if (!parent) return nullptr;
-  for (XmlNode* child : parent->Childs()) {
-    if (child->Tag() == tag && child->Value(key) == value) return child;
-  }
-  return nullptr;
-}
-
 XmlNode& Keyed(XmlNode& parent, const wchar_t* tag, const wchar_t* key, const wchar_t* value) {
-  XmlNode* child = FindKeyed(&parent, tag, key, value);
+  XmlNode* child = ChildWith(&parent, tag, key, value);
   if (!child) (child = parent.NewChild(tag))->SetValue(key, value);
   return *child;
 }
@@ -26,10 +19,10 @@ XmlNode& Section(const wchar_t* tag) {
 }  // namespace
 
 XmlNode* FindViewSetup(const QDDriver& driver) {
-  return FindKeyed(QDMainCfg::Get().Node(L"ViewSetups"), L"ViewSetup", L"DriverId", driver.Id());
+  return ChildWith(QDMainCfg::Get().Node(L"ViewSetups"), L"ViewSetup", L"DriverId", driver.Id());
 }
 XmlNode* FindUnitSetup(const QDDriver& driver) {
-  return FindKeyed(QDMainCfg::Get().Node(L"UnitSetups"), L"UnitSetup", L"DriverId", driver.Id());
+  return ChildWith(QDMainCfg::Get().Node(L"UnitSetups"), L"UnitSetup", L"DriverId", driver.Id());
 }
 
 XmlNode& ViewSetupOf(const QDDriver& driver) {

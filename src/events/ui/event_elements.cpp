@@ -20,13 +20,6 @@ const ActionElement* KindOfAction(const XmlNode& action) {
   return nullptr;
 }
 
-const XmlNode* ChildWith(const XmlNode& parent, const wchar_t* key, const QDWString& text) {
-  for (const XmlNode* child : parent.Childs()) {
-    if (child->Value(key) == text) return child;
-  }
-  return nullptr;
-}
-
 const XmlNode* FindTimeTable(const XmlNode& tables, const QDWString& id_or_name) {
   if (id_or_name.IsEmpty()) return nullptr;
   for (const wchar_t* key : {L"id", L"name"}) {

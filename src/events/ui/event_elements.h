@@ -62,8 +62,6 @@ constexpr struct {
                                          {L"weeks", L"week", 32697_text},
                                          {L"calendars", L"calendar", 32771_text}};
 
-// The first child whose value at the key is exactly that text, or null.
-const XmlNode* ChildWith(const XmlNode& parent, const wchar_t* key, const QDWString& text);
 // The table that a text names: by id, else by name; null when there is none. `tables` is the root
 // of their document.
 const XmlNode* FindTimeTable(const XmlNode& tables, const QDWString& id_or_name);

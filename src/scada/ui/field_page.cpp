@@ -8,6 +8,7 @@
 #include "tablesupport/calendar_period.h"
 #include "tools/date_text.h"
 #include "tools/format.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/align_control.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"
@@ -90,11 +91,7 @@ PageControls ControlsOf(const PageDescription& description) {
 }
 
 std::vector<XmlNode*> ItemsOf(XmlDocument& stored, const PageList& list) {
-  std::vector<XmlNode*> items;
-  for (XmlNode* child : stored.Root()->Childs()) {
-    if (child->Tag() == list.tag) items.push_back(child);
-  }
-  return items;
+  return ChildrenAt(stored.Root(), L"", list.tag);
 }
 
 }  // namespace

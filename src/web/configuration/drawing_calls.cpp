@@ -5,6 +5,7 @@
 #include "scada/screen_kind.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
+#include "tools/xml_nodes.h"
 #include "web/configuration/calls.h"
 #include "web/services.h"
 #include "web/wanted_report.h"

@@ -5,6 +5,7 @@
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"
+#include "tools/xml_nodes.h"
 #include "tools/xml_text.h"
 
 namespace {
@@ -97,11 +98,6 @@ bool QDProcessHttpGetRequest::EndAnswer(Form form) {
   call_.response.Setup(200, body | QDHttpResponse::kNoCache);
   call_.response.Send(answer_.Bytes());
   return call_.response.End();
-}
-
-std::vector<const XmlNode*> ChildrenOf(const XmlNode* node) {
-  if (!node) return {};
-  return {node->ChildsBegin(), node->ChildsEnd()};
 }
 
 std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension) {

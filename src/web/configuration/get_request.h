@@ -45,7 +45,5 @@ class QDProcessHttpGetRequest {
   XmlWriter answer_;
 };
 
-// The children of a node that may be missing.
-std::vector<const XmlNode*> ChildrenOf(const XmlNode* node);
 // The files of a folder that have the extension, without it.
 std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension);
