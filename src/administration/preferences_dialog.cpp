@@ -15,6 +15,7 @@
 #include "tools/stored_password.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
 
@@ -266,7 +267,7 @@ bool CDlgPreferences::SaveValues() {
   node.SetValue(L"HTTP/Port", GetDlgItemText(kPort));
   for (const Switch& box : kSwitches) {
     const bool on = IsDlgButtonChecked(box.id) && (box.id != kPasswordActive || !typed.IsEmpty());
-    node.SetValue(box.key, on ? L"T" : L"F");
+    SetFlag(node, box.key, on);
   }
   node.SetValue(kPasswordKey, password);
   node.SetValue(L"StartScreen", StartScreen());

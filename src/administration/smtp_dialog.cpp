@@ -6,6 +6,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
@@ -68,7 +69,7 @@ bool CDlgPreferencesSmtp::OnInitDialog() {
   for (const int id : {kPassword, kConfirmation}) {
     SetDlgItemText(id, Utf8ToWide(password.View()).c_str());
   }
-  CheckDlgButton(kAuthenticated, smtp_->Value(L"Authenticated") == L"T");
+  CheckDlgButton(kAuthenticated, IsTrue(*smtp_, L"Authenticated"));
   OnAuthenticated();
   initial_ = ReadControls();
   const Column login{Labelled(kUser), Labelled(kPassword), Labelled(kConfirmation)};
@@ -114,7 +115,7 @@ void CDlgPreferencesSmtp::OnOK() {
   }
   smtp_->SetValue(L"From", settings.from);
   smtp_->SetValue(L"Server", settings.server);
-  smtp_->SetValue(L"Authenticated", settings.authenticated ? L"T" : L"F");
+  SetFlag(*smtp_, L"Authenticated", settings.authenticated);
   if (settings.authenticated) {
     smtp_->SetValue(L"User", settings.user);
     smtp_->SetValue(L"Password", stored);

@@ -5,6 +5,7 @@
 #include "core/ui/formula_wizard.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/radio_box.h"
 
@@ -167,7 +168,7 @@ void QDDlgVirtualSetupNewModifyVariable::ShowChoices() {
   }
   CheckRadio(kDecimals,
              std::clamp(ReadInt(variable_.Value(L"userDecimals", L"3")), 0, kMostDecimals));
-  CheckDlgButton(kForced, variable_.Value(L"isForced") == L"T");
+  CheckDlgButton(kForced, IsTrue(variable_, L"isForced"));
 }
 
 void QDDlgVirtualSetupNewModifyVariable::Layout() {
@@ -273,6 +274,6 @@ void QDDlgVirtualSetupNewModifyVariable::OnOK() {
   Store(variable_, L"sampleMode", QDWString(kSampleModes[GetCheckedRadio(kSampleMode)].word));
   Store(variable_, L"userDecimals", QDFormat(L"%d", GetCheckedRadio(kDecimals)));
   Store(variable_, L"value", TextOf(kFormula));
-  Store(variable_, L"isForced", IsDlgButtonChecked(kForced) ? L"T" : L"F");
+  Store(variable_, L"isForced", TrueOrFalse(IsDlgButtonChecked(kForced)));
   QDEventEditor::OnOK();
 }

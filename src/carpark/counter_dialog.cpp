@@ -4,6 +4,7 @@
 #include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
 
@@ -46,7 +47,7 @@ bool Dialog::OnInitDialog() {
   SetWindowText(QDLoadString(name.IsEmpty() ? 34045_text : 34046_text));
   SetDlgItemText(kName, name);
   SetDlgItemText(kPlaces, counter_.Value(L"totalPlaces", L"0"));
-  CheckDlgButton(kWithoutSensors, counter_.Value(L"hasZoneNoSensor") == L"T");
+  CheckDlgButton(kWithoutSensors, IsTrue(counter_, L"hasZoneNoSensor"));
   SetTabPictures(Item<CTabCtrl>(kTabs), {1810, 1807, 1808});
   BuildTabs();
   return true;
@@ -110,7 +111,7 @@ bool Dialog::HasChanged() const {
 void Dialog::Write() {
   counter_.SetValue(L"name", GetDlgItemText(kName));
   if (sensors_.IsChanged()) sensors_.Write();
-  counter_.SetValue(L"hasZoneNoSensor", WithoutSensors() ? L"T" : L"F");
+  SetFlag(counter_, L"hasZoneNoSensor", WithoutSensors());
   if (WithoutSensors()) {
     counter_.SetValue(L"totalPlaces", GetDlgItemText(kPlaces));
     counter_.EraseTag(L"crossingZones");

@@ -7,6 +7,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/list_controls.h"
 
@@ -148,7 +149,7 @@ ChannelPage::ChannelPage(const Template& table, std::span<const Transfer> transf
                          XmlNode& counter, const XmlDocument& document)
     : TransferDialog(table, nullptr, transfers), counter_(counter) {
   for (const XmlNode* module : ChildrenAt(document.Root(), L"galdors", L"galdor")) {
-    const bool both_ways = module->Value(L"bothWay") == L"T";
+    const bool both_ways = IsTrue(*module, L"bothWay");
     for (int number = 1; number <= kChannelsEachWay * (both_ways ? 2 : 1); ++number) {
       channels_.push_back({module->Value(L"id"), module->Value(L"name"), number, both_ways});
     }

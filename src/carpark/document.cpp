@@ -10,6 +10,7 @@
 #include "system/device_nodes.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ void AddModule(XmlNode& modules, QDDriver& driver) {
   module.SetValue(L"id", driver.Id());
   module.SetValue(L"name", driver.Name());
   const bool both_ways = WithVariable(driver, L"CDP5", [](unsigned, const tagSVariableInfo&) {});
-  module.SetValue(L"bothWay", both_ways ? L"T" : L"F");
+  SetFlag(module, L"bothWay", both_ways);
   for (int output = 1; output <= kModuleOutputs; ++output) {
     WithVariable(driver, QDFormat(L"DO%d", output), [&](unsigned, const tagSVariableInfo& info) {
       QDWString title;

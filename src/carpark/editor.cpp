@@ -12,6 +12,7 @@
 #include "system/comm_system.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ void DeleteUnusedCounts(const XmlNode& root) {
   const std::vector<const XmlNode*> counters = ChildrenAt(&root, L"counters");
   for (const FoundFile& file : FindFiles(setup.CfgFile(L"*.vpc"))) {
     const auto keeps_it = [&](const XmlNode* counter) {
-      return counter->Value(L"hasZoneNoSensor") == L"T" &&
+      return IsTrue(*counter, L"hasZoneNoSensor") &&
              CompareNoCase(counter->Value(L"id") += L".vpc", file.name.c_str()) == 0;
     };
     if (std::ranges::none_of(counters, keeps_it)) DeleteFileW(setup.CfgFile(file.name.c_str()));

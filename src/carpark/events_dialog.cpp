@@ -7,6 +7,7 @@
 #include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
@@ -151,8 +152,8 @@ void Dialog::UpdateParking() {
     if (!event.Node(L"id")) event.SetValue(L"id", kind.id);
     event.SetValue(L"name", GetDlgItemText(fields.name));
     event.SetValue(L"description", GetDlgItemText(fields.description));
-    event.SetValue(L"notify", IsDlgButtonChecked(fields.notify) ? L"T" : L"F");
-    event.SetValue(L"record", IsDlgButtonChecked(fields.record) ? L"T" : L"F");
+    SetFlag(event, L"notify", IsDlgButtonChecked(fields.notify));
+    SetFlag(event, L"record", IsDlgButtonChecked(fields.record));
     const QDWString time = GetDlgItemText(fields.time);
     event.SetValue(kind.time, kind.in_hours ? QDFormat(L"%d", ReadInt(time) * kHour) : time);
   }

@@ -115,7 +115,7 @@ void QDCtrlRadioButton::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
     Option& option = options_.emplace_back();
     option.value = ReadDouble(node->Value(L"value"));
     CreateInner(option.button, ui::kRadioButton, *node, true, {}, kInner + place);
-    const bool selected = node->Value(L"selected") == L"T";
+    const bool selected = IsTrue(*node, L"selected");
     if (selected) initial_ = option.value;
     if (selected || place == 0) option.button.SetCheck(true);
   }

@@ -6,6 +6,7 @@
 #include "driversupport/variable_names.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
+#include "tools/xml_nodes.h"
 #include "xmlsupport/password_form.h"
 
 namespace {
@@ -327,7 +328,7 @@ void QDCtrlCfgPassword::CreateXml(XmlNode& result) {
   if (!PartsChanged()) return;
   XmlNode& element = *result.NewChild(kPassword.result);
   element.SetValue(L"id", Id().Text());
-  element.SetValue(L"enabled", BoxIs(true) ? L"T" : L"F");
+  SetFlag(element, L"enabled", BoxIs(true));
   if (!BoxIs(true)) return;
   const QDCtrlEdit* edit = Edit(L"pwd1") ? Edit(L"pwd1") : Edit(L"pwd2");
   element.SetValue(L"value", EncodedPassword(edit ? edit->Text() : QDWString()).Text());

@@ -123,7 +123,7 @@ SIZE QDCtrlLayout::NeededSize() const {
 // --- Boxes ------------------------------------------------------------------------------------
 
 void QDCtrlBox::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
-  if (element.Value(L"hide") != L"T") CreateInner(frame_, ui::kGroupBox, element, true);
+  if (!IsTrue(element, L"hide")) CreateInner(frame_, ui::kGroupBox, element, true);
   content_ = AddLayout(element, owner);
 }
 

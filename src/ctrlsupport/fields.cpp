@@ -31,8 +31,8 @@ void QDCtrlLabel::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
 void QDCtrlEdit::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   label_ = XmlText(&element);
   numeric_ = element.Value(L"type") == L"NUMERIC";
-  password_ = element.Value(L"password") == L"T";
-  read_only_ = element.Value(L"readOnly") == L"T";
+  password_ = IsTrue(element, L"password");
+  read_only_ = IsTrue(element, L"readOnly");
   range_ = {ReadDouble(element.Value(L"minValue")),
             ReadDouble(element.Value(L"maxValue", L"2147483647")),
             std::max(ReadInt(element.Value(L"decimals")), 0)};
@@ -149,7 +149,7 @@ void QDCtrlComboBox::AddOption(const XmlNode& option) {
   options_.push_back(
       {ReadDouble(option.Value(L"value")), data ? XmlDocument(*data) : XmlDocument()});
   const int index = box_.AddString(caption);
-  if (index == 0 || option.Value(L"selected") == L"T") box_.SetCurSel(index);
+  if (index == 0 || IsTrue(option, L"selected")) box_.SetCurSel(index);
 }
 
 const QDCtrlComboBox::Option* QDCtrlComboBox::Selected() const {

@@ -9,6 +9,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -97,7 +98,7 @@ bool QDMorvathForm<Base>::OnInitDialog() {
   UnprotectPassword(node.Value(kAccess, DefaultAccessKey()), key);
   shown_key_ = Utf8ToWide(key.View()).c_str();
   this->SetTyped(kAccess, shown_key_);
-  this->CheckDlgButton(kDownload, this->IsModifying() && node.Value(kDownloadIec) == L"T");
+  this->CheckDlgButton(kDownload, this->IsModifying() && IsTrue(node, kDownloadIec));
   FillTimeZones();
   OnMorvathEnergiesCheck();
   return true;

@@ -12,6 +12,7 @@
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 #include "tools/xml_elements.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -25,8 +26,6 @@ constexpr struct {
                              {L"while", "WHILE_ACTIVE"},
                              {L"deactivate", "ON_DEACTIVATE"},
                              {L"acknowledge", "ON_ACKNOWLEDGE"}};
-
-bool IsSet(const XmlNode& node, const wchar_t* tag) { return node.Value(tag) == L"T"; }
 
 // There is none unless the text is a logical formula.
 void SetCondition(std::optional<QDEvaluator>& condition, const QDWString& text) {
@@ -67,8 +66,8 @@ bool QDEventDriver::LoadIdentity(const XmlNode& node) {
   name_ = node.Value(L"name");
   description_ = node.Value(L"description");
   delay_to_activate_.SetSeconds(node.Value(L"delayToActivate"));
-  notify_ = IsSet(node, L"notify");
-  record_ = IsSet(node, L"record");
+  notify_ = IsTrue(node, L"notify");
+  record_ = IsTrue(node, L"record");
   return id_ != GUID();
 }
 
@@ -80,9 +79,9 @@ bool QDEventDriver::LoadXml(const XmlNode* node) {
   SetCondition(stop_condition_, stop_condition_text_);
   annotation_template_ = node->Value(L"annotation");
   delay_to_deactivate_.SetSeconds(node->Value(L"delayToDeactivate"));
-  if (IsSet(*node, L"rssActivate")) published_ |= kEventActivated;
-  if (IsSet(*node, L"rssDeactivate")) published_ |= kEventDeactivated;
-  if (IsSet(*node, L"rssAcknowledge")) published_ |= kEventAcknowledged;
+  if (IsTrue(*node, L"rssActivate")) published_ |= kEventActivated;
+  if (IsTrue(*node, L"rssDeactivate")) published_ |= kEventDeactivated;
+  if (IsTrue(*node, L"rssAcknowledge")) published_ |= kEventAcknowledged;
 
   const QDEventSystem& system = QDEventSystem::Get();
   time_table_ = system.LockTimeTable(node->Value(L"timeTable"));
@@ -94,7 +93,7 @@ bool QDEventDriver::LoadXml(const XmlNode* node) {
   if (const XmlNode* arguments = node->Node(L"arguments")) {
     for (const XmlNode* argument : arguments->Childs()) {
       arguments_.push_back({argument->Value(L"value"), argument->Value(L"format"),
-                            IsSet(*argument, L"thousandSeparator")});
+                            IsTrue(*argument, L"thousandSeparator")});
     }
   }
   LoadActions(node->Node(L"actions"), actions_);

@@ -10,6 +10,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ QDWString EventStatusText(int status) {
 }
 
 void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
-  is_active_ = settings && settings->Value(L"active") == L"T";
+  is_active_ = settings && IsTrue(*settings, L"active");
   if (!is_active_) return;
   if (const XmlNode* items = settings->Node(L"items")) most_items_ = ReadInt(items->Value());
   const bool is_stored = channel_.Load(kChannelFile);

@@ -104,7 +104,7 @@ bool ConvertFormule(const XmlNode& old, XmlNode& parent, Page& page) {
   element.SetValue(L"decimals", decimals);
   element.SetValue(L"leftPadding", pads_left ? integers : -1);
   element.SetValue(L"rightPadding", pads_right ? decimals : -1);
-  SetFlag(element, L"thousandSeparator", old.Value(L"thousandSeparator") == L"T");
+  SetFlag(element, L"thousandSeparator", IsTrue(old, L"thousandSeparator"));
   return true;
 }
 
@@ -219,7 +219,7 @@ void WriteEventsLog(XmlNode& element, const XmlNode& shown) {
   const QDWString group = shown.Value(L"groupId");
   if (group != L"ALL") SetUnlessEmpty(element, L"group", group);
   element.SetValue(L"groupBy", shown.Value(L"groupBy"));
-  SetFlag(element, L"totalized", shown.Value(L"totalize") == L"T");
+  SetFlag(element, L"totalized", IsTrue(shown, L"totalize"));
 }
 
 void WriteReport(XmlNode& element, const XmlNode& shown) {
@@ -247,7 +247,7 @@ bool ConvertShow(const XmlNode& old, XmlNode& parent, Page& page) {
   if (const XmlNode* device = old.Node(L"device")) {
     add(L"showDevice").SetValue(L"device", device->Value(L"value"));
   } else if (const XmlNode* event = old.Node(L"event")) {
-    if (event->Value(L"logger") == L"T") {
+    if (IsTrue(*event, L"logger")) {
       WriteEventsLog(add(L"showHistoricEvents"), *event);
     } else {
       add(L"showActivedEvents");

@@ -97,9 +97,6 @@ double NumberAt(const XmlNode& node, const wchar_t* path, double fallback = 0);
 // Lengths have two decimals, colours six hexadecimal digits.
 void SetLength(XmlNode& node, const wchar_t* tag, double length);
 void SetColor(XmlNode& node, uint32_t color);
-inline void SetFlag(XmlNode& node, const wchar_t* tag, bool flag) {
-  node.SetValue(tag, flag ? L"T" : L"F");
-}
 // Writes nothing of an empty text.
 inline void SetUnlessEmpty(XmlNode& node, const wchar_t* tag, const QDWString& text) {
   if (!text.IsEmpty()) node.SetValue(tag, text);

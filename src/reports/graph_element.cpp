@@ -8,6 +8,7 @@
 #include "remote/http_response.h"
 #include "reports/element_check.h"
 #include "reports/element_values.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -138,7 +139,7 @@ void QDCardReportGraph::Restyle(XmlNode& node) const {
     } else if (tag == L"baseLineColor" || tag == L"ticksColor") {
       fields.Color(L"", line_color);
     } else if (tag == L"hasLegends") {
-      child->SetValue(legends ? L"T" : L"F");
+      child->SetValue(TrueOrFalse(legends));
     } else {
       if (tag == L"subset") RestyleSeries(*child);
       Restyle(*child);

@@ -9,6 +9,7 @@
 #include "tools/date_text.h"
 #include "tools/encodings.h"
 #include "tools/guid.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -96,7 +97,7 @@ bool QDMeridaneSetup::ReadSmtpSetup(const XmlNode* node) {
     smtp.server = Utf8Value(*node, L"Server");
     smtp.user = Utf8Value(*node, L"User");
     smtp.password = UnprotectSmtpPassword(node->Value(L"Password"));
-    smtp.authenticated = node->Value(L"Authenticated") == L"T";
+    smtp.authenticated = IsTrue(*node, L"Authenticated");
     smtp.valid = true;
   }
   const std::lock_guard lock(changing_);
@@ -127,7 +128,7 @@ bool QDMeridaneSetup::ReadRssSetup(const XmlNode* node) {
   if (!node) return false;
   RssSetup rss;
   rss.url = node->Value(L"url");
-  rss.active = node->Value(L"active") == L"T";
+  rss.active = IsTrue(*node, L"active");
   rss.items = ReadInt(node->Value(L"items"));
   const std::lock_guard lock(changing_);
   rss_ = std::move(rss);

@@ -11,6 +11,7 @@
 #include "tools/locale_information.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -88,7 +89,7 @@ void AppendTextStr(std::wstring& out, const XmlNode& node) { out += node.Value()
 void AppendTextValue(std::wstring& out, const XmlNode& node) {
   QDWString number;
   FormatDouble(number, ReadDouble(node.Value(L"value")), CountOf(node, L"integers"),
-               CountOf(node, L"decimals"), node.Value(L"thousandSeparator") == L"T",
+               CountOf(node, L"decimals"), IsTrue(node, L"thousandSeparator"),
                CountOf(node, L"leftPadding") > 0, CountOf(node, L"rightPadding") > 0);
   out += number.View();
 }

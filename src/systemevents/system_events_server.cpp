@@ -3,11 +3,12 @@
 #include "platform/system/text.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"
+#include "tools/xml_nodes.h"
 
 QDSystemEventsServer* QDSystemEventsServer::instance = nullptr;
 
 bool QDSystemEventsServer::loadCfg(const XmlNode* preferences) {
-  enabled_ = preferences != nullptr && preferences->Value(L"SaveSystemEvents") == L"T";
+  enabled_ = preferences != nullptr && IsTrue(*preferences, L"SaveSystemEvents");
   return true;
 }
 

@@ -46,3 +46,10 @@ inline const XmlNode* ChildWith(const XmlNode& parent, const wchar_t* key, const
 inline XmlNode& AppendCopy(XmlNode& parent, const XmlNode& node) {
   return *parent.NewChild(node.Tag()) = node;
 }
+
+// Documents write a flag as "T" or "F"; any other text, and a missing node, is false.
+constexpr const wchar_t* TrueOrFalse(bool flag) { return flag ? L"T" : L"F"; }
+inline bool IsTrue(const XmlNode& node, const wchar_t* path) { return node.Value(path) == L"T"; }
+inline void SetFlag(XmlNode& node, const wchar_t* path, bool flag) {
+  node.SetValue(path, TrueOrFalse(flag));
+}

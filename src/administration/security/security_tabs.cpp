@@ -9,6 +9,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/image_button.h"
 #include "user/built_in_users.h"
 
@@ -255,14 +256,14 @@ bool QDDlgAuthentifiedAnonymousTab::OnInitDialog() {
 }
 
 void QDDlgAuthentifiedAnonymousTab::OnShown() {
-  CheckDlgButton(kEnabled, Anonymous().Value(L"Enabled") == L"T");
+  CheckDlgButton(kEnabled, IsTrue(Anonymous(), L"Enabled"));
   ListProfilesOf(&Anonymous(), List(kAnonymousButtons.list), true);
   OnEnabled();
 }
 
 void QDDlgAuthentifiedAnonymousTab::OnEnabled() {
   const bool enabled = IsDlgButtonChecked(kEnabled);
-  const wchar_t* word = enabled ? L"T" : L"F";
+  const wchar_t* word = TrueOrFalse(enabled);
   if (Anonymous().Value(L"Enabled") != word) {
     Anonymous().SetValue(L"Enabled", word);
     MarkChanged();

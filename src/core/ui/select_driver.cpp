@@ -8,6 +8,7 @@
 #include "support/text_block.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 #include "user/internal_requests.h"
@@ -249,7 +250,7 @@ void QDSelectDriver::ShowGroup() {
 }
 
 bool QDSelectDriver::CanBeChosen(const XmlNode& device) const {
-  return device.Value(L"enabled") == L"T" && device.Value(L"visible") == L"T" &&
+  return IsTrue(device, L"enabled") && IsTrue(device, L"visible") &&
          !(excluded_ids_ && std::ranges::count(*excluded_ids_, device.Value(L"id")));
 }
 
@@ -264,7 +265,7 @@ void QDSelectDriver::OnDeviceSelected() {
   EnableDlgItem(IDOK, one || multi_);
   if (!one || !discriminators.IsWindowVisible()) return;
   const XmlNode& device = DeviceInRow(list.GetNextSelected());
-  const bool splits = device.Value(L"discriminable") == L"T";
+  const bool splits = IsTrue(device, L"discriminable");
   discriminators.EnableWindow(splits);
   const int usual = discriminators.FindStringExact(device.Value(L"defaultDiscriminator"));
   discriminators.SetCurSel(splits ? std::max(usual, 0) : 0);

@@ -1,6 +1,7 @@
 // The analyser's own set-up: its document, and the registers behind it.
 #include "driversupport/devices/arvel.h"
 #include "driversupport/devices/arvel_registers.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -95,7 +96,7 @@ constexpr std::pair<const wchar_t*, const wchar_t*> kDefaults[] = {
     {L"slot/code3", L"0"},
 };
 
-bool TariffsModified(const XmlNode& root) { return root.Value(L"tariff/modified") == L"T"; }
+bool TariffsModified(const XmlNode& root) { return IsTrue(root, L"tariff/modified"); }
 
 bool IsWritten(const CfgRequest& request, const XmlNode& root) {
   if (request.written < kWithTariffs) return request.written == kAlways;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "platform/system/text.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 

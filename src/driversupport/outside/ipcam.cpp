@@ -7,6 +7,7 @@
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/base64.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ bool QDDriverIPCAM::LoadCfg(const XmlNode& node) {
   address_.Assign(WideToUtf8(node.Value(L"Address").View()));
   port_ = static_cast<uint16_t>(ReadInt(node.Value(L"Socket")));
   uri_.Assign(WideToUtf8(node.Value(L"Uri").View()));
-  streaming_ = node.Value(L"Streaming") == L"T";
+  streaming_ = IsTrue(node, L"Streaming");
   refresh_seconds_ = ReadInt(node.Value(L"RefreshTime"));
   return !was_running || Start();
 }
@@ -63,7 +64,7 @@ bool QDDriverIPCAM::SaveCfg(XmlNode& node) {
   node.SetValue(L"Address", address_.Text());
   node.SetValue(L"Socket", int{port_});
   node.SetValue(L"Uri", uri_.Text());
-  node.SetValue(L"Streaming", streaming_ ? L"T" : L"F");
+  SetFlag(node, L"Streaming", streaming_);
   node.SetValue(L"RefreshTime", refresh_seconds_);
   return true;
 }

@@ -96,7 +96,7 @@ bool QDDriverDeviceCadwel::LoadCfg(const XmlNode& node) {
   SetPeriod(kRecordPeriod);
   SetSTDPath(QDMeridaneSetup::Get().DataPath());
 
-  const bool handicapped = node.Value(L"Handicapped") == L"T";
+  const bool handicapped = IsTrue(node, L"Handicapped");
   const QDWString word = node.Value(L"Mode");
   const Mode mode = word == kModes[kForbidden].word                  ? kForbidden
                     : word == kModes[kReserved].word && !handicapped ? kReserved
@@ -115,7 +115,7 @@ bool QDDriverDeviceCadwel::LoadCfg(const XmlNode& node) {
 
 bool QDDriverDeviceCadwel::SaveCfg(XmlNode& node) {
   const bool saved = QDParkingDevice::SaveCfg(node);
-  node.SetValue(L"Handicapped", Number(kHandicapped) > 0 ? L"T" : L"F");
+  SetFlag(node, L"Handicapped", Number(kHandicapped) > 0);
   node.SetValue(L"Mode", kModes[ModeOrNormal(Number(kMode))].word);
   node.EraseTag(L"Addresses");
   for (const int address : Group()) {

@@ -236,7 +236,7 @@ bool QDDriverDeviceGaldor::ReadDeviceCfg(BusStation& station, int, int firmware,
   progress.SetPos(1);
   if (firmware < kFirstWithBothWays) return true;
   if (!station.Send(kReadBothWays)) return false;
-  root.SetValue(L"bothWayCounters", station.Reply()[0] != 0 ? L"T" : L"F");
+  SetFlag(root, L"bothWayCounters", station.Reply()[0] != 0);
   progress.SetPos(2);
   if (firmware < kFirstWithDirection) return true;
   if (!station.Send(kReadNoDirection)) return false;

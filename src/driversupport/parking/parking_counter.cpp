@@ -134,7 +134,7 @@ bool QDDriverVirtualParkingCounter::VariableValueInfo(unsigned index, tagSVariab
 bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNode& counters) {
   const QDWString id = counter.Value(L"id"), parking_id = counter.Value(L"parkId");
   if (!parking_id.IsEmpty()) parking_id_ = HtoL(parking_id.Text(), parking_id.GetLength());
-  has_no_sensors_ = counter.Value(L"hasZoneNoSensor") == L"T";
+  has_no_sensors_ = IsTrue(counter, L"hasZoneNoSensor");
   AddBound(crossing_zones_, counter, L"crossingZones");
   AddBound(entries_, counter, L"inputs");
   AddBound(exits_, counter, L"outputs");

@@ -6,6 +6,7 @@
 #include "support/value.h"
 #include "tools/guid.h"
 #include "tools/xml_elements.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -101,7 +102,7 @@ std::unique_ptr<QDDriver::CVariable> QDDriverVirtualCalculatedVariables::NewVari
   const QDWString formula = node.Value(L"value");
 
   std::unique_ptr<CVariable> variable;
-  if (node.Value(L"isForced") == L"T") {
+  if (IsTrue(node, L"isForced")) {
     variable = std::make_unique<COutputVariable>(name, title_xml.c_str(), sample_mode, units, 0, 6,
                                                  kNotStored, 0, 0);
     variable->SetFlags(kForcedFlags);

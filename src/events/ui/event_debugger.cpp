@@ -5,6 +5,7 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/progress_dialogs.h"
 
 namespace {
@@ -46,7 +47,7 @@ void DebugRange(const XmlNode& event, const wchar_t* tag, int least, int most, i
 }
 
 void DebugActions(const XmlNode& event) {
-  for (const ActionFaults& action : FindActionFaults(event, event.Value(L"notify") == L"T")) {
+  for (const ActionFaults& action : FindActionFaults(event, IsTrue(event, L"notify"))) {
     Warn(event, kWrongSetting, action.ActionErrorMsg(action.faults.front(), false));
   }
 }

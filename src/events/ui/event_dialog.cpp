@@ -7,6 +7,7 @@
 #include "events/ui/select_dialog.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -139,7 +140,7 @@ void ShowSetting(CDialog& dialog, const XmlNode& event, const Setting& setting) 
 
 QDWString SettingText(const CDialog& dialog, const Setting& setting) {
   if (setting.kind != Setting::kSwitch) return dialog.GetDlgItemText(setting.id);
-  return dialog.IsDlgButtonChecked(setting.id) ? L"T" : L"F";
+  return TrueOrFalse(dialog.IsDlgButtonChecked(setting.id));
 }
 
 QDWString ConditionStatus(const QDWString& text) {

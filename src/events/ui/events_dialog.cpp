@@ -2,6 +2,7 @@
 
 #include "events/ui/event_dialog.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ constexpr Control kControls[] = {
 constexpr Template kDialog{{380, 260}, kSizingFrame, kControls, Text(32791)};
 
 QDWString YesOrNo(const XmlNode& event, const wchar_t* tag) {
-  return QDLoadString(event.Value(tag) == L"T" ? 711_text : 712_text);
+  return QDLoadString(IsTrue(event, tag) ? 711_text : 712_text);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "tools/format.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -208,7 +209,7 @@ void QDEDlgEventArgumentCfg::ShowFormat() {
   FillCounts(Item<CComboBox>(kDecimals), 0, kMostDecimals, format.decimals);
   CheckDlgButton(kPadLeft, format.pads_left);
   CheckDlgButton(kPadRight, format.pads_right);
-  CheckDlgButton(kThousands, argument_.Value(L"thousandSeparator") == L"T");
+  CheckDlgButton(kThousands, IsTrue(argument_, L"thousandSeparator"));
   OnChangeFormat();
 }
 
@@ -250,7 +251,7 @@ void QDEDlgEventArgumentCfg::OnOK() {
   Store(argument_, L"value", GetDlgItemText(kValue));
   if (modified_) {
     argument_.SetValue(L"format", format.Code());
-    argument_.SetValue(L"thousandSeparator", format.has_thousands ? L"T" : L"F");
+    SetFlag(argument_, L"thousandSeparator", format.has_thousands);
   }
   QDEventEditor::OnOK();
 }

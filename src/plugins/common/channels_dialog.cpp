@@ -73,7 +73,7 @@ void ChannelsDialog::Load(Sheet& sheet) const {
     const XmlNode* node = list ? list->NodeV(L"%s?Num=%d?", family.tag, n) : nullptr;
     Channel& channel = sheet.loaded.emplace_back();
     channel.exists = !family.exists || family.exists(n);
-    channel.on = channel.exists && (!family.switched || (node && node->Value(L"Enabled") == L"T"));
+    channel.on = channel.exists && (!family.switched || (node && IsTrue(*node, L"Enabled")));
     for (const ChannelSetting& setting : family.settings) {
       channel.before.push_back(node ? node->Value(setting.element, setting.usual)
                                     : QDWString(setting.usual));
@@ -281,7 +281,7 @@ const XmlNode& ChannelsDialog::WriteList(const Sheet& sheet, XmlNode& node) {
     const auto is_left_out = [&](const QDWString& text) { return family.sparse && text.IsEmpty(); };
     if (!channel.exists || std::ranges::all_of(texts, is_left_out)) continue;
     XmlNode& entry = *written.Root()->NewChild(family.tag);
-    if (family.switched) entry.SetValue(L"Enabled", channel.on ? L"T" : L"F");
+    if (family.switched) SetFlag(entry, L"Enabled", channel.on);
     entry.SetValue(L"Num", n);
     for (size_t i = 0; i < texts.size(); ++i) {
       if (!is_left_out(texts[i])) entry.SetValue(family.settings[i].element, texts[i]);

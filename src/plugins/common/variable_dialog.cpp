@@ -7,6 +7,7 @@
 #include "tools/numbers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/radio_box.h"

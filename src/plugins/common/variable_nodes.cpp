@@ -4,6 +4,7 @@
 #include "tools/guid.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 void RenewGuid(XmlNode& variable) {
   GUID guid;
@@ -21,14 +22,14 @@ void WriteUserVariable(XmlNode& variable, const UserVariable& record) {
   variable.SetValue(L"description", record.description);
   variable.SetValue(L"sampleMode", sample_mode.Text());
   variable.SetValue(L"units", units.Text());
-  variable.SetValue(L"save", TrueOrFalse(record.saved));
+  SetFlag(variable, L"save", record.saved);
   variable.SetValue(L"wr", kAccessWords[record.access]);
   variable.SetValue(L"precision", record.decimals);
   variable.SetValue(L"varCode", static_cast<int>(record.history_code));
 }
 
 void WriteAnalogInput(XmlNode& variable, const AnalogInput& input) {
-  variable.SetValue(L"analog", TrueOrFalse(input.used));
+  SetFlag(variable, L"analog", input.used);
   if (!input.used) {
     for (const wchar_t* element : kAnalogElements) variable.EraseTag(element);
     return;

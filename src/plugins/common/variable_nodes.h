@@ -16,7 +16,6 @@ constexpr const wchar_t* kAnalogElements[] = {L"analogType", L"analogPrecision",
                                               L"analogFullScale"};
 // By UserVariable::Access.
 constexpr const wchar_t* kAccessWords[] = {L"READ", L"WRITE", L"READ_WRITE"};
-constexpr const wchar_t* TrueOrFalse(bool flag) { return flag ? L"T" : L"F"; }
 
 // One line of what the editor says of the selected variable.
 struct VariableDetail {

@@ -7,6 +7,7 @@
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -75,9 +76,9 @@ void WriteVariableNode(XmlNode& variable, const RegisterVariable& record) {
   variable.SetValue(L"type", record.binary ? L"BINARY" : L"NUMERIC");
   variable.SetValue(L"initAddress", record.address);
   variable.SetValue(L"registers", record.count);
-  variable.SetValue(L"incremental", TrueOrFalse(record.incremental));
-  variable.SetValue(L"sign", TrueOrFalse(record.has_sign));
-  variable.SetValue(L"iee754", TrueOrFalse(record.ieee754));
+  SetFlag(variable, L"incremental", record.incremental);
+  SetFlag(variable, L"sign", record.has_sign);
+  SetFlag(variable, L"iee754", record.ieee754);
   WriteAnalogInput(variable, record.analog);
 }
 
@@ -144,7 +145,7 @@ void QDDeviceCfgGMODBUS::ShowSettings(const XmlNode& map) {
 
 void QDDeviceCfgGMODBUS::WriteSettings(XmlNode& map) const {
   map.SetValue(L"maxRegisters", GetDlgItemText(kMaxRegisters).Text());
-  map.SetValue(L"littleEndianData", TrueOrFalse(IsDlgButtonChecked(kLittleEndian)));
+  SetFlag(map, L"littleEndianData", IsDlgButtonChecked(kLittleEndian));
 }
 
 // Against the device's own, whatever map was loaded meanwhile.

@@ -2,6 +2,7 @@
 
 #include "plugins/common/bus_search.h"
 #include "tools/format.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -86,7 +87,7 @@ bool QDDeviceCfgGaldor::WriteConfiguration() {
   // What was read stays, so that the next OK after a failure still sees the change.
   QDDriverDevice::QDDeviceCfg wanted = read_;
   for (const auto& [box, element] : options_) {
-    wanted.Document().Root()->SetValue(element, IsDlgButtonChecked(box) ? L"T" : L"F");
+    SetFlag(*wanted.Document().Root(), element, IsDlgButtonChecked(box));
   }
   return module_.SetDeviceCfg(wanted);
 }

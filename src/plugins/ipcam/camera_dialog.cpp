@@ -76,7 +76,7 @@ QDDlgNewModifyIPCAM::QDDlgNewModifyIPCAM(CWnd* parent, XmlNode* camera, XmlNode*
 bool QDDlgNewModifyIPCAM::OnInitDialog() {
   QDDeviceForm::OnInitDialog();
   SetTyped(L"Socket", Node().Value(L"Socket", L"80"));
-  SetVideo(Node().Value(L"Streaming") == L"T");
+  SetVideo(IsTrue(Node(), L"Streaming"));
   return true;
 }
 
@@ -133,7 +133,7 @@ XmlDocument QDDlgNewModifyIPCAM::Trial(const wchar_t* uri, bool streaming) const
   XmlDocument trial = TrialNode({L"Address", L"Socket"});
   XmlNode& camera = *trial.Root();
   camera.SetValue(L"Uri", uri);
-  camera.SetValue(L"Streaming", streaming ? L"T" : L"F");
+  SetFlag(camera, L"Streaming", streaming);
   camera.SetValue(L"RefreshTime", 1);
   return trial;
 }
@@ -147,7 +147,7 @@ bool QDDlgNewModifyIPCAM::Verify() {
 void QDDlgNewModifyIPCAM::Store() {
   QDDeviceForm::Store();
   Node().SetValue(L"Type", L"TCP");
-  Node().SetValue(L"Streaming", IsVideo() ? L"T" : L"F");
+  SetFlag(Node(), L"Streaming", IsVideo());
 }
 
 // --- The search -------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "support/protected_password.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -40,7 +41,7 @@ bool QDDlgNewModifyMerdan::OnInitDialog() {
   QDString password;  // stays empty when it was protected on another machine
   UnprotectPassword(Node().Value(L"Password"), password);
   SetDlgItemText(kPassword, Utf8ToWide(password.View()).c_str());
-  CheckDlgButton(kAnonymous, Node().Value(L"Anonymous") == L"T");
+  CheckDlgButton(kAnonymous, IsTrue(Node(), L"Anonymous"));
   OnMerdanAnonymous();
   return true;
 }
@@ -85,5 +86,5 @@ void QDDlgNewModifyMerdan::Store() {
 
 void QDDlgNewModifyMerdan::WriteLogin(XmlNode& device) const {
   device.SetValue(L"Password", protected_password_);
-  device.SetValue(L"Anonymous", IsAnonymous() ? L"T" : L"F");
+  SetFlag(device, L"Anonymous", IsAnonymous());
 }

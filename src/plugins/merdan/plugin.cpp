@@ -7,6 +7,7 @@
 #include "plugins/merdan/variable_browser.h"
 #include "support/driver_types.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -53,7 +54,7 @@ void VariableToXml(XmlNode& variable, const RemoteVariable& record) {
   variable.SetValue(L"idMerdan", record.remote_id);
   variable.SetValue(L"unitsFactor", record.units_factor);
   for (const RemoteFlag& row : kRemoteFlags) {
-    variable.SetValue(row.element, TrueOrFalse(record.flags & row.flag));
+    SetFlag(variable, row.element, record.flags & row.flag);
   }
 }
 

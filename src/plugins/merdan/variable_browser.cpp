@@ -69,14 +69,14 @@ class VariableAdder {
     variable.SetValue(L"description", L"");
     variable.SetValue(L"sampleMode", info.Value(L"sampleMode"));
     variable.SetValue(L"units", info.Value(L"measureUnits"));
-    variable.SetValue(L"save", has(L"hasGSTD") || has(L"hasReport") ? L"T" : L"F");
+    SetFlag(variable, L"save", has(L"hasGSTD") || has(L"hasReport"));
     variable.SetValue(L"wr", !has(L"hasForced")                     ? L"READ"
                              : has(L"hasScada") || has(L"hasEvent") ? L"READ_WRITE"
                                                                     : L"WRITE");
     variable.SetValue(L"precision", info.Value(L"decimals", L"0"));
     variable.SetValue(L"unitsFactor", info.Value(L"unitsFactor", L"0"));
     for (const RemoteFlag& flag : kRemoteFlags) {
-      variable.SetValue(flag.element, has(flag.element) ? L"T" : L"F");
+      SetFlag(variable, flag.element, has(flag.element));
     }
     variable.SetValue(L"varCode", new_code());
   }

@@ -9,6 +9,7 @@
 #include "support/driver_types.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -143,8 +144,8 @@ void VariableToXml(XmlNode& variable, const OpcVariable& record) {
   variable.SetValue(L"type", L"NUMERIC");
   variable.SetValue(L"group", record.group);
   variable.SetValue(L"item", record.item);
-  variable.SetValue(L"incremental", TrueOrFalse(record.incremental));
-  variable.SetValue(L"sign", TrueOrFalse(record.has_sign));
+  SetFlag(variable, L"incremental", record.incremental);
+  SetFlag(variable, L"sign", record.has_sign);
   variable.SetValue(L"nbits", record.bits);
   WriteAnalogInput(variable, record.analog);
 }

@@ -9,6 +9,7 @@
 #include "tools/hex.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 #include "toolsmfc/radio_box.h"
 
 using namespace ui;
@@ -94,7 +95,7 @@ Sensor::QDDlgNewModifyCadwel(CWnd* parent, XmlNode* device, XmlNode* connection,
 
 bool Sensor::OnInitDialog() {
   QDDlgChildDeviceCfg::OnInitDialog();
-  CheckDlgButton(kHandicapped, Node().Value(L"Handicapped") == L"T");
+  CheckDlgButton(kHandicapped, IsTrue(Node(), L"Handicapped"));
   CheckRadio(kMode, kNormal);
   for (int i = 0; i < std::ssize(kModes); ++i) {
     if (Node().Value(L"Mode") == kModes[i].stored) CheckRadio(kMode, i);
@@ -237,7 +238,7 @@ bool Sensor::HasNewAddress() const {
 
 bool Sensor::HasChanged() const {
   return QDDlgChildDeviceCfg::HasChanged() || HasNewAddress() || Node().Value(L"Mode") != Mode() ||
-         IsDlgButtonChecked(kHandicapped) != (Node().Value(L"Handicapped") == L"T");
+         IsDlgButtonChecked(kHandicapped) != IsTrue(Node(), L"Handicapped");
 }
 
 bool Sensor::Verify() {
@@ -258,7 +259,7 @@ bool Sensor::Verify() {
 }
 
 void Sensor::StoreKind(XmlNode& sensor) const {
-  sensor.SetValue(L"Handicapped", IsDlgButtonChecked(kHandicapped) ? L"T" : L"F");
+  SetFlag(sensor, L"Handicapped", IsDlgButtonChecked(kHandicapped));
   sensor.SetValue(L"Mode", Mode());
 }
 

@@ -4,6 +4,7 @@
 #include "driversupport/devices/common/pulse_factor.h"
 #include "tools/numbers.h"
 #include "tools/text_id.h"
+#include "tools/xml_nodes.h"
 
 using namespace ui;
 
@@ -101,7 +102,7 @@ void CDlgInputsVarrow::Load() {
   if (const XmlNode* counter = node_->Node(L"Counter")) loaded_.counter.Load(*counter);
   const XmlNode* flow = node_->Node(L"Flow");
   if (!flow) return;
-  loaded_.flow_enabled = flow->Value(L"Enabled") == L"T";
+  loaded_.flow_enabled = IsTrue(*flow, L"Enabled");
   loaded_.flow.quantity.Load(*flow);
   loaded_.flow.minutes = ReadInt(flow->Value(L"Time")) / kMinute;
   loaded_.flow.window = ReadInt(flow->Value(L"Window"));
@@ -158,7 +159,7 @@ void CDlgInputsVarrow::Save(const Inputs& inputs) {
   meter_.UpdateUserCounter(counter);
 
   XmlNode& flow = ChildOf(*node_, L"Flow");
-  flow.SetValue(L"Enabled", inputs.flow_enabled ? L"T" : L"F");
+  SetFlag(flow, L"Enabled", inputs.flow_enabled);
   inputs.flow.quantity.Save(flow);
   flow.SetValue(L"Time", inputs.flow.minutes * kMinute);
   flow.SetValue(L"Window", inputs.flow.window);

@@ -248,7 +248,7 @@ QDWString FieldPage::Entered(const Bound& bound) const {
     case PageField::kChoice:
       return bound.options[std::max(Combo(id).GetCurSel(), 0)].value;
     case PageField::kFlag:
-      return IsDlgButtonChecked(id) ? L"T" : L"F";
+      return TrueOrFalse(IsDlgButtonChecked(id));
     case PageField::kColor:
       return QDFormat(L"%06X", Item<QDColorSwatch>(id).Color());
     case PageField::kDay: {

@@ -3,6 +3,7 @@
 #include "driversupport/devices/common/pulse_factor.h"
 #include "driversupport/devices/common/user_titles.h"
 #include "support/value.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -151,7 +152,7 @@ void QDPulseDevice::SaveCounter(int input, XmlNode& node) {
 void QDPulseDevice::SaveFlow(int input, XmlNode& node) {
   CSingleLock lock(&mutex_, TRUE);
   const Input& settings = inputs_[input];
-  node.SetValue(L"Enabled", settings.flow_enabled ? L"T" : L"F");
+  SetFlag(node, L"Enabled", settings.flow_enabled);
   settings.flow.Save(node);
   node.SetValue(L"Time", settings.flow_time);
   node.SetValue(L"Window", settings.flow_window);

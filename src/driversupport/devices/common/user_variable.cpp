@@ -6,6 +6,7 @@
 #include "driversupport/descriptions.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text.h"
+#include "tools/xml_nodes.h"
 
 namespace {
 
@@ -29,8 +30,6 @@ int SampleModeOf(const wchar_t* text) {
 }
 
 }  // namespace
-
-bool IsTrue(const XmlNode& node, const wchar_t* element) { return node.Value(element) == L"T"; }
 
 UserVariable::UserVariable(const XmlNode& node)
     : id(SharedText(node.Value(L"id"))),

@@ -42,6 +42,3 @@ struct AnalogInput {
 
   double Scale(double raw) const;
 };
-
-// The text of the node's element is "T".
-bool IsTrue(const XmlNode& node, const wchar_t* element);
