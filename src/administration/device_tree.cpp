@@ -31,11 +31,9 @@ XmlNode& GroupNamed(XmlNode& groups, const QDWString& name) {
 }  // namespace
 
 XmlDocument NewDriverNode(const wchar_t* tag) {
-  GUID id;
-  NewGUID(&id);
   XmlDocument driver;
   driver.Create(tag);
-  driver.Root()->SetValue(L"Id", guidtow(id));
+  driver.Root()->SetValue(L"Id", NewGuidText());
   return driver;
 }
 

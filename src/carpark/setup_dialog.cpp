@@ -135,10 +135,8 @@ int Dialog::Edit(XmlNode* element) {
 }
 
 void Dialog::OnParkingAdd() {
-  GUID id;
-  NewGUID(&id);
   XmlNode* counter = counters_.NewChild(L"counter");
-  counter->SetValue(L"id", guidtow(id));
+  counter->SetValue(L"id", NewGuidText());
   counter->SetValue(L"parkId", QDFormat(L"%08X", GetNewId()));
   if (Edit(counter) == IDOK) return NoteChange();
   counters_.RemoveChild(counter);

@@ -6,6 +6,7 @@
 #include "discriminator/tariff_files.h"
 #include "discriminator/type_dialogs.h"
 #include "platform/system/files.h"
+#include "tools/guid.h"
 #include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -48,7 +49,7 @@ CDlgAddModifyDiscriminator::CDlgAddModifyDiscriminator(CWnd* parent, const wchar
     tariff_.Create(L"main");
   }
   XmlNode& root = *tariff_.Root();
-  if (!root.Node(L"id")) root.SetValue(L"id", NewTariffId());
+  if (!root.Node(L"id")) root.SetValue(L"id", NewGuidText());
   for (const wchar_t* tag : {L"name", L"description", L"hourTypes", L"dayTypes", L"calendar"}) {
     NodeOrNew(root, tag);
   }

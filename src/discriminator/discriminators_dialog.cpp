@@ -7,6 +7,7 @@
 #include "platform/ui/menu.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
+#include "tools/guid.h"
 #include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -144,7 +145,7 @@ void CDlgSetupDiscriminators::PasteFromClipboard() {
     const QDWString name = entry->Value(L"main/name");
     if (!IsValidId(name, true)) continue;
     XmlDocument tariff(*entry->Node(L"main"));
-    tariff.Root()->SetValue(L"id", NewTariffId());
+    tariff.Root()->SetValue(L"id", NewGuidText());
     stored = StoreTariff(tariff, FreeName(name));
     if (!stored) break;
     changed_ = true;

@@ -20,14 +20,8 @@ QDWString SlotTime::Text() const { return QDFormat(L"%02d:%02d", hours, minutes)
 
 XmlNode* AppendType(XmlNode& types, const wchar_t* tag) {
   XmlNode* type = types.NewChild(tag);
-  type->SetValue(L"id", NewTariffId());
+  type->SetValue(L"id", NewGuidText());
   type->SetValue(L"name", L"");
   type->SetValue(L"color", L"FFFFFF");
   return type;
-}
-
-QDWString NewTariffId() {
-  GUID guid;
-  NewGUID(&guid);
-  return guidtow(guid);
 }

@@ -34,4 +34,3 @@ inline std::vector<XmlNode*> Tagged(XmlNode& parent, const wchar_t* tag) {
 }
 // Appends a white one without a name.
 XmlNode* AppendType(XmlNode& types, const wchar_t* tag);
-QDWString NewTariffId();

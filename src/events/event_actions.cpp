@@ -88,11 +88,7 @@ std::unique_ptr<QDEventAction> QDEventAction::Load(const XmlNode& node,
   return nullptr;
 }
 
-QDEventAction::QDEventAction(const QDEventDriver* parent) : parent_(parent) {
-  GUID id;
-  NewGUID(&id);
-  id_ = guidtow(id);
-}
+QDEventAction::QDEventAction(const QDEventDriver* parent) : parent_(parent) { id_ = NewGuidText(); }
 
 bool QDEventAction::LoadXml(const XmlNode* node) {
   if (const QDWString id = node->Value(L"id"); !id.IsEmpty()) id_ = id;

@@ -97,19 +97,9 @@ void QDEventFile::Complete() {
   }
 }
 
-void QDEventFile::EventId(GUID& id) const {
-  const uint8_t* const bytes = Bytes() + kId;
-  id = {GetBig32(bytes), GetBig16(bytes + 4), GetBig16(bytes + 6)};
-  std::copy_n(bytes + 8, sizeof id.Data4, id.Data4);
-}
+void QDEventFile::EventId(GUID& id) const { id = GetBigGuid(Bytes() + kId); }
 
-void QDEventFile::SetEventId(const GUID& id) {
-  uint8_t* const bytes = Change() + kId;
-  PutBig32(bytes, id.Data1);
-  PutBig16(bytes + 4, id.Data2);
-  PutBig16(bytes + 6, id.Data3);
-  std::ranges::copy(id.Data4, bytes + 8);
-}
+void QDEventFile::SetEventId(const GUID& id) { PutBigGuid(Change() + kId, id); }
 
 int QDEventFile::EventValue() const { return Bytes()[kStatus]; }
 
@@ -122,4 +112,17 @@ void QDEventFile::EventAnnotation(QDString& text) {
 void QDEventFile::SetEventAnnotation(const QDString& text) {
   Change();
   new_annotation_ = text.View();
+}
+
+GUID GetBigGuid(const uint8_t* bytes) {
+  GUID guid{GetBig32(bytes), GetBig16(bytes + 4), GetBig16(bytes + 6)};
+  std::copy_n(bytes + 8, sizeof guid.Data4, guid.Data4);
+  return guid;
+}
+
+void PutBigGuid(uint8_t* bytes, const GUID& guid) {
+  PutBig32(bytes, guid.Data1);
+  PutBig16(bytes + 4, guid.Data2);
+  PutBig16(bytes + 6, guid.Data3);
+  std::ranges::copy(guid.Data4, bytes + 8);
 }

@@ -67,3 +67,7 @@ class QDEventFile : public EventRecordFile {
   AnnotationFile annotations_;
   std::string new_annotation_;
 };
+
+// The 16 bytes of a GUID in the logs of alarms: its three numbers have their high bytes first.
+GUID GetBigGuid(const uint8_t* bytes);
+void PutBigGuid(uint8_t* bytes, const GUID& guid);

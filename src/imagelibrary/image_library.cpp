@@ -62,11 +62,9 @@ CxImage ReadPictureText(const QDWString& name, const wchar_t* extension) {
 }
 
 void WriteIdentity(const QDWString& name) {
-  GUID id;
-  NewGUID(&id);
   XmlDocument identity;
   identity.Create(L"imageId");
-  identity.Root()->SetValue(L"id", guidtow(id));
+  identity.Root()->SetValue(L"id", NewGuidText());
   identity.SaveAs(PathOf(name, L".ximg"));
 }
 

@@ -61,7 +61,7 @@ void QDTransformAlarmCfgToEventXml::AddGroup(const XmlNode& old, XmlNode& groups
   if (old_id.IsEmpty() || name.IsEmpty()) {
     return Log(L"the group of alarms \"%s%s\" lacks its name or id, and is left out", name, old_id);
   }
-  const QDWString id = NewId();
+  const QDWString id = NewGuidText();
   group_ids_.try_emplace(old_id, id);
   XmlNode& group = *groups.NewChild(L"eventsGroup");
   group.SetValue(L"id", id);

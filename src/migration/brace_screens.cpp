@@ -3,6 +3,7 @@
 #include "imagesupport/image.h"
 #include "migration/layout_parts.h"
 #include "migration/steps.h"
+#include "tools/guid.h"
 #include "tools/hex.h"
 #include "tools/old_configuration.h"
 #include "tools/paths.h"
@@ -34,7 +35,7 @@ bool ReadBraces(const wchar_t* path, XmlDocument& document) {
 
 XmlNode& BeginDesign(XmlDocument& document, const QDWString& name) {
   document.Create(L"design");
-  document.Root()->SetValue(L"id", NewId());
+  document.Root()->SetValue(L"id", NewGuidText());
   document.Root()->SetValue(L"name", name);
   return *document.Root();
 }
@@ -156,7 +157,7 @@ void WriteConditioned(XmlNode& element, const Control& old) {
     XmlNode& control = *element.NewChild(L"control");
     SetCondition(control, *bitmap);
     XmlNode& image = *control.NewChild(L"image");
-    image.SetValue(L"id", NewId());
+    image.SetValue(L"id", NewGuidText());
     DimensionPixels2mm(image, old);
     SetColor(image, 0xC06060);
     image.SetValue(L"valueFile", bitmap->Value(L"File"));
@@ -214,7 +215,7 @@ bool AddElement(XmlNode& page, const Control& old) {
   });
   if (kind == std::end(kKinds)) return false;
   XmlNode& element = *page.NewChild(kind->tag);
-  element.SetValue(L"id", NewId());
+  element.SetValue(L"id", NewGuidText());
   kind->place(element, old);
   if (kind->color) SetColor(element, *kind->color);
   kind->write(element, old);

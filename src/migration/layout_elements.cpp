@@ -5,6 +5,7 @@
 #include "migration/steps.h"
 #include "tools/base64.h"
 #include "tools/date_text.h"
+#include "tools/guid.h"
 #include "tools/numbers.h"
 
 namespace migration {
@@ -39,7 +40,7 @@ XmlNode& AddElement(XmlNode& parent, const wchar_t* tag, const XmlNode& old, con
   const double across = page.metrics.across.scale, down = page.metrics.down.scale;
   XmlNode& element = *parent.NewChild(tag);
   const QDWString id = old.Value(L"id");
-  element.SetValue(L"id", id.IsEmpty() ? NewId() : id);
+  element.SetValue(L"id", id.IsEmpty() ? NewGuidText() : id);
   SetLength(element, L"x", NumberAt(old, L"x") * across);
   SetLength(element, L"y", NumberAt(old, L"y") * down);
   SetLength(element, L"width", NumberAt(old, L"width", kUsualSide) * across);

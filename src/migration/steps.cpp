@@ -8,7 +8,6 @@
 #include "core/damaged_file.h"
 #include "migration/migration.h"
 #include "support/protected_password.h"
-#include "tools/guid.h"
 #include "tools/paths.h"
 
 namespace migration {
@@ -134,12 +133,6 @@ void ProtectPasswords(XmlDocument& security) {
     if (!ProtectPassword(WideToUtf8(password.View()).c_str(), stored)) Fail(security.FileName());
     user->SetValue(L"Password", stored);
   }
-}
-
-QDWString NewId() {
-  GUID guid;
-  NewGUID(&guid);
-  return guidtow(guid);
 }
 
 double NumberAt(const XmlNode& node, const wchar_t* path, double fallback) {

@@ -90,8 +90,6 @@ void ProtectPasswords(XmlDocument& security);
 inline double VersionOfDocument(const XmlDocument& document) {
   return ReadDouble(document.Value(L"version"));
 }
-// The text of a new GUID.
-QDWString NewId();
 // The number at the path, or the fallback when there is no such node.
 double NumberAt(const XmlNode& node, const wchar_t* path, double fallback = 0);
 // Lengths have two decimals, colours six hexadecimal digits.

@@ -2,6 +2,7 @@
 
 #include "migration/steps.h"
 #include "support/discriminator_index.h"
+#include "tools/guid.h"
 #include "tools/old_configuration.h"
 
 using namespace migration;
@@ -12,7 +13,7 @@ constexpr wchar_t kOldFolder[] = L"..\\CFG\\TARIFS\\";
 
 XmlNode& AddType(XmlNode& types, const wchar_t* tag, const XmlNode& old) {
   XmlNode& type = *types.NewChild(tag);
-  type.SetValue(L"id", NewId());
+  type.SetValue(L"id", NewGuidText());
   CopyTexts(type, old, {{L"name", L"Name"}, {L"color", L"Color"}});
   return type;
 }
@@ -51,7 +52,7 @@ void AddYear(XmlNode& calendar, const XmlNode& old, const XmlNode& days) {
 }
 
 void Convert(const XmlNode& old, const QDWString& name, XmlNode& root) {
-  root.SetValue(L"id", NewId());
+  root.SetValue(L"id", NewGuidText());
   root.SetValue(L"name", name);
   root.SetValue(L"description", old.Value(L"Info/Description"));
   XmlNode& hours = *root.NewChild(L"hourTypes");

@@ -3,6 +3,7 @@
 #include "migration/layout_elements.h"
 #include "migration/layout_parts.h"
 #include "migration/steps.h"
+#include "tools/guid.h"
 #include "tools/old_configuration.h"
 
 using namespace migration;
@@ -67,7 +68,7 @@ int ConvertPage(const XmlNode& old, int number, XmlNode& page, const QDPageMetri
   const auto set = [&](const wchar_t* tag, double length) {
     page.SetValue(tag, QDFormat(L"%.3f", length));
   };
-  page.SetValue(L"id", NewId());
+  page.SetValue(L"id", NewGuidText());
   page.SetValue(L"name", QDFormat(L"page%d", number));
   set(L"width", width * metrics.across.scale);
   set(L"height", height * metrics.down.scale);

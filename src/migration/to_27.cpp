@@ -105,7 +105,7 @@ void QDTransformCfgTo27::transformFiles(const wchar_t* pattern, bool are_styles)
       transformNames(document);
       for (XmlNode* page : ChildrenAt(&root, L"", L"page")) transformStylesInControls(*page);
     }
-    const QDWString id = NewId();
+    const QDWString id = NewGuidText();
     root.SetValue(L"name", are_styles ? root.Value(L"id") : TitleOf(file_name));
     root.SetValue(L"id", id);
     QDWString new_name;

@@ -1,6 +1,7 @@
 #include "migration/steps.h"
 #include "migration/to_27.h"
 #include "support/driver_types.h"
+#include "tools/guid.h"
 
 using namespace migration;
 
@@ -91,7 +92,7 @@ XmlNode& QDTransformCfgTo27::AddConnection(XmlNode& system, const XmlNode& old,
                                            std::vector<XmlNode*>& pending) {
   XmlNode& node = *system.NewChild(L"Device");
   for (const XmlNode* setting : old.Childs()) AppendCopy(node, *setting);
-  node.SetValue(L"Id", NewId());
+  node.SetValue(L"Id", NewGuidText());
   node.SetValue(L"Driver", ConnectionDriver(old.Value(L"Type")));
 
   const QDWString name = old.Value(L"Name");
@@ -117,7 +118,7 @@ void QDTransformCfgTo27::AddChildDevice(XmlNode& connection, const XmlNode& devi
     if (setting->Tag() != L"Connection") AppendCopy(child, *setting);
   }
   child.SetValue(L"Name", NewName(device.Value(L"Id"), &child));
-  child.SetValue(L"Id", NewId());
+  child.SetValue(L"Id", NewGuidText());
   transformQuorvInputsCfg(child);
 }
 
@@ -168,7 +169,8 @@ void QDTransformCfgTo27::transformQuorvInputsCfg(XmlNode& device) {
 void QDTransformCfgTo27::transformVirtualDevice2CalculatedVariables(const XmlNode& device,
                                                                     XmlNode& groups,
                                                                     XmlNode& root) {
-  const QDWString old_name = device.Value(L"Id"), name = NewName(old_name, nullptr), id = NewId();
+  const QDWString old_name = device.Value(L"Id"), name = NewName(old_name, nullptr),
+                  id = NewGuidText();
   const QDWString driver_name = QDFormat(L"%s_%s", driver_type::kVirtualCalculated, name.Text());
   virtual_devices_.try_emplace(old_name, CalculatedGroup{id, driver_name});
   XmlNode* const views = root.Node(L"ViewSetups");
@@ -182,7 +184,7 @@ void QDTransformCfgTo27::transformVirtualDevice2CalculatedVariables(const XmlNod
   XmlNode& variables = *group.NewChild(L"variables");
   for (const XmlNode* old : ChildrenAt(&device, L"Variables")) {
     XmlNode& variable = *variables.NewChild(L"variable");
-    variable.SetValue(L"id", NewId());
+    variable.SetValue(L"id", NewGuidText());
     CopyTexts(variable, *old,
               {{L"name", L"Id"},
                {L"title", L"Name"},

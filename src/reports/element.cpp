@@ -1,6 +1,7 @@
 #include "reports/element.h"
 
 #include "reports/template_files.h"
+#include "tools/guid.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ void Alignments::Exchange(ElementFields& fields, const wchar_t* horizontal_path,
   fields.Choice(vertical_path, vertical, kDown);
 }
 
-void QDCardControl::InitializeId() { id = NewDocumentId(); }
+void QDCardControl::InitializeId() { id = NewGuidText(); }
 
 void QDCardControl::Load(const XmlNode& node) {
   ElementFields fields = ElementFields::Reading(node);

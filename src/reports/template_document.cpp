@@ -10,6 +10,7 @@
 #include "reports/text_elements.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_events_server.h"
+#include "tools/guid.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ constexpr TemplateKind kReports{
 
 const TemplateKind& ReportKind() { return kReports; }
 
-QDGlobalProperties::QDGlobalProperties() : id(NewDocumentId()), name(id) {
+QDGlobalProperties::QDGlobalProperties() : id(NewGuidText()), name(id) {
   background.background = kPaper;
   SetSize(width, height);
 }

@@ -7,6 +7,7 @@
 #include "reports/formula_trial.h"
 #include "reports/image_elements.h"
 #include "reports/template_files.h"
+#include "tools/guid.h"
 
 class QDMeridaneSetup;
 
@@ -75,7 +76,7 @@ struct TemplateDocument {
   FormulaRules Rules() const { return {kind->flags, kind->discriminators, &formulas}; }
 
   const TemplateKind* kind;
-  QDWString id = NewDocumentId();
+  QDWString id = NewGuidText();
   QDWString name;
   QDWString version = kDocumentVersion;
   std::array<int, 2> dpi = {kScreenDpi, kScreenDpi};  // above 0

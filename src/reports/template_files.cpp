@@ -5,13 +5,6 @@
 #include "support/meridane_setup.h"
 #include "support/sort_support.h"
 #include "tools/format.h"
-#include "tools/guid.h"
-
-QDWString NewDocumentId() {
-  GUID guid;
-  NewGUID(&guid);
-  return guidtow(guid);
-}
 
 QDWString DocumentPath(const QDWString& id, const QDWString& name, const wchar_t* extension) {
   return QDMeridaneSetup::Get().CfgFile(QDFormat(L"%s.%s%s", id.Text(), name.Text(), extension));

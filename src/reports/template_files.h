@@ -9,7 +9,6 @@
 
 constexpr wchar_t kDocumentVersion[] = L"2.7.2a";
 
-QDWString NewDocumentId();  // also for pages and elements
 QDWString DocumentPath(const QDWString& id, const QDWString& name, const wchar_t* extension);
 // The path of the file of exactly that name; empty when there is none. Any text may be asked for.
 QDWString FindDocumentFile(const QDWString& name, const wchar_t* extension);

@@ -3,6 +3,7 @@
 #include "platform/system/files.h"
 #include "reports/template_files.h"
 #include "support/file_names.h"
+#include "tools/guid.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ std::optional<TextStyle> TextStyle::Load(const QDWString& name) {
 
 void TextStyle::Write(XmlDocument& document) const {
   QDWString id;
-  if (!StyleName2Id(name, id)) id = NewDocumentId();
+  if (!StyleName2Id(name, id)) id = NewGuidText();
   document.Create(L"style");
   document.SetFileName(DocumentPath(id, name, kExtension));
   XmlNode& root = *document.Root();

@@ -10,6 +10,7 @@
 #include "support/sort_support.h"
 #include "support/value.h"
 #include "tools/format.h"
+#include "tools/guid.h"
 #include "tools/text_id.h"
 #include "xmlsupport/input_controls.h"
 
@@ -105,7 +106,7 @@ bool QDXmlCreatorForceVariablesSetup::CreateXml(QDString& xml, const QDWString& 
   QDScreenWriter out(metrics);
   {
     const auto root = out.Open("forceVariablesSetup");
-    out.Text("id", NewDocumentId());
+    out.Text("id", NewGuidText());
     out.Text(is_device ? "device" : "screen", name);
     Form(variables).CreateXmlDocument(out);
   }

@@ -173,11 +173,9 @@ void QDCommSystem::LoadEventsVariablesCfg() {
   identity.Create(L"main");
   XmlNode& root = *identity.Root();
   for (const auto& event : QDEventSystem::Get().AllEvents()) {
-    GUID id;
-    NewGUID(&id);
     QDWString name;
     JoinDriverName(driver_type::kVirtualEvents, event->Name(), name);
-    root.SetValue(L"Id", guidtow(id));
+    root.SetValue(L"Id", NewGuidText());
     root.SetValue(L"Name", name);
     root.SetValue(L"Description", event->Description());
     auto driver = std::make_unique<QDDriverVirtualEventsVariables>(event.get());

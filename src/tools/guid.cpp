@@ -50,3 +50,9 @@ GUID wtoguid(const wchar_t* text) {
   std::copy(bytes + 8, bytes + 16, guid.Data4);
   return guid;
 }
+
+QDWString NewGuidText() {
+  GUID guid;
+  NewGUID(&guid);
+  return guidtow(guid);
+}

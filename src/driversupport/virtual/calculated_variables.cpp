@@ -64,9 +64,7 @@ bool QDDriverVirtualCalculatedVariables::CanLockDriver(const wchar_t* name) {
 // --- The group --------------------------------------------------------------------------------
 
 bool QDDriverVirtualCalculatedVariables::LoadCfg(const XmlNode& group) {
-  GUID id;
-  NewGUID(&id);
-  SetId(guidtow(id));
+  SetId(NewGuidText());
   QDWString name;
   JoinDriverName(Class(), group.Value(L"name"), name);
   SetName(name);

@@ -53,11 +53,7 @@ void RemoveFromGroup(XmlNode& event, const XmlNode& group) {
   }
 }
 
-void SetNewId(XmlNode& element) {
-  GUID id;
-  NewGUID(&id);
-  element.SetValue(L"id", guidtow(id));
-}
+void SetNewId(XmlNode& element) { element.SetValue(L"id", NewGuidText()); }
 
 XmlNode* ModifyElement(XmlNode& group, const XmlNode& element, const ElementEditor& edit) {
   const auto found = std::find(group.ChildsBegin(), group.ChildsEnd(), &element);

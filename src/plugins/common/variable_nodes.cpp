@@ -6,11 +6,7 @@
 #include "tools/text_id.h"
 #include "tools/xml_nodes.h"
 
-void RenewGuid(XmlNode& variable) {
-  GUID guid;
-  NewGUID(&guid);
-  variable.SetValue(L"guid", guidtow(guid).Text());
-}
+void RenewGuid(XmlNode& variable) { variable.SetValue(L"guid", NewGuidText()); }
 
 void WriteUserVariable(XmlNode& variable, const UserVariable& record) {
   QDWString sample_mode, units;

@@ -59,10 +59,8 @@ class VariableAdder {
     const QDWString remote_id = info.Value(L"id");
     if (!remote_ids_.insert(remote_id).second) return;
     const auto has = [&info](const wchar_t* flag) { return IsTrue(info, flag); };
-    GUID guid{};
-    NewGUID(&guid);
     XmlNode& variable = *list_.NewChild(L"variable");
-    variable.SetValue(L"guid", guidtow(guid));
+    variable.SetValue(L"guid", NewGuidText());
     variable.SetValue(L"id", TakeId(remote_id));
     variable.SetValue(L"idMerdan", remote_id);
     variable.SetValue(L"name", TakeName(XmlText(info.Node(L"title")), remote_id));

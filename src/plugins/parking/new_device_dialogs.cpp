@@ -276,10 +276,9 @@ void Sensor::Store() {
 
 // A further sensor of the bus, in the bus's group. The caller does that for the dialog's own.
 XmlNode& Sensor::AppendSensor() {
-  GUID id;
-  NewGUID(&id);
+  const QDWString id = NewGuidText();
   XmlNode& sensor = *NodeOrNew(connection_, L"ChildDevices").NewChild(L"ChildDevice");
-  sensor.SetValue(L"Id", guidtow(id));
+  sensor.SetValue(L"Id", id);
   sensor.SetValue(L"Driver", Type());
   sensor.SetValue(L"Description", Typed(L"Description"));
   StoreKind(sensor);
@@ -288,7 +287,7 @@ XmlNode& Sensor::AppendSensor() {
   XmlNode& groups = NodeOrNew(root_, L"DeviceGroups/Groups");
   XmlNode* group = groups.NodeV(L"Group?Id=%s?", bus.Text());
   if (!group) (group = groups.NewChild(L"Group"))->SetValue(L"Id", bus);
-  NodeOrNew(*group, L"Devices").NewChild(L"Device")->SetValue(L"Id", guidtow(id));
+  NodeOrNew(*group, L"Devices").NewChild(L"Device")->SetValue(L"Id", id);
   return sensor;
 }
 

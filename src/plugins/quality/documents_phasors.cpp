@@ -53,9 +53,7 @@ std::optional<double> Angle(QDDriver& driver, const wchar_t* code) {
 }
 
 QDWString AddScale(Graph& graph, double limit) {
-  GUID id{};
-  NewGUID(&id);
-  graph.scales.push_back({Graph::kActualMax, guidtow(id), limit});
+  graph.scales.push_back({Graph::kActualMax, NewGuidText(), limit});
   return graph.scales.back().id;
 }
 

@@ -9,6 +9,7 @@
 #include "support/meridane_setup.h"
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
+#include "tools/guid.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 
@@ -80,7 +81,7 @@ bool QDEditControlWnd::LoadReport(const QDWString& name) {
   // A file that was copied by hand is another document than its source.
   const bool is_copy = !document_.name.IsEmpty() && document_.name != name;
   if (is_copy) document_.name = name;
-  if (is_copy || document_.id.IsEmpty()) document_.id = NewDocumentId();
+  if (is_copy || document_.id.IsEmpty()) document_.id = NewGuidText();
   GetParent()->SetWindowText(Name().IsEmpty() ? QDLoadString(32468) : Name());
 
   current_ = 0;
@@ -100,7 +101,7 @@ bool QDEditControlWnd::SaveReport() {
 }
 
 bool QDEditControlWnd::SaveCopy(const QDWString& name) {
-  const QDWString source_id = std::exchange(document_.id, NewDocumentId());
+  const QDWString source_id = std::exchange(document_.id, NewGuidText());
   const QDWString source_name = std::exchange(document_.name, name);
   const QDWString source_file = std::exchange(file_, {});
   if (WriteReport()) return true;
