@@ -8,6 +8,7 @@
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
 #include "tools/format.h"
+#include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 #include "toolsmfc/hyperlink.h"

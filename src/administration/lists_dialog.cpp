@@ -50,12 +50,6 @@ CImageList DevicePictures() {
   return pictures;
 }
 
-QDWString FreeName(const QDWString& name, const std::function<bool(const QDWString&)>& taken) {
-  QDWString free = name;
-  for (int number = 1; taken(free); ++number) free = QDFormat(L"%s_%d", name.Text(), number);
-  return free;
-}
-
 ui::Cell ListInBox(int box, const ListButtons& buttons) {
   using namespace ui;
   return Box(box,

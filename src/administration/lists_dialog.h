@@ -29,9 +29,6 @@ XmlNode* OnlySelected(const CListCtrl& list);
 CImageList Pictures(std::initializer_list<int> numbers, int size = 16);
 CImageList DevicePictures();
 
-// The first of "name", "name_1", "name_2"... that is not taken.
-QDWString FreeName(const QDWString& name, const std::function<bool(const QDWString&)>& taken);
-
 // The ids of a list and of its buttons; 0 for one that it has not.
 struct ListButtons {
   int list, add, modify, remove;

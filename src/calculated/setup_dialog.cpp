@@ -6,6 +6,7 @@
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "tools/format.h"
+#include "tools/identifiers.h"
 #include "tools/string_table.h"
 
 using namespace ui;
@@ -58,9 +59,11 @@ XmlDocument NewElement(const wchar_t* tag) {
 
 // A text that a sibling has gets "_1", "_2"...
 void MakeFree(XmlNode& element, const wchar_t* key, const XmlNode& parent) {
-  const QDWString wanted = element.Value(key);
-  for (int n = 1; FindChild(&parent, element.Tag(), key, element.Value(key), &element); ++n) {
-    element.SetValue(key, QDFormat(L"%s_%d", wanted.Text(), n).Text());
+  const auto taken = [&](const QDWString& text) {
+    return FindChild(&parent, element.Tag(), key, text, &element) != nullptr;
+  };
+  if (const QDWString text = element.Value(key); taken(text)) {
+    element.SetValue(key, FreeName(text, taken));
   }
 }
 

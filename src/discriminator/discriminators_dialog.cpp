@@ -41,12 +41,6 @@ constexpr Template kDiscriminatorsDialog{{300, 210}, kSizingFrame, kControls, Te
 
 constexpr wchar_t kClipboardRoot[] = L"discriminatorClipboard";
 
-QDWString FreeName(const QDWString& wanted) {
-  QDWString name = wanted;
-  for (int number = 1; TariffExists(name); ++number) name = QDFormat(L"%s_%d", wanted, number);
-  return name;
-}
-
 }  // namespace
 
 CDlgSetupDiscriminators::CDlgSetupDiscriminators(CWnd* parent)
@@ -146,7 +140,7 @@ void CDlgSetupDiscriminators::PasteFromClipboard() {
     if (!IsValidId(name, true)) continue;
     XmlDocument tariff(*entry->Node(L"main"));
     tariff.Root()->SetValue(L"id", NewGuidText());
-    stored = StoreTariff(tariff, FreeName(name));
+    stored = StoreTariff(tariff, FreeName(name, TariffExists));
     if (!stored) break;
     changed_ = true;
   }

@@ -8,6 +8,7 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/guid.h"
+#include "tools/identifiers.h"
 #include "tools/paths.h"
 #include "tools/text_id.h"
 #include "tools/xml_nodes.h"
@@ -43,12 +44,10 @@ bool IsListedBelow(const XmlNode& category, const QDWString& name) {
                              [&name](const XmlNode* inner) { return IsListedBelow(*inner, name); });
 }
 
-QDWString FreeName(XmlNode& parent, const QDWString& wanted) {
-  QDWString name = wanted;
-  for (int number = 1; QDImageLibrary::SubCategory(parent, name); ++number) {
-    name = QDFormat(L"%s_%d", wanted, number);
-  }
-  return name;
+QDWString FreeCategoryName(XmlNode& parent, const QDWString& wanted) {
+  return FreeName(wanted, [&](const QDWString& name) {
+    return QDImageLibrary::SubCategory(parent, name) != nullptr;
+  });
 }
 
 CxImage ReadPictureText(const QDWString& name, const wchar_t* extension) {
@@ -107,14 +106,14 @@ XmlNode* QDImageLibrary::SubCategory(XmlNode& category, const QDWString& name) {
 }
 
 XmlNode& QDImageLibrary::AddCategory(XmlNode& parent, const QDWString& name) {
-  const QDWString free = FreeName(parent, name);
+  const QDWString free = FreeCategoryName(parent, name);
   XmlNode& category = *NodeOrNew(parent, L"nodes").NewChild(L"node");
   RenameCategory(category, free);
   return category;
 }
 
 XmlNode& QDImageLibrary::CopyCategory(const XmlNode& source, XmlNode& parent) {
-  const QDWString free = FreeName(parent, source.Value(L"name"));
+  const QDWString free = FreeCategoryName(parent, source.Value(L"name"));
   XmlNode& copy = AppendCopy(NodeOrNew(parent, L"nodes"), source);
   RenameCategory(copy, free);
   return copy;

@@ -73,3 +73,9 @@ bool NormalizeId(QDWString& text) {
 QDString StringId2String(uint32_t id) { return QDFormat("IDS_%05u", id); }
 QDString& StringId2String(uint32_t id, QDString& out) { return out = QDFormat("IDS_%05u", id); }
 QDWString& StringId2String(uint32_t id, QDWString& out) { return out = QDFormat(L"IDS_%05u", id); }
+
+QDWString FreeName(const QDWString& name, const std::function<bool(const QDWString&)>& taken) {
+  QDWString free = name;
+  for (int number = 1; taken(free); ++number) free = QDFormat(L"%s_%d", name.Text(), number);
+  return free;
+}

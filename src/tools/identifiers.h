@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "tools/string.h"
 
@@ -14,6 +15,8 @@ uint32_t GetNewId();
 bool IsValidId(const wchar_t* text, bool allow_spaces);
 // Makes a name valid in all but its blanks; always true.
 bool NormalizeId(QDWString& text);
+// The first of "name", "name_1", "name_2"... that is not taken.
+QDWString FreeName(const QDWString& name, const std::function<bool(const QDWString&)>& taken);
 
 // "IDS_00436": how XML carries a text of the language tables.
 QDString StringId2String(uint32_t id);

@@ -2,6 +2,7 @@
 #include "administration/security/user_dialogs.h"
 #include "platform/ui/menu.h"
 #include "tools/format.h"
+#include "tools/identifiers.h"
 #include "tools/string_table.h"
 #include "toolsmfc/xml_clipboard.h"
 

@@ -2,6 +2,7 @@
 
 #include "tools/format.h"
 #include "tools/guid.h"
+#include "tools/identifiers.h"
 
 namespace {
 
@@ -69,12 +70,9 @@ XmlNode* AddElement(XmlNode& group, const wchar_t* tag, const ElementEditor& edi
 }
 
 XmlNode& PasteElement(XmlNode& group, const XmlNode& element, std::vector<QDWString>& taken) {
-  const QDWString wanted = element.Value(L"name");
-  QDWString name = wanted;
-  const auto is_same = [&name](const QDWString& other) { return CompareNoCase(name, other) == 0; };
-  for (int number = 1; std::ranges::any_of(taken, is_same); ++number) {
-    name = QDFormat(L"%s_%d", wanted.Text(), number);
-  }
+  const QDWString name = FreeName(element.Value(L"name"), [&](const QDWString& each) {
+    return std::ranges::any_of(taken, [&](auto& other) { return CompareNoCase(each, other) == 0; });
+  });
   taken.push_back(name);
   XmlNode& pasted = AppendCopy(group, element);
   SetNewId(pasted);

@@ -7,6 +7,7 @@
 #include "platform/ui/message_box.h"
 #include "reports/ui/dialog_buttons.h"
 #include "tools/format.h"
+#include "tools/identifiers.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -252,9 +253,8 @@ void CDlgFormules::PasteFromClipboard() {
   if (!GetXmlFromClipboard(kClipboardRoot, clipboard)) return;
   for (const auto& [name, text] : ReadNamedFormulas(&clipboard)) {
     if (name.IsEmpty() || text.IsEmpty()) continue;
-    QDWString free = name;
-    for (int n = 1; List().FindItem(free) >= 0; ++n) free = QDFormat(L"%s_%d", name.Text(), n);
-    Append({free, text});
+    const auto is_listed = [this](const QDWString& each) { return List().FindItem(each) >= 0; };
+    Append({FreeName(name, is_listed), text});
   }
 }
 
