@@ -5,6 +5,7 @@
 #include "support/meridane_setup.h"
 #include "support/sort_support.h"
 #include "tools/format.h"
+#include "tools/paths.h"
 
 QDWString DocumentPath(const QDWString& id, const QDWString& name, const wchar_t* extension) {
   return QDMeridaneSetup::Get().CfgFile(QDFormat(L"%s.%s%s", id.Text(), name.Text(), extension));
@@ -21,12 +22,7 @@ QDWString FindDocumentFile(const QDWString& name, const wchar_t* extension) {
 }
 
 std::vector<QDWString> DocumentTitles(const wchar_t* extension) {
-  std::vector<QDWString> titles;
-  for (const FoundFile& file : FindFiles(DocumentPath(L"*", L"*", extension))) {
-    const int length = static_cast<int>(file.name.size() - std::wcslen(extension));
-    if (!file.is_folder) titles.emplace_back(file.name.c_str(), length);
-  }
-  return titles;
+  return FileTitles(DocumentPath(L"*", L"*", extension));
 }
 
 std::vector<QDWString> DocumentNames(const wchar_t* extension) {

@@ -40,6 +40,14 @@ bool ExtractNameFromPath(const QDWString& path, QDWString& name, QDWString& fold
   return true;
 }
 
+std::vector<QDWString> FileTitles(const wchar_t* pattern) {
+  std::vector<QDWString> titles;
+  for (const FoundFile& file : FindFiles(pattern)) {
+    if (!file.is_folder) titles.emplace_back(file.name.substr(0, file.name.rfind(L'.')).c_str());
+  }
+  return titles;
+}
+
 bool RenameFilesName(const wchar_t* folder, const wchar_t* old_prefix, const wchar_t* new_prefix) {
   const std::wstring place(folder);
   const size_t prefix_length = std::wstring_view(old_prefix).size();

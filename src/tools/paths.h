@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tools/string.h"
 
 // The folder of the running program, ending in a backslash.
@@ -14,6 +16,9 @@ QDWString& RelativePathToFullPath(const QDWString& base, const QDWString& relati
 
 // C:\data\meter.std has the name "meter" and the folder "C:\data\". Always true.
 bool ExtractNameFromPath(const QDWString& path, QDWString& name, QDWString& folder);
+
+// The names, without their extension, of the files that match a pattern such as C:\data\*.std.
+std::vector<QDWString> FileTitles(const wchar_t* pattern);
 
 // Every file of the folder (ending in a backslash) whose name begins with the old prefix begins
 // with the new one afterwards. False when a file kept its name.

@@ -10,6 +10,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
+#include "tools/paths.h"
 #include "tools/text_id.h"
 #include "web/device_groups.h"
 #include "web/kind_words.h"
@@ -275,13 +276,11 @@ class Selection {
 
   static void AppendDiscriminators(std::string& out) {
     out += "<discriminators>";
-    const std::wstring folder = QDMeridaneSetup::Get().CfgPath().Text();
-    for (const FoundFile& file : FindFiles((folder + L"*.XDCT").c_str())) {
-      const std::wstring title = file.name.substr(0, file.name.rfind(L'.'));
+    for (const QDWString& title : FileTitles(QDMeridaneSetup::Get().CfgFile(L"*.XDCT"))) {
       std::vector<QDWString> hour_types;
-      if (!GetDiscriminatorHourTypes(title.c_str(), hour_types)) continue;
+      if (!GetDiscriminatorHourTypes(title, hour_types)) continue;
       out += "<discriminator>";
-      AppendElement(out, "id", title.c_str());
+      AppendElement(out, "id", title);
       for (const QDWString& hour : hour_types) {
         if (!hour.IsEmpty()) AppendElement(out, "hour", hour);
       }

@@ -5,6 +5,7 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
+#include "tools/paths.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
 #include "toolsmfc/arrange.h"
@@ -45,10 +46,7 @@ bool MapFileDialog::OnInitDialog() {
   SetWindowText(QDLoadString(saves_ ? 34306_text : 34305_text));
   SetDlgItemText(kMapsLabel, QDLoadString(saves_ ? 34318_text : 34315_text));
   for (const int id : {int{kNameLabel}, int{kName}}) ShowDlgItem(id, saves_);
-  for (FoundFile& file : FindFiles(PathOf(L"*"))) {
-    file.name.resize(file.name.size() - kExtension.size());
-    if (!file.is_folder) Item<CListBox>(kMaps).AddString(file.name.c_str());
-  }
+  for (const QDWString& title : FileTitles(PathOf(L"*"))) Item<CListBox>(kMaps).AddString(title);
   Arrange(*this, Column{LabelAbove(kNameLabel, kName), LabelAbove(kMapsLabel, kMaps), OkCancel()});
   return true;
 }

@@ -5,6 +5,7 @@
 #include "scada/screen_kind.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
+#include "tools/paths.h"
 #include "tools/xml_nodes.h"
 #include "web/configuration/calls.h"
 #include "web/services.h"
@@ -85,7 +86,8 @@ bool AnswerLayout(QDProcessHttpGetRequest& request, int resource_type, const wch
 bool GetImages(QDProcessHttpGetRequest& request) {
   request.WriteTag("imagesGroups");
   request.WriteIds(QDMeridaneGuids::get().getImagesGuid());
-  WriteImages(request, FileTitles(QDMeridaneSetup::Get().ImagesPath(), L".ximg"), L".limg");
+  WriteImages(request, FileTitles(QDWString(QDMeridaneSetup::Get().ImagesPath()) += L"*.ximg"),
+              L".limg");
   if (XmlDocument groups; groups.Load(ImageFile(L"images", L".xcfg"))) {
     WriteImageGroup(request, *groups.Root());
   }

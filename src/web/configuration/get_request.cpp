@@ -99,12 +99,3 @@ bool QDProcessHttpGetRequest::EndAnswer(Form form) {
   call_.response.Send(answer_.Bytes());
   return call_.response.End();
 }
-
-std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension) {
-  std::vector<QDWString> titles;
-  for (const FoundFile& file : FindFiles(QDFormat(L"%s*%s", folder.Text(), extension))) {
-    const int length = static_cast<int>(file.name.size() - std::wcslen(extension));
-    if (!file.is_folder) titles.emplace_back(file.name.c_str(), length);
-  }
-  return titles;
-}

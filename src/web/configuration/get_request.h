@@ -44,6 +44,3 @@ class QDProcessHttpGetRequest {
   WebCall& call_;
   XmlWriter answer_;
 };
-
-// The files of a folder that have the extension, without it.
-std::vector<QDWString> FileTitles(const QDWString& folder, const wchar_t* extension);

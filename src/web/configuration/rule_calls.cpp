@@ -1,5 +1,6 @@
 // Tariffs, calculated variables, time tables and events.
 #include "support/meridane_setup.h"
+#include "tools/paths.h"
 #include "web/configuration/calls.h"
 
 namespace {
@@ -35,7 +36,8 @@ bool AnswerTariffs(QDProcessHttpGetRequest& request, const std::vector<QDWString
 }  // namespace
 
 bool GetDiscriminators(QDProcessHttpGetRequest& request) {
-  return AnswerTariffs(request, FileTitles(QDMeridaneSetup::Get().CfgPath(), kTariffExtension), {});
+  const QDWString pattern = QDMeridaneSetup::Get().CfgFile(L"*") += kTariffExtension;
+  return AnswerTariffs(request, FileTitles(pattern), {});
 }
 
 bool GetDiscriminator(QDProcessHttpGetRequest& request) {
