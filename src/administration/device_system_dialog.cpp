@@ -4,6 +4,7 @@
 
 #include "administration/device_tree.h"
 #include "deviceconfig/dialog_table.h"
+#include "platform/ui/message_box.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -145,7 +146,8 @@ void QDDlgDeviceSystemCfg::OnModifyParent() {
 }
 
 void QDDlgDeviceSystemCfg::OnRemoveParents() {
-  if (!Confirm(QDFormat(L"%s\n\n%s", QDLoadString(374).Text(), QDLoadString(33950).Text()))) return;
+  if (!Confirm(this, QDFormat(L"%s\n\n%s", QDLoadString(374).Text(), QDLoadString(33950).Text())))
+    return;
   for (XmlNode* driver : SelectedNodes(List(kParents))) RemoveParentDriver(driver, root_);
   ParentsChanged();
 }
@@ -167,7 +169,7 @@ void QDDlgDeviceSystemCfg::OnModifyChild() {
 }
 
 void QDDlgDeviceSystemCfg::OnRemoveChildren() {
-  if (!Confirm(QDLoadString(374))) return;
+  if (!Confirm(this, 374)) return;
   for (XmlNode* device : SelectedNodes(List(kChildren))) {
     RemoveChildDriver(device, SelectedParent(), root_);
   }

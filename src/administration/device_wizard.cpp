@@ -4,6 +4,7 @@
 
 #include "administration/device_tree.h"
 #include "platform/system/serial.h"
+#include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
@@ -140,7 +141,7 @@ void QDDlgDeviceSystemWizzard::AddChildDevice() {
 void QDDlgDeviceSystemWizzard::GoOn(bool added) {
   modified_ |= added;
   SetPage(kFirstPage);
-  if (added && !Confirm(QDLoadString(604))) return EndDialog(IDOK);
+  if (added && !Confirm(this, 604)) return EndDialog(IDOK);
   ShowWindow();
   BringToFront();
 }
@@ -152,5 +153,5 @@ void QDDlgDeviceSystemWizzard::OnOK() {
 void QDDlgDeviceSystemWizzard::OnCancel() {
   if (page_ != kFirstPage) return SetPage(kFirstPage);
   // The first page has no Cancel button: who closes its window hardly means to lose the devices.
-  modified_&& Confirm(QDLoadString(63250)) ? EndDialog(IDOK) : QDListsDialog::OnCancel();
+  modified_&& Confirm(this, 63250) ? EndDialog(IDOK) : QDListsDialog::OnCancel();
 }

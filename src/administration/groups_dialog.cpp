@@ -194,7 +194,7 @@ void CDlgDefineGroups::AddGroup() {
 }
 
 void CDlgDefineGroups::RemoveGroup() {
-  if (!CanRemoveGroup() || !Confirm(QDLoadString(388))) return;
+  if (!CanRemoveGroup() || !Confirm(this, 388)) return;
   const HTREEITEM item = Tree().GetSelectedItem();
   Tree().SelectItem(Tree().GetParentItem(item));
   DeleteGroup(item);

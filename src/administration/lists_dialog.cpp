@@ -88,10 +88,6 @@ void QDListsDialog::EnableButtons(const ListButtons& buttons, bool usable) {
   EnableDlgItem(buttons.remove, selected > 0);
 }
 
-bool QDListsDialog::Confirm(const wchar_t* question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
-}
-
 // --- Dragging
 
 void QDListsDialog::BeginDrag(Drag drag) {

@@ -55,7 +55,6 @@ class QDListsDialog : public CDialog {
   // A key in such a list that is none of those; true keeps it from the list.
   virtual bool OnListKey(int /*list*/, int /*key*/) { return false; }
   CListCtrl& List(int id) const { return Item<CListCtrl>(id); }
-  bool Confirm(const wchar_t* question);
 
   // Something that the user drags from one control to another.
   struct Drag {

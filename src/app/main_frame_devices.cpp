@@ -28,7 +28,7 @@ bool CMainFrame::OnDevicesCfg() {
 }
 
 void CMainFrame::OfferWizard() {
-  if (AfxMessageBox(603, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, 603)) return;
   if (IsRunMode() && !AskEditionPassword()) return;
   StopCommSystem(kStopping);
   const auto wizard = [this](XmlNode& root) {

@@ -203,8 +203,7 @@ void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
   const QDWString name = std::exchange(pointed_document_, {});
   if (name.IsEmpty()) return;
   MakeActive(documents, name);
-  if (AfxMessageBox(commands.texts.delete_question, MB_YESNO | MB_ICONQUESTION, this) != IDYES)
-    return;
+  if (!Confirm(this, commands.texts.delete_question)) return;
   const bool was_shown = IsShown(hosted.kind, name);
   if (was_shown) SetView(nullptr);  // what it saved afterwards would bring the file back
   const QDWString path = FindDocumentFile(name, documents.extension);

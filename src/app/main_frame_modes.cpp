@@ -77,7 +77,7 @@ bool CMainFrame::RunDebugCheck() {
   QDDebugInfo& warnings = QDDebugInfo::Get();
   warnings.Invalidate();
   for (const Checker& checker : parts_.checkers) checker.check();
-  if (warnings.Size() > 0 && AfxMessageBox(790, MB_YESNO | MB_ICONQUESTION, this) == IDYES) {
+  if (warnings.Size() > 0 && Confirm(this, 790)) {
     debug_bar_.ShowWarnings();
     return false;
   }
@@ -129,7 +129,7 @@ void CMainFrame::RestartHttpServer() {
 bool CMainFrame::AskToClose() {
   const QDWString question =
       QDFormat(QDLoadString(34195), QDMeridaneSetup::Get().ProgramName().Text());
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  return Confirm(this, question);
 }
 
 void CMainFrame::OnClose() {

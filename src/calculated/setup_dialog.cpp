@@ -3,6 +3,7 @@
 #include "calculated/element_dialogs.h"
 #include "core/ui/edited_document.h"
 #include "driversupport/virtual/calculated_variables.h"
+#include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "tools/format.h"
@@ -176,7 +177,7 @@ void QDDlgVirtualSetup::OnDvsGroupModify() {
 }
 
 void QDDlgVirtualSetup::OnDvsGroupDelete() {
-  if (!Confirm((QDLoadString(34084) += L"\n\n") += QDLoadString(34085))) return;
+  if (!Confirm(this, (QDLoadString(34084) += L"\n\n") += QDLoadString(34085))) return;
   for (XmlNode* group : groups_.SelectedElements()) Root().RemoveChild(group);
   GroupsChanged();
 }

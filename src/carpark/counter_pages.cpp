@@ -127,7 +127,7 @@ void Sensors::OnAdd() {
 
 void Sensors::OnDelete() {
   CListCtrl& list = List(kSensors);
-  if (AfxMessageBox(34063_text, MB_YESNO | MB_ICONQUESTION, GetParent()) != IDYES) return;
+  if (!Confirm(GetParent(), 34063_text)) return;
   std::vector<int> rows;
   for (int row = -1; (row = list.GetNextSelected(row)) >= 0;) rows.insert(rows.begin(), row);
   for (const int row : rows) list.DeleteItem(row);

@@ -148,7 +148,7 @@ void Dialog::OnParkingModify() {
 }
 
 void Dialog::OnParkingRemove() {
-  if (AfxMessageBox(34056_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, 34056_text)) return;
   for (XmlNode* counter : Selected()) counters_.RemoveChild(counter);
   NoteChange();
 }

@@ -58,7 +58,7 @@ bool QDConverterForm::InitializeSearchCarvix() {
 
 bool QDConverterForm::CheckConnection() {
   if (InitializeSearchCarvix()) return true;
-  return Ask(WithTypeName(33942_text)) ? GiveAddress() : Ask(QDLoadString(375));
+  return Confirm(this, WithTypeName(33942_text)) ? GiveAddress() : Confirm(this, 375);
 }
 
 bool QDConverterForm::GiveAddress() {
@@ -91,7 +91,7 @@ bool QDConverterForm::EditAddress(QDCarvix& converter, QDCarvix::Cfg setup, bool
   QDDlgConnectionCarvixAddressCfg page(this, Use().mode, &converter, &setup, &Node());
   if (page.DoModal() != IDOK) return false;
   if (follow && setup.ip != 0 && setup.ip != ParseDottedAddress(Typed(L"Address")) &&
-      Ask(QDLoadString(question))) {
+      Confirm(this, question)) {
     SetTyped(L"Address", DottedText(setup.ip));
   }
   if (setup.port != old_port) SetTyped(L"Socket", QDFormat(L"%d", setup.port));

@@ -194,8 +194,7 @@ void QDDlgConnectionCarvixMACAddressCfg::OnOK() {
     return converter.SetupIPAddressFromMAC(mac->data(), address_) &&
            converter.GetCfg(setup, kConverterTimeOut);
   });
-  if (!answers &&
-      AfxMessageBox(WithTypeName(33946_text, *node_), MB_YESNO | MB_ICONQUESTION, this) != IDYES) {
+  if (!answers && !Confirm(this, WithTypeName(33946_text, *node_))) {
     return;
   }
   outcome_ = answers ? kAnswers : kGoOnWithout;

@@ -320,12 +320,8 @@ bool QDDeviceForm::RunSearch(bool can_cancel, const QDJob& search) {
   return found;
 }
 
-bool QDDeviceForm::Ask(const wchar_t* question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
-}
-
 bool QDDeviceForm::AskToKeep() {
-  return modifying_ ? Ask(QDLoadString(581)) : AskWithHints(QDLoadString(375));
+  return modifying_ ? Confirm(this, 581) : AskWithHints(QDLoadString(375));
 }
 
 bool QDDeviceForm::AskWithHints(const wchar_t* question) {
@@ -333,5 +329,5 @@ bool QDDeviceForm::AskWithHints(const wchar_t* question) {
   for (const int hint : {33852_text, 33853_text, 33854_text, 33893_text}) {
     (text += L"\n\t- ") += QDLoadString(hint);
   }
-  return Ask(text);
+  return Confirm(this, text);
 }

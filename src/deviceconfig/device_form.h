@@ -158,8 +158,7 @@ class QDDeviceForm : private FormControls, public CDialog {
   bool RunSearch(bool can_cancel, const QDJob& search);
   // The device was not found: whether the user wants it stored all the same.
   bool AskToKeep();
-  bool Ask(const wchar_t* question);
-  // The same, with the points to check below it.
+  // A question with the points to check below it; true after Yes.
   bool AskWithHints(const wchar_t* question);
 
  private:

@@ -102,7 +102,7 @@ void CDlgSetupDiscriminators::OnModify() {
 
 void CDlgSetupDiscriminators::OnRemove() {
   if (list_.GetSelectedCount() == 0) return;
-  if (AfxMessageBox(32368_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, 32368_text)) return;
   int last = 0;
   for (int row = 0; (row = list_.GetNextSelected()) >= 0; last = row) {
     if (!RemoveTariff(paths_[row])) {

@@ -85,10 +85,6 @@ Cell RowsWithButtons(int box) {
   return Box(box, {Put(kRows), Row{Put(kAdd), Put(kModify), Put(kRemove)}});
 }
 
-bool Ask(CWnd& dialog, int question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, &dialog) == IDYES;
-}
-
 struct Span {
   int from, to;  // minutes of the day
 };
@@ -244,7 +240,7 @@ bool TypeFields::Check(CDialog& dialog, int empty_text, int characters_text) con
                                                                 : 0;
   if (fault) return dialog.RefuseField(name_id, fault), false;
   return !colour_taken || swatch.Color() == ReadColor(type.Value(L"color")) ||
-         Ask(dialog, 465_text);
+         Confirm(&dialog, 465_text);
 }
 
 void TypeFields::Store(const CDialog& dialog) {
@@ -360,7 +356,7 @@ bool CDlgAddModifyDayType::CheckSlots(bool ask_when_incomplete) {
     spans.push_back({from.MinuteOfDay(), to.MinuteOfDay()});
     covered += to.MinuteOfDay() - from.MinuteOfDay();
   }
-  return covered >= kMinutesOfDay || !ask_when_incomplete || Ask(*this, 471_text);
+  return covered >= kMinutesOfDay || !ask_when_incomplete || Confirm(this, 471_text);
 }
 
 void CDlgAddModifyDayType::OnOK() {

@@ -253,10 +253,6 @@ void CDlgManagerImage::OnDestroy() {
 
 // --- Editing
 
-bool CDlgManagerImage::Ask(int question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
-}
-
 void CDlgManagerImage::AddCategory() {
   HTREEITEM parent = tree_.GetSelectedItem();
   if (!parent) return;
@@ -287,7 +283,7 @@ bool CDlgManagerImage::OnCategoryEdited(const Notice& notice) {
 
 void CDlgManagerImage::RemoveCategory() {
   HTREEITEM item = tree_.GetSelectedItem();
-  if (!IsSubCategory(item) || !Ask(34225_text)) return;
+  if (!IsSubCategory(item) || !Confirm(this, 34225_text)) return;
   tree_.SelectItem(tree_.GetParentItem(item));
   DeleteCategory(item);
 }
@@ -302,7 +298,7 @@ void CDlgManagerImage::AddImage() {
   QDWString path, name, folder;
   if (!category || !AskImageFile(this, path)) return;
   ExtractNameFromPath(path, name, folder);
-  if (QDImageLibrary::Exists(name) && !Ask(33842_text)) return;
+  if (QDImageLibrary::Exists(name) && !Confirm(this, 33842_text)) return;
   if (const int fault = (CWaitCursor(), library_.Import(path, name, Category(category)))) {
     AfxMessageBox(fault, MB_OK | MB_ICONWARNING, this);
     return;
@@ -312,7 +308,7 @@ void CDlgManagerImage::AddImage() {
 }
 
 void CDlgManagerImage::RemoveImage() {
-  if (list_.GetNextSelected() < 0 || !Ask(33898_text)) return;
+  if (list_.GetNextSelected() < 0 || !Confirm(this, 33898_text)) return;
   int last = 0;
   for (int row = 0; (row = list_.GetNextSelected()) >= 0; last = row) {
     library_.Unlist(Category(tree_.GetSelectedItem()), list_.GetItemText(row));

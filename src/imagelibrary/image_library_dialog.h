@@ -44,7 +44,6 @@ class CDlgManagerImage : public CDialog {
   std::vector<QDWString> SelectedImages() const;
   void OnOpenImage();
 
-  bool Ask(int question);
   void AddCategory();
   bool OnCategoryEdited(const ui::Notice& notice);
   void RemoveCategory();

@@ -55,13 +55,13 @@ bool DeviceSetupDialog::Refuse(int id, const Words& message) {
 }
 
 void DeviceSetupDialog::Reset(const ResetTexts& texts, const std::function<bool()>& send) {
-  if (AfxMessageBox(texts.question, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, texts.question)) return;
   const bool done = (CWaitCursor(), send());
   AfxMessageBox(done ? texts.done : texts.failed, done ? MB_ICONINFORMATION : MB_ICONWARNING, this);
 }
 
 bool DeviceSetupDialog::Write() {
-  if (AfxMessageBox(326_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return false;
+  if (!Confirm(this, 326_text)) return false;
   if (!MayWrite()) return false;
   while (!(CWaitCursor(), WriteConfiguration())) {
     if (AfxMessageBox(329_text, MB_RETRYCANCEL | MB_ICONWARNING, this) != IDRETRY) return false;

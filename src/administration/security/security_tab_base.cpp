@@ -1,6 +1,7 @@
 #include "administration/security/security_tabs.h"
 #include "administration/security/user_dialogs.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/message_box.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
 #include "tools/string_table.h"
@@ -33,7 +34,7 @@ bool QDDlgAuthentifiedTab::GrantProfiles(XmlNode& user, bool unauthenticated) {
 
 bool QDDlgAuthentifiedTab::WithdrawProfiles(XmlNode& user, const QDWString& whose,
                                             const CListCtrl& list) {
-  if (!Confirm(QDFormat(QDLoadString(909), whose.Text()))) return false;
+  if (!Confirm(this, QDFormat(QDLoadString(909), whose.Text()))) return false;
   for (XmlNode* profile : SelectedNodes(list)) user.Node(L"Profiles")->RemoveChild(profile);
   MarkChanged();
   return true;
@@ -88,7 +89,7 @@ void QDAuthentifiedListTab::Change() {
 }
 
 void QDAuthentifiedListTab::Remove() {
-  if (!Confirm(QDLoadString(elements_.removal_question))) return;
+  if (!Confirm(this, elements_.removal_question)) return;
   for (XmlNode* element : SelectedNodes(List(elements_.buttons.list))) {
     BeforeRemoval(*element);
     Root().Node(elements_.path)->RemoveChild(element);

@@ -108,12 +108,8 @@ void QDEventEditor::BindClipboard(int id, const ElementList& list, const wchar_t
   });
 }
 
-bool QDEventEditor::Confirm(const QDWString& question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
-}
-
 bool QDEventEditor::RemoveSelected(const ElementList& list, XmlNode& parent, int question) {
-  if (!Confirm(QDLoadString(question))) return false;
+  if (!Confirm(this, question)) return false;
   for (XmlNode* element : list.SelectedElements()) parent.RemoveChild(element);
   return modified_ = true;
 }
@@ -125,7 +121,7 @@ bool QDEventEditor::IsFilled(int field, int text) {
 }
 
 bool QDEventEditor::IsAccepted(int field, int question, const QDWString& fault) {
-  if (fault.IsEmpty() || Confirm(QDFormat(QDLoadString(question).Text(), fault))) return true;
+  if (fault.IsEmpty() || Confirm(this, QDFormat(QDLoadString(question).Text(), fault))) return true;
   GotoDlgCtrl(field);
   return false;
 }

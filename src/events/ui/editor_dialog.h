@@ -44,8 +44,6 @@ class QDEventEditor : public CDialog {
                      std::function<void(const XmlNode& root)> paste,
                      ClipboardCommands commands = {57634, 57637});
 
-  // True after Yes.
-  bool Confirm(const QDWString& question);
   // Asks, then takes the selected elements out of their parent.
   bool RemoveSelected(const ElementList& list, XmlNode& parent, int question);
   // Refuses the field with that text when it is empty.

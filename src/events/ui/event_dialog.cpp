@@ -5,6 +5,7 @@
 #include "events/ui/event_checks.h"
 #include "events/ui/formula_dialogs.h"
 #include "events/ui/select_dialog.h"
+#include "platform/ui/message_box.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/xml_nodes.h"
@@ -477,14 +478,14 @@ bool QDEDlgEventCfg::IsValidCondition(int field, int empty_text, int question) {
 bool QDEDlgEventCfg::IsValidArguments() {
   return std::ranges::all_of(ArgumentFaults(event_), [this](const QDWString& fault) {
     SelectTab(kAdvancedTab);
-    return Confirm(QDFormat(L"%s\n\n%s", fault, QDLoadString(32883_text)));
+    return Confirm(this, QDFormat(L"%s\n\n%s", fault, QDLoadString(32883_text)));
   });
 }
 
 bool QDEDlgEventCfg::IsValidActions() {
   for (const ActionFaults& action : FindActionFaults(event_, IsDlgButtonChecked(kNotify))) {
     for (const QDWString& fault : action.faults) {
-      if (Confirm(action.ActionErrorMsg(fault, true))) continue;
+      if (Confirm(this, action.ActionErrorMsg(fault, true))) continue;
       Item<CTabCtrl>(kMomentTabs[action.side]).SetCurSel(action.moment);
       SelectTab(kActionsTab + int{action.side});
       return false;

@@ -1,6 +1,7 @@
 #include "events/ui/groups_dialog.h"
 
 #include "events/ui/select_dialog.h"
+#include "platform/ui/message_box.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
 
@@ -142,7 +143,7 @@ void QDEDlgEventGroupsCfg::OnAddEvent() {
 
 void QDEDlgEventGroupsCfg::OnDeleteEvent() {
   const XmlNode& group = *SelectedGroup();
-  if (!Confirm(About(32786_text, group))) return;
+  if (!Confirm(this, About(32786_text, group))) return;
   for (XmlNode* event : events_list_.SelectedElements()) RemoveFromGroup(*event, group);
   modified_ = true;
   UpdateEventList();

@@ -2,6 +2,7 @@
 
 #include "discriminator/slot_controls.h"
 #include "events/time_tables.h"
+#include "platform/ui/message_box.h"
 #include "platform/ui/value_controls.h"
 #include "tools/format.h"
 #include "tools/locale_information.h"
@@ -211,7 +212,7 @@ bool QDDlgTimeTableDaily::IsColorAccepted() {
   const bool is_taken = std::any_of(days.ChildsBegin(), days.ChildsEnd(), [&](const XmlNode* day) {
     return day != &table_ && ReadColor(day->Value(L"color")) == swatch_.Color();
   });
-  return !is_taken || Confirm(QDLoadString(32781_text));
+  return !is_taken || Confirm(this, 32781_text);
 }
 
 void QDDlgTimeTableDaily::OnOK() {

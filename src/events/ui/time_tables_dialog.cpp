@@ -3,6 +3,7 @@
 #include <map>
 
 #include "events/ui/time_table_dialogs.h"
+#include "platform/ui/message_box.h"
 #include "tools/string_table.h"
 #include "toolsmfc/hyperlink.h"
 
@@ -115,7 +116,7 @@ void QDDlgTimeTableSetup::OnModify() {
 }
 
 void QDDlgTimeTableSetup::OnDelete() {
-  if (!Confirm(QDLoadString(32774_text))) return;
+  if (!Confirm(this, 32774_text)) return;
   for (int row = -1; (row = list_.GetNextSelected(row)) >= 0;) {
     const ElementList::Row& table = list_.ShownRows()[row];
     Group(table.image).RemoveChild(table.element);

@@ -145,3 +145,11 @@ const QDWString* ui::MessageText(const CWnd& window) {
   const auto* message = dynamic_cast<const MessageDialog*>(&window);
   return message ? &message->Message() : nullptr;
 }
+
+bool Confirm(CWnd* parent, const wchar_t* question) {
+  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, parent) == IDYES;
+}
+
+bool Confirm(CWnd* parent, int question_id) {
+  return AfxMessageBox(question_id, MB_YESNO | MB_ICONQUESTION, parent) == IDYES;
+}

@@ -22,6 +22,10 @@ int AfxMessageBox(const wchar_t* text, UINT type = MB_OK, CWnd* parent = nullptr
 // The text of that number.
 int AfxMessageBox(int text_id, UINT type = MB_OK, CWnd* parent = nullptr);
 
+// Asks a question that is answered with Yes or No; true after Yes.
+bool Confirm(CWnd* parent, const wchar_t* question);
+bool Confirm(CWnd* parent, int question_id);
+
 namespace ui {
 // For a program without a display: from now on messages go to standard error. The answer is the one
 // that asks for nothing: Cancel, else No, else OK.

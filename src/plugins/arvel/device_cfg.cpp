@@ -321,8 +321,7 @@ bool QDDeviceCfgArvel::CheckDayProfiles() {
     const QDWString stored = tariff.Value(ProfileElement(type));
     const QDWString sound = SoundDigits(stored, kHoursOfDay, TariffNumber());
     if (sound.StartsWith(stored.Left(kHoursOfDay))) continue;
-    if (!agreed && AfxMessageBox(34188_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES)
-      return false;
+    if (!agreed && !Confirm(this, 34188_text)) return false;
     agreed = tariff_modified_ = true;
     tariff.SetValue(ProfileElement(type), sound.Text());
   }

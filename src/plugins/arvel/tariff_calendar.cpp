@@ -220,8 +220,7 @@ bool QDDeviceTariffCfgArvel::AskPath(QDWString& path) {
     dialog.Setup(L"", QDLoadString(34186), QDLoadString(355));
     if (dialog.DoModal() != IDOK) return false;
     path = TariffFile(Folder(), dialog.Id());
-  } while (_waccess(path, 0) == 0 &&
-           AfxMessageBox(34189_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES);
+  } while (_waccess(path, 0) == 0 && !Confirm(this, 34189_text));
   return true;
 }
 

@@ -70,8 +70,7 @@ bool MapFileDialog::Save() {
                             {IsValidId(name, true), kName, 32764_text}})) {
     return false;
   }
-  if (_waccess(path, 0) == 0 &&
-      AfxMessageBox(34314_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) {
+  if (_waccess(path, 0) == 0 && !Confirm(this, 34314_text)) {
     return false;
   }
   if (XmlDocument(map_).SaveAs(path)) return true;

@@ -30,10 +30,7 @@ SerialNumberDialog::SerialNumberDialog(CWnd* parent, const SerialNumberModel& mo
                                        QDDriverConnection* connection)
     : CDialog(kDialog, parent), model_(model), station_(station), connection_(connection) {}
 
-bool SerialNumberDialog::Offer() {
-  return AfxMessageBox(33804_text, MB_YESNO | MB_ICONQUESTION, Owner()) == IDYES &&
-         DoModal() == IDOK;
-}
+bool SerialNumberDialog::Offer() { return Confirm(Owner(), 33804_text) && DoModal() == IDOK; }
 
 bool SerialNumberDialog::OnInitDialog() {
   SetWindowText(

@@ -76,7 +76,7 @@ bool QDDlgNewModifyMerdan::Verify() {
   WriteLogin(*trial.Root());
   return RunSearch(true,
                    [&](QDProgress& progress) { return kTrial.Check(*trial.Root(), progress); }) ||
-         Ask(QDLoadString(IsModifying() ? 581_text : 375_text));
+         Confirm(this, IsModifying() ? 581_text : 375_text);
 }
 
 void QDDlgNewModifyMerdan::Store() {

@@ -2,6 +2,7 @@
 
 #include "deviceconfig/trial_run.h"
 #include "driversupport/outside/opc_client.h"
+#include "platform/ui/message_box.h"
 #include "plugins/opc_client/browse_dialogs.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"
@@ -46,5 +47,5 @@ bool QDDlgNewModifyOPCClient::Verify() {
   const XmlDocument trial = TrialNode({L"Name", L"Address"});
   return RunSearch(true,
                    [&](QDProgress& progress) { return kTrial.Check(*trial.Root(), progress); }) ||
-         Ask(QDLoadString(IsModifying() ? 581_text : 375_text));
+         Confirm(this, IsModifying() ? 581_text : 375_text);
 }

@@ -256,8 +256,7 @@ DeviceSetupDialog::Change QDDeviceCfgQuality::IsModified() {
 }
 
 bool QDDeviceCfgQuality::MayWrite() {
-  const bool agreed = !cfg_.SetupFileChanged() ||
-                      AfxMessageBox(33083_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  const bool agreed = !cfg_.SetupFileChanged() || Confirm(this, 33083_text);
   return agreed && writing_.Ask(this);
 }
 

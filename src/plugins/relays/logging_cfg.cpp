@@ -330,7 +330,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
 
   bool MayWrite() override {
     if (!IsReconnectionChanged()) return true;
-    if (AfxMessageBox(32205_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return false;
+    if (!Confirm(this, 32205_text)) return false;
     if (Value(kReconnection) && !ValueRead(kReconnection)) {
       AfxMessageBox(32162_text, MB_ICONWARNING, this);
     }

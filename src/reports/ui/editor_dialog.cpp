@@ -100,8 +100,7 @@ void CDlgEditor::OnDestroy() {
 
 bool CDlgEditor::Save() {
   if (!frame_.IsModified()) return true;
-  if (AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES)
-    return frame_.SaveReport();
+  if (Confirm(this, 32472_text)) return frame_.SaveReport();
   frame_.SetModified(false);
   return true;
 }

@@ -185,7 +185,7 @@ void QDEditControlWnd::AddPage() {
 }
 
 void QDEditControlWnd::DeletePage() {
-  if (AfxMessageBox(34193_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, 34193_text)) return;
   const int deleted = std::exchange(current_, 0);
   const std::unique_ptr<QDEditTemplateWnd> page = std::move(pages_[deleted]);
   pages_.erase(pages_.begin() + deleted);

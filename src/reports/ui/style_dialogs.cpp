@@ -61,7 +61,7 @@ bool CDlgNewModifyStyle::MayUseName() {
     return false;
   }
   if (QDWString id; !StyleName2Id(style_.name, id)) return true;
-  if (may_replace) return AfxMessageBox(32644_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  if (may_replace) return Confirm(this, 32644_text);
   RefuseField(kName, 717_text);
   return false;
 }
@@ -122,7 +122,7 @@ void CDlgAddRemoveStyle::OnModify() {
 }
 
 void CDlgAddRemoveStyle::OnDelete() {
-  if (AfxMessageBox(61904_text, MB_YESNO | MB_ICONQUESTION, this) != IDYES) return;
+  if (!Confirm(this, 61904_text)) return;
   if (!TextStyle::Remove(SelectedName())) {
     AfxMessageBox(61905_text, MB_ICONERROR, this);
     return;
