@@ -8,15 +8,13 @@ namespace {
 
 constexpr int kLargest = 9999;
 
-int DecimalsOf(const AlarmVariable& variable) {
-  return static_cast<int>(std::lround(std::log10(variable.factor)));
-}
-
 Words RangeDetail(int lowest, int highest = kLargest) {
   return QDFormat(Words(32926_text).text.Text(), lowest, highest);
 }
 
 }  // namespace
+
+int AlarmVariable::Decimals() const { return static_cast<int>(std::lround(std::log10(factor))); }
 
 void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& values) {
   variables_ = std::move(variables);
@@ -35,7 +33,7 @@ void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& 
   const double factor = Selected().factor;
   const double numbers[kFields] = {0, values.maximum / factor, values.minimum / factor,
                                    1.0 * values.delay, 1.0 * values.delay_off};
-  const int decimals = setup_.drops_zeros ? -DecimalsOf(Selected()) : DecimalsOf(Selected());
+  const int decimals = setup_.drops_zeros ? -Selected().Decimals() : Selected().Decimals();
   for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
     FormatNumber(first_shown_[field], numbers[field], field < kDelay ? decimals : 0, true);
     dialog_.SetDlgItemText(setup_.ids[field], first_shown_[field]);
@@ -101,7 +99,7 @@ bool AlarmFields::IsNumber(Field field, int decimals, int complaint) {
 }
 
 bool AlarmFields::CheckCounter() {
-  if (!IsNumber(kMaximum, DecimalsOf(Selected()), 32249_text)) return false;
+  if (!IsNumber(kMaximum, Selected().Decimals(), 32249_text)) return false;
   if (Number(kMaximum) > kLargest) return Refuse(kMaximum, 32249_text, RangeDetail(0));
   if (Number(kMaximum) > 0) return true;
   return setup_.strict ? Refuse(kMaximum, 32250_text) : Refuse(kMaximum, 32249_text, 32250_text);
@@ -109,7 +107,7 @@ bool AlarmFields::CheckCounter() {
 
 bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
   using enum AlarmVariable::Kind;
-  const int decimals = DecimalsOf(variable);
+  const int decimals = variable.Decimals();
   if (!IsNumber(kMaximum, decimals, 659_text) || !IsNumber(kMinimum, decimals, 660_text)) {
     return false;
   }

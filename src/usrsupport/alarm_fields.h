@@ -21,6 +21,8 @@ struct AlarmVariable {
   const wchar_t* unit = L"";
   Kind kind = kPlain;
   const wchar_t* before_unit = L" ";  // in the list
+
+  int Decimals() const;  // that the factor leaves room for
 };
 
 // An alarm as the instrument holds it.

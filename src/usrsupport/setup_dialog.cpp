@@ -1,5 +1,6 @@
 #include "usrsupport/setup_dialog.h"
 
+#include "core/ui/wait_behind.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
@@ -58,6 +59,16 @@ void DeviceSetupDialog::Reset(const ResetTexts& texts, const std::function<bool(
   if (!Confirm(this, texts.question)) return;
   const bool done = (CWaitCursor(), send());
   AfxMessageBox(done ? texts.done : texts.failed, done ? MB_ICONINFORMATION : MB_ICONWARNING, this);
+}
+
+void DeviceSetupDialog::SendClock(const std::function<bool()>& send) {
+  Reset({32921_text, 32924_text, 32923_text}, [&] {
+    return WaitBehind(this, Words(32922_text).text, [&](QDProgress&) { return send(); });
+  });
+}
+
+Words DeviceSetupDialog::WithUnit(int text, const wchar_t* unit) {
+  return QDFormat(L"%s (%s)", Words(text).text.Text(), unit);
 }
 
 bool DeviceSetupDialog::Write() {

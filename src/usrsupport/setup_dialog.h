@@ -53,6 +53,10 @@ class DeviceSetupDialog : public FormDialog {
   QDWString TypeName() const;
   // Asks, sends, and tells how it went.
   void Reset(const ResetTexts& texts, const std::function<bool()>& send);
+  // The same for the computer's time; `send` runs behind the progress dialog.
+  void SendClock(const std::function<bool()>& send);
+  // A field's heading: "Threshold (A)".
+  static Words WithUnit(int text, const wchar_t* unit);
   // RefuseField, for the end of a check: always false.
   bool Refuse(int id, const Words& message);
 

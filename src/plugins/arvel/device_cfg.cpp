@@ -248,10 +248,7 @@ void QDDeviceCfgArvel::OnReset() { SendReset(kEnergyReset, kEnergyCoil); }
 void QDDeviceCfgArvel::OnResetMaxDemand() { SendReset(kDemandReset, kDemandCoil); }
 
 void QDDeviceCfgArvel::OnSendClock() {
-  Reset({32921_text, 32924_text, 32923_text}, [this] {
-    return WaitBehind(this, Words(32922_text).text,
-                      [this](QDProgress&) { return analyser_.SendDeviceClock(); });
-  });
+  SendClock([this] { return analyser_.SendDeviceClock(); });
 }
 
 // --- OK

@@ -6,14 +6,6 @@
 
 using namespace ui;
 
-namespace {
-
-int DecimalsOf(const AlarmVariable& variable) {
-  return static_cast<int>(std::lround(std::log10(variable.factor)));
-}
-
-}  // namespace
-
 void FillRanges(CComboBox& list, bool current, int type) {
   list.AddString(current ? L"0 - 20 mA" : L"0 - 10 V");
   list.AddString(current ? L"4 - 20 mA" : L"2 - 10 V");
@@ -49,7 +41,7 @@ Cell OutputFields::Show(std::vector<AlarmVariable> variables, const OutputValues
     for (const auto& [field, raw] :
          {std::pair(kZero, values.zero), {kFullScale, values.full_scale}}) {
       QDWString text;
-      FormatNumber(text, 1.0 * raw / Selected().factor, -DecimalsOf(Selected()), true);
+      FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
       dialog_.SetDlgItemText(Id(field), text);
     }
     UpdateControls();
@@ -98,7 +90,7 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
   if (picked_) values_.code = variable.code;
   if (variable.code == 0) return true;
 
-  const int decimals = DecimalsOf(variable);
+  const int decimals = variable.Decimals();
   for (const auto& [field, text] :
        {std::pair<Field, int>(kZero, 550_text), {kFullScale, 552_text}}) {
     if (IsValidNumber(dialog_.GetDlgItemText(Id(field)).Text(), decimals)) continue;

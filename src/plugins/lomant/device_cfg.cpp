@@ -1,7 +1,6 @@
 #include "plugins/lomant/device_cfg.h"
 
 #include "core/ui/password_dialog.h"
-#include "core/ui/wait_behind.h"
 #include "plugins/lomant/quantities.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
@@ -312,8 +311,5 @@ void QDDeviceCfgLomant::OnResetEnergy() {
 }
 
 void QDDeviceCfgLomant::OnSendClock() {
-  Reset({32921_text, 32924_text, 32923_text}, [this] {
-    return WaitBehind(this, Words(32922_text).text,
-                      [this](QDProgress&) { return regulator_.SendDeviceClock(); });
-  });
+  SendClock([this] { return regulator_.SendDeviceClock(); });
 }

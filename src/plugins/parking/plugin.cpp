@@ -23,17 +23,8 @@ bool Serves(const SelectionCall& call) {
   return false;
 }
 
-// The only variable that there is to choose; nothing when the caller has it already.
-bool SelectOnly(const SelectionCall& call, const wchar_t* code) {
-  QDWString name;
-  JoinDriverVariable(call.driver.Name(), code, name);
-  const bool earlier = std::ranges::count(call.selection, name) > 0;
-  call.selection.clear();
-  return earlier || AppendVariable(call, code);
-}
-
 bool SelectBrightness(const SelectionCall& call) {
-  return Serves(call) && SelectOnly(call, L"BRIGHT");
+  return Serves(call) && ToggleVariable(call, L"BRIGHT");
 }
 
 bool SelectCounterOutput(const SelectionCall& call) {
@@ -61,7 +52,7 @@ constexpr Plugin kMultiDisplay{
 constexpr Plugin kDisplay{
     .buttons = kDeviceButton<QDDeviceCfgHarrow, 1753>,
     .options = Open<QDDeviceCfgHarrow>,
-    .select = [](const SelectionCall& call) { return SelectOnly(call, L"VALUE"); },
+    .select = [](const SelectionCall& call) { return ToggleVariable(call, L"VALUE"); },
     .select_output = SelectBrightness,
 };
 constexpr Plugin kCounter{.select = Open<CDlgParkingCounterSelectVar>,

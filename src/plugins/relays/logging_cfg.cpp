@@ -1,5 +1,4 @@
 // The set-up dialog of Ostrak and Pelmar.
-#include "core/ui/wait_behind.h"
 #include "driversupport/devices/ostrak.h"
 #include "platform/ui/message_box.h"
 #include "plugins/relays/relay_cfg.h"
@@ -350,10 +349,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
   void OnSendClock() {
-    Reset({32921_text, 32924_text, 32923_text}, [this] {
-      return WaitBehind(this, Words(32922_text).text,
-                        [this](QDProgress&) { return relay_.SendDeviceClock(); });
-    });
+    SendClock([this] { return relay_.SendDeviceClock(); });
   }
 
   Cfg cfg_;  // as it was read

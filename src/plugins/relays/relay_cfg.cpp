@@ -19,10 +19,6 @@ RelayCfgDialog::RelayCfgDialog(const OptionsCall& call, QDCfgRecord& read, int c
   OnSelect(kChannelTabs, &RelayCfgDialog::OnChannelTab);
 }
 
-Words RelayCfgDialog::WithUnit(int text, const wchar_t* unit) {
-  return QDFormat(L"%s (%s)", Words(text).text.Text(), unit);
-}
-
 Words RelayCfgDialog::Number(double value, int decimals) {
   QDWString text;
   FormatNumber(text, value, decimals, true);

@@ -103,8 +103,6 @@ class RelayCfgDialog : public DeviceSetupDialog {
   void EndFields(const ui::Cell& relay, int width);
   void EndFields(const ui::Cell& relay, const ui::Cell& channel, int width);
 
-  // "Threshold (A)"
-  static Words WithUnit(int text, const wchar_t* unit);
   static Words Number(double value, int decimals);
 
   // --- Values

@@ -30,10 +30,6 @@ QDWString CosPhiText(int hundredths) {
                   Words(capacitive ? 130_text : 131_text).text.Text());
 }
 
-Words WithUnit(int text, const wchar_t* unit) {
-  return QDFormat(L"%s (%s)", Words(text).text.Text(), unit);
-}
-
 }  // namespace
 
 QDDeviceCfgWendra::QDDeviceCfgWendra(const OptionsCall& call)
