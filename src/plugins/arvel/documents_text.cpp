@@ -1,6 +1,7 @@
 #include "driversupport/devices/arvel.h"
 #include "plugins/arvel/documents.h"
 #include "plugins/arvel/quantities.h"
+#include "plugins/common/documents_spread.h"
 
 using namespace screen;
 using namespace arvel;
@@ -58,16 +59,6 @@ Horizontal TariffLine(Piece label, const Pieces& cells) {
   for (const Piece& cell : cells) line.Add({LAYOUT_GAP_SMALL_QUARTER, {12, cell}});
   line.Add({kHalfGap});
   return line;
-}
-
-// Lines of text with equal gaps around them.
-Piece Spread(const Pieces& rows) {
-  const int gaps = static_cast<int>(rows.size()) + 1;
-  const int between = 100 / gaps, rest = 100 % gaps;
-  Vertical column;
-  column.AddRemainder(rest / 2);
-  for (const Piece& row : rows) column.Add({between, {kLabelLine, row}});
-  return column.Add({between}).AddRemainder(rest - rest / 2);
 }
 
 // Bars fill all the room.
@@ -334,7 +325,9 @@ Piece Creator::CreateAnalogInputs(bool bars) {
     rows.push_back(Horizontal{kHalfGap, {50, TitleOf(*input)}, kHalfGap, {50, control}, kHalfGap});
   }
   if (rows.empty()) return {};
-  const auto stack = bars ? Filled : Spread;
+  const auto stack = [bars](const Pieces& lines) {
+    return bars ? Filled(lines) : Piece(Spread(lines));
+  };
   analog_rows_ = static_cast<int>(rows.size());
   if (analog_rows_ <= kMostInOneColumn) return Horizontal{25, {50, stack(rows)}, 25};
 

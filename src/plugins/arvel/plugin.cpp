@@ -2,6 +2,7 @@
 #include "plugins/arvel/card_dialogs.h"
 #include "plugins/arvel/device_cfg.h"
 #include "plugins/arvel/select_variables.h"
+#include "plugins/common/analyser_dialogs.h"
 #include "usrsupport/driver_page.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/units_dialog.h"
@@ -44,19 +45,13 @@ DecimalsPage ChannelDecimals(QDDriverDevice& device, int tab, int magnitude, con
 }
 
 UnitsTable Units(QDDriverDevice& device) {
-  return {.rows = {{L"V", 122_text, units::kVolts, 1},
-                   {L"HZ", 135_text, units::kHertz, 1},
-                   {L"D", 398_text, units::kPercent, 1},
-                   {L"A", 126_text, units::kAmperes},
-                   {L"AP-VA", 399_text, units::kPowers},
-                   {L"CP-IP", 400_text, units::kReactivePowers},
-                   {L"AE", 401_text, units::kWattHours},
-                   {L"CE-IE", 402_text, units::kReactiveEnergies},
-                   {L"VAE", 32235_text, kApparentEnergies}},
-          .lines = L"V HZ D|A AP-VA CP-IP|AE CE-IE VAE",
-          .tab = {825_text},
-          .pages = {ChannelDecimals(device, 487_text, kCounter, L"C%d"),
-                    ChannelDecimals(device, 540_text, kAnalogInput, L"AI%d")}};
+  UnitsTable table = UsualUnits();
+  table.rows.push_back({L"VAE", 32235_text, kApparentEnergies});
+  table.lines = L"V HZ D|A AP-VA CP-IP|AE CE-IE VAE";
+  table.tab = {825_text};
+  table.pages = {ChannelDecimals(device, 487_text, kCounter, L"C%d"),
+                 ChannelDecimals(device, 540_text, kAnalogInput, L"AI%d")};
+  return table;
 }
 
 // --- Limits

@@ -105,6 +105,17 @@ LimitsTable UsualLimits(const UsualLimitsPage& general, const UsualLimitsPage& p
           .unit_format = L"(%s)"};
 }
 
+LimitsTable PanelAnalyserLimits(int orders) {
+  LimitsTable table = UsualLimits(
+      {459, L"VPN VPP HZ A AN DA DV MD", L"VPN=67 A=33|VPP=67 AN=33|HZ=67 MD=33|DV=33 DA=33"},
+      {460, L"PF COS AP IP CP VA", L"PF=66 VA=34|COS=66 AP=34|CP=33 IP=33"});
+  if (orders > 0) {
+    table.pages.push_back(
+        HarmonicLimits({562_text, 140}, L"ARM%dA", orders, L"(A)", UsualLimitRules()));
+  }
+  return table;
+}
+
 LimitsTable SmallAnalyserLimits(const UsualLimitsPage& general, int power_picture) {
   LimitsTable table =
       UsualLimits(general, {power_picture, L"PF AP IP CP VA", L"PF=66|VA=33 AP=33|CP=33 IP=33"});

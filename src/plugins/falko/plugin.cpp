@@ -23,14 +23,7 @@ UnitsTable Units(QDDriverDevice& device) {
 }
 
 LimitsTable Limits(QDDriverDevice& device) {
-  LimitsTable table = UsualLimits(
-      {459, L"VPN VPP HZ A AN DA DV MD", L"VPN=67 A=33|VPP=67 AN=33|HZ=67 MD=33|DV=33 DA=33"},
-      {460, L"PF COS AP IP CP VA", L"PF=66 VA=34|COS=66 AP=34|CP=33 IP=33"});
-  if (Falko(device).HasArmonic()) {
-    table.pages.push_back(
-        HarmonicLimits({562_text, 140}, L"ARM%dA", falko::kOrders, L"(A)", UsualLimitRules()));
-  }
-  return table;
+  return PanelAnalyserLimits(Falko(device).HasArmonic() ? falko::kOrders : 0);
 }
 
 using CDlgUnitsFalko = TableDialog<UnitsDialog, Units>;
