@@ -91,10 +91,10 @@ TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {
   for (const auto& c : cases) {
     XmlDocument node = NewDriverNode(L"Device");
     ui::Script script;
-    script.On<CDialog>(Clicking(c.link));
+    script.On<CDialog>(Clicks(c.link));
     if (c.limit) {
       script.OnMessage(QDFormat(QDLoadString(34423), c.type, c.limit))
-          .On<CDialog>(Clicking(IDCANCEL));
+          .On<CDialog>(Clicks(IDCANCEL));
     }
     QDDlgDeviceSystemAddDevice(nullptr, node.Root(), c.parent ? Named(c.parent) : nullptr)
         .DoModal();
@@ -106,7 +106,7 @@ TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {
 
 TEST_F(DeviceEditors, AddDevicesToTheirGroupAndRemoveThemFromAll) {
   ui::Script script;
-  script.On<QDDlgDeviceSystemCfg>(Clicking(IDOK));
+  script.On<QDDlgDeviceSystemCfg>(Clicks(IDOK));
   EXPECT_EQ(EditSystem(), IDCANCEL);
 
   setup_.SetVersion(0x11);  // the car-park program
@@ -117,11 +117,11 @@ TEST_F(DeviceEditors, AddDevicesToTheirGroupAndRemoveThemFromAll) {
         user.Pick(kParents, 2), user.Click(kAddChild);
       })
       .On<QDDlgDeviceSystemAddDevice>([](ui::User& user) { user.Click(5267), user.Click(5077); })
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{5600, L"Fan"}}))
+      .On<QDDlgChildDeviceCfg>(Enters({{5600, L"Fan"}}))
       .On<QDDlgDeviceSystemCfg>(
           [](ui::User& user) { user.Pick(kParents, 0), user.Click(kRemoveParents); })
       .OnMessage(374, IDYES)
-      .On<QDDlgDeviceSystemCfg>(Clicking(IDOK));
+      .On<QDDlgDeviceSystemCfg>(Clicks(IDOK));
   EXPECT_EQ(EditSystem(), IDOK);
   EXPECT_FALSE(Named(L"Bus"));
   EXPECT_EQ(Groups()->Value(L"Groups/Group?Id=Net?/Devices/Device/Id"),
@@ -167,7 +167,7 @@ TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
         EXPECT_EQ(Rows(user, kParents).find("port 9"), std::string::npos);
         user.Pick(kParents, L"Serial port 10"), user.Click(IDOK);
       })
-      .On<QDDlgDeviceSystemAddDevice>(Clicking(IDCANCEL))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(IDCANCEL))
       .On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
         user.Click(5002), user.Click(IDCANCEL);  // back to the first page
         user.Click(IDOK);
@@ -187,7 +187,7 @@ TEST_F(DeviceEditors, TheWizardAsksBeforeItsClosedWindowLosesADevice) {
           if (dialog.IsDlgButtonChecked(5267)) user.Click(5267);  // no search
           user.Click(5077);
         })
-        .On<QDDlgChildDeviceCfg>(TypeAndAccept({{5600, L"Fan"}}))
+        .On<QDDlgChildDeviceCfg>(Enters({{5600, L"Fan"}}))
         .OnMessage(604, IDYES)
         .On<QDDlgDeviceSystemWizzard>([](ui::User& user) { user.Close(); })
         .OnMessage(63250, answer);
@@ -210,7 +210,7 @@ TEST_F(DeviceEditors, NameGroupsAndFillThem) {
         EXPECT_TRUE(Node(user, kGroups, {L"New group_1"}));
         user.EditLabel(L"Attic"), user.Click(kAddDevices);
       })
-      .On<CDlgDefineGroupAddDevices>(Clicking(IDOK))
+      .On<CDlgDefineGroupAddDevices>(Clicks(IDOK))
       .OnMessage(3323)
       .On<CDlgDefineGroupAddDevices>([](ui::User& user) {
         EXPECT_EQ(Rows(user, kDevices), "Gate|Main|Pump|Sign|");

@@ -62,9 +62,9 @@ TEST_F(Preferences, RefuseWhatCannotWork) {
   Store("<RSS><active>T</active></RSS><EditionPassword><Active>T</Active></EditionPassword>");
   for (const auto& c : cases) {
     ui::Script script;
-    script.On<CDlgPreferences>(TypeAndAccept({{c.field, c.text}}))
+    script.On<CDlgPreferences>(Enters({{c.field, c.text}}))
         .OnMessage(c.message)
-        .On<CDlgPreferences>(Clicking(IDCANCEL));
+        .On<CDlgPreferences>(Clicks(IDCANCEL));
     EXPECT_EQ(Edit(), IDCANCEL);
   }
 }
@@ -73,7 +73,7 @@ TEST_F(Preferences, TellWhatHasChanged) {
   root_.Write(L"..\\Cfg\\1.Yard.XSCN", "");
   root_.Write(L"..\\Cfg\\2.hall.XSCN", "");
   ui::Script script;
-  script.On<CDlgPreferences>(Clicking(IDOK));
+  script.On<CDlgPreferences>(Clicks(IDOK));
   EXPECT_EQ(Edit(), IDCANCEL);
 
   script.On<CDlgPreferences>([](ui::User& user) {
@@ -93,7 +93,7 @@ TEST_F(Preferences, TellWhatHasChanged) {
             "<StartScreen>hall</StartScreen></Preferences>");
 
   _wremove(L"..\\lng\\merdan.lng");  // an empty list is no change
-  script.On<CDlgPreferences>(Clicking(IDOK));
+  script.On<CDlgPreferences>(Clicks(IDOK));
   EXPECT_EQ(Edit(), IDCANCEL);
 }
 
@@ -131,18 +131,18 @@ TEST_F(Preferences, SendATestMailAndKeepItsPasswordProtected) {
       .OnMessage(34150)
       .On<CDlgPreferencesSmtp>(test_with(L"secret"))
       .OnMessage(34149)
-      .On<CDlgPreferencesSmtp>(Clicking(IDOK));
+      .On<CDlgPreferencesSmtp>(Clicks(IDOK));
   EXPECT_EQ(CDlgPreferencesSmtp(nullptr, smtp, server.port).DoModal(), IDOK);
   EXPECT_NE(server.Received().find("LOGIN accepted\nplant@example.org|"), std::string::npos);
   EXPECT_TRUE(IsProtectedPassword(smtp->Value(L"Password")));
   EXPECT_EQ(QDMeridaneSetup::UnprotectSmtpPassword(smtp->Value(L"Password")), "secret");
 
-  script.On<CDlgPreferencesSmtp>(Clicking(IDOK));
+  script.On<CDlgPreferencesSmtp>(Clicks(IDOK));
   EXPECT_EQ(CDlgPreferencesSmtp(nullptr, smtp).DoModal(), IDCANCEL);
 
-  script.On<CDlgPreferences>(Clicking(kMail))
+  script.On<CDlgPreferences>(Clicks(kMail))
       .On<CDlgPreferencesSmtp>([](ui::User& user) { user.Click(kLogin), user.Click(IDOK); })
-      .On<CDlgPreferences>(Clicking(IDOK));
+      .On<CDlgPreferences>(Clicks(IDOK));
   EXPECT_EQ(Edit(), IDOK);
   EXPECT_TRUE(changes_.smtpChanged);
   EXPECT_FALSE(smtp->Node(L"User") || smtp->Node(L"Password"));

@@ -14,6 +14,7 @@
 #include "driversupport/locked_driver.h"
 #include "events/event_server.h"
 #include "platform/ui/application.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
@@ -36,8 +37,6 @@ enum { kCountersCommand = 31919, kHeightsCommand = 31920, kEventsCommand = 31921
 constexpr wchar_t kFile[] = L"C:\\plant\\Cfg\\default.xpark";
 constexpr int kGate = 0x20, kBoard = 0x21, kRamp = 0x22;
 constexpr int kPatience = 60000;
-
-void PressOk(User& user) { user.Click(IDOK); }
 
 // The whole car-park program in edit mode. Its bus has the sensors "P4", "P6" and "P7", the display
 // "Gate", the multi-display "Board" and the module "Ramp"; "Dead" lies on a line that is not there.
@@ -281,7 +280,7 @@ TEST_F(CarParkEditors, AHeightGoesToEachSensorOfAGroupOnce) {
       })
       .OnMessage(L"Do you want", IDYES)
       .OnMessage(L"The height could not be sent to 1 of")
-      .On<Heights>([](User& user) { user.Click(IDCANCEL); });
+      .On<Heights>(PressCancel);
   Choose(kHeightsCommand);
   EXPECT_EQ(codes(), "13 13 13 ");
   constexpr int kWriteHeight = 17;

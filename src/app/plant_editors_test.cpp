@@ -105,8 +105,8 @@ class PlantEditors : public SetupTest {
 
   void RenameTheMeter(int outer_button) {
     script_.On<QDDlgDeviceSystemCfg>([](ui::User& user) { user.DoubleClick(kChildren, 0); })
-        .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Pump"}}))
-        .On<QDDlgDeviceSystemCfg>(Clicking(outer_button));
+        .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Pump"}}))
+        .On<QDDlgDeviceSystemCfg>(Clicks(outer_button));
   }
 
   SimulatedArvel meter_{5};
@@ -125,15 +125,15 @@ TEST_F(PlantEditors, TheWizardLeadsFromNothingToLiveValues) {
       .On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
         user.Click(5002), user.Pick(kParents, L"Serial port 7"), user.Click(IDOK);
       })
-      .On<QDDlgDeviceSystemAddDevice>(Clicking(5077))
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Wired"}, {kStation, L"5"}}))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(5077))
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Wired"}, {kStation, L"5"}}))
       .OnMessage(604, IDYES)
       .On<QDDlgDeviceSystemWizzard>([](ui::User& user) { user.Click(5002), user.Click(IDOK); })
-      .On<QDDlgDeviceSystemAddDevice>(Clicking(5058))
-      .On<QDDlgConnectionGenericTcpUdpCfg>(TypeAndAccept(
-          {{5460, L"Net"}, {5467, L"127.0.0.1"}, {5461, QDFormat(L"%d", network_.Port())}}))
-      .On<QDDlgDeviceSystemAddDevice>(Clicking(5077))
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Far"}, {kStation, L"5"}}))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(5058))
+      .On<QDDlgConnectionGenericTcpUdpCfg>(
+          Enters({{5460, L"Net"}, {5467, L"127.0.0.1"}, {5461, QDFormat(L"%d", network_.Port())}}))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(5077))
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Far"}, {kStation, L"5"}}))
       .OnMessage(604, IDNO);
   Start("");
   EXPECT_TRUE(HasVoltage("Wired"));
@@ -172,9 +172,9 @@ TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
   script_
       .On<QDDlgDeviceSystemCfg>(
           [](ui::User& user) { user.Pick(kParents, 1), user.DoubleClick(kChildren, 0); })
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Pump"}}))
-      .On<QDDlgDeviceSystemCfg>(Clicking(IDOK))
-      .On<QDDlgSetupCommSystemWarnings>(Clicking(IDOK))  // checks again
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Pump"}}))
+      .On<QDDlgDeviceSystemCfg>(Clicks(IDOK))
+      .On<QDDlgSetupCommSystemWarnings>(Clicks(IDOK))  // checks again
       .On<QDDlgSetupCommSystemWarnings>([](ui::User& user) {
         EXPECT_EQ(Rows(user, 5666), "Pump Arvel|");
         user.DoubleClick(5666, 0);
@@ -207,8 +207,8 @@ TEST_F(PlantEditors, AUserReachesWhatHisProfileGrants) {
   };
   // Closes both dialogs, and asks in run mode to see each device and to reset the first.
   const auto answers = [&] {
-    script_.On<QDDlgAuthentifiedCfg>(Clicking(IDOK))
-        .On<CDlgPreferences>(TypeAndAccept({{5205, QDFormat(L"%d", port)}}));
+    script_.On<QDDlgAuthentifiedCfg>(Clicks(IDOK))
+        .On<CDlgPreferences>(Enters({{5205, QDFormat(L"%d", port)}}));
     Choose(kPreferencesCommand);
     Choose(ID_RUN_MODE);
     EXPECT_TRUE(ui::WaitFor([&] { return QDTcpSocket().Connect("127.0.0.1", port); }));
@@ -228,15 +228,14 @@ TEST_F(PlantEditors, AUserReachesWhatHisProfileGrants) {
         user.Type(5009, L"Watch"), user.Click(IDOK);
       })
       .On<QDDlgAuthentifiedCfg>(on_tab(1, 5302))
-      .On<QDDlgAuthentifiedUserAdd>(
-          TypeAndAccept({{5321, L"ann"}, {5328, L"open7"}, {5330, L"open7"}}))
+      .On<QDDlgAuthentifiedUserAdd>(Enters({{5321, L"ann"}, {5328, L"open7"}, {5330, L"open7"}}))
       .On<QDDlgAuthentifiedCfg>(on_tab(1, 5307))
       .On<QDDlgAuthentifiedUserAddProfile>(
           [](ui::User& user) { user.Pick(5329, 0), user.Click(IDOK); });
   EXPECT_EQ(answers(), "200 401 401 ");
   EXPECT_EQ(root_.Read(L"..\\Cfg\\Security.xcfg").find("open7"), std::string::npos);
 
-  script_.On<CDlgPreferences>(Clicking(5208))
+  script_.On<CDlgPreferences>(Clicks(5208))
       .On<QDDlgAuthentifiedCfg>(on_tab(0, 5283))
       .On<QDDlgAuthentifiedProfileSetup>([](ui::User& user) {
         ui::User devices = user.AtPageOf(5650);
@@ -245,7 +244,7 @@ TEST_F(PlantEditors, AUserReachesWhatHisProfileGrants) {
       });
   EXPECT_EQ(answers(), "200 401 204 ");
 
-  script_.On<CDlgPreferences>(Clicking(5208))
+  script_.On<CDlgPreferences>(Clicks(5208))
       .On<QDDlgAuthentifiedCfg>(on_tab(0, 5284))
       .OnMessage(896, IDYES);
   EXPECT_EQ(answers(), "401 401 401 ");
@@ -264,7 +263,7 @@ TEST_F(PlantEditors, AnotherLanguageStartsTheProgramOnceClosingIsCertain) {
        {std::pair(L"Spanish", IDNO), std::pair(L"English", IDYES)}) {
     script_
         .On<CDlgPreferences>([=](ui::User& user) { user.Pick(5201, language), user.Click(IDOK); })
-        .On<CDialog>(Clicking(answer));
+        .On<CDialog>(Clicks(answer));
     Choose(kPreferencesCommand);
   }
   std::string started;

@@ -3,6 +3,7 @@
 #include "calculated/element_dialogs.h"
 #include "core/ui/formula_wizard.h"
 #include "driversupport/driver_variable.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "plugins/gmodbus/simulated.h"
 #include "support/value.h"
@@ -17,10 +18,6 @@ using Group = QDDlgVirtualSetupNewModifyGroup;
 using Variable = QDDlgVirtualSetupNewModifyVariable;
 constexpr wchar_t kFile[] = L"C:\\Cfg\\default.xcal";
 
-auto Press(int id) {
-  return [id](User& user) { user.Click(id); };
-}
-
 auto Enter(const wchar_t* name, const wchar_t* formula) {
   return [=](User& user) {
     user.Type(Variable::kName, name);
@@ -31,7 +28,7 @@ auto Enter(const wchar_t* name, const wchar_t* formula) {
 }
 
 void AddGroup(Script& script, const wchar_t* name) {
-  script.On<Editor>(Press(Editor::kAddGroup)).On<Group>([name](User& user) {
+  script.On<Editor>(Clicks(Editor::kAddGroup)).On<Group>([name](User& user) {
     user.Type(Group::kName, name);
     user.Click(IDOK);
   });
@@ -77,7 +74,7 @@ class CalculatedVariables : public testing::Test {
   static bool Edit(const std::function<void(Script&)>& steps, int last = IDOK) {
     Script script;
     steps(script);
-    script.On<Editor>(Press(last));
+    script.On<Editor>(Clicks(last));
     return EditCalculatedVariables(nullptr);
   }
 
@@ -99,10 +96,10 @@ TEST_F(CalculatedVariables, Walk) {
 TEST_F(CalculatedVariables, RunAtOnceAndFollowWhatIsForced) {
   EXPECT_TRUE(Edit([](Script& script) {
     AddGroup(script, L"Plant B");
-    script.On<Editor>(Press(Editor::kAddVariable))
-        .On<Variable>(Press(Variable::kForced))
+    script.On<Editor>(Clicks(Editor::kAddVariable))
+        .On<Variable>(Clicks(Variable::kForced))
         .On<Variable>(Enter(L"price", L"-1.5"))
-        .On<Editor>(Press(Editor::kAddVariable))
+        .On<Editor>(Clicks(Editor::kAddVariable))
         .On<Variable>(Enter(L"cost", L"[R$CAL_Plant B.PRICE]*[Meter.P]"));
   }));
   XmlDocument file = File();
@@ -125,9 +122,9 @@ TEST_F(CalculatedVariables, RunAsTheFileHasThemAfterCancelOrAFailedSave) {
   Store(Stored("A", "7"));
   const std::string before = Texts(*File().Root());
   const auto change = [](Script& script) {
-    script.On<Editor>(Press(Editor::kModifyVariable))
+    script.On<Editor>(Clicks(Editor::kModifyVariable))
         .On<Variable>(Enter(L"A", L"8"))
-        .On<Editor>(Press(Editor::kDeleteGroups))
+        .On<Editor>(Clicks(Editor::kDeleteGroups))
         .OnMessage(34084, IDYES)
         .On<Editor>([](User& user) {
           EXPECT_FALSE(user.Window().GetDlgItem(Editor::kAddVariable)->IsWindowEnabled());
@@ -141,7 +138,7 @@ TEST_F(CalculatedVariables, RunAsTheFileHasThemAfterCancelOrAFailedSave) {
 
   Script script;
   AddGroup(script, L"H");
-  script.On<Editor>(Press(Editor::kAddVariable))
+  script.On<Editor>(Clicks(Editor::kAddVariable))
       .On<Variable>(Enter(L"B", L"1"))
       .On<Editor>([this](User& user) {
         _wremove(kFile);
@@ -165,7 +162,7 @@ TEST_F(CalculatedVariables, LeaveADamagedFileBesideTheNewOne) {
 TEST_F(CalculatedVariables, NameACycleAndRefuseIt) {
   Store(Stored("A", "1") + Stored("B?", "[R$CAL_G.A]+1"));
   EXPECT_FALSE(Edit([](Script& script) {
-    script.On<Editor>(Press(Editor::kModifyVariable))
+    script.On<Editor>(Clicks(Editor::kModifyVariable))
         .On<Variable>(Enter(L"RENAMED", L"[R$CAL_G.B?]"))
         .OnMessage((QDLoadString(33827) += L"\n\n") += QDLoadString(32445))
         .On<Variable>([](User& user) {
@@ -223,8 +220,8 @@ TEST_F(CalculatedVariables, RefuseNamesAndValuesThatCannotStand) {
   };
   EXPECT_FALSE(Edit([&](Script& script) {
     AddGroup(script, L"G");
-    script.OnMessage(34087).On<Group>(Press(IDCANCEL));
-    script.On<Editor>(Press(Editor::kAddVariable)).On<Variable>(Press(Variable::kForced));
+    script.OnMessage(34087).On<Group>(Clicks(IDCANCEL));
+    script.On<Editor>(Clicks(Editor::kAddVariable)).On<Variable>(Clicks(Variable::kForced));
     for (const auto& c : cases) {
       script.On<Variable>([&c](User& user) {
         for (const int id :
@@ -235,14 +232,14 @@ TEST_F(CalculatedVariables, RefuseNamesAndValuesThatCannotStand) {
       });
       script.OnMessage(c.message);
     }
-    script.On<Variable>(Press(IDCANCEL));
+    script.On<Variable>(Clicks(IDCANCEL));
   }));
 }
 
 TEST_F(CalculatedVariables, KeepTheTextsThatTheUserDidNotTouch) {
   Store(Stored("a_name_of_an_older_release", "1", "<title>Temp. hall</title>"));
   EXPECT_TRUE(Edit([](Script& script) {
-    script.On<Editor>(Press(Editor::kModifyVariable)).On<Variable>([](User& user) {
+    script.On<Editor>(Clicks(Editor::kModifyVariable)).On<Variable>([](User& user) {
       user.Click(Variable::kDecimals + 1);
       user.Click(IDOK);
     });
@@ -254,7 +251,7 @@ TEST_F(CalculatedVariables, KeepTheTextsThatTheUserDidNotTouch) {
 TEST_F(CalculatedVariables, ProposeASampleModeUntilTheUserPicksOne) {
   Store("");
   Edit([](Script& script) {
-    script.On<Editor>(Press(Editor::kAddVariable))
+    script.On<Editor>(Clicks(Editor::kAddVariable))
         .On<Variable>([](User& user, Variable& dialog) {
           user.Click(Variable::kDecimals + 5);
           user.Type(Variable::kFormula, L"[Meter.P]+[Meter.TOP]");
@@ -267,8 +264,8 @@ TEST_F(CalculatedVariables, ProposeASampleModeUntilTheUserPicksOne) {
           EXPECT_EQ(dialog.GetCheckedRadio(Variable::kDecimals), 5);
           user.Click(Variable::kWizard);
         })
-        .On<CDlgWizzard>(Press(IDCANCEL))
-        .On<Variable>(Press(IDCANCEL));
+        .On<CDlgWizzard>(Clicks(IDCANCEL))
+        .On<Variable>(Clicks(IDCANCEL));
   });
 }
 

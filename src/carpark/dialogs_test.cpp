@@ -104,40 +104,40 @@ TEST_F(CarParkDialogs, Walk) {
 TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
   const std::string before = Xml(document_.Root());
   ui::Script script;
-  script.On<QDDlgParkingSetup>(Clicking(QDDlgParkingSetup::kAdd))
-      .On<Counter>(Clicking(IDCANCEL))
+  script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd))
+      .On<Counter>(Clicks(IDCANCEL))
       .On<QDDlgParkingSetup>(Opening(0, L"Roof"))
-      .On<Counter>(Clicking(IDOK))
+      .On<Counter>(Clicks(IDOK))
       .On<QDDlgParkingSetup>(Opening(1, L"Gate"))  // whose second column reads "Talvery" too
-      .On<Single>(Clicking(IDOK))
+      .On<Single>(Clicks(IDOK))
       .On<QDDlgParkingSetup>(Opening(1, L"Board"))
-      .On<Multi>(Clicking(IDOK))
-      .On<QDDlgParkingSetup>(Clicking(IDOK));
+      .On<Multi>(Clicks(IDOK))
+      .On<QDDlgParkingSetup>(Clicks(IDOK));
   EXPECT_EQ(RunSetup(), IDCANCEL);
   EXPECT_EQ(Xml(document_.Root()), before);
 }
 
 TEST_F(CarParkDialogs, AddsACounterOfAGoodNameAndDeletesSeveral) {
   ui::Script script;
-  script.On<QDDlgParkingSetup>(Clicking(QDDlgParkingSetup::kAdd));
+  script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd));
   const std::pair<const wchar_t*, int> refused[] = {
       {L"", 34061}, {L"..\\x", 32764}, {L"P1.North", 32764}, {L"NORTH", 34058}};
   for (const auto& [name, message] : refused) {
-    script.On<Counter>(TypeAndAccept({{Counter::kName, name}})).OnMessage(message);
+    script.On<Counter>(Enters({{Counter::kName, name}})).OnMessage(message);
   }
   script
       .On<Counter>([](User& user) {
         user.Click(Counter::kWithoutSensors);
-        TypeAndAccept({{Counter::kName, L"Cellar"}})(user);
+        Enters({{Counter::kName, L"Cellar"}})(user);
       })
       .OnMessage(34060)
-      .On<Counter>(TypeAndAccept({{Counter::kPlaces, L"12"}}))
+      .On<Counter>(Enters({{Counter::kPlaces, L"12"}}))
       .On<QDDlgParkingSetup>([](User& user) {
         EXPECT_EQ(Rows(user, QDDlgParkingSetup::kCounters), "Cellar|North|Roof|Talvery|");
         Move(user, QDDlgParkingSetup::kCounters, {1, 2, 3}, QDDlgParkingSetup::kDelete);
       })
       .OnMessage(34056, IDYES)
-      .On<QDDlgParkingSetup>(Clicking(IDOK));
+      .On<QDDlgParkingSetup>(Clicks(IDOK));
   EXPECT_EQ(RunSetup(), IDOK);
   ASSERT_EQ(document_.Node(L"counters")->Size(), 1);
   const XmlNode& added = *document_.Node(L"counters/counter");
@@ -198,7 +198,7 @@ TEST_F(CarParkDialogs, TheOtherKindOfZoneDropsWhatItCannotUse) {
   script
       .On<Counter>([](User& user) {
         user.Click(Counter::kWithoutSensors);
-        TypeAndAccept({{Counter::kPlaces, L"7"}})(user);
+        Enters({{Counter::kPlaces, L"7"}})(user);
       })
       .On<Counter>([](User& user) {
         user.Click(Counter::kWithoutSensors);
@@ -230,7 +230,7 @@ TEST_F(CarParkDialogs, ADisplayKeepsCountersByNameAndAMultiDisplayAsAdded) {
         Move(user, Multi::kShown, {2}, Multi::kRemove);
         user.Click(IDOK);
       })
-      .On<QDDlgParkingSetup>(Clicking(IDOK));
+      .On<QDDlgParkingSetup>(Clicks(IDOK));
   EXPECT_EQ(RunSetup(), IDOK);
   EXPECT_EQ(Texts(document_.Node(L"displays")), "Gate n r t ");
   EXPECT_EQ(Texts(document_.Node(L"ilvanes")), "Board 0 r 1 r n 2 3 4 5 6 7 ");
@@ -241,24 +241,24 @@ TEST_F(CarParkDialogs, EventsAreCheckedAndSavedBesideTheCounters) {
               "<oxbel><counters><counter><id>n</id></counter></counters><events><eventError>"
               "<name>Broken</name></eventError></events></oxbel>");
   ui::Script script;
-  script.On<Events>(TypeAndAccept({{Events::kError.name, L"..\\x"}})).OnMessage(32764);
+  script.On<Events>(Enters({{Events::kError.name, L"..\\x"}})).OnMessage(32764);
   script
       .On<Events>([](User& user) {
         user.Click(Events::kError.active);
         user.Click(Events::kStay.active);
         user.Click(Events::kStay.notify);
         EXPECT_STREQ(user.Text(Events::kStay.time), L"6");
-        TypeAndAccept({{Events::kStay.time, L""}})(user);
+        Enters({{Events::kStay.time, L""}})(user);
       })
       .OnMessage(34055);
   for (const wchar_t* hours : {L"0", L"100"}) {
-    script.On<Events>(TypeAndAccept({{Events::kStay.time, hours}})).OnMessage(34054);
+    script.On<Events>(Enters({{Events::kStay.time, hours}})).OnMessage(34054);
   }
-  script.On<Events>(TypeAndAccept({{Events::kStay.time, L"99"}, {Events::kStay.name, L""}}))
+  script.On<Events>(Enters({{Events::kStay.time, L"99"}, {Events::kStay.name, L""}}))
       .OnMessage(34072)
-      .On<Events>(TypeAndAccept({{Events::kStay.name, L"Long"}, {Events::kGroupName, L""}}))
+      .On<Events>(Enters({{Events::kStay.name, L"Long"}, {Events::kGroupName, L""}}))
       .OnMessage(34073)
-      .On<Events>(TypeAndAccept({{Events::kStay.description, L"D"}, {Events::kGroupName, L"G"}}));
+      .On<Events>(Enters({{Events::kStay.description, L"D"}, {Events::kGroupName, L"G"}}));
   EXPECT_EQ(Events(nullptr).DoModal(), IDOK);
   EXPECT_EQ(Stored(L"events"), "21212121-2121-2121-2121-212121212121 Long D F T 356400 ");
   EXPECT_EQ(Stored(L"eventsGroups").substr(36), " G ");
@@ -268,7 +268,7 @@ TEST_F(CarParkDialogs, EventsAreCheckedAndSavedBesideTheCounters) {
 TEST_F(CarParkDialogs, ADamagedFileIsPutAsideBeforeEventsAreSaved) {
   root_.Write(kFile, "<oxbel><counters>");
   ui::Script script;
-  script.OnMessage(61700).On<Events>(Clicking(IDOK));
+  script.OnMessage(61700).On<Events>(Clicks(IDOK));
   EXPECT_EQ(Events(nullptr).DoModal(), IDOK);
   EXPECT_EQ(FindFiles(L"C:\\Cfg\\*").size(), 2u);
 }

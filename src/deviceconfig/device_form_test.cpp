@@ -82,7 +82,7 @@ TEST_F(DeviceForms, RefuseWhatCannotBeStoredAndLeaveTheNodeAlone) {
     XmlNode* node = New(c.type);
     const std::string before = Xml(node);
     ui::Script script;
-    script.On<QDDeviceForm>(TypeAndAccept(c.fields))
+    script.On<QDDeviceForm>(Enters(c.fields))
         .OnMessage(c.message)
         .On<QDDeviceForm>([&](ui::User& user) {
           EXPECT_TRUE(user.Window().GetDlgItem(c.focus)->HasFocus()) << c.focus;
@@ -97,13 +97,13 @@ TEST_F(DeviceForms, KeepAConnectionWithItsAdvancedSettings) {
   Configure(
       Parent("COM_RS", "Bus", "<Port>3</Port><TimeOut>50</TimeOut><BaudRate>2400</BaudRate>"));
   ui::Script script;
-  script.On<QDDlgConnectionRSCfg>(Clicking(kAdvanced))
+  script.On<QDDlgConnectionRSCfg>(Clicks(kAdvanced))
       .On<QDDlgConnectionAdvancedCfg>([](ui::User& user, CDialog& dialog) {
         EXPECT_TRUE(dialog.IsDlgButtonChecked(5505));
         user.Type(5501, L"0"), user.Click(5506), user.Click(IDOK);
       })
-      .On<QDDlgConnectionRSCfg>(TypeAndAccept({{5466, L"Cellar"}}))
-      .On<QDDlgConnectionGenericTcpUdpCfg>(TypeAndAccept({{kLineName, L"A"}, {kAddress, L"h"}}));
+      .On<QDDlgConnectionRSCfg>(Enters({{5466, L"Cellar"}}))
+      .On<QDDlgConnectionGenericTcpUdpCfg>(Enters({{kLineName, L"A"}, {kAddress, L"h"}}));
   EXPECT_TRUE(EditParent(Named(L"Bus")));  // its own name and port are no obstacle
   EXPECT_FALSE(Named(L"Bus")->Node(L"TimeOut"));
   EXPECT_EQ(Named(L"Bus")->Value(L"BaudRate"), L"9600");
@@ -121,23 +121,22 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   PlugIn(line, "COM3");
   Configure(Parent("COM_RS", "Bus", "<Port>3</Port>"));
   ui::Script script(60000);
-  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"6"}}))
+  script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"Meter"}, {kStation, L"6"}}))
       .OnMessage(375, IDNO)
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kStation, L"5"}}));
+      .On<QDDlgChildDeviceCfg>(Enters({{kStation, L"5"}}));
   ASSERT_TRUE(EditChild(New(L"Arvel")));
   EXPECT_EQ(other.Requests(), 8 * 3);
   EXPECT_EQ(new_.Value(L"StNum"), L"5");
 
   // Without a change, and with another name, the line is left alone.
   const int asked = meter.Requests();
-  script.On<QDDlgChildDeviceCfg>(Clicking(IDOK))
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Main"}}));
+  script.On<QDDlgChildDeviceCfg>(Clicks(IDOK)).On<QDDlgChildDeviceCfg>(Enters({{kName, L"Main"}}));
   EXPECT_FALSE(EditChild(new_.Root()));
   EXPECT_TRUE(EditChild(new_.Root()));
   EXPECT_EQ(meter.Requests(), asked);
 
   // It is found at its old number, and given the new one.
-  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kStation, L"9"}}));
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"9"}}));
   EXPECT_TRUE(EditChild(new_.Root()));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
   EXPECT_EQ(new_.Value(L"StNum"), L"9");
@@ -153,7 +152,7 @@ TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {
         EXPECT_EQ(user.Text(kStation), L"1A");
         user.Click(IDOK);
       })
-      .On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Plc 2"}, {kStation, L"1"}}));
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Plc 2"}, {kStation, L"1"}}));
   EXPECT_TRUE(EditChild(New(L"Harrow")));
   EXPECT_EQ(new_.Value(L"StNum"), L"26");
   EXPECT_TRUE(EditChild(New(L"GMODBUS")));  // these may share a number
@@ -173,7 +172,7 @@ TEST_F(DeviceForms, LetAModelBringSettingsAndGiveANumber) {
   SetChildDialog<Own>(L"Novrel");
   Configure(Parent("COM_MBTCP", "Bus", "<Address>127.0.0.1</Address><Socket>1</Socket>"));
   ui::Script script;
-  script.On<Own>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"4"}}));
+  script.On<Own>(Enters({{kName, L"Meter"}, {kStation, L"4"}}));
   EXPECT_TRUE(EditChild(New(L"Novrel")));
   EXPECT_EQ(new_.Value(L"Ratio"), L"40");
 }
@@ -231,8 +230,8 @@ TEST_F(ConverterForms, SetTheConverterUpForItsKindOfConnection) {
     Install();
     New(c.type)->SetValue(L"BaudRate", c.rate);
     ui::Script script;
-    script.On<QDDlgConnectionCarvixCfg>(TypeAndAccept(Reaching()))
-        .On<QDDlgConnectionCarvixCfg>(Clicking(IDOK));
+    script.On<QDDlgConnectionCarvixCfg>(Enters(Reaching()))
+        .On<QDDlgConnectionCarvixCfg>(Clicks(IDOK));
     EXPECT_TRUE(EditParent(new_.Root()));
     const QDCarvix::Cfg wanted{present_.ip, present_.netmask, 0, c.port, c.protocol,
                                c.packing,   c.baud,           8, 0,      1,
@@ -252,9 +251,9 @@ TEST_F(ConverterForms, FollowTheConverterToItsNewAddress) {
         for (const auto& [id, text] : Reaching()) user.Type(id, text);
         user.Click(kConverter);
       })
-      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kIp, L"10.1.2"}}))
+      .On<QDDlgConnectionCarvixAddressCfg>(Enters({{kIp, L"10.1.2"}}))
       .OnMessage(868)
-      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kIp, L"10.1.2.3"}, {kPort, L"4001"}}))
+      .On<QDDlgConnectionCarvixAddressCfg>(Enters({{kIp, L"10.1.2.3"}, {kPort, L"4001"}}))
       .OnMessage(871, IDYES)
       .On<QDDlgConnectionCarvixCfg>([](ui::User& user) {
         EXPECT_EQ(user.Text(kAddress), L"10.1.2.3");
@@ -265,7 +264,7 @@ TEST_F(ConverterForms, FollowTheConverterToItsNewAddress) {
         EXPECT_EQ(user.Text(kIp), L"10.1.2.3");
         user.Click(kDhcp), user.Click(IDOK);
       })
-      .On<QDDlgConnectionCarvixCfg>(Clicking(IDCANCEL));
+      .On<QDDlgConnectionCarvixCfg>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditParent(New(L"COM_UDP")));
   EXPECT_EQ(Read().ip, 0u);  // it keeps what was written
   EXPECT_EQ(Read().netmask, inet_addr("255.255.255.0"));
@@ -274,10 +273,10 @@ TEST_F(ConverterForms, FollowTheConverterToItsNewAddress) {
 TEST_F(ConverterForms, AskWhatToDoWithoutAConverter) {
   const QDWString give_address = About(33942, L"ArvelTCP");
   ui::Script script;
-  script.On<QDDlgXportDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kOwnAddress, L"host"}}))
+  script.On<QDDlgXportDeviceCfg>(Enters({{kName, L"Meter"}, {kOwnAddress, L"host"}}))
       .OnMessage(give_address, IDYES)
       .OnMessage(33943)
-      .On<QDDlgXportDeviceCfg>(Clicking(IDOK))
+      .On<QDDlgXportDeviceCfg>(Clicks(IDOK))
       .OnMessage(give_address, IDNO)
       .OnMessage(375, IDYES);
   EXPECT_TRUE(EditParent(New(L"ArvelTCP", L"ModbusTCP")));
@@ -305,16 +304,15 @@ TEST_F(ConverterForms, FindAConverterByItsMacAddress) {
   }
   Install(QDCarvix::kUsualPort);
   ui::Script script(60000);
-  script
-      .On<QDDlgConnectionCarvixCfg>(TypeAndAccept({{kLineName, L"Line"}, {kAddress, L"127.0.0.9"}}))
+  script.On<QDDlgConnectionCarvixCfg>(Enters({{kLineName, L"Line"}, {kAddress, L"127.0.0.9"}}))
       .OnMessage(About(33942, L"COM_UDP"), IDYES)
-      .On<QDDlgConnectionCarvixMACAddressCfg>(TypeAndAccept({{kMac, L"000-1-02-03-04-05"}}))
+      .On<QDDlgConnectionCarvixMACAddressCfg>(Enters({{kMac, L"000-1-02-03-04-05"}}))
       .OnMessage(867)
       .On<QDDlgConnectionCarvixMACAddressCfg>(
-          TypeAndAccept({{kMac, L"00-01-02-03-04-0f"}, {kIp, L"127.0.0.1"}}))
+          Enters({{kMac, L"00-01-02-03-04-0f"}, {kIp, L"127.0.0.1"}}))
       .OnMessage(About(33946, L"COM_UDP"), IDNO)
-      .On<QDDlgConnectionCarvixMACAddressCfg>(TypeAndAccept({{kMac, L"00-01-02-03-04-05"}}))
-      .On<QDDlgConnectionCarvixAddressCfg>(TypeAndAccept({{kGateway, L"127.0.0.2"}}))
+      .On<QDDlgConnectionCarvixMACAddressCfg>(Enters({{kMac, L"00-01-02-03-04-05"}}))
+      .On<QDDlgConnectionCarvixAddressCfg>(Enters({{kGateway, L"127.0.0.2"}}))
       .OnMessage(33948, IDYES);
   EXPECT_TRUE(EditParent(New(L"COM_UDP")));
   EXPECT_EQ(new_.Value(L"Address"), L"127.0.0.1");

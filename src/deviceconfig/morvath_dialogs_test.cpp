@@ -37,7 +37,7 @@ class MorvathForms : public SetupTest {
   static auto WithDownload(Fields fields) {
     return [fields](User& user) {
       user.Click(kDownload);
-      TypeAndAccept(fields)(user);
+      Enters(fields)(user);
     };
   }
   static std::string KeyOf(const XmlNode* node) {
@@ -74,7 +74,7 @@ TEST_F(MorvathForms, ANewMeterIsTriedWithItsKeyWhichTheConfigurationHides) {
         user.Click(kDownload);
         user.Pick(kZone, TimeZoneList().Find(L"Europe/Brussels"));
       })
-      .On<Below>(TypeAndAccept({{kName, L"Mains"}, {kStation, L"3"}, {kKey, L"1234x5678"}}));
+      .On<Below>(Enters({{kName, L"Mains"}, {kStation, L"3"}, {kKey, L"1234x5678"}}));
   ASSERT_TRUE(EditChild(New(L"Morvath")));
   EXPECT_EQ(meter_.With([](auto& state) { return state.last_key; }), 12345678u);
   EXPECT_EQ(KeyOf(new_.Root()), "12345678");
@@ -83,7 +83,7 @@ TEST_F(MorvathForms, ANewMeterIsTriedWithItsKeyWhichTheConfigurationHides) {
   EXPECT_EQ(new_.Value(L"OlsonZone"), L"Europe/Brussels");
 
   const std::string stored = Xml(new_.Root());
-  script.On<Below>(Clicking(IDOK)).On<Below>([](User& user) {
+  script.On<Below>(Clicks(IDOK)).On<Below>([](User& user) {
     user.Type(kKey, L"5");
     user.Click(IDCANCEL);
   });
@@ -98,7 +98,7 @@ TEST_F(MorvathForms, AChangedStationIsTriedAtItsNewNumber) {
       Parent("COM_RS", "Bus", "<Port>3</Port>",
              Meter("Mains", "<StNum>2</StNum><Access>9</Access><OlsonZone>Mars</OlsonZone>")));
   Script script;
-  script.On<Below>(TypeAndAccept({{kStation, L"3"}}));
+  script.On<Below>(Enters({{kStation, L"3"}}));
   ASSERT_TRUE(EditChild(Named(L"Mains")));
   EXPECT_EQ(Named(L"Mains")->Value(L"StNum"), L"3");
   EXPECT_EQ(Named(L"Mains")->Value(L"OlsonZone"), L"Mars");
@@ -121,7 +121,7 @@ TEST_F(MorvathForms, RefuseWhatTheMeterOrItsNeighboursCannotTake) {
   for (auto c : cases) {
     c.fields.emplace_back(kName, L"Mains");
     Script script;
-    script.On<Below>(WithDownload(c.fields)).OnMessage(c.message).On<Below>(Clicking(IDCANCEL));
+    script.On<Below>(WithDownload(c.fields)).OnMessage(c.message).On<Below>(Clicks(IDCANCEL));
     EXPECT_FALSE(EditChild(New(L"Morvath")));
   }
 }
@@ -133,7 +133,7 @@ TEST_F(MorvathForms, OfferDownloadsOnlyOnLinesThatCarryThem) {
   Script script;
   script.On<Below>([](User& user) {
     EXPECT_FALSE(user.Window().GetDlgItem(kDownload)->IsWindowEnabled());
-    TypeAndAccept({{kName, L"Mains"}})(user);
+    Enters({{kName, L"Mains"}})(user);
   });
   ASSERT_TRUE(EditChild(New(L"Morvath")));
   EXPECT_EQ(new_.Value(L"DownloadIEC"), L"F");
@@ -157,7 +157,7 @@ TEST_F(MorvathForms, AMeterOnItsOwnPortIsGivenItsNewNumber) {
 TEST_F(MorvathForms, AMeterBehindAConverterIsStoredInTheComputersZone) {
   ASSERT_TRUE(SetLocalTimeZone("Europe/Brussels"));
   Script script;
-  script.On<Network>(TypeAndAccept({{kOwnName, L"Mains"}, {kAddress, L"host"}}))
+  script.On<Network>(Enters({{kOwnName, L"Mains"}, {kAddress, L"host"}}))
       .OnMessage(QDFormat(QDLoadString(33942), L"MorvathTCP"), IDNO)
       .OnMessage(375, IDYES);
   ASSERT_TRUE(EditParentDriver(nullptr, New(L"MorvathTCP", L"UDP"), Root()));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "support/meridane_setup.h"
 #include "testing/simulated_arvel.h"
@@ -71,16 +72,3 @@ class SetupTest : public testing::Test {
   QDMeridaneSetup setup_;
   XmlDocument plant_;
 };
-
-// A step that types into fields, and presses OK.
-inline auto TypeAndAccept(std::vector<std::pair<int, QDWString>> fields) {
-  return [fields = std::move(fields)](ui::User& user) {
-    for (const auto& [id, text] : fields) user.Type(id, text);
-    user.Click(IDOK);
-  };
-}
-
-// A step that presses a button.
-inline auto Clicking(int id) {
-  return [id](ui::User& user) { user.Click(id); };
-}

@@ -9,6 +9,7 @@
 #include "discriminator/slot_controls.h"
 #include "discriminator/time_slot_dialog.h"
 #include "discriminator/type_dialogs.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
@@ -63,13 +64,6 @@ constexpr char kDay[] =
     "</calendar></main>";
 
 QDDateTime Date(int year, int month, int day) { return {year, month, day, 0, 0, 0, 0, 0}; }
-POINT Middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
-auto Clicks(auto... ids) {
-  return [=](User& user) { (user.Click(ids), ...); };
-}
-auto Types(int id, const wchar_t* text) {
-  return [=](User& user) { user.Type(id, text), user.Click(IDOK); };
-}
 void ModifyFirst(User& user) { user.Pick(kRows, 0), user.Click(kModify); }
 
 void DragSlot(User& user, int from, int to) {
@@ -119,7 +113,7 @@ TEST_F(TariffEditor, MakesATariffThatTheHistoryReads) {
       .On<CDlgHourTypes>(Clicks(kAdd, IDOK))
       .On<CDlgAddModifyHourType>([](User& user) {
         user.Click(kHourSwatch);
-        Types(kHourName, L"Peak")(user);
+        Enters(kHourName, L"Peak")(user);
       })
       .OnColour(RGB(255, 128, 0))
       .On<CDlgDayTypes>(Clicks(kAdd, IDOK))
@@ -131,9 +125,9 @@ TEST_F(TariffEditor, MakesATariffThatTheHistoryReads) {
       .On<Slot>([](User& user) {
         user.Click(kAdd);
         user.Pick(kSlotType, L"Valley");
-        Types(kToHours, L"8")(user);
+        Enters(kToHours, L"8")(user);
       })
-      .On<CDlgAddModifyHourType>(Types(kHourName, L"Valley"))
+      .On<CDlgAddModifyHourType>(Enters(kHourName, L"Valley"))
       .On<Slot>([](User& user) {
         user.Pick(kSlotType, L"Valley");
         DragSlot(user, 20 * 60, 23 * 60 + 45);
@@ -167,13 +161,13 @@ TEST_F(TariffEditor, ARenameKeepsTheIdAndLeavesNoOldFile) {
   Script script;
   for (const auto& [name, message] :
        {std::pair{L"", 32363}, {L"..\\x", 32764}, {L"OTHER", 32365}}) {
-    script.On<Tariff>(Types(kName, name)).OnMessage(message);
+    script.On<Tariff>(Enters(kName, name)).OnMessage(message);
   }
   script
-      .On<Tariff>([](User& user) { user.Type(kName, L"Night"), Types(kDescription, L"\"")(user); })
+      .On<Tariff>([](User& user) { user.Type(kName, L"Night"), Enters(kDescription, L"\"")(user); })
       .OnMessage(32366)
-      .On<Tariff>(Types(kDescription, L"a,\\b"))
-      .On<Tariff>(Types(kName, L"NIGHT"));
+      .On<Tariff>(Enters(kDescription, L"a,\\b"))
+      .On<Tariff>(Enters(kName, L"NIGHT"));
   EXPECT_EQ(Tariff(nullptr, kDayFile).DoModal(), IDOK);
   EXPECT_EQ(Files(), L"Night.XDCT Night.XDCTI Other.XDCT ");
   EXPECT_EQ(Tariff(nullptr, L"C:\\Cfg\\Night.XDCT").DoModal(), IDOK);
@@ -225,8 +219,8 @@ TEST_F(TariffEditor, CancelDiscardsAllThatWasConfirmedBelowIt) {
   const auto edit_slot = [&script](int day_button) {
     script.On<CDlgDayTypes>([](User& user) { ModifyFirst(user), user.Click(IDOK); })
         .On<CDlgAddModifyDayType>([=](User& user) { ModifyFirst(user), user.Click(day_button); })
-        .On<Slot>([](User& user) { user.Click(kAdd), Types(kToHours, L"7")(user); })
-        .On<CDlgAddModifyHourType>(Types(kHourName, L"Flat"));
+        .On<Slot>([](User& user) { user.Click(kAdd), Enters(kToHours, L"7")(user); })
+        .On<CDlgAddModifyHourType>(Enters(kHourName, L"Flat"));
   };
   script.On<Tariff>(Clicks(kDaysLink, kCalendarLink, IDCANCEL));
   edit_slot(IDOK);
@@ -246,9 +240,9 @@ TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {
   script.On<CDlgHourTypes>(
       [](User& user) { user.Click(kAdd), ModifyFirst(user), user.Click(kRemove); });
   for (const auto& [name, message] : {std::pair{L"", 477}, {L"a@b", 32764}, {L"Peak", 466}}) {
-    script.On<Hour>(Types(kHourName, name)).OnMessage(message);
+    script.On<Hour>(Enters(kHourName, name)).OnMessage(message);
   }
-  script.On<Hour>([](User& user) { user.Click(kHourSwatch), Types(kHourName, L"peak")(user); })
+  script.On<Hour>([](User& user) { user.Click(kHourSwatch), Enters(kHourName, L"peak")(user); })
       .OnColour(0x3050E0)
       .OnMessage(465, IDNO)
       .On<Hour>(Clicks(IDOK))
@@ -280,7 +274,7 @@ TEST_F(TariffEditor, JudgesTheSlotsOfADay) {
     Script script;
     const bool refused = c.message && c.message != 471;
     if (refused) script.OnMessage(c.message);  // already when it opens
-    script.On<CDlgAddModifyDayType>([](User& user) { user.Click(IDOK); });
+    script.On<CDlgAddModifyDayType>(PressOk);
     if (c.message) script.OnMessage(c.message, refused ? IDOK : IDNO).On<CDialog>(Clicks(IDCANCEL));
     EXPECT_EQ(CDlgAddModifyDayType(nullptr, work.Root(), Days(), Hours()).DoModal(),
               c.message ? IDCANCEL : IDOK);
@@ -295,7 +289,7 @@ TEST_F(TariffEditor, ASlotEndsAt24AtTheLatest) {
       .On<Slot>([](User& user) {
         EXPECT_EQ(user.Text(kToHours), L"8");
         user.Type(kFromMinutes, L"75");
-        Types(kFromHours, L"9")(user);
+        Enters(kFromHours, L"9")(user);
       })
       .OnMessage(469)
       .On<Slot>([](User& user) {

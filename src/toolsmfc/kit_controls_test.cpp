@@ -2,6 +2,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/dialog.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "tools/locale_information.h"
 #include "toolsmfc/align_control.h"
@@ -28,7 +29,6 @@ constexpr Template kTable{{540, 290}, kFixedFrame, kControls};
 constexpr COLORREF kRed = RGB(255, 80, 80);
 constexpr COLORREF kBlue = RGB(120, 120, 255);
 QDDateTime March(int day) { return {2024, 3, day, 0, 0, 0, 0, 0}; }
-POINT Middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 
 class Kit : public CDialog {
  public:

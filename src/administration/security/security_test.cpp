@@ -67,7 +67,7 @@ class Security : public SetupTest {
 
   // Runs the dialog, presses its OK after the script's steps, and reads the file.
   bool Edit() {
-    script_.On<QDDlgAuthentifiedCfg>(Clicking(IDOK));
+    script_.On<QDDlgAuthentifiedCfg>(Clicks(IDOK));
     const bool changed = EditSecurity(nullptr);
     EXPECT_TRUE(saved_.Load(kFile));
     return changed;
@@ -86,8 +86,8 @@ class Security : public SetupTest {
 };
 
 TEST_F(Security, RebuildsAProfilesRightsAndCarriesItsNameToAllWhoHaveIt) {
-  script_.On<QDDlgAuthentifiedCfg>(OnPage(kProfiles, Clicking(kChangeProfile)))
-      .On<QDDlgAuthentifiedProfileSetup>(Clicking(IDOK));
+  script_.On<QDDlgAuthentifiedCfg>(OnPage(kProfiles, Clicks(kChangeProfile)))
+      .On<QDDlgAuthentifiedProfileSetup>(Clicks(IDOK));
   EXPECT_FALSE(Edit());
 
   script_
@@ -98,7 +98,7 @@ TEST_F(Security, RebuildsAProfilesRightsAndCarriesItsNameToAllWhoHaveIt) {
                    EXPECT_NE(Rows(page, kRights).find("Hall.v2 "), std::string::npos);
                    page.Click(kChangeProfile);
                  }))
-      .On<QDDlgAuthentifiedProfileSetup>(TypeAndAccept({{kProfileName, L"WORK"}}))
+      .On<QDDlgAuthentifiedProfileSetup>(Enters({{kProfileName, L"WORK"}}))
       .OnMessage(895)
       .On<QDDlgAuthentifiedProfileSetup>([](ui::User& user) {
         ui::User devices = user.AtPageOf(5650);
@@ -117,7 +117,7 @@ TEST_F(Security, RebuildsAProfilesRightsAndCarriesItsNameToAllWhoHaveIt) {
   EXPECT_EQ(Xml(saved_.Node(L"Security/Users/User/Profiles")), Grants({"Guard", "Work"}));
   EXPECT_EQ(Xml(saved_.Node(L"Security/NoAuthenticatedUser/Profiles")), Grants({"Guard"}));
 
-  script_.On<QDDlgAuthentifiedCfg>(OnPage(kProfiles, Clicking(kRemoveProfiles)))
+  script_.On<QDDlgAuthentifiedCfg>(OnPage(kProfiles, Clicks(kRemoveProfiles)))
       .OnMessage(896, IDYES);
   ASSERT_TRUE(Edit());
   EXPECT_EQ(root_.Read(kFile).find("Guard"), std::string::npos);
@@ -133,13 +133,13 @@ TEST_F(Security, RefusesNamesAndPasswordsThatCannotServe) {
       {L"Ann", L"x", L"y", 584},   {L"MeridaneSystemUser", L"", L"", 906},
       {L"Ann", L"é", L"é", 34746},
   };
-  script_.On<QDDlgAuthentifiedCfg>(OnPage(kUsers, Clicking(kAddUser)));
+  script_.On<QDDlgAuthentifiedCfg>(OnPage(kUsers, Clicks(kAddUser)));
   for (const auto& c : cases) {
     script_.On<QDDlgAuthentifiedUserAdd>(
-        TypeAndAccept({{kName, c.name}, {kPassword, c.password}, {kAgain, c.again}}));
+        Enters({{kName, c.name}, {kPassword, c.password}, {kAgain, c.again}}));
     script_.OnMessage(c.message);
   }
-  script_.On<QDDlgAuthentifiedUserAdd>(TypeAndAccept({{kPassword, L"open7"}, {kAgain, L"open7"}}));
+  script_.On<QDDlgAuthentifiedUserAdd>(Enters({{kPassword, L"open7"}, {kAgain, L"open7"}}));
   ASSERT_TRUE(Edit());
   EXPECT_EQ(PasswordOf(L"Ann"), "open7");
 
@@ -151,7 +151,7 @@ TEST_F(Security, RefusesNamesAndPasswordsThatCannotServe) {
                    page.DoubleClick(kUsers,
                                     page.Window().Item<CListCtrl>(kUsers).GetItemText(0) != L"Ann");
                  }))
-      .On<QDDlgAuthentifiedUserAdd>(TypeAndAccept({{kName, L"Bea"}}));
+      .On<QDDlgAuthentifiedUserAdd>(Enters({{kName, L"Bea"}}));
   ASSERT_TRUE(Edit());
   EXPECT_EQ(PasswordOf(L"Bea"), "open7");
 }
@@ -160,8 +160,8 @@ TEST_F(Security, GrantsAndWithdrawsProfiles) {
   script_
       .On<QDDlgAuthentifiedCfg>(
           OnPage(kUsers, [](ui::User& page) { page.Pick(kGrants, 0), page.Click(kWithdraw); }))
-      .On<CDialog>(Clicking(IDYES))
-      .On<QDDlgAuthentifiedCfg>(OnPage(5351, Clicking(5352)))
+      .On<CDialog>(Clicks(IDYES))
+      .On<QDDlgAuthentifiedCfg>(OnPage(5351, Clicks(5352)))
       .On<QDDlgAuthentifiedUserAddProfile>([](ui::User& user) {
         EXPECT_EQ(Rows(user, 5329), "Work|");
         user.Pick(5329, 0), user.Click(IDOK);

@@ -83,8 +83,8 @@ TEST_F(OutsideDevices, AnOpcClientKeepsItsHistoryUnderANewName) {
   root_.Write(file_of(L"Old").c_str(), "its past");
   ui::Script script(kLongWait);
   script.On<QDDlgDeviceSystemCfg>([](ui::User& user) { user.DoubleClick(kParents, 0); })
-      .On<QDDlgNewModifyOPCClient>(TypeAndAccept({{kName, L"New"}}))
-      .On<QDDlgDeviceSystemCfg>(Clicking(IDOK));
+      .On<QDDlgNewModifyOPCClient>(Enters({{kName, L"New"}}))
+      .On<QDDlgDeviceSystemCfg>(Clicks(IDOK));
   EditDevices();
   EXPECT_TRUE(Shows(L"New.T", 71.5));
   EXPECT_EQ(root_.Read(file_of(L"New").c_str()), "its past");
@@ -200,14 +200,14 @@ class AnotherInstallation : public OutsideDevices {
   void AddIt(int last_button) {
     using Dialog = QDDlgNewModifyMerdan;
     ui::Script script(kLongWait);
-    script.On<QDDlgDeviceSystemCfg>(Clicking(kAddParent))
-        .On<QDDlgDeviceSystemAddDevice>(Clicking(kRemoteLink))
-        .On<Dialog>(TypeAndAccept({{kName, L"Far"},
-                                   {kAddress, L"127.0.0.1"},
-                                   {kPort, QDFormat(L"%d", other_.http_port)},
-                                   {Dialog::kUser, L"ana"},
-                                   {Dialog::kPassword, L"contraseña"}}))
-        .On<QDDlgDeviceSystemCfg>(Clicking(last_button));
+    script.On<QDDlgDeviceSystemCfg>(Clicks(kAddParent))
+        .On<QDDlgDeviceSystemAddDevice>(Clicks(kRemoteLink))
+        .On<Dialog>(Enters({{kName, L"Far"},
+                            {kAddress, L"127.0.0.1"},
+                            {kPort, QDFormat(L"%d", other_.http_port)},
+                            {Dialog::kUser, L"ana"},
+                            {Dialog::kPassword, L"contraseña"}}))
+        .On<QDDlgDeviceSystemCfg>(Clicks(last_button));
     EditDevices();
     if (last_button == IDOK) {
       ASSERT_TRUE(Shows(L"Far.STATUS", kStatusCommunicating));
@@ -217,7 +217,7 @@ class AnotherInstallation : public OutsideDevices {
   // Runs the editor of its variables, and saves as the program does when it is idle.
   void EditVariables(const std::function<void(ui::Script&)>& steps) {
     ui::Script script(kLongWait);
-    script.On<QDDlgOptions>(Clicking(QDDlgOptions::kDevice));
+    script.On<QDDlgOptions>(Clicks(QDDlgOptions::kDevice));
     steps(script);
     script.On<QDDlgOptions>([](ui::User& user) { user.Close(); });
     ShowOptions(*LockedDriver(L"Far"));
@@ -225,7 +225,7 @@ class AnotherInstallation : public OutsideDevices {
   }
   template <typename Ticks>
   static ui::Script& Add(ui::Script& script, const wchar_t* device, Ticks ticks) {
-    return script.On<MapEditor>(Clicking(MapEditor::kAdd))
+    return script.On<MapEditor>(Clicks(MapEditor::kAdd))
         .template On<CDlgAddVarMerdan>(Choosing(device))
         .template On<CDlgVarSelection>(ticks);
   }
@@ -246,10 +246,10 @@ TEST_F(AnotherInstallation, ShowsTheVariablesThatAreTickedAndStoresNoPassword) {
   const auto tick_three = [](int last_button) {
     return [last_button](ui::Script& script) {
       Add(script, L"Meter1", Ticking({L"Meter1.VI1", L"Meter1.AE"}));
-      Add(script, L"Señal 2", Clicking(IDOK))
+      Add(script, L"Señal 2", Clicks(IDOK))
           .OnMessage(3320)
           .On<CDlgVarSelection>(Ticking({L"Señal 2.VI1"}))
-          .On<MapEditor>(Clicking(last_button));
+          .On<MapEditor>(Clicks(last_button));
     };
   };
   EditVariables(tick_three(IDCANCEL));
@@ -270,7 +270,7 @@ TEST_F(AnotherInstallation, ShowsTheVariablesThatAreTickedAndStoresNoPassword) {
           user.Click(MapEditor::kAdd);
         })
         .OnMessage(34774)
-        .On<MapEditor>(Clicking(IDCANCEL));
+        .On<MapEditor>(Clicks(IDCANCEL));
   });
 }
 
@@ -281,7 +281,7 @@ TEST_F(AnotherInstallation, GivesAllVariablesOfAnAnalyserWithTheirTitles) {
     Add(script, L"Meter1", [&](ui::User& user) {
       for (QDCtrlCheck* box : ControlsOf<QDCtrlCheck>(user.Window())) offered.insert(box->Id());
       TickAll(user);
-    }).On<MapEditor>(Clicking(IDOK));
+    }).On<MapEditor>(Clicks(IDOK));
   });
   XmlDocument file;
   ASSERT_TRUE(file.Load(kFile));
@@ -321,8 +321,8 @@ TEST_F(AnotherInstallation, ShowsALargeChoiceWholeOrScrollsToIt) {
   };
   EditVariables([&](ui::Script& script) {
     Add(script, L"Meter1", look)
-        .On<CDlgAddVarMerdan>(Clicking(IDCANCEL))
-        .On<MapEditor>(Clicking(IDCANCEL));
+        .On<CDlgAddVarMerdan>(Clicks(IDCANCEL))
+        .On<MapEditor>(Clicks(IDCANCEL));
   });
 }
 

@@ -3,6 +3,7 @@
 #include "events/ui/event_dialog.h"
 #include "events/ui/events_dialog.h"
 #include "platform/ui/testing/script.h"
+#include "platform/ui/testing/steps.h"
 
 // What the tests of the dialogs of events and time tables share.
 
@@ -39,21 +40,8 @@ inline void ClickHeader(ui::User& user, int id, int column) {
       {.event = ui::Event::kHeader, .id = id, .column = column}, answer);
 }
 
-inline bool IsEnabled(ui::User& user, int id) {
-  return user.Window().GetDlgItem(id)->IsWindowEnabled();
-}
-
-inline void PressOk(ui::User& user) { user.Click(IDOK); }
-inline void PressCancel(ui::User& user) { user.Click(IDCANCEL); }
-inline auto Clicks(int id) {
-  return [id](ui::User& user) { user.Click(id); };
-}
 inline auto Modifies(int row) {
   return [row](ui::User& user) { user.Pick(kRows, row), user.Click(kModifyRow); };
-}
-// Types into one field, then OK.
-inline auto Enters(int id, const wchar_t* text) {
-  return [id, text](ui::User& user) { user.Type(id, text), user.Click(IDOK); };
 }
 
 // In an event's dialog: turns to that page of actions.

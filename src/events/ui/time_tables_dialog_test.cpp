@@ -5,6 +5,7 @@
 #include "events/ui/editors_testing.h"
 #include "events/ui/time_table_dialogs.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 
 namespace {
@@ -28,9 +29,6 @@ constexpr char kTables[] =
     "<calendars><calendar><id>C</id><name>Year</name><year><year>2030</year><month3><day1>D</day1>"
     "<day2>Night</day2></month3></year></calendar></calendars></main>";
 
-POINT Middle(const RECT& rect) {
-  return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-}
 QDDateTime March(int day, int hour = 0) { return {2030, 3, day, hour, 0, 0, 0, 0}; }
 
 class TimeTables : public testing::Test {

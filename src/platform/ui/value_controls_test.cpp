@@ -4,6 +4,7 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/font_families.h"
+#include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
 #include "platform/ui/year_calendar.h"
 
@@ -44,7 +45,6 @@ class ValueControls : public testing::Test {
     dialog.GetDlgItem(kNumber)->SetFocus();
     EXPECT_TRUE(WaitFor([&] { return dialog.HasFocus(); }));
   }
-  POINT Middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 
   Values dialog;
   User user{dialog};

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "core/ui/identification_dialog.h"
 #include "discriminator/fast_selection_dialog.h"
@@ -32,21 +33,9 @@ using Registers = std::vector<int>;
 constexpr int kSlot = 5805;  // the first one's button
 constexpr int kNameField = 5580;
 
-auto Clicks(auto... ids) {
-  return [=](User& user) { (user.Click(ids), ...); };
-}
-auto Types(std::vector<std::pair<int, const wchar_t*>> fields) {
-  return [=](User& user) {
-    for (const auto& [id, text] : fields) user.Type(id, text);
-    user.Click(IDOK);
-  };
-}
 template <typename... Values>
 QDWString Filled(int text, Values... values) {
   return QDFormat(QDLoadString(text).Text(), values...);
-}
-POINT Middle(const RECT& rect) {
-  return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
 }
 QDDateTime Date(int year, int month, int day) { return {year, month, day, 0, 0, 0, 0, 0}; }
 
@@ -212,12 +201,12 @@ TEST(ArvelSetUp, WritesValidValuesAndLeavesTheHiddenDates) {
   plant.Set(10500, {0x0205});  // the tariffs 3 and 6
   plant.Run();
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
-    script.On<DeviceCfg>(Types({{DeviceCfg::kPrimaryCurrent, L"30001"}}))
+    script.On<DeviceCfg>(Enters({{DeviceCfg::kPrimaryCurrent, L"30001"}}))
         .OnMessage(Filled(323, 1, 30000))
         .On<DeviceCfg>(
-            Types({{DeviceCfg::kPrimaryCurrent, L"200"}, {DeviceCfg::kPrimaryVoltage, L"225001"}}))
+            Enters({{DeviceCfg::kPrimaryCurrent, L"200"}, {DeviceCfg::kPrimaryVoltage, L"225001"}}))
         .OnMessage(Filled(34628, 45'000'000))
-        .On<DeviceCfg>(Types({{DeviceCfg::kPrimaryVoltage, L"225000"}}))
+        .On<DeviceCfg>(Enters({{DeviceCfg::kPrimaryVoltage, L"225000"}}))
         .OnMessage(34188, IDYES)
         .OnMessage(326, IDYES);
   });
@@ -258,7 +247,7 @@ TEST(ArvelSetUp, EndsWithAMessageWhenTheLineIsCut) {
     script
         .On<DeviceCfg>([&](User& user) {
           plant.CutLine();
-          Types({{DeviceCfg::kModuleName, L"Hall"}})(user);
+          Enters({{DeviceCfg::kModuleName, L"Hall"}})(user);
         })
         .OnMessage(326, IDYES)
         .OnMessage(329, IDCANCEL)
@@ -291,7 +280,7 @@ TEST(ArvelCalendar, IsSavedLoadedAndWritten) {
           user.ClickAt(Profiles::kStrips, Middle(strips.HourRect(1, 3)), MK_SHIFT);
           user.Click(IDOK);
         })
-        .On<CDlgIntroduceIdentification>(Types({{kNameField, L"Winter"}}))
+        .On<CDlgIntroduceIdentification>(Enters({{kNameField, L"Winter"}}))
         .On<Calendar>(paints_all)
         .On<Files>([](User& user) { user.DoubleClick(Files::kFiles, 0); })
         .On<Calendar>(Clicks(IDOK))
@@ -348,15 +337,15 @@ TEST(ArvelDigitalCard, KeepsAFactorsZerosAndRoundsLimits) {
         .On<Alarms>([](User& user) {
           EXPECT_EQ(user.Window().Item<CComboBox>(Alarms::kQuantity).GetCount(), 275);
           user.Pick(Alarms::kQuantity, 2);
-          Types({{Alarms::kMaximum, L"214749"}})(user);
+          Enters({{Alarms::kMaximum, L"214749"}})(user);
         })
         .OnMessage(Message({alarm(659), L"\n", Filled(32926, -214748, 214748)}))
         .On<Alarms>([](User& user) {
           user.Pick(Alarms::kQuantity, 1);
-          Types({{Alarms::kMaximum, L"1.15"}, {Alarms::kMinimum, L"0.001"}})(user);
+          Enters({{Alarms::kMaximum, L"1.15"}, {Alarms::kMinimum, L"0.001"}})(user);
         })
         .OnMessage(alarm(660))
-        .On<Alarms>(Types({{Alarms::kMinimum, L"-1"}, {Alarms::kDelayOff, L"9"}}))
+        .On<Alarms>(Enters({{Alarms::kMinimum, L"-1"}, {Alarms::kDelayOff, L"9"}}))
         .On<Equation>([](User& user) {
           user.Pick(Equation::kRecord, 1);
           user.Pick(Equation::kRecord + 1, 1);
@@ -376,10 +365,10 @@ TEST(ArvelDigitalCard, AsksAboutTheMonthWhenACountersDecimalsChange) {
   plant.Run();
   const Questions questions;
   PressOption(plant.Driver(), kSlot, [](Script& script) {
-    script.On<Card>(Types({{Card::kFactor, L"100.00"}}))
+    script.On<Card>(Enters({{Card::kFactor, L"100.00"}}))
         .OnMessage(Message({Filled(572, 1), L"\n\n", QDLoadString(34396), L"\n\n",
                             Filled(34395, 2, L"0.01", L"99.99")}))
-        .On<Card>(Types({{Card::kFactor, L"0.5"}}))
+        .On<Card>(Enters({{Card::kFactor, L"0.5"}}))
         .OnMessage(326, IDYES);
   });
   EXPECT_EQ(plant.Written(20400, 2), (Registers{5, 1}));
@@ -396,7 +385,7 @@ TEST(ArvelAnalogCards, ScaleTheirOutputsByTheQuantity) {
   EXPECT_FALSE(plant.Coil(2000)) << "nothing was changed";
 
   PressOption(plant.Driver(), kSlot + 1, [](Script& script) {
-    script.On<Card>(Types({{Card::kInputZero, L"2000"}, {Card::kInputFullScale, L"1000"}}))
+    script.On<Card>(Enters({{Card::kInputZero, L"2000"}, {Card::kInputFullScale, L"1000"}}))
         .OnMessage(Message({Filled(560, 1), QDLoadString(553)}))
         .On<Card>([](User& user) {
           user.Type(Card::kInputZero, L"-5");
@@ -407,10 +396,10 @@ TEST(ArvelAnalogCards, ScaleTheirOutputsByTheQuantity) {
           EXPECT_EQ(variables.GetItemData(92), 92);
           EXPECT_EQ(variables.GetItemData(194), 447);
           EXPECT_STREQ(user.Text(Card::kFullScale), L"5.0000");
-          Types({{Card::kFullScale, L"999999"}})(user);
+          Enters({{Card::kFullScale, L"999999"}})(user);
         })
         .OnMessage(Message({Filled(548, 1), QDLoadString(552)}))
-        .On<Card>(Types({{Card::kFullScale, L"7.5"}}))
+        .On<Card>(Enters({{Card::kFullScale, L"7.5"}}))
         .OnMessage(326, IDYES);
   });
   EXPECT_EQ(plant.Written(25500, 7), (Registers{2, 1, 0, 0, 1, 9464, 7}));

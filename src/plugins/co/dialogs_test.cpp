@@ -33,9 +33,9 @@ TEST(CODialogs, Walk) {
 }
 
 auto TypeLevels(const wchar_t* ext1, const wchar_t* ext2, const wchar_t* alarm) {
-  return TypeAndAccept({{DeviceCfg::kExt1Level, ext1},
-                        {DeviceCfg::kExt2Level, ext2},
-                        {DeviceCfg::kAlarmLevel, alarm}});
+  return Enters({{DeviceCfg::kExt1Level, ext1},
+                 {DeviceCfg::kExt2Level, ext2},
+                 {DeviceCfg::kAlarmLevel, alarm}});
 }
 
 TEST(COSetUp, WritesLevelsThatRise) {
@@ -162,7 +162,7 @@ TEST(COVariables, AreOnlyTheStoredOnesForTablesAndTwoCommandsForForcing) {
         user.Click(dialog.ButtonOf({L"TI7", L"COI7"}));
         user.Click(IDOK);
       })
-      .On<CDlgSelectVarCO>(Clicking(IDOK))
+      .On<CDlgSelectVarCO>(Clicks(IDOK))
       .On<OutputDialog>([](User& user, OutputDialog& dialog) {
         user.Click(dialog.ButtonOf(L"TESTCO"));
         user.Click(IDOK);
@@ -196,11 +196,11 @@ TEST_F(COOnALine, IsGivenItsStationByItsSerialNumber) {
   PluginEntry::RegisterAll();
 
   Script script;
-  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Garage"}, {kStation, L"5"}}))
+  script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"Garage"}, {kStation, L"5"}}))
       .OnMessage(33804, IDYES)
-      .On<SerialNumberDialog>(TypeAndAccept({{SerialNumberDialog::kSerialNumber, L"16909060"}}))
+      .On<SerialNumberDialog>(Enters({{SerialNumberDialog::kSerialNumber, L"16909060"}}))
       .OnMessage(L"The serial number must have 9 digits")
-      .On<SerialNumberDialog>(TypeAndAccept({{SerialNumberDialog::kSerialNumber, L"016909060"}}));
+      .On<SerialNumberDialog>(Enters({{SerialNumberDialog::kSerialNumber, L"016909060"}}));
   EXPECT_TRUE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
   EXPECT_EQ(device.Value(L"StNum"), L"5");
 

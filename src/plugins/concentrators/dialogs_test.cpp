@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/concentrators/device_cfg.h"
 #include "plugins/concentrators/inputs.h"
@@ -17,8 +18,6 @@ using DeviceCfg = QDDeviceCfgConcentrator;
 using Inputs = ChannelsDialog;
 constexpr auto kRead = ConcentratorPlant::kRead, kWritten = ConcentratorPlant::kWritten;
 enum { kSwitch = -1, kDescription, kUnit, kFactor, kTime, kWindow };
-
-void PressOk(User& user) { user.Click(IDOK); }
 
 class ConcentratorDialogs : public testing::TestWithParam<std::string> {};
 

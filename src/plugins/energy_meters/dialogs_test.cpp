@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/energy_meters/device_cfg.h"
 #include "plugins/energy_meters/simulated.h"
@@ -23,13 +24,6 @@ std::vector<int> Written(const PluginPlant& plant, int first, int last) {
   return registers;
 }
 
-auto TypeAndOk(std::vector<std::pair<int, const wchar_t*>> fields) {
-  return [fields](User& user) {
-    for (const auto& [id, text] : fields) user.Type(id, text);
-    user.Click(IDOK);
-  };
-}
-
 void InSetUp(const PluginPlant& plant, const std::function<void(Script&)>& steps) {
   PressOption(plant.Driver(), QDDlgOptions::kDevice, steps);
 }
@@ -52,18 +46,17 @@ TEST(UlvaneSetUp, WritesRatiosThatTheMeterCanTake) {
                        kCurrent = RatioFields::kPrimaryCurrent;
   static constexpr int kSecondary = RatioFields::kSecondaryVoltage;
   InSetUp(plant, [&](Script& script) {
-    script
-        .On<MeterSetUp>(TypeAndOk({{kVoltage, L"400000"}, {kCurrent, L"6000"}, {kSecondary, L""}}))
+    script.On<MeterSetUp>(Enters({{kVoltage, L"400000"}, {kCurrent, L"6000"}, {kSecondary, L""}}))
         .OnMessage(QDFormat(QDLoadString(657).Text(), 999))
-        .On<MeterSetUp>(TypeAndOk({{kSecondary, L"5"}}))
+        .On<MeterSetUp>(Enters({{kSecondary, L"5"}}))
         .OnMessage(891)
-        .On<MeterSetUp>(TypeAndOk({{kVoltage, L"20000"}, {kCurrent, L"500"}}))
+        .On<MeterSetUp>(Enters({{kVoltage, L"20000"}, {kCurrent, L"500"}}))
         .OnMessage(QDFormat(QDLoadString(32335).Text(), L"1,971,666.667"))
-        .On<MeterSetUp>(TypeAndOk({{kSecondary, L"110"}, {MeterSetUp::kBacklight, L"11"}}))
+        .On<MeterSetUp>(Enters({{kSecondary, L"110"}, {MeterSetUp::kBacklight, L"11"}}))
         .OnMessage(QDFormat(QDLoadString(33878).Text(), 0, 10))
         .On<MeterSetUp>([](User& user) {
           user.Pick(RatioFields::kSecondaryCurrent, L"1");
-          TypeAndOk({{MeterSetUp::kBacklight, L"10"}})(user);
+          Enters({{MeterSetUp::kBacklight, L"10"}})(user);
         })
         .OnMessage(326, IDYES);
   });
@@ -88,8 +81,7 @@ TEST(UlvaneSetUp, MovesExportedFunctionsToImportedOnesInTwoQuadrants) {
 
 TEST(UlvaneSetUp, ReplacesAnUnknownFunctionButKeepsTheMetersCodeOfFourQuadrants) {
   const MeterPlant plant(kUlvane, {{MeterPlant::kQuadrants, 4}, {1115, 7}});
-  InSetUp(plant,
-          [](Script& script) { script.On<MeterSetUp>(TypeAndOk({})).OnMessage(326, IDYES); });
+  InSetUp(plant, [](Script& script) { script.On<MeterSetUp>(Enters({})).OnMessage(326, IDYES); });
   EXPECT_EQ(Written(plant, 1106, 1106), (std::vector{4}));
   EXPECT_EQ(Written(plant, 1115, 1115), (std::vector{0}));
 }
@@ -99,16 +91,16 @@ TEST(SorvanSetUp, WritesAPulseWeightAsItWasTyped) {
   static constexpr int kWeight = Sorvan::InputId(0, Sorvan::kWeight);
   const auto refusal = [](const QDWString& reason) { return Message({L"Input 1\n\n", reason}); };
   InSetUp(plant, [&](Script& script) {
-    script.On<MeterSetUp>(TypeAndOk({{kWeight, L"x"}}))
+    script.On<MeterSetUp>(Enters({{kWeight, L"x"}}))
         .OnMessage(refusal(QDFormat(QDLoadString(551).Text(), 4)))
-        .On<MeterSetUp>(TypeAndOk({{kWeight, L"123456"}}))
+        .On<MeterSetUp>(Enters({{kWeight, L"123456"}}))
         .OnMessage(refusal(QDLoadString(32254)))
         .On<MeterSetUp>([](User& user) {
           user.Click(MeterSetUp::kReactiveFunction + 3);
           user.Click(Sorvan::kDirection + 1);
           user.Type(Sorvan::InputId(1, Sorvan::kWeight), L"12.50");
           user.Click(Sorvan::InputId(1, Sorvan::kHasState));
-          TypeAndOk({{kWeight, L"0.29"}, {MeterSetUp::kBacklight, L"99"}})(user);
+          Enters({{kWeight, L"0.29"}, {MeterSetUp::kBacklight, L"99"}})(user);
         })
         .OnMessage(326, IDYES);
   });

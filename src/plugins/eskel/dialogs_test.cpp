@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "core/ui/password_dialog.h"
 #include "plugins/eskel/device_cfg.h"
@@ -15,8 +16,6 @@ using ui::Script, ui::User;
 using DeviceCfg = QDDeviceCfgEskel;
 using enum AlarmFields::Field;
 constexpr auto kCoils = SimulatedModbusUnit::kCoils;
-
-void PressOk(User& user) { user.Click(IDOK); }
 
 TEST(EskelDialogs, Walk) {
   const EskelPlant plant;
@@ -183,7 +182,7 @@ TEST(EskelSetUp, RefusesWhatTheAnalyserCannotTake) {
           })
           .OnMessage(326, IDNO);
     }
-    script.On<DeviceCfg>([](User& user) { user.Click(IDCANCEL); });
+    script.On<DeviceCfg>(PressCancel);
   });
   EXPECT_EQ(plant.unit.Get(kCoils, 2000), 0);
 }
@@ -209,9 +208,8 @@ TEST(EskelSetUp, OpensOnlyWithThePasswordAndUnlocksWithTheDefaultOne) {
   EskelPlant plant;
   plant.Hold(1050, 42);
   plant.Hold(1051, 0x0100);
-  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
-    script.On<CPasswordDlg>([](User& user) { user.Click(IDCANCEL); });
-  });
+  PressOption(plant.Driver(), QDDlgOptions::kDevice,
+              [](Script& script) { script.On<CPasswordDlg>(PressCancel); });
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
     script
         .On<CPasswordDlg>([](User& user) {

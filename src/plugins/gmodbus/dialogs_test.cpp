@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "driversupport/locked_driver.h"
 #include "platform/ui/item_controls.h"
@@ -18,10 +19,6 @@ using Variable = CDlgNewModifyVariableGMODBUS;
 constexpr int kAddCoil = Editor::kAdd + Editor::kNextList;
 constexpr auto kRead = SimulatedModbusUnit::kInputRegisters;
 
-auto Press(int id) {
-  return [id](User& user) { user.Click(id); };
-}
-
 void Name(User& user, const wchar_t* id, const wchar_t* address) {
   user.Type(Variable::kId, id);
   user.Type(Variable::kName, id);
@@ -32,12 +29,12 @@ void Name(User& user, const wchar_t* id, const wchar_t* address) {
 void Edit(const PluginPlant& plant, const std::function<void(Script&)>& steps) {
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
     steps(script);
-    script.On<Editor>(Press(IDOK));
+    script.On<Editor>(Clicks(IDOK));
   });
 }
 
 void AddRegister(Script& script, const wchar_t* id, const wchar_t* address) {
-  script.On<Editor>(Press(Editor::kAdd)).On<Variable>([=](User& user) {
+  script.On<Editor>(Clicks(Editor::kAdd)).On<Variable>([=](User& user) {
     Name(user, id, address);
     user.Click(IDOK);
   });
@@ -89,7 +86,7 @@ TEST(RegisterMapEditor, AddsVariablesThatAreReadAtOnceAndAfterARestart) {
   plant.unit.Set(SimulatedModbusUnit::kCoils, 10, 1);
   plant.Start();
   Edit(plant, [](Script& script) {
-    script.On<Editor>(Press(Editor::kAdd))
+    script.On<Editor>(Clicks(Editor::kAdd))
         .On<Variable>([](User& user) {
           Name(user, L"U", L"10");
           EXPECT_FALSE(user.Window().GetDlgItem(Variable::kIeee754)->IsWindowEnabled());
@@ -105,8 +102,8 @@ TEST(RegisterMapEditor, AddsVariablesThatAreReadAtOnceAndAfterARestart) {
           Name(user, L"PUMP", L"10");
           user.Click(IDOK);
         })
-        .On<Editor>(Press(Editor::kAdd))
-        .On<Variable>(Press(IDCANCEL));
+        .On<Editor>(Clicks(Editor::kAdd))
+        .On<Variable>(Clicks(IDCANCEL));
   });
   EXPECT_EQ(Codes(plant), "U=2 PUMP=3 last=3");
   for (int run = 0; run < 2; ++run) {
@@ -129,7 +126,7 @@ TEST(RegisterMapEditor, ChangesNothingAfterCancelOrWithoutAChange) {
           user.Pick(Editor::kVariables, 0);
           user.Click(Editor::kModify);
         })
-        .On<Variable>(Press(IDOK));
+        .On<Variable>(Clicks(IDOK));
   });
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
     script.On<Editor>([](User& user) {
@@ -196,7 +193,7 @@ TEST(RegisterMaps, BringTheirOrderOfWordsToAnotherDevice) {
         Register("E", 4, "<registers>2</registers>"),
         "<littleEndianData>T</littleEndianData><maxRegisters>8</maxRegisters>");
     Edit(first, [](Script& script) {
-      script.On<Editor>(Press(Editor::kSaveMap)).On<MapFileDialog>([](User& user) {
+      script.On<Editor>(Clicks(Editor::kSaveMap)).On<MapFileDialog>([](User& user) {
         user.Type(MapFileDialog::kName, L"Low first");
         user.Click(IDOK);
       });
@@ -207,7 +204,7 @@ TEST(RegisterMaps, BringTheirOrderOfWordsToAnotherDevice) {
   second.root.Write(L"C:\\Cfg\\GMODBUS\\Low first.xgmb", file);
   second.unit.Set32(kRead, 4, 0x00010002);
   Edit(second, [](Script& script) {
-    script.On<Editor>(Press(Editor::kLoadMap)).On<MapFileDialog>(LoadFirstMap);
+    script.On<Editor>(Clicks(Editor::kLoadMap)).On<MapFileDialog>(LoadFirstMap);
   });
   EXPECT_STREQ(NodeOf(second).Value(L"littleEndianData"), L"T");
   EXPECT_STREQ(NodeOf(second).Value(L"maxRegisters"), L"8");
@@ -240,7 +237,7 @@ TEST(RegisterMaps, GiveTheirNameWhenTheKeyboardChoosesOne) {
   plant.root.Write(L"C:\\Cfg\\GMODBUS\\Boiler.xgmb", "<main/>");
   plant.root.Write(L"C:\\Cfg\\GMODBUS\\Pump.xgmb", "<main/>");
   Edit(plant, [](Script& script) {
-    script.On<Editor>(Press(Editor::kSaveMap)).On<MapFileDialog>([](User& user) {
+    script.On<Editor>(Clicks(Editor::kSaveMap)).On<MapFileDialog>([](User& user) {
       user.Pick(MapFileDialog::kMaps, 0);
       user.Window().GetDlgItem(MapFileDialog::kMaps)->SetFocus();
       user.Press(VK_DOWN);
@@ -261,8 +258,8 @@ TEST(RegisterMaps, AreNeverLostOrReplacedUnasked) {
     };
   };
   Edit(plant, [&](Script& script) {
-    script.On<Editor>(Press(Editor::kSaveMap))
-        .On<MapFileDialog>(Press(IDOK))
+    script.On<Editor>(Clicks(Editor::kSaveMap))
+        .On<MapFileDialog>(Clicks(IDOK))
         .OnMessage(34313)
         .On<MapFileDialog>(save_as(L"..\\default"))
         .OnMessage(32764)
@@ -274,13 +271,13 @@ TEST(RegisterMaps, AreNeverLostOrReplacedUnasked) {
         .On<MapFileDialog>(save_as(L"Folder"))
         .OnMessage(34314, IDYES)
         .OnMessage(62300)
-        .On<MapFileDialog>(Press(IDCANCEL))
-        .On<Editor>(Press(Editor::kLoadMap))
-        .On<MapFileDialog>(Press(IDOK))
+        .On<MapFileDialog>(Clicks(IDCANCEL))
+        .On<Editor>(Clicks(Editor::kLoadMap))
+        .On<MapFileDialog>(Clicks(IDOK))
         .OnMessage(34315)
         .On<MapFileDialog>(LoadFirstMap)
         .OnMessage(34316)
-        .On<MapFileDialog>(Press(IDCANCEL));
+        .On<MapFileDialog>(Clicks(IDCANCEL));
   });
 }
 
@@ -306,7 +303,7 @@ TEST(RegisterDialog, RefusesWhatCannotBeRead) {
     for (const int id : {Variable::kZero, Variable::kFullScale}) user.Type(id, L"0");
   };
   Edit(plant, [&](Script& script) {
-    script.On<Editor>(Press(Editor::kAdd)).On<Variable>(Press(Variable::kAnalog));
+    script.On<Editor>(Clicks(Editor::kAdd)).On<Variable>(Clicks(Variable::kAnalog));
     for (const auto& c : cases) {
       script.On<Variable>([&](User& user) {
         fill(user);
@@ -384,7 +381,7 @@ TEST(GenericModbusLimits, NameTheRefusedFieldAndBringItsPageToTheFront) {
 TEST(GenericModbusUnits, WriteEveryRowAfterOneChange) {
   GenericModbusPlant plant(Many(16));
   PressOption(plant.Driver(), QDDlgOptions::kUnits,
-              [](Script& script) { script.On<UserUnitsDialog>(Press(IDOK)); });
+              [](Script& script) { script.On<UserUnitsDialog>(Clicks(IDOK)); });
   EXPECT_FALSE(plant.configuration.Dirty());
   plant.configuration.Root()->SetValue(L"UnitSetups/UnitSetup?DriverId=2?/Unit?Name=N002?/Decimals",
                                        7);
@@ -431,7 +428,7 @@ TEST(GenericModbusSelectionDialog, OffersOnlyWhatHasEveryKindAsked) {
         user.Click(dialog.BoxOf(L"BOTH"));
         user.Click(IDOK);
       })
-      .On<UserSelectionDialog>(Press(IDOK));
+      .On<UserSelectionDialog>(Clicks(IDOK));
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible | kFlagScreen, 1), "Meter.BOTH ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagHarmonics, 0, {L"Meter.IN"}), "");
 }

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/iomodules/inputs_dialog.h"
 #include "plugins/iomodules/simulated.h"
@@ -14,7 +15,6 @@ using ui::Script, ui::User;
 using InOut = ChannelsDialog;
 enum { kDescription, kUnit, kZero, kFullScale, kType };
 
-void PressOk(User& user) { user.Click(IDOK); }
 bool IsEnabled(CDialog& dialog, int id) { return dialog.GetDlgItem(id)->IsWindowEnabled(); }
 
 void Walk(const std::string& model, QDDriver& driver) {

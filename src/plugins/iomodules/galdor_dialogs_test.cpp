@@ -98,7 +98,7 @@ TEST(GaldorChannels, AreWrittenThroughTheServerWithThoseThatAreNotShown) {
             "Num=3 State=NORMALLY_OPEN Num=4 State=NORMALLY_OPEN ");
   EXPECT_EQ(Channels(plant, L"Counters"), "Num=4 Description=Ramp Num=6 Description=Out ");
 
-  plant.Edit([](Script& script) { script.On<InOut>(Clicking(IDOK)); });
+  plant.Edit([](Script& script) { script.On<InOut>(Clicks(IDOK)); });
   EXPECT_FALSE(plant.configuration.Dirty());
 }
 
@@ -110,13 +110,11 @@ TEST(GaldorChannels, NeedTheRightToSetTheDeviceUp) {
                    "<User><Name>ana</Name><Password>pw</Password><Profiles><P><Name>P</Name></P>"
                    "</Profiles></User></Users></Security></main>");
   plant.security.SetEnabled(true);
-  plant.Edit(
-      [](Script& script) { script.On<QDDlgAuthentified>(Clicking(IDCANCEL)).OnMessage(330); });
+  plant.Edit([](Script& script) { script.On<QDDlgAuthentified>(Clicks(IDCANCEL)).OnMessage(330); });
   EXPECT_EQ(Channels(plant, L"Outputs"), "");
 
   plant.Edit([](Script& script) {
-    script.On<QDDlgAuthentified>(TypeAndAccept({{5617, L"ana"}, {5618, L"pw"}}))
-        .On<InOut>(Clicking(IDOK));
+    script.On<QDDlgAuthentified>(Enters({{5617, L"ana"}, {5618, L"pw"}})).On<InOut>(Clicks(IDOK));
   });
   EXPECT_EQ(Channels(plant, L"Outputs/Output?Num=4?"), "Num=4 State=NORMALLY_OPEN ");
 }
@@ -160,7 +158,7 @@ TEST(GaldorVariables, IncludeTheCountersThatExist) {
         for (const wchar_t* code : {L"CDP4", L"DO1", L"DI8"}) user.Click(dialog.BoxOf(code));
         user.Click(IDOK);
       })
-      .On<OutputDialog>(Clicking(IDOK))
+      .On<OutputDialog>(Clicks(IDOK))
       .OnMessage(32239);
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagEvent), "Meter.DI8 Meter.DO1 Meter.CDP4 ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible), "Meter.DO1 ");
@@ -179,7 +177,7 @@ class GaldorNumber : public SetupTest {
                      Child("Galdor", "Gate", 5) + Child("Galdor", "Ramp", 16)));
   }
   bool Edit() { return EditChildDriver(nullptr, Named(L"Gate"), Named(L"Bus"), Root()); }
-  static auto Type(const wchar_t* number) { return TypeAndAccept({{NewModule::kStation, number}}); }
+  static auto Type(const wchar_t* number) { return Enters({{NewModule::kStation, number}}); }
 
   SimulatedParkingBus bus_;
   SimulatedParkingController controller_{bus_};
@@ -200,7 +198,7 @@ TEST_F(GaldorNumber, IsSearchedAsItIsTyped) {
   EXPECT_TRUE(bus_.TakeRequests().starts_with("26:"));
   EXPECT_STREQ(Named(L"Gate")->Value(L"StNum"), L"26");
 
-  script.On<NewModule>(TypeAndAccept({{NewModule::kDescription, L"North"}}));
+  script.On<NewModule>(Enters({{NewModule::kDescription, L"North"}}));
   EXPECT_TRUE(Edit());
   EXPECT_EQ(bus_.TakeRequests(), "");
 }
@@ -220,7 +218,7 @@ TEST_F(GaldorNumber, ThatNobodyAnswersIsKeptOnlyIfTheUserSaysSo) {
   ASSERT_TRUE(line_.OpenTcp());
   Connect("COM_GTCP", 20);
   Script script;
-  script.On<NewModule>(Type(L"7")).OnMessage(581, IDNO).On<NewModule>(Clicking(IDCANCEL));
+  script.On<NewModule>(Type(L"7")).OnMessage(581, IDNO).On<NewModule>(Clicks(IDCANCEL));
   EXPECT_FALSE(Edit());
   EXPECT_STREQ(Named(L"Gate")->Value(L"StNum"), L"5");
 }

@@ -63,9 +63,9 @@ TEST_F(CameraPlugin, SearchesTheRequestsOfItsFileAndAsksBeforeItKeepsASilentCame
         user.Click(Dialog::kSearch);
       })
       .OnMessage(34242)
-      .On<Dialog>(TypeAndAccept({{kName, L"Yard"}, {kRequest, L"cgi/snap.jpg"}}))
+      .On<Dialog>(Enters({{kName, L"Yard"}, {kRequest, L"cgi/snap.jpg"}}))
       .OnMessage(375, IDNO)
-      .On<Dialog>(Clicking(IDOK))
+      .On<Dialog>(Clicks(IDOK))
       .OnMessage(375, IDYES);
   ASSERT_TRUE(Edit());
   EXPECT_EQ(camera_.Requests().at(0), "/own");
@@ -75,19 +75,19 @@ TEST_F(CameraPlugin, SearchesTheRequestsOfItsFileAndAsksBeforeItKeepsASilentCame
 TEST_F(CameraPlugin, RefusesWhatNoCameraCanHave) {
   const std::string before = Xml(node_.Root());
   ui::Script script;
-  script.On<Dialog>(TypeAndAccept({{kName, L"Door"}}))
+  script.On<Dialog>(Enters({{kName, L"Door"}}))
       .OnMessage(34234)
-      .On<Dialog>(TypeAndAccept({{kAddress, L"cam"}, {kPort, L"70000"}}))
+      .On<Dialog>(Enters({{kAddress, L"cam"}, {kPort, L"70000"}}))
       .OnMessage(366)
-      .On<Dialog>(TypeAndAccept({{kPort, L"80"}}))
+      .On<Dialog>(Enters({{kPort, L"80"}}))
       .OnMessage(34236)
-      .On<Dialog>(TypeAndAccept({{kRequest, L"shot.jpg"}, {Dialog::kRefresh, L""}}))
+      .On<Dialog>(Enters({{kRequest, L"shot.jpg"}, {Dialog::kRefresh, L""}}))
       .OnMessage(34237)
-      .On<Dialog>(TypeAndAccept({{Dialog::kRefresh, L"5"}}))
+      .On<Dialog>(Enters({{Dialog::kRefresh, L"5"}}))
       .OnMessage(360)
-      .On<Dialog>(TypeAndAccept({{kName, L"Yard"}}))
+      .On<Dialog>(Enters({{kName, L"Yard"}}))
       .OnMessage(L"There is already a device of the type IPCAM")
-      .On<Dialog>(Clicking(IDCANCEL));
+      .On<Dialog>(Clicks(IDCANCEL));
   EXPECT_FALSE(Edit());
   EXPECT_EQ(Xml(node_.Root()), before);
 }

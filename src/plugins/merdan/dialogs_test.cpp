@@ -109,16 +109,16 @@ TEST(RemotePlugin, RefusesWhatNoInstallationCanHaveAndTriesOnlyTheLogin) {
   XmlNode* node = plant.configuration.DeviceNode(L"2");
   const std::string before = plant.Stored(L"CommSystem");
   ui::Script script(60000);
-  script.On<Dialog>(TypeAndAccept({{kAddress, L""}}))
+  script.On<Dialog>(Enters({{kAddress, L""}}))
       .OnMessage(34234)
-      .On<Dialog>(TypeAndAccept({{kAddress, L"127.0.0.1"}, {kPort, L""}}))
+      .On<Dialog>(Enters({{kAddress, L"127.0.0.1"}, {kPort, L""}}))
       .OnMessage(589);
   for (const wchar_t* port : {L"81", L"1024", L"65536"}) {
-    script.On<Dialog>(TypeAndAccept({{kPort, port}})).OnMessage(32398);
+    script.On<Dialog>(Enters({{kPort, port}})).OnMessage(32398);
   }
-  script.On<Dialog>(TypeAndAccept({{kPort, L"80"}, {Dialog::kPassword, L"pw"}}))
+  script.On<Dialog>(Enters({{kPort, L"80"}, {Dialog::kPassword, L"pw"}}))
       .OnMessage(905)
-      .On<Dialog>(Clicking(IDCANCEL));
+      .On<Dialog>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditParentDriver(nullptr, node, plant.configuration.Root()));
   EXPECT_EQ(plant.Stored(L"CommSystem"), before);
 
@@ -148,12 +148,12 @@ TEST(RemotePlugin, ChangesOnlyTheNamesOfAVariableAndCutsNone) {
 
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](ui::Script& script) {
     script.On<MapEditor>(modify)
-        .On<Dialog>(TypeAndAccept({{Dialog::kName, L"Voltage"}}))
+        .On<Dialog>(Enters({{Dialog::kName, L"Voltage"}}))
         .OnMessage(34220)
-        .On<Dialog>(TypeAndAccept({{Dialog::kName, L"<text"}}))
+        .On<Dialog>(Enters({{Dialog::kName, L"<text"}}))
         .OnMessage(34218)
-        .On<Dialog>(TypeAndAccept({{Dialog::kName, L"P < 1.5 kW"}}))
-        .On<MapEditor>(Clicking(IDCANCEL));
+        .On<Dialog>(Enters({{Dialog::kName, L"P < 1.5 kW"}}))
+        .On<MapEditor>(Clicks(IDCANCEL));
   });
   EXPECT_FALSE(plant.configuration.Dirty());
 
@@ -166,13 +166,13 @@ TEST(RemotePlugin, ChangesOnlyTheNamesOfAVariableAndCutsNone) {
           user.Type(Dialog::kDescription, L"By day");
           user.Click(IDOK);
         })
-        .On<MapEditor>(Clicking(MapEditor::kSaveMap))
-        .On<MapFileDialog>(TypeAndAccept({{MapFileDialog::kName, L"Mine"}}))
-        .On<MapEditor>(Clicking(MapEditor::kLoadMap))
+        .On<MapEditor>(Clicks(MapEditor::kSaveMap))
+        .On<MapFileDialog>(Enters({{MapFileDialog::kName, L"Mine"}}))
+        .On<MapEditor>(Clicks(MapEditor::kLoadMap))
         .OnMessage(34312, IDYES)
         .On<MapFileDialog>(
             [](ui::User& user) { user.Pick(MapFileDialog::kMaps, 0), user.Click(IDOK); })
-        .On<MapEditor>(Clicking(IDOK));
+        .On<MapEditor>(Clicks(IDOK));
   });
   EXPECT_NE(plant.root.Read(L"C:\\Cfg\\MERDAN\\Mine.xgmb").find("By day"), std::string::npos);
   plant.Restart();
@@ -194,7 +194,7 @@ TEST(RemotePlugin, OffersOnlyDevicesThatMayBeChosenAndOpensOnlyWhileItIsReached)
   PluginPlant plant(L"Merdan", Reached(*host));
   plant.Start();
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](ui::Script& script) {
-    script.On<MapEditor>(Clicking(MapEditor::kAdd))
+    script.On<MapEditor>(Clicks(MapEditor::kAdd))
         .On<Browser>([](ui::User& user) {
           const auto& tree = user.Window().Item<CTreeCtrl>(Browser::kTree);
           const HTREEITEM grey = tree.GetNextSiblingItem(tree.GetChildItem(tree.GetRootItem()));
@@ -204,8 +204,8 @@ TEST(RemotePlugin, OffersOnlyDevicesThatMayBeChosenAndOpensOnlyWhileItIsReached)
           user.Click(IDOK);
         })
         .OnMessage(34771)
-        .On<Browser>(Clicking(IDCANCEL))
-        .On<MapEditor>(Clicking(IDOK));
+        .On<Browser>(Clicks(IDCANCEL))
+        .On<MapEditor>(Clicks(IDOK));
   });
   EXPECT_FALSE(plant.configuration.Dirty());
 

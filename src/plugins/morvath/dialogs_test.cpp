@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/morvath/device_cfg.h"
 #include "plugins/morvath/simulated.h"
@@ -14,8 +15,6 @@ using ui::Script, ui::User;
 using DriverPage = CDlgDriverCfgMorvath;
 using Powers = QDDeviceContractedPowersCfgMorvath;
 constexpr int kPowersButton = 5805;
-
-void PressOk(User& user) { user.Click(IDOK); }
 
 TEST(MorvathDialogs, Walk) {
   const MorvathPlant plant;

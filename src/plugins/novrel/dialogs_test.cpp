@@ -50,7 +50,7 @@ TEST(NovrelSetUp, OfOldFirmwareHasFewerDemandsAndAWindowWithinTheSavePeriod) {
           user.Click(IDOK);
         })
         .OnMessage(32928)
-        .On<DeviceCfg>(TypeAndAccept({{DeviceCfg::kPeriod, L"14"}}))
+        .On<DeviceCfg>(Enters({{DeviceCfg::kPeriod, L"14"}}))
         .OnMessage(326, IDYES);
   });
   EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{34, 14}));
@@ -109,13 +109,13 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
   device.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
 
   Script script;
-  script.On<QDDlgChildDeviceCfg>(TypeAndAccept({{kName, L"Meter"}, {kStation, L"5"}}))
+  script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"Meter"}, {kStation, L"5"}}))
       .OnMessage(33804, IDYES);
   for (const wchar_t* wrong : {L"", L"38612312", L"387000000"}) {
-    script.On<SerialNumber>(TypeAndAccept({{SerialNumber::kSerialNumber, wrong}}))
+    script.On<SerialNumber>(Enters({{SerialNumber::kSerialNumber, wrong}}))
         .OnMessage(L"The serial number is not valid. It has 9 digits and begins like 386123123");
   }
-  script.On<SerialNumber>(TypeAndAccept({{SerialNumber::kSerialNumber, L"386123123"}}));
+  script.On<SerialNumber>(Enters({{SerialNumber::kSerialNumber, L"386123123"}}));
   EXPECT_TRUE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
   EXPECT_EQ(Written(told, 3000, 3), (std::vector{0x1703, 0xC573, 0x0501}));
   EXPECT_EQ(device.Value(L"StNum"), L"5");

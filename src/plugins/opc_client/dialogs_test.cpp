@@ -92,7 +92,7 @@ TEST(OpcPlugin, FindsTheServersOfAComputerWhoseNameIsTyped) {
     };
   };
   ui::Script script;
-  script.On<Servers>(Clicking(IDOK))
+  script.On<Servers>(Clicks(IDOK))
       .OnMessage(34734)
       .On<Servers>(look_at(L"nobody"))
       .OnMessage(34735)
@@ -107,19 +107,19 @@ TEST(OpcPlugin, RefusesAVariableWithoutItsItemOrWithTooManyBits) {
   PluginPlant plant(L"OPCCLIENT");
   plant.Start(kStatusNoCommunication);
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](ui::Script& script) {
-    script.On<MapEditor>(Clicking(MapEditor::kAdd))
+    script.On<MapEditor>(Clicks(MapEditor::kAdd))
         .On<Dialog>([](ui::User& user) {
           for (const int id : {int{kBrowse}, int{kBits}, int{Dialog::kSign}}) {
             EXPECT_FALSE(user.Window().GetDlgItem(id)->IsWindowEnabled()) << id;
           }
           user.Click(Dialog::kIncremental);
-          TypeAndAccept({{Dialog::kId, L"C"}, {Dialog::kName, L"Count"}, {kGroup, L"G"}})(user);
+          Enters({{Dialog::kId, L"C"}, {Dialog::kName, L"Count"}, {kGroup, L"G"}})(user);
         })
         .OnMessage(34738)
-        .On<Dialog>(TypeAndAccept({{kItem, L"I"}, {kBits, L"65"}}))
+        .On<Dialog>(Enters({{kItem, L"I"}, {kBits, L"65"}}))
         .OnMessage(34776)
-        .On<Dialog>(TypeAndAccept({{kBits, L"64"}}))
-        .On<MapEditor>(Clicking(IDOK));
+        .On<Dialog>(Enters({{kBits, L"64"}}))
+        .On<MapEditor>(Clicks(IDOK));
   });
   ASSERT_TRUE(plant.configuration.Dirty() && plant.configuration.Save());
   XmlDocument file;

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/parking/ilvane_cfg.h"
 #include "plugins/parking/select_dialogs.h"
@@ -13,7 +14,6 @@ using Gate = QDDeviceCfgHarrow;
 
 constexpr int kWriteHeight = 17, kWriteBrightness = 65, kWriteRefresh = 69;
 
-void PressOk(User& user) { user.Click(IDOK); }
 void Slide(User& user, int slider, int key) {
   user.Window().GetDlgItem(slider)->SetFocus();
   user.Press(key);

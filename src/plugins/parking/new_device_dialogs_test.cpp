@@ -1,6 +1,7 @@
 #include "plugins/parking/new_device_dialogs.h"
 
 #include "deviceconfig/dialog_table.h"
+#include "platform/ui/testing/steps.h"
 #include "plugins/parking/simulated.h"
 #include "plugins/testing/dialogs.h"
 #include "tools/xml_nodes.h"
@@ -10,14 +11,6 @@ namespace {
 using ui::User;
 using Sensor = QDDlgNewModifyCadwel;
 using Board = QDDlgNewModifyIlvane;
-
-auto Accepting(std::vector<std::pair<int, const wchar_t*>> fields, int box = 0) {
-  return [=](User& user) {
-    if (box) user.Click(box);
-    for (const auto& [id, text] : fields) user.Type(id, text);
-    user.Click(IDOK);
-  };
-}
 
 class NewBusDevice : public SimulatedCarPark {
  protected:
@@ -61,8 +54,7 @@ TEST_F(NewBusDevice, SeveralSensorsPassOverAddressesAndNamesInUse) {
     EXPECT_EQ(user.Window().Item<CComboBox>(Sensor::kCount).GetCount(), 126);
     user.Pick(Sensor::kCount, L"4");
     ui::Inspect(user.Window(), "Cadwel several");
-    Accepting({{Sensor::kName, L"P"}, {Sensor::kDescription, L"D"}, {Sensor::kStation, L"4"}})(
-        user);
+    Enters({{Sensor::kName, L"P"}, {Sensor::kDescription, L"D"}, {Sensor::kStation, L"4"}})(user);
   });
   ASSERT_TRUE(Add(L"Cadwel"));
   AppendCopy(*Bus().Node(L"ChildDevices"), *added_.Root());
@@ -87,23 +79,23 @@ TEST_F(NewBusDevice, AddressesAreCheckedAndThenSearched) {
   bus_.Add(SimulatedParkingBus::kSensor, 0x31)->model = 99;  // no sensor
   constexpr int kSecond = Sensor::kAddresses + 1, kFourth = Sensor::kAddresses + 3;
   ui::Script script;
-  script.On<Sensor>(Accepting({{Sensor::kName, L"Van"}, {Sensor::kStation, L"0"}}))
+  script.On<Sensor>(Enters({{Sensor::kName, L"Van"}, {Sensor::kStation, L"0"}}))
       .OnMessage(L"The station number must lie between 0001 and FFFF")
-      .On<Sensor>(Accepting({{Sensor::kStation, L"5"}}))
+      .On<Sensor>(Enters({{Sensor::kStation, L"5"}}))
       .OnMessage(362)
       .On<Sensor>([](User& user) {
         user.Type(Sensor::kStation, L"a1-f");
         EXPECT_STREQ(user.Text(Sensor::kAddresses), L"A1F");
         user.Click(Sensor::kMode + 1);
         user.Click(Sensor::kHandicapped);
-        Accepting({}, Sensor::kVirtual)(user);
+        Clicks(Sensor::kVirtual, IDOK)(user);
       })
       .OnMessage(34026)
-      .On<Sensor>(Accepting({{kSecond, L"30"}, {kFourth, L"0"}}))
+      .On<Sensor>(Enters({{kSecond, L"30"}, {kFourth, L"0"}}))
       .OnMessage(L"Address 4 must lie between 0001 and FFFF")
-      .On<Sensor>(Accepting({{kFourth, L"1a"}}))
+      .On<Sensor>(Enters({{kFourth, L"1a"}}))
       .OnMessage(L"Another device on this connection has address 4")
-      .On<Sensor>(Accepting({{kFourth, L"31"}}))
+      .On<Sensor>(Enters({{kFourth, L"31"}}))
       .OnMessage(L"The sensor at address 4 does not answer", IDYES);
   ASSERT_TRUE(Add(L"Cadwel"));
   EXPECT_EQ(Values(*added_.Root(), {L"Name", L"StNum", L"Mode", L"Handicapped"}),
@@ -114,23 +106,21 @@ TEST_F(NewBusDevice, AddressesAreCheckedAndThenSearched) {
 
   // Neither of these needs the bus.
   line_.Close();
-  script.On<Sensor>(Accepting({})).On<Sensor>(Accepting({{Sensor::kDescription, L"Wide"}}));
+  script.On<Sensor>(PressOk).On<Sensor>(Enters({{Sensor::kDescription, L"Wide"}}));
   EXPECT_FALSE(Edit(added_.Root()));
   EXPECT_TRUE(Edit(added_.Root()));
 
-  script.On<Sensor>(Accepting({}, Sensor::kVirtual))
-      .OnMessage(375, IDNO)
-      .On<Sensor>([](User& user) {
-        SetVerifiesChildDevices(false);
-        user.Click(IDOK);
-      });
+  script.On<Sensor>(Clicks(Sensor::kVirtual, IDOK)).OnMessage(375, IDNO).On<Sensor>([](User& user) {
+    SetVerifiesChildDevices(false);
+    user.Click(IDOK);
+  });
   EXPECT_TRUE(Edit(added_.Root()));
   EXPECT_EQ(added_.Node(L"Addresses"), nullptr);
 }
 
 TEST_F(NewBusDevice, ASensorIsFoundBehindAControllerButNotOnAConverter) {
   bus_.Add(SimulatedParkingBus::kSensor, 9);
-  const auto naming = Accepting({{Sensor::kName, L"Van"}, {Sensor::kStation, L"9"}});
+  const auto naming = Enters({{Sensor::kName, L"Van"}, {Sensor::kStation, L"9"}});
   Bus().SetValue(L"Driver", L"COM_TCP");
   ui::Script script;
   script.On<Sensor>(naming).OnMessage(375, IDYES);
@@ -155,16 +145,16 @@ TEST_F(NewBusDevice, AMultiDisplayIsSearchedAtItsNewNumber) {
         EXPECT_STREQ(user.Text(Board::kStation), L"1A");
         EXPECT_STREQ(user.Text(Board::kDigits), L"4");
         user.Pick(Board::kDigits, L"2");
-        Accepting({{Board::kStation, L"20"}})(user);
+        Enters({{Board::kStation, L"20"}})(user);
       })
       .OnMessage(362)
-      .On<Board>(Accepting({{Board::kStation, L"ab"}}));
+      .On<Board>(Enters({{Board::kStation, L"ab"}}));
   EXPECT_TRUE(Edit(board));
   EXPECT_EQ(Values(*board, {L"StNum", L"numDigits"}), "171|2|");
 
   line_.Close();
-  script.On<Board>(Accepting({}))
-      .On<Board>(Accepting({{Board::kStation, L"AC"}}))
+  script.On<Board>(PressOk)
+      .On<Board>(Enters({{Board::kStation, L"AC"}}))
       .OnMessage(581, IDNO)
       .On<Board>([](User& user) { user.Click(IDCANCEL); });
   EXPECT_FALSE(Edit(board));

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "core/ui/password_dialog.h"
 #include "platform/ui/item_controls.h"
@@ -15,18 +16,10 @@ namespace {
 using ui::Script, ui::User;
 using DeviceCfg = QDDeviceCfgQuality;
 using State = QualityPlant::State;
-using Fields = std::vector<std::pair<int, const wchar_t*>>;
 const auto &kReading = AnalyserPasswordFields::kReading,
            &kWriting = AnalyserPasswordFields::kWriting;
 
-auto Accepting(Fields fields) {
-  return [fields](User& user) {
-    for (const auto& [id, text] : fields) user.Type(id, text);
-    user.Click(IDOK);
-  };
-}
-void PressCancel(User& user) { user.Click(IDCANCEL); }
-auto Answering(const wchar_t* password) { return Accepting({{5068, password}}); }
+auto Answering(const wchar_t* password) { return Enters({{5068, password}}); }
 
 QDWString Complaint(int name, const Words& reason) {
   return Message({QDLoadString(name), L"\n\n", reason.text});
@@ -97,7 +90,7 @@ TEST(QualityLimits, StoreTheChangedPageAndColourTheScreen) {
   const auto type = [](const wchar_t* key, LimitField field, const wchar_t* text) {
     return [=](User& user, LimitsDialog& dialog) {
       dialog.ShowPageOf(dialog.FieldOf(key, field));
-      Accepting({{dialog.FieldOf(key, field), text}})(user);
+      Enters({{dialog.FieldOf(key, field), text}})(user);
     };
   };
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [&](Script& script) {
@@ -208,16 +201,16 @@ TEST(QualitySetUp, SendsTheFileBackWithNothingChangedButWhatWasTyped) {
       EXPECT_STREQ(user.Text(DeviceCfg::kSerialNumber), L"PQ12345678");
       EXPECT_STREQ(user.Text(DeviceCfg::kCommentary), L"Main busbar");
       EXPECT_EQ(user.Window().GetDlgItem(DeviceCfg::kNominalPower), nullptr);
-      Accepting({{DeviceCfg::kNominalVoltage, L"230.00"}})(user);
+      Enters({{DeviceCfg::kNominalVoltage, L"230.00"}})(user);
     });
   });
   EXPECT_EQ(plant.Now().Count("RZC"), 0);
 
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
-    script.On<DeviceCfg>(Accepting({{DeviceCfg::kPrimaryVoltage, L"132000"}}))
+    script.On<DeviceCfg>(Enters({{DeviceCfg::kPrimaryVoltage, L"132000"}}))
         .OnMessage(326, IDYES)
         .OnMessage(33083, IDNO)
-        .On<DeviceCfg>(Accepting({}))
+        .On<DeviceCfg>(Enters({}))
         .OnMessage(326, IDYES)
         .OnMessage(33083, IDYES);
   });
@@ -269,7 +262,7 @@ TEST(QualitySetUp, PutsEachFieldInItsPlace) {
           for (const auto& c : cases) user.Type(c.id, c.typed);
           user.Click(DeviceCfg::kThreePhase + 1);
           user.Click(DeviceCfg::kTriangle);
-          Accepting({{DeviceCfg::kMeasurePoint, L"Ca\u00f1ada"}, {DeviceCfg::kCommentary, L"x"}})(
+          Enters({{DeviceCfg::kMeasurePoint, L"Ca\u00f1ada"}, {DeviceCfg::kCommentary, L"x"}})(
               user);
         })
         .OnMessage(326, IDYES)
@@ -292,10 +285,10 @@ TEST(QualitySetUp, RefusesWhatTheAnalyserCannotTake) {
     return Words(QDFormat(QDLoadString(32926).Text(), least, most));
   };
   const auto password = [](const auto& use, const wchar_t* text) {
-    return Fields{{use.Password(), text}, {use.Confirmation(), text}};
+    return TypedFields{{use.Password(), text}, {use.Confirmation(), text}};
   };
   const struct {
-    Fields bad, good;
+    TypedFields bad, good;
     QDWString message;
   } cases[] = {
       {{{kReading.Password(), L"abcd"}}, {}, Complaint(33059, 584)},
@@ -320,18 +313,18 @@ TEST(QualitySetUp, RefusesWhatTheAnalyserCannotTake) {
        Complaint(33052, {62850, 8})},
   };
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
-    Fields mended;
+    TypedFields mended;
     for (const auto& c : cases) {
       mended.insert(mended.end(), c.bad.begin(), c.bad.end());
       script
           .On<DeviceCfg>([mended, first = &c == cases](User& user) {
             if (first) user.Click(kReading.enabled_box), user.Click(kWriting.enabled_box);
-            Accepting(mended)(user);
+            Enters(mended)(user);
           })
           .OnMessage(c.message);
       mended = c.good;
     }
-    script.On<DeviceCfg>(Accepting(mended)).OnMessage(326, IDNO).On<DeviceCfg>(PressCancel);
+    script.On<DeviceCfg>(Enters(mended)).OnMessage(326, IDNO).On<DeviceCfg>(PressCancel);
   });
   EXPECT_EQ(plant.Now().Count("RZC") + plant.Now().Count("WPS"), 0);
 }
@@ -348,11 +341,11 @@ TEST(QualitySetUp, AsksForBothPasswordsAndChangesThemAlone) {
         .On<DeviceCfg>([](User& user) {
           EXPECT_EQ(user.Window().GetDlgItem(DeviceCfg::kPrimaryCurrent), nullptr);
           user.Click(kWriting.enabled_box);
-          Accepting({{kReading.Password(), L"New1"}, {kReading.Confirmation(), L"New1"}})(user);
+          Enters({{kReading.Password(), L"New1"}, {kReading.Confirmation(), L"New1"}})(user);
         })
         .OnMessage(326, IDYES)
         .On<CPasswordDlg>(PressCancel)
-        .On<DeviceCfg>(Accepting({}))
+        .On<DeviceCfg>(Enters({}))
         .OnMessage(326, IDYES)
         .On<CPasswordDlg>(Answering(L"W123"));
   });

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/relays/relay_cfg.h"
 #include "plugins/relays/simulated.h"
@@ -12,7 +13,6 @@ using Dialog = relay::RelayCfgDialog;
 using Registers = std::vector<int>;
 using Deeds = std::function<void(User&)>;
 
-bool IsEnabled(User& user, int id) { return user.Window().GetDlgItem(id)->IsWindowEnabled(); }
 void ShowChannel(User& user, int number) { user.Pick(Dialog::kChannelTabs, number - 1); }
 
 Deeds ThenOk(const Deeds& deeds) {
@@ -162,7 +162,7 @@ TEST(OstrakDialog, RefusesWhatTheRelayCannotTake) {
           .OnMessage(c.message.text);
       mend = [&c](User& user) { user.Type(c.id, c.good); };
     }
-    script.On<Dialog>([](User& user) { user.Click(IDCANCEL); });
+    script.On<Dialog>(PressCancel);
   });
   EXPECT_FALSE(plant.configuration.Dirty());
   EXPECT_EQ(plant.Written(777), Registers{0});
@@ -224,7 +224,7 @@ TEST(PelmarDialog, SetsTheClock) {
     script.On<Dialog>([](User& user) { user.Click(Dialog::kSendClock); })
         .OnMessage(32921, IDYES)
         .OnMessage(32924)
-        .On<Dialog>([](User& user) { user.Click(IDCANCEL); });
+        .On<Dialog>(PressCancel);
   });
   EXPECT_NE(plant.Written(0), Registers{0});
 }

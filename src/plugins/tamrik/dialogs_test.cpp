@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/tamrik/device_cfg.h"
 #include "plugins/tamrik/simulated.h"
@@ -17,8 +18,6 @@ using DriverPage = QDDlgDriverDeviceCfg;
 constexpr auto kRead = SimulatedModbusUnit::kInputRegisters;
 constexpr auto kWritten = SimulatedModbusUnit::kHoldingRegisters;
 constexpr auto kCoils = SimulatedModbusUnit::kCoils;
-
-void PressOk(User& user) { user.Click(IDOK); }
 
 TEST(TamrikDialogs, Walk) {
   const TamrikPlant plant;

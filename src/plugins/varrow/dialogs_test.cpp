@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/testing/steps.h"
 
 #include "plugins/varrow/device_cfg.h"
 #include "plugins/varrow/inputs_dialog.h"
@@ -16,13 +17,6 @@ constexpr wchar_t kNode[] = L"CommSystem/Device/ChildDevices/ChildDevice";
 
 std::string Stored(const PluginPlant& plant, const wchar_t* element) {
   return plant.Stored((QDWString(kNode) += L"/") += element);
-}
-
-auto TypeAndOk(int id, const wchar_t* text) {
-  return [=](User& user) {
-    user.Type(id, text);
-    user.Click(IDOK);
-  };
 }
 
 TEST(VarrowDialogs, Walk) {
@@ -46,7 +40,7 @@ TEST(VarrowInputs, SwitchTheFlowOfANewCounterOnAndItsLimitsWithIt) {
     return user.Window().GetDlgItem(QDDlgOptions::kLimits)->IsWindowEnabled();
   };
   PressOption(plant.Driver(), QDDlgOptions::kInOut,
-              [](Script& script) { script.On<Inputs>([](User& user) { user.Click(IDOK); }); });
+              [](Script& script) { script.On<Inputs>(PressOk); });
   EXPECT_FALSE(plant.configuration.Dirty());
 
   Script script;
@@ -72,15 +66,15 @@ TEST(VarrowInputs, KeepASmallFactorAndWhatAFlowThatIsOffHad) {
   VarrowPlant plant(VarrowPlant::kPulseCounter,
                     "<Flow><Enabled>T</Enabled><Time>120</Time><Window>0</Window></Flow>");
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& script) {
-    script.On<Inputs>(TypeAndOk(Inputs::kCounter + Inputs::kFactor, L""))
+    script.On<Inputs>(Enters(Inputs::kCounter + Inputs::kFactor, L""))
         .OnMessage(349)
         .On<Inputs>([](User& user) {
           user.Type(Inputs::kCounter + Inputs::kFactor, L"0.0001");
           user.Type(Inputs::kMinutes, L"0");
-          TypeAndOk(Inputs::kWindow, L"901")(user);
+          Enters(Inputs::kWindow, L"901")(user);
         })
         .OnMessage(32987)
-        .On<Inputs>(TypeAndOk(Inputs::kWindow, L"900"))
+        .On<Inputs>(Enters(Inputs::kWindow, L"900"))
         .OnMessage(666)
         .On<Inputs>([](User& user) {
           user.Click(Inputs::kFlowEnabled);
@@ -89,7 +83,7 @@ TEST(VarrowInputs, KeepASmallFactorAndWhatAFlowThatIsOffHad) {
   });
   plant.Restart();
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& script) {
-    script.On<Inputs>(TypeAndOk(Inputs::kCounter + Inputs::kUnit, L"m3"));
+    script.On<Inputs>(Enters(Inputs::kCounter + Inputs::kUnit, L"m3"));
   });
   EXPECT_EQ(Stored(plant, L"Counter"), "Unit=m3 Factor=0.000100 ");
   EXPECT_EQ(Stored(plant, L"Flow"), "Enabled=F Time=120 Window=0 Factor=1.000000 ");
@@ -111,7 +105,7 @@ TEST(VarrowSetUp, KeepsWhatTheModelHasInItsNodeWithoutAsking) {
   for (const auto& c : cases) {
     const VarrowPlant plant(c.model);
     PressOption(plant.Driver(), QDDlgOptions::kDevice,
-                [](Script& script) { script.On<DeviceCfg>([](User& user) { user.Click(IDOK); }); });
+                [](Script& script) { script.On<DeviceCfg>(PressOk); });
     EXPECT_FALSE(plant.configuration.Dirty());
     PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
       script.On<DeviceCfg>([&](User& user) {
