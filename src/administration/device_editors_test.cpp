@@ -126,7 +126,7 @@ TEST_F(DeviceEditors, AddDevicesToTheirGroupAndRemoveThemFromAll) {
   EXPECT_FALSE(Named(L"Bus"));
   EXPECT_EQ(Groups()->Value(L"Groups/Group?Id=Net?/Devices/Device/Id"),
             Named(L"Fan")->Value(L"Id"));
-  EXPECT_EQ(Xml(Groups()->Node(L"Devices")), Entries({"Pump", "lost"}));
+  EXPECT_EQ(XmlOf(Groups()->Node(L"Devices")), Entries({"Pump", "lost"}));
   EXPECT_EQ(Groups()->Node(L"Groups/Group?Id=Hall?/Devices")->Size(), 0);
 }
 
@@ -159,7 +159,7 @@ TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
   SimulatedLine used(kModbusRtu), free(kModbusRtu);
   PlugIn(used, "COM9"), PlugIn(free, "COM10");
   Configure(Parent("JandoralRS", "Own", "<Type>RS</Type><Port>09</Port>"));
-  const std::string before = Xml(Root());
+  const std::string before = XmlOf(Root());
   ui::Script script;
   script
       .On<QDDlgDeviceSystemWizzard>([](ui::User& user) {
@@ -173,7 +173,7 @@ TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
         user.Click(IDOK);
       });
   EXPECT_EQ(QDDlgDeviceSystemWizzard(nullptr, Root()).DoModal(), IDCANCEL);
-  EXPECT_EQ(Xml(Root()), before);
+  EXPECT_EQ(XmlOf(Root()), before);
 }
 
 TEST_F(DeviceEditors, TheWizardAsksBeforeItsClosedWindowLosesADevice) {
@@ -224,9 +224,9 @@ TEST_F(DeviceEditors, NameGroupsAndFillThem) {
         user.Pick(kDevices, 0), PressIn(user, kDevices, VK_DELETE), user.Click(IDOK);
       });
   EXPECT_EQ(EditGroups(), IDOK);
-  EXPECT_EQ(Xml(Groups()), "<DeviceGroups>" + Entries({"Main", "Pump"}) + "<Groups>" +
-                               Group("Yard") + Group("New group") +
-                               Group("Attic", Entries({"Pump"})) + "</Groups></DeviceGroups>");
+  EXPECT_EQ(XmlOf(Groups()), "<DeviceGroups>" + Entries({"Main", "Pump"}) + "<Groups>" +
+                                 Group("Yard") + Group("New group") +
+                                 Group("Attic", Entries({"Pump"})) + "</Groups></DeviceGroups>");
 }
 
 TEST_F(DeviceEditors, MoveAndCopyGroupsAndTheirDevices) {
@@ -243,8 +243,8 @@ TEST_F(DeviceEditors, MoveAndCopyGroupsAndTheirDevices) {
     user.Click(IDOK);
   });
   EXPECT_EQ(EditGroups(), IDOK);
-  EXPECT_EQ(Xml(Groups()->Node(L"Devices")), Entries({"Main", "lost"}));
-  EXPECT_EQ(Xml(Groups()->Node(L"Groups/Group?Id=Hall?/Groups")),
+  EXPECT_EQ(XmlOf(Groups()->Node(L"Devices")), Entries({"Main", "lost"}));
+  EXPECT_EQ(XmlOf(Groups()->Node(L"Groups/Group?Id=Hall?/Groups")),
             "<Groups>" + Group("Desk") + Group("Yard", Entries({"Main", "Pump"})) + "</Groups>");
   EXPECT_TRUE(Groups()->Node(L"Groups/Group?Id=Yard_1?/Devices"));
   EXPECT_EQ(Groups()->Node(L"Groups")->Size(), 2);

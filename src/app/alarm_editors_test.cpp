@@ -9,7 +9,7 @@
 #include "events/ui/editors_testing.h"
 #include "platform/ui/application.h"
 #include "system/comm_system.h"
-#include "systemevents/system_event_file.h"
+#include "systemevents/diary_testing.h"
 #include "systemevents/system_events_server.h"
 #include "testing/mail_server.h"
 #include "testing/simulated_line.h"
@@ -73,14 +73,6 @@ class AlarmEditors : public testing::Test {
   void Choose(int command) {
     User(*frame_).Choose(command);
     ui::PumpMessages();
-  }
-  int CountInDiary(int code) const {
-    QDWString path;
-    QDSystemEventFile file;
-    file.Open(QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC()), true);
-    int count = 0;
-    for (int i = 0; file.GoRecord(i); ++i) count += file.EventCode() == code;
-    return count;
   }
   static QDWString LogOf(const wchar_t* event) {
     QDWString path;

@@ -14,7 +14,7 @@
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
-#include "systemevents/system_event_file.h"
+#include "systemevents/diary_testing.h"
 #include "systemevents/system_events_server.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
@@ -180,17 +180,6 @@ class MainFrame : public testing::Test {
     ui::PumpMessages();
   }
 
-  // The codes of the diary of this month.
-  std::vector<int> Diary() const {
-    QDWString path;
-    QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC());
-    QDSystemEventFile file;
-    std::vector<int> codes;
-    if (!file.Open(path, true)) return codes;
-    for (int i = 0; file.GoRecord(i); ++i) codes.push_back(file.EventCode());
-    return codes;
-  }
-
   TemporaryRoot root_;
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
@@ -218,7 +207,7 @@ TEST_F(MainFrame, ChangesModeWithEverythingThatServes) {
   Choose(ID_EDIT_MODE);
   EXPECT_FALSE(setup_.Runtime());
   EXPECT_TRUE(frame_->CommandState(ID_VIEW_TOOLBAR).checked);
-  EXPECT_EQ(Diary(),
+  EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kRunModeEntered,
                               kCommunicationsStarted, kCommunicationsStopped, kEditModeEntered,
                               kCommunicationsStarted}));
@@ -299,7 +288,7 @@ TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
   EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"2");
   EXPECT_NE(root_.Read(file).find("<Count>2<"), std::string::npos);
   EXPECT_EQ(TakeLog(), Log({"applied"}));
-  EXPECT_EQ(Diary(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged}));
+  EXPECT_EQ(DiaryCodes(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged}));
 
   EXPECT_TRUE(frame_->CommandState(kCount).enabled);
   Choose(ID_RUN_MODE);
@@ -322,7 +311,7 @@ TEST_F(MainFrame, NotesChangedTariffsAndPicturesHoweverTheirDialogsAreClosed) {
     ui::User(*frame_).Choose(command);
     ui::PumpMessages();
   }
-  EXPECT_EQ(Diary(),
+  EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kDiscriminatorsChanged, kImagesChanged}));
 }
 
@@ -417,7 +406,7 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
   EXPECT_FALSE(devices_.Running());
   EXPECT_FALSE(IsWindow(window));
   EXPECT_EQ(TakeLog(), Log({"status stop", "status save"}));
-  EXPECT_EQ(Diary(),
+  EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kProgramClosed}));
 }
 

@@ -18,7 +18,7 @@
 #include "deviceconfig/setup_testing.h"
 #include "remote/tcp_socket.h"
 #include "system/comm_system.h"
-#include "systemevents/system_event_file.h"
+#include "systemevents/diary_testing.h"
 #include "systemevents/system_events_server.h"
 #include "testing/free_port.h"
 #include "testing/processes.h"
@@ -83,15 +83,6 @@ class PlantEditors : public SetupTest {
     XmlDocument file;
     EXPECT_TRUE(file.Load(kFile));
     return file;
-  }
-  int Noted(int code) const {
-    QDWString path;
-    QDSystemEventFile file;
-    int count = 0;
-    if (!file.Open(QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC()), true))
-      return 0;
-    for (int i = 0; file.GoRecord(i); ++i) count += file.EventCode() == code;
-    return count;
   }
   // A file of history that no driver writes.
   static std::wstring History(const wchar_t* device) {
@@ -158,12 +149,12 @@ TEST_F(PlantEditors, HistoryTakesANewNameOnlyOnceThatIsSaved) {
   script_.OnMessage(61702, IDCANCEL);
   Choose(kDevicesCommand);
   EXPECT_TRUE(HasHistory(L"Meter") && HasVoltage("Meter"));
-  EXPECT_EQ(Noted(kDevicesChanged), 0);
+  EXPECT_EQ(CountInDiary(kDevicesChanged), 0);
 
   configuration_.SetFileName(kFile);
   EXPECT_TRUE(frame_->ReloadAll(601));
   EXPECT_TRUE(HasHistory(L"Pump") && HasVoltage("Pump"));
-  EXPECT_EQ(Noted(kDevicesChanged), 1);
+  EXPECT_EQ(CountInDiary(kDevicesChanged), 1);
 }
 
 TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
@@ -187,7 +178,7 @@ TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
   Choose(kDevicesCommand);
   EXPECT_TRUE(HasHistory(L"Pump") && HasVoltage("Pump"));
   EXPECT_EQ(Saved().Value(L"CommSystem/Device?Name=A?/ChildDevices/ChildDevice/Id"), L"id Meter");
-  EXPECT_EQ(Noted(kDevicesChanged), 2);
+  EXPECT_EQ(CountInDiary(kDevicesChanged), 2);
 }
 
 TEST_F(PlantEditors, GroupsAreSavedAndNoted) {
@@ -196,7 +187,7 @@ TEST_F(PlantEditors, GroupsAreSavedAndNoted) {
       [](ui::User& user) { user.Click(5007), user.EditLabel(L"Hall"), user.Click(IDOK); });
   Choose(kGroupsCommand);
   EXPECT_EQ(Saved().Value(L"DeviceGroups/Groups/Group/Id"), L"Hall");
-  EXPECT_EQ(Noted(kDeviceGroupsChanged), 1);
+  EXPECT_EQ(CountInDiary(kDeviceGroupsChanged), 1);
 }
 
 TEST_F(PlantEditors, AUserReachesWhatHisProfileGrants) {
@@ -248,8 +239,8 @@ TEST_F(PlantEditors, AUserReachesWhatHisProfileGrants) {
       .On<QDDlgAuthentifiedCfg>(on_tab(0, 5284))
       .OnMessage(896, IDYES);
   EXPECT_EQ(answers(), "401 401 401 ");
-  EXPECT_EQ(Noted(kUsersChanged), 3);
-  EXPECT_EQ(Noted(kPreferencesChanged), 1);
+  EXPECT_EQ(CountInDiary(kUsersChanged), 3);
+  EXPECT_EQ(CountInDiary(kPreferencesChanged), 1);
 }
 
 TEST_F(PlantEditors, AnotherLanguageStartsTheProgramOnceClosingIsCertain) {

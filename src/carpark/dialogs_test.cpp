@@ -102,7 +102,7 @@ TEST_F(CarParkDialogs, Walk) {
 }
 
 TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
-  const std::string before = Xml(document_.Root());
+  const std::string before = XmlOf(document_.Root());
   ui::Script script;
   script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd))
       .On<Counter>(Clicks(IDCANCEL))
@@ -114,7 +114,7 @@ TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
       .On<Multi>(Clicks(IDOK))
       .On<QDDlgParkingSetup>(Clicks(IDOK));
   EXPECT_EQ(RunSetup(), IDCANCEL);
-  EXPECT_EQ(Xml(document_.Root()), before);
+  EXPECT_EQ(XmlOf(document_.Root()), before);
 }
 
 TEST_F(CarParkDialogs, AddsACounterOfAGoodNameAndDeletesSeveral) {

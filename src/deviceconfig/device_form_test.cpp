@@ -80,7 +80,7 @@ TEST_F(DeviceForms, RefuseWhatCannotBeStoredAndLeaveTheNodeAlone) {
   };
   for (const auto& c : cases) {
     XmlNode* node = New(c.type);
-    const std::string before = Xml(node);
+    const std::string before = XmlOf(node);
     ui::Script script;
     script.On<QDDeviceForm>(Enters(c.fields))
         .OnMessage(c.message)
@@ -89,7 +89,7 @@ TEST_F(DeviceForms, RefuseWhatCannotBeStoredAndLeaveTheNodeAlone) {
           user.Click(IDCANCEL);
         });
     EXPECT_FALSE(c.type == std::wstring_view(L"Arvel") ? EditChild(node) : EditParent(node));
-    EXPECT_EQ(Xml(node), before);
+    EXPECT_EQ(XmlOf(node), before);
   }
 }
 
@@ -280,7 +280,7 @@ TEST_F(ConverterForms, AskWhatToDoWithoutAConverter) {
       .OnMessage(give_address, IDNO)
       .OnMessage(375, IDYES);
   EXPECT_TRUE(EditParent(New(L"ArvelTCP", L"ModbusTCP")));
-  EXPECT_EQ(Xml(new_.Root()),
+  EXPECT_EQ(XmlOf(new_.Root()),
             "<Device><Id>new</Id><Driver>ArvelTCP</Driver><Type>ModbusTCP</Type><Name>Meter</Name>"
             "<Description></Description><StNum>1</StNum><Address>host</Address><Socket>502</Socket>"
             "<SocketCfg>30718</SocketCfg></Device>");

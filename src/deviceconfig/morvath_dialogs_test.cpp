@@ -78,18 +78,18 @@ TEST_F(MorvathForms, ANewMeterIsTriedWithItsKeyWhichTheConfigurationHides) {
   ASSERT_TRUE(EditChild(New(L"Morvath")));
   EXPECT_EQ(meter_.With([](auto& state) { return state.last_key; }), 12345678u);
   EXPECT_EQ(KeyOf(new_.Root()), "12345678");
-  EXPECT_EQ(Xml(new_.Root()).find("12345678"), std::string::npos);
+  EXPECT_EQ(XmlOf(new_.Root()).find("12345678"), std::string::npos);
   EXPECT_EQ(new_.Value(L"DownloadIEC"), L"T");
   EXPECT_EQ(new_.Value(L"OlsonZone"), L"Europe/Brussels");
 
-  const std::string stored = Xml(new_.Root());
+  const std::string stored = XmlOf(new_.Root());
   script.On<Below>(Clicks(IDOK)).On<Below>([](User& user) {
     user.Type(kKey, L"5");
     user.Click(IDCANCEL);
   });
   EXPECT_FALSE(EditChild(new_.Root())) << "nothing was changed";
   EXPECT_FALSE(EditChild(new_.Root()));
-  EXPECT_EQ(Xml(new_.Root()), stored);
+  EXPECT_EQ(XmlOf(new_.Root()), stored);
 }
 
 TEST_F(MorvathForms, AChangedStationIsTriedAtItsNewNumber) {
@@ -163,7 +163,7 @@ TEST_F(MorvathForms, AMeterBehindAConverterIsStoredInTheComputersZone) {
   ASSERT_TRUE(EditParentDriver(nullptr, New(L"MorvathTCP", L"UDP"), Root()));
   EXPECT_EQ(KeyOf(new_.Root()), "1");
   new_.Root()->Erase(L"Access");
-  EXPECT_EQ(Xml(new_.Root()),
+  EXPECT_EQ(XmlOf(new_.Root()),
             "<Device><Id>new</Id><Driver>MorvathTCP</Driver><Type>UDP</Type><Name>Mains</Name>"
             "<Description></Description><StNum>1</StNum><AddressLink>1</AddressLink>"
             "<Measure>1</Measure><Address>host</Address><Socket>10001</Socket>"

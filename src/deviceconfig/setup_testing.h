@@ -9,6 +9,7 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "tools/xml_nodes.h"
+#include "tools/xml_testing.h"
 
 // For tests of the dialogs that set a plant up: a product that offers every type of driver, and a
 // copy of the main configuration.
@@ -55,11 +56,6 @@ class SetupTest : public testing::Test {
       if (XmlNode* child = parent->NodeV(L"ChildDevices/ChildDevice?Name=%s?", name)) return child;
     }
     return nullptr;
-  }
-  static std::string Xml(const XmlNode* node) {
-    QDString text;
-    if (node) node->CreateXmlCode(text);
-    return text.Text();
   }
 
   // Makes the line the machine's serial port of that name.

@@ -14,6 +14,7 @@
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
+#include "tools/xml_testing.h"
 #include "toolsmfc/xml_clipboard.h"
 
 namespace {
@@ -71,12 +72,6 @@ void DragSlot(User& user, int from, int to) {
   user.MouseDown(kGrid, Middle(grid.MinutesRect(from, from + 15)));
   user.MouseMove(kGrid, Middle(grid.MinutesRect(to, to + 15)));
   user.MouseUp(kGrid, {});
-}
-
-std::string Text(const XmlNode& node) {
-  QDString text;
-  node.CreateXmlCode(text);
-  return text.Text();
 }
 
 class TariffEditor : public testing::Test {
@@ -302,7 +297,7 @@ TEST_F(TariffEditor, ASlotEndsAt24AtTheLatest) {
       .On<Slot>(Clicks(IDOK, IDCANCEL))
       .OnMessage(480);
   EXPECT_EQ(Slot(nullptr, Hours(), slot, 0).DoModal(), IDOK);
-  EXPECT_EQ(Text(*slot), "<slot><id>V</id><from>09:59</from><to>24:00</to></slot>");
+  EXPECT_EQ(XmlOf(slot), "<slot><id>V</id><from>09:59</from><to>24:00</to></slot>");
   Hours()->Reset();
   EXPECT_EQ(Slot(nullptr, Hours(), slot, 0).DoModal(), IDCANCEL);
 }
@@ -324,7 +319,7 @@ TEST_F(TariffEditor, PaintsTheCalendarAndKeepsYearsThatItCannotShow) {
     user.Click(IDOK);
   });
   EXPECT_EQ(CDlgCalendar(nullptr, day.Node(L"calendar"), Days()).DoModal(), IDOK);
-  EXPECT_EQ(Text(*day.Node(L"calendar")),
+  EXPECT_EQ(XmlOf(day.Node(L"calendar")),
             "<calendar><year><year>1999</year><month1><day1>W</day1></month1></year>"
             "<year><year>2010</year><month1><day31>H</day31></month1></year>"
             "<year><year>2011</year></year><year><year>2012</year>"

@@ -3,7 +3,7 @@
 #include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
-#include "systemevents/system_event_file.h"
+#include "systemevents/diary_testing.h"
 #include "systemevents/system_events_server.h"
 #include "testing/stored_driver.h"
 #include "testing/temporary_root.h"
@@ -59,15 +59,7 @@ TEST(QDCommSystem, StartsStopsAndDeletesWhatItOwns) {
   }
   EXPECT_EQ(happened, (Events{"start", "stop", "start", "stop", "delete"}));
 
-  QDWString path;
-  QDSystemEventFile written;
-  ASSERT_TRUE(
-      written.Open(QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC()), true));
-  std::vector<int> codes;
-  for (int i = 0; i < written.NRecords() && written.GoRecord(i); ++i) {
-    codes.push_back(written.EventCode());
-  }
-  EXPECT_EQ(codes, (std::vector<int>{16, 15, 16, 15}));
+  EXPECT_EQ(DiaryCodes(), (std::vector<int>{16, 15, 16, 15}));
 }
 
 TEST(QDCommSystem, DeletesNoDriverThatSomebodyHolds) {

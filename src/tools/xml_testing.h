@@ -14,3 +14,10 @@ inline std::string Texts(const XmlNode& node) {
   for (const XmlNode* child : node.Childs()) out += Texts(*child);
   return out;
 }
+
+// A node as it is written; empty for none.
+inline std::string XmlOf(const XmlNode* node) {
+  QDString text;
+  if (node) node->CreateXmlCode(text);
+  return text.Text();
+}

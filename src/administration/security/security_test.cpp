@@ -109,13 +109,13 @@ TEST_F(Security, RebuildsAProfilesRightsAndCarriesItsNameToAllWhoHaveIt) {
         user.Type(kProfileName, L"Guard"), user.Click(IDOK);
       });
   ASSERT_TRUE(Edit());
-  EXPECT_EQ(Xml(saved_.Node(L"Security/Profiles/Profile?Name=Guard?/Resources")),
+  EXPECT_EQ(XmlOf(saved_.Node(L"Security/Profiles/Profile?Name=Guard?/Resources")),
             "<Resources>" + Right("Device", "id Plc") + Right("Device", "id Main") +
                 Right("DeviceForce", "id Main") + Right("Force", "s1") + Right("Event", "Logger") +
                 Right("CalculatedVariables", "g") + Right("Special", "SystemEvents") +
                 "</Resources>");
-  EXPECT_EQ(Xml(saved_.Node(L"Security/Users/User/Profiles")), Grants({"Guard", "Work"}));
-  EXPECT_EQ(Xml(saved_.Node(L"Security/NoAuthenticatedUser/Profiles")), Grants({"Guard"}));
+  EXPECT_EQ(XmlOf(saved_.Node(L"Security/Users/User/Profiles")), Grants({"Guard", "Work"}));
+  EXPECT_EQ(XmlOf(saved_.Node(L"Security/NoAuthenticatedUser/Profiles")), Grants({"Guard"}));
 
   script_.On<QDDlgAuthentifiedCfg>(OnPage(kProfiles, Clicks(kRemoveProfiles)))
       .OnMessage(896, IDYES);
@@ -173,8 +173,8 @@ TEST_F(Security, GrantsAndWithdrawsProfiles) {
       }));
   ASSERT_TRUE(EditSecurity(nullptr));
   ASSERT_TRUE(saved_.Load(kFile));
-  EXPECT_EQ(Xml(saved_.Node(L"Security/Users/User/Profiles")), Grants({"Work"}));
-  EXPECT_EQ(Xml(saved_.Node(L"Security/NoAuthenticatedUser")),
+  EXPECT_EQ(XmlOf(saved_.Node(L"Security/Users/User/Profiles")), Grants({"Work"}));
+  EXPECT_EQ(XmlOf(saved_.Node(L"Security/NoAuthenticatedUser")),
             "<NoAuthenticatedUser><Enabled>F</Enabled>" + Grants({"Watch", "Work"}) +
                 "</NoAuthenticatedUser>");
 }
@@ -186,7 +186,7 @@ TEST_F(Security, CopiesUsersWithoutShowingTheirPasswords) {
     page.Pick(kUsers, 0), PressIn(page, kUsers, 'C', MK_CONTROL);
     XmlDocument copied;
     ASSERT_TRUE(GetXmlFromClipboard(L"authentifiedUserClipboard", copied));
-    EXPECT_EQ(Xml(copied.Root()).find("clear1"), std::string::npos);
+    EXPECT_EQ(XmlOf(copied.Root()).find("clear1"), std::string::npos);
     for (const wchar_t* name : {L"ANN", L"Anonymous", L""}) {
       copied.Root()->NewChild(L"User")->SetValue(L"Name", name);
     }

@@ -13,6 +13,7 @@
 #include "support/value.h"
 #include "testing/simulated_car_park.h"
 #include "testing/temporary_root.h"
+#include "tools/xml_testing.h"
 
 // A line straight to a simulated bus, on which nothing takes time: not even silence.
 class InstantLine : public QDDriverConnection {
@@ -67,11 +68,6 @@ class BusTest : public testing::Test {
     EXPECT_TRUE(document.Parse(("<main>" + elements + "</main>").c_str()));
     return document;
   }
-  static std::string Text(const XmlNode* node) {
-    QDString text;
-    if (node) node->CreateXmlCode(text);
-    return text.Text();
-  }
   // Its name and id are a "D" and its address.
   static void Configure(QDDriver& device, int address, const std::string& elements = "") {
     const std::string own =
@@ -106,7 +102,7 @@ class BusTest : public testing::Test {
     if (!Serve(device, line_, [&] { return device.GetDeviceCfg(cfg_); })) return "failed";
     std::string text;
     for (const XmlNode* node : cfg_.Document().Root()->Childs()) {
-      if (node->Tag() != L"information") text += Text(node);
+      if (node->Tag() != L"information") text += XmlOf(node);
     }
     return text;
   }

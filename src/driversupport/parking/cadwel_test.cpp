@@ -113,7 +113,7 @@ TEST_F(Cadwel, SpeaksForItsGroup) {
 
   XmlDocument saved = Parsed(kGroup);
   sensor_.SaveCfg(*saved.Root());
-  EXPECT_EQ(Text(saved.Node(L"Addresses")), kGroup);
+  EXPECT_EQ(XmlOf(saved.Node(L"Addresses")), kGroup);
   EXPECT_TRUE(saved.Erase(L"Addresses") && !saved.Node(L"Addresses"));
   EXPECT_EQ(saved.Value(L"Mode"), L"RESERVED");
 }

@@ -122,7 +122,7 @@ TEST_F(Displays, IlvaneSendsAllSlotsAtEachPass) {
   XmlDocument saved = Parsed("<Counters><Old></Old></Counters>");
   ilvane_.SaveCfg(*saved.Root());
   EXPECT_TRUE(
-      Text(saved.Node(L"Counters")).starts_with("<Counters>" + Slot(0, 2, 0, "FF0000", "00FF00")));
+      XmlOf(saved.Node(L"Counters")).starts_with("<Counters>" + Slot(0, 2, 0, "FF0000", "00FF00")));
   EXPECT_EQ(saved.Node(L"Counters")->Size(), 8);
 
   south_.Set(123456);

@@ -97,7 +97,7 @@ TEST_F(Galdor, SwapsDefaultTitlesAndKeepsTheUsers) {
 
   XmlDocument saved = Parsed(counters);
   module_.SaveCfg(*saved.Root());
-  EXPECT_EQ(Text(saved.Node(L"Counters")), counters);
+  EXPECT_EQ(XmlOf(saved.Node(L"Counters")), counters);
   EXPECT_EQ(saved.Node(L"Inputs")->Size(), 0);
   EXPECT_EQ(saved.Value(L"Outputs/Output?Num=3?/State"), L"NORMALLY_CLOSED");
   EXPECT_EQ(saved.Value(L"Outputs/Output?Num=4?/State"), L"NORMALLY_OPEN");

@@ -4,6 +4,7 @@
 #include "events/ui/events_dialog.h"
 #include "platform/ui/testing/script.h"
 #include "platform/ui/testing/steps.h"
+#include "tools/xml_testing.h"
 
 // What the tests of the dialogs of events and time tables share.
 
@@ -15,12 +16,6 @@ enum { kActions = 5702, kAddAction = 5704, kModifyAction = 5706, kDeleteAction =
 enum { kForceLink = 5721, kProgramLink = 5722, kScreenLink = 5724, kMailLink = 5728 };
 
 inline std::string Narrow(const QDWString& text) { return WideToUtf8(text.View()); }
-
-inline std::string XmlOf(const XmlNode* node) {
-  QDString text;
-  if (node) node->CreateXmlCode(text);
-  return text.Text();
-}
 
 // "a,b|c,d": two rows of two columns.
 inline std::string RowsOf(ui::User& user, int id = kRows) {

@@ -45,7 +45,7 @@ TEST_F(CameraPlugin, FindsTheRequestThatTheCameraAnswers) {
   });
   ASSERT_TRUE(Edit());
   EXPECT_EQ(camera_.Requests().at(0), "/cgi-bin/nph-update_4ch.cgi?CH=1");
-  EXPECT_EQ(Xml(node_.Root()),
+  EXPECT_EQ(XmlOf(node_.Root()),
             Format("<Device><Id>7</Id><Driver>IPCAM</Driver><Name>Yard</Name><Description>"
                    "</Description><Address>127.0.0.1</Address><Socket>%d</Socket><RefreshTime>60"
                    "</RefreshTime><Uri>/user/image_up.cgi?camera=1</Uri><Type>TCP</Type>"
@@ -73,7 +73,7 @@ TEST_F(CameraPlugin, SearchesTheRequestsOfItsFileAndAsksBeforeItKeepsASilentCame
 }
 
 TEST_F(CameraPlugin, RefusesWhatNoCameraCanHave) {
-  const std::string before = Xml(node_.Root());
+  const std::string before = XmlOf(node_.Root());
   ui::Script script;
   script.On<Dialog>(Enters({{kName, L"Door"}}))
       .OnMessage(34234)
@@ -89,7 +89,7 @@ TEST_F(CameraPlugin, RefusesWhatNoCameraCanHave) {
       .OnMessage(L"There is already a device of the type IPCAM")
       .On<Dialog>(Clicks(IDCANCEL));
   EXPECT_FALSE(Edit());
-  EXPECT_EQ(Xml(node_.Root()), before);
+  EXPECT_EQ(XmlOf(node_.Root()), before);
 }
 
 TEST_F(CameraPlugin, Walk) {

@@ -11,7 +11,7 @@
 #include "reports/ui/page_setup_dialog.h"
 #include "reports/ui/report_name_dialog.h"
 #include "reports/ui/text_pages.h"
-#include "systemevents/system_event_file.h"
+#include "systemevents/diary_testing.h"
 
 namespace {
 
@@ -33,15 +33,7 @@ class Editor : public EditorTest {
     Do(tool);
     Click(x, y);
   }
-  static int Saves() {
-    QDWString path;
-    QDSystemEventFile file;
-    if (!file.Open(QDSystemEventsServer::systemEventFileName(path, QDDateTime::UTC()), true))
-      return 0;
-    int count = 0;
-    for (int i = 0; file.GoRecord(i); ++i) count += file.EventCode() == kReportSaved;
-    return count;
-  }
+  static int Saves() { return CountInDiary(kReportSaved); }
   static Names Files() { return DocumentTitles(L".XRPT"); }
 };
 
