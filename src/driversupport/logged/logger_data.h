@@ -50,6 +50,8 @@ class QDLoggerData {
     void AddValue(int i, double value) { SetValue(i, Value(i) + value); }
 
    private:
+    friend class VariableSummaries;  // which reads many rows at once
+
     RecordCells* cells_;
     QDDateTime time_;
     uint32_t row_;

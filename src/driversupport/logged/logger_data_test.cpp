@@ -171,6 +171,35 @@ TEST(QDLoggerData, SumsUpByTheSampleModes) {
   }
 }
 
+// Long periods, with gaps of every length and records that came late.
+TEST(QDLoggerData, SumsUpManyRecordsWhereverTheyLie) {
+  constexpr int kMinutesADay = 1440, kDays = 4;
+  StoredDriver meter(L"Meter", {{L"A", kSampleDifferential}, {L"B", kSampleMax}});
+  QDLoggerData data;
+  data.Setup(Wanted({L"Meter.A", L"Meter.B"}));
+  data.SetPeriod(Seconds(60));
+  const QDDateTime start = At(1, 10);
+  std::vector<double> sums(kDays), maxima(kDays);
+  for (const bool late : {false, true}) {
+    for (int minute = 0; minute < kDays * kMinutesADay; ++minute) {
+      if ((minute % 701 == 700) != late) continue;
+      QDLoggerData::CDataRecord record = data.NewRecord(start + Seconds(60 * minute));
+      if (minute % 7 == 0 || (minute > 1900 && minute < 3200)) continue;
+      record.SetValue(0, minute);
+      sums[minute / kMinutesADay] += minute;
+      if (minute > 4500) continue;
+      record.SetValue(1, minute);
+      maxima[minute / kMinutesADay] = std::max<double>(maxima[minute / kMinutesADay], minute);
+    }
+  }
+  for (int day = 0; day < kDays; ++day) {
+    const auto* summary = data.DataRecord(start + Days(day), start + Days(day + 1));
+    ASSERT_TRUE(summary);
+    EXPECT_EQ(summary->Value(0), sums[day]) << day;
+    EXPECT_EQ(summary->Value(1), maxima[day]) << day;
+  }
+}
+
 TEST(QDLoggerData, AveragesValuesWithFlags) {
   StoredDriver meter(L"Meter", {{L"A", kSampleAverage}});
   QDLoggerData data;

@@ -1,6 +1,8 @@
 #include "driversupport/logged/record_cells.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 void RecordCells::Get(uint32_t row, unsigned column, QDValue& value) const {
@@ -9,6 +11,24 @@ void RecordCells::Get(uint32_t row, unsigned column, QDValue& value) const {
   } else {
     value.SetNumeric(Number(row, column));
   }
+}
+
+bool RecordCells::GetNumbers(uint32_t first_row, unsigned column, std::span<double> numbers) const {
+  for (size_t row = first_row; !numbers.empty();) {
+    const size_t stretch = row / kStretch * columns_ + column, begin = row % kStretch;
+    const std::span<double> piece = numbers.first(std::min(numbers.size(), kStretch - begin));
+    std::span<const uint64_t> cells;
+    if (stretch < stretches_.size() && begin < stretches_[stretch].size()) {
+      cells = std::span(stretches_[stretch]).subspan(begin);
+      cells = cells.first(std::min(cells.size(), piece.size()));
+      if (!others_.empty() && std::ranges::any_of(cells, IsOther)) return false;
+      std::memcpy(piece.data(), cells.data(), cells.size_bytes());
+    }
+    std::ranges::fill(piece.subspan(cells.size()), std::bit_cast<double>(kNothing));
+    row += piece.size();
+    numbers = numbers.subspan(piece.size());
+  }
+  return true;
 }
 
 uint64_t& RecordCells::Cell(uint32_t row, unsigned column) {

@@ -3,6 +3,7 @@
 #include <bit>
 #include <cstdint>
 #include <deque>
+#include <span>
 #include <vector>
 
 #include "support/value.h"
@@ -28,6 +29,9 @@ class RecordCells {
     const uint64_t bits = Bits(row, column);
     return IsOther(bits) ? &others_[static_cast<uint32_t>(bits)] : nullptr;
   }
+  // Fills `numbers` from a column's rows that follow each other, with NaN where there is nothing.
+  // False when one of them holds a value that is no number.
+  bool GetNumbers(uint32_t first_row, unsigned column, std::span<double> numbers) const;
 
   void Set(uint32_t row, unsigned column, double value);
   void Set(uint32_t row, unsigned column, const QDValue& value);

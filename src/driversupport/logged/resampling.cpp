@@ -13,17 +13,40 @@ bool VariableSummaries::Setup(const QDLoggerInfo& info, Discrete discrete) {
 }
 
 void VariableSummaries::Add(const QDLoggerData::CDataRecord& record) {
+  const bool follows = record.cells_ == run_.cells && record.row_ == run_.first_row + run_.rows;
+  if (!follows || run_.rows == kLongestRun) {
+    AddRun();
+    run_ = {record.cells_, record.row_};
+  }
+  ++run_.rows;
+}
+
+void VariableSummaries::AddRun() {
+  if (run_.rows == 0) return;
+  double room[kLongestRun];
+  const std::span numbers(room, run_.rows);
   for (const int i : summed_) {
-    if (!record.IsValid(i)) continue;
-    if (const QDValue* other = record.OtherValue(i)) {
-      summaries_[i].Add(*other);
+    if (run_.rows > 1 && run_.cells->GetNumbers(run_.first_row, i, numbers)) {
+      summaries_[i].Add(numbers);
     } else {
-      summaries_[i].Add(record.Value(i));
+      AddOneByOne(i);
+    }
+  }
+  run_ = {};
+}
+
+void VariableSummaries::AddOneByOne(int place) {
+  for (uint32_t row = run_.first_row; row < run_.first_row + run_.rows; ++row) {
+    if (const QDValue* other = run_.cells->Other(row, place)) {
+      summaries_[place].Add(*other);
+    } else if (run_.cells->IsValid(row, place)) {
+      summaries_[place].Add(run_.cells->Number(row, place));
     }
   }
 }
 
 void VariableSummaries::Store(QDLoggerData::CDataRecord record) {
+  AddRun();
   for (int i = 0; i < static_cast<int>(summaries_.size()); ++i) {
     if (!summaries_[i].HasResult()) continue;
     QDValue result;

@@ -16,11 +16,23 @@ class VariableSummaries {
   // Whether there are only such variables.
   bool AllDiscrete() const { return summed_.empty(); }
 
+  // Its values must stay as they are until Store().
   void Add(const QDLoggerData::CDataRecord& record);
   // Puts the results into a record and begins anew.
   void Store(QDLoggerData::CDataRecord record);
 
  private:
+  // Records whose rows follow each other. They are added together, a column at a time.
+  struct Run {
+    const RecordCells* cells = nullptr;
+    uint32_t first_row = 0, rows = 0;
+  };
+  static constexpr uint32_t kLongestRun = 256;
+
+  void AddRun();
+  void AddOneByOne(int place);
+
+  Run run_;
   std::vector<SampleSummary> summaries_;
   std::vector<int> summed_, discrete_;  // places
 };

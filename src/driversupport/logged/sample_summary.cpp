@@ -1,6 +1,25 @@
 #include "driversupport/logged/sample_summary.h"
 
+#include <cmath>
+
 #include "driversupport/variable.h"
+
+void SampleSummary::Add(std::span<const double> numbers) {
+  if (mode_ != kSampleAverage && mode_ != kSampleDifferential) {
+    for (const double number : numbers) {
+      if (!std::isnan(number)) Add(number, nullptr);
+    }
+    return;
+  }
+  // Most of what is ever summed up.
+  double sum = number_;
+  for (const double number : numbers) {
+    if (std::isnan(number)) continue;
+    sum += number;
+    ++count_;
+  }
+  number_ = sum;
+}
 
 void SampleSummary::Add(const QDValue& value) {
   const QDValueComplex* complex = value.Complex();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cmath>
+#include <span>
 
 #include "driversupport/codes.h"
 #include "support/value.h"
@@ -11,13 +11,9 @@ class SampleSummary {
  public:
   explicit SampleSummary(int sample_mode) : mode_(sample_mode) {}
 
-  void Add(double value) {
-    if (std::isnan(value)) return;
-    if (mode_ != kSampleAverage && mode_ != kSampleDifferential) return Add(value, nullptr);
-    // Most of what is ever summed up.
-    number_ += value;
-    ++count_;
-  }
+  // NaNs do not count.
+  void Add(std::span<const double> numbers);
+  void Add(double number) { Add(std::span(&number, 1)); }
   // A value that is no number; it stays alive until Result().
   void Add(const QDValue& value);
 
