@@ -31,23 +31,31 @@ void QDEventLoggerInfo::Unlock() {
 
 void QDEventLoggerData::CRecordGroup::AddActivation(CDataRecord record) {
   const GUID id = record.RecordId();
-  places_.try_emplace(id, records_.size());
   records_.push_back(std::move(record));
+  if (early_.empty()) return;
   while (const auto early = early_.extract(id)) AddTransition(id, early.mapped());
 }
 
 void QDEventLoggerData::CRecordGroup::AddTransition(const GUID& id, const Transition& transition) {
-  const auto place = places_.find(id);
-  if (place == places_.end()) {
+  CDataRecord* const record = FindActivation(id);
+  if (!record) {
     early_.emplace(id, transition);
     return;
   }
-  CDataRecord& record = records_[place->second];
-  (transition.kind == kEventDeactivated ? record.disable_offset_ : record.ack_offset_) =
-      std::max((transition.time - record.time_).TotalSeconds(), 0);
+  (transition.kind == kEventDeactivated ? record->disable_offset_ : record->ack_offset_) =
+      std::max((transition.time - record->time_).TotalSeconds(), 0);
+}
+
+QDEventLoggerData::CDataRecord* QDEventLoggerData::CRecordGroup::FindActivation(const GUID& id) {
+  // Mostly it is the latest, and no index is needed.
+  if (records_.size() > event_begin_ && records_.back().RecordId() == id) return &records_.back();
+  for (; indexed_ < records_.size(); ++indexed_) places_[records_[indexed_].RecordId()] = indexed_;
+  const auto place = places_.find(id);
+  return place == places_.end() ? nullptr : &records_[place->second];
 }
 
 void QDEventLoggerData::CRecordGroup::EndEvent() {
+  event_begin_ = indexed_ = records_.size();
   places_.clear();
   early_.clear();
 }

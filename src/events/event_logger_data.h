@@ -105,12 +105,16 @@ class QDEventLoggerData {
 
     void AddActivation(CDataRecord record);
     void AddTransition(const GUID& record, const Transition& transition);
+    // Of the event that is being read; null while it has not come.
+    CDataRecord* FindActivation(const GUID& record);
     // After the records of each event, and after all.
     void EndEvent();
     void Sort();
 
     std::vector<CDataRecord> records_;
-    // While an event is read: where each activation is, and what was read before its activation.
+    // While an event is read: where its activations begin, where each of those before `indexed_`
+    // is, and what was read before its activation.
+    size_t event_begin_ = 0, indexed_ = 0;
     std::unordered_map<GUID, size_t, GuidHash> places_;
     std::unordered_multimap<GUID, Transition, GuidHash> early_;
   };

@@ -48,7 +48,7 @@ uint32_t AnnotationFile::Append(std::string_view text) {
   return file_.Write(place, entry.data(), entry.size(), true) ? static_cast<uint32_t>(place) : 0;
 }
 
-std::string AnnotationFile::Read(uint32_t place) {
+std::string_view AnnotationFile::Read(uint32_t place) {
   if (place == 0 || (!file_.IsOpen() && !file_.Open(path_, read_only_))) return {};
   const uint8_t* const length = file_.Read(place, kLengthSize);
   if (length == nullptr) return {};

@@ -20,8 +20,8 @@ class AnnotationFile {
   // Where the text stands from now on; 0 for an empty one, and when it cannot be written. What
   // exceeds 65,534 bytes is cut off.
   uint32_t Append(std::string_view text);
-  // Empty when there is none.
-  std::string Read(uint32_t place);
+  // Empty when there is none. Good until the file is used again.
+  std::string_view Read(uint32_t place);
 
  private:
   QDWString path_;

@@ -67,7 +67,7 @@ void QDSystemEventFile::Complete() {
 QDValue& QDSystemEventFile::EventStringXmlValue(QDValue& out) {
   std::string xml;
   AppendTextId(xml, TextOf(EventCode()));
-  const std::string annotation = annotations_.Read(GetBig32(Bytes() + kAnnotation));
+  const std::string annotation(annotations_.Read(GetBig32(Bytes() + kAnnotation)));
   // Web requests have part in it, which can be damaged.
   if (!annotation.empty()) AppendElement(xml, "textStr", ": " + CleanUtf8(annotation));
   out.SetXmlString(xml.c_str());
