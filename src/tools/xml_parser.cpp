@@ -122,8 +122,7 @@ class Parser {
     if (text.text == joined.data()) {
       store_.SetText(element.node, {text.text, text.length});
     } else {
-      const bool plain = !(element.classes & (kXmlAmpersand | kXmlSpecial));
-      XmlStore::BorrowText(element.node, text.text, text.length, plain);
+      XmlStore::BorrowText(element.node, text.text, text.length, element.classes);
     }
   }
 

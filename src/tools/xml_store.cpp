@@ -102,7 +102,8 @@ void XmlStore::SetText(Node* node, std::string_view utf8) {
   node->text_ = text.data();
   node->text_length_ = static_cast<uint32_t>(text.size());
   node->text_is_owned_ = true;
-  node->text_is_plain_ = IsPlainXmlText(text);
+  const uint8_t classes = XmlClassesOf(text);
+  node->text_is_plain_ = !(classes & kXmlTextEnd) && IsPlain(text, classes);
 }
 
 void XmlStore::DropText(Node* node) {

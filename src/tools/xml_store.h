@@ -12,6 +12,7 @@
 
 #include "tools/string.h"
 #include "tools/xml_document.h"
+#include "tools/xml_text.h"
 
 // Memory that is given back all at once, and block by block meanwhile. A block may be read and
 // written up to the next multiple of 16 bytes, so that short texts are copied in whole steps.
@@ -99,15 +100,20 @@ class XmlStore {
   // Gives the node a text of its own, which may be the one it has.
   void SetText(Node* node, std::string_view utf8);
   void DropText(Node* node);
-  // The text lies in what KeepSource keeps. `plain`: it has nothing that is written as an entity.
-  static void BorrowText(Node* node, const char* text, size_t length, bool plain) {
+  // The text lies in what KeepSource keeps. `classes` are those of its bytes as they were read.
+  static void BorrowText(Node* node, const char* text, size_t length, uint8_t classes) {
     node->text_ = text;
     node->text_length_ = static_cast<uint32_t>(length);
     node->text_is_owned_ = false;
-    node->text_is_plain_ = plain;
+    node->text_is_plain_ = IsPlain({text, length}, classes);
   }
 
  private:
+  // Whether every writer may copy the text as it is.
+  static bool IsPlain(std::string_view text, uint8_t classes) {
+    if (classes & (kXmlAmpersand | kXmlSpecial | kXmlControl)) return false;
+    return !(classes & kXmlMultiByte) || IsAllowedXmlText(text);
+  }
   // The node and all below it; nothing links to it any more.
   void Delete(Node* node);
   static uint8_t Slot(std::string_view utf8) {

@@ -72,10 +72,12 @@ void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node,
   for (const auto* child : node.Childs()) WriteForEditors(*child, is_left_out);
 
   Reserve(text.size() * kLongestXmlEntity + closing.size() + 2 * XmlMemory::kStep);
-  if (!IsAllowedXmlText(text)) {
-    at_ = WriteXmlText(at_, AllowedXmlText(text));
+  if (node.text_is_plain_) {
+    at_ = CopySteps(at_, text);
+  } else if (IsAllowedXmlText(text)) {
+    at_ = WriteXmlText(at_, text);
   } else {
-    at_ = node.text_is_plain_ ? CopySteps(at_, text) : WriteXmlText(at_, text);
+    at_ = WriteXmlText(at_, AllowedXmlText(text));
   }
   char* const closed = at_;
   at_ = CopySteps(at_, closing);

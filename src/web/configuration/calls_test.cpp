@@ -94,15 +94,17 @@ TEST_F(ConfigurationApi, GivesThePublishedDevicesWithoutTheirSecrets) {
       "<Device><Name>A&amp;B\x01</Name><Password>secret</Password><Description></Description>"
       "<ChildDevices><ChildDevice><StNum>1</StNum><Access>1234</Access></ChildDevice></"
       "ChildDevices>"
-      "</Device></CommSystem><ViewSetups><ViewSetup><Id>2</Id></ViewSetup></ViewSetups></main>"));
+      "</Device></CommSystem><ViewSetups><ViewSetup><Id>2</Id>"
+      "<A>\x02</A><B>\xEF\xBF\xBF</B></ViewSetup></ViewSetups></main>"));
   plant_.configuration.Publish();
   plant_.configuration.Root()->SetValue(L"CommSystem/Device/Name", L"being edited");
-  EXPECT_EQ(Get("commsystem/get.xml"),
-            "<systemConfiguration><information></information><childDevices><device>"
-            "<name>A&amp;B </name><childDevices><childDevice><stNum>1</stNum></childDevice>"
-            "</childDevices></device></childDevices><deviceGroups></deviceGroups><viewSetups>"
-            "<viewSetup><id>2</id></viewSetup></viewSetups><unitSetups></unitSetups>"
-            "</systemConfiguration>");
+  EXPECT_EQ(
+      Get("commsystem/get.xml"),
+      "<systemConfiguration><information></information><childDevices><device>"
+      "<name>A&amp;B </name><childDevices><childDevice><stNum>1</stNum></childDevice>"
+      "</childDevices></device></childDevices><deviceGroups></deviceGroups><viewSetups>"
+      "<viewSetup><id>2</id><a> </a><b> </b></viewSetup></viewSetups><unitSetups></unitSetups>"
+      "</systemConfiguration>");
 }
 
 TEST_F(ConfigurationApi, GivesTariffsFormulasAndEventsAsTheyAreStored) {
