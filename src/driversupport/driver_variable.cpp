@@ -20,12 +20,14 @@ QDVariable& QDVariable::operator=(const QDVariable& other) {
 }
 
 void QDVariable::Setup(const wchar_t* name) {
-  const QDWString copy(name);  // it may be the name this handle has
+  QDWString copy(name);  // it may be the name this handle has
   Unlock();
+  name_ = std::move(copy);
+  flags_ = 0;
+  if (name_.View().find(L':') == std::wstring_view::npos) return;
   QDWString filter, parameter, device, variable;
-  SplitFilterDriverVariable(copy, filter, parameter, device, variable);
-  name_ = copy;
-  flags_ = filter.IsEmpty() ? 0 : kFiltered;
+  SplitFilterDriverVariable(name_, filter, parameter, device, variable);
+  if (!filter.IsEmpty()) flags_ = kFiltered;
 }
 
 QDDriverVariable& QDDriverVariable::operator=(const QDDriverVariable& other) {

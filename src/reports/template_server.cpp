@@ -97,17 +97,25 @@ void ServedTemplate::AppendValues(std::string& out, const QDWString& page,
   idle_formulas_.push_back(std::move(formulas));
 }
 
+std::string ServedTemplate::ComputePresentValues() const {
+  const std::lock_guard alone(present_lock_);
+  std::unique_lock lock(next_lock_);
+  next_ = {};  // who asks from now on needs later values
+  lock.unlock();
+  std::string values;
+  AppendValues(values, {});
+  return values;
+}
+
+// The first viewer to wait computes; the others go on all at once when he is done.
 void ServedTemplate::AppendPresentValues(std::string& out) const {
-  const uint64_t begun_before = computations_begun_;
-  const std::lock_guard lock(present_lock_);
-  if (present_number_ <= begun_before) {
-    const uint64_t number = ++computations_begun_;
-    std::string values;
-    AppendValues(values, {});
-    present_ = std::move(values);
-    present_number_ = number;
+  std::unique_lock lock(next_lock_);
+  if (!next_.valid()) {
+    next_ = std::async(std::launch::deferred, &ServedTemplate::ComputePresentValues, this);
   }
-  out += present_;
+  const std::shared_future<std::string> values = next_;
+  lock.unlock();
+  out += values.get();
 }
 
 bool TemplateServer::Start() {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <atomic>
 #include <condition_variable>
+#include <future>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -39,6 +39,7 @@ class ServedTemplate {
  private:
   explicit ServedTemplate(const TemplateKind& kind) : document_(kind) {}
   std::unique_ptr<AnalysedFormulas> TakeFormulas() const;
+  std::string ComputePresentValues() const;
 
   TemplateDocument document_;
   GUID change_id_{};
@@ -48,10 +49,10 @@ class ServedTemplate {
   // A set for each viewer that is served at the same time, kept for the next.
   mutable std::mutex idle_lock_;
   mutable std::vector<std::unique_ptr<AnalysedFormulas>> idle_formulas_;
-  mutable std::atomic<uint64_t> computations_begun_ = 0;
-  mutable std::mutex present_lock_;  // guards the next two; taken before idle_lock_
-  mutable std::string present_;
-  mutable uint64_t present_number_ = 0;  // of the computation that gave it, from 1
+  mutable std::mutex present_lock_;  // held while they are computed; taken before the other two
+  // The computation of the present values that has not begun yet, if a viewer waits for one.
+  mutable std::mutex next_lock_;
+  mutable std::shared_future<std::string> next_;
 };
 
 // What the servers of reports and screens share: they run in run mode, and keep the documents that

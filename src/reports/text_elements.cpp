@@ -123,12 +123,14 @@ void QDCardFormule::AppendValue(std::string& out, ElementValues& values) const {
     out += kNoResult;
     return;
   }
-  AppendFormat(out,
-               "<text><textValue><value>%s</value><integers>%d</integers><decimals>%d</decimals>"
-               "<thousandSeparator>%s</thousandSeparator><leftPadding>%d</leftPadding>"
-               "<rightPadding>%d</rightPadding></textValue></text>",
-               ExactText(*result), integers, decimals, thousands ? "T" : "F", left_padding,
-               right_padding);
+  // Without a format: screens are made of this, and their viewers ask every second.
+  out.append("<text><textValue><value>").append(ExactText(*result));
+  out.append("</value><integers>").append(std::to_string(integers));
+  out.append("</integers><decimals>").append(std::to_string(decimals));
+  out.append("</decimals><thousandSeparator>").append(thousands ? "T" : "F");
+  out.append("</thousandSeparator><leftPadding>").append(std::to_string(left_padding));
+  out.append("</leftPadding><rightPadding>").append(std::to_string(right_padding));
+  out += "</rightPadding></textValue></text>";
 }
 
 void QDCardFormule::Check(ElementCheck& check) const {
