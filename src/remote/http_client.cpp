@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "platform/system/text.h"
 #include "remote/http_request.h"
@@ -122,7 +123,7 @@ int QDHttpClient::Exchange(const Request& request, const std::string& head) {
 bool QDHttpClient::Connect(const QDString& host, int port) {
   const bool is_open = host_ == host && port_ == port && !PeerHasEnded(socket_);
   // What is left of an earlier body would be taken for the next reply.
-  if (is_open && PendingBytes(socket_) == 0) return true;
+  if (is_open && ahead_next_ == ahead_.size() && PendingBytes(socket_) == 0) return true;
   Cancel();
   if (!socket_.Connect(host, port)) return false;
   host_ = host;
@@ -138,6 +139,8 @@ void QDHttpClient::Cancel() {
   chunked_ = false;
   more_chunks_ = false;
   remaining_ = 0;
+  ahead_.clear();
+  ahead_next_ = 0;
   inflater_.reset();
   ready_.clear();
   next_ = 0;
@@ -244,8 +247,8 @@ bool QDHttpClient::FillInflated() {
 // Bytes of the body as they are sent, without the chunks' frames; 0 at the end.
 size_t QDHttpClient::ReceiveBody(char* buffer, int size) {
   if (remaining_ == 0 && !BeginChunk()) return 0;
-  const int got =
-      socket_.Receive(buffer, remaining_ == kToTheEnd ? size : std::min(size, remaining_));
+  const int wanted = remaining_ == kToTheEnd ? size : std::min(size, remaining_);
+  const int got = chunked_ ? TakeAhead(buffer, wanted) : socket_.Receive(buffer, wanted);
   if (got <= 0) {
     socket_.Close();
     remaining_ = 0;
@@ -256,23 +259,52 @@ size_t QDHttpClient::ReceiveBody(char* buffer, int size) {
   return static_cast<size_t>(got);
 }
 
+// Waits for more bytes, and puts them behind those that are not taken yet.
+bool QDHttpClient::ReceiveAhead() {
+  char room[32 << 10];
+  const int got = socket_.Receive(room, sizeof room);
+  if (got <= 0) return false;
+  ahead_.erase(0, std::exchange(ahead_next_, 0));
+  ahead_.append(room, got);
+  return true;
+}
+
+int QDHttpClient::TakeAhead(char* buffer, int size) {
+  if (ahead_next_ == ahead_.size() && !ReceiveAhead()) return 0;
+  const size_t taken = ahead_.copy(buffer, size, ahead_next_);
+  ahead_next_ += taken;
+  return static_cast<int>(taken);
+}
+
+// A line of the chunks' frames with its end; empty when it is too long or does not come.
+std::string QDHttpClient::TakeLine() {
+  constexpr size_t kLongestLine = 65;
+  for (;;) {
+    const std::string_view seen = std::string_view(ahead_).substr(ahead_next_, kLongestLine);
+    if (const size_t end = seen.find("\r\n"); end != seen.npos) {
+      ahead_next_ += end + 2;
+      return std::string(seen.substr(0, end + 2));
+    }
+    if (seen.size() == kLongestLine || !ReceiveAhead()) return {};
+  }
+}
+
 bool QDHttpClient::BeginChunk() {
   if (!more_chunks_) return false;
-  constexpr int kLongestLine = 65;
-  HttpHead line(kLongestLine, "\r\n");
-  const auto next_line = [&] { return line.ReceiveAll(socket_) == HttpHead::kWhole; };
-  const auto is_empty = [&] { return line.Text().size() == 2; };
+  std::string line;
+  const auto next_line = [&] { return !(line = TakeLine()).empty(); };
+  const auto is_empty = [&] { return line.size() == 2; };
 
   bool is_sound = first_chunk_ || (next_line() && is_empty());
   first_chunk_ = false;
   uint32_t size = 0;
-  if (is_sound && next_line()) size = ReadNumber<uint32_t>(line.Text(), 16);
+  if (is_sound && next_line()) size = ReadNumber<uint32_t>(line, 16);
   if (size > 0 && size <= INT32_MAX) {
     remaining_ = static_cast<int>(size);
     return true;
   }
   // The last chunk, whose trailer is dropped, or a broken one, after which nothing can be read.
-  is_sound = is_sound && line.Text().starts_with('0');
+  is_sound = is_sound && line.starts_with('0');
   while (is_sound && next_line() && !is_empty()) continue;
   if (!is_sound || !is_empty()) socket_.Close();
   more_chunks_ = false;

@@ -71,6 +71,9 @@ class QDHttpClient {
   bool FillInflated();
   size_t ReceiveBody(char* buffer, int size);
   bool BeginChunk();
+  bool ReceiveAhead();
+  int TakeAhead(char* buffer, int size);
+  std::string TakeLine();
 
   QDString host_;
   int port_ = 0;
@@ -86,6 +89,9 @@ class QDHttpClient {
   bool first_chunk_ = false;
   // Bytes to come of the body, or of its present chunk.
   int remaining_ = 0;
+  // Chunks are small, so many are received at once: these bytes, from ahead_next_ on, come first.
+  std::string ahead_;
+  size_t ahead_next_ = 0;
 
   std::unique_ptr<QDInflateStream> inflater_;  // while the body is compressed
   bool inflated_ = false;                      // the stream has ended
