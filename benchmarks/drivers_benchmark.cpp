@@ -71,11 +71,14 @@ int main() {
     large = std::min(large, TimeOfRead(10, 1200));
   }
   std::printf("read by name, 10 drivers            %7.0f ns\n", few);
-  std::printf("read by name, 10,000 drivers        %7.0f ns   %.2f times\n", many, many / few);
-  std::printf("read by name, 1,200 variables each  %7.0f ns   %.2f times\n", large, large / few);
+  std::printf("read by name, 10,000 drivers        %7.0f ns   %.2f times (at most 1.3)\n", many,
+              many / few);
+  std::printf("read by name, 1,200 variables each  %7.0f ns   %.2f times (at most 1.3)\n", large,
+              large / few);
 
   const double before = AllocatedMegabytes();
   const std::vector<QDDriver*> analysers = Make(1000, 1200);
-  std::printf("1,000 analysers of 1,200 variables  %7.1f MB\n", AllocatedMegabytes() - before);
+  std::printf("1,000 analysers of 1,200 variables  %7.1f MB (at most 100)\n",
+              AllocatedMegabytes() - before);
   Delete(analysers);
 }

@@ -60,8 +60,8 @@ void Compare(const Sample& sample) {
     theirs = std::min(theirs, Nanoseconds([&] { expected = peer.Eval(); }));
   }
   if (std::abs(result - expected) > 1e-9 * std::abs(expected)) std::abort();
-  std::printf("%-24s %6.1f ns   muparser %6.1f ns   ratio %.2f\n", sample.what, ours, theirs,
-              ours / theirs);
+  std::printf("%-24s %6.1f ns   muparser %6.1f ns   ratio %.2f (at most 1)\n", sample.what, ours,
+              theirs, ours / theirs);
 }
 
 // A formula over two devices, among so many.
@@ -93,5 +93,6 @@ int main() {
   const double many = TimeOfDevices(10'000);
   std::printf("two device variables\n");
   std::printf("among 10 drivers         %6.0f ns\n", few);
-  std::printf("among 10,000 drivers     %6.0f ns   %.2f times\n", many, many / few);
+  std::printf("among 10,000 drivers     %6.0f ns   %.2f times (goal: no growth)\n", many,
+              many / few);
 }

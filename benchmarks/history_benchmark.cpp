@@ -64,8 +64,9 @@ void CompareStoring(const std::string& folder) {
     ratios.push_back(ours.back() / theirs.back());
   }
   close(plain);
-  std::printf("store a record      %6.3f ms, plain append with fsync %6.3f ms: %.2f times\n",
-              Median(ours) / kBatch, Median(theirs) / kBatch, Median(ratios));
+  std::printf(
+      "store a record      %6.3f ms, plain append with fsync %6.3f ms: %.2f times (at most 2.2)\n",
+      Median(ours) / kBatch, Median(theirs) / kBatch, Median(ratios));
 }
 
 // --- Reading ------------------------------------------------------------------------------------
@@ -208,10 +209,10 @@ void CompareReading(const std::string& folder) {
     Require(std::abs(sums[0] - sums[1]) < 1 && std::abs(sums[0] - sums[2]) < 1, "same values");
   }
   const double mine = Median(ours);
-  std::printf("read %d records  %6.2f ms, blocks of 64 kB %6.2f ms: %.2f times\n", kMonth, mine,
-              Median(blocks), mine / Median(blocks));
-  std::printf("                    SQLite %6.2f ms: %.2f times as fast\n", Median(sqlite),
-              Median(sqlite) / mine);
+  std::printf("read %d records  %6.2f ms, blocks of 64 kB %6.2f ms: %.2f times (at most 2)\n",
+              kMonth, mine, Median(blocks), mine / Median(blocks));
+  std::printf("                    SQLite %6.2f ms: %.2f times as fast (at least 3)\n",
+              Median(sqlite), Median(sqlite) / mine);
 }
 
 }  // namespace

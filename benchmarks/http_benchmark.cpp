@@ -83,8 +83,10 @@ int main() {
     const char* name;
     const char* path;
     bool with_login;
-  } cases[] = {
-      {"2 kB", "/small", false}, {"30 kB", "/large", false}, {"2 kB, login", "/small", true}};
+    double goal;
+  } cases[] = {{"2 kB", "/small", false, 1},
+               {"30 kB", "/large", false, 1},
+               {"2 kB, login", "/small", true, 0.5}};
   for (const auto& c : cases) {
     const std::string header = c.with_login ? Login(ours.Port(), peer.Folder()) : "X: x";
     std::vector<double> mine;
@@ -93,7 +95,7 @@ int main() {
       mine.push_back(AnswersPerSecond(ours.Port(), c.path, header));
       theirs.push_back(AnswersPerSecond(peer.Port(), c.path));
     }
-    std::printf("%-12s %8.0f answers/s, lighttpd %8.0f: ratio %.2f\n", c.name, Median(mine),
-                Median(theirs), Median(mine) / Median(theirs));
+    std::printf("%-12s %8.0f answers/s, lighttpd %8.0f: ratio %.2f (at least %g)\n", c.name,
+                Median(mine), Median(theirs), Median(mine) / Median(theirs), c.goal);
   }
 }

@@ -73,6 +73,8 @@ int main() {
     }));
   }
   if (!device.HasValue(kVariables + 1)) return 1;
-  std::printf("a pass over %d remote variables %.2f ms, the bare requests %.2f ms: %.2f times\n",
-              kVariables, Median(passes), Median(bare), Median(passes) / Median(bare));
+  std::printf(
+      "a pass over %d remote variables %.2f ms, the bare requests %.2f ms: %.2f times (at most "
+      "1.5)\n",
+      kVariables, Median(passes), Median(bare), Median(passes) / Median(bare));
 }

@@ -125,4 +125,5 @@ int main() {
   print("data set, one device", alone);
   print("data set, two devices, same dates", together);
   print("data set, two devices, other dates", apart);
+  std::puts("(each ratio: at most 2)");
 }

@@ -120,7 +120,7 @@ int main() {
 
   printf("%d devices on %d lines, %d variables each\n", kLines * kDevices, kLines, kVariables);
   printf("bare loops:           %6.0f requests/s, %.2f cores\n", bare.rate, bare.cores);
-  printf("communication system: %6.0f requests/s, %.2f cores, %.0f MB\n", ours.rate, ours.cores,
-         megabytes);
-  printf("ratio:                %.2f\n", ours.rate / bare.rate);
+  printf("communication system: %6.0f requests/s, %.2f cores (below 1), %.0f MB (below 100)\n",
+         ours.rate, ours.cores, megabytes);
+  printf("ratio:                %.2f (at least 0.9)\n", ours.rate / bare.rate);
 }

@@ -60,6 +60,6 @@ int main() {
     month = std::min(month, Seconds(port, "01022023"));
     year = std::min(year, Seconds(port, "01012024"));
   }
-  std::printf("records.xml of a month %.3f s, of a year %.3f s: %.1f times\n", month, year,
-              year / month);
+  std::printf("records.xml of a month %.3f s, of a year %.3f s: %.1f times (at most 13)\n", month,
+              year, year / month);
 }

@@ -31,14 +31,14 @@ constexpr struct {
 const QDDateTime kBegin(2023, 5, 1, 0, 0, 0, 0, 0), kEnd(2023, 6, 1, 0, 0, 0, 0, 0);
 
 template <typename Ours, typename Peer>
-void Compare(const char* what, Ours ours, const char* peer_name, Peer peer) {
+void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, double goal) {
   std::vector<double> our_times, peer_times;
   for (int round = 0; round < kRounds; ++round) {
     our_times.push_back(Milliseconds(ours));
     peer_times.push_back(Milliseconds(peer));
   }
-  std::printf("%s %.2f ms, %s %.2f ms: %.2f times\n", what, Median(our_times), peer_name,
-              Median(peer_times), Median(our_times) / Median(peer_times));
+  std::printf("%s %.2f ms, %s %.2f ms: %.2f times (at most %g)\n", what, Median(our_times),
+              peer_name, Median(peer_times), Median(our_times) / Median(peer_times), goal);
 }
 
 QDWString Variable(int i) {
@@ -86,7 +86,7 @@ void MeasureState() {
     data.Setup(info);
     data.SelectData(kBegin, kEnd);
   };
-  Compare("state of 200 formulas", state, "loading the month", load);
+  Compare("state of 200 formulas", state, "loading the month", load, 1.3);
 }
 
 class NoFrame final : public CanvasFrame {
@@ -161,7 +161,8 @@ void MeasureDrag() {
     canvas.OnMouseMove(mouse, MK_LBUTTON);
     canvas.UpdateWindow();
   };
-  Compare("a step of a drag among 500", drag, "plain QPainter", [&] { plain.repaint(); });
+  Compare(
+      "a step of a drag among 500", drag, "plain QPainter", [&] { plain.repaint(); }, 2);
   if (canvas.Page().elements.front()->box.x < 20) std::abort();
 }
 

@@ -78,6 +78,8 @@ int main() {
     bare.push_back(Serve(server.Port(), values, "<value>199"));
   }
   QDScadaServer::instance->Stop();
-  std::printf("states of %d formulas for %d viewers %.1f ms, their values %.1f ms: %.2f times\n",
-              kFormulas, kViewers, Median(states), Median(bare), Median(states) / Median(bare));
+  std::printf(
+      "states of %d formulas for %d viewers %.1f ms, their values %.1f ms: %.2f times (at most "
+      "2)\n",
+      kFormulas, kViewers, Median(states), Median(bare), Median(states) / Median(bare));
 }

@@ -50,8 +50,9 @@ void Measure(const char* what, const char* uri, int port) {
       for (int got; (got = client.Read(buffer, sizeof buffer)) > 0;) size += got;
     }));
   }
-  std::printf("%-14s %7.1f ms first %7.1f ms median %7.1f ms slowest %8zu bytes\n", what,
-              times.front(), Median(times), *std::max_element(times.begin(), times.end()), size);
+  std::printf("%-14s %7.1f ms first %7.1f ms median %7.1f ms slowest %8zu bytes (at most 50 ms)\n",
+              what, times.front(), Median(times), *std::max_element(times.begin(), times.end()),
+              size);
 }
 
 }  // namespace

@@ -79,7 +79,7 @@ void LoadYear() {
 
 // The client's time does not count: it is another process.
 template <typename Ours, typename Peer>
-void Compare(const char* what, Ours ours, const char* peer_name, Peer peer) {
+void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, double goal) {
   const auto milliseconds = [](auto job) {
     const double before = ProcessorSeconds();
     job();
@@ -90,8 +90,8 @@ void Compare(const char* what, Ours ours, const char* peer_name, Peer peer) {
     our_times.push_back(milliseconds(ours));
     peer_times.push_back(milliseconds(peer));
   }
-  std::printf("%s %.1f ms, %s %.1f ms: %.2f times\n", what, Median(our_times), peer_name,
-              Median(peer_times), Median(our_times) / Median(peer_times));
+  std::printf("%s %.1f ms, %s %.1f ms: %.2f times (at most %g)\n", what, Median(our_times),
+              peer_name, Median(peer_times), Median(our_times) / Median(peer_times), goal);
 }
 
 }  // namespace
@@ -119,7 +119,8 @@ int main() {
   const auto deflated = [port](const char* period) {
     return [=] { Table(port, period, "-o /dev/null -H 'Accept-Encoding: deflate'"); };
   };
-  Compare("period FILE", deflated("FILE"), "reading and zlib at level 1",
-          [&] { ReadAndCompress(device, text); });
-  Compare("period AUTO", deflated("AUTO"), "loading alone", LoadYear);
+  Compare(
+      "period FILE", deflated("FILE"), "reading and zlib at level 1",
+      [&] { ReadAndCompress(device, text); }, 1.5);
+  Compare("period AUTO", deflated("AUTO"), "loading alone", LoadYear, 1.3);
 }

@@ -60,7 +60,7 @@ size_t RunPugixml(const std::string& text, Times& times) {
 }
 
 void Compare(const char* what, double ours, double theirs) {
-  std::printf("%s  %6.2f ms  %6.2f ms   %.2f\n", what, ours, theirs, ours / theirs);
+  std::printf("%s  %6.2f ms  %6.2f ms   %.2f (at most 1.5)\n", what, ours, theirs, ours / theirs);
 }
 
 }  // namespace
