@@ -110,5 +110,5 @@ void XmlStore::DropText(Node* node) {
   if (node->text_is_owned_) {
     memory_.GiveBack(const_cast<char*>(node->text_), node->text_length_);
   }
-  BorrowText(node, "", 0, true);
+  BorrowText(node, "", 0, 0);
 }
