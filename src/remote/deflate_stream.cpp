@@ -18,8 +18,11 @@ int Progress(int result) {
 }  // namespace
 
 // A stream that could not be made refuses every later call. Documents repeat themselves so much
-// that the quickest level leaves little of them.
-QDDeflateStream::QDDeflateStream() : z_stream{} { deflateInit(this, Z_BEST_SPEED); }
+// that the quickest level leaves little of them, also with small tables, which are quicker still.
+QDDeflateStream::QDDeflateStream() : z_stream{} {
+  constexpr int kMemoryLevel = 5;
+  deflateInit2(this, Z_BEST_SPEED, Z_DEFLATED, MAX_WBITS, kMemoryLevel, Z_DEFAULT_STRATEGY);
+}
 QDDeflateStream::~QDDeflateStream() { deflateEnd(this); }
 int QDDeflateStream::Deflate() { return Progress(deflate(this, Z_NO_FLUSH)); }
 int QDDeflateStream::Flush() { return Progress(deflate(this, Z_FINISH)); }
