@@ -14,85 +14,24 @@
 #include <vector>
 
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/devices/arvel.h"
-#include "driversupport/devices/corrin.h"
-#include "driversupport/devices/eskel.h"
-#include "driversupport/devices/falko.h"
-#include "driversupport/devices/gorran.h"
-#include "driversupport/devices/istrel.h"
-#include "driversupport/devices/lomant.h"
-#include "driversupport/devices/novrel.h"
-#include "driversupport/devices/tariff_analyser.h"
 #include "measure.h"
 #include "support/meridane_setup.h"
+#include "system/comm_system.h"
+#include "testing/mixed_plant.h"
 #include "testing/processes.h"
-#include "testing/simulated_line.h"
 
 namespace {
 
-constexpr int kLines = 100, kDevicesOnLine = 10;
+using Models = std::span<const MixedPlant::Model>;
+
+constexpr int kLines = 100, kDevicesOnLine = MixedPlant::kDevicesOnLine;
 constexpr auto kMeasured = std::chrono::seconds(20);
 
-struct Model {
-  QDDriver* (*make)();
-  uint32_t number = 0;  // at register 10000
-};
-template <typename Device, int... variant>
-QDDriver* Make() {
-  return new Device(variant...);
-}
-constexpr Model kArvels[] = {{&Make<QDDriverDeviceArvel>}};
-// All that Modbus/TCP can carry.
-constexpr Model kMixed[] = {
-    {&Make<QDDriverDeviceEskel, 0>, 297'000'000},
-    {&Make<QDDriverDeviceEskel, 1>, 353'000'000},
-    {&Make<QDDriverDeviceIstrel, 0>, 3'980'000'000},
-    {&Make<QDDriverDeviceIstrel, 1>, 4'090'000'000},
-    {&Make<QDDriverDeviceFalko>, 343'000'000},
-    {&Make<QDDriverDeviceGorran>, 306'000'000},
-    {&Make<QDDriverDeviceNovrel>, 386'000'000},
-    {&Make<QDDriverDeviceDunmar>},
-    {&Make<QDDriverDeviceBosk>},
-    {&Make<QDDriverDeviceCorrin>},
-    {&Make<QDDriverDeviceLomant>},
-};
-
-const Model& ModelAt(std::span<const Model> models, int line, int station) {
-  return models[(line * kDevicesOnLine + station) % models.size()];
-}
-
-// Each model looks at its own registers, and finds all its options.
-void Identify(SimulatedModbusUnit& unit, const Model& model) {
-  constexpr std::pair<int, int> kRegisters[] = {{11100, '0' << 8 | '4'},
-                                                {11101, '3' << 8 | '0'},
-                                                {10072, 9},
-                                                {1400, 'F' << 8 | '1'},
-                                                {1250, 2},
-                                                {0x3031, '4'},
-                                                {0x3032, '7' << 8 | '4'}};
-  for (const auto& [address, value] : kRegisters) {
-    unit.Set(SimulatedModbusUnit::kInputRegisters, address, value);
-  }
-  unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, model.number);
-  for (int option = 10000; option < 10096; ++option) {
-    const bool istrel_lacks = model.number == 3'980'000'000 && option >= 10088 && option != 10089;
-    unit.Set(SimulatedModbusUnit::kCoils, option, !istrel_lacks);
-  }
-}
-
 // Serves all lines until it is killed; tells their ports through the pipe.
-int Simulate(std::span<const Model> models, int ports) {
-  std::vector<std::unique_ptr<SimulatedModbusUnit>> units;
-  std::vector<std::unique_ptr<SimulatedLine>> lines;
-  for (int i = 0; i < kLines; ++i) {
-    SimulatedLine& line = *lines.emplace_back(std::make_unique<SimulatedLine>(kModbusTcp));
-    for (int station = 1; station <= kDevicesOnLine; ++station) {
-      auto& unit = *units.emplace_back(std::make_unique<SimulatedModbusUnit>(station));
-      Identify(unit, ModelAt(models, i, station));
-      line.Add(unit);
-    }
-    if (!line.OpenTcp()) std::abort();
-    const int port = line.Port();
+int Simulate(Models models, int ports) {
+  const MixedPlant plant(kLines, models);
+  for (int line = 0; line < kLines; ++line) {
+    const int port = plant.Port(line);
     if (write(ports, &port, sizeof port) != sizeof port) std::abort();
   }
   return pause();
@@ -133,7 +72,7 @@ struct Run {
   std::atomic<int> ready;  // how many of them have identified their devices
 };
 
-int Poll(std::span<const Model> models, Figures& figures, std::atomic<int>& ready) {
+int Poll(Models models, Figures& figures, std::atomic<int>& ready) {
   int ports[2];
   if (pipe(ports) != 0) return 1;
   const pid_t instruments = StartCopy([&] { return Simulate(models, ports[1]); });
@@ -148,7 +87,8 @@ int Poll(std::span<const Model> models, Figures& figures, std::atomic<int>& read
     auto& connection = *connections.emplace_back(std::make_unique<CountingConnection>());
     connection.LoadCfg(*Cfg(port, 0).Root());
     for (int station = 1; station <= kDevicesOnLine; ++station) {
-      QDDriver& device = *devices.emplace_back(ModelAt(models, i, station).make());
+      const std::wstring type = Utf8ToWide(models[devices.size() % models.size()].type);
+      QDDriver& device = *devices.emplace_back(QDCommSystem::NewChildDriver(type.c_str()));
       device.LoadCfg(*Cfg(port, station).Root());
       connection.Add(&device);
     }
@@ -184,8 +124,9 @@ int main() {
       mmap(nullptr, sizeof(Run), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) return 1;
   Run* const run = new (shared) Run{};
-  const pid_t plants[] = {StartCopy([&] { return Poll(kArvels, run->arvels, run->ready); }),
-                          StartCopy([&] { return Poll(kMixed, run->mixed, run->ready); })};
+  const pid_t plants[] = {
+      StartCopy([&] { return Poll(MixedPlant::kArvels, run->arvels, run->ready); }),
+      StartCopy([&] { return Poll(MixedPlant::kAnalysers, run->mixed, run->ready); })};
   for (pid_t plant : plants) {
     int status = 0;
     if (waitpid(plant, &status, 0) != plant || status != 0) return 1;

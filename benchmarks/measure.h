@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <chrono>
 #include <fstream>
+#include <string>
 #include <vector>
 
 // How long the job takes.
@@ -37,8 +38,8 @@ inline double AllocatedMegabytes() {
   const struct mallinfo2 info = mallinfo2();
   return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
-inline double ResidentMegabytes() {
-  std::ifstream file("/proc/self/statm");
+inline double ResidentMegabytes(pid_t process = getpid()) {
+  std::ifstream file("/proc/" + std::to_string(process) + "/statm");
   double total = 0, resident = 0;
   file >> total >> resident;
   return resident * sysconf(_SC_PAGESIZE) / 1e6;

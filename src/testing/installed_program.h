@@ -68,15 +68,14 @@ class InstalledProgram {
     return plant_.Start(Read("plant.txt"), error);
   }
 
-  // Starts the program without a display; what it says goes to the file "output". With "RELOAD" it
-  // shows no splash.
+  // Starts the program; what it says goes to the file "output". With "RELOAD" it shows no splash.
   pid_t Start(const char* argument = nullptr) {
     std::vector<std::string> words = {Path("bin/merdan")};
     if (argument != nullptr) words.push_back(argument);
-    process_ =
-        StartProcess(words, {.environment = {"MERIDANE_ROOT=" + Path("root").string(),
-                                             "QT_QPA_PLATFORM=offscreen", "XDG_RUNTIME_DIR=/tmp"},
-                             .errors = Path("output")});
+    ProcessSetup setup{.environment = environment, .errors = Path("output")};
+    setup.environment.push_back("MERIDANE_ROOT=" + Path("root").string());
+    setup.environment.push_back("XDG_RUNTIME_DIR=/tmp");
+    process_ = StartProcess(words, setup);
     return process_;
   }
   // Ends the process that was started last, as EndProcess does.
@@ -89,6 +88,8 @@ class InstalledProgram {
   }
 
   const int http_port;
+  // What the program finds beside the place of its installation; as it is, it needs no display.
+  std::vector<std::string> environment = {"QT_QPA_PLATFORM=offscreen"};
 
  private:
   const TemporaryFolder folder_;
