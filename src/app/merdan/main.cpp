@@ -4,6 +4,7 @@
 
 #include "app/meridane_app.h"
 #include "platform/system/files.h"
+#include "platform/system/memory.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
@@ -11,6 +12,7 @@
 
 int main(int count, char** arguments) {
   AllowManyOpenFiles();
+  ShareHeapsAmongThreads();
   ui::Application toolkit(count, arguments);  // takes the arguments that are its own
   if (ui::Application::IsOffscreen()) ui::WriteMessages();
   QDWString folder;
