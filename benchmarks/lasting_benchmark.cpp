@@ -202,6 +202,7 @@ class LastingRun {
       std::printf("%-7s  %7d  %10d  %4d  %7d  %5d\n", name, count.due, count.excused, count.lost,
                   count.doubled, count.wrong);
     }
+    std::printf("the slowest alarm ended after %.1f s\n", alarms.latest / kSpeed);
     return ServesItsRecords(audit) && records.IsSound() && alarms.IsSound();
   }
 

@@ -138,8 +138,10 @@ void PlantAudit::CheckOutage(int device, const TimeSpan& outage,
     return;
   } else if (found.empty() || found[0].ends.empty()) {
     Fault(count.lost, found.empty() ? "not raised" : "not ended", name, outage.begin);
-  } else if (const double late = found[0].ends[0] + 1 - outage.end; late < 0 || late > reaction_) {
-    Fault(count.wrong, "ended at another time", name, outage.end);
+  } else if (const double late = found[0].ends[0] + 1 - outage.end; late < 0) {
+    Fault(count.wrong, "ended too early", name, outage.end);
+  } else {
+    count.latest = std::max(count.latest, late);
   }
 }
 

@@ -35,6 +35,7 @@ class PlantAudit {
     int excused = 0;  // too near to a gap for that
     int lost = 0, doubled = 0;
     int wrong = 0;  // damaged, or without a cause
+    double latest = 0;  // of alarms: the longest time from the voltage's return to their end
 
     bool IsSound() const { return due > 0 && lost + doubled + wrong == 0; }
   };
