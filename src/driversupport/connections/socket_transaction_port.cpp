@@ -64,6 +64,7 @@ bool TcpTransactionPort::Reconnect() {
 }
 
 bool TcpTransactionPort::PrepareToSend() {
+  if (IsOpen() && WaitReadable(Socket(), 0) == 0) return true;  // neither old bytes nor an end
   if (IsOpen()) DiscardInput();
   return IsOpen() && !PeerHasEnded(Socket()) ? true : Reconnect();
 }
