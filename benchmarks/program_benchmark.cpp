@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "measure.h"
 #include "testing/generic_plant.h"
@@ -33,12 +34,11 @@ std::string ValuesPath(int lines) {
 
 // The mean of what the lines say of their last pass.
 double PassTime(const InstalledProgram& program, int lines) {
+  const std::string answer = program.Ask("/services/user/values.xml?var=.PTIME", "-g");
   double sum = 0;
-  for (int i = 0; i < lines; ++i) {
-    const std::string answer =
-        program.Ask("/services/user/values.xml?var=L" + std::to_string(i) + ".PTIME", "-g");
-    const size_t value = answer.find("<value>");
-    if (value != std::string::npos) sum += std::atof(answer.c_str() + value + 7);
+  for (size_t at = 0; (at = answer.find("<value>", at)) != std::string::npos;) {
+    at += std::strlen("<value>");
+    sum += std::atof(answer.c_str() + at);
   }
   return sum / lines;
 }

@@ -97,9 +97,11 @@ bool QDHttpRequest::Parse(const char* text, int length) {
   }
   authorization_.SetMethod(method_);
   if (method_ != kUnknownMethod) {
-    std::string_view target = rest.substr(0, rest.find_first_of(std::string_view("\0 \r", 3)));
+    std::string_view target = rest;
+    for (const char end : {' ', '\r', '\0'}) target = target.substr(0, target.find(end));
     const size_t whole = target.size();
-    std::string decoded;
+    std::string decoded(target.substr(0, std::min(target.find('%'), kLongestTarget)));
+    target.remove_prefix(decoded.size());
     while (!target.empty() && decoded.size() < kLongestTarget) decoded += TakeDecoded(target);
     uri_.Assign(decoded);
     version_ = ReadVersion(rest.substr(whole - target.size()));

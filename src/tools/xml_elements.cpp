@@ -16,12 +16,20 @@ void AppendEscaped(std::string& out, std::string_view utf8) {
 }
 
 void AppendElement(std::string& out, const char* tag, std::string_view utf8) {
-  out.append("<").append(tag).append(">");
+  const std::string_view name = tag;
+  ((out += '<') += name) += '>';
   AppendEscaped(out, utf8);
-  out.append("</").append(tag).append(">");
+  (((out += '<') += '/') += name) += '>';
 }
 
 void AppendElement(std::string& out, const char* tag, const wchar_t* text) {
+  // Most are short names in ASCII, which need no conversion.
+  char ascii[64];
+  size_t length = 0;
+  for (; length < sizeof ascii && text[length] > 0 && text[length] < 0x80; ++length) {
+    ascii[length] = static_cast<char>(text[length]);
+  }
+  if (text[length] == 0) return AppendElement(out, tag, std::string_view(ascii, length));
   AppendElement(out, tag, WideToUtf8(text));
 }
 

@@ -3,10 +3,21 @@
 #include "platform/system/time.h"
 #include "support/value.h"
 #include "system/comm_system.h"
+#include "user/http_rights.h"
 #include "web/services.h"
 #include "web/wanted_variables.h"
 
 namespace {
+
+constexpr size_t kUsualAnswer = 4096;  // bytes
+
+// Gives the code of a variable, which lies within its name. As SplitDriverVariable, but a request's
+// many names are split without allocating.
+const wchar_t* SplitName(const QDWString& name, std::wstring& device) {
+  const int point = name.Find(L'.');
+  device.assign(name.Text(), std::max(point, 0));
+  return name.Text() + point + 1;
+}
 
 // Calls `use(driver)` for each device that has a variable of that code.
 template <typename Use>
@@ -24,13 +35,13 @@ void ForEachDeviceWith(const wchar_t* code, Use use) {
 // Every device whose data the answer would hold.
 std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
   std::vector<QDWString> devices = wanted.devices;
+  std::wstring device;
   for (const QDWString& variable : wanted.variables) {
-    QDWString device, code;
-    SplitDriverVariable(variable, device, code);
-    if (device.IsEmpty()) {
+    const wchar_t* const code = SplitName(variable, device);
+    if (device.empty()) {
       ForEachDeviceWith(code, [&](QDDriver& driver) { devices.emplace_back(driver.Name()); });
     } else {
-      devices.push_back(device);
+      devices.emplace_back(device);
     }
   }
   return devices;
@@ -78,11 +89,15 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
 bool ServeValues(WebCall& call) {
   const WantedVariables wanted(call.path);
   call.is_applet = false;
-  if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
+  // Finding the devices for their rights costs as much as reading them.
+  if (QDSecurityManagerEnabled() &&
+      !MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
     return call.response.End();
   }
 
-  std::string out = "<values>";
+  std::string out;
+  out.reserve(kUsualAnswer);
+  out.append(kXmlDeclaration).append("<values>");
   for (const QDWString& device : wanted.devices) {
     const LockedDriver driver(device);
     if (!driver) continue;
@@ -91,16 +106,16 @@ bool ServeValues(WebCall& call) {
       AppendVariable(out, *driver, name.Name(), nullptr);
     }
   }
+  std::wstring device;
   for (const QDWString& variable : wanted.variables) {
-    QDWString device, code;
-    SplitDriverVariable(variable, device, code);
-    if (device.IsEmpty()) {
+    const wchar_t* const code = SplitName(variable, device);
+    if (device.empty()) {
       ForEachDeviceWith(code,
                         [&](QDDriver& driver) { AppendVariable(out, driver, code, nullptr); });
-    } else if (const LockedDriver driver(device); driver) {
+    } else if (const LockedDriver driver(device.c_str()); driver) {
       AppendVariable(out, *driver, code, variable);
     }
   }
   out += "</values>";
-  return AnswerElement(call, out);
+  return AnswerDocument(call, out);
 }

@@ -34,11 +34,17 @@ bool IsParameter(std::string_view parameter, std::string_view name, std::string_
   return true;
 }
 
-QDWString ParameterText(std::string_view value) { return Utf8ToWide(value).c_str(); }
+QDWString ParameterText(std::string_view value) {
+  const auto is_ascii = [](unsigned char byte) { return byte > 0 && byte < 0x80; };
+  if (!std::ranges::all_of(value, is_ascii)) return Utf8ToWide(value).c_str();
+  QDWString text;
+  std::ranges::copy(value, text.GetBuffer(static_cast<int>(value.size())));
+  return text;
+}
 
 QDWString ParameterXmlText(std::string_view value) {
-  QDWString text;
-  Xml2Text(text, Utf8ToWide(value).c_str());
+  QDWString text = ParameterText(value);
+  if (value.find('&') != value.npos) Xml2Text(text, text);
   return text;
 }
 

@@ -132,7 +132,7 @@ void AppendAll(std::basic_string<Ch>& out, const Ch* format, const FormatValue<C
   while (*at) {
     const Ch* plain = at;
     while (*at && *at != '%') ++at;
-    out.append(plain, at);
+    out.append(plain, static_cast<size_t>(at - plain));
     if (!*at) return;
     Specifier specifier;
     const Ch* behind = Parse(at + 1, specifier);
