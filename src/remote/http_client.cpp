@@ -77,6 +77,8 @@ int QDHttpClient::Ask(const Request& request) {
     char digest[33];
     authorization_.H(request.body, request.length, digest);
     const bool has_body = request.method == QDHttpRequest::kPut;
+    // A busy server closes a connection between two requests, and a PUT is never sent twice.
+    if (has_body) socket_.Close();
     status = TakeChallenge() ? DoRequest(request, answer_challenge(has_body ? digest : nullptr))
                              : kNoReply;
   }

@@ -41,6 +41,7 @@ class ScriptedServer {
     return heads_;
   }
   int port = 0;
+  int reconnections = 0;  // known after Heads()
 
  private:
   void Serve() {
@@ -48,7 +49,11 @@ class ScriptedServer {
     if (!socket.AcceptFrom(listener_, 10000)) return;
     for (const std::string& answer : answers_) {
       HttpHead head(10000);
-      if (head.ReceiveAll(socket) != HttpHead::kWhole) return;
+      while (head.ReceiveAll(socket) != HttpHead::kWhole) {
+        socket.Close();
+        if (!socket.AcceptFrom(listener_, 10000)) return;
+        ++reconnections;
+      }
       heads_.push_back(head.Text());
       for (size_t at = 0; at < answer.size(); at += piece_) {
         socket.Send(&answer[at], static_cast<int>(std::min(piece_, answer.size() - at)));
@@ -194,6 +199,7 @@ TEST(QDHttpClient, AnswersAChallengeAndKeepsTheAnswer) {
 
   const auto& heads = server.Heads();
   ASSERT_EQ(heads.size(), 5u);
+  EXPECT_EQ(server.reconnections, 1);  // for the refused PUT alone
   const char* expected[] = {"User-Agent", "nc=00000001", "nc=00000002", "nc=00000003",
                             "qop=\"auth-int\", nc=00000001"};
   for (size_t i = 0; i < heads.size(); ++i) {
