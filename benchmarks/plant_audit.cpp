@@ -22,7 +22,7 @@ bool ReadTimes(const std::filesystem::path& path, std::vector<int64_t>& times) {
   const std::wstring stored = StoredPath(path.string());
   const size_t before = times.size();
   File file;
-  const bool is_whole = file.ReadThrough(stored.c_str(), [&] {
+  const bool is_whole = file.ReadThrough(stored.c_str(), false, [&] {
     QDDateTime time;
     const bool has_date = file.RecordDate(time);
     times.push_back(Seconds(time));

@@ -3,7 +3,9 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "platform/system/files.h"
 #include "platform/system/text.h"
+#include "testing/free_port.h"
 
 namespace {
 
@@ -73,6 +75,7 @@ std::span<const MixedPlant::Model> MixedPlant::AllModels() {
 
 MixedPlant::MixedPlant(int lines, std::span<const Model> models, int devices_on_line)
     : models_(models), devices_on_line_(devices_on_line) {
+  AllowManyOpenFiles();
   while (Lines() < lines) {
     SimulatedLine& line = *lines_.emplace_back(std::make_unique<SimulatedLine>(kModbusTcp));
     for (int station = 1; station <= devices_on_line_; ++station) {
@@ -81,7 +84,8 @@ MixedPlant::MixedPlant(int lines, std::span<const Model> models, int devices_on_
       Identify(*units_.back(), ModelOf(device));
       SetVoltage(device, true);
     }
-    if (!line.OpenTcp()) throw std::runtime_error("no port is free for a simulated line");
+    // One that nobody takes while the line is cut.
+    if (!line.OpenTcp(FreePort())) throw std::runtime_error("no port is free for a simulated line");
   }
 }
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kLines = 7, kDevicesOnLine = 2, kSavePeriod = 2;
+constexpr int kLines = 7, kDevicesOnLine = 2, kSavePeriod = 30;
 
 class WholePlant : public testing::Test {
  protected:
@@ -59,6 +59,15 @@ class WholePlant : public testing::Test {
   void SetVoltages(bool present) {
     for (int device = 0; device < plant_.Devices(); ++device) plant_.SetVoltage(device, present);
   }
+  // Tells the lines a time by which a save period passes in a fraction of a second.
+  void HurryRecords() {
+    constexpr int kSpeed = 100;
+    const auto passed = std::chrono::duration_cast<std::chrono::seconds>(
+        (std::chrono::steady_clock::now() - begin_) * kSpeed);
+    const QDDateTime later =
+        QDDateTime::UTC() + QDDateTimeSpan(0, 0, 0, static_cast<int>(passed.count()), 0, 0);
+    for (QDDriver* line : system_.ParentDrivers()) line->OneHzCall(later);
+  }
   // The parameters for yesterday to tomorrow.
   static std::string TheseDays() {
     const QDDateTimeSpan day(1, 0, 0, 0, 0, 0);
@@ -67,6 +76,7 @@ class WholePlant : public testing::Test {
                   end.Day(), end.Month(), end.Year());
   }
 
+  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
   const TemporaryRoot root_;
   QDMeridaneSetup setup_;
   QDMainCfg configuration_;
@@ -93,7 +103,11 @@ TEST_F(WholePlant, StoresAndRaisesAlarmsThroughACutAndAReload) {
   for (int device = 0; device < plant_.Devices(); ++device) {
     const std::string records =
         "user/records.xml?period=ALL?var=" + MixedPlant::DeviceName(device) + ".VI1" + TheseDays();
-    EXPECT_TRUE(WaitFor([&] { return Count(records, "<value>") == 1; })) << records;
+    const auto has_stored = [&] {
+      HurryRecords();
+      return Count(records, "<value>") == 1;
+    };
+    EXPECT_TRUE(WaitFor(has_stored)) << records;
   }
   EXPECT_TRUE(WaitFor([&] { return viewers.Answers() > answers + 2 * MixedPlant::kScreens; }));
   // More where a busy machine has made a device fall silent.
