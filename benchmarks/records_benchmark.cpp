@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "core/main_cfg.h"
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"

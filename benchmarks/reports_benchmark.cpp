@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "core/main_cfg.h"
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
 #include "platform/system/files.h"
 #include "platform/ui/application.h"

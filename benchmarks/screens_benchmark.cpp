@@ -6,7 +6,7 @@
 
 #include "core/driver_services.h"
 #include "core/main_cfg.h"
-#include "driversupport/devices/eskel.h"
+#include "driversupport/devices/analysers/eskel.h"
 #include "measure.h"
 #include "support/meridane_setup.h"
 #include "usrsupport/documents/plugin_documents.h"

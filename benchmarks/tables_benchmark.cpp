@@ -7,7 +7,7 @@
 #include <cstdio>
 
 #include "core/main_cfg.h"
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/logged/logger_data.h"
 #include "measure.h"
 #include "remote/http_server.h"

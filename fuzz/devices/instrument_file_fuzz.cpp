@@ -1,4 +1,4 @@
-#include "driversupport/devices/arvel_testing.h"
+#include "driversupport/devices/arvel/arvel_testing.h"
 #include "driversupport/devices/common/instrument_file.h"
 #include "driversupport/devices/common/polling_testing.h"
 #include "fuzz/fuzz.h"

@@ -1,4 +1,4 @@
-#include "driversupport/devices/morvath_frames.h"
+#include "driversupport/devices/morvath/morvath_frames.h"
 #include "fuzz/fuzz.h"
 
 namespace {

@@ -19,7 +19,7 @@
 #include "tools/format.h"
 #include "tools/locale_information.h"
 #include "tools/xml_text.h"
-#include "web/kind_words.h"
+#include "web/devices/kind_words.h"
 #include "web/routes.h"
 #include "web/server_testing.h"
 

@@ -1,6 +1,6 @@
 #include "migration/migration.h"
 
-#include "driversupport/devices/morvath_conversion.h"
+#include "driversupport/devices/morvath/morvath_conversion.h"
 #include "driversupport/history/index_file.h"
 #include "migration/alarms.h"
 #include "migration/brace_screens.h"

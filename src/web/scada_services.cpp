@@ -1,6 +1,6 @@
 #include "scada/scada_server.h"
 #include "scada/screen_kind.h"
-#include "web/force_variables.h"
+#include "web/devices/force_variables.h"
 #include "web/services.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Containers and gateways, with real models in and behind them.
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/common/polling_testing.h"
-#include "driversupport/devices/tamrik.h"
+#include "driversupport/devices/meters/tamrik.h"
 #include "driversupport/history/record_search.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/tcp_device.h"

@@ -1,9 +1,9 @@
 // Dovrin, Elmara, Fennick and Wendra.
 #include "driversupport/devices/common/model_testing.h"
-#include "driversupport/devices/dovrin.h"
-#include "driversupport/devices/elmara.h"
-#include "driversupport/devices/fennick.h"
-#include "driversupport/devices/wendra.h"
+#include "driversupport/devices/meters/dovrin.h"
+#include "driversupport/devices/meters/wendra.h"
+#include "driversupport/devices/modules/elmara.h"
+#include "driversupport/devices/modules/fennick.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "plugins/arvel/card_quantities.h"
 #include "usrsupport/setup_dialog.h"
 

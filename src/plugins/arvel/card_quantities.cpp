@@ -3,7 +3,7 @@
 #include <cmath>
 #include <span>
 
-#include "driversupport/devices/arvel_tables.h"
+#include "driversupport/devices/arvel/arvel_tables.h"
 #include "tools/format.h"
 #include "tools/string_table.h"
 #include "tools/text_id.h"

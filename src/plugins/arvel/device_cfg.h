@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "usrsupport/setup_dialog.h"
 
 // The set-up inside the analyser: transformers, demand, how it measures, and its tariffs.

@@ -1,4 +1,4 @@
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "plugins/arvel/documents.h"
 #include "plugins/arvel/quantities.h"
 #include "plugins/common/documents_spread.h"

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "driversupport/devices/arvel_tables.h"
+#include "driversupport/devices/arvel/arvel_tables.h"
 #include "tools/format.h"
 #include "tools/text_id.h"
 #include "xmlsupport/creator_view.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/arvel.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "plugins/testing/documents.h"
 #include "testing/wait_for.h"
 

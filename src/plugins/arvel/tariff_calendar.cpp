@@ -1,7 +1,7 @@
 #include "core/ui/identification_dialog.h"
 #include "discriminator/fast_selection_dialog.h"
 #include "discriminator/tariff_elements.h"
-#include "driversupport/devices/arvel_tables.h"
+#include "driversupport/devices/arvel/arvel_tables.h"
 #include "platform/system/files.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"

@@ -1,4 +1,4 @@
-#include "driversupport/devices/arvel_tables.h"
+#include "driversupport/devices/arvel/arvel_tables.h"
 #include "plugins/arvel/tariff_dialogs.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

@@ -1,4 +1,4 @@
-#include "driversupport/devices/tariff_analyser.h"
+#include "driversupport/devices/analysers/tariff_analyser.h"
 #include "plugins/bosk/quantities.h"
 #include "plugins/common/analyser_rows.h"
 #include "plugins/common/documents_three_columns.h"

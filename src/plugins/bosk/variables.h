@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/tariff_analyser.h"
+#include "driversupport/devices/analysers/tariff_analyser.h"
 #include "usrsupport/alarm_fields.h"
 
 // What an instrument has beyond its record, and where the twins' lists differ.

@@ -1,4 +1,4 @@
-#include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/meters/brannoc.h"
 #include "plugins/brannoc/modules.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/common/documents_user_variables.h"

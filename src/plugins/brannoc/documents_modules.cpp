@@ -1,4 +1,4 @@
-#include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/meters/brannoc.h"
 #include "driversupport/locked_driver.h"
 #include "plugins/brannoc/modules.h"
 #include "support/value.h"

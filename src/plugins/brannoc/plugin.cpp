@@ -1,4 +1,4 @@
-#include "driversupport/devices/brannoc.h"
+#include "driversupport/devices/meters/brannoc.h"
 #include "plugins/brannoc/modules.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "driversupport/devices/co.h"
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "usrsupport/setup_dialog.h"
 
 // What the controller says of itself and of its sensors, its mode and its three levels.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "driversupport/devices/co.h"
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "usrsupport/documents/plugin_documents.h"
 #include "xmlsupport/screen_writer.h"
 

@@ -1,4 +1,4 @@
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "plugins/co/documents.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

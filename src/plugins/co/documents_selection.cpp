@@ -1,4 +1,4 @@
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "plugins/co/documents.h"
 #include "plugins/common/documents_three_columns.h"
 #include "tools/format.h"

@@ -1,5 +1,5 @@
 // The mode and the levels over the web.
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "plugins/co/documents.h"

@@ -1,6 +1,6 @@
 #include "plugins/co/selection.h"
 
-#include "driversupport/devices/co.h"
+#include "driversupport/devices/protection/co.h"
 #include "tools/format.h"
 
 namespace {

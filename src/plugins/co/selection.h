@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/co_tables.h"
+#include "driversupport/devices/protection/co_tables.h"
 #include "usrsupport/selection_dialog.h"
 
 // The controller's values, its states, and a page for each kind of sensor that it has. Many sensors

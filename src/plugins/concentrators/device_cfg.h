@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/pulse_concentrator.h"
+#include "driversupport/devices/modules/pulse_concentrator.h"
 #include "usrsupport/setup_dialog.h"
 
 // What a pulse concentrator says of itself, its counters' presets, and its timers if it has any.

@@ -1,6 +1,6 @@
 // The alarm concentrator's screen and selection, and the set-up of its inputs over the web.
 #include "core/main_cfg.h"
-#include "driversupport/devices/elmara.h"
+#include "driversupport/devices/modules/elmara.h"
 #include "plugins/common/documents_posted_item.h"
 #include "tools/format.h"
 #include "tools/text_id.h"

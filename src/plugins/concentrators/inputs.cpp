@@ -1,7 +1,7 @@
 #include "plugins/concentrators/inputs.h"
 
 #include "driversupport/devices/common/pulse_factor.h"
-#include "driversupport/devices/elmara.h"
+#include "driversupport/devices/modules/elmara.h"
 #include "plugins/concentrators/models.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"

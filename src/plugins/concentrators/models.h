@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "driversupport/devices/pulse_concentrator.h"
+#include "driversupport/devices/modules/pulse_concentrator.h"
 #include "support/driver_types.h"
 #include "xmlsupport/driver_layout.h"
 

@@ -1,5 +1,5 @@
 // The dialogs of the alarm concentrator.
-#include "driversupport/devices/elmara.h"
+#include "driversupport/devices/modules/elmara.h"
 #include "plugins/concentrators/inputs.h"
 #include "tools/format.h"
 #include "usrsupport/documents/plugin_documents.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/corrin.h"
+#include "driversupport/devices/analysers/corrin.h"
 #include "plugins/common/ratio_fields.h"
 #include "usrsupport/setup_dialog.h"
 

@@ -1,4 +1,4 @@
-#include "driversupport/devices/corrin.h"
+#include "driversupport/devices/analysers/corrin.h"
 #include "plugins/common/documents_three_columns.h"
 #include "plugins/corrin/quantities.h"
 #include "tools/format.h"

@@ -1,4 +1,4 @@
-#include "driversupport/devices/dovrin.h"
+#include "driversupport/devices/meters/dovrin.h"
 #include "plugins/common/documents_spread.h"
 #include "tools/text_id.h"
 #include "usrsupport/documents/device_screen.h"

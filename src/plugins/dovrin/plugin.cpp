@@ -1,4 +1,4 @@
-#include "driversupport/devices/dovrin.h"
+#include "driversupport/devices/meters/dovrin.h"
 #include "driversupport/variable_names.h"
 #include "usrsupport/probe.h"
 #include "usrsupport/selection_dialog.h"

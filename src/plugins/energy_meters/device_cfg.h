@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/energy_meter.h"
+#include "driversupport/devices/meters/energy_meter.h"
 #include "plugins/common/ratio_fields.h"
 #include "usrsupport/setup_dialog.h"
 

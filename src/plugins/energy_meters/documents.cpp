@@ -1,4 +1,4 @@
-#include "driversupport/devices/energy_meter.h"
+#include "driversupport/devices/meters/energy_meter.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/energy_meters/quantities.h"
 #include "usrsupport/documents/device_screen.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/eskel.h"
+#include "driversupport/devices/analysers/eskel.h"
 #include "plugins/common/analyser_setup.h"
 
 // The analyser's ratios, demand, kind of distortion, password and alarms, and its two resets.

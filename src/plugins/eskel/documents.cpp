@@ -1,4 +1,4 @@
-#include "driversupport/devices/eskel.h"
+#include "driversupport/devices/analysers/eskel.h"
 #include "plugins/common/analyser_rows.h"
 #include "plugins/common/documents_panel.h"
 #include "plugins/eskel/quantities.h"

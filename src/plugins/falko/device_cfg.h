@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/falko.h"
+#include "driversupport/devices/analysers/falko.h"
 #include "plugins/common/analyser_setup.h"
 #include "plugins/common/output_fields.h"
 

@@ -1,4 +1,4 @@
-#include "driversupport/devices/falko.h"
+#include "driversupport/devices/analysers/falko.h"
 #include "plugins/falko/quantities.h"
 
 using namespace analyser_rows;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/gorran.h"
+#include "driversupport/devices/analysers/gorran.h"
 #include "plugins/common/analyser_setup.h"
 
 // The analyser's ratios, demand, kind of distortion, password and alarm, and its two resets.

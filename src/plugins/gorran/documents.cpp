@@ -1,4 +1,4 @@
-#include "driversupport/devices/gorran.h"
+#include "driversupport/devices/analysers/gorran.h"
 #include "plugins/gorran/quantities.h"
 #include "usrsupport/documents/analyser_screen.h"
 #include "usrsupport/documents/selection_creator.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "driversupport/devices/fennick.h"
-#include "driversupport/devices/hadrel.h"
+#include "driversupport/devices/modules/fennick.h"
+#include "driversupport/devices/modules/hadrel.h"
 #include "driversupport/parking/galdor.h"
 #include "tools/format.h"
 #include "tools/text_id.h"

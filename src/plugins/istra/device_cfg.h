@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/istrel.h"
+#include "driversupport/devices/analysers/istrel.h"
 #include "plugins/common/analyser_setup.h"
 
 // The analyser's ratios, demand, kind of distortion, display, password and alarms, and its two

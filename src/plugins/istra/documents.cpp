@@ -1,6 +1,6 @@
 #include "plugins/istra/documents.h"
 
-#include "driversupport/devices/istrel.h"
+#include "driversupport/devices/analysers/istrel.h"
 #include "plugins/istra/quantities.h"
 
 using namespace istra;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/lomant.h"
+#include "driversupport/devices/analysers/lomant.h"
 #include "usrsupport/setup_dialog.h"
 
 // Shows how the regulator is set up, and changes its alarms; it also resets its energies and sets

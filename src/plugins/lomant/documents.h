@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/lomant.h"
+#include "driversupport/devices/analysers/lomant.h"
 #include "plugins/common/documents_quadrants.h"
 
 // The regulator's screen, the same in both forms: measurements with its steps, harmonics, alarms.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/lomant.h"
+#include "driversupport/devices/analysers/lomant.h"
 #include "plugins/common/documents_quadrants.h"
 
 // What documents and dialogs of this regulator list alike.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/morvath.h"
+#include "driversupport/devices/morvath/morvath.h"
 #include "usrsupport/driver_page.h"
 #include "usrsupport/setup_dialog.h"
 

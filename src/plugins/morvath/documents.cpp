@@ -1,6 +1,6 @@
 #include "plugins/morvath/documents.h"
 
-#include "driversupport/devices/morvath.h"
+#include "driversupport/devices/morvath/morvath.h"
 #include "plugins/morvath/quantities.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/novrel.h"
+#include "driversupport/devices/analysers/novrel.h"
 #include "plugins/common/analyser_setup.h"
 
 // The analyser's demand and kind of distortion, and its two resets.

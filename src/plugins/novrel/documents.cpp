@@ -1,4 +1,4 @@
-#include "driversupport/devices/novrel.h"
+#include "driversupport/devices/analysers/novrel.h"
 #include "plugins/common/analyser_rows.h"
 #include "plugins/common/documents_panel.h"
 

@@ -1,8 +1,8 @@
 #include "plugins/relays/documents.h"
 
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "tools/text_id.h"
 
 namespace relay {

@@ -1,4 +1,4 @@
-#include "driversupport/devices/ostrak.h"
+#include "driversupport/devices/protection/ostrak.h"
 #include "plugins/relays/channels.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

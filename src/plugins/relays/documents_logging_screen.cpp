@@ -1,5 +1,5 @@
 // The screen of Ostrak and Pelmar: a box for each of the eight channels.
-#include "driversupport/devices/ostrak.h"
+#include "driversupport/devices/protection/ostrak.h"
 #include "plugins/relays/documents_screen.h"
 #include "tools/text_id.h"
 #include "xmlsupport/drawn_controls.h"

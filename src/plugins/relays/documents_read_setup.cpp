@@ -1,8 +1,8 @@
 // The forms that show a channel's set-up as the relay tells it now. Only thresholds and delays can
 // be changed in them.
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/documents.h"
 #include "tools/format.h"
 #include "tools/string_table.h"

@@ -1,6 +1,6 @@
 // The documents in which viewers choose variables of a relay.
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
 #include "plugins/relays/documents.h"
 #include "tools/text_id.h"
 #include "usrsupport/documents/selection_creator.h"

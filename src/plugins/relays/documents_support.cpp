@@ -1,6 +1,6 @@
 // The values that the relays' screens show beside the drivers' variables.
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "plugins/relays/documents.h"

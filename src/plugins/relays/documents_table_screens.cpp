@@ -1,6 +1,6 @@
 // The screens of Quenby and Rastel.
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/documents_screen.h"
 #include "tools/numbers.h"
 #include "tools/string_table.h"

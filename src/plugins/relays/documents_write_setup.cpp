@@ -1,7 +1,7 @@
 // The way of a posted form to a relay's channel.
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "driversupport/variable_names.h"
 #include "plugins/relays/posted_form.h"
 #include "tools/xml_nodes.h"

@@ -1,5 +1,5 @@
 // The set-up dialog of Ostrak and Pelmar.
-#include "driversupport/devices/ostrak.h"
+#include "driversupport/devices/protection/ostrak.h"
 #include "platform/ui/message_box.h"
 #include "plugins/relays/relay_cfg.h"
 #include "tools/format.h"

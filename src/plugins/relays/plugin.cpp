@@ -1,7 +1,7 @@
 #include "core/main_cfg.h"
-#include "driversupport/devices/ostrak.h"
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/ostrak.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/relay_cfg.h"
 #include "usrsupport/output_dialog.h"
 

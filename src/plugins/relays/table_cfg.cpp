@@ -1,6 +1,6 @@
 // The set-up dialogs of Quenby and Rastel. Their lists give rows of the drivers' tables.
-#include "driversupport/devices/quenby.h"
-#include "driversupport/devices/rastel.h"
+#include "driversupport/devices/protection/quenby.h"
+#include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/relay_cfg.h"
 #include "tools/format.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/tamrik.h"
+#include "driversupport/devices/meters/tamrik.h"
 #include "usrsupport/alarm_fields.h"
 #include "usrsupport/setup_dialog.h"
 

@@ -1,4 +1,4 @@
-#include "driversupport/devices/tamrik.h"
+#include "driversupport/devices/meters/tamrik.h"
 #include "tools/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"

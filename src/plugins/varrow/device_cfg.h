@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/varrow.h"
+#include "driversupport/devices/meters/varrow.h"
 #include "usrsupport/setup_dialog.h"
 
 // The meter's model, and what it does not tell: its unit, and where its display has the point. All

@@ -1,4 +1,4 @@
-#include "driversupport/devices/varrow.h"
+#include "driversupport/devices/meters/varrow.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/varrow/quantities.h"
 #include "usrsupport/documents/device_screen.h"

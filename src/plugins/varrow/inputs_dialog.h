@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/varrow.h"
+#include "driversupport/devices/meters/varrow.h"
 #include "usrsupport/form_dialog.h"
 #include "usrsupport/plugin.h"
 

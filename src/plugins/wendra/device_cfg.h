@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/devices/wendra.h"
+#include "driversupport/devices/meters/wendra.h"
 #include "usrsupport/setup_dialog.h"
 
 // How the regulator is set. It only shows: OK ends as Cancel.

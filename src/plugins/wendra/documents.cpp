@@ -1,4 +1,4 @@
-#include "driversupport/devices/wendra.h"
+#include "driversupport/devices/meters/wendra.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/wendra/quantities.h"
 #include "tools/format.h"

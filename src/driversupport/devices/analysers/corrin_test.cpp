@@ -1,0 +1,130 @@
+#include "driversupport/devices/analysers/corrin.h"
+
+#include <filesystem>
+
+#include "driversupport/connections/driver_connection_rs.h"
+#include "driversupport/devices/common/korvex_testing.h"
+
+namespace {
+
+class CorrinTest : public KorvexTest {
+ protected:
+  CorrinTest() {
+    unit_.Say("VER", "r405");
+    Configure(device_);
+  }
+  Opened<QDDriverDeviceCorrin> device_;
+};
+
+TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
+  ExpectVariables(device_, 324,
+                  {{15, L"HZI", 0x5000, 44, 3, 1, 0x74},
+                   {65, L"ARM17V2", 0x1000, 566, 3, 3, 0x74},
+                   {166, L"ARM1A1", 0x1000, 650, 3, 3, 0x74},
+                   {315, L"ARM50A3", 0x1000, 799, 3, 3, 0x74},
+                   {321, L"ARMV3", 0xC000, 0, 9, 1, 0x80}});
+  Set32(0, 0xFFFFFFFF);
+  Set32(2, 230);
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(unit_.Get(SimulatedModbusUnit::kHoldingRegisters, 0), 1) << "asks for new harmonics";
+  ExpectReadings(device_, {{L"VI1", 4294967295},
+                           {L"AI3", 655.371},
+                           {L"DVI1", PairAt(12) / 10},
+                           {L"DAI3", PairAt(22) / 10},
+                           {L"HZI", PairAt(24) / 10},
+                           {L"VI31", PairAt(30)},
+                           {L"ARM1V2", 230 * 0.258},
+                           {L"ARM1A3", 655.371 * 0.261},
+                           {L"ARM2V1", 26.2},
+                           {L"ARM19A3", 36.9},
+                           {L"ARM20V1", 37.0},
+                           {L"ARM40A1", 49.1},
+                           {L"ARM50A3", 55.5}});
+  Save(device_);
+  EXPECT_EQ(Header(device_), "DrvCorrin 310=900 320=-1 321=-3 307=0 392=1 393=-3");
+}
+
+TEST_F(CorrinTest, IsNotPolledAsAnotherModelOrWithAnOldFirmware) {
+  for (const auto& [version, status] : {std::pair("r305", 66), {"r204", 258}, {"r2050", 34}}) {
+    unit_.Say("VER", version);
+    device_.Start();
+    Pass(device_);
+    Pass(device_);
+    EXPECT_EQ(device_.Status(), status) << version;
+    EXPECT_FALSE(device_.HasValue(0));
+  }
+}
+
+TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
+  BothFramings framing;
+  SimulatedLine serial(framing);
+  serial.Add(unit_);
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(serial.OpenTerminal(root_.Path() + "/serial/COM3"));
+  QDDriverConnectionRS port;
+  XmlDocument cfg;
+  cfg.Parse("<Line><Name>Port</Name><Port>3</Port><BaudRate>19200</BaudRate></Line>");
+  ASSERT_TRUE(port.LoadCfg(*cfg.Root()) && port.Open());
+
+  Pass(device_);
+  unit_.TakeCommands();
+  unit_.in_korvex = true;
+  PassOver(port, device_);
+  EXPECT_EQ(device_.Status(), 34);
+  EXPECT_EQ(unit_.TakeCommands(), "MBS");
+  PassOver(port, device_);
+  EXPECT_EQ(device_.Status(), 1);
+}
+
+TEST_F(CorrinTest, IsOnlyPolledOverModbusTcp) {
+  PolledInstrument network;
+  network.Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_FALSE(device_.SetupDeviceCommunications(network.connection, 5, 0));
+  QDDriverDeviceCorrin::CDeviceCfg cfg;
+  EXPECT_FALSE(WhilePolled(device_, network.connection, [&] { return device_.GetDeviceCfg(cfg); }));
+}
+
+TEST_F(CorrinTest, ChangesItsLine) {
+  struct {
+    const char* present;
+    int station, baud;
+    bool done;
+    const char* commands;
+  } cases[] = {
+      {"9600", -1, 9600, true, "VER RRS"},
+      {"9600", -1, 38400, false, ""},
+      {"9600", 0, 19200, true, "VER RRS WRS0108119209600 INI INI MBS"},
+      {"1200", 7, 0, true, "VER RRS WRS0708119209600 INI INI MBS"},
+  };
+  for (const auto& c : cases) {
+    unit_.in_korvex = true;
+    unit_.Say("RRS", std::string("01081") + c.present + "4800");
+    EXPECT_EQ(device_.SetupDeviceCommunications(line_, c.station, c.baud), c.done);
+    EXPECT_EQ(unit_.TakeCommands(), c.commands);
+  }
+}
+
+TEST_F(CorrinTest, ReadsAndWritesItsSetUp) {
+  unit_.Say("TAR", "02420");
+  unit_.Say("RRT", "00040011000100");
+  unit_.Say("RMA", "1");
+  unit_.Say("RCO", "00500100080020");
+  Pass(device_);
+  QDDriverDeviceCorrin::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  EXPECT_STREQ(cfg.Version(), L"r405");
+  EXPECT_EQ(
+      std::tuple(cfg.PrimaryVoltage(), cfg.SecondaryVoltage(), cfg.AlarmMax(1), cfg.AlarmDelay(0)),
+      std::tuple(400, 110, 80, 10));
+  EXPECT_EQ(Write(device_, cfg), "WRT00040011000100 WMA1 WCO00500100080020 MBS");
+
+  unit_.Say("TAR", "00030");
+  ASSERT_TRUE(Read(device_, cfg));
+  EXPECT_EQ(Write(device_, cfg), "WRT00040011000100 WMA1 MBS");
+  unit_.Say("WMA1", "ERR");
+  EXPECT_EQ(Write(device_, cfg), "failed");
+}
+
+}  // namespace

@@ -1,0 +1,293 @@
+#include "driversupport/devices/analysers/eskel.h"
+
+#include "driversupport/devices/common/analyser_testing.h"
+#include "support/value_complex.h"
+#include "testing/wait_for.h"
+#include "tools/question.h"
+
+namespace {
+
+using Eskel = Opened<QDDriverDeviceEskel>;
+using Words = std::vector<int>;
+
+class EskelTest : public AnalyserTest {
+ protected:
+  EskelTest() {
+    Become(297'123'456, "F1.04 ", {10095, 10002, 10003, 10006});
+    analyser_.Set(1250, 16);
+    Configure(device_);
+  }
+  ~EskelTest() override { QDSetQuestionAsker({}); }
+
+  Eskel device_;
+};
+
+TEST_F(EskelTest, HasItsVariablesInTheirPlaces) {
+  ExpectVariables(device_, 231,
+                  {{5, L"VI31", 0x1000, 2, 3, 1, 0x74},
+                   {9, L"VAI1", 0xC000, 0, 3, 1, 0x74},
+                   {50, L"VAMX", 0x1000, 145, 1, 1, 0x74},
+                   {54, L"APMX", 0xC000, 0, 1, 1, 0x74},
+                   {104, L"PFMN", 0x0000, 242, 134, 2, 0x74},
+                   {113, L"COSMN", 0x0000, 1233, 132, 2, 0x74},
+                   {115, L"CE", 0x1000, 50, 8, 1, 0x76},
+                   {119, L"IEB", 0xC000, 0, 11, 3, 0x60},
+                   {126, L"MDI", 0x1000, 820, 1, 1, 0x76},
+                   {127, L"MDMX1", 0xC000, 0, 1, 1, 0x14},
+                   {223, L"ARM31A3", 0x1000, 780, 3, 1, 0x74},
+                   {225, L"DO2", 0xC000, 0, 3, 0, 0x1C},
+                   {226, L"ARMA1", 0xC000, 0, 9, 1, 0x80}});
+}
+
+TEST_F(EskelTest, ReadsEveryValueFromItsPlace) {
+  analyser_.unit.Set(SimulatedModbusUnit::kCoils, 1, 1);
+  EXPECT_EQ(Pass(device_), 4 + 13);
+  EXPECT_EQ(device_.Status(), 1);
+  ExpectReadings(device_, {{L"VI1", 0.1},
+                           {L"AI1", 131.075},
+                           {L"VAI2", 65537.1 * 786.445 / 1000},
+                           {L"API3", 1572.889},
+                           {L"API", 262.149 + 917.519 + 1572.889},
+                           {L"IPI1", 393.223},
+                           {L"CPI1", 0},
+                           {L"PFI2", PairAt(18) / 100},
+                           {L"COSI", PairAt(36) / 100},
+                           {L"PFMX", PairAt(134) / 100},
+                           {L"HZMN", PairAt(232) / 10},
+                           {L"VI31", PairAt(46) / 10},
+                           {L"DVMX2", PairAt(146) / 10},
+                           {L"DAI3", PairAt(58) / 10},
+                           {L"AE", PairAt(60) / 1000},
+                           {L"IE", PairAt(62) / 1000},
+                           {L"CE", PairAt(64) / 1000},
+                           {L"VAMN", PairAt(258) / 1000},
+                           {L"MDI", PairAt(68) / 1000},
+                           {L"ANMX", PairAt(168) / 1000},
+                           {L"IPMN3", PairAt(218) / 1000},
+                           {L"ARM1A2", PairAt(530) / 1000},
+                           {L"ARM15A3", PairAt(588)},
+                           {L"ARM16A1", PairAt(590)},
+                           {L"ARM31A3", PairAt(684)},
+                           {L"DO1", 0},
+                           {L"DO2", 1}});
+}
+
+TEST_F(EskelTest, TellsItselfFromVestrinAndFindsItsOptions) {
+  struct {
+    int variant;
+    uint32_t code;
+    const char* firmware;
+    Words options;
+    int demand, status;
+    const char* offered;
+  } cases[] = {
+      {0, 343, "F1.04 ", {10095}, 0, 66, nullptr},
+      {0, 353, "F1.04 ", {10095}, 0, 66, nullptr},
+      {1, 297, "F1.04 ", {10095}, 0, 66, nullptr},
+      {0, 297, "F1.04 ", {10092}, 0, 66, nullptr},
+      {0, 297, "F1.04 ", {}, 0, 34, nullptr},
+      {0, 315, "F1.04 ", {10095, 10006}, 2, 1, "ARM15A3 ARM16A1 ANI MDI1"},
+      {0, 332, "  610 ", {10095, 10002}, 2, 1, "ARM15A3 ANI DO1"},
+      {0, 297, " 5.11 ", {10095, 10006}, 2, 1, "MDI"},
+      {1, 297, "F1.04 ", {10092, 10006}, 7, 1, ""},
+      {1, 353, " 7.02 ", {10095, 10006}, 2, 1, "ANI"},
+      {1, 353, " 7.03 ", {10095, 10006}, 2, 1, "ANI MDI1"},
+  };
+  for (const auto& c : cases) {
+    Become(c.code * 1'000'000, c.firmware, c.options);
+    analyser_.Set(1250, c.demand);
+    Eskel device(c.variant);
+    Configure(device);
+    Pass(device);
+    EXPECT_EQ(device.Status(), c.status) << c.code << c.firmware;
+    if (!c.offered) continue;
+    EXPECT_EQ(Offered(device, "ARM15A3 ARM16A1 ANI MDI1 MDI DO1 DO2"), c.offered) << c.firmware;
+  }
+}
+
+TEST_F(EskelTest, TakesNegativePowerForABadPhase) {
+  Set32(102, -5000);  // the first phase's reactive extremes, both capacitive
+  Set32(198, -9000);
+  Set32(110, -1);  // among the maxima it is no matter of status
+  Set32(22, 0);    // no current, no distortion
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+  ExpectReadings(device_, {{L"IPMX1", 0},
+                           {L"IPMN1", 0},
+                           {L"CPMX1", 9},
+                           {L"CPMN1", 5},
+                           {L"APMX2", 0},
+                           {L"IPMX2", 0},
+                           {L"CPMX", 9},
+                           {L"DAI3", 0}});
+  Set32(14, -1);
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 130);
+  ExpectReadings(device_, {{L"API2", 0},
+                           {L"VAI2", 0},
+                           {L"IPI2", 0},
+                           {L"PFI2", 0},
+                           {L"PFI", 0},
+                           {L"COSI", 0},
+                           {L"API1", 262.149}});
+  Set32(14, 1);
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+}
+
+TEST_F(EskelTest, StoresASlidingWindowAndLoadsWhatFollowsFromTheRecords) {
+  ConfigureWith(device_, "<MDWindow>Slicing</MDWindow><Distortion>D</Distortion>");
+  Set32(0, {2300, 10'000, 2000, 0, 90, 2300, 5000, 1000, 0, 90, 2300, 0, 0, 0, 0});
+  Set32(502, {7, 0, 4});
+  for (const auto& [energy, demands] :
+       {std::pair(1'000'000, Words{4000}), {1'002'500, {6000, 5000}}, {1'003'000, {1000}}}) {
+    Set32(60, energy);
+    for (int demand : demands) {
+      Set32(164, demand);
+      Pass(device_);
+    }
+    TakeCoil(2102), TakeCoil(2104);
+    Save(device_);
+    Pass(device_);
+    EXPECT_TRUE(TakeCoil(2102) && TakeCoil(2104));
+    EXPECT_FALSE(TakeCoil(2101));
+    Set32(164, 0);  // as the reset does
+  }
+  EXPECT_EQ(Header(device_), "DrvEskel 310=900 320=-1 321=-3 307=1 392=1 393=-3 391=12");
+  EXPECT_EQ(History({L"AE", L"AEB", L"VAI1", L"API", L"MDI"}),
+            "- - 2.300 3.000 4.000\n"
+            "2.500 1000.000 2.300 3.000 6.000\n"
+            "0.500 1002.500 2.300 3.000 5.000\n");
+
+  History({L"ARMA1"});
+  const QDLoggerData::CDataRecord first = *data_.RecordGroup({}).begin();
+  EXPECT_EQ(first.Time(), Quarter(0));
+  QDValue value;
+  first.Value(0, value);
+  const auto& spectrum = dynamic_cast<const QDValueComplexARM&>(*value.Complex());
+  ASSERT_EQ(spectrum.Size(), 30);
+  EXPECT_EQ(spectrum.Harmonic(2), 4);
+  EXPECT_NEAR(spectrum.Value(2), 4, 1e-9);
+}
+
+TEST_F(EskelTest, WithoutASlidingWindowResetsTheDemandWithTheExtremes) {
+  Become(297'000'000, " 5.11 ", {10095, 10006});
+  ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
+  Set32(68, 1500);
+  EXPECT_EQ(Pass(device_), 4 + 6);
+  EXPECT_EQ(device_.MaxDemandWindow(), 2);
+  Save(device_);
+  Pass(device_);
+  EXPECT_TRUE(TakeCoil(2102) && TakeCoil(2101));
+  EXPECT_FALSE(TakeCoil(2104));
+  ExpectReadings(device_, {{L"MDMX", 1.5}});
+}
+
+TEST_F(EskelTest, ShowsItsDemandInTheUnitsOfItsQuantity) {
+  analyser_.Set(1250, 36);
+  Pass(device_);
+  XmlDocument units;
+  units.Parse(
+      "<U><Unit><Name>A</Name><Factor>3</Factor><Decimals>2</Decimals></Unit>"
+      "<Unit><Name>AP-VA</Name><Factor>6</Factor></Unit><Unit><Name>ARM</Name></Unit></U>");
+  device_.UpdateUserUnits(*units.Root());
+  const tagSVariableInfo demand = InfoOf(device_, L"MDMX");
+  EXPECT_EQ(std::tuple(demand.measure_units, demand.units_factor, demand.user_unit_factor,
+                       demand.user_decimals),
+            std::tuple(int{kUnitsAmpere}, 0, 3, 2));
+  EXPECT_EQ(InfoOf(device_, L"ARM15A3").user_decimals, 0);
+  EXPECT_EQ(InfoOf(device_, L"ARM16A1").user_decimals, 1);
+}
+
+TEST_F(EskelTest, ReadsAndWritesItsSetUp) {
+  Become(297'000'000, "F1.04 ", {10095, 10002, 10006, 10079, 10013, 10011, 10073});
+  Pass(device_);
+  QDDriverDeviceEskel::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  EXPECT_EQ(std::tuple(cfg.Version(), cfg.NumSerie(), cfg.Model(), cfg.CurrentInput(),
+                       cfg.VoltageInput(), int{cfg.Special()}, cfg.DataPeriod()),
+            std::tuple(104, 297, 1, 4, 1, 16, 15));
+  EXPECT_EQ(cfg.PrimaryVoltage(), PairAt(1100));
+  EXPECT_EQ(cfg.AlarmDelayOff(1), 1205);
+  EXPECT_EQ(cfg.AlarmMax(0), 0);
+
+  cfg.SetAlarmMin(1, -2);
+  cfg.SetAlarmCode(1, 7);
+  cfg.SetPassword(1234, 1);
+  ASSERT_TRUE(Write(device_, cfg));
+  EXPECT_EQ(Written(1100, 6), (Words{1100, 1101, 1102, 1103, 1104, 256}));
+  EXPECT_EQ(Written(1200, 7), (Words{1200, 1201, 0xFFFF, 0xFFFE, 1204, 1205, 0x0700}));
+  EXPECT_EQ(Written(1150, 1), Words{0});
+  EXPECT_EQ(Written(1050, 2), (Words{1234, 256}));
+  EXPECT_TRUE(TakeCoil(2000));
+}
+
+TEST_F(EskelTest, FollowsASetUpOnlyOnceItIsWritten) {
+  Pass(device_);
+  QDDriverDeviceEskel::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  QDWString month;
+  device_.FileName(month, QDDateTime::UTC(), QDDriverDevice::kFileStd);
+  ASSERT_TRUE(QDStdFile::Create(month, StdFileTemplate("DrvEskel", "Alpha", 1)));
+  const auto has_file = [&] { return QDStdFile().Open(month, true); };
+  int questions = 0;
+  bool answer = true;
+  QDSetQuestionAsker([&](int text) { return ++questions, text == 579 && answer; });
+
+  cfg.SetMaxDemandVar(2);
+  analyser_.unit.Misbehave(SimulatedUnit::kException, 4);
+  EXPECT_FALSE(Write(device_, cfg));
+  EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI");
+  EXPECT_EQ(questions, 0);
+
+  analyser_.unit.Misbehave(SimulatedUnit::kHealthy);
+  answer = false;
+  EXPECT_TRUE(Write(device_, cfg));
+  EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI1");
+  EXPECT_TRUE(questions == 1 && has_file());
+
+  answer = true;
+  cfg.SetMaxDemandVar(0);
+  EXPECT_TRUE(Write(device_, cfg));
+  EXPECT_EQ(Offered(device_, "MDI1 MDI"), "");
+  EXPECT_FALSE(has_file());
+}
+
+TEST_F(EskelTest, IsPolledAndForcedOnALineOfItsOwn) {
+  SimulatedLine network(kModbusRtu);
+  network.Add(analyser_.unit);
+  ASSERT_TRUE(network.OpenUdp());
+  QDDriverContainerEskelTCP container;
+  ConfigureWith(container, Format("<Type>UDP</Type><Address>127.0.0.1</Address><Socket>%d</Socket>",
+                                  network.Port()));
+  ASSERT_TRUE(WaitFor([&] { return container.HasValue(0); }));
+  EXPECT_TRUE(Force(container, L"DO2", 1));
+  EXPECT_TRUE(WaitFor([&] { return analyser_.Coil(1); }));
+}
+
+TEST(EskelReplies, OfAnotherLengthOrFunctionChangeNothing) {
+  QDMeridaneSetup setup;
+  SimulatedModbusUnit eskel(1);
+  eskel.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 297'000'000);
+  eskel.Set(SimulatedModbusUnit::kCoils, 10088, 1);
+  eskel.Set32(SimulatedModbusUnit::kInputRegisters, 0, 2300);
+  constexpr void (*kFaults[])(Bytes&) = {
+      [](Bytes& reply) { reply.pop_back(); }, [](Bytes& reply) { reply.push_back(0); },
+      [](Bytes& reply) { reply[0] = 3; }, [](Bytes& reply) { reply[1] += 2; }};
+  for (auto fault : kFaults) {
+    ScriptedUnit unit(1, [&](const Bytes& request) {
+      Bytes reply = eskel.Answer(request);
+      if (request == Bytes{4, 0, 0, 0, 40}) fault(reply);
+      return reply;
+    });
+    PolledInstrument line(unit);
+    QDDriverDeviceEskel device;
+    Configure(device);
+    EXPECT_EQ(device.Work(line.connection), 1);
+    EXPECT_FALSE(device.HasValue(0));
+    line.Pass(device);
+    EXPECT_EQ(device.Status(), 34);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#include "driversupport/devices/analysers/gorran.h"
+
+#include "driversupport/devices/analysers/gorran_tables.h"
+#include "driversupport/devices/common/name_pattern.h"
+
+using namespace analyser;
+
+QDDriverDeviceGorran::QDDriverDeviceGorran() : QDAnalyserDevice(GorranTables()) {
+  Variable(L"VDTTM")->SetValue(0);
+}
+
+bool QDDriverDeviceGorran::TakeOptions(QDDriverConnection&, const ModbusStation& options) {
+  constexpr int kVariants = 10093;
+  if (options.Options(kVariants, 2) == 0) return false;
+  CountOutputs(options);
+  return true;
+}
+
+QDAnalyserDevice::DemandChoice QDDriverDeviceGorran::DemandOf(int code) const {
+  if (code == 3) return {kOfActivePower};
+  if (code == 13) return {DemandQuantity{1009, L"VAI1"}};
+  return {};
+}
+
+uint32_t QDDriverDeviceGorran::ResetsOf(unsigned index) const {
+  const wchar_t* name = Variable(static_cast<int>(index))->Name();
+  return NameMatchesAny(L"MD$1 DO# VDTTM", name) ? 0 : kExtremesReset;
+}
+
+// The apparent power comes with the next block; a phase that gives power back has none.
+void QDDriverDeviceGorran::DecodeMore(int block, const ModbusStation& reply) {
+  constexpr int kActiveAt = 4;
+  QDAnalyserDevice::DecodeMore(block, reply);
+  const Block& row = Model().blocks[block];
+  if (row.function == 4 && row.start % kSetSize == 0 &&
+      reply.SignedPair(row.start + kActiveAt) < 0) {
+    Put(AnalyserTables::kApparent, false, kKinds[row.start / kSetSize], 0, 0);
+  }
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+bool QDDriverDeviceGorran::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
+    return ReadDeviceCfg(connection, progress, cfg);
+  });
+}
+
+bool QDDriverDeviceGorran::ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress,
+                                         CDeviceCfg& cfg) {
+  ModbusStation station = Station(connection);
+  if (!ReadIdentityCfg(connection, station, cfg)) return false;
+  cfg.SetModel(station.Options(10092, 4));
+  cfg.SetSpecial(SpecialOptions(station));
+  cfg.SetAlarm(0, station.Option(kFirstOutputOption));
+  cfg.SetProgramVTransformation(station.Option(10002));
+  return ReadUsualCfg(station, progress, cfg);
+}
+
+bool QDDriverDeviceGorran::SetDeviceCfg(CDeviceCfg& cfg) {
+  return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
+    ModbusStation station = Station(connection);
+    return WriteTransformers(station, cfg) && WriteUsualCfg(station, progress, cfg);
+  });
+}

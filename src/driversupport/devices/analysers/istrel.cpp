@@ -1,0 +1,106 @@
+#include "driversupport/devices/analysers/istrel.h"
+
+#include "driversupport/devices/analysers/istrel_tables.h"
+#include "driversupport/history/std_file.h"
+#include "support/driver_types.h"
+
+using namespace analyser;
+
+namespace {
+
+constexpr int kModelByte = 10088, kHarmonicsOption = 10087;
+constexpr int kDisplay = 1104, kDistortion = 1105;
+
+}  // namespace
+
+QDDriverDeviceIstrel::QDDriverDeviceIstrel(int variant)
+    : QDAnalyserDevice(IstrelTables()), morquel_(variant == kMorquel) {
+  works_out_apparent_power_ = !morquel_;
+  const int degrees = RegisterUnitsText(L"\u00B0C");
+  for (const wchar_t* name : {L"AII1", L"AIMX1", L"AIMN1"}) {
+    Variable(name)->SetMeasureUnits(degrees);
+    if (!morquel_) Variable(name)->Disable();
+  }
+}
+
+const wchar_t* QDDriverDeviceIstrel::Class() const {
+  return morquel_ ? driver_type::kMorquel : driver_type::kIstrel;
+}
+
+bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation& options) {
+  if (model_code_ != (morquel_ ? kMorquelCode : kIstrelCode)) return RefuseModel();
+  if (!morquel_ && options.Options(kModelByte, 8) != 2) return RefuseModel();
+
+  // Here each bit is an output of its own, and what was missing may come back.
+  outputs_ = options.Option(kFirstOutputOption) + options.Option(kSecondOutputOption);
+  EnableVariables(L"DO1", options.Option(kFirstOutputOption));
+  EnableVariables(L"DO2", options.Option(kSecondOutputOption));
+  EnableVariables(L"ARM#A* ARM#V* ARMA* ARMV*", options.Option(kHarmonicsOption));
+  TakeHarmonics(options.Option(kHarmonicsOption) ? 15 : 0);
+  return true;
+}
+
+// The demand of generated power goes with the extremes.
+uint32_t QDDriverDeviceIstrel::ResetsOf(unsigned index) const {
+  const bool generated = DemandOfVariable(static_cast<int>(index)) > AnalyserTables::kTotal;
+  return generated ? kExtremesReset : QDAnalyserDevice::ResetsOf(index);
+}
+
+int QDDriverDeviceIstrel::BlockCount(int block) const {
+  const bool outputs = Model().blocks[block].function == 1;
+  return outputs && !morquel_ ? 5 : QDAnalyserDevice::BlockCount(block);
+}
+
+void QDDriverDeviceIstrel::DecodeMore(int block, const ModbusStation& reply) {
+  QDAnalyserDevice::DecodeMore(block, reply);
+  const int start = Model().blocks[block].start;
+  if (!morquel_ || start >= 3 * kSetSize || start % kSetSize != kIstrelPhasePowersAt) return;
+  for (int phase = 0; phase < 3; ++phase) {
+    const double power = reply.SignedPair(start + 2 * phase) * 0.001;
+    for (bool generated : {false, true}) {
+      Put(AnalyserTables::kApparent, generated, kKinds[start / kSetSize], phase,
+          generated == (power < 0) ? std::abs(power) : 0);
+    }
+  }
+}
+
+void QDDriverDeviceIstrel::AddHeader(StdFileTemplate& header) const {
+  QDAnalyserDevice::AddHeader(header);
+  if (morquel_) header.AddHeaderVariable(kStdSigned8, 418, -1.0);
+  header.AddHeaderVariable(kStdSigned8, 495, -2.0);
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+bool QDDriverDeviceIstrel::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
+    return ReadDeviceCfg(connection, progress, cfg);
+  });
+}
+
+bool QDDriverDeviceIstrel::ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress,
+                                         CDeviceCfg& cfg) {
+  ModbusStation station = Station(connection);
+  if (!ReadIdentityCfg(connection, station, cfg)) return false;
+  cfg.SetModel(station.Options(kModelByte, 8));
+  cfg.SetAlarm(0, station.Option(kFirstOutputOption));
+  cfg.SetAlarm(1, station.Option(kSecondOutputOption));
+  if (!Reach(progress, 2) || !ReadPassword(station, cfg) || !ReadTransformers(station, cfg)) {
+    return false;
+  }
+  cfg.SetPhasePhaseVoltage(station.HighByte(kDisplay) != 0);
+  cfg.SetDefaultPage(station.LowByte(kDisplay));
+  cfg.SetDistortion(station.HighByte(kDistortion) == 0);
+  cfg.SetBacklightTime(station.LowByte(kDistortion));
+  return Reach(progress, 3) && ReadAlarms(station, cfg) && Reach(progress, 4) &&
+         ReadDemand(station, cfg) && Reach(progress, 5);
+}
+
+bool QDDriverDeviceIstrel::SetDeviceCfg(CDeviceCfg& cfg) {
+  return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
+    ModbusStation station = Station(connection);
+    return WriteTransformers(station, cfg, TwoBytes(cfg.PhasePhaseVoltage(), cfg.DefaultPage()),
+                             TwoBytes(!cfg.DistortionAsTHD(), cfg.BacklightTime())) &&
+           WriteUsualCfg(station, progress, cfg);
+  });
+}

@@ -1,0 +1,312 @@
+#include "driversupport/devices/analysers/lomant.h"
+
+#include <thread>
+
+namespace {
+
+using Cfg = QDDriverDeviceLomant::CDeviceCfg;
+
+constexpr int kNoReading = 1000;  // in place of an alarm's value or date
+
+// The variables of an alarm.
+struct VariableRun {
+  int first, count;
+};
+constexpr VariableRun VariablesOf(int alarm) {
+  constexpr int kOfMeasured = 3, kOfSteps = 2 * kLomantSteps + 1;
+  if (alarm < kLomantMeasuredAlarms) return {kLomantAlarmValue + alarm * kOfMeasured, kOfMeasured};
+  return {kLomantStepAlarm + (alarm - kLomantMeasuredAlarms) * kOfSteps, kOfSteps};
+}
+
+// --- The clock --------------------------------------------------------------------------------
+
+bool WriteClock(ModbusStation& station) {
+  const QDDateTime now = QDDateTime::LTC();
+  return station.WriteRegisters(
+      0xE300, {LowWord(now.Day()), LowWord(now.Month()), LowWord(now.Year()), LowWord(now.Hour()),
+               LowWord(now.Minute()), LowWord(now.Second())});
+}
+
+// Small differences are left alone.
+bool CheckClock(ModbusStation& station) {
+  constexpr int kClock = 0x30A0;
+  constexpr QDDateTimeSpan kTolerated(0, 0, 5, 0, 0, 0);
+  if (!station.ReadRegisters(kClock, 6)) return false;
+  const auto field = [&](int place) { return station.Register(kClock + place); };
+  const QDDateTime theirs(field(2), field(1), field(0), field(3), field(4), field(5), 0, 0);
+  return (theirs.Valid() && (QDDateTime::LTC() - theirs).Abs() <= kTolerated) ||
+         WriteClock(station);
+}
+
+// --- The set-up -------------------------------------------------------------------------------
+
+int AlarmSetupAt(int alarm) { return 0x3200 + 16 * alarm; }
+
+bool ReadAlarm(ModbusStation& station, int alarm, Cfg& cfg) {
+  const int at = AlarmSetupAt(alarm);
+  if (!station.ReadRegisters(at, 10)) return false;
+  cfg.SetAlarmHigh(alarm, station.SignedPair(at));
+  cfg.SetAlarmLow(alarm, station.SignedPair(at + 2));
+  cfg.SetAlarmDelay(alarm, station.SignedPair(at + 4));
+  cfg.SetAlarmOutput(alarm, station.SignedPair(at + 6));
+  cfg.SetAlarmRelay(alarm, station.SignedPair(at + 8));
+  return true;
+}
+
+bool WriteDeviceCfg(ModbusStation& station, QDProgress& progress, const Cfg& cfg) {
+  // The regulator needs it to keep what was written.
+  constexpr std::chrono::milliseconds kPause(100);
+  for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
+    progress.SetPos(alarm);
+    std::vector<uint16_t> registers;
+    for (int value : {cfg.AlarmHigh(alarm), cfg.AlarmLow(alarm), cfg.AlarmDelay(alarm),
+                      cfg.AlarmOutput(alarm), cfg.AlarmRelay(alarm)}) {
+      registers.insert(registers.end(), {HighWord(value), LowWord(value)});
+    }
+    if (!station.WriteRegisters(AlarmSetupAt(alarm), registers)) return false;
+    std::this_thread::sleep_for(kPause);
+  }
+  return true;
+}
+
+// What is read of the set-up before the alarms, in this order.
+constexpr struct {
+  int start, count;
+  void (*take)(const ModbusStation& s, Cfg& cfg);
+} kSetupBlocks[] = {
+    {0x3010, 1, [](const ModbusStation& s, Cfg& cfg) { cfg.SetVersion(s.Register(0x3010)); }},
+    {0x3070, 8,
+     [](const ModbusStation& s, Cfg& cfg) {
+       cfg.SetPrimaryVoltage(s.SignedPair(0x3070));
+       cfg.SetSecondaryVoltage(s.SignedPair(0x3072));
+       cfg.SetPrimaryCurrent(s.SignedPair(0x3074));
+       cfg.SetSecondaryCurrent(s.SignedPair(0x3076));
+     }},
+    {0x30C0, 2,
+     [](const ModbusStation& s, Cfg& cfg) {
+       cfg.SetPrimaryCurrent_C(s.Register(0x30C0));
+       cfg.SetSecondaryCurrent_C(s.Register(0x30C1));
+     }},
+    {0x30E0, 4,
+     [](const ModbusStation& s, Cfg& cfg) {
+       cfg.SetDisplayContrast(s.Register(0x30E0));
+       cfg.SetDisplayLcdOff(s.Register(0x30E1) != 0);
+       cfg.SetDisplayBacklight(s.Register(0x30E2));
+       cfg.SetDisplayLanguage(s.Register(0x30E3));
+     }},
+    {0x30F0, 34,
+     [](const ModbusStation& s, Cfg& cfg) {
+       for (int i = 0; i < Cfg::kCapacitors; ++i) {
+         cfg.SetCapacitorPower(i, s.Register(0x30F0 + i));
+         cfg.SetCapacitorPowerDecimal(i, s.Register(0x30FE + i));
+       }
+       cfg.SetCapacitorPowerUnit(s.Register(0x310C));
+       cfg.SetCapacitorVoltage(s.Register(0x310D));
+       cfg.SetCapacitorVoltageDecimal(s.Register(0x310E));
+       cfg.SetCapacitorVoltageUnit(s.Register(0x310F));
+       cfg.SetCapacitorConnection(s.Register(0x3110));
+       cfg.SetCapacitorCompensation(s.Register(0x3111));
+     }},
+    {0x3120, 3,
+     [](const ModbusStation& s, Cfg& cfg) {
+       cfg.SetTimeOn(s.Register(0x3120));
+       cfg.SetTimeOff(s.Register(0x3121));
+       cfg.SetTimeRec(s.Register(0x3122));
+     }},
+    {0x3130, 2,
+     [](const ModbusStation& s, Cfg& cfg) {
+       cfg.SetCosineValue(s.Register(0x3130));
+       cfg.SetCosineType(s.Register(0x3131));
+     }},
+    {0x30D0, 7,
+     [](const ModbusStation& s, Cfg& cfg) {
+       for (int i = 0; i < 3; ++i) {
+         cfg.SetCurrentConfig(i, s.Register(0x30D0 + i));
+         cfg.SetCurrentDir(i, s.Register(0x30D3 + i));
+       }
+       cfg.SetCurrentSequence(s.Register(0x30D6));
+     }},
+};
+
+bool ReadDeviceCfg(ModbusStation& station, QDProgress& progress, Cfg& cfg) {
+  int position = 0;
+  for (const auto& block : kSetupBlocks) {
+    if (!station.ReadRegisters(block.start, block.count)) return false;
+    block.take(station, cfg);
+    if (!Reach(progress, ++position)) return false;
+  }
+  for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
+    if (!ReadAlarm(station, alarm, cfg) || !Reach(progress, ++position)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+QDDriverDeviceLomant::QDDriverDeviceLomant() : QDModelDevice(LomantTables()) {
+  constexpr std::pair<const wchar_t*, const wchar_t*> kOwnUnits[] = {
+      {L"ALARM_TEMP_VALUE", L"\u00B0C"},
+      {L"ALARM_THDV_VALUE", L"%"},
+      {L"ALARM_THDIXI_VALUE", L"A"},
+      {L"ALARM_THDISTEP_VALUE", L"%"},
+      {L"ALARM_THDIC_VALUE", L"%"}};
+  for (const auto& [name, units] : kOwnUnits)
+    Variable(name)->SetMeasureUnits(RegisterUnitsText(units));
+  EnableVariables(L"ARM#AC* ARMAC*", false);
+  for (int alarm = 0; alarm < kLomantMeasuredAlarms; ++alarm)
+    Variable(kLomantAlarmDate + alarm)->SetValue(0);
+  Variable(L"ALARM_RELAY")->SetValue(2);
+  Variable(L"VDTTM")->SetValue(0);
+}
+
+// --- Identification ---------------------------------------------------------------------------
+
+bool QDDriverDeviceLomant::ReadVersion(QDDriverConnection& connection, bool probe) {
+  ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(0x3030, 20)) return false;
+  if (probe) return true;
+  if (station.Byte(3) != '4' || station.Byte(4) != '7' || station.Byte(5) != '4')
+    return RefuseModel();
+  if (!ReadModelClass(station)) return false;
+  has_harmonics_ = true;
+  for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
+    if (!ReadAlarmSetup(station, alarm)) return false;
+  }
+  return CheckClock(station);
+}
+
+bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
+  constexpr int kModel = 0x3050, kClasses = 9;
+  constexpr int kStepsOfClass[] = {0, 8, 14};
+  if (!station.ReadRegisters(kModel, 1)) return false;
+  if (const int found = station.Register(kModel) / 10; found < kClasses) model_class_ = found;
+  for (int step = kStepsOfClass[model_class_ % 3]; step < kLomantSteps; ++step) {
+    EnableVariable(kLomantStep + step, false);
+  }
+  return true;
+}
+
+bool QDDriverDeviceLomant::ReadAlarmSetup(ModbusStation& station, int alarm) {
+  const VariableRun variables = VariablesOf(alarm);
+  if (alarm < kLomantMeasuredAlarms) {
+    CSingleLock lock(&mutex_, TRUE);
+    Variable(variables.first)->SetValue(kNoReading);
+  }
+  Cfg cfg;
+  const bool read = ReadAlarm(station, alarm, cfg);
+  for (int i = 0; i < variables.count; ++i) {
+    EnableVariable(variables.first + i, read && cfg.AlarmOutput(alarm) != 0);
+  }
+  if (!read) return false;
+  alarms_[alarm].high = cfg.AlarmHigh(alarm);
+  alarms_[alarm].low = cfg.AlarmLow(alarm);
+  alarms_[alarm].output = cfg.AlarmOutput(alarm);
+  alarms_[alarm].relay = cfg.AlarmRelay(alarm);
+  return true;
+}
+
+bool QDDriverDeviceLomant::SetupDeviceCommunications(QDDriverConnection& connection, int station,
+                                                     int baud) {
+  constexpr int kTries = 3, kLine = 0x3090, kFallback = 1;
+  const int wanted = RateCode(baud);
+  if (baud != 0 && wanted < 0) return false;
+  ModbusStation regulator = Station(connection);
+  if (!Attempt(kTries, [&] { return regulator.ReadRegisters(kLine, 6); })) return false;
+  const int present = regulator.Register(kLine + 2);
+  if (station < 1 && (baud == 0 || wanted == present)) return true;
+
+  int code = baud == 0 ? present : wanted;
+  if (code >= std::ssize(Model().rates)) code = kFallback;
+  const uint16_t settings[] = {0, TwoBytes(0, station < 1 ? StNum() : station), LowWord(code), 0, 0,
+                               0};
+  return Attempt(kTries, [&] { return regulator.WriteRegisters(kLine, settings); });
+}
+
+// --- The alarms' states -----------------------------------------------------------------------
+
+void QDDriverDeviceLomant::DecodeMore(int block, const ModbusStation& reply) {
+  const int at = Model().blocks[block].start;
+  if (const int alarm = block - kLomantAlarmBlocks; alarm >= 0 && alarm < kLomantAlarms) {
+    alarm < kLomantMeasuredAlarms ? DecodeMeasuredAlarm(reply, at, alarm)
+                                  : DecodeStepAlarm(reply, at, alarm);
+  }
+  if (const int alarm = block - kLomantDateBlocks; alarm >= 0 && alarm < kLomantMeasuredAlarms) {
+    DecodeAlarmDate(reply, at, alarm);
+  }
+}
+
+// Two readings, of which one may be missing; then the state and the relay.
+void QDDriverDeviceLomant::DecodeMeasuredAlarm(const ModbusStation& reply, int at, int alarm) {
+  constexpr double kScales[kLomantMeasuredAlarms] = {1, 1, 0.1, 1, 0.1, 0.1, 1, 0.01, 1};
+  constexpr int kCosine = 7;
+  constexpr uint32_t kRaised = 2;
+  const int first = VariablesOf(alarm).first;
+  Variable(first + 1)->SetValue(reply.Pair(at + 6));
+  Variable(first + 2)->SetValue(reply.Pair(at + 8));
+  if (reply.Pair(at + 6) != kRaised) return;
+
+  const int32_t one = reply.SignedPair(at), other = reply.SignedPair(at + 2);
+  double value = one == kNoReading ? other : one;
+  if (one != other && one != kNoReading && alarm != kCosine) value = reply.Pair(at);
+  Variable(first)->SetValue(value * kScales[alarm]);
+}
+
+// Two states of each step: 2 has raised the alarm, 1 is watched.
+void QDDriverDeviceLomant::DecodeStepAlarm(const ModbusStation& reply, int at, int alarm) {
+  const int first = VariablesOf(alarm).first;
+  for (int step = 0; step < kLomantSteps; ++step) {
+    const int one = reply.Register(at + step), other = reply.Register(at + kLomantSteps + step);
+    const int shut = one == 2 ? 1 : other == 2 ? 2 : 0;
+    Variable(first + step)->SetValue(shut != 0 ? 2 : one == 1 && other == 1);
+    Variable(first + kLomantSteps + step)->SetValue(shut);
+  }
+  Variable(first + 2 * kLomantSteps)->SetValue(reply.Register(at + 2 * kLomantSteps) == 1);
+}
+
+void QDDriverDeviceLomant::DecodeAlarmDate(const ModbusStation& reply, int at, int alarm) {
+  const uint32_t packed = reply.Pair(reply.Pair(at) == kNoReading ? at + 2 : at);
+  if (packed == kNoReading) return;
+  const auto bits = [packed](int lowest, int count) {
+    return static_cast<int>(packed >> lowest & ((1u << count) - 1));
+  };
+  const QDDateTime date(2000 + bits(26, 6), bits(22, 4), bits(17, 5), bits(12, 5), bits(6, 6),
+                        bits(0, 6), 0, 0);
+  Variable(kLomantAlarmDate + alarm)
+      ->SetValue((date.Valid() ? date : QDDateTime::LTC()).OleDateTime());
+}
+
+// --- Requests of users ------------------------------------------------------------------------
+
+bool QDDriverDeviceLomant::GetDeviceCfg(CDeviceCfg& cfg) {
+  constexpr int kSteps = std::ssize(kSetupBlocks) + kLomantAlarms;
+  return RequestRecord(cfg, kSteps, [&](QDDriverConnection& connection, QDProgress& progress) {
+    cfg.SetModel(model_class_);
+    cfg.SetNumSerie(0);
+    cfg.SetDataPeriod(Period().TotalSeconds() / 60);
+    ModbusStation station = Station(connection);
+    return ReadDeviceCfg(station, progress, cfg);
+  });
+}
+
+bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestWrite(kLomantAlarms, [&](QDDriverConnection& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    if (!Attempt(retry_limit_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
+      return false;
+    SetStatus(kStatusStarting);
+    version_pending_ = true;
+    return true;
+  });
+}
+
+bool QDDriverDeviceLomant::SendDeviceClock() {
+  return Request([this](QDDriverConnection& connection, QDProgress&) {
+    ModbusStation station = Station(connection);
+    return Attempt(retry_limit_, [&] { return WriteClock(station); });
+  });
+}
+
+bool QDDriverDeviceLomant::SendDeviceReset(int) {
+  return Request(
+      [this](auto& connection, auto&) { return Station(connection).WriteCoil(0x3020, true, 15); });
+}

@@ -1,0 +1,241 @@
+#include "driversupport/devices/analysers/tariff_analyser.h"
+
+#include "driversupport/devices/common/korvex_testing.h"
+
+namespace {
+
+class DunmarTest : public KorvexTest {
+ protected:
+  DunmarTest() {
+    unit_.Say("VER", "Bi31");
+    unit_.Say("RPE", "1521");
+    unit_.Say("TAR", "00060");
+    unit_.Say("RRT", "00040011000100");
+    Configure(device_);
+  }
+  // The three tariffs' active energies, as a record.
+  void Store(int64_t first, int64_t second, int64_t third) {
+    Set32(202, first), Set32(220, second), Set32(238, third);
+    Pass(device_);
+    Save(device_);
+  }
+
+  Opened<QDDriverDeviceDunmar> device_;
+};
+
+TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
+  ExpectVariables(device_, 121,
+                  {{7, L"VI123", 0xC000, 0, 3, 1, 0x74},
+                   {15, L"VAI", 0x0000, 45, 3, 1, 0x74},
+                   {38, L"IET3", 0x1000, 248, 8, 1, 0x74},
+                   {68, L"NCET3B", 0xC000, 0, 11, 3, 0x60},
+                   {87, L"MDIT1", 0xC000, 0, 1, 1, 0x74},
+                   {92, L"MDMXT3", 0x0000, 819, 1, 1, 0x76},
+                   {101, L"IE", 0xC000, 0, 8, 1, 0x76},
+                   {118, L"MDMX", 0xC000, 0, 1, 1, 0x74}});
+  Set32(6, -1000);
+  Pass(device_);
+  EXPECT_EQ(unit_.TakeCommands(), "VER RPE TAR MBS");
+  EXPECT_EQ(device_.Status(), 1);
+  ExpectReadings(device_, {{L"VI1", 131075},
+                           {L"VI", 917519},
+                           {L"AI2", PairAt(16) / 1000},
+                           {L"VAI1", 131075 * 262.149 / 1000},
+                           {L"API", -1 + (PairAt(18) + PairAt(30)) / 1000},
+                           {L"IPI3", PairAt(32) / 1000},
+                           {L"CPI1", PairAt(10) / 1000},
+                           {L"PFI", PairAt(48) / 100},
+                           {L"VI123", PairAt(56)},
+                           {L"CET2", PairAt(224) / 1000},
+                           {L"NCET3", PairAt(248) / 1000},
+                           {L"MDIT3", PairAt(254) / 1000},
+                           {L"ANI", PairAt(82) / 1000},
+                           {L"DAI3", PairAt(94) / 10}});
+  EXPECT_FALSE(device_.HasValue(90)) << "a fixed window's maximum comes with the save";
+
+  unit_.Say("VER", "BX31");
+  device_.Start();
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 66);
+}
+
+TEST_F(DunmarTest, TakesPowersButNoCurrentsInTheHighScale) {
+  unit_.Say("RPE", "1520");
+  unit_.Say("TAR", "00061");
+  Set32(6, -1000), Set32(52, 1000), Set32(218, 2500);
+  Store(5'000'000, 0, 0);
+  ExpectReadings(device_, {{L"API1", -1000}, {L"VAI", 1}, {L"MDIT1", 2.5}});
+  Store(999'999'998, 0, 0);
+  Store(3, 0, 0);
+  EXPECT_EQ(Header(device_), "DrvDunmar 310=900 320=-1 321=-3 307=0 392=1 393=-3 391=11");
+  EXPECT_EQ(History({L"AET1", L"AET1E"}),
+            "- 5000000.000\n994999998.000 999999998.000\n5.000 3.000\n");
+}
+
+TEST_F(DunmarTest, LoadsTotalsOverItsTariffs) {
+  Set32(218, 1000), Set32(236, 7000), Set32(254, -5000);
+  Store(100'000, 20'000, 0);
+  Store(150'000, 20'000, 5000);
+  Store(150'000, 999'999'000, 4000);
+  Store(150'000, 2000, 4000);
+  EXPECT_EQ(History({L"AE", L"AEB", L"AEE", L"MDMX"}),
+            "- - 120.000 7.000\n"
+            "55.000 120.000 175.000 7.000\n"
+            "- 175.000 1000153.000 7.000\n"
+            "3.000 1000153.000 156.000 7.000\n");
+}
+
+TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {
+  Store(100'000, 0, 0);
+  unit_.Say("TAR", "00061");
+  device_.Start();
+  Store(130, 0, 0);
+  EXPECT_EQ(History({L"AET1"}), "-\n30.000\n");
+}
+
+TEST_F(DunmarTest, ResetsItsDemandInKorvex) {
+  ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
+  Set32(216, 4000);
+  Store(0, 0, 0);
+  unit_.TakeCommands();
+  Pass(device_);
+  EXPECT_EQ(unit_.TakeCommands(), "CMD MBS");
+  EXPECT_EQ(History({L"MDMXT1"}), "4.000\n");
+
+  EXPECT_TRUE(WhilePolled(device_, line_, [&] { return device_.SendDeviceReset(0); }));
+  Pass(device_);
+  EXPECT_EQ(unit_.TakeCommands(), "CMD VER CMD MBS");
+}
+
+TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
+  SimulatedLine network(kModbusTcp);
+  network.Add(unit_);
+  ASSERT_TRUE(network.OpenTcp());
+  XmlDocument cfg;
+  cfg.Parse(
+      Format("<L><Address>127.0.0.1</Address><Socket>%d</Socket></L>", network.Port()).c_str());
+  QDDriverConnectionGMBTCP generic;
+  ASSERT_TRUE(generic.LoadCfg(*cfg.Root()) && generic.Open());
+
+  const std::tuple<const char*, int, const char*> cases[] = {{"", 1, ""},
+                                                             {"NVkk", 1, "DVI1"},
+                                                             {"G6kk", 66, "DVI1"},
+                                                             {"Bi", 1, "DVI1 ANI"},
+                                                             {"NJkk", 1, "DVI1 ANI"}};
+  for (const auto& [model, status, offered] : cases) {
+    ConfigureWith(device_, Format("<Model>%s</Model><MDWindow>Slicing</MDWindow>", model));
+    PassOver(generic, device_);
+    EXPECT_EQ(device_.Status(), status) << model;
+    EXPECT_EQ(Offered(device_, "DVI1 ANI"), offered) << model;
+  }
+  EXPECT_EQ(device_.MaxDemandWindow(), 2);
+  device_.ResetVariableValue(90);
+  PassOver(generic, device_);
+  EXPECT_EQ(device_.Status(), 1) << "a reset that cannot be sent is dropped";
+}
+
+TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
+  const auto counters = [](int first) {
+    std::string data;
+    for (int i = 0; i < 6; ++i) data += Format("%09d", first + i);
+    return data;
+  };
+  unit_.Say("RWHX3", counters(10));
+  unit_.Say("RLHX3", counters(20));
+  unit_.Say("RCHX3", counters(30));
+  unit_.Say("RCA",
+            "42000000250-000000100005x"
+            "00000000000000000000000x0");
+  unit_.Say("RCC",
+            "01000000001"
+            "40000000500");
+  unit_.Say("RDA",
+            "0121000000004"
+            "0000000000000");
+  unit_.Say("RFE", "000000900000000000");
+  Pass(device_);
+  QDDriverDeviceDunmar::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  EXPECT_EQ(std::tuple(cfg.Model(), cfg.Card(), cfg.VoltageInput(), cfg.EnergyCounter(5, 1),
+                       cfg.IsAlarm(0)),
+            std::tuple(3, 3, 3, 23, false));
+
+  cfg.SetEnergyCounterLoad(true);
+  cfg.SetMaxDemandVar(26);
+  EXPECT_EQ(
+      Write(device_, cfg),
+      "WRT00040011000100 WPE1526 "
+      "WCEX3000000010000000020000000030000000012000000022000000032000000014000000024000000034 "
+      "WCeX3000000011000000021000000031000000013000000023000000033000000015000000025000000035 "
+      "WCA0142000000250-000000100005 WCC0240000000500 WDA010121000000004000000900 MBS");
+  EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
+
+  cfg.SetMaxDemandVar(20);
+  unit_.Say("WPE1520", "");
+  EXPECT_EQ(Write(device_, cfg), "failed");
+  EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
+}
+
+using BoskTest = DunmarTest;
+
+TEST_F(BoskTest, OffersWhatItsModelAndItsCardHave) {
+  struct {
+    const char *version, *card;
+    int status;
+    const char* offered;
+  } cases[] = {
+      {"B431", "00050", 66, nullptr},
+      {"E231", "00020", 1, "MDIT1"},
+      {"P431", "00050", 1, "AE AET1 NAET1 MDIT1 MDMXT1"},
+      {"3230", "02310", 1, "AE AET1 AET3 MDIT1 MDMXT1 MDMXT2"},
+      {"343C", "02310", 1, "AE AET1 AET3 NAET1 NCET3 MDIT1 MDMXT1 MDMXT2 DVI1 ANI"},
+      {"h231", "00030", 1, "MDIT1 DVI1"},
+  };
+  for (const auto& c : cases) {
+    unit_.Say("VER", c.version);
+    unit_.Say("TAR", c.card);
+    QDDriverDeviceBosk bosk;
+    Configure(bosk);
+    Pass(bosk);
+    EXPECT_EQ(bosk.Status(), c.status) << c.version;
+    if (!c.offered) continue;
+    EXPECT_EQ(Offered(bosk, "AE AET1 AET3 NAET1 NCET3 MDIT1 MDMXT1 MDMXT2 DVI1 ANI"), c.offered)
+        << c.version;
+    ExpectReadings(bosk, {{L"HZI", PairAt(50) / 10}, {L"MDIT1", PairAt(218) / 1000}});
+  }
+}
+
+TEST_F(BoskTest, TakesTheCodesOfItsDialogOverModbusTcp) {
+  PolledInstrument network;
+  for (const auto& [model, offered] :
+       {std::pair("W6kk", ""), {"T8kk", "NAET2"}, {"T6k3", "DVI1 ANI"}, {"V8kk", "NAET2 DVI1"}}) {
+    QDDriverDeviceBosk bosk;
+    ConfigureWith(bosk, Format("<Model>%s</Model><Card>REDMAX</Card>", model));
+    network.Pass(bosk);
+    EXPECT_EQ(Offered(bosk, "NAET2 DVI1 ANI"), offered) << model;
+  }
+}
+
+TEST_F(BoskTest, HasOneTariffAndOneOutputInItsSetUp) {
+  unit_.Say("VER", "E431");
+  unit_.Say("TAR", "02510");
+  unit_.Say("RWHX0", "000000001000000002");
+  unit_.Say("RLHX0", "000000003000000004");
+  unit_.Say("RCHX0", "000000005000000006");
+  unit_.Say("RDA",
+            "0121000000004"
+            "0122000000005");
+  unit_.Say("RFE", "000000900000000800");
+  QDDriverDeviceBosk bosk;
+  Configure(bosk);
+  Pass(bosk);
+  QDDriverDeviceBosk::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(bosk, cfg));
+  EXPECT_TRUE(cfg.HasEnergy() && !cfg.HasThreeTariff() && cfg.IsAnalogOutput());
+  cfg.SetEnergyCounterLoad(true);
+  EXPECT_EQ(Write(bosk, cfg),
+            "WRT00040011000100 WPE1521 WCE000000001000000003000000005 "
+            "WCe000000002000000004000000006 WDA010121000000004000000900 MBS");
+}
+
+}  // namespace

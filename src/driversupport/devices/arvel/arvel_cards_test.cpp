@@ -1,0 +1,369 @@
+#include "driversupport/devices/arvel/arvel_testing.h"
+#include "driversupport/devices/common/polling_testing.h"
+#include "driversupport/history/std_file.h"
+#include "platform/system/files.h"
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
+#include "tools/format.h"
+#include "tools/question.h"
+
+namespace {
+
+using Arvel = QDDriverDeviceArvel;
+
+class TestArvel : public Arvel {
+ public:
+  using QDDriver::Variable;
+  void MakeDownloadsDue() {
+    for (auto& schedule : schedules_) schedule.next_run = QDDateTime::FromSeconds(0);
+  }
+};
+
+class ArvelCards : public testing::Test {
+ protected:
+  ArvelCards() { Configure(device_); }
+  ~ArvelCards() override { QDSetQuestionAsker({}); }
+
+  template <typename Request>
+  bool Serve(Request request) {
+    const std::jthread polling = bench_.Poll(device_);
+    return request();
+  }
+  std::vector<int> Registers(int first, int count) {
+    std::vector<int> values;
+    for (int i = 0; i < count; ++i) values.push_back(bench_.Get(first + i));
+    return values;
+  }
+  // The variables that the cards have.
+  std::wstring Channels() {
+    std::wstring names;
+    for (int i = kArvelDigital; i < kArvelTime; ++i) {
+      if (device_.Variable(i)->Enabled()) names += device_.Variable(i)->Name() + std::wstring(L" ");
+    }
+    return names;
+  }
+
+  QDMeridaneSetup setup_;
+  TemporaryRoot root_;
+  ArvelBench bench_;
+  TestArvel device_;
+};
+
+TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
+  bench_.Fit(0, Arvel::kDigitalCard, 0x0201);
+  bench_.SetText(20402, "Door  ");
+  bench_.Set(20409, 50);  // the second input counts
+  bench_.Set(20410, 2);
+  bench_.SetText(20415, "kWh ");
+  bench_.Fit(1, Arvel::kMixedCard, 0x0602);
+  bench_.Fit(2, 7);
+  bench_.Set(3201, 1);
+  bench_.unit.Set32(ArvelBench::kInput, 3202, 0xFFFFFFFF);
+  bench_.Pass(device_);
+  EXPECT_EQ(Channels(), L"DI1 DO1 DO9 DO10 DO11 DO12 C2 C2B C2E ");
+  ExpectReadings(device_, {{L"DI1", 1}, {L"C2", 42949672.95}});
+  EXPECT_STREQ(device_.Variable(L"DI1")->TitleXml(), "<textStr>Door</textStr>");
+  EXPECT_EQ(device_.Variable(L"C2E")->MeasureUnits(), QDDriver::RegisterUnitsText(L"kWh"));
+  EXPECT_TRUE(device_.Variable(L"TI")->Flags() & kFlagStandard) << "without a memory card";
+
+  bench_.Fit(0, Arvel::kMemoryCard);
+  bench_.Fit(1, Arvel::kAnalogCard, 0x0100);
+  bench_.Fit(2, Arvel::kMemoryCard);
+  bench_.Set(25605, 3);
+  bench_.unit.Set32(ArvelBench::kInput, 3266, -1500);
+  bench_.unit.Record(0x8000 | 2072);
+  bench_.Set(11120, 5);
+  device_.Start();
+  bench_.Pass(device_);
+  EXPECT_EQ(Channels(), L"AII9 AII10 AII11 AII12 AII13 AII14 AII15 AII16 ");
+  ExpectReadings(device_, {{L"AII9", -1.5}});
+  EXPECT_FALSE(device_.HasSlot(2));
+  EXPECT_EQ(device_.Period().TotalSeconds(), 300);
+  EXPECT_TRUE(device_.Variable(L"AEE")->Flags() & kFlagStandard);
+  EXPECT_FALSE(device_.Variable(L"VI1")->Flags() & kFlagStandard);
+}
+
+TEST_F(ArvelCards, TheSetUpGoesBackAsItWasRead) {
+  Arvel::CDeviceCfg cfg;
+  EXPECT_FALSE(device_.GetDeviceCfg(cfg)) << "it is starting";
+  for (int i : {10000, 10001, 10002, 10003, 10004, 10005, 10030, 10040, 10071}) bench_.Set(i, i);
+  bench_.unit.Set32(ArvelBench::kInput, 10073, 0x4CEA6B45);
+  bench_.Set(10101, 0x0102);
+  bench_.Set(10282, 0x0009);
+  bench_.Set(10619, 0x0800);
+  bench_.SetText(11000, "Arvel-12345678v1.0");
+  bench_.SetText(11130,
+                 "Ca\xC3\xB1"
+                 "ada");
+  bench_.Fit(2, Arvel::kMixedCard);
+  bench_.Pass(device_);
+  const std::vector<int> before = Registers(10000, 2200);
+
+  ASSERT_TRUE(Serve([&] { return device_.GetDeviceCfg(cfg); }));
+  XmlNode& root = *cfg.Document().Root();
+  const std::pair<const wchar_t*, std::wstring> expected[] = {
+      {L"information/id", L"Line 1"},
+      {L"information/model", L"Arvel-12345678"},
+      {L"information/version", L"v1.0"},
+      {L"moduleName", L"Ca\u00F1ada"},
+      {L"transformationRelation/primaryVoltage", L"655370001"},
+      {L"transformationRelation/primaryCurrentNeutral", L"10005"},
+      {L"maxDemand/MDWindow", L"Slicing"},
+      {L"tariff/dateChange", L"21032019064505"},
+      {L"tariff/calendar", L"0012" + std::wstring(361, L'0') + L"9"},
+      {L"tariff/day9", std::wstring(22, L'0') + L"80"},
+      {L"slot/code3", L"4"}};
+  for (const auto& [path, text] : expected) EXPECT_EQ(root.Value(path).View(), text);
+
+  root.SetValue(L"tariff/modified", L"T");
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
+  EXPECT_EQ(bench_.unit.Get(SimulatedModbusUnit::kHoldingRegisters, 10619), 0x0800);
+  EXPECT_EQ(Registers(10000, 2200), before);
+  EXPECT_TRUE(bench_.Coil(2000));
+
+  root.SetValue(L"tariff/modified", L"F");
+  root.SetValue(L"tariff/tariffNumber", 9);
+  root.SetValue(L"moduleName", L"123456789\u00F1");
+  root.SetValue(L"temperatureUnit", 1);
+  root.SetValue(L"maxDemand/MDWindow", L"slicing");
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
+  EXPECT_EQ(bench_.Get(10072), 3);
+  EXPECT_EQ(bench_.Get(11134), '9' << 8) << "no half character";
+  EXPECT_EQ(device_.MaxDemandWindow(), Arvel::kFixed);
+  EXPECT_EQ(device_.Variable(L"TMX")->MeasureUnits(), QDDriver::RegisterUnitsText(L"\u00B0F"));
+}
+
+TEST_F(ArvelCards, EachKindGoesBackAsItWasRead) {
+  const struct {
+    int card;
+    const wchar_t* path;
+    const wchar_t* text;
+    int last;  // the last register that is written
+  } cases[] = {
+      {Arvel::kDigitalCard, L"alarms/alarm?num=1?/min", L"1094402364", 25417},
+      {Arvel::kDigitalCard, L"outputs/output?num=2?/record15", L"16689", 25247},
+      {Arvel::kDigitalCard, L"inputs/input?num=1?/unit", L"A5A6A", 25417},
+      {Arvel::kAnalogCard, L"outputs/output?num=2?/module", L"16716", 25520},
+      {Arvel::kAnalogCard, L"inputs/input?num=1?/name", L"A4A5A6A7", 25625},
+      {Arvel::kMixedCard, L"outputsDigital/output?num=1?/record0", L"16699", 25520},
+  };
+  for (const auto& c : cases) {
+    // Register 25000 + n holds 0x4130 + n % 41: as a text, "A0", "A1" and so on.
+    for (int i = 25000; i < 25700; ++i) bench_.Set(i, 0x4130 + (i - 25000) % 41);
+    for (int i : {25408, 25417, 25612, 25625}) bench_.Set(i, 0x4100);
+    for (int i : {25501, 25508, 25515}) bench_.Set(i, 0);
+    bench_.unit.Set(SimulatedModbusUnit::kHoldingRegisters, c.last, 0);
+    bench_.Fit(1, c.card, 0x0203);
+    device_.Start();
+    bench_.Pass(device_);
+    const std::vector<int> before = Registers(25000, 700);
+    Arvel::CDeviceSlotCfg cfg;
+    cfg.SetSlot(1);
+    ASSERT_TRUE(Serve([&] { return device_.GetDeviceSlotCfg(cfg); }));
+    EXPECT_STREQ(cfg.Document().Value(c.path), c.text);
+    ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+    EXPECT_EQ(Registers(25000, 700), before);
+    EXPECT_NE(bench_.unit.Get(SimulatedModbusUnit::kHoldingRegisters, c.last), 0);
+  }
+}
+
+TEST_F(ArvelCards, AnInputThatBeginsToCountGetsItsCounter) {
+  bench_.Fit(0, Arvel::kDigitalCard, 0x0100);
+  bench_.Pass(device_);
+  Arvel::CDeviceSlotCfg cfg;
+  cfg.SetSlot(0);
+  ASSERT_TRUE(Serve([&] { return device_.GetDeviceSlotCfg(cfg); }));
+  cfg.Document().Root()->SetValue(L"inputs/input?num=0?/factor", 1);
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+  bench_.Pass(device_);
+  EXPECT_EQ(Channels(), L"C1 C1B C1E ");
+}
+
+TEST_F(ArvelCards, TheMemoryCardsListIsWrittenAfterTheUserWasAskedAboutTheMonth) {
+  bench_.Fit(0, Arvel::kMemoryCard);
+  for (int word : {0x1004, 0xC005, 0x1FFF}) bench_.unit.Record(word);
+  bench_.Pass(device_, 9);
+  QDWString month;
+  device_.FileName(month, QDDateTime::UTC(), Arvel::kFileStd);
+  Arvel::CDeviceSlotCfg cfg;
+  cfg.SetSlot(0);
+  // The first attempt loses its last request.
+  bench_.drops = [lost = false](int, int at) mutable {
+    return at == 18001 && !std::exchange(lost, true);
+  };
+  ASSERT_TRUE(Serve([&] { return device_.GetDeviceSlotCfg(cfg); }));
+  XmlNode& variables = *cfg.Document().Node(L"variables");
+  ASSERT_EQ(variables.Size(), 1);
+  EXPECT_STREQ(variables.Value(L"variable"), L"Line 1.VI1");
+
+  for (const wchar_t* name : {L"Other.AI1", L"Line 1.TI", L"Line 1.AE"}) {
+    variables.NewChild(L"variable")->SetValue(name);
+  }
+  cfg.Document().Root()->SetValue(L"stdChanged", L"T");
+  for (bool answer : {false, true}) {
+    QDSetQuestionAsker([=](int) { return answer; });
+    ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+    EXPECT_EQ(Registers(18000, 5), (std::vector{3, 0x1139, 0x1004, 0x8818, 0}));
+    EXPECT_EQ(_waccess(month, 0) == 0, !answer);
+  }
+}
+
+TEST_F(ArvelCards, CommandsEndAlsoWhenTheLineBreaks) {
+  bench_.Pass(device_);
+  bench_.Set(10062, 0);
+  EXPECT_TRUE(Serve([&] { return device_.SendDeviceClock() && device_.SendDeviceFormatMemory(); }));
+  EXPECT_GT(bench_.Get(10062), 2000);
+  EXPECT_TRUE(bench_.Coil(18002));
+
+  int resets = 0;
+  bench_.drops = [&](int, int address) { return address == 2110 && ++resets; };
+  EXPECT_FALSE(Serve([&] { return device_.SendDeviceReset(2110); }));
+  EXPECT_EQ(resets, 1);
+
+  bench_.drops = [&](int, int address) { return address == 10000 && !(bench_.open = false); };
+  Arvel::CDeviceCfg cfg;
+  EXPECT_FALSE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
+}
+
+// The card holds the last two days of a month, and the first of this one.
+class ArvelDownloads : public ArvelCards {
+ protected:
+  static constexpr int kHour = 3600;
+
+  ArvelDownloads() {
+    bench_.now = month_ + kHour;
+    bench_.Fit(0, Arvel::kMemoryCard);
+    for (int word : {0x1004, 0x0024, 0x8818}) bench_.unit.Record(word);
+  }
+
+  // Records of the month before, and of this one.
+  std::pair<int, int> Stored(int type) {
+    const auto count = [&](int64_t time) {
+      QDStdFile file;
+      return file.Open(Path(type, time), true) ? file.NRecords() : 0;
+    };
+    return {count(month_ - 1), count(month_)};
+  }
+  QDWString Path(int type, int64_t time) {
+    QDWString path;
+    device_.FileName(path, QDDateTime::FromSeconds(time - QDDateTime::kEpoch), type);
+    return path;
+  }
+
+  const QDDateTime today_ = QDDateTime::UTC();
+  const int64_t month_ =
+      QDDateTime(today_.Year(), today_.Month(), 1, 0, 0, 0, 0, 0).Seconds() + QDDateTime::kEpoch;
+};
+
+TEST_F(ArvelDownloads, BringEachRecordAndEventOnce) {
+  bench_.unit.AddEvent(month_ - 5, 100, 0);
+  bench_.unit.AddEvent(month_ + 5, 200, 0);
+  bench_.unit.AddEvent(month_ + 5, 200, 1);
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(1, 2));
+  EXPECT_EQ(device_.Status(), 1);
+
+  // Later only what is new is asked for: the header and two blocks of records, and the same of the
+  // events, which lie in their first block.
+  int blocks = 0;
+  bench_.drops = [&](int function, int) { return blocks += function == 20, false; };
+  bench_.now = month_ + 20 * kHour;
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(blocks, 0) << "not before the interval is over";
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 3);
+  blocks = 0;
+  bench_.now += kHour;
+  bench_.unit.AddEvent(month_ + 5, 200, 2);
+  bench_.Pass(device_, 3);
+  EXPECT_LE(blocks, 5);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 85));
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(1, 3));
+
+  device_.Start();
+  bench_.Pass(device_, 6);
+  device_.DoOneHzCall(today_ + QDDateTimeSpan(0, 1, 0, 0, 0, 0));
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 85)) << "nor any of the driver's own";
+  QDStdFile file;
+  ASSERT_TRUE(file.Open(Path(Arvel::kFileStd, month_), true));
+  for (int i = 0; i < file.NRecords(); ++i) {
+    ASSERT_TRUE(file.GoRecord(i));
+    EXPECT_NEAR(file.VarValue(1), 1.5 * i, 1e-9);
+  }
+}
+
+TEST_F(ArvelDownloads, GoOnAfterACutLineAndAStop) {
+  int blocks = 0;
+  bench_.drops = [&](int function, int) { return function == 20 && ++blocks % 29 >= 27; };
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 0));
+
+  device_.Start();
+  std::jthread stopping;
+  bench_.drops = [&](int function, int) {
+    if (function == 20 && !stopping.joinable()) {
+      EXPECT_EQ(device_.Status(), 129);
+      EXPECT_FALSE(device_.Stopped());
+      stopping = std::jthread([&] { device_.Stop(); });
+    }
+    return false;
+  };
+  bench_.Pass(device_, 2);
+  stopping.join();
+  EXPECT_TRUE(device_.Stopped());
+
+  bench_.drops = [&](int function, int) { return function == 20 && ++blocks % 14 >= 12; };
+  device_.Start();
+  bench_.Pass(device_, 30);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+}
+
+TEST_F(ArvelDownloads, ReadAFormattedCardFromItsBeginning) {
+  bench_.unit.AddEvent(month_ + 5, 200, 0);
+  bench_.Pass(device_, 12);
+  // Without our copies, what the card holds is as new as if it had been recorded since.
+  for (int type : {Arvel::kFileStd, Arvel::kFileEvq}) ASSERT_EQ(_wremove(Path(type, month_)), 0);
+  ASSERT_TRUE(Serve([&] { return device_.SendDeviceFormatMemory(); }));
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(Stored(Arvel::kFileStd).second, 5);
+  EXPECT_EQ(Stored(Arvel::kFileEvq).second, 1);
+}
+
+TEST_F(ArvelDownloads, WaitWhileTheCardIsFaulty) {
+  bench_.Set(18524, 3);
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(device_.Status(), 514);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 0));
+}
+
+TEST_F(ArvelDownloads, MoveAMonthOfAnotherLayoutAside) {
+  bench_.Pass(device_, 12);
+  bench_.unit.Record(0x1005);
+  device_.Start();
+  bench_.Pass(device_, 3);
+  const QDWString path = Path(Arvel::kFileStd, month_);
+  EXPECT_EQ(_waccess(QDFormat(L"%s1", path.Left(path.GetLength() - 1)), 0), 0);
+  QDStdFile file;
+  ASSERT_TRUE(file.Open(path, true));
+  EXPECT_EQ(file.NVars(), 5);
+}
+
+TEST_F(ArvelDownloads, EmptyTheInstrumentsEventsOnlyOnceTheyAreStored) {
+  // More than 95000 words, of which the first and the last are events of their own.
+  for (int i = 0; i < 19'000; ++i) bench_.unit.AddEvent(month_, 0, 0);
+  bench_.unit.AddEvent(month_ + 1, 0, 0);
+  root_.Write(L"C:\\data", "no folder");
+  bench_.Pass(device_, 3);
+  EXPECT_FALSE(bench_.Coil(18001));
+
+  ASSERT_EQ(_wremove(L"C:\\data"), 0);
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 9);
+  EXPECT_TRUE(bench_.Coil(18001));
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(0, 2));
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5)) << "no day counted as copied";
+}
+
+}  // namespace

@@ -1,0 +1,158 @@
+// What the analyser has recorded itself: the days of its memory card, and its quality events. At
+// the end of each cycle one schedule has its turn.
+#include "driversupport/devices/arvel/arvel.h"
+#include "driversupport/devices/arvel/arvel_registers.h"
+#include "driversupport/devices/common/instrument_file.h"
+
+namespace {
+
+using arvel::kPace;
+
+constexpr QDDateTimeSpan kInterval(0, 2, 0, 0, 0, 0), kDay(1, 0, 0, 0, 0, 0);
+
+// Registers.
+constexpr int kFirstDay = 18500, kLastDay = 18503, kChosenDays = 18506, kChosenFile = 18512;
+constexpr int kEventsOnCard = 18521, kEventsWithoutCard = 11202;
+constexpr int kBeginEventsAnew = 18001;  // a coil
+constexpr int kMostEventWords = 95'000;
+
+QDDateTime Midnight(const QDDateTime& time) {
+  return {time.Year(), time.Month(), time.Day(), 0, 0, 0, 0, 0};
+}
+
+QDDateTime DayAt(const ModbusStation& reply, int at) {
+  return {reply.Register(at + 2), reply.Register(at + 1), reply.Register(at), 0, 0, 0, 0, 0};
+}
+
+bool ReadFileInfo(ModbusStation& station, int at, InstrumentFile& file) {
+  if (!station.ReadRegisters(at, 3)) return false;
+  file = {station.Register(at), station.Pair(at + 1)};
+  return true;
+}
+
+bool ChooseDay(ModbusStation& station, const QDDateTime& date, InstrumentFile& file) {
+  const uint16_t day = LowWord(date.Day()), month = LowWord(date.Month());
+  const uint16_t year = LowWord(date.Year());
+  station.Pause(kPace);
+  if (!station.WriteRegisters(kChosenDays, {day, month, year, day, month, year})) return false;
+  station.Pause(kPace);
+  return ReadFileInfo(station, kChosenFile, file);
+}
+
+// Gives false.
+bool NoAnswer(ModbusStation& station) {
+  arvel::sendReset(station);
+  return false;
+}
+
+}  // namespace
+
+void QDDriverDeviceArvel::StartDownloads() {
+  QDDateTime due = QDDateTime::UTC();
+  due.AdjustToPeriod(kInterval);
+  schedules_.fill({due, {}, 0});
+  download_turn_ = -1;
+  records_from_today_ = false;
+}
+
+void QDDriverDeviceArvel::Stop() {
+  QDModelDevice::Stop();
+  StopDownload();
+}
+
+void QDDriverDeviceArvel::StopDownload() {
+  int downloading = kDownloading;
+  download_state_.compare_exchange_strong(downloading, kStopAsked);
+  download_state_.wait(kStopAsked);
+}
+
+bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) {
+  ModbusStation station = Station(connection);
+  if (HasMemoryCard()) {
+    fresh_values_ = false;  // the card's records are the history
+    if (!station.ReadRegisters(arvel::kCardStatus, 1)) return NoAnswer(station);
+    if (station.Register(arvel::kCardStatus) != 0) status = kStatusMemoryCardError;
+  }
+  if (download_turn_ >= 0 && status != kStatusMemoryCardError) TakeDownloadTurn(station);
+  download_turn_ = (download_turn_ + 1) % kSchedules;
+  return true;
+}
+
+void QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
+  const int turn = download_turn_;
+  const bool enabled = turn == kQualityEvents || (turn == kRecords && HasMemoryCard());
+  if (!enabled || schedules_[turn].next_run > QDDateTime::UTC()) return;
+  download_state_ = kDownloading;
+  if (turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station)) {
+    schedules_[turn].next_run += kInterval;
+  }
+  download_state_ = kIdle;
+  download_state_.notify_all();
+}
+
+// One day at most.
+bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
+  tagSDownloadSchedule& schedule = schedules_[kRecords];
+  if (records_from_today_.exchange(false)) {
+    schedule.last_day = Midnight(QDDateTime::UTC());
+    schedule.words_done = 0;
+  }
+  if (!station.ReadRegisters(kFirstDay, 6)) return NoAnswer(station);
+  const QDDateTime first = DayAt(station, kFirstDay), last = DayAt(station, kLastDay);
+  if (!first.Valid() || !last.Valid()) return true;
+
+  QDDateTime day = schedule.last_day;
+  if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
+  day = std::min(std::max(day, first), last);
+  // The words were those of a day that the card has lost.
+  if (day != schedule.last_day) schedule = {schedule.next_run, day, 0};
+
+  InstrumentFile file;
+  if (!ChooseDay(station, day, file)) return NoAnswer(station);
+  const Copied copied = CopyNewRecords(station, file, kFileStd, schedule.words_done, day);
+  if (copied != Copied::kAll) return copied == Copied::kGivenUp;
+  schedule.words_done = day < last ? 0 : file.words;
+  if (day < last) schedule.last_day += kDay;
+  return day == last;
+}
+
+bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
+  int64_t& words_done = schedules_[kQualityEvents].words_done;
+  const int info = HasMemoryCard() ? kEventsOnCard : kEventsWithoutCard;
+  InstrumentFile file;
+  if (!ReadFileInfo(station, info, file)) return NoAnswer(station);
+  if (file.words != words_done) {
+    const QDDateTime since = NewestStoredDate(*this, kFileEvq);
+    const Copied copied = CopyNewRecords(station, file, kFileEvq, words_done, since);
+    if (copied != Copied::kAll) return copied == Copied::kGivenUp;
+  }
+  if (file.words <= kMostEventWords) {
+    words_done = file.words;
+  } else if (InstrumentFile now; ReadFileInfo(station, info, now) && now.words == file.words) {
+    // It is nearly full, and we have all of it.
+    station.Pause(kPace);
+    station.WriteCoil(kBeginEventsAnew);
+    words_done = 0;
+  }
+  return true;
+}
+
+QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& station,
+                                                                const InstrumentFile& file,
+                                                                FileType type, int64_t& words_done,
+                                                                const QDDateTime& since) {
+  if (file.words < words_done) words_done = 0;  // it was begun anew
+  if (file.words == words_done) return Copied::kAll;
+  SetStatus(kStatusDownloading);
+  const auto stopped = [this] { return download_state_ == kStopAsked; };
+  FileTransfer transfer(station, retry_limit_, stopped);
+  std::string image;
+  const bool fetched = words_done == 0
+                           ? transfer.DownloadModbusFile(file, image)
+                           : transfer.DownloadModbusPartialFile(file, words_done, image);
+  if (!fetched) return stopped() ? Copied::kGivenUp : Copied::kInterrupted;
+  const bool stored = SaveStdFileDownloaded(*this, type, image, since);
+  // Events that were stored tell nothing of the records.
+  if (type == kFileStd || !stored) SaveDone(QDDateTime::UTC(), stored);
+  return stored ? Copied::kAll : Copied::kGivenUp;
+}

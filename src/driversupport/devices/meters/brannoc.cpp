@@ -1,0 +1,156 @@
+#include "driversupport/devices/meters/brannoc.h"
+
+#include "driversupport/devices/common/channel_rows.h"
+#include "driversupport/history/std_file.h"
+#include "platform/system/threads.h"
+#include "support/driver_types.h"
+
+namespace {
+
+using enum Phases;
+
+constexpr int kModules = QDDriverDeviceBrannoc::kMostSlaves + 1;
+constexpr int kChannels = 8;
+constexpr uint32_t kLogged = 0x74;
+constexpr uint16_t kNoValue = 0xFFFF;
+
+// A module's registers, and its variables: the currents come first in both.
+constexpr int kRegisters = 11, kVoltageAt = 8, kInputsAt = 9, kNumberAt = 10;
+constexpr int kModuleVariables = 18, kVoltage = 8, kFirstInput = 9, kNumber = 17;
+constexpr int FirstOf(int module) { return 2 + module * kModuleVariables; }
+
+// Storage codes go by register. Older files count them from 1, where they fall among the codes that
+// are scaled as voltages, powers and so on; no scale applies up here.
+constexpr uint16_t kCodeBase = 2500;
+
+// name, phases, title, samples, units, factor, decimals, user decimals, flags, type, codes
+constexpr VariableRow kCurrentRow[] = {
+    {L"AI#", kNone, "160 #", kMean, kUnitsAmpere, 0, 2, -1, kLogged, kStdDouble, {kCodeBase + 1}}};
+constexpr VariableRow kVoltageRow[] = {
+    {L"VI", kNone, "157", kMean, kUnitsVolt, 0, 1, -1, kLogged, kStdDouble, {kCodeBase + 9}}};
+constexpr VariableRow kInputRow[] = {PlainRow(L"DI#", "572#", kMean)};
+constexpr VariableRow kNumberRow[] = {PlainRow(L"NPER", "283")};
+
+constexpr auto kVariables = [] {
+  constexpr VariableGroup kOfModule[] = {{kCurrentRow, ValueKind::kInstant, 1, kChannels},
+                                         {kVoltageRow},
+                                         {kInputRow, ValueKind::kInstant, 1, kChannels},
+                                         {kNumberRow}};
+  std::array<VariableGroup, 1 + kModules * std::size(kOfModule)> groups = {{{kTimeAndStatus}}};
+  size_t next = 1;
+  for (int module = 0; module < kModules; ++module) {
+    for (VariableGroup group : kOfModule) {
+      group.module = module;
+      group.code_offset = module * kRegisters;
+      groups[next++] = group;
+    }
+  }
+  return groups;
+}();
+
+// One a module.
+constexpr auto kBlocks = [] {
+  std::array<Block, kModules> blocks = {};
+  for (int module = 0; module < kModules; ++module)
+    blocks[module] = {4, module * kRegisters, kRegisters};
+  return blocks;
+}();
+
+constexpr int kRates[] = {9600, 19200, 38400, 57600};
+constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
+                                 {0x2000, 320, -1},
+                                 {0x2000, 321, -3},
+                                 {0x2000, 392, 1},
+                                 {0x2000, 393, -3}};
+constexpr UnitGroup kUnits[] = {{L"V", true, 1, L"VI M#VI"}, {L"A", true, 1, L"AI# M#AI#"}};
+
+constexpr DeviceModel kModel = {
+    .type = driver_type::kBrannoc,
+    .flags = kLogged,
+    .rates = kRates,
+    .variables = kVariables,
+    .blocks = kBlocks,
+    .file_tag = "DrvBrannoc",
+    .header = kHeader,
+    .units = kUnits,
+};
+
+}  // namespace
+
+QDDriverDeviceBrannoc::QDDriverDeviceBrannoc() : QDModelDevice(TablesOf<kModel>()) {}
+
+bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool probe) {
+  constexpr int kSlavesAt = 2100;
+  if (!ReadIdentity(connection, {4, 10000, 10'000'000, 111, 0}, probe)) return false;
+  if (probe) return true;
+  ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)
+    return false;
+  slaves_ = station.Register(kSlavesAt);
+  for (int index = FirstOf(slaves_ + 1); index < NVars(); ++index) EnableVariable(index, false);
+
+  for (int module = 0; module <= slaves_; ++module) {
+    const int address = module * kRegisters + kNumberAt;
+    if (!station.ReadRegisters(address, 1)) return false;
+    if (station.Register(address) == kNoValue) continue;
+    CSingleLock lock(&mutex_, TRUE);
+    Variable(FirstOf(module) + kNumber)->SetValue(station.Register(address));
+  }
+  return true;
+}
+
+// A register without a value leaves its variables as they are.
+void QDDriverDeviceBrannoc::DecodeMore(int block, const ModbusStation& reply) {
+  const int start = block * kRegisters, first = FirstOf(block);
+  const auto take = [&](int at, int variable, double scale) {
+    const uint16_t raw = reply.Register(start + at);
+    if (raw != kNoValue) Variable(first + variable)->SetValue(static_cast<int16_t>(raw) * scale);
+  };
+  const uint16_t inputs = reply.Register(start + kInputsAt);
+  for (int n = 0; n < kChannels; ++n) {
+    take(n, n, 0.01);
+    if (inputs != kNoValue) Variable(first + kFirstInput + n)->SetValue(inputs >> n & 1);
+  }
+  take(kVoltageAt, kVoltage, 0.1);
+  take(kNumberAt, kNumber, 1);
+}
+
+double QDDriverDeviceBrannoc::StoredValue(int, CVariable& variable) const {
+  return variable.HasValue() || variable.HasStdValue() ? variable.StdValue() : 0;
+}
+
+int QDDriverDeviceBrannoc::StoredColumn(const QDStdFile& file, int index) const {
+  const uint16_t code = Variable(index)->StdCode();
+  if (file.StdCode2VarIndex(kCodeBase + 1) >= 0) return file.StdCode2VarIndex(code);
+  return code - kCodeBase == kStdDate ? -1 : file.StdCode2VarIndex(code - kCodeBase);
+}
+
+bool QDDriverDeviceBrannoc::GetDeviceCfg(XmlDocument& cfg) {
+  return RequestRead(3, [&](auto& connection, QDProgress& progress) {
+    cfg.Create(L"deviceCfg");
+    cfg.Root()->SetValue(L"information/id", Name());
+    cfg.Root()->SetValue(L"information/description", Description());
+    cfg.Root()->SetValue(L"information/stNum", StNum());
+    return Attempt(retry_limit_, [&] { return ReadCfg(connection, progress, *cfg.Root()); });
+  });
+}
+
+bool QDDriverDeviceBrannoc::ReadCfg(QDDriverConnection& connection, QDProgress& progress,
+                                    XmlNode& cfg) {
+  constexpr DWORD kPause = 300;  // between two of these requests
+  ModbusStation station = Station(connection);
+  if (!Reach(progress, 0) || !station.ReadCoils(10000, 96)) return false;
+  cfg.SetValue(L"information/model", station.Options(10088, 8) == 1 ? L"485" : L"UNKNOWN");
+
+  Sleep(kPause);
+  if (!Reach(progress, 1) || !station.ReadRegisters(1400, 3)) return false;
+  const wchar_t version[] = {station.LowByte(1400), L'.', station.LowByte(1401),
+                             station.HighByte(1402), 0};
+  cfg.SetValue(L"information/version", version);
+
+  Sleep(kPause);
+  if (!Reach(progress, 2) || !station.ReadRegisters(1100, 3)) return false;
+  cfg.SetValue(L"transformationRelation/primaryCurrent", station.Pair(1100));
+  cfg.SetValue(L"transformationRelation/secondaryCurrent", uint32_t{station.Register(1102)});
+  return Reach(progress, 3);
+}

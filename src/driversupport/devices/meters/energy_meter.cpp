@@ -1,0 +1,279 @@
+#include "driversupport/devices/meters/energy_meter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "driversupport/devices/meters/energy_meter_tables.h"
+#include "driversupport/history/std_file.h"
+
+namespace {
+
+using Ulvane = QDDriverDeviceUlvane::CDeviceCfg;
+using Sorvan = QDDriverDeviceSorvan::CDeviceCfg;
+
+constexpr int kFirmwareBytes = 6;
+constexpr int kPackedStart = 10000, kPackedCount = 96;  // coils that tell the meter's options
+constexpr int kGuard = 11000, kApply = 12003;           // coils
+constexpr int kQuadrantsAt = 1106, kShowPartialsAt = 1109, kPulseWeightsAt = 1110;
+constexpr int kWorkingModeAt = 1117;
+constexpr int kInputModeAt[] = {1118, 1122}, kInputDecimalsAt[] = {1121, 1125};
+
+// A register that says "yes" by a 0.
+template <auto kGet, auto kSet, typename Cfg>
+constexpr CfgField<Cfg> Inverted(int address) {
+  return {address, CfgWidth::kWord, [](const Cfg& cfg) -> int32_t { return !(cfg.*kGet)(); },
+          [](Cfg& cfg, int32_t value) { (cfg.*kSet)(value == 0); }};
+}
+// One that is always written the same, and never read.
+template <int32_t kValue>
+constexpr CfgField<Sorvan> Fixed(int address, CfgWidth width) {
+  return {address, width, [](const Sorvan&) { return kValue; }, nullptr};
+}
+
+#define FIELD(Name, address, width) \
+  MakeCfgField<&Cfg::Name, &Cfg::Set##Name, Cfg>(address, CfgWidth::width)
+#define INVERTED(Name, address) Inverted<&Cfg::Name, &Cfg::Set##Name, Cfg>(address)
+
+// A model's fields: the transformers' four, those that both have, and its own.
+template <typename Cfg, typename... Own>
+constexpr auto Fields(std::array<CfgField<Cfg>, 4> ratios, Own... own) {
+  return std::array{ratios[0],
+                    ratios[1],
+                    ratios[2],
+                    ratios[3],
+                    FIELD(Quadrants, kQuadrantsAt, kWord),
+                    FIELD(BacklightTime, 1107, kWord),
+                    INVERTED(HideReactive, 1108),
+                    INVERTED(HidePartial, kShowPartialsAt),
+                    FIELD(ActiveOutPulses, kPulseWeightsAt, kPair),
+                    FIELD(ReactiveOutPulses, kPulseWeightsAt + 2, kPair),
+                    FIELD(ActiveOutFunction, 1114, kWord),
+                    FIELD(ReactiveOutFunction, 1115, kWord),
+                    own...};
+}
+constexpr auto kUlvaneFields = [] {
+  using Cfg = Ulvane;
+  return Fields<Cfg>({FIELD(PrimaryVoltage, 1100, kPair), FIELD(SecondaryVoltage, 1102, kWord),
+                      FIELD(PrimaryCurrent, 1103, kPair), FIELD(SecondaryCurrent, 1105, kWord)});
+}();
+constexpr auto kSorvanFields = [] {
+  using Cfg = Sorvan;
+  return Fields<Cfg>(
+      {Fixed<1>(1100, CfgWidth::kPair), Fixed<1>(1102, CfgWidth::kWord),
+       Fixed<1>(1103, CfgWidth::kPair), Fixed<5>(1105, CfgWidth::kWord)},
+      FIELD(WorkingMode, kWorkingModeAt, kWord), INVERTED(Input1Mode, kInputModeAt[0]),
+      FIELD(Input1Pulses, 1119, kPair), FIELD(Input1Decimals, kInputDecimalsAt[0], kWord),
+      INVERTED(Input2Mode, kInputModeAt[1]), FIELD(Input2Pulses, 1123, kPair),
+      FIELD(Input2Decimals, kInputDecimalsAt[1], kWord), INVERTED(CurrentDirection, 1126));
+}();
+
+#undef FIELD
+#undef INVERTED
+
+template <typename Cfg>
+CfgBlock<Cfg> BlockOf(const CfgField<Cfg>& field) {
+  return {field.address, field.width == CfgWidth::kPair ? 2 : 1, {&field, 1}};
+}
+
+// The progress goes on from `position`.
+template <typename Cfg, size_t kCount>
+bool ReadFields(ModbusStation& station, const std::array<CfgField<Cfg>, kCount>& fields, Cfg& cfg,
+                QDProgress& progress, int position) {
+  return std::ranges::all_of(fields, [&](const CfgField<Cfg>& field) {
+    return !field.set ||
+           (Reach(progress, position++) && ReadCfgBlock(station, BlockOf(field), cfg));
+  });
+}
+
+}  // namespace
+
+// --- Both -------------------------------------------------------------------------------------
+
+QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, uint32_t model_code,
+                             std::vector<int> guarded_resets)
+    : QDModelDevice(tables), model_code_(model_code), guarded_resets_(std::move(guarded_resets)) {}
+
+bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
+  if (!ReadIdentity(connection, {4, 10000, 10'000'000, model_code_, kFirmwareBytes}, probe))
+    return false;
+  int version = 0;
+  ModbusStation station = Station(connection);
+  return probe || (ReadFirmwareVersion(connection, kFirmwareBytes, version) &&
+                   ReadOutputs(station) && ReadQuadrants(station));
+}
+
+// An output that is fitted can be forced, unless it gives pulses.
+bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
+  constexpr int kFirstFitted = 0x10;
+  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+  const int fitted = station.Byte(0);
+  has_outputs_ = false;
+  for (int output = 0; output < 2; ++output) {
+    const int weight_at = kPulseWeightsAt + 2 * output;
+    if (!station.ReadRegisters(weight_at, 2)) return false;
+    const bool forcible = (fitted & kFirstFitted << output) != 0 && station.Pair(weight_at) == 0;
+    EnableVariable(Tables().Find(L"DO1") + output, forcible);
+    has_outputs_ |= forcible;
+  }
+  SetFlags(has_outputs_ ? Model().flags : Model().flags & ~kFlagForcible);
+  return true;
+}
+
+bool QDEnergyMeter::ReadQuadrants(ModbusStation& station) {
+  if (!station.ReadRegisters(kShowPartialsAt, 1)) return false;
+  const bool partials = station.Register(kShowPartialsAt) != 0;
+  if (!station.ReadRegisters(kQuadrantsAt, 1)) return false;
+  const bool generated = station.Register(kQuadrantsAt) != 0;
+  EnableVariables(L"NAE NCE NIE", generated);
+  EnableVariables(L"PAE PCE PIE", partials);
+  EnableVariables(L"PNAE PNCE PNIE", partials && generated);
+  return true;
+}
+
+bool QDEnergyMeter::SkipsBlock(int block) const {
+  const Block& row = Model().blocks[block];
+  return row.function == 1 && row.start == kMeterOutputsAt && !has_outputs_;
+}
+
+bool QDEnergyMeter::SetupDeviceCommunications(QDDriverConnection& connection, int station,
+                                              int baud) {
+  constexpr int kTries = 3, kStationAt = 1000, kRateAt = 1001, kFastest = 4;
+  if (baud != 0 && RateCode(baud) < 0) return false;
+  ModbusStation meter = Station(connection);
+  if (!Attempt(kTries, [&] { return meter.ReadRegisters(kRateAt, 1); })) return false;
+  const int present = meter.Register(kRateAt);
+  const int code = baud == 0 ? present : RateCode(baud);
+  if (station < 1 && code == present) return true;
+
+  const auto write = [&](int address, int value) {
+    return Attempt(kTries, [&] { return meter.WriteRegisters(address, {LowWord(value)}); });
+  };
+  return (station < 1 || station == StNum() || write(kStationAt, station)) &&
+         write(kRateAt, std::min(code, kFastest)) && write(1002, 0) && write(1003, 1) &&
+         write(1004, 0) && Attempt(kTries, [&] { return meter.WriteCoil(kApply); });
+}
+
+bool QDEnergyMeter::SendDeviceReset(int coil) {
+  return Request([&](auto& connection, auto&) {
+    ModbusStation station = Station(connection);
+    if (std::ranges::count(guarded_resets_, coil) == 0) return station.WriteCoil(coil);
+    if (!station.WriteCoil(kGuard)) return false;
+    const bool done = station.WriteCoil(coil);
+    Attempt(2, [&] { return station.WriteCoil(kGuard, false); });
+    return done;
+  });
+}
+
+bool QDEnergyMeter::ReadFirmware(QDDriverConnection& connection, CMeterCfg& cfg) {
+  int version = 0;
+  if (!ReadFirmwareVersion(connection, kFirmwareBytes, version)) return false;
+  cfg.SetVersion(version);
+  return true;
+}
+
+template <typename Cfg, size_t kCount>
+bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& fields,
+                                       const Cfg& cfg) {
+  return RequestWrite(kCount + 1, [&](auto& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    const auto write_all = [&] {
+      int position = 0;
+      for (const CfgField<Cfg>& field : fields) {
+        if (!WriteCfgBlock(station, BlockOf(field), cfg)) return false;
+        progress.SetPos(++position);
+      }
+      return station.WriteCoil(kApply);
+    };
+    if (!Attempt(retry_limit_, write_all)) return false;
+    SetStatus(kStatusStarting);
+    version_pending_ = true;
+    return true;
+  });
+}
+
+// --- Ulvane -----------------------------------------------------------------------------------
+
+QDDriverDeviceUlvane::QDDriverDeviceUlvane()
+    : QDEnergyMeter(TablesOf<kUlvaneModel>(), 426, {2101}) {}
+
+bool QDDriverDeviceUlvane::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRecord(cfg, 14, [&](auto& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    if (!ReadFirmware(connection, cfg) || !Reach(progress, 1) ||
+        !station.ReadCoils(kPackedStart, kPackedCount))
+      return false;
+    cfg.SetVoltageInput(station.Byte(1) >> 4 & 7);
+    return ReadFields(station, kUlvaneFields, cfg, progress, 2);
+  });
+}
+
+bool QDDriverDeviceUlvane::SetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestWriteFields(kUlvaneFields, cfg);
+}
+
+// --- Sorvan -----------------------------------------------------------------------------------
+
+QDDriverDeviceSorvan::QDDriverDeviceSorvan()
+    : QDEnergyMeter(TablesOf<kSorvanModel>(), 101, {2101, 2103}) {}
+
+bool QDDriverDeviceSorvan::ReadVersion(QDDriverConnection& connection, bool probe) {
+  if (!QDEnergyMeter::ReadVersion(connection, probe)) return false;
+  if (probe) return true;
+  ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(kWorkingModeAt, 1)) return false;
+  const bool tariffs = station.Register(kWorkingModeAt) != 0;
+  EnableVariables(L"AET# CET# IET# NAET# NCET# NIET# ACTTARIFF", tariffs);
+  if (tariffs) EnableVariables(L"DI# C#", false);
+  return tariffs || (ReadInput(station, 0) && ReadInput(station, 1));
+}
+
+bool QDDriverDeviceSorvan::ReadInput(ModbusStation& station, int input) {
+  constexpr int kMostDecimals = 10;  // a count has no more digits
+  if (!station.ReadRegisters(kInputModeAt[input], 1)) return false;
+  const bool counts = station.Register(kInputModeAt[input]) == 0;
+  if (counts) {
+    if (!station.ReadRegisters(kInputDecimalsAt[input], 1)) return false;
+    decimals_[input] = std::min<int>(station.Register(kInputDecimalsAt[input]), kMostDecimals);
+  }
+  EnableVariable(Tables().Find(L"C1") + input, counts);
+  EnableVariable(Tables().Find(L"DI1") + input, !counts);
+  return true;
+}
+
+bool QDDriverDeviceSorvan::SkipsBlock(int block) const {
+  if (Model().blocks[block].start != kMeterPulsesAt) return QDEnergyMeter::SkipsBlock(block);
+  return !Variable(L"C1")->Enabled() && !Variable(L"C2")->Enabled();
+}
+
+double QDDriverDeviceSorvan::FieldScale(int variable) const {
+  return std::pow(10, -decimals_[variable - Tables().Find(L"C1")]);
+}
+
+void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
+  if (Model().blocks[block].start != kMeterInputsAt) return;
+  CVariable& tariff = *Variable(L"ACTTARIFF");
+  if (tariff.Enabled())
+    tariff.SetValue(2 * !reply.Coil(kMeterInputsAt) + !reply.Coil(kMeterInputsAt + 1));
+}
+
+// The file cuts off what is beyond its decimals: a count that is a hair too small would lose a
+// pulse.
+double QDDriverDeviceSorvan::StoredValue(int index, CVariable& variable) const {
+  return variable.StdValue() + (index >= Tables().Find(L"C1") ? FieldScale(index) / 2 : 0);
+}
+
+void QDDriverDeviceSorvan::AddHeader(StdFileTemplate& header) const {
+  header.AddHeaderVariable(kStdSigned8, 394, -decimals_[0]);
+  header.AddHeaderVariable(kStdSigned8, 395, -decimals_[1]);
+}
+
+bool QDDriverDeviceSorvan::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRecord(cfg, 17, [&](auto& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    return ReadFirmware(connection, cfg) && ReadFields(station, kSorvanFields, cfg, progress, 1);
+  });
+}
+
+bool QDDriverDeviceSorvan::SetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestWriteFields(kSorvanFields, cfg);
+}

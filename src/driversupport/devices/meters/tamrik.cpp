@@ -1,0 +1,105 @@
+#include "driversupport/devices/meters/tamrik.h"
+
+#include "driversupport/devices/common/cfg_block.h"
+#include "driversupport/devices/meters/tamrik_tables.h"
+
+namespace {
+
+const ModelTables& Tables() {
+  static const ModelTables tables(kTamrikModel);
+  return tables;
+}
+
+// The meter packs its configuration into coils; this byte holds two modes of the output.
+constexpr int kPackedStart = 10000, kPackedCount = 56;
+constexpr int kOutputModes = 0, kInputType = 1, kModelByte = 6;
+
+// Whether one of the two modes lets the output be used.
+bool HasOutput(uint8_t modes) {
+  const auto used = [](int mode) { return mode >= 1 && mode <= 3; };
+  return used(modes & 0x0F) || used(modes >> 4);
+}
+
+constexpr int kApply = 2000;
+
+using Cfg = QDDriverDeviceTamrik::CDeviceCfg;
+constexpr CfgField<Cfg> kAlarmFields[] = {
+    MakeCfgField<&Cfg::AlarmMax, &Cfg::SetAlarmMax, Cfg>(1150, CfgWidth::kPair),
+    MakeCfgField<&Cfg::AlarmMin, &Cfg::SetAlarmMin, Cfg>(1152, CfgWidth::kPair),
+    MakeCfgField<&Cfg::AlarmDelay, &Cfg::SetAlarmDelay, Cfg>(1154, CfgWidth::kWord),
+    MakeCfgField<&Cfg::AlarmCode, &Cfg::SetAlarmCode, Cfg>(1155, CfgWidth::kHighByte),
+};
+constexpr CfgBlock<Cfg> kAlarm = {1150, 6, kAlarmFields};
+
+}  // namespace
+
+QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(::Tables()) {}
+
+bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool probe) {
+  int version = 0;
+  if (!ReadIdentity(connection, kTamrikIdentity, probe)) return false;
+  if (probe) return true;
+  if (!ReadFirmwareVersion(connection, kTamrikIdentity.firmware_bytes, version)) return false;
+  ModbusStation station = Station(connection);
+  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+  if (station.Byte(kModelByte) != 1) return RefuseModel();
+  const bool has_output = HasOutput(station.Byte(kOutputModes));
+  EnableVariable(Tables().Find(L"DO1"), has_output);
+  SetFlags(has_output ? Model().flags : Model().flags & ~kFlagForcible);
+  return true;
+}
+
+bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connection, int station,
+                                                     int baud) {
+  return WriteLineSettings(connection, station, baud);
+}
+
+// --- Requests of users ------------------------------------------------------------------------
+
+bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRead(3, [&](auto& connection, QDProgress& progress) {
+    return Attempt(retry_limit_,
+                   [&] { return !progress.Cancelled() && ReadCfg(connection, progress, cfg); });
+  });
+}
+
+bool QDDriverDeviceTamrik::ReadCfg(QDDriverConnection& connection, QDProgress& progress,
+                                   CDeviceCfg& cfg) {
+  progress.SetPos(0);
+  cfg.SetStNum(StNum());
+  cfg.SetId(Name());
+  ModbusStation station = Station(connection);
+  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+
+  progress.SetPos(1);
+  cfg.SetModel(station.Byte(kModelByte));
+  cfg.SetInputType(station.Byte(kInputType) & 0x0F);
+  cfg.SetAlarm(HasOutput(station.Byte(kOutputModes)));
+  int version = 0;
+  if (!ReadFirmwareVersion(connection, kTamrikIdentity.firmware_bytes, version)) return false;
+  cfg.SetVersion(version);
+  cfg.SetNumSerie(static_cast<int>(kTamrikIdentity.code));
+
+  progress.SetPos(2);
+  if (cfg.IsAlarm() && !ReadCfgBlock(station, kAlarm, cfg)) return false;
+  progress.SetPos(3);
+  return !progress.Cancelled();
+}
+
+bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestWrite(2, [&](auto& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    if (cfg.IsAlarm() &&
+        !Attempt(retry_limit_, [&] { return WriteCfgBlock(station, kAlarm, cfg); })) {
+      return false;
+    }
+    progress.SetPos(1);
+    station.WriteCoil(kApply);
+    progress.SetPos(2);
+    return true;
+  });
+}
+
+bool QDDriverDeviceTamrik::SendDeviceReset(int coil) {
+  return Request([&](auto& connection, auto&) { return Station(connection).WriteCoil(coil); });
+}

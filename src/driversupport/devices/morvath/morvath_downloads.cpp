@@ -1,0 +1,167 @@
+#include "driversupport/devices/morvath/morvath_downloads.h"
+
+#include <algorithm>
+
+#include "driversupport/devices/morvath/morvath_files.h"
+#include "tools/log_file.h"
+
+namespace {
+
+constexpr QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0), kHour(0, 1, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0), kThirtyDays(30, 0, 0, 0, 0, 0);
+
+QDDateTime StartOf(const QDDateTimeSpan& period, QDDateTime time) {
+  time.AdjustToPeriod(period);
+  return time;
+}
+
+// Hands each answer of the running request to `take`; true once the meter has said that there are
+// no more.
+template <typename Take>
+bool ReceiveAll(MorvathSession& session, Take take) {
+  // More than any window holds: a meter that never ends must not keep the line.
+  constexpr int kMostAnswers = 3000;
+  for (int i = 0; i < kMostAnswers && session.DownloadNextRegister(); ++i) {
+    if (session.LastCause() == MorvathSession::kFinished) return true;
+    if (session.LastCause() != MorvathSession::kData || !take(session.Answer())) break;
+  }
+  return false;
+}
+
+}  // namespace
+
+void MorvathDownloads::Start(const QDDateTime& now) {
+  for (Schedule& schedule : schedules_) {
+    schedule.due = StartOf(schedule.period, now);
+    schedule.last.Invalidate();
+  }
+}
+
+bool MorvathDownloads::Identify(QDDriverConnection& connection, const MorvathLink& link,
+                                const REG_TZI_FORMAT& zone) {
+  link_ = link;
+  clock_ = MorvathClock(zone);
+  MorvathSession session(connection, link_);
+  if (!session.Accepted()) return false;
+  const int minutes = ReadMorvathIntegrationPeriod(session.Ask(MorvathSession::kConfiguration));
+  integration_period_ = {0, 0, minutes, 0, 0, 0};
+  return minutes > 0 && clock_.ReadDaylightDates(session.Ask(MorvathSession::kDaylightDates));
+}
+
+void MorvathDownloads::TakeTurn(QDDriverConnection& connection, const QDDateTime& now) {
+  if (Due(now) &&
+      (turn_ == kCurve ? DownloadCurveFile(connection, now) : DownloadBillFile(connection, now))) {
+    schedules_[turn_].due += schedules_[turn_].period;
+  }
+  turn_ = turn_ == kCurve ? kBills : kCurve;
+}
+
+std::vector<uint8_t> MorvathDownloads::WithWindow(std::vector<uint8_t> data,
+                                                  const Window& window) const {
+  clock_.AppendTag(window.after + kMinute, data);
+  clock_.AppendTag(window.end, data);
+  return data;
+}
+
+bool MorvathDownloads::NoteStored(bool stored) {
+  if (!std::exchange(failing_[turn_], !stored) && !stored) {
+    AnnounceInLog(Format(L"The %s of \"%s\" cannot be stored, and will be asked for again\n",
+                         turn_ == kCurve ? L"load curve" : L"closures", device_.Name()));
+  }
+  return stored;
+}
+
+// --- The load curve ---------------------------------------------------------------------------
+
+bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const QDDateTime& now) {
+  QDDateTime& last = schedules_[kCurve].last;
+  const QDDateTime hour = StartOf(kHour, now);
+  const QDDateTime after = last.Valid() ? last : morvath::StoredCurveEnd(device_, hour);
+  const Window window = {after, after + (last.Valid() && hour - after > kDay ? kDay : kHour)};
+
+  std::vector<MorvathCurveRecord> curve;
+  Fetched fetched;
+  {
+    MorvathSession session(connection, link_);
+    if (!session.Accepted()) return false;
+    fetched = FetchCurve(session, window, curve);
+  }
+  if (fetched == Fetched::kRefused) return true;
+
+  const size_t stored = morvath::StoreCurve(device_, curve, integration_period_);
+  const bool all_stored = NoteStored(stored == curve.size());
+  if (stored > 0 && curve[stored - 1].time > after) {
+    last = std::min(curve[stored - 1].time, window.end);
+  } else if (fetched == Fetched::kWhole && all_stored) {
+    // A gap is passed over. The hour that has just ended is none yet: a meter whose clock is some
+    // seconds behind ours has still to close it.
+    if (window.end >= hour) return true;
+    last = window.end;
+  }
+  return window.end > hour;
+}
+
+MorvathDownloads::Fetched MorvathDownloads::FetchCurve(
+    MorvathSession& session, const Window& window, std::vector<MorvathCurveRecord>& curve) const {
+  constexpr uint8_t kCurveAddress = 12;
+  const struct {
+    MorvathSession::Request request;
+    std::vector<uint8_t> addresses;
+    MorvathCurveFormat format;
+  } ways[] = {
+      {MorvathSession::kCurveInBlocks, {kCurveAddress, 9}, MorvathCurveFormat::kBlocks},
+      {MorvathSession::kCurveInObjects, {kCurveAddress, 1, 8}, MorvathCurveFormat::kObjects},
+  };
+  for (const auto& way : ways) {
+    if (!session.RecvASDU(way.request, WithWindow(way.addresses, window))) continue;
+    if (session.LastCause() == MorvathSession::kNoData) return Fetched::kWhole;
+    if (session.LastCause() != MorvathSession::kConfirmed) continue;
+    const bool whole = ReceiveAll(session, [&](MorvathFrame answer) {
+      return ReadMorvathCurve(answer, way.format, clock_, curve);
+    });
+    return whole ? Fetched::kWhole : Fetched::kInPart;
+  }
+  return Fetched::kRefused;
+}
+
+// --- Closures ---------------------------------------------------------------------------------
+
+bool MorvathDownloads::DownloadBillFile(QDDriverConnection& connection, const QDDateTime& now) {
+  QDDateTime& last = schedules_[kBills].last;
+  const QDDateTime day = StartOf(kDay, now);
+  // The newest closure of the files is asked for again: the program may have ended before all its
+  // contracts and tariffs were stored.
+  const QDDateTime after = last.Valid() ? last : morvath::StoredBillsEnd(device_, day) - kMinute;
+  const Window window = {after, after + (day - after > kThirtyDays ? kThirtyDays : kDay)};
+
+  std::vector<MorvathBillRecord> bills;
+  bool whole = false;
+  {
+    MorvathSession session(connection, link_);
+    if (!session.Accepted()) return false;
+    whole = FetchBills(session, window, bills);
+  }
+  // Oldest first, so that none is missing before the newest one stored.
+  std::ranges::stable_sort(bills, {}, &MorvathBillRecord::end);
+  if (whole && NoteStored(morvath::StoreBills(device_, bills) == bills.size())) {
+    // What has not happened yet is asked again, and so is the last hour, for the meter's clock may
+    // be behind ours.
+    last = std::min(window.end, now - kHour);
+  }
+  return window.end > day;
+}
+
+bool MorvathDownloads::FetchBills(MorvathSession& session, const Window& window,
+                                  std::vector<MorvathBillRecord>& bills) const {
+  constexpr uint8_t kContractAddresses[] = {134, 135, 136};
+  const auto take = [&](MorvathFrame answer) {
+    const std::optional<MorvathBillRecord> bill = ReadMorvathBill(answer, clock_);
+    if (bill) bills.push_back(*bill);
+    return bill.has_value();
+  };
+  return std::ranges::all_of(kContractAddresses, [&](uint8_t address) {
+    if (!session.RecvASDU(MorvathSession::kClosures, WithWindow({address}, window))) return false;
+    if (session.LastCause() == MorvathSession::kConfirmed) return ReceiveAll(session, take);
+    return session.LastCause() != MorvathSession::kNoAsdu;
+  });
+}

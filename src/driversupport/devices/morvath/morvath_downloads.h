@@ -1,0 +1,55 @@
+#pragma once
+
+#include "driversupport/device.h"
+#include "driversupport/devices/morvath/morvath_session.h"
+
+// Copies a billing meter's load curve and closures into its device's files. Each download asks for
+// one window of time behind what is stored, so that repeated ones catch up after an outage. Times
+// are UTC. On the polling thread.
+class MorvathDownloads {
+ public:
+  explicit MorvathDownloads(const QDDriverDevice& device) : device_(device) {}
+
+  // Both downloads are due, and ask the files where to go on.
+  void Start(const QDDateTime& now);
+  // Asks the meter for the length of its intervals and its summer time. Downloads need both.
+  bool Identify(QDDriverConnection& connection, const MorvathLink& link,
+                const REG_TZI_FORMAT& zone);
+
+  // Curve and closures take turns. Whether the one whose turn it is has something to do.
+  bool Due(const QDDateTime& now) const { return schedules_[turn_].due <= now; }
+  // Runs it if so, and passes the turn on.
+  void TakeTurn(QDDriverConnection& connection, const QDDateTime& now);
+
+ private:
+  struct Schedule {
+    QDDateTimeSpan period;
+    QDDateTime due = {};
+    QDDateTime last = {};  // all up to here is stored; invalid: the files tell
+  };
+  enum Turn { kCurve, kBills };
+  // From the minute after `after` to `end`.
+  struct Window {
+    QDDateTime after, end;
+  };
+
+  // True when there is no more to ask until the next period.
+  bool DownloadCurveFile(QDDriverConnection& connection, const QDDateTime& now);
+  bool DownloadBillFile(QDDriverConnection& connection, const QDDateTime& now);
+
+  enum class Fetched { kRefused, kInPart, kWhole };
+  Fetched FetchCurve(MorvathSession& session, const Window& window,
+                     std::vector<MorvathCurveRecord>& curve) const;
+  bool FetchBills(MorvathSession& session, const Window& window,
+                  std::vector<MorvathBillRecord>& bills) const;
+  std::vector<uint8_t> WithWindow(std::vector<uint8_t> data, const Window& window) const;
+  bool NoteStored(bool stored);
+
+  const QDDriverDevice& device_;
+  MorvathLink link_;
+  MorvathClock clock_;
+  QDDateTimeSpan integration_period_;
+  Schedule schedules_[2] = {{{0, 1, 0, 0, 0, 0}}, {{1, 0, 0, 0, 0, 0}}};
+  Turn turn_ = kCurve;
+  bool failing_[2] = {};  // the last records of that kind could not be stored
+};

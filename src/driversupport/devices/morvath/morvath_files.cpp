@@ -1,0 +1,142 @@
+#include "driversupport/devices/morvath/morvath_files.h"
+
+#include "driversupport/devices/morvath/morvath_tables.h"
+#include "driversupport/history/kvt_file.h"
+#include "driversupport/history/std_file.h"
+
+namespace morvath {
+namespace {
+
+// The first day of the month so many before that of the time.
+QDDateTime MonthBefore(const QDDateTime& time, int months) {
+  const int month = time.Year() * 12 + time.Month() - 1 - months;
+  return {month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0};
+}
+
+QDWString PathOf(const QDDriverDevice& device, const QDDateTime& time, int type) {
+  QDWString path;
+  device.FileName(path, time, type);
+  return path;
+}
+
+void Put(StdRecord& file, int code, double value) {
+  file.SetValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)), value);
+}
+
+bool Store(QDStdFile& file, const MorvathCurveRecord& interval) {
+  if (file.SearchByTime(interval.time, kSearchExact) >= 0) return true;
+  if (!file.NewRecord()) return false;
+  Put(file, kStdDate, interval.time.OleDateTime());
+  for (int i = 0; i < std::ssize(interval.totals); ++i) {
+    const int reserve = i - kEnergyQuantities;
+    Put(file, reserve < 0 ? kCodeEnergies + i : kCodeCurveReserves + reserve, interval.totals[i]);
+    Put(file, kCodeCurveQualities + i, interval.qualities[i]);
+  }
+  return file.Update();
+}
+
+bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
+  if (file.SearchByTimeContractTariff(bill.begin, bill.contract, bill.period, kSearchExact) >= 0) {
+    return true;
+  }
+  if (!file.NewRecord()) return false;
+  Put(file, kStdDate, bill.begin.OleDateTime());
+  Put(file, kCodeClosureEnd, bill.end.OleDateTime());
+  Put(file, kCodeContract, bill.contract);
+  Put(file, kCodePeriod, bill.period);
+  for (int i = 0; i < std::ssize(bill.energies); ++i) {
+    Put(file, kCodeClosureEnergies + 2 * i, bill.energies[i].absolute);
+    Put(file, kCodeClosureEnergies + 2 * i + 1, bill.energies[i].increase);
+    Put(file, kCodeEnergyQualities + i, bill.energies[i].quality);
+  }
+  for (int i = 0; i < std::ssize(bill.reserves); ++i) {
+    Put(file, kCodeClosureReserves + i, bill.reserves[i].value);
+    Put(file, kCodeReserveQualities + i, bill.reserves[i].quality);
+  }
+  Put(file, kCodeDemand, bill.demand.value);
+  Put(file, kCodeDemandQuality, bill.demand.quality);
+  Put(file, kCodeDemandTime, bill.demand_time.OleDateTime());
+  Put(file, kCodeExcess, bill.excess.value);
+  Put(file, kCodeExcessQuality, bill.excess.quality);
+  return file.Update();
+}
+
+template <typename File, typename Record, typename Create>
+size_t StoreByMonth(const QDDriverDevice& device, int type, std::span<const Record> records,
+                    QDDateTime Record::*date, Create create) {
+  File file;
+  QDWString open;
+  size_t stored = 0;
+  for (const Record& record : records) {
+    const QDWString path = PathOf(device, record.*date, type);
+    if (path != open && !OpenToAdd(file, path, [&] { return create(path); })) break;
+    open = path;
+    if (!Store(file, record)) break;
+    ++stored;
+  }
+  return stored;
+}
+
+}  // namespace
+
+bool CreateZab(const wchar_t* path, const QDDateTimeSpan& period) {
+  StdFileTemplate header(kFileTag, "Alpha", 1);
+  header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, period.TotalSeconds());
+  header.AddHeaderVariable(kStdSigned8, kCodeFormat, 1);
+  for (int i = kEnergies; i < kClosureFamilies; ++i) {
+    if (!IsEnergyTotal(i) && i < kCurveDetails) continue;
+    const auto variable = Tables().MakeVariable(i);
+    if (variable->Stored()) header.AddRecordVariable(variable->StdType(), variable->StdCode());
+  }
+  return QDStdFile::Create(path, header);
+}
+
+bool CreateVop(const wchar_t* path) {
+  StdFileTemplate header(kFileTag, "Alpha", 1);
+  header.AddHeaderVariable(kStdSigned8, kCodeFormat, 1);
+  for (uint16_t code = kCodeContract; code <= kCodeClosureEnd; ++code) {
+    const bool byte =
+        code <= kCodePeriod || (code >= kCodeEnergyQualities && code <= kCodeExcessQuality);
+    header.AddRecordVariable(byte ? kStdUnsigned8 : kStdUnsigned32, code);
+  }
+  return QDKvtFile::Create(path, header);
+}
+
+size_t StoreCurve(const QDDriverDevice& device, std::span<const MorvathCurveRecord> curve,
+                  const QDDateTimeSpan& period) {
+  return StoreByMonth<QDStdFile>(device, QDDriverDevice::kFileZab, curve, &MorvathCurveRecord::time,
+                                 [&](const wchar_t* path) { return CreateZab(path, period); });
+}
+
+size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecord> bills) {
+  return StoreByMonth<QDKvtFile>(device, QDDriverDevice::kFileVop, bills, &MorvathBillRecord::begin,
+                                 CreateVop);
+}
+
+QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {
+  constexpr int kFiles = 3;
+  for (int back = 0; back < kFiles; ++back) {
+    QDStdFile file;
+    if (file.Open(PathOf(device, MonthBefore(now, back), QDDriverDevice::kFileZab), true) &&
+        file.EndTime().Valid()) {
+      return file.EndTime();
+    }
+  }
+  return MonthBefore(now, kFiles - 1);
+}
+
+QDDateTime StoredBillsEnd(const QDDriverDevice& device, const QDDateTime& now) {
+  constexpr int kFiles = 12;
+  for (int back = 0; back < kFiles; ++back) {
+    QDKvtFile file;
+    if (!file.Open(PathOf(device, MonthBefore(now, back), QDDriverDevice::kFileVop), true))
+      continue;
+    const int column = file.KvtCode2VarIndex(kCodeClosureEnd);
+    if (column < 0 || !file.GoLast()) continue;
+    const QDDateTime end(COleDateTime(file.VarValue(column)));
+    if (end.Valid()) return end;
+  }
+  return MonthBefore(now, kFiles);
+}
+
+}  // namespace morvath

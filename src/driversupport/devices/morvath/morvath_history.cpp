@@ -1,0 +1,312 @@
+// The billing meter's records of each save period, and loading its three kinds of files.
+#include <cmath>
+
+#include "driversupport/devices/common/history_walk.h"
+#include "driversupport/devices/morvath/morvath.h"
+#include "driversupport/devices/morvath/morvath_files.h"
+#include "driversupport/history/kvt_file.h"
+#include "driversupport/logged/month_files.h"
+#include "support/value_complex.h"
+
+using namespace morvath;
+
+namespace {
+
+// Where a variable's history comes from.
+enum class Source { kValues, kCurve, kClosures, kClosureValue, kContractedPower };
+
+Source SourceOf(int index) {
+  if (IsEnergyTotal(index) || index == kDemand) return Source::kCurve;
+  if (index < kClosureFamilies || index >= kAfterExcesses) return Source::kValues;
+  if (index < kClosureValue) return Source::kClosures;
+  if (index == kClosureValue) return Source::kClosureValue;
+  return index < kExcesses ? Source::kContractedPower : Source::kCurve;
+}
+
+// Whether the record of a save period in that kind of file takes the variable, if it is stored.
+bool GoesTo(QDDriverDevice::FileType type, int index) {
+  return index < kCurveDetails && IsEnergyTotal(index) == (type == QDDriverDevice::kFileZab);
+}
+
+double ValueOf(const StdRecord& file, int code) {
+  return file.VarValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)));
+}
+
+// The six totals of a record of the curve; none where the file lacks one.
+using Totals = std::array<std::optional<double>, kEnergyQuantities>;
+
+Totals TotalsOf(const QDStdFile& file) {
+  Totals totals;
+  for (uint16_t i = 0; i < totals.size(); ++i) {
+    const int column = file.StdCode2VarIndex(kCodeEnergies + i);
+    if (column >= 0) totals[i] = file.VarValue(column);
+  }
+  return totals;
+}
+
+struct Interval {
+  Totals begin, end;
+  int seconds;
+
+  std::optional<double> Increase(int quantity) const {
+    if (!begin[quantity] || !end[quantity]) return std::nullopt;
+    return CounterIncrease(kEnergyRange, *begin[quantity], *end[quantity]);
+  }
+  // In kW.
+  std::optional<double> Demand() const {
+    const std::optional<double> imported = Increase(0);
+    return imported ? std::optional(3600.0 / seconds * *imported) : std::nullopt;
+  }
+  std::optional<double> Excess(int contracted_watts) const {
+    const std::optional<double> demand = Demand();
+    if (!demand) return std::nullopt;
+    const double above = std::max(*demand - contracted_watts / 1000.0, 0.0);
+    return above * above;
+  }
+  std::optional<double> Energy(int index) const {
+    const int run = (index - kEnergies) / kPhaseRun, quantity = run % kEnergyQuantities;
+    if (run < kEnergyQuantities) return Increase(quantity);
+    return run < 2 * kEnergyQuantities ? begin[quantity] : end[quantity];
+  }
+};
+
+// What the current closure says of a family.
+std::optional<double> ClosureValue(const QDKvtFile& file, int family) {
+  const auto absolute = [&](int energy) {
+    return ValueOf(file, kCodeClosureEnergies + 2 * energy);
+  };
+  const auto increase = [&](int energy) {
+    return ValueOf(file, kCodeClosureEnergies + 2 * energy + 1);
+  };
+  if (family < kActiveBegin) return ValueOf(file, kCodeClosureEnergies + family);
+  if (family < kActiveEnd) {
+    const double begin = absolute(family - kActiveBegin) - increase(family - kActiveBegin);
+    return begin < 0 ? begin + kEnergyRange.top + kEnergyRange.step : begin;  // it has wrapped
+  }
+  if (family < kMaximumDemand) return absolute(family - kActiveEnd);
+  if (family == kMaximumDemand) return ValueOf(file, kCodeDemand);
+  if (family == kExcess) return ValueOf(file, kCodeExcess);
+  const double apparent = std::hypot(increase(0), increase(1));
+  if (family == kPowerFactor && apparent != 0) return increase(0) / apparent;
+  return std::nullopt;
+}
+
+QDValueComplexKVT::CClosure ClosureOf(const QDKvtFile& file) {
+  const auto number = [&](int code) {
+    return static_cast<int32_t>(static_cast<int64_t>(ValueOf(file, code)));
+  };
+  QDValueComplexKVT::CClosure closure;
+  int code = kCodeContract;
+  for (int32_t* field :
+       {&closure.Contract, &closure.Tariff, &closure.AEABS, &closure.AEINC, &closure.IEABS,
+        &closure.IEINC, &closure.CEABS, &closure.CEINC, &closure.MD, &closure.EXC}) {
+    *field = number(code++);
+  }
+  code = kCodeClosureReserves;
+  for (int32_t& amount : closure.Amounts) amount = number(code++);
+  closure.MDDate = COleDateTime(ValueOf(file, kCodeDemandTime));
+  closure.EndDate = COleDateTime(ValueOf(file, kCodeClosureEnd));
+  return closure;
+}
+
+template <typename File>
+bool OpenToRead(File& file, const wchar_t* path) {
+  return file.Open(path, true) && file.StdCode2VarIndex(kStdDate) >= 0;
+}
+
+}  // namespace
+
+// --- Storing ----------------------------------------------------------------------------------
+
+void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
+  if (!SaveDue(now) || !fresh_values_) return;
+  const QDDateTime date = PeriodStart(now);
+  const bool with_totals = !Iec().download;
+  QDStdFile values, totals;
+  bool stored =
+      BeginRecord(values, kFileStd, date) && (!with_totals || BeginRecord(totals, kFileZab, date));
+  if (stored) {
+    stored = FinishRecord(values, kFileStd);
+    if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
+  }
+  SaveDone(now, stored);
+}
+
+bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
+  StdFileTemplate header(Model().file_tag, "Alpha", 1);
+  for (const StdHeader& row : Model().header) {
+    header.AddHeaderVariable(row.type, row.code,
+                             row.value == kSavePeriod ? Period().TotalSeconds() : row.value);
+  }
+  for (int i = 0; i < kCurveDetails; ++i) {
+    const CVariable& variable = *Variable(i);
+    if (variable.Stored() && GoesTo(kFileStd, i)) {
+      header.AddRecordVariable(variable.StdType(), variable.StdCode());
+    }
+  }
+  return QDStdFile::Create(path, header);
+}
+
+bool QDDriverDeviceMorvath::BeginRecord(QDStdFile& file, FileType type,
+                                        const QDDateTime& date) const {
+  QDWString path;
+  FileName(path, date, type);
+  const auto create = [&] {
+    return type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
+  };
+  if (!OpenToAdd(file, path, create)) return false;
+  const int date_column = file.StdCode2VarIndex(kStdDate);
+  if (date_column < 0 || !file.NewRecord()) return false;
+  file.SetValue(date_column, date.OleDateTime());
+  return true;
+}
+
+bool QDDriverDeviceMorvath::FinishRecord(QDStdFile& file, FileType type) {
+  std::vector<CVariable*> written;
+  CSingleLock lock(&mutex_, TRUE);
+  for (int i = 0; i < kCurveDetails; ++i) {
+    CVariable& variable = *Variable(i);
+    const int column = file.StdCode2VarIndex(variable.StdCode());
+    if (!variable.Stored() || !GoesTo(type, i) || column < 0) continue;
+    file.SetValue(column, variable.StdValue());
+    written.push_back(&variable);
+  }
+  lock.Unlock();
+  // A failed record leaves the period's samples for the next one.
+  if (!file.Update()) return false;
+  lock.Lock();
+  for (CVariable* variable : written) variable->ResetStdValue();
+  return true;
+}
+
+// --- Loading ----------------------------------------------------------------------------------
+
+// The files of earlier releases have the energy totals too, but those come from the curve.
+int QDDriverDeviceMorvath::StoredColumn(const QDStdFile& file, int index) const {
+  return GoesTo(kFileStd, index) ? QDModelDevice::StoredColumn(file, index) : -1;
+}
+
+QDModelDevice::ColumnReader QDDriverDeviceMorvath::OwnColumn(QDStdFile&, int index) const {
+  if (SourceOf(index) != Source::kContractedPower) return {};
+  return [watts = contracted_powers_[index - kContractedPowers].load()] { return watts; };
+}
+
+// What one data set wants of the curve and the closures. Loaders answer whether they read the file.
+class QDDriverDeviceMorvath::HistoryRequest {
+ public:
+  HistoryRequest(const QDDriverDeviceMorvath& device, QDLoggerData& data, const QDDateTime& from,
+                 const QDDateTime& to)
+      : device_(device), data_(data), from_(from), to_(to) {
+    for (const WantedVariable& variable : WantedVariables(data.Info(), device)) {
+      wanted_[static_cast<int>(SourceOf(variable.index))].push_back(variable);
+    }
+  }
+
+  const std::vector<WantedVariable>& Wanted(Source source) const {
+    return wanted_[static_cast<int>(source)];
+  }
+
+  bool LoadCurve(const wchar_t* path) {
+    QDStdFile file;
+    if (!OpenToRead(file, path)) return false;
+    const QDDateTimeSpan period = StoredPeriod(file, device_.Period());
+    Interval interval = {{}, {}, period.TotalSeconds()};
+    const auto before = [&] { interval.end = TotalsOf(file); };
+    WalkRecords(file, period, from_, to_, before, [&](const QDDateTime& time, int record) {
+      if (QDStdFile earlier; record == 0 && OpenMonthBefore(device_, file, earlier, kFileZab)) {
+        interval.end = TotalsOf(earlier);
+      }
+      interval.begin = std::exchange(interval.end, TotalsOf(file));
+      AddContractedPowers(time);
+      QDLoggerData::CDataRecord row = data_.NewRecord(time);
+      for (const auto& [position, index] : Wanted(Source::kCurve)) {
+        if (const std::optional<double> value = CurveValue(interval, index)) {
+          row.SetValue(position, *value);
+        }
+      }
+    });
+    return true;
+  }
+
+  bool LoadCloses(const wchar_t* path) {
+    return WalkClosures(path, [&](const QDKvtFile& file, const QDDateTime& time) {
+      AddContractedPowers(time);
+      for (const auto& [position, index] : Wanted(Source::kClosures)) {
+        const int place = (index - kClosureFamilies) % kFamilyRun;
+        if (index >= kClosureBegins || file.RecordContract() != place / kContractRun + 1 ||
+            file.RecordTariff() != (place + 1) % kContractRun) {
+          continue;
+        }
+        QDLoggerData::CDataRecord row = data_.NewRecord(time);
+        if (const auto value = ClosureValue(file, (index - kClosureFamilies) / kFamilyRun)) {
+          row.SetValue(position, *value);
+        }
+      }
+    });
+  }
+
+  // All closures of one date make one value.
+  bool LoadKvt(const wchar_t* path) {
+    QDValueComplexKVT closures;
+    QDDateTime date;
+    return WalkClosures(path, [&](const QDKvtFile& file, const QDDateTime& time) {
+      if (std::exchange(date, time) != time) closures.Reset();
+      closures.Closures.push_back(ClosureOf(file));
+      QDValue value;
+      value.SetComplex(closures);
+      for (const WantedVariable& variable : Wanted(Source::kClosureValue)) {
+        data_.NewRecord(time).SetValue(variable.position, value);
+      }
+    });
+  }
+
+ private:
+  std::optional<double> CurveValue(const Interval& interval, int index) const {
+    if (index < kDemand) return interval.Energy(index);
+    return index == kDemand ? interval.Demand()
+                            : interval.Excess(device_.contracted_powers_[index - kExcesses]);
+  }
+
+  void AddContractedPowers(const QDDateTime& time) {
+    for (const auto& [position, index] : Wanted(Source::kContractedPower)) {
+      data_.NewRecord(time).SetValue(position,
+                                     device_.contracted_powers_[index - kContractedPowers].load());
+    }
+  }
+
+  // Closures keep their date.
+  template <typename Use>
+  bool WalkClosures(const wchar_t* path, Use use) {
+    QDKvtFile file;
+    if (!OpenToRead(file, path)) return false;
+    WalkRecords(
+        file, {}, from_, to_, [] {}, [&](const QDDateTime& time, int) { use(file, time); });
+    return true;
+  }
+
+  const QDDriverDeviceMorvath& device_;
+  QDLoggerData& data_;
+  const QDDateTime from_, to_;
+  std::vector<WantedVariable> wanted_[5];  // by Source
+};
+
+bool QDDriverDeviceMorvath::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
+  // An interval is stored at its end, and the meter's may be longer than our save period.
+  constexpr QDDateTimeSpan kLongestInterval(0, 0, 255, 0, 0, 0);
+  data.SetPeriod(Period());
+  HistoryRequest request(*this, data, from, to);
+  bool loaded = !request.Wanted(Source::kValues).empty() && QDModelDevice::Load(data, from, to);
+  const auto load = [&](Source source, FileType type,
+                        bool (HistoryRequest::*loader)(const wchar_t*)) {
+    if (request.Wanted(source).empty()) return;
+    loaded |= LoadMonths(from, to + kLongestInterval, [&](const QDDateTime& month) {
+      QDWString path;
+      FileName(path, month, type);
+      return (request.*loader)(path);
+    });
+  };
+  load(Source::kCurve, kFileZab, &HistoryRequest::LoadCurve);
+  load(Source::kClosures, kFileVop, &HistoryRequest::LoadCloses);
+  load(Source::kClosureValue, kFileVop, &HistoryRequest::LoadKvt);
+  return loaded;
+}

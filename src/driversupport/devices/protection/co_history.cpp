@@ -1,0 +1,133 @@
+// The CO controller's files: one for itself, as sensor 0, and one for each sensor.
+#include <set>
+
+#include "driversupport/devices/common/history_walk.h"
+#include "driversupport/devices/protection/co.h"
+#include "driversupport/devices/protection/co_tables.h"
+#include "driversupport/logged/month_files.h"
+#include "tools/format.h"
+
+using namespace co;
+
+namespace {
+
+// The sensor whose file has the variable's history; -1 when none has.
+int FileOf(int index) {
+  if (index <= kFan || (index >= kFirstCounter && index <= kLastCounterEnd)) return 0;
+  const int sensor = std::max(SensorOf(kSensorTemperature, index), SensorOf(kSensorGas, index));
+  return sensor != 0 ? sensor : -1;
+}
+
+}  // namespace
+
+void QDDriverDeviceCO::FileName(QDWString& out, const QDDateTime& date, int sensor) const {
+  const std::wstring number = sensor == 0 ? L"" : Format(L" %03d", sensor);
+  out = QDFormat(L"%s%04d\\%02d\\%s%s %02d-%04d.sco", STDPath(), date.Year(), date.Month(), Name(),
+                 number.c_str(), date.Month(), date.Year());
+}
+
+// --- Storing ----------------------------------------------------------------------------------
+
+void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
+  if (!SaveDue(now) || !fresh_values_) return;
+  const QDDateTime date = PeriodStart(now);
+  if (!SaveDone(now, StoreRecordOf(0, date))) return;
+  for (int sensor = 1; sensor <= kSensors; ++sensor) {
+    if (IsPresent(sensor)) StoreRecordOf(sensor, date);
+  }
+}
+
+std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
+  if (sensor != 0) {
+    return {Variable(IndexOf(kSensorTemperature, sensor)), Variable(IndexOf(kSensorGas, sensor))};
+  }
+  std::vector<CVariable*> columns;
+  for (int i = 0; i < kFirstOfSensors; ++i) {
+    if (Variable(i)->Stored()) columns.push_back(Variable(i));
+  }
+  return columns;
+}
+
+bool QDDriverDeviceCO::CreateFileOf(int sensor, const wchar_t* path) const {
+  StdFileTemplate header(Model().file_tag, "Alpha", 1);
+  for (const auto& [type, code, value] : Model().header) {
+    const double number = value == kSavePeriod ? Period().TotalSeconds() : value;
+    header.AddHeaderVariable(type, code, number);
+  }
+  for (const CVariable* variable : Columns(sensor)) {
+    header.AddRecordVariable(variable->StdType(), variable->StdCode());
+  }
+  return QDStdFile::Create(path, header);
+}
+
+// A failed record leaves the period's samples for the next one.
+bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
+  QDWString path;
+  FileName(path, date, sensor);
+  QDStdFile file;
+  if (!OpenToAdd(file, path, [&] { return CreateFileOf(sensor, path); }) ||
+      file.StdCode2VarIndex(kStdDate) < 0 || !file.NewRecord()) {
+    return false;
+  }
+  file.SetValue(file.StdCode2VarIndex(kStdDate), date.OleDateTime());
+  const std::vector<CVariable*> columns = Columns(sensor);
+  for (const CVariable* variable : columns) {
+    CSingleLock lock(&mutex_, TRUE);
+    const int column = file.StdCode2VarIndex(variable->StdCode());
+    if (column >= 0) file.SetValue(column, variable->StdValue());
+  }
+  if (!file.Update()) return false;
+  CSingleLock lock(&mutex_, TRUE);
+  for (CVariable* variable : columns) variable->ResetStdValue();
+  return true;
+}
+
+// --- Loading ----------------------------------------------------------------------------------
+
+bool QDDriverDeviceCO::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
+  data.SetPeriod(Period());
+  std::set<int> sensors;
+  for (const WantedVariable& wanted : WantedVariables(data.Info(), *this)) {
+    if (FileOf(wanted.index) >= 0) sensors.insert(FileOf(wanted.index));
+  }
+  return LoadMonths(from, to + Period(), [&](const QDDateTime& month) {
+    bool loaded = false;
+    for (int sensor : sensors) {
+      QDWString path;
+      FileName(path, month, sensor);
+      loaded |= sensor == 0 ? Load(data, from, to, path) : LoadSensor(data, from, to, path, sensor);
+    }
+    return loaded;
+  });
+}
+
+bool QDDriverDeviceCO::LoadSensor(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
+                                  const wchar_t* path, int sensor) const {
+  QDStdFile file;
+  if (!file.Open(path, true) || file.StdCode2VarIndex(kStdDate) < 0) return false;
+  std::vector<std::pair<int, ColumnReader>> readers;
+  for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
+    if (FileOf(index) != sensor) continue;
+    if (ColumnReader reader = OwnColumn(file, index)) readers.emplace_back(position, reader);
+  }
+  WalkRecords(
+      file, StoredPeriod(file, Period()), from, to, [] {},
+      [&](QDDateTime time, int) {
+        QDLoggerData::CDataRecord row = data.NewRecord(time);
+        for (const auto& [position, reader] : readers) row.SetValue(position, *reader());
+      });
+  return true;
+}
+
+// Temperatures and what sensors measure. The files' columns have no sign: what is below zero has
+// wrapped around.
+QDModelDevice::ColumnReader QDDriverDeviceCO::OwnColumn(QDStdFile& file, int index) const {
+  if (!IsTemperature(index) && FileOf(index) <= 0) return {};
+  const int column = StoredColumn(file, index);
+  if (column < 0) return {};
+  return [this, &file, column, index] {
+    constexpr double kWrap = 4294967296.0;
+    const double value = file.VarValue(column);
+    return InUsersUnit(index, value >= kWrap / 2 ? value - kWrap : value);
+  };
+}

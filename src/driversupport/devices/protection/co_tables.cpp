@@ -1,0 +1,171 @@
+#include "driversupport/devices/protection/co_tables.h"
+
+#include <cwchar>
+
+#include "driversupport/devices/common/channel_rows.h"
+#include "support/driver_types.h"
+#include "tools/xml_nodes.h"
+
+namespace co {
+namespace {
+
+using enum Raw;
+
+constexpr uint32_t kPast = kFlagReport | kFlagStandard;
+constexpr SampleModes kFirstOne = {kSampleFirst, 0, 0}, kNoSamples = {kSampleNone, 0, 0};
+
+constexpr VariableRow Flagged(VariableRow row, uint32_t flags) {
+  row.flags = flags;
+  return row;
+}
+// All sensors have one code, as each has its own file.
+constexpr VariableRow Stored(const wchar_t* name, const char* title, uint16_t code) {
+  VariableRow row = PlainRow(name, title, kMean);
+  row.flags |= kPast;
+  row.std_type = 0x1000;
+  row.std_codes = {code};
+  row.std_code_step = 0;
+  return row;
+}
+constexpr VariableRow Count(const wchar_t* name, const char* title, uint16_t code) {
+  VariableRow row = Stored(name, title, code);
+  row.samples = kCounted;
+  row.flags |= kFlagDiscriminable;
+  return row;
+}
+constexpr VariableRow Command(const wchar_t* name, const char* title, SampleModes samples) {
+  return Forcible(Flagged(PlainRow(name, title, samples), 0));
+}
+
+constexpr VariableRow kGeneralRows[] = {
+    Stored(L"TI", "32750", 3000),
+    Stored(L"TMX", "34410", 3001),
+    Stored(L"TMN", "34411", 3002),
+    Stored(L"COI", "34568", 3003),
+    Stored(L"COMX", "34569", 3004),
+    Stored(L"COMN", "34570", 3005),
+    Stored(L"PWMCO", "34575", 3006),
+    PlainRow(L"STATUSCO", "34576"),
+    PlainRow(L"LEVELALARMCO", "34577"),
+    PlainRow(L"LEVELEXT1CO", "34630"),
+    PlainRow(L"LEVELEXT2CO", "34631"),
+    PlainRow(L"MODECO", "34578"),
+    Command(L"TESTCO", "34579", kLastOne),
+    PlainRow(L"STATUSBATERY", "34780"),
+    Count(L"CALARM", "34571", 1750),
+    Count(L"CFAIL", "34572", 1751),
+    Count(L"CEXT1", "34602", 1752),
+    Count(L"CEXT2", "34603", 1753),
+    Flagged(PlainRow(L"CALARMB", "34571", kFirstOne), kPast),
+    Flagged(PlainRow(L"CFAILB", "34572", kFirstOne), kPast),
+    Flagged(PlainRow(L"CEXT1B", "34602", kFirstOne), kPast),
+    Flagged(PlainRow(L"CEXT2B", "34603", kFirstOne), kPast),
+    Flagged(PlainRow(L"CALARME", "34571"), kPast),
+    Flagged(PlainRow(L"CFAILE", "34572"), kPast),
+    Flagged(PlainRow(L"CEXT1E", "34602"), kPast),
+    Flagged(PlainRow(L"CEXT2E", "34603"), kPast),
+    PlainRow(L"CPALARM", "34573", kCounted),
+    PlainRow(L"CPFAIL", "34574", kCounted),
+    PlainRow(L"CPEXT1", "34604", kCounted),
+    PlainRow(L"CPEXT2", "34605", kCounted),
+    Command(L"RESETCNT", "", kNoSamples),
+    Command(L"SILENCECO", "", kNoSamples),
+    PlainRow(L"RED_FLT", ""),
+    PlainRow(L"AUX_FLT", ""),
+    PlainRow(L"SRV_FLT", ""),
+    PlainRow(L"BAT_FLT", ""),
+    PlainRow(L"BAT_RES", ""),
+    PlainRow(L"NO_SENSOR_CO", ""),
+    PlainRow(L"ERR_COMM_SENSOR_CO", ""),
+    PlainRow(L"ERR_SENSOR_CO", ""),
+    PlainRow(L"RELAY_ALARM_CO", ""),
+    PlainRow(L"RELAY_EXT2_CO", ""),
+    PlainRow(L"RELAY_EXT1_CO", ""),
+    PlainRow(L"MUTE_CO", ""),
+};
+static_assert(std::size(kGeneralRows) == kFirstOfSensors);
+
+constexpr VariableRow kSensorRows[kFamilies] = {
+    PlainRow(L"STATUS#", "34580#"),
+    Stored(L"TI#", "34581#", 3007),
+    Stored(L"COI#", "34582#", 3008),
+    {L"TYPE#", Phases::kNone, "", kLastOne, kUnitsNone, 500, 0, -1, 0},
+    PlainRow(L"ERR_COMM_#", "34636 34592#"),
+    PlainRow(L"ERR_#", "34637 34592#"),
+    PlainRow(L"REPOSE_#", "34653 34592#"),
+    PlainRow(L"ALARM_#", "34638 34592#"),
+    PlainRow(L"EXT2_#", "34639 34592#"),
+    PlainRow(L"EXT1_#", "34640 34592#"),
+};
+constexpr VariableGroup kVariables[] = {
+    {kGeneralRows}, {kSensorRows, ValueKind::kInstant, 1, kSensors}, {kTimeAndStatus}};
+
+// at, variable, raw, scale, bit. The driver takes the registers of two bytes apart.
+constexpr Field kFields[] = {
+    {4, L"CALARM", kU16},
+    {5, L"CFAIL", kU16},
+    {7, L"CEXT1", kU16},
+    {8, L"CEXT2", kU16},
+    {10, L"COMX", kU16},
+    {11, L"COI", kU16},
+    {12, L"COMN", kU16},
+    {15, L"LEVELALARMCO", kU16},
+    {16, L"LEVELEXT2CO", kU16},
+    {17, L"LEVELEXT1CO", kU16},
+    {18, L"MODECO", kU16},
+    {kStatusWord, L"STATUSCO", kU16},
+    {kStatusWord, L"RELAY_EXT1_CO", kBit, 1, 1},
+    {kStatusWord, L"RELAY_EXT2_CO", kBit, 1, 2},
+    {kStatusWord, L"RELAY_ALARM_CO", kBit, 1, 3},
+    {kStatusWord, L"ERR_SENSOR_CO", kBit, 1, 4},
+    {kStatusWord, L"ERR_COMM_SENSOR_CO", kBit, 1, 5},
+    {kStatusWord, L"NO_SENSOR_CO", kBit, 1, 6},
+    {20, L"STATUSBATERY", kU16},
+    {20, L"RED_FLT", kBit, 1, 0},
+    {20, L"AUX_FLT", kBit, 1, 1},
+    {20, L"SRV_FLT", kBit, 1, 2},
+    {20, L"BAT_FLT", kBit, 1, 3},
+    {20, L"BAT_RES", kBit, 1, 4},
+    {21, L"PWMCO", kU16},
+};
+// The general block, then those of the sensors' table.
+constexpr auto kBlocks = [] {
+  constexpr int kSize = kEntrySize * kBlockEntries;
+  std::array<Block, 1 + kSensors / kBlockEntries> blocks = {{{4, 4, 18, {{{kFields}}}}}};
+  for (int i = 1; i < std::ssize(blocks); ++i)
+    blocks[i] = {4, kSensorTable + kSize * (i - 1), kSize};
+  return blocks;
+}();
+
+constexpr Output kOutputs[] = {{L"TESTCO", 9}, {L"RESETCNT", 8}, {L"SILENCECO", 10}};
+constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 392, 1}};
+constexpr Counter kCounters[] = {{L"CALARM CFAIL CEXT1 CEXT2", 65535, 64224.3}};
+
+}  // namespace
+
+constexpr DeviceModel kModel = {
+    .type = driver_type::kCO,
+    .flags = 0x7F,
+    .rates = {},
+    .variables = kVariables,
+    .blocks = kBlocks,
+    .outputs = kOutputs,
+    .file_tag = "DrvCO",
+    .header = kHeader,
+    .counters = kCounters,
+};
+
+std::optional<int> SettingRow::Read(const wchar_t* text) const {
+  const wchar_t* end = nullptr;
+  const double value = ReadDouble(text, &end);
+  if (end == text || *end != 0 || !Allows(value)) return std::nullopt;
+  return static_cast<int>(value);
+}
+
+void PutSettings(const SettingValues& values, XmlNode& root) {
+  for (int i = 0; i < kSettingCount; ++i) {
+    NodeOrNew(root, kSettings[i].element).SetValue(L"value", values[i]);
+  }
+}
+
+}  // namespace co

@@ -1,0 +1,253 @@
+#include "driversupport/devices/protection/quenby.h"
+
+#include "support/driver_types.h"
+
+namespace {
+
+using enum Raw;
+using Cfg = QDDriverDeviceQuenby::CDeviceCfg;
+using Sequence = QDTableRelay::QDReconnectionSequence;
+
+constexpr int kCount = QDDriverDeviceQuenby::kChannels;
+
+enum Register {
+  kWorkHz = 3,
+  kThresholds = 4,
+  kDelays = 8,
+  kReconnectionBits = 12,
+  kPolarityBits = 13,
+  kPreAlarm = 14,
+  kSequences = 15,
+  kModelCode = 19,
+  kVersion = 21,
+  kOutputs = 25,
+  kCommand = 34,
+  kFrame = 35,
+  kPointer = 40,
+  kPointed = 41,
+  kStatusWord = 42,
+};
+constexpr int kSetupSize = kModelCode - kWorkHz;
+
+constexpr VariableRow kChannelRows[] = {
+    LeakageRow(L"AELI#", "546 32147#"),
+    CurrentRow(L"AELD#", "32295 32147#", 1),
+    PlainRow(L"DO#", "32896 32147#"),
+    PlainRow(L"ST#", "32198 32147#"),
+    Forcible(PlainRow(L"RST#", "32168 32147#")),
+};
+constexpr int kFirstState = 3 * kCount, kFirstCommand = 4 * kCount;
+constexpr VariableRow kPreAlarmRow[] = {PlainRow(L"DO0", "32203")};
+constexpr VariableGroup kVariables[] = {ShownInThousandths(kChannelRows, kCount),
+                                        ShownInThousandths(kPreAlarmRow),
+                                        ShownInThousandths(kTimeAndStatus)};
+
+constexpr Field kCurrents[] = {{26, L"AELI#", kU16, 0.001}, {30, L"AELD#", kU16, 0.001}};
+constexpr Field kPreAlarmBit[] = {{kOutputs, L"DO0", kBit, 1, 4}};
+constexpr Block kBlocks[] = {
+    {4, kStatusWord, 1},
+    {4,
+     kOutputs,
+     9,
+     {{RunAt(kCurrents, 0, kCount, 1), RunAt(kOutputBits, kOutputs, kCount), {kPreAlarmBit}}}},
+};
+
+constexpr DeviceModel kModel = {
+    .type = driver_type::kQuenby,
+    .flags = kRelayFlags,
+    .rates = kTableRelayRates,
+    .variables = kVariables,
+    .blocks = kBlocks,
+    .file_tag = "DrvQuenby",
+    .header = kRelayHeader,
+    .switches = L"DO0 DO1 DO2 DO3 DO4",
+};
+
+void TakeSetup(const ModbusStation& reply, Cfg& cfg) {
+  cfg.SetWorkHz(reply.LowByte(kWorkHz));
+  cfg.SetPreAlarmThresholdIndex(reply.LowByte(kPreAlarm));
+  for (int i = 0; i < kCount; ++i) {
+    cfg.SetChannelThresholdIndex(i, reply.LowByte(kThresholds + i));
+    cfg.SetChannelDelayIndex(i, reply.LowByte(kDelays + i));
+    cfg.SetChannelReconnectionEnabled(i, reply.Register(kReconnectionBits) >> i & 1);
+    cfg.SetChannelPolarity(i, reply.Register(kPolarityBits) >> i & 1);
+    cfg.SetChannelReconnectionSequenceIndex(i, reply.LowByte(kSequences + i));
+  }
+}
+
+std::array<uint16_t, kSetupSize> SetupRegisters(const Cfg& cfg) {
+  std::array<uint16_t, kSetupSize> registers = {cfg.WorkHz()};
+  const auto at = [&](int address) -> uint16_t& { return registers[address - kWorkHz]; };
+  at(kPreAlarm) = cfg.PreAlarmThresholdIndex();
+  for (int i = 0; i < kCount; ++i) {
+    at(kThresholds + i) = cfg.ChannelThresholdIndex(i);
+    at(kDelays + i) = cfg.ChannelDelayIndex(i);
+    at(kReconnectionBits) |= (cfg.ChannelReconnectionEnabled(i) != 0) << i;
+    at(kPolarityBits) |= (cfg.ChannelPolarity(i) == 1) << i;
+    at(kSequences + i) = cfg.ChannelReconnectionSequenceIndex(i);
+  }
+  return registers;
+}
+
+// A word of the memory that holds the sequences.
+bool ReadWord(ModbusStation& station, int address, int& word) {
+  constexpr int kPause = 100;
+  if (!station.WriteRegister(kPointer, LowWord(address))) return false;
+  station.Pause(kPause);
+  if (!station.ReadRegisters(kPointed, 1)) return false;
+  word = station.Register(kPointed);
+  return true;
+}
+
+// False when there is none at that address, or no answer.
+bool ReadSequence(ModbusStation& station, int address, Sequence& sequence) {
+  constexpr int kMostIntervals = 8;
+  if (!ReadWord(station, address, sequence.count) || sequence.count == 0 ||
+      !ReadWord(station, address + 2, sequence.final_time)) {
+    return false;
+  }
+  for (int i = 0; i < std::min(sequence.count, kMostIntervals); ++i) {
+    int seconds = 0;
+    if (!ReadWord(station, address + 4 + 2 * i, seconds)) return false;
+    if (seconds == 0) break;
+    sequence.steps.push_back({1, seconds});
+  }
+  if (sequence.steps.empty()) return false;
+  // The last interval serves all attempts that are left.
+  sequence.steps.back().attempts += sequence.count - static_cast<int>(sequence.steps.size());
+  return true;
+}
+
+constexpr QDLeakageRelay::Family kFamilies[] = {{L"AELI", "IDS_00546"},
+                                                {L"AELD", "IDS_32295"},
+                                                {L"DO", "IDS_32896"},
+                                                {L"ST", "IDS_32198"},
+                                                {L"RST", "IDS_32168"}};
+
+}  // namespace
+
+QDDriverDeviceQuenby::QDDriverDeviceQuenby()
+    : QDTableRelay(TablesOf<kModel>(), {kFrame, 1000}, {0, 30, 100, 300, 500, 1000, 3000},
+                   kChannels, kFamilies) {}
+
+// --- Identification ---------------------------------------------------------------------------
+
+bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool probe) {
+  ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(kModelCode, 2)) return false;
+  if (probe) return true;
+  const uint32_t code = station.Pair(kModelCode) / kModelDivisor;
+  if (code < 176 || code > 179) return RefuseModel();
+  driver_type_ = code % 2 == 0 ? 1 : kReconnecting;
+
+  if (!station.ReadRegisters(kWorkHz, kSetupSize)) return false;
+  Cfg cfg;
+  TakeSetup(station, cfg);
+  SetPreAlarm(station.Register(kPreAlarm), true);
+  if (driver_type_ == kReconnecting) Replace(sequences_, ReadSequences(station));
+  Replace(identified_, cfg);
+  return true;
+}
+
+QDTableRelay::Sequences QDDriverDeviceQuenby::ReadSequences(ModbusStation& station) const {
+  constexpr int kMost = 12, kSize = 20;
+  Sequences table(1);
+  for (int i = 0; i < kMost; ++i) {
+    Sequence sequence;
+    if (!ReadSequence(station, kSize * i, sequence)) break;
+    table.push_back(std::move(sequence));
+  }
+  return table.size() > 1 ? table : DefaultSequences({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
+}
+
+double QDDriverDeviceQuenby::Threshold(int channel) const {
+  return ThresholdCurrentTableValue2A(Copy(identified_).ChannelThresholdIndex(channel));
+}
+int QDDriverDeviceQuenby::DelayTime(int channel) const {
+  return DelayTimeTableValue(Copy(identified_).ChannelDelayIndex(channel));
+}
+bool QDDriverDeviceQuenby::ChannelReconnectionEnabled(int channel) const {
+  return Copy(identified_).ChannelReconnectionEnabled(channel) != 0;
+}
+int QDDriverDeviceQuenby::ChannelReconnectionSequenceIndex(int channel) const {
+  return Copy(identified_).ChannelReconnectionSequenceIndex(channel);
+}
+
+// --- Polling ----------------------------------------------------------------------------------
+
+void QDDriverDeviceQuenby::DecodeMore(int, const ModbusStation& reply) {
+  constexpr int kFirstStatusBit = 12;
+  if (reply.Has(kStatusWord)) {
+    status_word_ = reply.Register(kStatusWord);
+    return;
+  }
+  for (int i = 0; i < kChannels; ++i) {
+    const bool flagged = status_word_ >> (kFirstStatusBit + i) & 1;
+    Variable(kFirstState + i)->SetValue(flagged ? 2 : reply.Register(kOutputs) >> i & 1);
+  }
+}
+
+bool QDDriverDeviceQuenby::WriteCommand(ModbusStation& station, unsigned variable, bool trip) {
+  const int bit = 1 << (variable - kFirstCommand);
+  return station.WriteRegister(kCommand, trip ? TwoBytes(bit, 0) : TwoBytes(0, bit));
+}
+
+// --- Requests of users ------------------------------------------------------------------------
+
+bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestRecord(cfg, retry_limit_, [&](QDDriverConnection& connection, QDProgress&) {
+    cfg.SetType(static_cast<uint8_t>(DriverType()));
+    ModbusStation station = Station(connection);
+    if (!station.ReadRegisters(kWorkHz, kVersion + 1 - kWorkHz)) return false;
+    TakeSetup(station, cfg);
+    cfg.SetVersion(station.LowByte(kVersion));
+    return true;
+  });
+}
+
+bool QDDriverDeviceQuenby::SetDeviceCfg(CDeviceCfg& cfg) {
+  return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress& progress) {
+    return WriteSetup(connection, [&](ModbusStation& station) {
+      return Attempt(retry_limit_, [&] {
+        return Reach(progress, 1) && station.WriteRegisters(kWorkHz, SetupRegisters(cfg)) &&
+               Reach(progress, 2);
+      });
+    });
+  });
+}
+
+bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
+  if (!IsChannel(cfg.Channel())) return false;
+  return Request([&](QDDriverConnection& connection, QDProgress&) {
+    ModbusStation station = Station(connection);
+    if (!Attempt(retry_limit_, [&] { return station.ReadRegisters(kWorkHz, kSetupSize); })) {
+      return false;
+    }
+    Cfg all;
+    TakeSetup(station, all);
+    const int i = cfg.Channel() - 1;
+    cfg.SetType(static_cast<uint8_t>(DriverType()));
+    cfg.SetThresholdIndex(all.ChannelThresholdIndex(i));
+    cfg.SetDelayIndex(all.ChannelDelayIndex(i));
+    cfg.SetReconnectionEnabled(all.ChannelReconnectionEnabled(i) != 0);
+    cfg.SetReconnectionSequenceIndex(all.ChannelReconnectionSequenceIndex(i));
+    cfg.SetPolarity(all.ChannelPolarity(i));
+    return true;
+  });
+}
+
+bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
+  if (!IsChannel(cfg.Channel()) || cfg.ThresholdIndex() >= ThresholdCurrentTableSize() ||
+      cfg.DelayIndex() >= DelayTimeTableSize()) {
+    return false;
+  }
+  return Request([&](QDDriverConnection& connection, QDProgress&) {
+    return WriteSetup(connection, [&](ModbusStation& station) {
+      const auto write = [&](int first, uint16_t value) {
+        const int address = first + cfg.Channel() - 1;
+        return Attempt(kTries, [&] { return station.WriteRegister(address, value); });
+      };
+      return write(kThresholds, cfg.ThresholdIndex()) && write(kDelays, cfg.DelayIndex());
+    });
+  });
+}

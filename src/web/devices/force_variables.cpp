@@ -1,0 +1,107 @@
+#include "web/devices/force_variables.h"
+
+#include <cmath>
+
+#include "driversupport/driver_variable.h"
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
+#include "scada/force_form.h"
+#include "support/value.h"
+#include "web/devices/layout_metrics.h"
+#include "web/services.h"
+
+namespace {
+
+bool Exists(const QDWString& device) {
+  const LockedDriver driver(device);
+  return static_cast<bool>(driver);
+}
+
+bool IsVariableOf(const QDWString& variable, const QDWString& device) {
+  const LockedDriver driver(DeviceOfVariable(variable)), wanted(device);
+  return driver && wanted && &*driver == &*wanted;
+}
+
+// The root of the document that the body is; null when it is none with that root.
+const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
+  return document.Parse(body) && document.Root()->Tag() == root ? document.Root() : nullptr;
+}
+
+}  // namespace
+
+WantedForcing::WantedForcing(std::string_view path) {
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
+    if (IsParameter(parameter, "var=", value)) variables.push_back(ParameterText(value));
+  }
+}
+
+bool AnswerForcingForm(WebCall& call, const WantedForcing& wanted, bool is_device) {
+  QDDriverLayoutMetrics metrics;
+  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+  QDString xml;
+  QDXmlCreatorForceVariablesSetup().CreateXml(xml, wanted.id, wanted.variables, metrics, is_device);
+  return AnswerDocument(call, xml.View());
+}
+
+bool ForceVariables(const char* body, const wchar_t* device) {
+  XmlDocument document;
+  const XmlNode* root = ParseBody(body, L"forceVariables", document);
+  if (!root) return false;
+  for (const XmlNode* wanted : root->Childs()) {
+    if (wanted->Tag() != L"forceVar") continue;
+    const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
+    if (*device && DeviceOfVariable(name) != device) continue;
+    const QDWString text = wanted->Value(L"forceValue");
+    const wchar_t* end;
+    const double number = ReadDouble(text, &end);
+    QDDriverVariable variable(name);
+    if (end == text.Text() || !std::isfinite(number) || !variable.Lock()) continue;
+    QDValue value;
+    value.SetNumeric(number);
+    variable.SetValue(value);
+  }
+  return true;
+}
+
+bool ServeForceVariables(WebCall& call) {
+  const QDWString id = WantedForcing(call.path).id;
+  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
+  if (!MayAccessNoted(call, QDSecurityManager::kDeviceForce, id, kWebDeviceForcing, id)) {
+    return call.response.End();
+  }
+  const bool is_sound = ForceVariables(reinterpret_cast<const char*>(call.body), id);
+  return AnswerEmpty(call, is_sound ? 204 : 400);
+}
+
+bool ServeForceVariablesSetup(WebCall& call) {
+  WantedForcing wanted(call.path);
+  const QDWString& id = wanted.id;
+  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
+  if (!MayAccess(call, QDSecurityManager::kDeviceForce, id)) return call.response.End();
+  // The form shows present values: only of the device that the right is for.
+  std::erase_if(wanted.variables, [&](const QDWString& name) { return !IsVariableOf(name, id); });
+  return AnswerForcingForm(call, wanted, true);
+}
+
+bool ServeResetValues(WebCall& call) {
+  // Which rights are needed, only the body tells.
+  if (!MayAccessSystem(call)) return call.response.End();
+  XmlDocument document;
+  const XmlNode* root =
+      ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document);
+  if (!root) return AnswerEmpty(call, 400);
+  std::vector<QDWString> variables, devices;
+  for (const XmlNode* id : root->Childs()) {
+    if (id->Tag() != L"id") continue;
+    variables.push_back(id->Value());
+    devices.push_back(DeviceOfVariable(variables.back()));
+  }
+  if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
+  for (const QDWString& name : variables) {
+    QDDriverVariable variable(name);
+    if (variable.Lock()) variable.Driver()->ResetVariableValue(variable.Id());
+  }
+  return AnswerEmpty(call, 204);
+}

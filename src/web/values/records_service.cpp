@@ -1,0 +1,95 @@
+#include "driversupport/variable_names.h"
+#include "support/file_names.h"
+#include "tablesupport/document.h"
+#include "tablesupport/row_period.h"
+#include "web/services.h"
+#include "web/values/record_xml.h"
+
+namespace {
+
+// Other than a number of seconds, a period can be:
+enum : int { kAsStored = 0, kAutomatic = -1, kWhole = -2 };
+
+struct WantedRecords {
+  QDLoggerInfo variables;
+  QDDateTime begin, end;
+  int period = kAutomatic;
+};
+
+int ReadPeriod(std::string_view text) {
+  if (text == "AUTO") return kAutomatic;
+  if (text == "FILE") return kAsStored;
+  if (text == "ALL") return kWhole;
+  return ReadInt(std::string(text).c_str());
+}
+
+WantedRecords ReadWantedRecords(std::string_view path) {
+  WantedRecords wanted;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, "var=", value)) {
+      wanted.variables.AddVariable(ParameterText(value));
+    } else if (IsParameter(parameter, "begin=", value)) {
+      ParseDateTime(std::string(value).c_str(), wanted.begin, false);
+    } else if (IsParameter(parameter, "end=", value)) {
+      ParseDateTime(std::string(value).c_str(), wanted.end, false);
+    } else if (IsParameter(parameter, "period=", value)) {
+      wanted.period = ReadPeriod(value);
+    }
+  }
+  return wanted;
+}
+
+std::vector<QDWString> DevicesOf(const QDLoggerInfo& variables) {
+  std::vector<QDWString> devices;
+  for (auto it = variables.VarsBegin(); it != variables.VarsEnd(); ++it) {
+    devices.push_back(DeviceOfVariable((*it)->Name()));
+  }
+  return devices;
+}
+
+QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& stored) {
+  const QDDateTimeSpan whole = wanted.end - wanted.begin;
+  if (wanted.period > 0) return {0, 0, 0, wanted.period, 0, 0};
+  if (wanted.period == kAsStored) return stored;
+  if (wanted.period == kWhole) return whole;
+  return AutomaticPeriod({wanted.begin, wanted.end}, stored);
+}
+
+}  // namespace
+
+bool ServeRecords(WebCall& call) {
+  WantedRecords wanted = ReadWantedRecords(call.path);
+  call.is_applet = false;
+  if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesOf(wanted.variables))) {
+    return call.response.End();
+  }
+  if (!wanted.begin.Valid() || !wanted.end.Valid()) return AnswerEmpty(call, 404);
+  if (wanted.begin == wanted.end) wanted.end += QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+
+  QDLoggerData data;
+  data.Setup(wanted.variables);
+  // What could be loaded is served.
+  data.SelectData(wanted.begin, wanted.end);
+  const QDDateTimeSpan period = PeriodOf(wanted, data.Period());
+  const bool is_whole = wanted.period == kWhole;
+  const auto* const sum = is_whole ? data.DataRecord(wanted.begin, wanted.end) : nullptr;
+  const auto* const steps = is_whole ? nullptr : &data.RecordGroup(period);
+  data.ReleaseDrivers();  // the viewer may stop reading
+
+  BeginDocument(call.request, call.response);
+  const RecordXml xml(data.Info());
+  DocumentStream stream(call.response);
+  std::string& out = stream.text;
+  AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());
+  if (sum) xml.Append(out, *sum);
+  if (steps) {
+    for (const QDLoggerData::CDataRecord& record : *steps) {
+      if (!stream.Flow()) break;
+      xml.Append(out, record);
+    }
+  }
+  out += "</recordGroup>";
+  stream.Flush();
+  return call.response.End();
+}

@@ -1,0 +1,121 @@
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
+#include "platform/system/time.h"
+#include "support/value.h"
+#include "system/comm_system.h"
+#include "user/http_rights.h"
+#include "web/services.h"
+#include "web/values/wanted_variables.h"
+
+namespace {
+
+constexpr size_t kUsualAnswer = 4096;  // bytes
+
+// Gives the code of a variable, which lies within its name. As SplitDriverVariable, but a request's
+// many names are split without allocating.
+const wchar_t* SplitName(const QDWString& name, std::wstring& device) {
+  const int point = name.Find(L'.');
+  device.assign(name.Text(), std::max(point, 0));
+  return name.Text() + point + 1;
+}
+
+// Calls `use(driver)` for each device that has a variable of that code.
+template <typename Use>
+void ForEachDeviceWith(const wchar_t* code, Use use) {
+  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    // Of two with the same name it means the first, and so does the right to it.
+    const LockedDriver named(driver->Name());
+    unsigned index = 0;
+    if (!named || &*named != driver || !driver->LockVariable(code, index)) continue;
+    driver->UnlockVariable(index);
+    use(*driver);
+  }
+}
+
+// Every device whose data the answer would hold.
+std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
+  std::vector<QDWString> devices = wanted.devices;
+  std::wstring device;
+  for (const QDWString& variable : wanted.variables) {
+    const wchar_t* const code = SplitName(variable, device);
+    if (device.empty()) {
+      ForEachDeviceWith(code, [&](QDDriver& driver) { devices.emplace_back(driver.Name()); });
+    } else {
+      devices.emplace_back(device);
+    }
+  }
+  return devices;
+}
+
+void AppendValue(std::string& out, const QDValue& value, int units) {
+  if (const QDValueComplex* complex = value.Complex()) {
+    if (complex->Type() != QDValueComplex::kImage) return;
+    const QDString& image = static_cast<const QDValueComplexImageBuffer*>(complex)->Image();
+    out.append("<value><image><imageStr>")
+        .append(image.View())
+        .append("</imageStr></image></value>");
+  } else if (units != kUnitsDateTime) {
+    AppendFormat(out, "<value>%f</value>", value.Numeric());
+  } else if (value.Numeric() > 0) {
+    const QDDateTime time(COleDateTime{value.Numeric()});
+    AppendFormat(out, "<value>%02d%02d%04d%02d%02d%02d</value>", time.Day(), time.Month(),
+                 time.Year(), time.Hour(), time.Minute(), time.Second());
+  } else {
+    out += "<value></value>";
+  }
+}
+
+// Nothing when the driver has no such variable or cannot tell its value.
+void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
+                    const wchar_t* requested_name) {
+  WithVariable(driver, code, [&](unsigned index, const tagSVariableInfo& info) {
+    QDValue value;
+    if (!driver.Value(index, value)) return;
+    out += "<variable>";
+    if (requested_name) {
+      AppendElement(out, "id", requested_name);
+    } else {
+      QDWString name;
+      JoinDriverVariable(driver.Name(), info.name, name);
+      AppendElement(out, "id", name);
+    }
+    AppendValue(out, value, info.measure_units);
+    out += "</variable>";
+  });
+}
+
+}  // namespace
+
+bool ServeValues(WebCall& call) {
+  const WantedVariables wanted(call.path);
+  call.is_applet = false;
+  // Finding the devices for their rights costs as much as reading them.
+  if (QDSecurityManagerEnabled() &&
+      !MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
+    return call.response.End();
+  }
+
+  std::string out;
+  out.reserve(kUsualAnswer);
+  out.append(kXmlDeclaration).append("<values>");
+  for (const QDWString& device : wanted.devices) {
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
+    for (auto name = driver->VariableNamesBegin(); name != end; ++name) {
+      AppendVariable(out, *driver, name.Name(), nullptr);
+    }
+  }
+  std::wstring device;
+  for (const QDWString& variable : wanted.variables) {
+    const wchar_t* const code = SplitName(variable, device);
+    if (device.empty()) {
+      ForEachDeviceWith(code,
+                        [&](QDDriver& driver) { AppendVariable(out, driver, code, nullptr); });
+    } else if (const LockedDriver driver(device.c_str()); driver) {
+      AppendVariable(out, *driver, code, variable);
+    }
+  }
+  out += "</values>";
+  return AnswerDocument(call, out);
+}

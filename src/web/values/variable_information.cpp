@@ -1,0 +1,125 @@
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
+#include "support/meridane_setup.h"
+#include "support/text_block.h"
+#include "system/comm_system.h"
+#include "web/services.h"
+#include "web/values/wanted_variables.h"
+
+namespace {
+
+struct FlagElement {
+  uint32_t flag;
+  const char* tag;
+};
+
+constexpr FlagElement kUserFlags[] = {{kFlagScreen, "hasValue"},
+                                      {kFlagsLogged & ~kFlagReport, "hasLogger"}};
+
+constexpr FlagElement kRawFlags[] = {
+    {kFlagScreen, "hasScada"},          {kFlagReport, "hasReport"},
+    {kFlagEvent, "hasEvent"},           {kFlagDiscriminable, "hasDiscriminable"},
+    {kFlagForcible, "hasForced"},       {kFlagStandard, "hasGSTD"},
+    {kFlagHarmonics, "hasGARM"},        {kFlagWaveform, "hasGFO"},
+    {kFlagHalfCycleEvents, "hasGHEVQ"}, {kFlagDurationEvents, "hasGDEVQ"},
+    {kFlagVoltageEvents, "hasGVEVQ"},   {kFlagDeviceEvents, "hasTEVE"},
+    {kFlagMovements, "hasTMOV"},        {kFlagClosures, "hasTKVT"},
+    {kFlagExtendedWaveform, "hasGXFO"}, {kFlagExtendedEvents, "hasTHXEVQ"}};
+
+// For another installation, in place of people: "mode=raw"; the last one counts.
+bool WantsRaw(std::string_view path) {
+  bool is_raw = false;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view mode;
+    if (IsParameter(parameter, "mode=", mode)) is_raw = mode == "raw";
+  }
+  return is_raw;
+}
+
+void AppendInformation(std::string& out, const wchar_t* name, const tagSVariableInfo& info,
+                       bool is_raw) {
+  out += "<var>";
+  AppendElement(out, "id", name);
+  if (is_raw) {
+    // The block is XML itself: the reader shows it in his own language.
+    out.append("<title><text>").append(info.title_xml).append("</text></title>");
+  } else {
+    QDWString title;
+    AppendElement(out, "title", ParseXMLText(QDString(info.title_xml), title));
+  }
+  for (const FlagElement& element : is_raw ? std::span<const FlagElement>(kRawFlags)
+                                           : std::span<const FlagElement>(kUserFlags)) {
+    AppendElement(out, element.tag, info.flags & element.flag ? "T" : "F");
+  }
+  QDWString text;
+  QDDriver::SampleModeText(text, info.sample_mode);
+  AppendElement(out, "sampleMode", text);
+  QDDriver::MeasureUnitsTextCode(text, info.measure_units);
+  AppendElement(out, "measureUnits", text);
+  AppendFormat(out, "<unitsFactor>%d</unitsFactor><decimals>%d</decimals></var>", info.units_factor,
+               info.decimals);
+}
+
+}  // namespace
+
+bool ServeUserDevices(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  std::string out = "<devices>";
+  for (const QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    AppendElement(out, "id", driver->Name());
+  }
+  out += "</devices>";
+  return AnswerElement(call, out);
+}
+
+bool ServeUserDeviceInfo(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  std::string out = "<devices>";
+  for (const QDWString& name : WantedVariables(call.path).devices) {
+    const LockedDriver driver(name);
+    if (!driver) continue;
+    out += "<device>";
+    AppendElement(out, "id", driver->Name());
+    AppendElement(out, "description", driver->Description());
+    AppendElement(out, "type", driver->Class());
+    AppendElement(out, "typeDescription", QDMeridaneSetup::Get().DriverName(driver->Class()));
+    ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
+      QDWString variable;
+      JoinDriverVariable(driver->Name(), info.name, variable);
+      AppendElement(out, "var", variable);
+    });
+    out += "</device>";
+  }
+  out += "</devices>";
+  return AnswerElement(call, out);
+}
+
+bool ServeVariableInfo(WebCall& call) {
+  call.is_applet = false;
+  if (!MayAccessSystem(call)) return call.response.End();
+  const WantedVariables wanted(call.path);
+  const bool is_raw = WantsRaw(call.path);
+  std::string out = "<varInfo>";
+  for (const QDWString& device : wanted.devices) {
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
+      QDWString name;
+      JoinDriverVariable(driver->Name(), info.name, name);
+      AppendInformation(out, name, info, is_raw);
+    });
+  }
+  for (const QDWString& variable : wanted.variables) {
+    QDWString device, code;
+    SplitDriverVariable(variable, device, code);
+    const LockedDriver driver(device);
+    if (!driver) continue;
+    WithVariable(*driver, code, [&](unsigned, const tagSVariableInfo& info) {
+      AppendInformation(out, variable, info, is_raw);
+    });
+  }
+  out += "</varInfo>";
+  return AnswerElement(call, out);
+}
