@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
@@ -55,9 +56,9 @@ class AlarmEditors : public testing::Test {
   }
   ~AlarmEditors() override {
     events_.Stop();
+    events_.MailQueue().Stop();
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
   }
 
   void Start(const std::string& events) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "carpark/counter_dialog.h"
@@ -75,8 +76,7 @@ class CarParkEditors : public testing::Test {
   }
   ~CarParkEditors() override {
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
   }
 
   static std::string Child(const char* type, const std::string& name, int station) {

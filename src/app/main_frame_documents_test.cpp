@@ -1,4 +1,5 @@
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
@@ -52,8 +53,7 @@ class ReportDocuments : public testing::Test {
   }
   ~ReportDocuments() override {
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
   }
 
   // From the tool bar's menu; 0 only opens it.

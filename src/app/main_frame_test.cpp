@@ -1,3 +1,4 @@
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 
 #include <gtest/gtest.h>
@@ -149,8 +150,7 @@ class MainFrame : public testing::Test {
   }
   ~MainFrame() override {
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
     QDSecurityManager::Get().SetEnabled(false);
   }
 

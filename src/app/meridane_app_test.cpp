@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/program_setup.h"
 #include "driversupport/locked_driver.h"
@@ -37,6 +38,7 @@ class MeridaneApp : public testing::Test {
   }
   ~MeridaneApp() override {
     if (program_) program_->ExitInstance();
+    WaitForLastQuestions();
   }
 
   // A line with these elements, and further drivers.
@@ -62,6 +64,7 @@ class MeridaneApp : public testing::Test {
     ui::Post(window, [this] { program_->MainFrame().OnClose(); });
     EXPECT_EQ(program_->Run(), 0);
     program_->ExitInstance();
+    WaitForLastQuestions();
     program_.reset();
   }
 
@@ -115,6 +118,7 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   configuration.SetDirty(true);
   program_->ExitInstance();
   EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
+  WaitForLastQuestions();
   program_.reset();
 }
 
@@ -217,6 +221,7 @@ TEST_F(MeridaneApp, EndsInOrderAfterAnExceptionThatNobodyCaught) {
   EXPECT_EQ(program_->Run(), 1);
   program_->ExitInstance();
   EXPECT_FALSE(QDCommSystem::Get().Running());
+  WaitForLastQuestions();
   program_.reset();
 }
 

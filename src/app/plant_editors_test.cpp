@@ -10,6 +10,7 @@
 #include "administration/security/security_dialog.h"
 #include "administration/security/user_dialogs.h"
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
@@ -39,8 +40,7 @@ class PlantEditors : public SetupTest {
   }
   ~PlantEditors() override {
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
     QDSecurityManager::Get().SetEnabled(false);
   }
 

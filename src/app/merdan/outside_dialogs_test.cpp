@@ -5,6 +5,7 @@
 #include "administration/add_device_dialog.h"
 #include "administration/device_system_dialog.h"
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "ctrlsupport/buttons.h"
@@ -37,8 +38,7 @@ class OutsideDevices : public SetupTest {
   OutsideDevices() { SetupLocalize(); }
   ~OutsideDevices() override {
     frame_.reset();
-    StopHttpServer();
-    devices_.Stop();
+    StopBehindTheFrame(devices_);
   }
 
   void Start(const std::string& drivers) {
