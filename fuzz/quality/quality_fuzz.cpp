@@ -32,7 +32,8 @@ TEST_F(FuzzQuality, Answers) {
     void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override {
       const std::string_view request(reinterpret_cast<char*>(transaction.Request()),
                                      transaction.RequestLength());
-      if (!request.starts_with('$') || !answer.starts_with(request.substr(7, 3))) {
+      const bool is_command = request.starts_with('$') && request.size() >= 10;
+      if (!is_command || !answer.starts_with(request.substr(7, 3))) {
         return AnalyserBench::DoTransaction(transaction, wait_reply);
       }
       const Bytes frame = kKorvex.Wrap({}, 1, ToBytes(std::string(answer.substr(3))));
