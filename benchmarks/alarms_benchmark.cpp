@@ -7,7 +7,7 @@
 #include "events/event_logger_data.h"
 #include "events/event_server.h"
 #include "measure.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "testing/idle_driver.h"
 #include "testing/temporary_folder.h"

@@ -10,7 +10,7 @@
 #include "driversupport/devices/quality/jandor.h"
 #include "driversupport/history/std_file.h"
 #include "measure.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 
 namespace {

@@ -9,7 +9,7 @@
 
 #include "driversupport/history/std_file.h"
 #include "measure.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "testing/temporary_folder.h"
 

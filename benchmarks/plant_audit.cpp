@@ -7,7 +7,7 @@
 #include "driversupport/history/std_file.h"
 #include "driversupport/history/virtual_file.h"
 #include "events/event_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "tools/guid.h"
 
 namespace {

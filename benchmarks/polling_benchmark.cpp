@@ -13,7 +13,7 @@
 
 #include "driversupport/transactions/modbus_transaction.h"
 #include "measure.h"
-#include "platform/system/sockets.h"
+#include "platform/system/network/sockets.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "testing/generic_plant.h"

@@ -7,7 +7,7 @@
 #include "core/main_cfg.h"
 #include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/application.h"
 #include "platform/ui/frame.h"
 #include "remote/http_request.h"

@@ -7,7 +7,7 @@
 
 #include "core/main_cfg.h"
 #include "measure.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "remote/http_client.h"
 #include "remote/http_server.h"
 #include "scada/scada_server.h"

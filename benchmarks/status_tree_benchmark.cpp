@@ -8,7 +8,7 @@
 
 #include "core/main_cfg.h"
 #include "measure.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "remote/http_client.h"
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"

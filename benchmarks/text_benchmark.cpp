@@ -10,7 +10,7 @@
 #include <string>
 
 #include "measure.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/numbers.h"
 
 namespace {

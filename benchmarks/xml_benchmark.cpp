@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "measure.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/script.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/locale_information.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "fuzz/fuzz.h"
-#include "platform/system/dde.h"
+#include "platform/system/network/dde.h"
 
 TEST(Fuzz, DdeMessages) {
   ThrowAt(

@@ -1,5 +1,5 @@
 #include "fuzz/fuzz.h"
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "testing/temporary_root.h"
 
 #include <fstream>

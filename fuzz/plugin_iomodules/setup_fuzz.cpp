@@ -1,7 +1,7 @@
 #include "fuzz/fuzz.h"
 #include "plugins/iomodules/simulated.h"
 #include "plugins/testing/posted.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/stored_password.h"
 
 TEST(Fuzz, StoredPassword) {

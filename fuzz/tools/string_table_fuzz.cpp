@@ -3,7 +3,7 @@
 #include "fuzz/fuzz.h"
 #include "testing/temporary_root.h"
 #include "tools/crc16.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "fuzz/fuzz.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 

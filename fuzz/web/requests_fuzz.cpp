@@ -8,7 +8,7 @@
 #include "scada/scada_server.h"
 #include "testing/month_file.h"
 #include "tools/encodings.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_text.h"
 #include "web/plant_testing.h"
 
 namespace {

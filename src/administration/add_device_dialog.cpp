@@ -11,7 +11,7 @@
 #include "system/device_nodes.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/hyperlink.h"
 
 namespace {

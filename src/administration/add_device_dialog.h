@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 #include "toolsmfc/arrange.h"
 
 // The first step of adding a driver: a link for each type that fits the place. IDOK has written the

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/wnd.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The changes that the device editor and the wizard make to a copy of the main configuration,
 // whose root is `root`.

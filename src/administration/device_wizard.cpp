@@ -10,8 +10,8 @@
 #include "system/device_nodes.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/hyperlink.h"
 #include "toolsmfc/image_button.h"
 

@@ -6,8 +6,8 @@
 #include "administration/lists_dialog.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 
 namespace {

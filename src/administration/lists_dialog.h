@@ -8,7 +8,7 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/drag_image.h"
 #include "platform/ui/item_controls.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/list_controls.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The preferences of the whole program. It edits a copy of the node "Preferences"; IDOK means that
 // something has changed, and the caller then saves it and follows the flags. Two things do not wait

@@ -2,7 +2,7 @@
 
 #include "events/smtp.h"
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Who sends the program's mails, and through which server. IDOK has changed the node "SMTP".
 class CDlgPreferencesSmtp : public CDialog {

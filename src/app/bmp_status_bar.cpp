@@ -1,8 +1,8 @@
 #include "app/bmp_status_bar.h"
 
 #include "platform/ui/message_box.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 // The text's first line is the message, its second the tip.
 struct QDBmpStatusBar::State {

@@ -5,14 +5,14 @@
 #include "driversupport/locked_driver.h"
 #include "events/event_server.h"
 #include "migration/migration.h"
-#include "platform/system/files.h"
 #include "platform/system/memory.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "user/user_rights.h"
 
 namespace {

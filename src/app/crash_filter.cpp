@@ -8,7 +8,7 @@
 #include <string>
 
 #include "platform/system/crash.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "imagelibrary/image_library_dialog.h"
 #include "reports/ui/style_dialogs.h"
 #include "systemevents/system_events_server.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

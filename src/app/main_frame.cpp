@@ -8,8 +8,8 @@
 #include "support/version.h"
 #include "system/comm_system.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "user/login_window.h"
 #include "user/ui/login_dialog.h"
 

@@ -3,8 +3,8 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "app/bmp_status_bar.h"
@@ -14,9 +14,9 @@
 #include "app/views.h"
 #include "core/ui/debug_bar.h"
 #include "events/event_requests.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/frame.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What others post to the main window (ui::MainWindowHandle), from any thread, as shared pointers:
 // the message owns its data.
@@ -233,7 +233,7 @@ class CMainFrame : public CFrameWnd {
   std::unique_ptr<CWnd> view_;
   std::map<ViewKind, DocumentMenu> document_menus_;
   std::vector<CMenu> edit_mode_popups_;  // grey in run mode
-  QDWString pointed_document_;  // while the small menu of its item is open
+  QDWString pointed_document_;           // while the small menu of its item is open
   Tray tray_ = kOutsideTray;
   std::set<std::wstring> failed_programs_;  // of which a message is open
   bool has_place_ = false;

@@ -11,8 +11,8 @@
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
 #include "systemevents/system_events_server.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "app/main_frame.h"
 #include "core/ui/edited_document.h"
 #include "core/ui/identification_dialog.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
 #include "reports/template_files.h"
 #include "support/file_names.h"
@@ -9,8 +9,8 @@
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/paths.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "app/frame_testing.h"
 #include "app/main_frame.h"
+#include "app/frame_testing.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -20,7 +20,7 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "tools/stored_password.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "user/security_manager.h"
 #include "user/user_rights.h"
 

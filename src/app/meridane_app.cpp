@@ -15,14 +15,14 @@
 #include "app/web_server.h"
 #include "core/dde_values.h"
 #include "imagesupport/image_text.h"
-#include "platform/system/opc.h"
+#include "platform/system/network/opc.h"
 #include "platform/ui/message_box.h"
 #include "plugins/plugins.h"
 #include "support/driver_types.h"
-#include "tools/locale_information.h"
 #include "tools/pictures.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/layout.h"
 #include "toolsmfc/progress_dialogs.h"
@@ -199,8 +199,8 @@ void CMeridaneApp::EndAtOnce() {
 }
 
 int CMeridaneApp::Run() {
-  // exit() destroys its thread's objects before any static one. A handler of atexit would come after
-  // the statics that other threads make from now on, and still use.
+  // exit() destroys its thread's objects before any static one. A handler of atexit would come
+  // after the statics that other threads make from now on, and still use.
   static thread_local const struct AtExit {
     ~AtExit() { EndAtOnce(); }
   } at_exit;

@@ -9,7 +9,7 @@
 #include "app/program_setup.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/outside/outside_device.h"
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "remote/tcp_socket.h"

@@ -1,13 +1,13 @@
 #include "app/program_setup.h"
 
-#include "platform/system/files.h"
-#include "platform/system/locale.h"
+#include "platform/system/storage/files.h"
+#include "platform/system/text/locale.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
-#include "tools/languages.h"
 #include "tools/old_configuration.h"
-#include "tools/string_table.h"
+#include "tools/texts/languages.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

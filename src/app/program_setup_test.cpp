@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"

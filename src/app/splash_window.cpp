@@ -1,6 +1,6 @@
 #include "app/splash_window.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "tools/paths.h"

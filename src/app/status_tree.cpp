@@ -3,7 +3,7 @@
 #include "imagesupport/image_text.h"
 #include "support/sort_support.h"
 #include "support/text_block.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 

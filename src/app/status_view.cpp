@@ -9,7 +9,7 @@
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
 #include "tools/encodings.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/layout.h"
 #include "user/internal_requests.h"
 #include "user/security_manager.h"

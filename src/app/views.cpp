@@ -8,7 +8,7 @@
 #include "scada/ui/scada_editor.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_events_server.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "user/security_manager.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "app/configuration.h"
 #include "core/main_cfg.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "remote/http_server.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"

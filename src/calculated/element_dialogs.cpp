@@ -4,8 +4,8 @@
 
 #include "core/ui/formula_wizard.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
 #include "toolsmfc/radio_box.h"
 

@@ -9,7 +9,7 @@
 #include "driversupport/variable_names.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "system/comm_system.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 using namespace ui;
 

@@ -2,15 +2,15 @@
 
 #include "core/ui/edited_document.h"
 #include "driversupport/locked_driver.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/text_block.h"
 #include "system/comm_system.h"
 #include "system/device_nodes.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

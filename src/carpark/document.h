@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 class CWnd;
 

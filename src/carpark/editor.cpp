@@ -5,14 +5,14 @@
 #include "core/ui/edited_document.h"
 #include "core/ui/wait_behind.h"
 #include "driversupport/parking/parking_counter.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The two events of the car park, and the name of their group. It loads and saves the car park's
 // file itself; IDOK means that it is saved.

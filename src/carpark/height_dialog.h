@@ -3,7 +3,7 @@
 #include "carpark/height_ctrl.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Tells a sensor, or all of a group, how high they hang. The groups come from the program's own web
 // server. Nothing is saved.

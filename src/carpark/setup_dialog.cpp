@@ -7,8 +7,8 @@
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

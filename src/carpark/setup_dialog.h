@@ -2,7 +2,7 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The counters of the car park, and what its displays show. It works in place on a document that
 // PrepareCarPark has seen. IDOK only when something was changed; after anything else the caller

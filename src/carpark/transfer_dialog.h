@@ -4,7 +4,7 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 
 // A dialog or page whose buttons move the selected rows from one list to another. A row stands for

@@ -1,6 +1,6 @@
 #include "core/damaged_file.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
 

@@ -1,6 +1,6 @@
 #include "core/dde_server.h"
 
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "support/meridane_setup.h"
 
 QDDDEServer* QDDDEServer::server_ = nullptr;

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/system/dde.h"
+#include "platform/system/network/dde.h"
 
 // What a service does for one client.
 class QDDDEConversation {

@@ -4,7 +4,7 @@
 #include "support/meridane_setup.h"
 #include "testing/dde_client.h"
 #include "testing/temporary_root.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "core/debug_info.h"
 
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

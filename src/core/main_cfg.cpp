@@ -3,7 +3,7 @@
 #include <atomic>
 #include <future>
 
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The main configuration of the installation: one document for the whole program.
 //

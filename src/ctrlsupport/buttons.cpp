@@ -2,7 +2,7 @@
 
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/layout.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "driversupport/variable_names.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "xmlsupport/password_form.h"
 
 namespace {

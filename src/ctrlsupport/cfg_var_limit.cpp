@@ -6,7 +6,7 @@
 #include "driversupport/variable_names.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/layout.h"
 
 namespace {

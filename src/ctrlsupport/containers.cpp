@@ -4,7 +4,7 @@
 #include "ctrlsupport/cfg_controls.h"
 #include "ctrlsupport/cfg_var_limit.h"
 #include "ctrlsupport/fields.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/layout.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/ui/wnd.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Dialogs that a document describes, in the words that src/xmlsupport writes. Each element becomes
 // a window of its own, which holds the plain control that the user sees: so their ids meet neither

@@ -3,8 +3,8 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/walk.h"
 #include "tools/base64.h"
-#include "tools/locale_information.h"
 #include "tools/pictures.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
 #include "tools/numbers.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/locale_information.h"
+#include "tools/xml/xml_nodes.h"
 #include "xmlsupport/password_form.h"
 
 namespace {

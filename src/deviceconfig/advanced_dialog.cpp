@@ -3,7 +3,7 @@
 #include "platform/ui/controls.h"
 #include "support/driver_types.h"
 #include "system/device_nodes.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The extra reply time of a connection, and its speed where it has one. OK writes the node at once,
 // however the dialog that opened this one ends.

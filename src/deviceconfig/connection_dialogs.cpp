@@ -1,7 +1,7 @@
 #include "deviceconfig/connection_dialogs.h"
 
 #include "support/driver_types.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include "core/ui/wait_behind.h"
 #include "deviceconfig/converter_mode.h"
 #include "deviceconfig/converter_pages.h"
-#include "platform/system/network_setup.h"
+#include "platform/system/network/network_setup.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 QDConverterForm::QDConverterForm(const Form& form, CWnd* parent, XmlNode* node,
                                  const XmlNode* system)

@@ -2,8 +2,8 @@
 
 #include <arpa/inet.h>
 
-#include "platform/system/sockets.h"
-#include "platform/system/text.h"
+#include "platform/system/network/sockets.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

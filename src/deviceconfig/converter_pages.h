@@ -2,7 +2,7 @@
 
 #include "driversupport/converter_setup.h"
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Two dialogs that act on a converter itself. Of the node they read the type, for their titles.
 

@@ -5,7 +5,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "tools/format.h"
 #include "tools/hex.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/progress_dialogs.h"
 
 using namespace driver_type;

@@ -6,7 +6,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
 #include "tools/progress.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

@@ -9,7 +9,7 @@
 #include "deviceconfig/setup_testing.h"
 #include "testing/simulated_converter.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

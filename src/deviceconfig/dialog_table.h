@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Which dialog makes and changes a driver of which type. The table has the rows of the shared
 // dialogs; a plug-in adds those of its own when it is initialised. Window thread only.

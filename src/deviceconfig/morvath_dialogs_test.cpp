@@ -5,7 +5,7 @@
 #include "support/protected_password.h"
 #include "testing/simulated_morvath.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

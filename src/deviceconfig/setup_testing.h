@@ -8,8 +8,8 @@
 #include "testing/simulated_arvel.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_nodes.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_nodes.h"
+#include "tools/xml/xml_testing.h"
 
 // For tests of the dialogs that set a plant up: a product that offers every type of driver, and a
 // copy of the main configuration.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 bool LessTimeZone(const TimeZoneInfo& a, const TimeZoneInfo& b) {
   if (a.rules.Bias != b.rules.Bias) return a.rules.Bias > b.rules.Bias;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 #include "tools/string.h"
 
 // A time zone as users choose it.

@@ -1,6 +1,6 @@
 #include "discriminator/calendar_dialog.h"
 
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"

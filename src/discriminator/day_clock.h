@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "platform/ui/wnd.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The slots of a day as sectors of two clock faces: 0 to 12 o'clock at the left, 12 to 24 at the
 // right. Every setter repaints.

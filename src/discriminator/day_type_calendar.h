@@ -2,7 +2,7 @@
 
 #include "platform/ui/item_controls.h"
 #include "platform/ui/year_calendar.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A year calendar on which the user gives days their day type, for tariffs and time tables. A
 // double click paints a day, a Shift-click all days from the one that was clicked last. Day types

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // One tariff: a new one, or that of a file. Nothing is written before OK; IDOK means that it was.
 class CDlgAddModifyDiscriminator : public CDialog {

@@ -14,7 +14,7 @@
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 #include "toolsmfc/xml_clipboard.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "discriminator/tariff_elements.h"
 #include "platform/ui/year_calendar.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/date_time.h"
-#include "tools/xml_document.h"
+#include "tools/dates/date_time.h"
+#include "tools/xml/xml_document.h"
 
 // Asks for a day type, weekdays and months; the caller applies the choice to its year.
 class CDlgFastSelection : public CDialog {

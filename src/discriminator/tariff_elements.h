@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "platform/ui/types.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 // What the editors of tariffs and time tables read and write in their elements:
 //

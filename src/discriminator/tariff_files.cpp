@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
 #include "tools/paths.h"

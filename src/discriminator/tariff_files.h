@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The tariffs of the configuration folder: "Day.XDCT", each with its index "Day.XDCTI".
 

@@ -4,8 +4,8 @@
 #include "discriminator/type_dialogs.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/value_controls.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // One slot of a day type. On IDOK the slot has its hour type and times; `hour_types` may have grown
 // whatever the result.

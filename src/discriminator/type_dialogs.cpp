@@ -4,8 +4,8 @@
 #include "discriminator/time_slot_dialog.h"
 #include "platform/ui/message_box.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

@@ -8,8 +8,8 @@
 #include <chrono>
 #include <cstring>
 
-#include "platform/system/network_setup.h"
-#include "platform/system/sockets.h"
+#include "platform/system/network/network_setup.h"
+#include "platform/system/network/sockets.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
-#include "tools/string_table.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

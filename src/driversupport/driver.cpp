@@ -8,7 +8,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "platform/system/guid.h"
 #include "platform/system/locks.h"
 #include "platform/system/object.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 class QDDriver;
 class QDDriverConnection;

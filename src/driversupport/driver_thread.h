@@ -3,7 +3,7 @@
 #include <atomic>
 #include <functional>
 
-#include "platform/system/wake_signal.h"
+#include "platform/system/network/wake_signal.h"
 
 // The thread of a driver that no line polls. One thread at a time starts and stops it.
 class DriverThread {

@@ -1,7 +1,7 @@
 #include "driversupport/driver_variable.h"
 
 #include "driversupport/variable_names.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/discriminator_index.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"

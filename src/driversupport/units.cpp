@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "driversupport/driver.h"
-#include "platform/system/locale.h"
+#include "platform/system/text/locale.h"
 
 namespace {
 

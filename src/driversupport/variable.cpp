@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "driversupport/descriptions.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

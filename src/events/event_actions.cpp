@@ -9,13 +9,13 @@
 #include "platform/system/programs.h"
 #include "support/meridane_setup.h"
 #include "support/text_block.h"
-#include "tools/date_format.h"
+#include "tools/dates/date_format.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
 #include "user/user_rights.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "driversupport/formulas/evaluator.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 class QDEventDriver;
 

@@ -4,15 +4,15 @@
 
 #include "events/event_system.h"
 #include "platform/system/threads.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/log_file.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "events/event_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-#include "tools/date_time.h"
-#include "tools/xml_document.h"
+#include "tools/dates/date_time.h"
+#include "tools/xml/xml_document.h"
 
 // What users call an EventStatus; empty for another number.
 QDWString EventStatusText(int status);

@@ -2,11 +2,11 @@
 
 #include "driversupport/logged/month_files.h"
 #include "events/event_logger_data.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/xml_elements.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_elements.h"
+#include "tools/xml/xml_text.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 
 #include "core/damaged_file.h"
 #include "events/event_logger_data.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/system/threads.h"
 #include "support/meridane_setup.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/guid.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

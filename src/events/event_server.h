@@ -5,7 +5,7 @@
 #include "events/event_requests.h"
 #include "events/event_system.h"
 #include "events/mail_queue.h"
-#include "platform/system/wake_signal.h"
+#include "platform/system/network/wake_signal.h"
 #include "remote/http_request.h"
 #include "remote/http_response.h"
 

@@ -9,8 +9,8 @@
 #include "platform/system/programs.h"
 #include "platform/system/threads.h"
 #include "testing/mail_server.h"
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // What an event shows of itself as variables. The event and the driver of its variables share it,
 // as either may end first. Any thread: it has a lock of its own, inside which none is taken.

@@ -5,7 +5,7 @@
 #include "events/event_driver.h"
 #include "support/driver_types.h"
 #include "tools/identifiers.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 
 #include "core/damaged_file.h"
 #include "events/event_log.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/file_names.h"
 #include "support/meridane_setup.h"
 #include "tools/log_file.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

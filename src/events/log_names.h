@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Lets the logs follow the events that have another name in `after` than in `before`; both are the
 // element "events", or null. Events may swap names. A log that lies in the way, of an event that is

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "tools/base64.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

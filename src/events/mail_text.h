@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // A mail of plain text, in UTF-8. The addresses hold no line breaks.
 struct MailText {

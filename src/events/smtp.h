@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/system/wake_signal.h"
+#include "platform/system/network/wake_signal.h"
 #include "remote/tcp_socket.h"
 #include "tools/string.h"
 

@@ -5,9 +5,9 @@
 #include <set>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Tells at which times the events that name it are checked. Once loaded and linked it never
 // changes, and needs nothing of its document.

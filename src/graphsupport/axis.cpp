@@ -7,7 +7,7 @@
 #include "graphsupport/standard_subset.h"
 #include "tablesupport/cells.h"
 #include "tools/numbers.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "graphsupport/graph_style.h"
 
-#include "platform/system/text.h"
-#include "tools/xml_elements.h"
+#include "platform/system/text/text.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -4,14 +4,14 @@
 
 #include "core/damaged_file.h"
 #include "imagesupport/image_text.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/identifiers.h"
 #include "tools/paths.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "imagesupport/image.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The pictures that screens and reports show. In the images folder each has three files: "Pump.img"
 // (the picture as Base64), "Pump.limg" (its thumbnail) and "Pump.ximg" (its identity). The tree of

@@ -4,7 +4,7 @@
 
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "tools/pcx.h"
 
 CxImage::CxImage(const void* bytes, size_t size) : bitmap_(CBitmap::Decode(bytes, size)) {

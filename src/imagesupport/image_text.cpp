@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/base64.h"
 

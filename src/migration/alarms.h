@@ -4,7 +4,7 @@
 
 #include "migration/journal.h"
 #include "platform/system/guid.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Turns the alarms of a main configuration in braces into events, which are added to default.xeve,
 // and their logs into event files of the form before 2.7. The old logs stay as they are.

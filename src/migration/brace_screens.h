@@ -3,7 +3,7 @@
 #include <map>
 
 #include "platform/ui/display.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Turns the screens and text styles in braces, which "..\cfg\scada\default.apl" lists, into
 // documents of the configuration folder, of the form before 2.5. Their pixels become millimetres.

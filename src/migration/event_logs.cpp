@@ -8,7 +8,7 @@
 #include "migration/steps.h"
 #include "support/packed_date.h"
 #include "tools/guid.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_text.h"
 
 using namespace migration;
 

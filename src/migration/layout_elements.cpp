@@ -4,7 +4,7 @@
 #include "migration/layout_parts.h"
 #include "migration/steps.h"
 #include "tools/base64.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/guid.h"
 #include "tools/numbers.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "migration/old_pictures.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // How the lengths of an old page become those of a new one.
 struct QDPageMetrics {

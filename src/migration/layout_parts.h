@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What elements and text styles of the form before 2.5 have in common.
 namespace migration {

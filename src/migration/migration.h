@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "platform/ui/display.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A file that could not be written, copied or moved.
 struct MigrationFailure {

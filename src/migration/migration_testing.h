@@ -6,7 +6,7 @@
 #include "migration/migration.h"
 #include "migration/old_installations.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 namespace old_installations {
 

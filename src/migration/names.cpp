@@ -1,6 +1,6 @@
 #include "migration/names.h"
 
-#include "platform/system/native_path.h"
+#include "platform/system/storage/native_path.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
 

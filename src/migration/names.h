@@ -3,7 +3,7 @@
 #include <set>
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Gives things whose names become file names each a valid name of its own.
 class UniqueNames {

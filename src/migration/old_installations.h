@@ -4,7 +4,7 @@
 
 #include "driversupport/history/std_file.h"
 #include "migration/old_event_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/base64.h"
 #include "tools/guid.h"

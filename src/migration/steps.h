@@ -3,11 +3,11 @@
 #include <span>
 #include <vector>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 // What the steps of a migration share. What cannot be read or converted is named in the log, and
 // the work goes on. What cannot be written ends it: every step may throw a MigrationFailure.

@@ -2,7 +2,7 @@
 
 #include "migration/old_pictures.h"
 #include "platform/ui/display.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Brings the screens, reports and text styles of the configuration folder, and the users, to the
 // forms of release 2.5. The main configuration has nothing to change for it.

@@ -2,7 +2,7 @@
 
 #include "imagesupport/image_text.h"
 #include "migration/migration_testing.h"
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 #include "scada/screen_kind.h"
 
 using namespace old_installations;

@@ -1,7 +1,7 @@
 #include "migration/to_27.h"
 
 #include "migration/steps.h"
-#include "platform/system/native_path.h"
+#include "platform/system/storage/native_path.h"
 #include "support/file_names.h"
 #include "tools/guid.h"
 

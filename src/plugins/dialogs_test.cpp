@@ -2,7 +2,7 @@
 
 #include "driversupport/container.h"
 #include "support/driver_types.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/documents/plugin_documents.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <utility>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "remote/http_request.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "remote/http_head.h"
 #include "remote/http_lobby.h"
 #include "remote/tcp_socket.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // While a connection waits for a worker: how long another may keep its own with a slow head, a slow
 // body, an answer that it is slow to take, or one request after the other.

@@ -5,7 +5,7 @@
 #include <charconv>
 #include <iterator>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

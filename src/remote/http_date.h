@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // "Fri, 1 Jan 2010 9:5:0 GMT", of a time in UTC.
 std::string HttpDate(const QDDateTime& time);

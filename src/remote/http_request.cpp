@@ -3,7 +3,7 @@
 #include <atomic>
 #include <charconv>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "remote/http_date.h"
 
 namespace {

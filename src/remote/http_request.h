@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "remote/http_authorization.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // The head of a request that the server has received. The body is still in the socket:

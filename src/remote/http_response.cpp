@@ -2,7 +2,7 @@
 
 #include <cstdarg>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/system/threads.h"
 #include "remote/http_date.h"
 #include "remote/http_server.h"

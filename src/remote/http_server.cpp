@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "platform/system/threads.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 namespace {
 

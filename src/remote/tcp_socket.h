@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "platform/system/sockets.h"
+#include "platform/system/network/sockets.h"
 #include "tools/string.h"
 
 // One end of a TCP connection, or a listener. It owns its socket and has no buffer.
@@ -15,7 +15,7 @@ class QDTcpSocket {
   QDTcpSocket& operator=(const QDTcpSocket&) = delete;
   ~QDTcpSocket() { Close(); }
 
-  // The handle for the calls of platform/system/sockets.h.
+  // The handle for the calls of platform/system/network/sockets.h.
   operator unsigned int() const { return handle_; }
   bool Valid() const { return handle_ != INVALID_SOCKET; }
   // Takes over a handle; one held before is forgotten, not closed.
@@ -50,7 +50,7 @@ class QDTcpSocket {
   // Lets the peer see the end of the data, for 5 ms, and closes. An empty socket stays empty.
   void Close();
 
-  // Stays true after the peer has ended: see PeerHasEnded of platform/system/sockets.h.
+  // Stays true after the peer has ended: see PeerHasEnded of platform/system/network/sockets.h.
   bool Connected() const;
   // The peer's dotted address; false, and `out` unchanged, without a connection.
   bool GetPeerName(QDString* out) const;

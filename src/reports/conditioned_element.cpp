@@ -4,7 +4,7 @@
 #include "reports/element_values.h"
 #include "reports/image_elements.h"
 #include "reports/text_elements.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "reports/template_document.h"
 #include "tools/format.h"
 #include "tools/progress.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 // Carries the fields of an element from its XML node or into it, so that one list of fields serves
 // files, undo, the clipboard and the viewers' layout. What a node lacks leaves the field as it is;

@@ -8,7 +8,7 @@
 #include "remote/http_response.h"
 #include "reports/element_check.h"
 #include "reports/element_values.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/variable_names.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "reports/element_check.h"
 #include "support/meridane_setup.h"
 #include "support/value_complex.h"

@@ -2,7 +2,7 @@
 
 #include "tablesupport/document.h"
 #include "tablesupport/toolbar.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

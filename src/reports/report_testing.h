@@ -1,9 +1,9 @@
 #pragma once
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The text of an element: a box of 30 x 10 mm at that place, and further children.
 inline std::string ElementXml(const char* tag, const char* id, const std::string& children = "",

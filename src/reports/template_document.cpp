@@ -4,7 +4,7 @@
 
 #include "core/debug_info.h"
 #include "driversupport/codes.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "reports/conditioned_element.h"
 #include "reports/graph_element.h"
 #include "reports/text_elements.h"

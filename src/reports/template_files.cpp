@@ -1,6 +1,6 @@
 #include "reports/template_files.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/file_names.h"
 #include "support/meridane_setup.h"
 #include "support/sort_support.h"

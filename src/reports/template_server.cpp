@@ -7,7 +7,7 @@
 #include "support/meridane_setup.h"
 #include "tablesupport/document.h"
 #include "tools/guid.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

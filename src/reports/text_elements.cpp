@@ -6,8 +6,8 @@
 #include "reports/element_values.h"
 #include "support/text_block.h"
 #include "tablesupport/document.h"
-#include "tools/date_text.h"
-#include "tools/xml_elements.h"
+#include "tools/dates/date_text.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "reports/element.h"
 #include "reports/text_style.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/numbers.h"
 
 // A fixed text.

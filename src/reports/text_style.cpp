@@ -1,6 +1,6 @@
 #include "reports/text_style.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "reports/template_files.h"
 #include "support/file_names.h"
 #include "tools/guid.h"

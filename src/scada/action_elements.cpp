@@ -8,7 +8,7 @@
 #include "reports/element_check.h"
 #include "scada/screen_kind.h"
 #include "support/meridane_setup.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "support/value.h"
 #include "tools/format.h"
 #include "tools/guid.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/input_controls.h"
 
 using namespace screen;

@@ -1,7 +1,7 @@
 #include "scada/scada_server.h"
 
 #include "scada/screen_kind.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <list>
 #include <vector>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 
 namespace {

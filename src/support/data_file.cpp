@@ -3,7 +3,7 @@
 #include <cerrno>
 #include <map>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "tools/log_file.h"
 #include "tools/paths.h"
 

@@ -1,6 +1,6 @@
 #include "support/discriminator_index.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 

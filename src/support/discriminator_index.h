@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A tariff discriminator is a file of the configuration folder, "Day.XDCT". Beside it lies an index
 // of the names of its hour types, "Day.XDCTI", for who needs no more.

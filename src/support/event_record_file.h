@@ -4,7 +4,7 @@
 
 #include "support/data_file.h"
 #include "support/value.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // A month of events in one file: a header, then records of equal length that ascend in time. Each

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/annotation_file.h"
 #include "testing/temporary_root.h"
 

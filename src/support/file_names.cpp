@@ -2,7 +2,7 @@
 
 #include <cerrno>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"

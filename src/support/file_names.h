@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A text of two parts, joined by a point: an id and a name, which may hold points itself. Without a
 // point all is the second part.

@@ -2,7 +2,7 @@
 
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
 
 namespace {

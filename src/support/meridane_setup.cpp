@@ -1,15 +1,15 @@
 #include "support/meridane_setup.h"
 
-#include "platform/system/registry.h"
-#include "platform/system/text.h"
-#include "platform/system/time.h"
+#include "platform/system/storage/registry.h"
+#include "platform/system/text/text.h"
+#include "platform/system/time/time.h"
 #include "support/driver_types.h"
 #include "support/protected_password.h"
 #include "tools/base64.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/encodings.h"
 #include "tools/guid.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <mutex>
 
 #include "platform/system/guid.h"
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "platform/system/types.h"
 #include "support/driver_catalogue.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What identifies the nine configuration parts during this run of the program: the set-up services
 // send them, so that an editor knows when the program has started anew. They never change.

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // A date packed into 32 bits, year first and seconds last, so that packed dates sort by time. A
 // file covers 64 years from its base year; what is outside packs to 0 or to 0xFFFFFFFF, which are

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/system/protected_storage.h"
-#include "platform/system/text.h"
+#include "platform/system/storage/protected_storage.h"
+#include "platform/system/text/text.h"
 #include "tools/base64.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/string.h"
 
 // The orders in which names are listed for the user, for sorting and for ordered containers.

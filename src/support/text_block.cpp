@@ -4,14 +4,14 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/system/text.h"
-#include "tools/date_text.h"
+#include "platform/system/text/text.h"
+#include "tools/dates/date_text.h"
 #include "tools/encodings.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A text block describes a text for the user in XML: ids of the language tables, literals, numbers,
 // dates and templates with parameters. It is rendered only where it is shown, in the language and

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

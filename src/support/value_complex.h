@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // A measurement that one number cannot hold. Each kind is a value of its own: copies share nothing.

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "driversupport/driver.h"
-#include "platform/system/wake_signal.h"
+#include "platform/system/network/wake_signal.h"
 
 // Drivers that a walk keeps alive: `for (QDDriver* driver : system.Drivers())`. The list does not
 // change while the system does; a driver whose owner has deleted it meanwhile has stopped.

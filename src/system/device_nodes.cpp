@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/driver_types.h"
 #include "support/file_names.h"
 #include "tools/format.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 // Questions about the node "CommSystem" of a configuration, or of a copy that is being edited. A
 // null node holds nothing.

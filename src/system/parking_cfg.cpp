@@ -6,7 +6,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

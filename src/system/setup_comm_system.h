@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "tools/progress.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Checks the serial lines of a configuration before they are put to work, also those behind a UDP
 // converter: settles the speed of each, looks for its devices, and sets those that answer at

@@ -10,7 +10,7 @@
 #include "testing/simulated_arvel.h"
 #include "testing/simulated_converter.h"
 #include "testing/temporary_root.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 namespace {
 

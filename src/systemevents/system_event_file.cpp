@@ -1,11 +1,11 @@
 #include "systemevents/system_event_file.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "systemevents/system_events_server.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
-#include "tools/xml_text.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
+#include "tools/xml/xml_text.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "systemevents/system_events_server.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/meridane_setup.h"
 #include "systemevents/system_event_file.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 QDSystemEventsServer* QDSystemEventsServer::instance = nullptr;
 

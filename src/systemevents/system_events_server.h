@@ -3,9 +3,9 @@
 #include <atomic>
 #include <mutex>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What the diary knows, in the order of its texts. Names in brackets: the texts that go with it.
 enum SystemEvent {

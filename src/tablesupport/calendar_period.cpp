@@ -1,8 +1,8 @@
 #include "tablesupport/calendar_period.h"
 
 #include "tablesupport/document.h"
-#include "tools/locale_information.h"
-#include "tools/text_id.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <string>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // From `begin` on and before `end`, in UTC. What lies outside the calendar is invalid.

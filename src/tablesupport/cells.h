@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // The pieces of every table, written to the end of a text. Ids are given as XML has them.
 

@@ -4,8 +4,8 @@
 #include "driversupport/variable_names.h"
 #include "support/variable_codes.h"
 #include "tablesupport/cells.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "tablesupport/device_events_table.h"
 
 #include "tablesupport/cells.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "tablesupport/cells.h"
 #include "tablesupport/document.h"
 #include "tablesupport/status_images.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

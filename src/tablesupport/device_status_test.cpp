@@ -5,7 +5,7 @@
 #include "tablesupport/device_status_tree.h"
 #include "tablesupport/document.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 namespace {
 

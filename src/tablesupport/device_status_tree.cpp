@@ -12,7 +12,7 @@
 #include "tablesupport/status_images.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

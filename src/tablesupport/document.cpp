@@ -1,6 +1,6 @@
 #include "tablesupport/document.h"
 
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/pictures.h"
 
 void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word) {

@@ -4,7 +4,7 @@
 
 #include "remote/http_request.h"
 #include "remote/http_response.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 // What the documents of tables, graphs and trees share.
 

@@ -4,8 +4,8 @@
 
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
 
 using namespace driver_type;
 

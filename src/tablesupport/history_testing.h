@@ -1,13 +1,13 @@
 #pragma once
 
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 #include "support/meridane_setup.h"
 #include "tablesupport/document.h"
 #include "tablesupport/row_period.h"
 #include "testing/recorded_device.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 // What the tests of tables and of graphs share: the device "A&B <1>", with variables of every kind.
 class StoredHistory : public testing::Test {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // The dates (UTC) of a stored record and of its neighbours; invalid where there is none.

@@ -5,8 +5,8 @@
 #include "tablesupport/channels.h"
 #include "tablesupport/quality_events.h"
 #include "tablesupport/toolbar.h"
-#include "tools/date_text.h"
-#include "tools/text_id.h"
+#include "tools/dates/date_text.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "tablesupport/row_period.h"
 
 #include "tablesupport/toolbar.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

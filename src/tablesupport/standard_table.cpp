@@ -3,7 +3,7 @@
 #include "tablesupport/cells.h"
 #include "tablesupport/quality_events.h"
 #include "tablesupport/toolbar.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "tablesupport/table.h"
 
 #include "driversupport/logged/eve_logger_data.h"
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 #include "support/value.h"
 #include "tablesupport/cells.h"
 #include "tablesupport/standard_table.h"
@@ -10,7 +10,7 @@
 #include "testing/idle_driver.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 namespace {
 

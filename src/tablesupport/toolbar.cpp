@@ -2,7 +2,7 @@
 
 #include "tablesupport/document.h"
 #include "tools/pictures.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <deque>
 #include <functional>
 
-#include "platform/system/dde.h"
-#include "platform/system/local_socket.h"
+#include "platform/system/network/dde.h"
+#include "platform/system/network/local_socket.h"
 #include "testing/wait_for.h"
 
 // A program that follows items of a DDE service. Where the server runs on the same thread, `serve`

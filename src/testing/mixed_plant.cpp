@@ -3,8 +3,8 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "platform/system/files.h"
-#include "platform/system/text.h"
+#include "platform/system/storage/files.h"
+#include "platform/system/text/text.h"
 #include "testing/free_port.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "driversupport/device.h"
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/packed_date.h"
 #include "tools/paths.h"
 

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "platform/system/sockets.h"
+#include "platform/system/network/sockets.h"
 
 // A port of this machine that answers no connect, like a host without power: a listener whose queue
 // is full.

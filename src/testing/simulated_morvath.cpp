@@ -4,7 +4,7 @@
 #include <numeric>
 #include <utility>
 
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 
 // Written from the protocol's description, sharing nothing with the driver.
 

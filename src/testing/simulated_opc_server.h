@@ -5,7 +5,7 @@
 #include <mutex>
 #include <set>
 
-#include "platform/system/opc.h"
+#include "platform/system/network/opc.h"
 
 // An OPC server of this process. Its items make its address space: "Plant.Boiler.Temp" is the leaf
 // "Temp" of the branch "Plant.Boiler".

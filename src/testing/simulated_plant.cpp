@@ -8,7 +8,7 @@
 #include <span>
 #include <sstream>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "testing/simulated_recorder.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/system/sockets.h"
+#include "platform/system/network/sockets.h"
 
 // Connections that try to keep a web server of this machine busy, for as long as this lives.
 class Strangers {

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "testing/temporary_folder.h"
 
 // A machine of its own for one test: drives, registry, serial links and local sockets lie in a new

@@ -1,6 +1,6 @@
 #include "tools/encodings.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 void Utf8ToUtf16(QDWString& out, const QDString& in) { out.Assign(Utf8ToWide(in.View())); }
 

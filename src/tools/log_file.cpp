@@ -1,6 +1,6 @@
 #include "tools/log_file.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

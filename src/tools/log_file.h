@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 // Appends a text of at most 4095 characters to C:\log.txt; a longer one is cut. What the file does
 // not take, on a full disk, goes to the standard error output.

@@ -4,9 +4,9 @@
 #include <charconv>
 #include <cmath>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

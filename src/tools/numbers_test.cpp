@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

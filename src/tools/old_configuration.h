@@ -2,9 +2,9 @@
 
 #include <list>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The configuration files of older releases: groups in braces and quoted options. They are only
 // read, to turn them into XML.

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 // What a string needs to know of wide text: one UTF-16 code unit a wchar_t.
 struct QDWideChar {

@@ -2,7 +2,7 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/script.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 #include "toolsmfc/bitmaps.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/numeric_combo_box.h"

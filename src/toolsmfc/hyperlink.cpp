@@ -2,7 +2,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/frame.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/layout.h"
 
 namespace {

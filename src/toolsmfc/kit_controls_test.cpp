@@ -4,7 +4,7 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/testing/steps.h"
 #include "platform/ui/testing/walk.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 #include "toolsmfc/align_control.h"
 #include "toolsmfc/list_border.h"
 #include "toolsmfc/list_controls.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

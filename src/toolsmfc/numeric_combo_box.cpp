@@ -1,7 +1,7 @@
 #include "toolsmfc/numeric_combo_box.h"
 
-#include "platform/system/text.h"
-#include "tools/locale_information.h"
+#include "platform/system/text/text.h"
+#include "tools/texts/locale_information.h"
 
 void QDNumericComboBox::Setup(bool decimals_allowed, bool negative_allowed) {
   decimals_ = decimals_allowed;

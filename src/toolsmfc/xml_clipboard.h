@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What editors copy and paste: XML as plain text, whose root tells what it is.
 

@@ -2,11 +2,11 @@
 
 #include <charconv>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/system/threads.h"
 #include "tools/crc16.h"
 #include "tools/encodings.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 #include "user/spent_logins.h"
 
 namespace {

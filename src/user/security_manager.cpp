@@ -7,7 +7,7 @@
 #include "support/meridane_setup.h"
 #include "support/protected_password.h"
 #include "tools/encodings.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "user/built_in_users.h"
 
 namespace {

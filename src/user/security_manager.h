@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Who may do what: the users and profiles of Security.xcfg, and a built-in system user.
 //

@@ -1,8 +1,8 @@
 #include "user/user_context.h"
 
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "user/security_manager.h"
 
 namespace {

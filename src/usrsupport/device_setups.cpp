@@ -1,7 +1,7 @@
 #include "usrsupport/device_setups.h"
 
 #include "core/main_cfg.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "usrsupport/driver_page.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/common_dialogs.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 #include "usrsupport/device_setups.h"
 

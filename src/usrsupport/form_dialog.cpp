@@ -4,7 +4,7 @@
 
 #include "platform/ui/item_controls.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

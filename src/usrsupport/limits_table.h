@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/form_dialog.h"
 #include "usrsupport/probe.h"
 

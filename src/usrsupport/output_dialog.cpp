@@ -2,7 +2,7 @@
 
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

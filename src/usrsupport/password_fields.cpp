@@ -3,7 +3,7 @@
 #include "core/ui/password_dialog.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

@@ -4,7 +4,7 @@
 #include "driversupport/container.h"
 #include "driversupport/variable_names.h"
 #include "platform/ui/message_box.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/plugin_documents.h"
 #include "usrsupport/options_dialog.h"
 

@@ -3,7 +3,7 @@
 #include "core/ui/select_hour_type.h"
 #include "driversupport/variable_names.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

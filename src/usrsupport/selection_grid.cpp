@@ -1,6 +1,6 @@
 #include "usrsupport/selection_grid.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using magnitude::kThreePhase;
 

@@ -1,7 +1,7 @@
 #include "events/event_server.h"
 #include "support/file_names.h"
 #include "tablesupport/events_table.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_text.h"
 #include "web/parts_wanted.h"
 #include "web/services.h"
 

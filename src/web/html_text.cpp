@@ -1,6 +1,6 @@
 #include "web/html_text.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 size_t FindHeadTagEnd(std::string_view html) {
   constexpr std::string_view kTag = "<head>";

@@ -1,7 +1,7 @@
 #include "reports/report_server.h"
 #include "support/file_names.h"
-#include "tools/xml_elements.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_elements.h"
+#include "tools/xml/xml_text.h"
 #include "web/services.h"
 #include "web/wanted_report.h"
 

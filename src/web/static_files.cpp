@@ -1,9 +1,9 @@
 #include <fcntl.h>
 
 #include "events/event_system.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "web/html_text.h"
 #include "web/services.h"
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // What a request for a report asks.

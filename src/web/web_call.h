@@ -3,13 +3,13 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "remote/http_request.h"
 #include "remote/http_response.h"
 #include "remote/tcp_socket.h"
 #include "systemevents/system_events_server.h"
 #include "tools/string.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 #include "user/security_manager.h"
 
 // One request on its way to the service that answers it.

@@ -2,7 +2,7 @@
 // Its worth is mostly what the sanitizers see meanwhile.
 #include "core/main_cfg.h"
 #include "events/event_server.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "scada/scada_server.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "xmlsupport/driver_control.h"
 
 // Buttons that ask the viewer to do something with a device. Each shows its text and picture.

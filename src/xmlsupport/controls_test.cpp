@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "tools/xml_document.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_document.h"
+#include "tools/xml/xml_testing.h"
 #include "xmlsupport/button_controls.h"
 #include "xmlsupport/drawn_controls.h"
 #include "xmlsupport/input_controls.h"

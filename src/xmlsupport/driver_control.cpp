@@ -1,6 +1,6 @@
 #include "xmlsupport/driver_control.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <set>
 
 #include "support/text_block.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/log_file.h"
 #include "tools/pictures.h"
-#include "tools/xml_document.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_document.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "administration/security/rights.h"
 
 #include "driversupport/driver.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/file_names.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

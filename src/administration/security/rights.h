@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What a profile can have rights on.
 

@@ -4,7 +4,7 @@
 #include "core/ui/edited_document.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/image_button.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/xml_clipboard.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "core/main_cfg.h"
 #include "deviceconfig/setup_testing.h"
 #include "support/protected_password.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/xml_clipboard.h"
 
 namespace {

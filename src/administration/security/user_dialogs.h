@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A user's name and password. IDOK has written them into `user`, which is empty for a new one.
 // `users` holds the others, or is null.

@@ -1,5 +1,5 @@
 // Shows the message of a program that has crashed, and waits until the user has read it.
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 

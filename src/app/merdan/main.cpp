@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "app/meridane_app.h"
-#include "platform/system/files.h"
 #include "platform/system/memory.h"
+#include "platform/system/storage/files.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"

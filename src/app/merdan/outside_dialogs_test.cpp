@@ -23,8 +23,8 @@
 #include "testing/installed_program.h"
 #include "testing/simulated_opc_server.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/container.h"
 #include "driversupport/tcp_device.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"

@@ -4,7 +4,7 @@
 #include "driversupport/history/virtual_file.h"
 #include "testing/dde_client.h"
 #include "testing/installed_program.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "platform/ui/testing/walk.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "core/ui/debug_bar.h"
 
-#include "platform/system/registry.h"
+#include "platform/system/storage/registry.h"
 #include "platform/ui/application.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "core/ui/edited_document.h"
 
 #include "core/damaged_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 // How every editor of the configuration gets its document and stores it. The user is told whatever
 // goes wrong; a caller that gets false writes no event and reloads nothing. Window thread only.

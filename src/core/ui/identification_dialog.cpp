@@ -2,7 +2,7 @@
 
 #include "platform/ui/controls.h"
 #include "tools/identifiers.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

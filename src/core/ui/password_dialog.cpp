@@ -1,9 +1,9 @@
 #include "core/ui/password_dialog.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/ui/controls.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 #include "toolsmfc/splitter.h"
 
 // Lets the user name a device, and then variables of it. What is listed comes from the program's

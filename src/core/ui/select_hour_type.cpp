@@ -8,7 +8,7 @@
 #include "support/discriminator_index.h"
 #include "support/text_block.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/image_button.h"
 

@@ -2,7 +2,7 @@
 
 #include "driversupport/variable.h"
 #include "driversupport/variable_titles.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/system/threads.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include "driversupport/driver.h"
 #include "driversupport/transactions/device_transaction.h"
-#include "platform/system/wake_signal.h"
-#include "tools/date_time.h"
+#include "platform/system/network/wake_signal.h"
+#include "tools/dates/date_time.h"
 
 // A node of the driver tree that owns one port and the thread that polls the devices on it, one
 // at a time. What kind of port it is, the derived classes say.

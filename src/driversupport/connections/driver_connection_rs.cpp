@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/driver_types.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 bool QDSocketConnection::LoadCfg(const XmlNode& node) {
   if (!QDDriverConnection::LoadCfg(node)) return false;

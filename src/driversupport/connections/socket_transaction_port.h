@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "driversupport/connections/transaction_port.h"
-#include "platform/system/sockets.h"
+#include "platform/system/network/sockets.h"
 
 // What TCP and UDP have in common: one peer, by address or name.
 class SocketTransactionPort : public TransactionPort {

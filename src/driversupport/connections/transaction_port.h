@@ -1,7 +1,7 @@
 #pragma once
 
 #include "driversupport/transactions/device_transaction.h"
-#include "platform/system/wake_signal.h"
+#include "platform/system/network/wake_signal.h"
 
 // The port of a connection, and the one way in which transactions go over it. What kinds of ports
 // differ in, they say in the operations below.

@@ -4,8 +4,8 @@
 #include <bit>
 #include <cmath>
 
-#include "platform/system/text.h"
-#include "tools/xml_nodes.h"
+#include "platform/system/text/text.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

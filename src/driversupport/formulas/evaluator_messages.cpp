@@ -1,6 +1,6 @@
 #include "driversupport/formulas/evaluator.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

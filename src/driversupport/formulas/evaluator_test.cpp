@@ -5,7 +5,7 @@
 
 #include "lng/texts.h"
 #include "testing/temporary_root.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

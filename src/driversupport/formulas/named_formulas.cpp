@@ -1,7 +1,7 @@
 #include "driversupport/formulas/named_formulas.h"
 
 #include "driversupport/formulas/evaluator.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 NamedFormulas ReadNamedFormulas(const XmlDocument* document) {
   NamedFormulas formulas;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A formula that others use by its name.
 struct NamedFormula {

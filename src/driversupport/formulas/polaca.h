@@ -5,8 +5,8 @@
 
 #include "driversupport/formulas/program.h"
 #include "driversupport/logged/logger_data.h"
-#include "tools/date_time.h"
-#include "tools/xml_document.h"
+#include "tools/dates/date_time.h"
+#include "tools/xml/xml_document.h"
 
 // Named formulas may use each other so deep.
 constexpr size_t kDeepestFormulas = 500;

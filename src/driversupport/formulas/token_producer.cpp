@@ -1,7 +1,7 @@
 #include "driversupport/formulas/token_producer.h"
 
 #include "driversupport/formulas/operations.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

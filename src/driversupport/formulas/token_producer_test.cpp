@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

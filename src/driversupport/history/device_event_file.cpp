@@ -2,11 +2,11 @@
 
 #include <cstring>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "tools/crc16.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
 
 namespace {
 

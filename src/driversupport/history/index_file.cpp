@@ -1,6 +1,6 @@
 #include "driversupport/history/index_file.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "support/packed_date.h"
 

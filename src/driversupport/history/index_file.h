@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "support/data_file.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // What orders a file's records: the packed date, then two fields that tell records of one second
 // apart (microseconds and phase; or contract and tariff).

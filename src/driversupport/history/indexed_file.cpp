@@ -2,7 +2,7 @@
 
 #include <cerrno>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   Close();

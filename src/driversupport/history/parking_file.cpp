@@ -2,7 +2,7 @@
 
 #include <cerrno>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 
 namespace {

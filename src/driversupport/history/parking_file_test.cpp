@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "testing/temporary_root.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "driversupport/container.h"
 #include "driversupport/history/std_file.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "driversupport/history/std_file.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <csignal>
 
 #include "driversupport/history/kvt_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "testing/processes.h"
 #include "testing/temporary_root.h"

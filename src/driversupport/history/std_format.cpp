@@ -5,7 +5,7 @@
 #include <cstring>
 #include <list>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/data_bytes.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "driversupport/history/std_format.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 
 namespace {

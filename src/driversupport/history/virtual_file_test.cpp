@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <cmath>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "testing/temporary_root.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "driversupport/logged/discriminator.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 
 namespace {

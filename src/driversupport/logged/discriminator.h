@@ -4,8 +4,8 @@
 #include <map>
 #include <vector>
 
-#include "tools/date_time.h"
-#include "tools/xml_document.h"
+#include "tools/dates/date_time.h"
+#include "tools/xml/xml_document.h"
 
 // A tariff discriminator's file: which type of hour it is, at each time of each day of its
 // calendar.

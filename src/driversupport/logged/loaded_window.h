@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // The time that a data set has loaded, and the one that was selected last.
 class LoadedWindow {

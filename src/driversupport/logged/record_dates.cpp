@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 namespace {
 

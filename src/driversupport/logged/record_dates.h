@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // The dates of a group of records in ascending order, each once, with the row that holds the
 // record's values. Rows are numbered as the records come. Dates that come in order, or in several

@@ -7,7 +7,7 @@
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/base64.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

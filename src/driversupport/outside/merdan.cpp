@@ -4,7 +4,7 @@
 #include "support/driver_types.h"
 #include "support/protected_password.h"
 #include "tools/format.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "user/built_in_users.h"
 
 namespace {

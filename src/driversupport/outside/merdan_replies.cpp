@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "support/file_names.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 

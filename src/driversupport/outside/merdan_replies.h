@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 #include "tools/string.h"
 
 // What is asked of another installation's web services, and what their answers say. Variables go by

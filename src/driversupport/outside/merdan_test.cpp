@@ -4,7 +4,7 @@
 #include "driversupport/outside/outside_testing.h"
 #include "testing/scripted_host.h"
 #include "testing/silent_host.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "support/driver_types.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "driversupport/outside/outside_device.h"
-#include "platform/system/opc.h"
+#include "platform/system/network/opc.h"
 
 // A user's variable and the item of the OPC server that holds it.
 struct OpcVariable : UserVariable {

@@ -13,7 +13,7 @@
 #include "support/value.h"
 #include "testing/simulated_car_park.h"
 #include "testing/temporary_root.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 // A line straight to a simulated bus, on which nothing takes time: not even silence.
 class InstantLine : public QDDriverConnection {

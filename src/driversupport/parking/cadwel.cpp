@@ -8,7 +8,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace bus_command;
 

@@ -8,9 +8,9 @@
 #include "support/data_bytes.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace bus_command;
 

@@ -4,7 +4,7 @@
 #include "driversupport/parking/bus_rows.h"
 #include "support/driver_types.h"
 #include "support/value.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace bus_command;
 

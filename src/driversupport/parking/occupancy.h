@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // What happened on one place since its last record was stored. Times are UTC.
 class OccupancySums {

@@ -10,7 +10,7 @@
 #include "tools/format.h"
 #include "tools/hex.h"
 #include "tools/identifiers.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "driversupport/parking/zone_state.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "driversupport/connections/serial_transaction_port.h"
 #include "driversupport/transactions/transaction_testing.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "testing/serial_cable.h"
 #include "testing/temporary_root.h"
 

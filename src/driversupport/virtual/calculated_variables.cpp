@@ -5,8 +5,8 @@
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/guid.h"
-#include "tools/xml_elements.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_elements.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

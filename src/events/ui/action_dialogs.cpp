@@ -4,7 +4,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/common_dialogs.h"
 #include "platform/ui/message_box.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "user/internal_requests.h"
 #include "user/security_manager.h"
 

@@ -5,7 +5,7 @@
 #include "events/ui/annotation_wizards.h"
 #include "events/ui/formula_dialogs.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/hyperlink.h"
 
 namespace {

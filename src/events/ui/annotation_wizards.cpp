@@ -1,7 +1,7 @@
 #include "events/ui/annotation_wizards.h"
 
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "events/ui/events_dialog.h"
 #include "platform/ui/testing/script.h"
 #include "platform/ui/testing/steps.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 
 // What the tests of the dialogs of events and time tables share.
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "platform/ui/item_controls.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // A list whose rows stand for elements of a document, and which sorts them without regard to case.
 class ElementList : public CListCtrl {

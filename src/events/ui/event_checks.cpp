@@ -4,7 +4,7 @@
 #include "driversupport/locked_driver.h"
 #include "support/file_names.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "events/ui/event_checks.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/progress_dialogs.h"
 
 namespace {

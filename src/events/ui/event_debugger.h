@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tools/progress.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Looks through the saved events, and adds what is wrong with them to the warnings of QDDebugInfo.
 // It changes no file and no running event. An object serves one check, on the window thread.

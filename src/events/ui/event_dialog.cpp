@@ -7,8 +7,8 @@
 #include "events/ui/select_dialog.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "events/event_actions.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 // What the dialogs and the checker know of the documents of events and of time tables:
 //

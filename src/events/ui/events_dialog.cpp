@@ -1,8 +1,8 @@
 #include "events/ui/events_dialog.h"
 
 #include "events/ui/event_dialog.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "events/ui/select_dialog.h"
 #include "platform/ui/testing/walk.h"
 #include "remote/http_testing.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 #include "user/internal_requests.h"
 
 namespace {

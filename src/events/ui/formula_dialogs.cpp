@@ -5,8 +5,8 @@
 #include "events/ui/event_checks.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

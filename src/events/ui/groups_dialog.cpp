@@ -3,7 +3,7 @@
 #include "events/ui/select_dialog.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "events/ui/select_dialog.h"
 
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "platform/ui/message_box.h"
 #include "platform/ui/value_controls.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

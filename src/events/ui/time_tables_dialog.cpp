@@ -4,7 +4,7 @@
 
 #include "events/ui/time_table_dialogs.h"
 #include "platform/ui/message_box.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/hyperlink.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "platform/system/instance.h"
 
-#include "platform/system/local_socket.h"
-#include "platform/system/text.h"
+#include "platform/system/network/local_socket.h"
+#include "platform/system/text/text.h"
 
 SingleInstance::SingleInstance(const wchar_t* name)
     : name_(WideToUtf8(name)), lock_(name_ + ".lock") {}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/system/file_lock.h"
+#include "platform/system/storage/file_lock.h"
 
 // Sees to it that a program runs once. It counts as running while it holds the lock file of its
 // name, so a crash leaves nothing behind that would lock the user out.

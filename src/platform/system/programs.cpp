@@ -10,8 +10,8 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/system/files.h"
-#include "platform/system/text.h"
+#include "platform/system/storage/files.h"
+#include "platform/system/text/text.h"
 
 // The rules of Windows for the parameters of a program: a backslash matters only before a quote.
 std::vector<std::wstring> SplitParameters(std::wstring_view line) {

@@ -12,7 +12,7 @@
 #include <cerrno>
 #include <string>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "platform/system/network/wake_signal.h"
 #include "platform/system/types.h"
-#include "platform/system/wake_signal.h"
 
 // How a serial line is set.
 struct LineSettings {

@@ -3,7 +3,7 @@
 #include <QtWidgets/QColorDialog>
 #include <QtWidgets/QFileDialog>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/native.h"
 
 // The toolkit's own dialogs, never the desktop's: they look alike everywhere and can be tested.

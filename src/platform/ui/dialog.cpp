@@ -14,7 +14,7 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 using ui::Native;
 

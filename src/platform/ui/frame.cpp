@@ -16,7 +16,7 @@
 
 #include "platform/ui/menu_items.h"
 #include "platform/ui/native.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 using ui::As;
 using ui::Native;

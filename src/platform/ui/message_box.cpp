@@ -1,11 +1,11 @@
 #include "platform/ui/message_box.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

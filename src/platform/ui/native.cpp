@@ -11,7 +11,7 @@
 #include <QtWidgets/QPlainTextEdit>
 
 #include "platform/ui/application.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace ui {
 

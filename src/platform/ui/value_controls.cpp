@@ -11,7 +11,7 @@
 #include <QtWidgets/QVBoxLayout>
 
 #include "platform/ui/native.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 using ui::As;
 using ui::Native;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/controls.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // Controls that hold a number, a moment or an address. What the user changes is told as
 // ui::Event::kScroll, afterwards; what the program sets is not.

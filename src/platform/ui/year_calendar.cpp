@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using namespace std::chrono;
 using ui::Colour;

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "platform/ui/wnd.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // The twelve months of a year, with arrows to the other years. Every day may have a style, by name,
 // whose colour it shows. One day is the current one, and its year is the one shown. The window's

@@ -4,7 +4,7 @@
 #include "platform/ui/message_box.h"
 #include "platform/ui/value_controls.h"
 #include "plugins/arvel/tariff_dialogs.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
 #include "toolsmfc/image_button.h"
 

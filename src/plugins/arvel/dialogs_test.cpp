@@ -10,7 +10,7 @@
 #include "plugins/arvel/tariff_dialogs.h"
 #include "tools/format.h"
 #include "tools/question.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/driver_page.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"

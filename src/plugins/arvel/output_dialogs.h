@@ -1,7 +1,7 @@
 #pragma once
 
 #include "plugins/arvel/card_quantities.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 #include "usrsupport/form_dialog.h"
 
 // A card drives each digital output by an equation over its sixteen alarms. Both dialogs change

@@ -4,7 +4,7 @@
 
 #include "driversupport/devices/arvel/arvel_tables.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/creator_view.h"
 
 // The analyser's quantities, as its documents and its dialogs list them.

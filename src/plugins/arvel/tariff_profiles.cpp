@@ -1,7 +1,7 @@
 #include "driversupport/devices/arvel/arvel_tables.h"
 #include "plugins/arvel/tariff_dialogs.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"

@@ -4,8 +4,8 @@
 #include "driversupport/devices/common/korvex_testing.h"
 #include "plugins/bosk/device_cfg.h"
 #include "plugins/bosk/network_dialog.h"
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

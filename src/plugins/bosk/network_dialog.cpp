@@ -3,7 +3,7 @@
 #include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

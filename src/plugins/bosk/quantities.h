@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // What documents and dialogs of Bosk and Dunmar count alike.
 namespace bosk {

@@ -2,7 +2,7 @@
 #include "plugins/brannoc/modules.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/common/documents_user_variables.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 

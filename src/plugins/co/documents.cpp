@@ -1,6 +1,6 @@
 #include "plugins/co/documents.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace co {
 

@@ -1,7 +1,7 @@
 #include "driversupport/devices/protection/co_tables.h"
 #include "plugins/co/documents.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/documents/device_screen.h"
 #include "xmlsupport/button_controls.h"
 

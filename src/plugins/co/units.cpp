@@ -2,7 +2,7 @@
 
 #include "core/main_cfg.h"
 #include "support/meridane_setup.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/device_setups.h"
 
 using namespace ui;

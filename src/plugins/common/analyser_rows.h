@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/analyser_screen.h"
 #include "usrsupport/documents/analyser_selection.h"
 

@@ -1,6 +1,6 @@
 #include "plugins/common/analyser_variants.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "core/main_cfg.h"
 #include "plugins/common/inner_tabs.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/form_dialog.h"
 #include "usrsupport/plugin.h"
 

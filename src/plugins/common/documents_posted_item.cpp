@@ -1,7 +1,7 @@
 #include "plugins/common/documents_posted_item.h"
 
 #include "driversupport/variable_names.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

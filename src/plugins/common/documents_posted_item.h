@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // One numbered channel of a posted set-up form:
 //

@@ -1,7 +1,7 @@
 #include "plugins/common/documents_setup_forms.h"
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/driver_control.h"
 
 using namespace screen;

@@ -9,9 +9,9 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/image_button.h"
 #include "usrsupport/device_setups.h"
 

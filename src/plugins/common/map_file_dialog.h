@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Where a model keeps the maps that its users have saved: lists of variables, for other devices.
 struct MapLibrary {

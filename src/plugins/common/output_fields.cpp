@@ -2,7 +2,7 @@
 
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

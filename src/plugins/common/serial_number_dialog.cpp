@@ -3,8 +3,8 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/progress_dialogs.h"
 
 using namespace ui;

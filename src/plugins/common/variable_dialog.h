@@ -3,7 +3,7 @@
 #include <span>
 
 #include "platform/ui/dialog.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 #include "toolsmfc/arrange.h"
 
 // Edits one "variable" of a user's map: its id, name and description, and what its model adds. OK

@@ -2,7 +2,7 @@
 
 #include "plugins/concentrators/models.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 using namespace ui;
 

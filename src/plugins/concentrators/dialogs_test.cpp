@@ -5,7 +5,7 @@
 #include "plugins/concentrators/inputs.h"
 #include "plugins/concentrators/simulated.h"
 #include "support/value.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
 #include "usrsupport/units_dialog.h"

@@ -2,7 +2,7 @@
 #include "plugins/common/documents_spread.h"
 #include "plugins/concentrators/models.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 

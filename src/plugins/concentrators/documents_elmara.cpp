@@ -3,8 +3,8 @@
 #include "driversupport/devices/modules/elmara.h"
 #include "plugins/common/documents_posted_item.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 

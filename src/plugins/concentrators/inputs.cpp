@@ -4,7 +4,7 @@
 #include "driversupport/devices/modules/elmara.h"
 #include "plugins/concentrators/models.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "plugins/concentrators/inputs.h"
 #include "plugins/concentrators/models.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
 #include "usrsupport/units_dialog.h"

@@ -4,8 +4,8 @@
 #include "plugins/corrin/device_cfg.h"
 #include "plugins/testing/analysers.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"
 

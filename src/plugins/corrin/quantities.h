@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/creator_view.h"
 
 // What documents and dialogs of this analyser count alike.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "plugins/common/documents_setup_forms.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace corrin {
 

@@ -3,7 +3,7 @@
 #include "support/driver_types.h"
 #include "testing/wait_for.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "user/security_manager.h"
 #include "usrsupport/selection_dialog.h"
 #include "usrsupport/setup_dialog.h"

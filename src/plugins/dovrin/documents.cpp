@@ -1,6 +1,6 @@
 #include "driversupport/devices/meters/dovrin.h"
 #include "plugins/common/documents_spread.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 #include "xmlsupport/button_controls.h"

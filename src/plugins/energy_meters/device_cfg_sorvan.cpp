@@ -2,8 +2,8 @@
 
 #include "plugins/energy_meters/device_cfg.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
 #include "tools/numbers.h"
+#include "tools/texts/locale_information.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

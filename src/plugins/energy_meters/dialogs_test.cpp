@@ -4,7 +4,7 @@
 #include "plugins/energy_meters/device_cfg.h"
 #include "plugins/energy_meters/simulated.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/output_dialog.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 // The grid from which the variables of a Sorvan are chosen. An Ulvane has a part of it: no tariffs,
 // inputs or pulse counters.

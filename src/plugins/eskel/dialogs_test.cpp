@@ -5,7 +5,7 @@
 #include "plugins/eskel/device_cfg.h"
 #include "plugins/eskel/simulated.h"
 #include "testing/wait_for.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
 #include "usrsupport/units_dialog.h"

@@ -2,7 +2,7 @@
 
 #include "plugins/falko/device_cfg.h"
 #include "plugins/testing/analysers.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/output_dialog.h"
 #include "usrsupport/units_dialog.h"
 

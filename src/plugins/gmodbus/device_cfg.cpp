@@ -5,9 +5,9 @@
 #include "plugins/gmodbus/register_dialog.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

@@ -8,8 +8,8 @@
 #include "plugins/gmodbus/register_dialog.h"
 #include "plugins/gmodbus/simulated.h"
 #include "support/value.h"
-#include "tools/string_table.h"
-#include "tools/xml_testing.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_testing.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "driversupport/devices/gmodbus.h"
 #include "plugins/common/documents_user_variables.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 inline constexpr UserVariablesModel kGenericModbus{
     .numeric = {34206_text, 1889},

@@ -3,9 +3,9 @@
 #include "platform/ui/controls.h"
 #include "plugins/common/variable_nodes.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

@@ -4,7 +4,7 @@
 #include "driversupport/devices/modules/hadrel.h"
 #include "driversupport/parking/galdor.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // The channels of the I/O modules, as their documents and dialogs know them.
 namespace iomodule {

@@ -3,7 +3,7 @@
 #include "plugins/iomodules/channels.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace iomodule {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "plugins/common/bus_search.h"
 #include "tools/format.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

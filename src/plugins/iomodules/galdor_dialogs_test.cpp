@@ -6,7 +6,7 @@
 #include "plugins/iomodules/simulated.h"
 #include "plugins/testing/dialogs.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "user/internal_requests.h"
 #include "user/security_manager.h"
 #include "user/ui/login_dialog.h"

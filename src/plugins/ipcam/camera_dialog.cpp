@@ -5,9 +5,9 @@
 #include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/hyperlink.h"
 
 using namespace ui;

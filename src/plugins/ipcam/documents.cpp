@@ -1,5 +1,5 @@
 #include "driversupport/outside/ipcam.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 #include "xmlsupport/drawn_controls.h"

@@ -4,7 +4,7 @@
 #include "plugins/istra/device_cfg.h"
 #include "plugins/istra/simulated.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
 #include "usrsupport/units_dialog.h"

@@ -3,7 +3,7 @@
 #include "plugins/lomant/device_cfg.h"
 #include "plugins/lomant/simulated.h"
 #include "testing/wait_for.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"
 #include "usrsupport/units_dialog.h"

@@ -1,7 +1,7 @@
 #include "plugins/lomant/documents.h"
 #include "plugins/lomant/quantities.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "xmlsupport/drawn_controls.h"
 
 using namespace screen;

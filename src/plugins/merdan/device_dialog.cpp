@@ -4,9 +4,9 @@
 #include "driversupport/outside/outside_device.h"
 #include "platform/ui/message_box.h"
 #include "support/protected_password.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

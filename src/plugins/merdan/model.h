@@ -2,7 +2,7 @@
 
 #include "driversupport/outside/merdan.h"
 #include "plugins/common/documents_user_variables.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // Only polled variables have values to show.
 inline constexpr UserVariablesModel kRemoteVariables{

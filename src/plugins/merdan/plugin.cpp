@@ -6,8 +6,8 @@
 #include "plugins/merdan/model.h"
 #include "plugins/merdan/variable_browser.h"
 #include "support/driver_types.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

@@ -4,8 +4,8 @@
 
 #include "platform/ui/message_box.h"
 #include "platform/ui/scroll_bar.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/layout.h"
 

@@ -5,7 +5,7 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/tree_ctrl_ex.h"
 #include "remote/http_peer.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Lets the user choose a device of another installation, then variables of it. Every request runs
 // behind a wait dialog, and a message tells when it fails; without the devices no dialog opens.

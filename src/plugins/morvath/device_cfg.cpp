@@ -3,7 +3,7 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

@@ -3,7 +3,7 @@
 #include "driversupport/devices/morvath/morvath.h"
 #include "plugins/morvath/quantities.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 std::vector<int> morvath::ContractsOf(const QDDriver& meter) {
   std::vector<int> contracts;

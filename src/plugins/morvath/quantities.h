@@ -1,7 +1,7 @@
 #pragma once
 
 #include "support/variable_codes.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/creator_view.h"
 
 // The billing meter's energies and closures, as its documents and its dialogs name them.

@@ -4,7 +4,7 @@
 #include "plugins/common/serial_number_dialog.h"
 #include "plugins/novrel/device_cfg.h"
 #include "plugins/novrel/simulated.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"
 

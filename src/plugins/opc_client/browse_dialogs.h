@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "platform/system/opc.h"
+#include "platform/system/network/opc.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 

@@ -4,8 +4,8 @@
 #include "driversupport/outside/opc_client.h"
 #include "platform/ui/message_box.h"
 #include "plugins/opc_client/browse_dialogs.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

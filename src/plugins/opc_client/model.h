@@ -2,7 +2,7 @@
 
 #include "driversupport/outside/opc_client.h"
 #include "plugins/common/documents_user_variables.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 inline constexpr UserVariablesModel kOpcItems{
     .numeric = {3329_text, 2262},

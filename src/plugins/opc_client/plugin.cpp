@@ -8,8 +8,8 @@
 #include "plugins/opc_client/model.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

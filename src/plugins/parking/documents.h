@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // A variable that selections offer, in dialogs as in documents.
 struct ParkingVariable {

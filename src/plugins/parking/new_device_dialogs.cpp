@@ -7,9 +7,9 @@
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/hex.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/radio_box.h"
 
 using namespace ui;

@@ -4,7 +4,7 @@
 #include "platform/ui/testing/steps.h"
 #include "plugins/parking/simulated.h"
 #include "plugins/testing/dialogs.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "plugins/testing/documents.h"
 #include "testing/simulated_car_park.h"
 #include "testing/wait_for.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 // A bus with the sensor "Place" at 0104, the display "Gate" and the multi-display "Board". The
 // counter "North" has that sensor, "Roof" 40 places without any.

@@ -7,7 +7,7 @@
 #include "plugins/quality/select_variables.h"
 #include "plugins/quality/simulated.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/units_dialog.h"
 

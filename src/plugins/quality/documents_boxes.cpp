@@ -1,7 +1,7 @@
 #include "plugins/quality/documents_phasors.h"
 #include "plugins/quality/documents_screen.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "xmlsupport/button_controls.h"
 
 using namespace screen;

@@ -5,7 +5,7 @@
 #include "support/value.h"
 #include "tools/format.h"
 #include "tools/guid.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 #include "xmlsupport/drawn_controls.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "plugins/quality/documents_rows.h"
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace quality {
 

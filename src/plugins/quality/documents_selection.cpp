@@ -1,6 +1,6 @@
 #include "plugins/quality/documents_selection.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/selection_creator.h"
 
 using namespace quality;

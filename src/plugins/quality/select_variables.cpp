@@ -1,7 +1,7 @@
 #include "plugins/quality/select_variables.h"
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace quality;
 

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 class QDDriver;
 

@@ -3,7 +3,7 @@
 #include "driversupport/devices/protection/ostrak.h"
 #include "driversupport/devices/protection/quenby.h"
 #include "driversupport/devices/protection/rastel.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace relay {
 

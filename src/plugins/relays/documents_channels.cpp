@@ -1,8 +1,8 @@
 #include "driversupport/devices/protection/ostrak.h"
 #include "plugins/relays/channels.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace relay {
 

@@ -1,7 +1,7 @@
 // The screen of Ostrak and Pelmar: a box for each of the eight channels.
 #include "driversupport/devices/protection/ostrak.h"
 #include "plugins/relays/documents_screen.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/drawn_controls.h"
 
 using namespace screen;

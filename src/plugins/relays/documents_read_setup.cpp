@@ -5,8 +5,8 @@
 #include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/documents.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/creator_view.h"
 #include "xmlsupport/input_controls.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace screen;
 

@@ -2,7 +2,7 @@
 #include "driversupport/devices/protection/ostrak.h"
 #include "driversupport/devices/protection/quenby.h"
 #include "plugins/relays/documents.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/selection_creator.h"
 
 using namespace screen;

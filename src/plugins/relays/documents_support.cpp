@@ -6,7 +6,7 @@
 #include "plugins/relays/documents.h"
 #include "support/value.h"
 #include "tools/format.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 
 namespace relay {
 namespace {

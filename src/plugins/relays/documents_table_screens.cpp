@@ -3,8 +3,8 @@
 #include "driversupport/devices/protection/rastel.h"
 #include "plugins/relays/documents_screen.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/drawn_controls.h"
 
 using namespace screen;

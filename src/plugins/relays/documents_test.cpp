@@ -1,7 +1,7 @@
 #include "core/driver_services.h"
 #include "plugins/relays/simulated.h"
 #include "testing/wait_for.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 #include "xmlsupport/driver_layout_metrics.h"
 
 namespace {

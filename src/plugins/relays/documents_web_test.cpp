@@ -1,7 +1,7 @@
 // The relays as a viewer meets them: through the web server.
 #include "plugins/relays/simulated.h"
 #include "testing/wait_for.h"
-#include "tools/xml_elements.h"
+#include "tools/xml/xml_elements.h"
 #include "user/security_manager.h"
 #include "web/server_testing.h"
 

@@ -4,7 +4,7 @@
 #include "driversupport/devices/protection/rastel.h"
 #include "driversupport/variable_names.h"
 #include "plugins/relays/posted_form.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace relay {
 

@@ -4,7 +4,7 @@
 #include "plugins/tamrik/device_cfg.h"
 #include "plugins/tamrik/simulated.h"
 #include "testing/wait_for.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/driver_page.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"

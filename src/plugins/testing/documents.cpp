@@ -6,8 +6,8 @@
 #include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
 #include "testing/wait_for.h"
-#include "tools/locale_information.h"
-#include "tools/xml_testing.h"
+#include "tools/texts/locale_information.h"
+#include "tools/xml/xml_testing.h"
 #include "usrsupport/documents/plugin_documents.h"
 
 namespace {

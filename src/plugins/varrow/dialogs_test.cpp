@@ -4,7 +4,7 @@
 #include "plugins/varrow/device_cfg.h"
 #include "plugins/varrow/inputs_dialog.h"
 #include "plugins/varrow/simulated.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/selection_dialog.h"
 #include "usrsupport/units_dialog.h"
 

@@ -3,8 +3,8 @@
 #include "core/main_cfg.h"
 #include "driversupport/devices/common/pulse_factor.h"
 #include "tools/numbers.h"
-#include "tools/text_id.h"
-#include "tools/xml_nodes.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace ui;
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // The lines of a selection, in its order; a meter has some of them.
 struct VarrowLine {

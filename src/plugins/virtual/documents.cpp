@@ -4,7 +4,7 @@
 #include "driversupport/variable_names.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "tools/guid.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 

@@ -4,7 +4,7 @@
 #include "events/ui/variables_selection.h"
 #include "platform/ui/message_box.h"
 #include "plugins/virtual/select_dialog.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 // The drivers that ask no instrument: calculated variables, those of events, and the system's.
 namespace {

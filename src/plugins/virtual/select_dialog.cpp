@@ -3,7 +3,7 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/scroll_bar.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

@@ -2,7 +2,7 @@
 
 #include "plugins/wendra/device_cfg.h"
 #include "support/driver_types.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/selection_dialog.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 constexpr int kWendraSteps = 14;
 constexpr int kStepsInLine = 5;  // of a selection

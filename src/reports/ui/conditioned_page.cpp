@@ -2,8 +2,8 @@
 
 #include "core/ui/formula_wizard.h"
 #include "reports/ui/text_pages.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;

@@ -4,8 +4,8 @@
 #include "reports/text_elements.h"
 #include "reports/ui/editor_messages.h"
 #include "reports/ui/page_setup_dialog.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "reports/ui/editor_frame.h"
 
 #include "core/ui/edited_document.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
 #include "reports/ui/editor_messages.h"
 #include "reports/ui/formula_dialogs.h"
@@ -10,8 +10,8 @@
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/guid.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 QDEditControlWnd::QDEditControlWnd(const EditorKind& kind, const XmlDocument& fields)
     : kind_(kind),

@@ -5,7 +5,7 @@
 #include "reports/ui/graph_page.h"
 #include "reports/ui/image_pages.h"
 #include "reports/ui/text_pages.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "reports/report_testing.h"
 #include "reports/ui/editor_dialog.h"
 #include "systemevents/system_events_server.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 #include "toolsmfc/layout.h"
 
 // An editor in a window of its own, on an installation of its own.

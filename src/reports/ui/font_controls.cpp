@@ -4,9 +4,9 @@
 
 #include "reports/ui/style_dialogs.h"
 #include "tools/format.h"
-#include "tools/locale_information.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/numeric_combo_box.h"

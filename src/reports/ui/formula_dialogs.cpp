@@ -9,8 +9,8 @@
 #include "tools/format.h"
 #include "tools/identifiers.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/xml_clipboard.h"
 

@@ -6,8 +6,8 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"
 

@@ -3,7 +3,7 @@
 #include "core/ui/select_driver.h"
 #include "imagelibrary/image_library_dialog.h"
 #include "tools/numbers.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/align_control.h"
 #include "toolsmfc/image_button.h"
 

@@ -9,7 +9,7 @@
 #include "reports/ui/report_name_dialog.h"
 #include "reports/ui/style_dialogs.h"
 #include "reports/ui/text_pages.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "reports/ui/property_page.h"
 
 #include "reports/ui/canvas.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/align_control.h"
 
 PageControls PageControls::operator+(const PageControls& more) const {

@@ -2,7 +2,7 @@
 
 #include "platform/ui/item_controls.h"
 #include "reports/ui/dialog_buttons.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 
 using namespace ui;

@@ -6,8 +6,8 @@
 #include "reports/ui/dialog_buttons.h"
 #include "support/file_names.h"
 #include "tools/identifiers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using namespace ui;
 

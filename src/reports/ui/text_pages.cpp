@@ -4,8 +4,8 @@
 #include "core/ui/hosted_view.h"
 #include "platform/ui/value_controls.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "toolsmfc/align_control.h"
 #include "toolsmfc/image_button.h"
 

@@ -8,7 +8,7 @@
 #include "scada/ui/element_pages.h"
 #include "scada/ui/fill_area.h"
 #include "support/meridane_setup.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

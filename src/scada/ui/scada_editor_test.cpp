@@ -1,6 +1,6 @@
 #include "scada/ui/scada_editor.h"
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "reports/ui/editor_testing.h"
 #include "scada/action_elements.h"
 #include "scada/flood_fill.h"

@@ -1,7 +1,7 @@
 #include "usrsupport/documents/analyser_screen.h"
 
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace screen;
 using magnitude::kInstant, magnitude::kNoKind, magnitude::kThreePhase;

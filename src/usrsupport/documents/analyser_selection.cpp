@@ -1,6 +1,6 @@
 #include "usrsupport/documents/analyser_selection.h"
 
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace screen;
 using magnitude::kInstant, magnitude::kMaximum, magnitude::kMinimum, magnitude::kNoKind,

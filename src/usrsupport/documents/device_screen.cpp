@@ -2,7 +2,7 @@
 
 #include "tools/guid.h"
 #include "tools/pictures.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "xmlsupport/button_controls.h"
 
 using namespace screen;

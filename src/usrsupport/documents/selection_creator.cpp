@@ -3,7 +3,7 @@
 #include "support/discriminator_index.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace screen;
 

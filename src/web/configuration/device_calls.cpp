@@ -1,6 +1,6 @@
 #include "core/main_cfg.h"
 #include "support/meridane_setup.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "web/configuration/calls.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/paths.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "web/configuration/calls.h"
 #include "web/services.h"
 #include "web/wanted_report.h"

@@ -1,12 +1,12 @@
 #include "web/configuration/get_request.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tablesupport/document.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"
-#include "tools/xml_nodes.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_nodes.h"
+#include "tools/xml/xml_text.h"
 
 namespace {
 

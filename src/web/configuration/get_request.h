@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "platform/system/guid.h"
-#include "tools/xml_document.h"
-#include "tools/xml_writer.h"
+#include "tools/xml/xml_document.h"
+#include "tools/xml/xml_writer.h"
 #include "web/web_call.h"
 
 // One request of a remote editor: its parameters, and the answer that a call writes piece by piece.

@@ -1,6 +1,6 @@
 // Preferences and users. Only what is named here is sent, so no password is.
 #include "support/meridane_setup.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 #include "web/configuration/calls.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/sort_support.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "web/services.h"
 
 std::vector<const XmlNode*> SortedSubgroups(const XmlNode& group) {

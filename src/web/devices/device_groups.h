@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The groups in which the user arranges devices: the node "DeviceGroups" of the main configuration.
 

@@ -1,7 +1,7 @@
 #include "driversupport/locked_driver.h"
 #include "support/meridane_setup.h"
 #include "tablesupport/document.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 #include "web/devices/type_pictures.h"
 #include "web/services.h"
 

@@ -3,7 +3,7 @@
 #include "testing/stored_driver.h"
 #include "testing/wait_for.h"
 #include "tools/pictures.h"
-#include "tools/xml_testing.h"
+#include "tools/xml/xml_testing.h"
 #include "web/plant_testing.h"
 #include "xmlsupport/driver_layout_metrics.h"
 

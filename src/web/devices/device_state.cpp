@@ -1,7 +1,7 @@
 #include "core/driver_services.h"
 #include "driversupport/locked_driver.h"
 #include "support/value.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/guid.h"
 #include "web/devices/kind_words.h"
 #include "web/devices/layout_metrics.h"

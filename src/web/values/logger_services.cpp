@@ -4,7 +4,7 @@
 #include "support/file_names.h"
 #include "tablesupport/closures_table.h"
 #include "tablesupport/table_creator.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_text.h"
 #include "web/parts_wanted.h"
 #include "web/services.h"
 

@@ -6,8 +6,8 @@
 #include "tablesupport/document.h"
 #include "testing/month_file.h"
 #include "testing/recorded_device.h"
-#include "tools/xml_testing.h"
-#include "tools/xml_text.h"
+#include "tools/xml/xml_testing.h"
+#include "tools/xml/xml_text.h"
 #include "user/security_testing.h"
 #include "web/process_http_request.h"
 

@@ -1,8 +1,8 @@
 #include "web/values/record_xml.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/value.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "web/web_call.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
-#include "platform/system/time.h"
+#include "platform/system/time/time.h"
 #include "support/value.h"
 #include "system/comm_system.h"
 #include "user/http_rights.h"

@@ -1,7 +1,7 @@
 #include "driversupport/devices/arvel/arvel_testing.h"
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/std_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"

@@ -1,7 +1,7 @@
 // The analyser's own set-up: its document, and the registers behind it.
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/arvel/arvel_registers.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "driversupport/logged/month_files.h"
 #include "support/value_complex.h"
 #include "tools/question.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

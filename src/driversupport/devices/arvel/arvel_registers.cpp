@@ -1,7 +1,7 @@
 #include "driversupport/devices/arvel/arvel_registers.h"
 
 #include "support/packed_date.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 
 namespace arvel {
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "driversupport/devices/common/modbus_station.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // What the analyser's set-up, its cards and its downloads share of its registers.
 namespace arvel {

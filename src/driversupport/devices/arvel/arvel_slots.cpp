@@ -3,8 +3,8 @@
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/devices/common/user_titles.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "driversupport/devices/common/analyser_tables.h"
 #include "driversupport/history/std_file.h"
 #include "tools/question.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace analyser;
 

@@ -2,7 +2,7 @@
 
 #include "driversupport/history/device_event_file.h"
 #include "driversupport/history/std_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/common/cfg_fields.h"
 #include "driversupport/devices/common/modbus_station.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "driversupport/devices/common/user_titles.h"
 #include "driversupport/variable_titles.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 QDLeakageRelay::QDLeakageRelay(const ModelTables& tables, int retry_limit, int channels,
                                std::span<const Family> families)

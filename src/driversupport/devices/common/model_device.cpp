@@ -4,7 +4,7 @@
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/std_file.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

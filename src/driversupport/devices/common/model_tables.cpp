@@ -5,7 +5,7 @@
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/variable_titles.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "driversupport/devices/common/name_pattern.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "driversupport/devices/common/pulse_factor.h"
 #include "driversupport/devices/common/user_titles.h"
 #include "support/value.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "support/value.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 QDTableRelay::QDTableRelay(const ModelTables& tables, Frame frame, std::vector<int> thresholds,
                            int channels, std::span<const Family> families)

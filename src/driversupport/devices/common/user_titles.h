@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "tools/string.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // The title of a channel that users may describe: their description, and without one the text of
 // that id, with the channel's number unless that is 0.

@@ -5,8 +5,8 @@
 
 #include "driversupport/descriptions.h"
 #include "driversupport/variable_titles.h"
-#include "platform/system/text.h"
-#include "tools/xml_nodes.h"
+#include "platform/system/text/text.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 

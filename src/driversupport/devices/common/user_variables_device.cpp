@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 
 QDUserVariablesDevice::QDUserVariablesDevice() : QDDriverDevice(0) {
   ExchangeVariables(NewTable(0));

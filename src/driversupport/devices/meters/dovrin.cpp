@@ -5,7 +5,7 @@
 #include "driversupport/devices/common/channel_rows.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "driversupport/history/std_file.h"
 #include "support/driver_types.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "driversupport/devices/common/user_titles.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

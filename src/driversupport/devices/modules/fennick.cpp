@@ -6,7 +6,7 @@
 #include "driversupport/devices/common/channel_rows.h"
 #include "driversupport/devices/common/user_titles.h"
 #include "support/driver_types.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "driversupport/connections/driver_connection.h"
 #include "support/protected_password.h"
-#include "tools/date_text.h"
+#include "tools/dates/date_text.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
 

@@ -3,11 +3,11 @@
 #include "driversupport/devices/morvath/morvath_files.h"
 #include "driversupport/devices/morvath/morvath_tables.h"
 #include "driversupport/history/std_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/log_file.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 using namespace morvath;
 

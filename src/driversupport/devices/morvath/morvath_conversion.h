@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "driversupport/history/std_format.h"
-#include "tools/xml_document.h"
+#include "tools/xml/xml_document.h"
 
 // Releases before 2.7 kept a billing meter's energy totals in its STD files. This gives each of
 // them a Zab file beside it, where the driver looks for the totals; the STD files stay as they are.

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "driversupport/history/std_file.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // What the billing meter says in IEC 60870-5-102. Readers take a whole frame, from its start byte
 // to its end byte; they refuse one whose fields do not end before the checksum, or that has a time

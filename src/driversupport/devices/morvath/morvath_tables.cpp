@@ -3,7 +3,7 @@
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/common/channel_rows.h"
 #include "driversupport/history/std_format.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/driver_types.h"
 
 namespace morvath {

@@ -9,7 +9,7 @@
 #include "driversupport/history/kvt_file.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/logged/logger_data.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/protected_password.h"
 #include "support/value_complex.h"

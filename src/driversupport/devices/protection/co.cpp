@@ -7,7 +7,7 @@
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "tools/format.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace co;
 

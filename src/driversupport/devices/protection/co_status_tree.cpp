@@ -1,8 +1,8 @@
 // The CO controller's sensors in the tree of the devices' states.
 #include "driversupport/devices/protection/co.h"
 #include "driversupport/devices/protection/co_tables.h"
-#include "tools/text_id.h"
-#include "tools/xml_elements.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_elements.h"
 
 using namespace co;
 

@@ -4,7 +4,7 @@
 
 #include "driversupport/devices/common/channel_rows.h"
 #include "support/driver_types.h"
-#include "tools/xml_nodes.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace co {
 namespace {

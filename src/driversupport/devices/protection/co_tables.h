@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "driversupport/devices/common/device_model.h"
-#include "tools/text_id.h"
-#include "tools/xml_document.h"
+#include "tools/texts/text_id.h"
+#include "tools/xml/xml_document.h"
 
 // The CO controller's tables, and the places of its variables.
 namespace co {

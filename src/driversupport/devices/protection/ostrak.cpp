@@ -5,7 +5,7 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/protection/ostrak_registers.h"
 #include "support/driver_types.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 using namespace ostrak_register;
 

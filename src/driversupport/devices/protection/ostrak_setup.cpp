@@ -4,8 +4,8 @@
 #include "driversupport/devices/protection/ostrak.h"
 #include "driversupport/devices/protection/ostrak_registers.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using namespace ostrak_register;
 

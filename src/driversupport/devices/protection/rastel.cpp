@@ -2,8 +2,8 @@
 
 #include "support/driver_types.h"
 #include "tools/format.h"
-#include "tools/string_table.h"
-#include "tools/text_id.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "driversupport/devices/common/relay_testing.h"
 #include "driversupport/devices/protection/quenby.h"
 #include "driversupport/devices/protection/rastel.h"
-#include "tools/locale_information.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 

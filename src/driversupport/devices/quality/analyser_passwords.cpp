@@ -1,6 +1,6 @@
 #include "driversupport/devices/quality/analyser_passwords.h"
 
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/meridane_setup.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/modbus_station.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "tools/hex.h"
 
 namespace {

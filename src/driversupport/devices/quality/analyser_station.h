@@ -3,7 +3,7 @@
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/quality/analyser_passwords.h"
 #include "driversupport/devices/quality/file_transfer.h"
-#include "tools/date_time.h"
+#include "tools/dates/date_time.h"
 
 // A quality analyser at a station of a connection, for the length of one piece of work on the
 // polling thread. Its commands are Korvex ones with a password in front. False is always that it

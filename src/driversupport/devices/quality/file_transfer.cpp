@@ -2,7 +2,7 @@
 
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/modbus_station.h"
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_tables.h"
 #include "driversupport/variable_titles.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 QDQualityAnalyser::QDQualityAnalyser(const QualityModel& model, QDJandorSetupFile::Model setup)
     : QDModelDevice(model.tables), model_(model), setup_model_(setup) {

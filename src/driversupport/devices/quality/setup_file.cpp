@@ -1,7 +1,7 @@
 #include "driversupport/devices/quality/setup_file.h"
 
 #include "driversupport/devices/quality/analyser_station.h"
-#include "platform/system/text.h"
+#include "platform/system/text/text.h"
 #include "support/data_bytes.h"
 
 namespace {

@@ -5,13 +5,13 @@
 #include <QtPrintSupport/QPrintPreviewWidget>
 #include <QtPrintSupport/QPrinter>
 
-#include "platform/system/files.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/application.h"
 #include "platform/ui/common_dialogs.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
-#include "tools/text_id.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 

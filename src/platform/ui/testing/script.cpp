@@ -20,8 +20,8 @@
 #include <QtWidgets/QPlainTextEdit>
 #include <deque>
 
-#include "platform/system/files.h"
-#include "platform/system/text.h"
+#include "platform/system/storage/files.h"
+#include "platform/system/text/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
@@ -31,7 +31,7 @@
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
 #include "tools/paths.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 // For the address sanitizer: what the toolkit's font library keeps until the process ends.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }

@@ -6,7 +6,7 @@
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 #include "testing/temporary_root.h"
-#include "tools/string_table.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 

@@ -1,0 +1,117 @@
+#include "platform/system/text/locale.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/system/storage/registry.h"
+#include "platform/system/text/text.h"
+
+namespace {
+
+struct Customs {
+  const char* language;  // as LANG begins; the longer names stand first
+  WORD id;
+  const wchar_t* decimal;
+  const wchar_t* thousand;
+  const wchar_t* date;
+  int date_order;
+  int first_day;
+  const wchar_t* currency;
+};
+
+constexpr int kMonthFirst = 0, kDayFirst = 1, kYearFirst = 2;
+constexpr int kMonday = 0, kSunday = 6;
+
+// The last row is for every other language, and for none.
+constexpr Customs kCustoms[] = {
+    {"en_GB", 0x0809, L".", L",", L"/", kDayFirst, kMonday, L"\u00A3"},
+    {"en_IE", 0x1809, L".", L",", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"es_MX", 0x080A, L".", L",", L"/", kDayFirst, kSunday, L"$"},
+    {"pt_BR", 0x0416, L",", L".", L"/", kDayFirst, kSunday, L"R$"},
+    {"es", 0x0C0A, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"ca", 0x0403, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"eu", 0x042D, L",", L".", L"/", kYearFirst, kMonday, L"\u20AC"},
+    {"gl", 0x0456, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"fr", 0x040C, L",", L"\u00A0", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"de", 0x0407, L",", L".", L".", kDayFirst, kMonday, L"\u20AC"},
+    {"it", 0x0410, L",", L".", L"/", kDayFirst, kMonday, L"\u20AC"},
+    {"pt", 0x0816, L",", L".", L"-", kDayFirst, kMonday, L"\u20AC"},
+    {"nl", 0x0413, L",", L".", L"-", kDayFirst, kMonday, L"\u20AC"},
+    {"pl", 0x0415, L",", L"\u00A0", L"-", kYearFirst, kMonday, L"z\u0142"},
+    {"cs", 0x0405, L",", L"\u00A0", L".", kDayFirst, kMonday, L"K\u010D"},
+    {"hu", 0x040E, L",", L"\u00A0", L".", kYearFirst, kMonday, L"Ft"},
+    {"ro", 0x0418, L",", L".", L".", kDayFirst, kMonday, L"lei"},
+    {"tr", 0x041F, L",", L".", L".", kDayFirst, kMonday, L"\u20BA"},
+    {"ru", 0x0419, L",", L"\u00A0", L".", kDayFirst, kMonday, L"\u20BD"},
+    {"sv", 0x041D, L",", L"\u00A0", L"-", kYearFirst, kMonday, L"kr"},
+    {"", 0x0409, L".", L",", L"/", kMonthFirst, kSunday, L"$"},
+};
+
+// The language of a category of the environment, the way the C library chooses it.
+const Customs& CustomsOf(const char* category) {
+  const char* language = "";
+  for (const char* name : {"LC_ALL", category, "LANG"}) {
+    if (const char* value = std::getenv(name); value && *value) {
+      language = value;
+      break;
+    }
+  }
+  const Customs* customs = kCustoms;
+  while (std::strncmp(language, customs->language, std::strlen(customs->language)) != 0) ++customs;
+  return *customs;
+}
+
+// What is usual for the environment's language.
+std::wstring UsualInfo(LocaleField field) {
+  switch (field) {
+    case LOCALE_SDECIMAL:
+      return CustomsOf("LC_NUMERIC").decimal;
+    case LOCALE_STHOUSAND:
+      return CustomsOf("LC_NUMERIC").thousand;
+    case LOCALE_SCURRENCY:
+      return CustomsOf("LC_MONETARY").currency;
+    case LOCALE_SDATE:
+      return CustomsOf("LC_TIME").date;
+    case LOCALE_STIME:
+      return L":";
+    case LOCALE_IDATE:
+    case LOCALE_ILDATE:
+      return Format(L"%d", CustomsOf("LC_TIME").date_order);
+    case LOCALE_IFIRSTDAYOFWEEK:
+      return Format(L"%d", CustomsOf("LC_TIME").first_day);
+  }
+  return {};
+}
+
+const wchar_t* RegistryName(LocaleField field) {
+  switch (field) {
+    case LOCALE_SDECIMAL:
+      return L"sDecimal";
+    case LOCALE_STHOUSAND:
+      return L"sThousand";
+    case LOCALE_SCURRENCY:
+      return L"sCurrency";
+    case LOCALE_SDATE:
+      return L"sDate";
+    case LOCALE_STIME:
+      return L"sTime";
+    case LOCALE_IDATE:
+      return L"iDate";
+    case LOCALE_ILDATE:
+      return L"iLDate";
+    case LOCALE_IFIRSTDAYOFWEEK:
+      return L"iFirstDayOfWeek";
+  }
+  return L"";
+}
+
+}  // namespace
+
+std::wstring GetLocaleInfoW(LocaleField field) {
+  constexpr size_t kLongestText = 127;
+  const RegistryKey international(HKEY_CURRENT_USER, L"Control Panel\\International");
+  const auto chosen = international.ReadString(RegistryName(field), kLongestText);
+  return chosen ? *chosen : UsualInfo(field);
+}
+
+WORD GetSystemDefaultLangID() { return CustomsOf("LC_MESSAGES").id; }
