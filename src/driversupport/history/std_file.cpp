@@ -39,7 +39,8 @@ uint32_t QDStdFile::RecordMSecond() const {
     const double a_second = VarValue(half_cycles_index_) / 5;
     if (a_second != 0) value = VarValue(half_cycle_index_) / a_second * 1000;
   }
-  return value > 0 && value < 1000 ? static_cast<uint32_t>(value) : 0;
+  // A counter that runs ahead of its own rate stays within its second.
+  return value > 0 ? static_cast<uint32_t>(std::min(value, 999.0)) : 0;
 }
 
 uint32_t QDStdFile::RecordPhase() const {

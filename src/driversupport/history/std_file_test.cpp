@@ -456,6 +456,30 @@ TEST_F(StdFile, KeepsBlocksOfExtraValues) {
   }
 }
 
+TEST_F(StdFile, DatesEventsByTheirHalfCycle) {
+  constexpr uint16_t kHalfCycle = 362, kHalfCycles = 343;
+  QDStdFile::CNewFileTemplate header("Drv", "Alpha", 1);
+  header.AddRecordVariable(kStdUnsigned16, kHalfCycle);
+  header.AddRecordVariable(kStdUnsigned16, kHalfCycles);
+  ASSERT_TRUE(QDStdFile::Create(kPath, header));
+  // At 49.5 Hz a second has 99 of them; one counted beyond must not move to the second's begin.
+  QDStdFile file;
+  ASSERT_TRUE(file.Open(kPath, false));
+  for (const int half_cycle : {99, 0, 33}) {
+    ASSERT_TRUE(file.NewRecord());
+    file.SetValue(0, Minute(0).OleDateTime());
+    file.SetValue(1, half_cycle);
+    file.SetValue(2, 495);
+    ASSERT_TRUE(file.Update());
+  }
+  int record = 0;
+  for (const int milliseconds : {0, 333, 999}) {
+    QDDateTime time;
+    ASSERT_TRUE(file.GoRecord(record++) && file.RecordDate(time));
+    EXPECT_EQ((time - Minute(0)).TotalMSeconds(), milliseconds);
+  }
+}
+
 TEST_F(StdFile, ComparesLayouts) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
   QDStdFile::CNewFileTemplate more = Template();
