@@ -94,6 +94,7 @@ bool QDHttpRequest::Parse(const char* text, int length) {
     if (!rest.starts_with(method.word)) continue;
     method_ = method.code;
     rest.remove_prefix(method.word.size());
+    break;
   }
   authorization_.SetMethod(method_);
   if (method_ != kUnknownMethod) {

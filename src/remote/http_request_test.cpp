@@ -27,6 +27,7 @@ TEST(QDHttpRequest, ReadsTheRequestLine) {
       {"GET /100%", QDHttpRequest::kGet, "/100%", 0},
       {"GET /a%4", QDHttpRequest::kGet, "/a%4", 0},
       {"GET /a%zz%00 HTTP/1.1", QDHttpRequest::kGet, "/a%zz%00", 11},
+      {"GET PUT /v HTTP/1.1", QDHttpRequest::kGet, "PUT", 0},
       {"GET ", QDHttpRequest::kGet, "", 0},
       {"HEAD / HTTP/1.1", QDHttpRequest::kUnknownMethod, "", 0},
       {"get / HTTP/1.1", QDHttpRequest::kUnknownMethod, "", 0},
