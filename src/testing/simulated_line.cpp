@@ -208,6 +208,7 @@ int SimulatedLine::SendWhatIsDue() {
         sent = write(client.descriptor, reply.bytes.data(), reply.bytes.size());
       }
       if (sent < 0) client.closed = true;
+      ++replies_;
       return true;
     });
   }

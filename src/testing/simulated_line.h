@@ -57,6 +57,8 @@ class SimulatedLine {
 
   // How many clients have connected since the line was made.
   int Connections() const { return connections_; }
+  // How many replies, or pieces of them, have gone out since then.
+  int Replies() const { return replies_; }
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -75,6 +77,7 @@ class SimulatedLine {
   int port_ = 0;
   std::string link_;
   std::atomic<int> connections_{0};
+  std::atomic<int> replies_{0};
 
   // The thread's own while it runs.
   int listener_ = -1;

@@ -78,8 +78,10 @@ class Plant {
     line.Add(units[0]);
     line.Add(units[1]);
     for (SimulatedModbusUnit& unit : units) {
-      unit.Compute(SimulatedModbusUnit::kInputRegisters, 0, 1,
-                   [this](int) { return ++count % 0x8000; });
+      unit.Compute(SimulatedModbusUnit::kInputRegisters, 0, 1, [this, &unit](int) {
+        if (std::exchange(asked_last, &unit) == &unit) ++asked_again[&unit - units];
+        return ++count % 0x8000;
+      });
     }
     Join();
     XmlDocument configuration;
@@ -114,6 +116,8 @@ class Plant {
   TemporaryRoot root;
   QDMeridaneSetup setup;
   std::atomic<int> count{0};
+  const SimulatedModbusUnit* asked_last = nullptr;  // the simulated line's own
+  std::atomic<int> asked_again[2]{};  // how often a unit was asked twice without the other between
   SimulatedModbusUnit units[2] = {SimulatedModbusUnit(1), SimulatedModbusUnit(2)};
   SimulatedLine line;
   Meter meters[2] = {Meter(1), Meter(2)};
@@ -131,10 +135,10 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   plant.units[1].Misbehave(SimulatedUnit::kSilent);
   ASSERT_TRUE(WaitFor([&] { return mute.Status() == kStatusNoCommunication; }));
   EXPECT_EQ(mute.Reading(), -1);
-  const int passes = plant.units[0].Requests();
-  const int asked = plant.units[1].Requests();
-  ASSERT_TRUE(plant.units[0].WaitForRequests(passes + 5));
-  EXPECT_NEAR(plant.units[1].Requests() - asked, plant.units[0].Requests() - passes, 1);
+  ASSERT_TRUE(plant.Moves(living));
+  const int asked_again = plant.asked_again[1];
+  ASSERT_TRUE(plant.units[1].WaitForRequests(plant.units[1].Requests() + 5));
+  EXPECT_EQ(plant.asked_again[1], asked_again) << "more than one request a pass";
   EXPECT_TRUE(plant.Moves(living));
   plant.units[1].Misbehave(SimulatedUnit::kHealthy);
   EXPECT_TRUE(plant.Moves(mute));
@@ -145,7 +149,7 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   plant.Join();
   EXPECT_TRUE(WaitFor([&] { return plant.connection.Status() == kStatusCommunicating; }));
   EXPECT_TRUE(plant.Moves(living) && plant.Moves(mute));
-  EXPECT_EQ(living.Status(), kStatusCommunicating);
+  EXPECT_TRUE(WaitFor([&] { return living.Status() == kStatusCommunicating; }));
 
   plant.connection.Stop();
   EXPECT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));

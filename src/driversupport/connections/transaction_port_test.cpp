@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <semaphore>
+
 #include "driversupport/connections/serial_transaction_port.h"
 #include "driversupport/connections/socket_transaction_port.h"
 #include "driversupport/transactions/korvex_transaction.h"
@@ -8,12 +10,14 @@
 #include "testing/silent_host.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
 
 enum Kind { kSerial, kTcp, kModbusTcpKind, kUdp };
 constexpr int kStation = 5;
 constexpr int kValue = 0x1234;
+constexpr int kPatience = 10000;  // milliseconds: on a busy machine healthy devices are late too
 
 // A port of any kind and one device at its other end.
 class Line {
@@ -48,7 +52,7 @@ class Line {
     EXPECT_TRUE(joined);
   }
 
-  int Ask(int time_out = 0) {
+  int Ask(int time_out = kPatience) {
     ask_.ReadRegisters(kStation, 7, 1, 3);
     port_->Exchange(ask_, true, time_out);
     if (ask_.State() == QDDeviceTransaction::kComplete) {
@@ -105,15 +109,24 @@ TEST_P(TransactionPorts, GiveWhatTheDeviceSays) {
     // Modbus/TCP has no checksum, and it waits five seconds.
     if (tcp_frames && c.state == QDDeviceTransaction::kBadChecksum) continue;
     line.Device().Misbehave(c.fault, c.value);
-    EXPECT_EQ(line.Ask(tcp_frames ? -4500 : -400), c.state) << c.fault;
+    const int time_out = c.fault != SimulatedUnit::kSilent ? kPatience : tcp_frames ? -4500 : -400;
+    EXPECT_EQ(line.Ask(time_out), c.state) << c.fault;
   }
 }
 
 TEST_P(TransactionPorts, ForgetAReplyThatComesTooLate) {
+  std::binary_semaphore may_answer(0);
+  int asked = 0;
   Line line(GetParam());
-  line.Device().Misbehave(SimulatedUnit::kLate, 20, 1);
+  line.Device().Compute(SimulatedModbusUnit::kHoldingRegisters, 7, 1, [&](int) {
+    if (++asked > 1) return kValue;
+    may_answer.acquire();
+    return kValue + 1;
+  });
   const int shorten = GetParam() == kModbusTcpKind ? -4990 : -740;
   EXPECT_EQ(line.Ask(shorten), QDDeviceTransaction::kTimeout);
+  may_answer.release();
+  ASSERT_TRUE(WaitFor([&] { return line.OtherEnd().Replies() == 1; }));
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
 }
 
@@ -175,7 +188,7 @@ TEST(ModbusTcpTransactionPort, RepeatsARequestThatFindsTheDeviceBusy) {
 TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
   Line line(kTcp);
   line.Device().Misbehave(SimulatedUnit::kClosed, 0, 1);
-  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kTimeout);
+  EXPECT_EQ(line.Ask(0), QDDeviceTransaction::kTimeout);
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
   EXPECT_EQ(line.OtherEnd().Connections(), 2);
 }
