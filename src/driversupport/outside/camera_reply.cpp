@@ -92,8 +92,9 @@ void CameraReply::TakeStreamHead(const std::string& head) {
   const std::string_view type = ContentType(head);
   const size_t parameter = type.find(kParameter);
   if (!BeginsWith(type, "multipart") || parameter == type.npos) return;
-  // Cameras name their boundary with or without the dashes that begin its line.
+  // Cameras name their boundary in quotes or plain, with or without the dashes that begin its line.
   std::string_view token = type.substr(parameter + kParameter.size());
+  if (token.starts_with('"')) token = token.substr(1, token.find('"', 1) - 1);
   token.remove_prefix(std::min(token.find_first_not_of('-'), token.size()));
   boundary_line_ = Format("\r\n--%s\r\n", token);
   closing_line_ = Format("\r\n--%s--", token);

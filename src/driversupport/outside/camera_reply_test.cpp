@@ -12,6 +12,8 @@ TEST(CameraReply, FindsThePicturesInPiecesOfAnySize) {
       "\r\n" + jpeg + "Content-Length: 1\r\n\r\nfirst" + line + "x" + line +
       "\r\nContent-Type: text/plain\r\n\r\nwords" + line + "\r\n" + jpeg + "\r\n" + line +
       "\r\nContent-Type: image/png\r\n\r\nlast" + line + "--";
+  std::string quoted = stream;
+  quoted.replace(quoted.find("--" + token), token.size() + 2, "\"" + token + "\"; x=1");
   const struct {
     bool streaming;
     std::string bytes;
@@ -27,6 +29,7 @@ TEST(CameraReply, FindsThePicturesInPiecesOfAnySize) {
       {false, ok + jpeg + "Content-Length: 16777217\r\n\r\n", kFailed, {}},
       {false, ok + jpeg + "Content-Length: 4294967297\r\n\r\nA", kFailed, {}},
       {true, stream, kWaiting, {"first" + line + "x", "last"}},
+      {true, quoted, kWaiting, {"first" + line + "x", "last"}},
       {true,
        ok + "Content-Type: multipart/mixed\r\n\r\n--\r\n" + jpeg + "\r\nA\r\n--\r\n",
        kWaiting,
