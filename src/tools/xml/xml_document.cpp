@@ -8,6 +8,7 @@
 #include "tools/xml/xml_parser.h"
 #include "tools/xml/xml_path.h"
 #include "tools/xml/xml_store.h"
+#include "tools/xml/xml_text.h"
 #include "tools/xml/xml_writer.h"
 
 namespace {
@@ -205,7 +206,8 @@ void XmlDocument::XmlNode::SetValue(const wchar_t* path, const wchar_t* value) {
   tag_->store->SetText(XmlPath::FindOrMake(this, path), WideToUtf8(value));
 }
 void XmlDocument::XmlNode::SetValue(const wchar_t* path, const char* utf8) {
-  tag_->store->SetText(XmlPath::FindOrMake(this, path), utf8);
+  tag_->store->SetText(XmlPath::FindOrMake(this, path),
+                       IsCleanUtf8(utf8) ? std::string_view(utf8) : CleanUtf8(utf8));
 }
 void XmlDocument::XmlNode::SetValue(const wchar_t* path, int value) {
   SetValue(path, Format("%d", value).c_str());

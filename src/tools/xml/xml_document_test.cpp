@@ -235,6 +235,11 @@ TEST(XmlText, LeavesOutWhatNoDocumentCanHold) {
     AppendEscaped(answer, c.text);
     EXPECT_EQ(answer, std::string("\x01") + c.code);
   }
+  XmlDocument document;
+  document.Create(L"t");
+  document.Root()->SetValue(L"",
+                            "a\vb\xEF\xBF");  // a line break of a word processor, half a letter
+  EXPECT_EQ(Code(document), "<t>a b</t>");
 }
 
 class XmlFile : public testing::Test {

@@ -21,6 +21,12 @@ char* CopySteps(char* to, std::string_view text) {
   return to + text.size();
 }
 
+// There is room for kLongestXmlEntity bytes a byte, or when the text is plain, for its last step.
+char* CopyText(char* to, std::string_view text, bool is_plain) {
+  if (is_plain) return CopySteps(to, text);
+  return WriteXmlText(to, IsAllowedXmlText(text) ? text : AllowedXmlText(text));
+}
+
 }  // namespace
 
 void XmlWriter::Grow(size_t bytes) {
@@ -51,7 +57,7 @@ void XmlWriter::Write(const XmlDocument::XmlNode& node) {
 
   Reserve(text.size() * (node.text_is_plain_ ? 1 : kLongestXmlEntity) + closing.size() +
           2 * XmlMemory::kStep);
-  at_ = node.text_is_plain_ ? CopySteps(at_, text) : WriteXmlText(at_, text);
+  at_ = CopyText(at_, text, node.text_is_plain_);
   at_ = CopySteps(at_, closing);
 }
 
@@ -72,13 +78,7 @@ void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node,
   for (const auto* child : node.Childs()) WriteForEditors(*child, is_left_out);
 
   Reserve(text.size() * kLongestXmlEntity + closing.size() + 2 * XmlMemory::kStep);
-  if (node.text_is_plain_) {
-    at_ = CopySteps(at_, text);
-  } else if (IsAllowedXmlText(text)) {
-    at_ = WriteXmlText(at_, text);
-  } else {
-    at_ = WriteXmlText(at_, AllowedXmlText(text));
-  }
+  at_ = CopyText(at_, text, node.text_is_plain_);
   char* const closed = at_;
   at_ = CopySteps(at_, closing);
   closed[2] = first;
