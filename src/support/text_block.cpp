@@ -1,5 +1,6 @@
 #include "support/text_block.h"
 
+#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,6 +28,13 @@ QDWString TextOfId(const QDWString& value, const wchar_t* fallback) {
 int CountOf(const XmlNode& node, const wchar_t* path) {
   constexpr int kMostDigits = 99;
   return std::min(ReadInt(node.Value(path, L"0")), kMostDigits);
+}
+
+// What a value reads that has no number: a variable can be infinite, or not a number.
+double NumberOf(const QDWString& text) {
+  const wchar_t* end;
+  const double number = ReadDouble(text, &end);
+  return end == text.Text() && !text.IsEmpty() ? std::numeric_limits<double>::quiet_NaN() : number;
 }
 
 // One field of a date: a run of `count` equal letters of the pattern.
@@ -88,7 +96,7 @@ void AppendTextStr(std::wstring& out, const XmlNode& node) { out += node.Value()
 
 void AppendTextValue(std::wstring& out, const XmlNode& node) {
   QDWString number;
-  FormatDouble(number, ReadDouble(node.Value(L"value")), CountOf(node, L"integers"),
+  FormatDouble(number, NumberOf(node.Value(L"value")), CountOf(node, L"integers"),
                CountOf(node, L"decimals"), IsTrue(node, L"thousandSeparator"),
                CountOf(node, L"leftPadding") > 0, CountOf(node, L"rightPadding") > 0);
   out += number.View();

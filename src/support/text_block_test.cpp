@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tools/texts/locale_information.h"
 
 namespace {
@@ -47,6 +49,7 @@ TEST_F(TextBlock, IsRenderedForTheViewer) {
       {"<textDate><date>5 March</date><pattern>d</pattern></textDate>", L"5 March"},
 
       {number("1234.5"), L"1,234.50"},
+      {number(Format("%f", -std::nan(""))) + number(Format("%f", 1 / 0.0)), L"##"},
 
       {params("<textStr>Value %.2f kWh (%s)</textStr><paramDouble>3.14159</paramDouble>"
               "<paramStr>A1</paramStr>"),
