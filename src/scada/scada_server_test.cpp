@@ -154,6 +154,8 @@ TEST_F(Screens, ForceOutputsInRunModeForThoseWhoMay) {
   server_.Start();
   EXPECT_EQ(force("owner"), 204);
   EXPECT_TRUE(WaitFor([&] { return coil() == 1; }));
+  plant_.setup.SetRuntime(false);
+  EXPECT_EQ(force("owner"), 404);
 }
 
 TEST_F(Screens, OfferAFormForWhatCanBeForced) {

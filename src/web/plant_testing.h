@@ -17,6 +17,7 @@ struct WebPlant {
   explicit WebPlant(const char* meter_name = "A&amp;B &lt;1&gt;", const char* relay_name = "Relay")
       : meter(1), relay(2) {
     setup.SetCfgPath(L"C:\\Cfg\\");
+    setup.SetRuntime(true);
     for (SimulatedModbusUnit* unit : {&meter, &relay}) {
       unit->Set(SimulatedModbusUnit::kInputRegisters, 0, 4711);
       line.Add(*unit);

@@ -1,5 +1,6 @@
 #include "scada/scada_server.h"
 #include "scada/screen_kind.h"
+#include "support/meridane_setup.h"
 #include "web/devices/force_variables.h"
 #include "web/services.h"
 
@@ -54,7 +55,8 @@ bool ServeScadaForceVariablesSetup(WebCall& call) {
 
 bool ServeScadaForceVariables(WebCall& call) {
   const QDWString name = WantedForcing(call.path).id;
-  if (!Exists(name)) return AnswerEmpty(call, 404);
+  // In edit mode there is no such service.
+  if (!QDMeridaneSetup::Get().Runtime() || !Exists(name)) return AnswerEmpty(call, 404);
   if (!MayAccessNoted(call, QDSecurityManager::kForce, name, kWebScreenForcing, name)) {
     return call.response.End();
   }
