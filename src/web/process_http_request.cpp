@@ -32,14 +32,19 @@ bool RouteRequest(WebCall& call) {
       return call.response.End();
     }
     if (call.path.starts_with("html/")) return ServeStaticFile(call);
-    if (Consume(call.path, "3.0/services/")) return ServeConfiguration(call);
   }
   call.is_applet = call.path.find("?isApplet=true") != std::string_view::npos;
-  if (!Consume(call.path, "services/")) return AnswerEmpty(call, 404);
-  const WebService service = FindService(method, call.path);
-  if (!service) return AnswerEmpty(call, 404);
-  call.path.remove_prefix(call.path.find('/') + 1);
-  return service(call);
+  if (Consume(call.path, "services/")) {
+    if (const WebService service = FindService(method, call.path)) {
+      call.path.remove_prefix(call.path.find('/') + 1);
+      return service(call);
+    }
+  }
+  // Also where "services/" stands before it.
+  if (method == QDHttpRequest::kGet && Consume(call.path, "3.0/services/")) {
+    return ServeConfiguration(call);
+  }
+  return AnswerEmpty(call, 404);
 }
 
 // Takes the body out of the connection, where it would pass for the next request. False when it

@@ -43,6 +43,7 @@ TEST_F(ConfigurationApi, KnowsItsCallsByTheirBeginningAndAnswersThemToUsersOnly)
   EXPECT_EQ(Ask("engine/GetCommSystem.xml").status, 501);
   EXPECT_EQ(Ask("Engine/getCommSystem.xml").status, 404);
   EXPECT_EQ(plant_.AskPath("/3.0/engine/getCommSystem.xml").status, 404);
+  EXPECT_EQ(plant_.AskPath("/services/3.0/services/engine/getCommSystem.xml").status, 200);
   EXPECT_EQ(plant_.AskPath("/3.0/services/commsystem/get.xml", "<main/>").status, 404);
 
   Store(L"1.Bill.XRPT", "<reportLayout><name>Bill</name></reportLayout>");
