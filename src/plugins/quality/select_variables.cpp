@@ -150,11 +150,11 @@ void CDlgSelectVarQuality::AddHarmonicPage(const Tab& tab, const VariableRows& r
 
 void CDlgSelectVarQuality::AddDayMaximaPages() {
   constexpr int kFirstOrder = 2;
-  const bool of_voltage = Has(L"ARM2MXPV1"), of_current = Has(L"ARM2MXCV1");
-  if (!of_voltage && !of_current) return;
+  const bool has_p = Has(L"ARM2MXPV1"), has_c = Has(L"ARM2MXCV1");
+  if (!has_p && !has_c) return;
   BeginSubPages({L"H24", 159});
-  if (of_voltage) AddHarmonicPage({33088_text, 142}, HarmonicRows(L"MXPV", kFirstOrder));
-  if (of_current) AddHarmonicPage({33087_text, 143}, HarmonicRows(L"MXCV", kFirstOrder));
+  if (has_p) AddHarmonicPage({33088_text, 142}, HarmonicRows(L"MXPV", kFirstOrder));
+  if (has_c) AddHarmonicPage({33087_text, 142}, HarmonicRows(L"MXCV", kFirstOrder));
   EndSubPages();
 }
 
