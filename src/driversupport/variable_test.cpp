@@ -91,7 +91,7 @@ TEST(Units, AreWrittenWithPrefixAndRegisteredOnce) {
     const wchar_t* text;
   } cases[] = {
       {kUnitsWatt, 3, L"kW"},   {kUnitsAmpere, -3, L"mA"}, {kUnitsPowerFactor, 0, L""},
-      {pieces, 3, L"pieces/h"}, {pieces + 1, 0, L""},
+      {pieces, 3, L"pieces/h"}, {pieces + 1000, 0, L""},
   };
   QDWString text;
   for (const auto& c : cases) {

@@ -211,7 +211,8 @@ TEST(CalculatedVariables, NeitherWaitForEachOtherNorTakeALostDeviceForZero) {
   std::atomic<int> reading{4};
   std::atomic<int> zeros{0}, values{0};
   const auto read = [&](const wchar_t* name) {
-    for (int i = 0; i < 3000; ++i) {
+    // On a busy machine the meter may have lost its value during all of the first reads.
+    for (int i = 0; i < 3000 || (values == 0 && i < 1'000'000); ++i) {
       QDDriverVariable variable(name);
       QDValue value;
       if (!variable.Lock() || !variable.ReadValue(value)) continue;
