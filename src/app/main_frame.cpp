@@ -140,7 +140,8 @@ void CMainFrame::OnTimer(int id) {
     TryHttpServer();
   } else if (id == kRefreshTimer && ui::ModalDepth() == 0) {
     KillTimer(id);
-    if (!history_.empty()) ShowCurrentView(true);
+    // When it cannot be had anew it stays, and so does its entry.
+    if (!history_.empty()) ShowCurrentView(false);
   }
 }
 

@@ -202,6 +202,9 @@ class CMainFrame : public CFrameWnd {
   // Makes the view of the last entry. When it cannot be had the entry is dropped, if there are
   // others and the caller wishes it, and the present view stays.
   bool ShowCurrentView(bool drop_denied);
+  RECT ViewRoom() const;  // what the present view has, or one would have
+  // False when the user wants to keep changes that cannot be saved: the view must stay then.
+  bool SaveView();
   void SetView(std::unique_ptr<CWnd> view);
   ViewEntry StartView() const;
   void SaveLastView() const;

@@ -164,7 +164,7 @@ void CMainFrame::OnNewDocument(const HostedView& hosted) {
   QDWString name;
   if (!AskFreeName(*hosted.documents, commands.texts.new_title, name)) return;
   XmlDocument file;
-  commands.write_new(name, (view_ ? *view_ : *this).GetClientRect(), file);
+  commands.write_new(name, ViewRoom(), file);
   if (!SaveEdited(this, file)) return;
   Note(commands.created_event, name);
   hosted.documents->changed();
@@ -204,15 +204,17 @@ void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
   if (name.IsEmpty()) return;
   MakeActive(documents, name);
   if (!Confirm(this, commands.texts.delete_question)) return;
-  const bool was_shown = IsShown(hosted.kind, name);
-  if (was_shown) SetView(nullptr);  // what it saved afterwards would bring the file back
   const QDWString path = FindDocumentFile(name, documents.extension);
-  if (!path.IsEmpty() && DeleteFileW(path)) {
-    Note(commands.deleted_event, name);
-    MakeActive(documents, {});
-    std::erase_if(history_, [&](const ViewEntry& entry) { return entry.Is(hosted.kind, name); });
-    TellOfDocument(hosted, name, {});
+  if (path.IsEmpty() || !DeleteFileW(path)) return;
+  const bool was_shown = IsShown(hosted.kind, name);
+  if (was_shown) {
+    view_->SendMessage(WM_DROP_CHANGES);  // saving them would bring the file back
+    SetView(nullptr);
   }
+  Note(commands.deleted_event, name);
+  MakeActive(documents, {});
+  std::erase_if(history_, [&](const ViewEntry& entry) { return entry.Is(hosted.kind, name); });
+  TellOfDocument(hosted, name, {});
   if (was_shown && (history_.empty() || !ShowCurrentView(false))) OpenStartView();
 }
 

@@ -118,8 +118,7 @@ TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
   EXPECT_EQ(DocumentTitles(L".XRPT"), Names({L"7.beta", L"7.Omega"}));
 
   Editor().SetModified(true);
-  ChooseOfFirst(kDelete,
-                [](ui::Script& script) { script.OnMessage(32392, IDYES).OnMessage(32472, IDYES); });
+  ChooseOfFirst(kDelete, [](ui::Script& script) { script.OnMessage(32392, IDYES); });
   EXPECT_EQ(DocumentNames(L".XRPT"), Names{L"beta"});
   EXPECT_STREQ(Editor().Name(), L"beta");
 }

@@ -44,13 +44,11 @@ void CMainFrame::StopCommSystem(int text_id) {
 
 void CMainFrame::OnRunMode() {
   if (IsRunMode()) return;
-  if (view_ && view_->SendMessage(WM_SAVE_CFG) == kViewNotSaved) return;
-  if (!RunDebugCheck() || !SaveConfiguration()) return;
+  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return;
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(true);
   tool_bar_.ShowWindow(false);
   ReloadAll(kEnteringRunMode);
-  QDMeridaneSetup::Get().InvalidateStatusTreeId();
 }
 
 void CMainFrame::OnEditMode() {
@@ -113,6 +111,7 @@ bool CMainFrame::ReloadAll(int text_id) {
     QDSystemEventsServer::instance->saveSystemEvent(IsRunMode() ? kRunModeEntered
                                                                 : kEditModeEntered);
   }
+  QDMeridaneSetup::Get().InvalidateStatusTreeId();
   StartCommSystem();
   ApplyUserChecks();
   ScheduleHttpServerStart();
@@ -129,7 +128,7 @@ void CMainFrame::RestartHttpServer() {
 bool CMainFrame::AskToClose() {
   const QDWString question =
       QDFormat(QDLoadString(34195), QDMeridaneSetup::Get().ProgramName().Text());
-  return Confirm(this, question);
+  return Confirm(this, question) && SaveView();
 }
 
 void CMainFrame::OnClose() {

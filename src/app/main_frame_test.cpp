@@ -33,13 +33,13 @@ Log log_;
 Log TakeLog() { return std::exchange(log_, {}); }
 std::string Narrow(const QDWString& text) { return WideToUtf8(text.View()); }
 
-// A view that writes down what it is told. "denied" cannot be opened.
+// A view that writes down what it is told. "denied" cannot be opened, "full" cannot be saved.
 class TestView : public CDialog {
  public:
   static constexpr ui::Template kTemplate{{200, 100}, ui::kChildPage};
   explicit TestView(const QDWString& name) : CDialog(kTemplate), name_(Narrow(name)) {
     Tell(WM_STOP_VIEW_UPDATES, "stop");
-    Tell(WM_SAVE_CFG, "save");
+    Tell(WM_SAVE_CFG, "save", name == L"full" ? kViewNotSaved : 0);
     Tell(WM_CONTROL_HIDE_WARNING, "hide warning");
     Tell(WM_IS_DIRTY, nullptr);
     Tell(WM_QUERY_DEVICE_OPTIONS, nullptr);
@@ -76,10 +76,10 @@ class TestView : public CDialog {
   }
 
  private:
-  void Tell(UINT message, const char* deed) {
-    OnMessage(message, [this, deed](WPARAM, LPARAM) {
+  void Tell(UINT message, const char* deed, LRESULT answer = 1) {
+    OnMessage(message, [this, deed, answer](WPARAM, LPARAM) {
       if (deed) log_.push_back(name_ + " " + deed);
-      return 1;
+      return answer;
     });
   }
   const std::string name_;
@@ -405,9 +405,24 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
   frame_->OnClose();
   EXPECT_FALSE(devices_.Running());
   EXPECT_FALSE(IsWindow(window));
-  EXPECT_EQ(TakeLog(), Log({"status stop", "status save"}));
+  EXPECT_EQ(TakeLog(), Log({"status save", "status stop", "status save"}));
   EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kProgramClosed}));
+}
+
+TEST_F(MainFrame, StaysWhileItsViewHoldsChangesThatCannotBeSaved) {
+  Start();
+  frame_->OpenView(kScreenView, L"full");
+  ui::Script script;
+  script.OnMessage(L"Do you", IDYES);
+  frame_->OnClose();
+  EXPECT_TRUE(devices_.Running());
+
+  TakeLog();
+  Choose(ID_VIEW_REFRESH);
+  EXPECT_TRUE(ui::WaitFor([] { return !log_.empty(); }));
+  EXPECT_EQ(TakeLog(), Log({"full save"}));
+  EXPECT_TRUE(frame_->CommandState(ID_FILE_SAVE_AS).enabled);
 }
 
 TEST_F(MainFrame, LivesOnAsAnIcon) {

@@ -82,8 +82,7 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
   const HostedView* hosted = Hosted(entry.kind);
   std::unique_ptr<CWnd> view;
   // The present view saves first: the new one may read what it edits.
-  if (hosted && MayShow(*hosted, entry.name) &&
-      (!view_ || view_->SendMessage(WM_SAVE_CFG) != kViewNotSaved)) {
+  if (hosted && MayShow(*hosted, entry.name) && SaveView()) {
     view = hosted->open(*this, entry.name);
   }
   if (!view) {
@@ -95,6 +94,16 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
   if (history_.size() > kMostEntries) history_.erase(history_.begin());
   return true;
 }
+
+RECT CMainFrame::ViewRoom() const {
+  if (view_) return view_->GetClientRect();
+  RECT room = GetClientRect();
+  if (IsToolBarShown()) room.top = tool_bar_.GetRectIn(*this).bottom;
+  if (IsStatusBarShown()) room.bottom = status_bar_.GetRectIn(*this).top;
+  return room;
+}
+
+bool CMainFrame::SaveView() { return !view_ || view_->SendMessage(WM_SAVE_CFG) != kViewNotSaved; }
 
 void CMainFrame::SetView(std::unique_ptr<CWnd> view) {
   if (view_) {

@@ -52,6 +52,7 @@ void CDlgEditor::BindMessages() {
     if (state) frame_.Canvas().GetEditMenuState(*reinterpret_cast<EditMenuState*>(state));
   });
   on(WM_CONTROL_HIDE_WARNING, [this](WPARAM) { frame_.Canvas().ControlHideWarning(); });
+  on(WM_DROP_CHANGES, [this](WPARAM) { frame_.SetModified(false); });
   on(WM_STYLES_MODIFIED, [this](WPARAM) { frame_.StylesModified(); });
   for (const UINT message : {WM_EVENTS_GROUPS_MODIFIED, WM_SCREENS_MODIFIED, WM_REPORTS_MODIFIED}) {
     on(message, [this](WPARAM) { frame_.Properties().Refresh(); });
