@@ -41,6 +41,7 @@ TEST(NumericComboBox, RefusesWhatBreaksItsLimits) {
         {"a second point", L"1..5", L"", L"1.5"},
         {"a sign", L"-7", L"", L"7"},
         {"a paste that is too large", L"12", L"345", L"12"},
+        {"a paste that is too large once its letter goes", L"12", L"x34", L"12"},
         {"nothing", L"", L"", L""},
     };
     for (const auto& c : cases) {

@@ -29,19 +29,21 @@ void QDNumericComboBox::OnEditUpdate() {
   const QDWString& user = LocaleInformationWide().decimalSeparator;
   const wchar_t separator = user.IsEmpty() ? L'.' : user[0];
 
-  QDWString number;  // as the system reads it
+  QDWString number;  // what is kept, as the system reads it, and a sign that may not stay
   QDWString kept;
   bool has_separator = false;
   int decimals = 0;
   for (int i = 0; i < text.GetLength(); ++i) {
     const wchar_t unit = text[i];
     const bool splits = unit == separator && decimals_ && !has_separator;
-    number += unit == separator ? L'.' : unit;
+    const bool is_sign = unit == L'-' && i == 0;
     if (unit >= L'0' && unit <= L'9') {
       if (has_separator) ++decimals;
-    } else if (!splits && !(unit == L'-' && i == 0 && negative_)) {
+    } else if (!splits && !is_sign) {
       continue;
     }
+    number += splits ? L'.' : unit;
+    if (is_sign && !negative_) continue;
     has_separator |= splits;
     kept += unit;
   }
