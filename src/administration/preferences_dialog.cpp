@@ -187,7 +187,7 @@ void CDlgPreferences::FillScreens() {
   CComboBox& box = Item<CComboBox>(kStartScreen);
   for (const Guarded& screen : screens) box.AddString(screen.name);
   const QDWString stored = preferences_->Value(L"StartScreen");
-  const int found = stored.IsEmpty() ? -1 : box.FindString(stored);
+  const int found = stored.IsEmpty() ? -1 : box.FindStringExact(stored);
   box.InsertString(0, QDLoadString(358));
   box.SetCurSel(found + 1);
 }

@@ -95,6 +95,11 @@ TEST_F(Preferences, TellWhatHasChanged) {
   _wremove(L"..\\lng\\merdan.lng");  // an empty list is no change
   script.On<CDlgPreferences>(Clicks(IDOK));
   EXPECT_EQ(Edit(), IDCANCEL);
+
+  node_.Root()->SetValue(L"StartScreen", L"hal");  // is gone, whatever others are called
+  script.On<CDlgPreferences>(Clicks(IDOK));
+  EXPECT_EQ(Edit(), IDOK);
+  EXPECT_EQ(node_.Value(L"StartScreen"), L"");
 }
 
 TEST_F(Preferences, ProtectThePasswordOfTheEditMode) {
