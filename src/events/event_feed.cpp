@@ -46,7 +46,10 @@ void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
   const bool is_stored = channel_.Load(kChannelFile);
   if (!is_stored) CreateEventsRSS();
   XmlNode& root = *channel_.Root();
+  const QDWString old_link = root.Value(L"link");
   SetLinks();
+  // Its readers must not wait for the next item to find the plant again.
+  has_news_ |= is_stored && root.Value(L"link") != old_link;
   // A feed must have one; the files of earlier releases do not.
   if (!root.Node(L"description")) root.SetValue(L"description", root.Value(L"title"));
   if (is_stored) channel_.Save();

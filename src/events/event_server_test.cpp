@@ -335,6 +335,8 @@ TEST_F(Events, FeedTheNewestTransitionsToNewsReaders) {
 
   plant_.setup.SetHttpServerPort(8081);
   SetFeed("<active>T</active><items>2</items>");
+  plant_.Check(1);
+  EXPECT_EQ(TextsOf(plant_.root.Read(L"..\\html\\events.rss"), "link"), Texts{"http://plant:8081"});
   plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0));
   EXPECT_EQ(RunCommand("/usr/bin/python3 -c '"
                        "import feedparser, sys\n"
