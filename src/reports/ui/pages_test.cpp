@@ -262,9 +262,11 @@ TEST_F(Pages, StoreEachChangeOfTheStylesAtOnce) {
       user.Click(IDOK);
     };
   };
+  const GUID reports = setup_.ReportId(), screens = setup_.ScadaId();
   ui::Script script;
   script.On<List>([](User& user) { user.Click(IDOK); });
   EXPECT_EQ(List(nullptr).DoModal(), IDCANCEL);
+  EXPECT_TRUE(reports == setup_.ReportId());
   script.On<List>([](User& user) { user.Click(List::kAdd); });
   script.On<CDlgNewModifyStyle>(name(L"TITLE"))
       .OnMessage(717)
@@ -274,6 +276,7 @@ TEST_F(Pages, StoreEachChangeOfTheStylesAtOnce) {
   EXPECT_EQ(List(nullptr).DoModal(), IDOK);
   EXPECT_EQ(TextStyle::Names(), std::vector<QDWString>{L"Body"});
   EXPECT_EQ(TextStyle::Load(L"Body")->font.size, 14);
+  EXPECT_FALSE(reports == setup_.ReportId() || screens == setup_.ScadaId());
 }
 
 TEST_F(Pages, Walk) {

@@ -5,6 +5,7 @@
 #include "platform/ui/message_box.h"
 #include "reports/ui/dialog_buttons.h"
 #include "support/file_names.h"
+#include "support/meridane_setup.h"
 #include "tools/identifiers.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
@@ -25,6 +26,12 @@ constexpr Control kListControls[] = {
     kEditorOk,
 };
 constexpr Template kListDialog{{230, 200}, kSizingFrame, kListControls, Text(710)};
+
+// Viewers have the fonts of the styles in the layouts that they were given.
+void RenewLayouts() {
+  QDMeridaneSetup::Get().InvalidateReportId();
+  QDMeridaneSetup::Get().InvalidateScadaId();
+}
 
 Template AsDialog(Template table) {
   table.size = {200, 200};
@@ -71,7 +78,9 @@ void CDlgNewModifyStyle::OnOK() {
   if (is_new && !MayUseName()) return;
   XmlDocument file;
   style_.Write(file);
-  if (SaveEdited(this, file)) EndDialog(IDOK);
+  if (!SaveEdited(this, file)) return;
+  RenewLayouts();
+  EndDialog(IDOK);
 }
 
 CDlgAddRemoveStyle::CDlgAddRemoveStyle(CWnd* parent) : CDialog(kListDialog, parent) {
@@ -127,6 +136,7 @@ void CDlgAddRemoveStyle::OnDelete() {
     AfxMessageBox(61905_text, MB_ICONERROR, this);
     return;
   }
+  RenewLayouts();
   has_changed_ = true;
   ShowStyles({});
 }
