@@ -4,7 +4,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "app/bmp_status_bar.h"
@@ -223,6 +222,10 @@ class CMainFrame : public CFrameWnd {
   void TellOfDocument(const HostedView& hosted, const QDWString& old_name, const QDWString& name);
 
   // What others post (main_frame_requests.cpp)
+  struct FailedProgram {
+    std::optional<DWORD> last;  // ticks
+    bool has_message = false;   // open
+  };
   void BindRequests();
   LRESULT OnExecuteProgram(WPARAM program, LPARAM);
   LRESULT OnForceVariables(WPARAM variables, LPARAM);
@@ -238,7 +241,7 @@ class CMainFrame : public CFrameWnd {
   std::vector<CMenu> edit_mode_popups_;  // grey in run mode
   QDWString pointed_document_;           // while the small menu of its item is open
   Tray tray_ = kOutsideTray;
-  std::set<std::wstring> failed_programs_;  // of which a message is open
+  std::map<std::wstring, FailedProgram> failed_programs_;
   bool has_place_ = false;
   bool first_run_prompt_pending_ = true;
   // The node "CommSystem" as the driver tree and the history know it, while changes wait to be

@@ -5,6 +5,7 @@
 #include "driversupport/variable_names.h"
 #include "platform/system/programs.h"
 #include "platform/system/text/text.h"
+#include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/value.h"
@@ -26,10 +27,17 @@ LRESULT CMainFrame::OnExecuteProgram(WPARAM program, LPARAM) {
   const int error = StartProgram(line);
   if (error == 0 || OpenDocument(name)) return 0;
   const std::wstring reason = Utf8ToWide(std::strerror(error));
-  // An event may ask each second, and nobody may be there: messages must not pile up.
-  if (!failed_programs_.insert(name.Text()).second) return 0;
+  // An event may ask each second. One message tells of them all: else none could be closed for long
+  // enough to mend the event, or they would pile up where nobody is.
+  constexpr DWORD kSeriesPauseMs = 60000;
+  FailedProgram& failed = failed_programs_[name.Text()];
+  const DWORD now = GetTickCount();
+  const bool goes_on = failed.last && now - *failed.last < kSeriesPauseMs;
+  failed.last = now;
+  if (goes_on || failed.has_message) return 0;
+  failed.has_message = true;
   AfxMessageBox(QDFormat(QDLoadString(32347), line.Text(), reason.c_str()), MB_OK, this);
-  failed_programs_.erase(name.Text());
+  failed.has_message = false;
   return 0;
 }
 

@@ -11,6 +11,7 @@
 #include "core/ui/identification_dialog.h"
 #include "core/ui/password_dialog.h"
 #include "driversupport/save_failures.h"
+#include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
@@ -510,11 +511,13 @@ TEST_F(MainFrame, StartsProgramsInRunModeOnly) {
   ask(L"tell");
   EXPECT_TRUE(ui::WaitFor([&] { return _waccess(told, 0) == 0 && root_.Read(told) == "fire\n"; }));
   ui::Script script;
-  for (int time = 0; time < 2; ++time) {
+  for (const DWORD hour : {1, 2}) {
+    SetTickCountForTest(hour * 3600000);
     script.OnMessage(L"\"no program fire\"");
-    // The second request arrives while the first one's message is open.
+    // The second request arrives while the first one's message is open, the third behind it.
     ::PostMessage(frame_->Handle(), WM_EXECUTE_PROGRAM,
                   std::make_shared<ProgramToRun>(ProgramToRun{L"no program", L"fire"}));
+    ask(L"no program");
     ask(L"no program");
   }
 }
