@@ -17,10 +17,13 @@
 
 namespace {
 
-// Fills the document, or says why that cannot be.
+// Fills the document, or says why that cannot be. Also says so of a file that it had to put aside.
 bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
   const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcfg");
-  if (!configuration.Load(path) && _waccess(path, 0) == 0) PutAside(path);
+  if (!configuration.Load(path) && _waccess(path, 0) == 0) {
+    const QDWString aside = PutAside(path);
+    problem = QDFormat(QDLoadString(60104), path.Text(), (aside.IsEmpty() ? path : aside).Text());
+  }
   if (const auto failure = TakeOverOlderInstallation(configuration, MainDisplay())) {
     problem = QDFormat(QDLoadString(63100), failure->path.Text(), failure->reason.Text());
     return false;
@@ -64,8 +67,8 @@ bool LoadConfiguration(QDWString* problem) {
 
   QDWString message;
   const bool readable = ReadFile(configuration, message);
+  if (problem) *problem = message;
   if (!readable) {
-    if (problem) *problem = message;
     configuration.Reset(L"");
     configuration.Create(L"main");
   }

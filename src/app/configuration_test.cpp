@@ -71,7 +71,9 @@ TEST_F(Configuration, BelongsToNoFileWhileAnOldOneCannotBeConverted) {
 TEST_F(Configuration, PutsAFileAsideThatCannotBeRead) {
   root_.Write(kFile, "<main><Inform");
   root_.Write(L"C:\\plant\\Cfg\\default.xcfg.1", "an earlier one");
-  EXPECT_TRUE(LoadConfiguration());
+  QDWString problem;
+  EXPECT_TRUE(LoadConfiguration(&problem));
+  EXPECT_GE(problem.Find(L"default.xcfg.2"), 0);  // so the user is told where it is
   EXPECT_TRUE(configuration_.Save());
   EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xcfg.1"), "an earlier one");
   EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xcfg.2"), "<main><Inform");

@@ -98,14 +98,13 @@ bool CMainFrame::ReloadAll(int text_id) {
   history_.clear();
   KillTimer(kHttpTimer);
   KillTimer(kCommTimer);
-  bool readable = true;
   QDWString problem;
   Wait(text_id, [&] {
     for (const RunModeService& service : parts_.services) service.stop();
     StopHttpServer();
-    readable = LoadConfiguration(&problem);
+    LoadConfiguration(&problem);
   });
-  if (!readable) AfxMessageBox(problem, MB_ICONERROR, this);
+  if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR, this);
   status_bar_.SetServerState(IsRunMode() ? -1 : 0);
   if (text_id == kEnteringRunMode || text_id == kEnteringEditMode) {
     QDSystemEventsServer::instance->saveSystemEvent(IsRunMode() ? kRunModeEntered

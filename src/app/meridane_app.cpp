@@ -112,10 +112,10 @@ bool CMeridaneApp::InitInstance(bool reload) {
   PrepareServices();
   PrepareWindows();
   if (!reload) CreateSplashWindow(kSplashTime)->DoModal();
-  if (QDWString problem; !LoadConfiguration(&problem)) {
-    AfxMessageBox(problem, MB_ICONERROR);
-    return false;
-  }
+  QDWString problem;
+  const bool readable = LoadConfiguration(&problem);
+  if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR);
+  if (!readable) return false;
   ApplyUserChecks();
   InitializePlugins();
   StartDdeServer();
