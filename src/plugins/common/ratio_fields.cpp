@@ -84,6 +84,8 @@ bool RatioFields::CheckEach(CDialog& dialog, int highest_voltage, Ratios& ratios
   if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
     return refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
   }
+  // Voltages that the instrument does not let the user change stay as they were read.
+  if (!dialog.GetDlgItem(kPrimaryVoltage)->IsWindowEnabled()) return true;
   if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage) {
     return refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
   }

@@ -187,6 +187,20 @@ TEST(EskelSetUp, RefusesWhatTheAnalyserCannotTake) {
   EXPECT_EQ(plant.unit.Get(kCoils, 2000), 0);
 }
 
+TEST(EskelSetUp, TakesVoltagesThatCannotBeChangedAsTheyAre) {
+  EskelPlant plant(PlainEskel());
+  for (const int voltage : {1100, 1101, 1102}) plant.Hold(voltage, 0);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Type(DeviceCfg::kPrimaryCurrent, L"250");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1100, 4), (std::vector{0, 0, 0, 250}));
+}
+
 TEST(EskelSetUp, KeepsTheWindowInTheNodeAndResetsAtOnce) {
   const EskelPlant plant({.type = driver_type::kEskelTCP});
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
