@@ -187,12 +187,17 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const std::vector<int> addresses = Addresses(connection);
   const std::optional<int> state = AskState(connection, addresses);
   if (!state) return CountFailure();
+  const bool was_away = Status() != kStatusCommunicating;
   TakeState(*state);
   const int answer = CompletePass();
   // Left alone, each sensor of a group would show what it sees itself.
   if (addresses.size() > 1) {
     const int lamp = *state == kFree ? kModes[ModeOrNormal(Number(kMode))].lamp : kShowOccupied;
     for (const int address : addresses) Station(connection, address).Send(lamp);
+  } else if (was_away) {
+    // It may have been without power, and show a reserved place as free: the next pass tells it its
+    // mode, unless users have asked for another one.
+    RetryForcedValue({kMode, Number(kMode)});
   }
   return answer;
 }

@@ -71,6 +71,9 @@ TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
     EXPECT_EQ(Pass(sensor_), c.sent);
     EXPECT_EQ(Read(L"D260.MODE"), c.mode) << c.elements;
   }
+  Lose(1);
+  See(2, false);
+  EXPECT_EQ(Pass(sensor_), "260:26 260:16") << "it may have been without power";
   Force(L"D260.MODE", 3);
   EXPECT_EQ(Pass(sensor_), "260:16");
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 1, 2}));

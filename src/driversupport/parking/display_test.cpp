@@ -50,6 +50,11 @@ TEST_F(Displays, HarrowSendsTheFreePlacesWhenTheyChange) {
   south_.Set(1, 9);
   Force(L"D7.BRIGHT", 150);
   EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303030 7:65=01FA");
+  bus_.Display(7)->silent = true;
+  Pass(harrow_);
+  bus_.Display(7)->silent = false;
+  EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303030") << "it may have been without power";
+  EXPECT_EQ(Pass(harrow_), "7:5");
 }
 
 TEST_F(Displays, HarrowHasASetupAndSpeedsByModelAndFirmware) {

@@ -52,7 +52,9 @@ int QDDriverDeviceHarrow::Work(QDDriverConnection& connection) {
   const int poll = IsBehindController(connection) ? kReadState : kIdentify;
   if (!Station(connection).Send(poll)) return CountFailure();
   const int places = FreePlaces(0);
-  if (!HasValue(kValue) || Number(kValue) != places) AskToForce(kValue, places);
+  // A display that was away may have been without power: it has to be told again.
+  const bool was_away = Status() != kStatusCommunicating;
+  if (was_away || !HasValue(kValue) || Number(kValue) != places) AskToForce(kValue, places);
   if (ForcePending()) WorkForceVariables(connection);
   return CompletePass();
 }
