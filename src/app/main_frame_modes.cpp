@@ -73,14 +73,13 @@ bool CMainFrame::AskEditionPassword() {
 
 bool CMainFrame::RunDebugCheck() {
   QDDebugInfo& warnings = QDDebugInfo::Get();
+  // Its rows lead to the warnings of the last check, which are gone from now on.
+  debug_bar_.ShowBar(false);
   warnings.Invalidate();
   for (const Checker& checker : parts_.checkers) checker.check();
-  if (warnings.Size() > 0 && Confirm(this, 790)) {
-    debug_bar_.ShowWarnings();
-    return false;
-  }
-  debug_bar_.ShowBar(false);
-  return true;
+  if (warnings.Size() == 0 || !Confirm(this, 790)) return true;
+  debug_bar_.ShowWarnings();
+  return false;
 }
 
 bool CMainFrame::SaveConfiguration() {
