@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "driversupport/virtual/calculated_variables.h"
 #include "events/event_system.h"
 #include "platform/system/threads.h"
 #include "tools/dates/date_text.h"
@@ -16,7 +17,8 @@
 
 namespace {
 
-constexpr int kFinished = kEventActivated | kEventDeactivated | kEventAcknowledged;
+// After a start, the devices have so long to tell their values.
+constexpr DWORD kPatienceMs = 5 * 60 * 1000;
 
 // What the configuration and the viewers call each EventMoment.
 constexpr struct {
@@ -136,21 +138,58 @@ bool QDEventDriver::CheckEvent() {
   return condition_ && Holds(*condition_);
 }
 
+bool QDEventDriver::KnowsItsCondition() {
+  if (!condition_) return true;
+  QDEvaluator& formula = stop_condition_ ? *stop_condition_ : *condition_;
+  double value = 0;
+  int type = -1;
+  return formula.Evaluate(value, type) == 0 &&
+         !QDDriverVirtualCalculatedVariables::ReachesStartingDevice(formula);
+}
+
+void QDEventDriver::TakeUp() {
+  for (EventActivation& one : Log().Unfinished(QDDateTime::UTC())) {
+    if (!notify_) one.flags |= kEventAcknowledged;
+    if (!one.IsFinished()) instances_.push_back(std::move(one));
+  }
+  const auto standing = std::ranges::find_if(
+      instances_, [](const EventActivation& one) { return !one.Has(kEventDeactivated); });
+  if (standing == instances_.end()) return;
+  QDString annotation;
+  Xml2Text(annotation, standing->annotation);
+  annotation_.Assign(Utf8ToWide(annotation.View()));
+  is_active_ = true;
+  state_->TakeUp(standing->activated);
+  taken_up_ = GetTickCount();
+  // What it has watched until now is over, and it may be raised anew by what it watches from now
+  // on.
+  if (ActivationMark(standing->id) != Mark()) Disable(false);
+}
+
+// What devices have not told yet ends no activation.
+bool QDEventDriver::AwaitsItsDevices() {
+  if (taken_up_ && (GetTickCount() - *taken_up_ >= kPatienceMs || KnowsItsCondition())) {
+    taken_up_.reset();
+  }
+  return taken_up_.has_value();
+}
+
 void QDEventDriver::Work(const QDDateTime& now) {
   if (!NeedCheck(now)) {
     if (is_active_) Disable(true);
   } else if (CheckEvent()) {
+    taken_up_.reset();
     delay_to_deactivate_.Reset();
     if (is_active_) {
       ExecuteActions(kWhileActive);
     } else if (delay_to_activate_.IsOver()) {
       Enable();
     }
-  } else {
+  } else if (!AwaitsItsDevices()) {
     delay_to_activate_.Reset();
     if (is_active_ && delay_to_deactivate_.IsOver()) Disable(false);
   }
-  std::erase_if(instances_, [](const tagSEventRT& one) { return one.flags == kFinished; });
+  std::erase_if(instances_, [](const tagSEventRT& one) { return one.IsFinished(); });
 }
 
 void QDEventDriver::Enable() {
@@ -164,6 +203,7 @@ void QDEventDriver::Enable() {
 
 void QDEventDriver::Disable(bool keeps_annotation) {
   delay_to_activate_.Reset();
+  taken_up_.reset();
   is_active_ = false;
   state_->Deactivate();
   if (!keeps_annotation) annotation_.Empty();
@@ -177,18 +217,16 @@ void QDEventDriver::ExecuteActions(EventMoment moment) {
 
 QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT() {
   tagSEventRT& instance = instances_.emplace_back();
-  NewGUID(&instance.id);
+  instance.id = Mark().NewActivation();
   instance.flags = notify_ ? 0 : kEventAcknowledged;
+  instance.is_logged = record_;
   instance.annotation.Assign(Escaped(annotation_));
   return instance;
 }
 
 void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
-  if (instance.flags & status) return;
-  QDDateTime& time = status == kEventActivated     ? instance.activated
-                     : status == kEventDeactivated ? instance.disabled
-                                                   : instance.acknowledged;
-  time = QDDateTime::UTC();
+  if (instance.Has(status)) return;
+  const QDDateTime time = instance.TimeOf(status) = QDDateTime::UTC();
   if (status == kEventAcknowledged) {
     state_->Acknowledge();
     ExecuteActions(kOnAcknowledge);
@@ -200,7 +238,7 @@ void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
 
 void QDEventDriver::SaveEvent(const tagSEventRT& instance, EventStatus status,
                               const QDDateTime& time) const {
-  if (record_ && !Log().Append(instance.id, time, status, instance.annotation)) {
+  if (instance.is_logged && !Log().Append(instance.id, time, status, instance.annotation)) {
     printlog(L"A record of the event \"%s\" cannot be written\n", name_.Text());
   }
 }

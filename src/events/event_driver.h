@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "driversupport/formulas/evaluator.h"
+#include "events/activation_mark.h"
 #include "events/event_actions.h"
 #include "events/event_log.h"
 #include "events/event_state.h"
@@ -32,13 +33,7 @@ class QDEventDriverGroup {
 class QDEventDriver : public CObject {
   RUNTIME_CLASS_OF(QDEventDriver, CObject)
 
-  // One activation, kept until it has both ended and been acknowledged.
-  struct tagSEventRT {
-    GUID id;
-    int flags = 0;                                 // of EventStatus
-    QDDateTime activated, acknowledged, disabled;  // UTC; invalid until it happens
-    QDString annotation;                           // UTF-8, with the entities of XML
-  };
+  using tagSEventRT = EventActivation;
 
   QDEventDriver() = default;
   ~QDEventDriver() override { state_->Abandon(); }
@@ -71,6 +66,9 @@ class QDEventDriver : public CObject {
   std::shared_ptr<const QDEventState> State() const { return state_; }
   bool HasInstances() const { return !instances_.empty(); }
 
+  // Once, before the first check: goes on with the activations that its log has from before the
+  // program, the mode or the configuration was changed.
+  void TakeUp();
   // One check at that local time, with all that follows from it.
   void Work(const QDDateTime& now);
 
@@ -95,6 +93,8 @@ class QDEventDriver : public CObject {
   virtual bool NeedCheck(const QDDateTime& now);
   // Whether it should be active.
   virtual bool CheckEvent();
+  // Whether all that this depends on has been asked since the start.
+  virtual bool KnowsItsCondition();
 
  private:
   // A time for which something must have held.
@@ -117,7 +117,9 @@ class QDEventDriver : public CObject {
   using Actions = std::array<std::vector<std::unique_ptr<QDEventAction>>, kEventMoments>;
 
   void LoadActions(const XmlNode* node, Actions& actions);
+  ActivationMark Mark() const { return {id_, condition_text_, notify_}; }
 
+  bool AwaitsItsDevices();
   void Enable();
   // An end that the time table brings keeps the annotation.
   void Disable(bool keeps_annotation);
@@ -136,6 +138,7 @@ class QDEventDriver : public CObject {
   // What each check needs lies together.
   bool is_active_ = false;
   Delay delay_to_activate_, delay_to_deactivate_;
+  std::optional<DWORD> taken_up_;  // ticks; until its condition is known again
   const QDTimeTable* time_table_ = nullptr;
   std::vector<tagSEventRT> instances_;  // oldest first
   std::optional<QDEvaluator> condition_, stop_condition_;

@@ -1,6 +1,10 @@
 #include "events/event_log.h"
 
+#include <algorithm>
+#include <unordered_map>
+
 #include "driversupport/logged/month_files.h"
+#include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
@@ -34,6 +38,45 @@ void ForEachRecord(QDEventFile& file, const QDDateTime& from, const QDDateTime& 
     if (time >= from) use(time);
   }
 }
+
+// Follows a log's records, and forgets what is finished.
+class UnfinishedActivations {
+ public:
+  // The next record. Those of an activation can come in any order.
+  EventActivation& Add(const GUID& id, EventStatus status, const QDDateTime& time) {
+    EventActivation& one = found_[id];
+    if (!one.is_logged) {
+      one.id = id;
+      one.flags = ActivationMark(id).notify ? 0 : kEventAcknowledged;
+      one.is_logged = true;
+    }
+    one.flags |= status;
+    one.TimeOf(status) = time;
+    if (status == kEventActivated && !one.Has(kEventDeactivated)) standing_.push_back(id);
+    if (status == kEventDeactivated) std::erase(standing_, id);
+    return one;
+  }
+  // The records of their ends cannot be read.
+  void EndAll() {
+    for (const GUID& id : standing_) found_[id].flags |= kEventDeactivated;
+    standing_.clear();
+  }
+  void ForgetIfFinished(const EventActivation& one) {
+    if (one.IsFinished()) found_.erase(GUID(one.id));
+  }
+  std::vector<EventActivation> InOrder() const {
+    std::vector<EventActivation> all;
+    for (const auto& [id, one] : found_) {
+      if (one.Has(kEventActivated) && !one.IsFinished()) all.push_back(one);
+    }
+    std::ranges::sort(all, {}, &EventActivation::activated);
+    return all;
+  }
+
+ private:
+  std::unordered_map<GUID, EventActivation, GuidHash> found_;
+  std::vector<GUID> standing_;  // activated and not ended: one, but for damage
+};
 
 }  // namespace
 
@@ -122,6 +165,36 @@ void QDEventLog::SearchActivationBeforePeriod(QDEventLoggerData& data,
       if (file.EventValue() == kEventDeactivated) return;
     }
   }
+}
+
+std::vector<EventActivation> QDEventLog::Unfinished(const QDDateTime& now) const {
+  const uint16_t own = ActivationMark(event_, {}, notify_).event;
+  UnfinishedActivations unfinished;
+  for (const QDDateTime& month : {InMonthBefore(now), now, InMonthAfter(now)}) {
+    QDWString path;
+    if (EventFileName(path, month, kRecords).IsEmpty() || _waccess(path, 0) != 0) continue;
+    QDEventFile file;
+    if (!file.Open(path, true)) unfinished.EndAll();
+    for (int i = 0; i < file.NRecords(); ++i) {
+      if (!file.GoRecord(i)) {
+        unfinished.EndAll();
+        continue;
+      }
+      GUID id;
+      QDDateTime time;
+      file.EventId(id);
+      file.DateValue(time);
+      const auto status = static_cast<EventStatus>(file.EventValue());
+      // An event is not raised twice at a time. What lies ahead of the clock tells nothing: that
+      // has been set back.
+      if (status == kEventActivated && time <= now) unfinished.EndAll();
+      if (ActivationMark(id).event != own) continue;
+      EventActivation& one = unfinished.Add(id, status, time);
+      if (status == kEventActivated) file.EventAnnotation(one.annotation);
+      unfinished.ForgetIfFinished(one);
+    }
+  }
+  return unfinished.InOrder();
 }
 
 void AppendStoredAnnotation(std::string& out, const char* tag, const QDString& stored) {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "events/event_file.h"
 
@@ -12,6 +13,25 @@ class QDEventLoggerData;
 struct GuidHash {
   size_t operator()(const GUID& id) const {
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(&id), sizeof id});
+  }
+};
+
+// One activation of an event, which matters until it has both ended and been acknowledged.
+struct EventActivation {
+  GUID id;
+  int flags = 0;                                 // of EventStatus
+  QDDateTime activated, acknowledged, disabled;  // UTC; invalid until it happens
+  QDString annotation;                           // UTF-8, with the entities of XML
+  bool is_logged = false;
+
+  bool Has(EventStatus status) const { return flags & status; }
+  bool IsFinished() const {
+    return flags == (kEventActivated | kEventDeactivated | kEventAcknowledged);
+  }
+  QDDateTime& TimeOf(EventStatus status) {
+    return status == kEventActivated     ? activated
+           : status == kEventDeactivated ? disabled
+                                         : acknowledged;
   }
 };
 
@@ -37,6 +57,10 @@ class QDEventLog {
   // when no month of that time has a file.
   bool Load(QDEventLoggerData& data, const QDDateTime& start, const QDDateTime& end,
             bool look_back) const;
+
+  // The activations that the event itself has made since the month before, and that have not ended
+  // or wait to be acknowledged. Where the log is damaged they count as ended.
+  std::vector<EventActivation> Unfinished(const QDDateTime& now) const;
 
  private:
   bool Open(QDEventFile& file, const QDDateTime& month) const;

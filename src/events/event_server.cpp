@@ -82,6 +82,7 @@ bool QDEventServer::LoadCfg() {
   system_.LoadParkingXml(parking_document_);
   system_.Sort();
   system_.SortEventsGroups();
+  are_new_ = true;
   return true;
 }
 
@@ -116,6 +117,9 @@ void QDEventServer::Work() {
 
 void QDEventServer::CheckEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
+  if (std::exchange(are_new_, false)) {  // all before the first check: they can watch each other
+    for (const auto& event : system_.AllEvents()) event->TakeUp();
+  }
   for (const auto& event : system_.AllEvents()) event->Work(now);
   system_.Feed().Save();
 }

@@ -24,8 +24,9 @@ class QDEventServer {
   static QDEventServer& Get() { return *instance; }
   static QDEventServer* instance;
 
-  // Reads the three documents and makes all events anew, none of them active. The devices must be
-  // loaded. A missing file reads as empty; so does a damaged one, which is put aside. Always true.
+  // Reads the three documents and makes all events anew, none of them active before its first
+  // check. The devices must be loaded. A missing file reads as empty; so does a damaged one, which
+  // is put aside. Always true.
   bool LoadCfg();
   // default.xeve, default.xtmt and, in the car-park edition, default.xpark, each with its top
   // elements. What is changed in them counts once it is saved and loaded.
@@ -35,8 +36,9 @@ class QDEventServer {
 
   // True when the checks run.
   bool Start();
-  // Ends the checks and deletes the events; nothing is logged for those that are active. If they
-  // ran, the services answer "busy" until the next Start. Mails still go out.
+  // Ends the checks and deletes the events. Nothing is logged for those that are active: after the
+  // next Start they go on where their logs have left them. If the checks ran, the services answer
+  // "busy" until then. Mails still go out.
   void Stop();
   // One check of every event at that local time, as the thread does it.
   void CheckEvents(const QDDateTime& now);
@@ -70,6 +72,7 @@ class QDEventServer {
   EventRequestReceivers receivers_;
   QDEventMailQueue mail_queue_;
   QDEventSystem system_;
+  bool are_new_ = false;  // the events; guarded by their lock
   // A service holds one count, taken before the events' lock; a stop takes them all.
   CSemaphore requests_{kMostRequests, kMostRequests};
   bool holds_all_requests_ = false;

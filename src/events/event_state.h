@@ -33,6 +33,12 @@ class QDEventState {
     figures_.activated = utc;
     ++figures_.activations;
   }
+  // It has been active since then, from before the events were loaded.
+  void TakeUp(const QDDateTime& utc) {
+    const std::lock_guard lock(mutex_);
+    figures_.is_active = true;
+    figures_.activated = utc;
+  }
   void Deactivate() {
     const std::lock_guard lock(mutex_);
     figures_.ended_seconds += figures_.ActiveSeconds();

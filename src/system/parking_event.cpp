@@ -41,6 +41,11 @@ bool QDEventDriverParking::CheckEvent() {
   });
 }
 
+bool QDEventDriverParking::KnowsItsCondition() {
+  return std::ranges::none_of(watched_,
+                              [](QDDriver* driver) { return driver->Status() == kStatusStarting; });
+}
+
 bool QDEventDriverParking::IsTakenTooLong(QDDriver& sensor) const {
   bool is_too_long = false;
   WithVariable(sensor, L"BUSYTIME", [&](unsigned index, const tagSVariableInfo&) {

@@ -15,6 +15,7 @@ class QDEventDriverParking : public QDEventDriver {
  protected:
   bool NeedCheck(const QDDateTime& now) override;
   bool CheckEvent() override;
+  bool KnowsItsCondition() override;
 
  private:
   enum Kind { kOther, kError, kTime };

@@ -121,6 +121,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferenceFlags(
       reached.flags = reached.flags ? reached.flags & info.flags : info.flags;
     }
     reached.devices = true;
+    reached.starting |= driver->Status() == kStatusStarting;
     return true;
   }
   const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(&*driver);

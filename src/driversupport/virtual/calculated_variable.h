@@ -55,6 +55,11 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   bool IsReady() const { return ready_; }
   // Whether the formula is ready and reaches no device.
   bool IsSteady() const { return ready_ && steady_; }
+  static bool ReachesStartingDevice(const QDEvaluator& formula) {
+    Reached reached;
+    AddReferences(formula, reached);
+    return reached.starting;
+  }
 
   // The value for a record, whose places `info` tells; false when there is none. Needs a Reading.
   bool LoadValue(const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value);
@@ -64,6 +69,7 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   struct Reached {
     uint32_t flags = kCalculatedVariableUses;  // that all variables have
     bool devices = false;
+    bool starting = false;            // one of them
     std::vector<QDWString> path;      // the calculated variables on the way to the present one
     std::vector<QDWString> followed;  // and those whose references are known already
   };

@@ -186,6 +186,10 @@ const wchar_t* QDDriverVirtualCalculatedVariables::VariableFormule(unsigned inde
   return variable && variable->CanForce() ? L"1" : nullptr;
 }
 
+bool QDDriverVirtualCalculatedVariables::ReachesStartingDevice(const QDEvaluator& formula) {
+  return CCalculatedVariable::ReachesStartingDevice(formula);
+}
+
 bool QDDriverVirtualCalculatedVariables::IsSteady(unsigned index) const {
   if (CCalculatedVariable* formula = Formula(index)) return formula->IsSteady();
   const CVariable* variable = Variable(static_cast<int>(index));

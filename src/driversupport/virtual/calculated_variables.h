@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driversupport/formulas/evaluator.h"
 #include "driversupport/variable.h"
 #include "driversupport/virtual/driver_virtual.h"
 
@@ -27,6 +28,10 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   void OneHzCall(const QDDateTime&) override {}
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override;
+
+  // Whether a device that the formula needs, also by way of calculated variables, has yet to say
+  // its first word since it was started.
+  static bool ReachesStartingDevice(const QDEvaluator& formula);
 
   // A formula is computed under its own lock alone: it reads other drivers, which may be reading
   // this one.
