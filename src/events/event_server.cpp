@@ -94,6 +94,7 @@ bool QDEventServer::Start() {
   stop_signal_.Clear();
   const auto work = [](void* server) { static_cast<QDEventServer*>(server)->Work(); };
   is_running_ = _beginthread(work, 0, this) != -1;
+  mail_queue_.Resume();
   return is_running_;
 }
 

@@ -275,14 +275,15 @@ TEST_F(Events, OfferTheirClientActionsToViewers) {
             "<how>a&amp;b E</how></action>"});
 }
 
-TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterAReload) {
+TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterARestart) {
   XmlDocument smtp;
   ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
   plant_.setup.ReadSmtpSetup(smtp.Root());
-  plant_.Load(EventXml(1, "Hot",
-                       Actions("activate",
-                               "<mail><message>See %n</message><address>a@plant</address><address/>"
-                               "<address>busy@plant</address></mail>")));
+  plant_.Load(EventXml(
+      1, "Hot",
+      Actions("activate",
+              "<mail><message>See %n\n&lt;now&gt;</message><address>a@plant</address><address/>"
+              "<address>busy@plant</address></mail>")));
   {
     QDTcpSocket listener, silent;
     ASSERT_TRUE(listener.Listen(mail_.port, inet_addr("127.0.0.1")));
@@ -291,16 +292,21 @@ TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterAReload) {
     EXPECT_EQ(plant_.Check(0), 0);
     plant_.server.Stop();
     plant_.Load("");
-    EXPECT_EQ(plant_.server.MailQueue().Size(), 1u);
+    EXPECT_EQ(plant_.server.MailQueue().Size(), 1u) << "after a reload";
+    plant_.server.MailQueue().Stop();
   }
   ASSERT_TRUE(mail_.Start());
+  plant_.server.Start();
   const auto is_sent = [&] { return plant_.server.MailQueue().Size() == 0; };
   for (int patience = 0; patience < 2 && !WaitFor(is_sent); ++patience) continue;
-  const std::string mail = R"(\|Meridane - [^|]* - Raised: Hot\|'See Hot\\r\\n')"
+  const std::string mail = R"(\|Meridane - [^|]* - Raised: Hot\|'See Hot\\r\\n<now>\\r\\n')"
                            "\n";
   EXPECT_TRUE(std::regex_match(mail_.Received(), std::regex("a@plant\\|a@plant busy@plant" + mail +
                                                             "busy@plant\\|busy@plant" + mail)))
       << mail_.Received();
+  plant_.server.MailQueue().Stop();
+  plant_.server.MailQueue().Resume();
+  EXPECT_EQ(plant_.server.MailQueue().Size(), 0u);
 }
 
 TEST_F(Events, NeverWaitForASilentMailServer) {

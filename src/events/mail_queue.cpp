@@ -2,28 +2,81 @@
 
 #include <algorithm>
 
+#include "platform/system/storage/files.h"
 #include "platform/system/threads.h"
 #include "support/meridane_setup.h"
 #include "tools/log_file.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 
 constexpr std::chrono::seconds kFirstPause(1);
 constexpr std::chrono::seconds kLongestPause(60);
 
+QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"mails.xml"); }
+
+QDString Utf8(const QDWString& text) { return QDString(WideToUtf8(text.View())); }
+
 }  // namespace
+
+// --- The mails that are left ------------------------------------------------------------------
+
+void QDEventMailQueue::Load() {
+  if (std::exchange(is_loaded_, true)) return;
+  XmlDocument document;
+  if (!document.Load(FilePath())) return;
+  for (const XmlNode* node : document.Root()->Childs()) {
+    Mail& mail = mails_.emplace_back(Mail{
+        ++added_, {}, Utf8(node->Value(L"subject")), Utf8(node->Value(L"message")), Clock::now()});
+    for (const XmlNode* child : node->Childs()) {
+      if (child->Tag() == L"address") mail.addresses.push_back(Utf8(child->Value()));
+    }
+  }
+}
+
+void QDEventMailQueue::Save() const {
+  if (mails_.empty()) {
+    DeleteFileW(FilePath());
+    return;
+  }
+  XmlDocument document;
+  document.Create(L"mails");
+  for (const Mail& mail : mails_) {
+    XmlNode& node = *document.Root()->NewChild(L"mail");
+    node.SetValue(L"subject", Utf8ToWide(mail.subject.View()).c_str());
+    node.SetValue(L"message", Utf8ToWide(mail.body.View()).c_str());
+    for (const QDString& address : mail.addresses) {
+      node.NewChild(L"address")->SetValue(Utf8ToWide(address.View()).c_str());
+    }
+  }
+  if (!document.SaveAs(FilePath())) printlog("The mails that wait cannot be stored\n");
+}
+
+// --- Sending ----------------------------------------------------------------------------------
 
 bool QDEventMailQueue::Add(const std::vector<QDString>& addresses, const QDString& subject,
                            const QDString& body) {
   const std::lock_guard lock(mutex_);
+  Load();
   mails_.push_back({++added_, addresses, subject, body, Clock::now()});
   if (mails_.size() > kMostMails) mails_.pop_front();
+  Save();
+  StartThread();
+  return true;
+}
+
+void QDEventMailQueue::Resume() {
+  const std::lock_guard lock(mutex_);
+  Load();
+  if (!mails_.empty()) StartThread();
+}
+
+void QDEventMailQueue::StartThread() {
   if (!has_thread_) {
     const auto work = [](void* queue) { static_cast<QDEventMailQueue*>(queue)->Work(); };
     has_thread_ = _beginthread(work, 0, this) != -1;  // else the next mail tries again
   }
   changed_.notify_all();
-  return true;
 }
 
 size_t QDEventMailQueue::Size() const {
@@ -33,18 +86,20 @@ size_t QDEventMailQueue::Size() const {
 
 void QDEventMailQueue::Stop() {
   std::unique_lock lock(mutex_);
+  must_stop_ = true;
   while (has_thread_) {
-    mails_.clear();
     if (under_way_) under_way_->Cancel();
     changed_.notify_all();
     changed_.wait(lock);
   }
+  must_stop_ = false;
   mails_.clear();
+  is_loaded_ = false;
 }
 
 void QDEventMailQueue::Work() {
   std::unique_lock lock(mutex_);
-  while (!mails_.empty()) {
+  while (!mails_.empty() && !must_stop_) {
     const Mail next = *std::ranges::min_element(mails_, {}, &Mail::due);
     if (next.due > Clock::now()) {
       changed_.wait_until(lock, next.due);
@@ -53,6 +108,7 @@ void QDEventMailQueue::Work() {
     std::vector<QDString> left = Send(next, lock);
     const auto mail = std::ranges::find(mails_, next.number, &Mail::number);
     if (mail == mails_.end()) continue;  // dropped meanwhile
+    const bool has_reached_any = left.size() < mail->addresses.size();
     if (left.empty()) {
       mails_.erase(mail);
     } else {
@@ -60,6 +116,7 @@ void QDEventMailQueue::Work() {
       mail->pause = std::clamp(2 * mail->pause, kFirstPause, kLongestPause);
       mail->due = Clock::now() + mail->pause;
     }
+    if (has_reached_any) Save();
   }
   has_thread_ = false;
   changed_.notify_all();

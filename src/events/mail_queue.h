@@ -11,6 +11,9 @@
 // The mails of events that are not yet sent. A thread of its own, which runs while there are any,
 // hands them to the server of the preferences. One that fails is tried again, after a pause that
 // doubles up to a minute, and holds up no other. Any thread; nobody waits for a mail server.
+//
+// They are kept in mails.xml of the configuration folder, as an alarm that goes on after a power
+// cut is not mailed again: what has not gone out by then goes out after the next start.
 class QDEventMailQueue {
  public:
   // One more drops the oldest.
@@ -22,7 +25,10 @@ class QDEventMailQueue {
   // Texts in UTF-8. Always true.
   bool Add(const std::vector<QDString>& addresses, const QDString& subject, const QDString& body);
   size_t Size() const;
-  // Breaks off the mail under way, drops all, and returns once the thread has ended.
+  // Sends what the program has left when it last ended, if that has not begun yet.
+  void Resume();
+  // Breaks off the mail under way, and returns once the thread has ended. The mails are left to the
+  // next start.
   void Stop();
 
  private:
@@ -35,6 +41,9 @@ class QDEventMailQueue {
     std::chrono::seconds pause{0};  // since the last try
   };
 
+  void Load();
+  void Save() const;
+  void StartThread();
   void Work();
   // The addresses that are left. The lock is let go meanwhile.
   std::vector<QDString> Send(const Mail& mail, std::unique_lock<std::mutex>& lock);
@@ -44,6 +53,8 @@ class QDEventMailQueue {
   std::condition_variable changed_;
   std::list<Mail> mails_;  // oldest first, the one under way among them
   uint64_t added_ = 0;
+  bool is_loaded_ = false;
   bool has_thread_ = false;
+  bool must_stop_ = false;
   QDSmtp* under_way_ = nullptr;
 };
