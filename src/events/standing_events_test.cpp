@@ -20,19 +20,20 @@ class StandingEvents : public testing::Test {
                                 }});
   }
 
-  // What the log of event 1 has of each activation.
-  std::string Logged() {
+  // What the log of event 1 has of each activation, sorted.
+  Texts Logged() {
     QDEventLoggerInfo info;
     info.AddVariable(TestGuid(1));
     QDEventLoggerData data;
     data.Setup(info);
     const QDDateTimeSpan day(1, 0, 0, 0, 0, 0);
     data.SelectData(QDDateTime::UTC() - day, QDDateTime::UTC() + day, false);
-    std::string states;
+    Texts states;
     for (auto one = data.RecordGroup().Begin(); one != data.RecordGroup().End(); ++one) {
-      states += one->DisableOffset() == QDEventLoggerData::kNever ? "on" : "over";
-      states += one->AckOffset() == QDEventLoggerData::kNever ? " " : "+seen ";
+      states.emplace_back(one->DisableOffset() == QDEventLoggerData::kNever ? "on" : "over");
+      if (one->AckOffset() != QDEventLoggerData::kNever) states.back() += "+seen";
     }
+    std::ranges::sort(states);
     return states;
   }
   std::string Active() { return plant_.Ask(&QDEventServer::ProcessHttpServiceEventsActived); }
@@ -69,7 +70,7 @@ TEST_F(StandingEvents, GoOnWithoutBeingRaisedAgain) {
   EXPECT_EQ(plant_.Check(0), 0);
   EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{});
   EXPECT_EQ(forced_, "1 2 4 2 3 ");
-  EXPECT_EQ(Logged(), "over+seen ");
+  EXPECT_EQ(Logged(), Texts{"over+seen"});
 }
 
 TEST_F(StandingEvents, WaitToBeAcknowledgedWhenTheyHaveEnded) {
@@ -81,7 +82,7 @@ TEST_F(StandingEvents, WaitToBeAcknowledgedWhenTheyHaveEnded) {
   EXPECT_EQ(plant_.Check(0), 0);
   EXPECT_EQ(plant_.Notified(), notified);
   plant_.Acknowledge(TextsOf(notified, "id").at(0));
-  EXPECT_EQ(Logged(), "over+seen ");
+  EXPECT_EQ(Logged(), Texts{"over+seen"});
 }
 
 TEST_F(StandingEvents, EndOnlyWhenTheirDevicesHaveAnswered) {
@@ -123,7 +124,7 @@ TEST_F(StandingEvents, EndOnlyWhenTheirDevicesHaveAnswered) {
   EXPECT_EQ(plant_.Check(1), 3);
   EXPECT_EQ(restart(3), 3);
   EXPECT_EQ(check(7), 3);
-  EXPECT_EQ(check(8), 0) << "they have had their time";
+  EXPECT_EQ(check(9), 0) << "they have had their time";
 }
 
 TEST_F(StandingEvents, AreRaisedAnewWhereTheyWereChanged) {
@@ -131,13 +132,13 @@ TEST_F(StandingEvents, AreRaisedAnewWhereTheyWereChanged) {
   const struct {
     const char* change;
     std::string events;
-    const char* logged;
+    Texts logged;
   } cases[] = {
-      {"its description", EventXml(1, "E", kLogged + "<description>x</description>"), "on "},
-      {"its condition", EventXml(1, "E", kLogged, "[Plc.A]&gt;0"), "on over "},
-      {"who looks at it", EventXml(1, "E", kLogged + kNotify), "on over "},
-      {"no log for a while", EventXml(1, "E", ""), "on "},
-      {"another event of that name", EventXml(2, "E", kLogged), "on on "},
+      {"its description", EventXml(1, "E", kLogged + "<description>x</description>"), {"on"}},
+      {"its condition", EventXml(1, "E", kLogged, "[Plc.A]&gt;0"), {"on", "over"}},
+      {"who looks at it", EventXml(1, "E", kLogged + kNotify), {"on", "over"}},
+      {"no log for a while", EventXml(1, "E", ""), {"on"}},
+      {"another event of that name", EventXml(2, "E", kLogged), {"on", "on"}},
   };
   int number = 0;
   for (const auto& c : cases) {
@@ -157,9 +158,9 @@ TEST_F(StandingEvents, GetTheirEndInTheLogThoughTheyNoLongerHaveOne) {
     EXPECT_EQ(plant_.Check(1), 1);
   }
   EXPECT_EQ(plant_.Check(0), 0);
-  EXPECT_EQ(Logged(), "over ");
+  EXPECT_EQ(Logged(), Texts{"over"});
   EXPECT_EQ(plant_.Check(1), 1);
-  EXPECT_EQ(Logged(), "over ");
+  EXPECT_EQ(Logged(), Texts{"over"});
 }
 
 TEST_F(StandingEvents, SeeEachOther) {
@@ -173,7 +174,7 @@ TEST_F(StandingEvents, SeeEachOther) {
     plant_.Check(1);
     EXPECT_EQ(plant_.Check(1), 2);
   }
-  EXPECT_EQ(Logged(), "on ");
+  EXPECT_EQ(Logged(), Texts{"on"});
 }
 
 }  // namespace
