@@ -44,18 +44,31 @@ Totals TotalsOf(const QDStdFile& file) {
   return totals;
 }
 
+// A record of the curve: its totals, and when it was made.
+struct Reading {
+  Totals totals;
+  int64_t seconds = 0;
+};
+
+Reading ReadingOf(const QDStdFile& file) {
+  QDDateTime date;
+  file.RecordDate(date);
+  return {TotalsOf(file), date.Seconds()};
+}
+
 struct Interval {
-  Totals begin, end;
-  int seconds;
+  Reading begin, end;
 
   std::optional<double> Increase(int quantity) const {
-    if (!begin[quantity] || !end[quantity]) return std::nullopt;
-    return CounterIncrease(kEnergyRange, *begin[quantity], *end[quantity]);
+    if (!begin.totals[quantity] || !end.totals[quantity]) return std::nullopt;
+    return CounterIncrease(kEnergyRange, *begin.totals[quantity], *end.totals[quantity]);
   }
-  // In kW.
+  // In kW, over the time between the two records: a gap makes it longer, and a month may hold both
+  // our records and the meter's own.
   std::optional<double> Demand() const {
     const std::optional<double> imported = Increase(0);
-    return imported ? std::optional(3600.0 / seconds * *imported) : std::nullopt;
+    const auto seconds = static_cast<double>(end.seconds - begin.seconds);
+    return imported && seconds > 0 ? std::optional(3600 / seconds * *imported) : std::nullopt;
   }
   std::optional<double> Excess(int contracted_watts) const {
     const std::optional<double> demand = Demand();
@@ -66,7 +79,7 @@ struct Interval {
   std::optional<double> Energy(int index) const {
     const int run = (index - kEnergies) / kPhaseRun, quantity = run % kEnergyQuantities;
     if (run < kEnergyQuantities) return Increase(quantity);
-    return run < 2 * kEnergyQuantities ? begin[quantity] : end[quantity];
+    return run < 2 * kEnergyQuantities ? begin.totals[quantity] : end.totals[quantity];
   }
 };
 
@@ -210,13 +223,13 @@ class QDDriverDeviceMorvath::HistoryRequest {
     QDStdFile file;
     if (!OpenToRead(file, path)) return false;
     const QDDateTimeSpan period = StoredPeriod(file, device_.Period());
-    Interval interval = {{}, {}, period.TotalSeconds()};
-    const auto before = [&] { interval.end = TotalsOf(file); };
+    Interval interval;
+    const auto before = [&] { interval.end = ReadingOf(file); };
     WalkRecords(file, period, from_, to_, before, [&](const QDDateTime& time, int record) {
       if (QDStdFile earlier; record == 0 && OpenMonthBefore(device_, file, earlier, kFileZab)) {
-        interval.end = TotalsOf(earlier);
+        interval.end = ReadingOf(earlier);
       }
-      interval.begin = std::exchange(interval.end, TotalsOf(file));
+      interval.begin = std::exchange(interval.end, ReadingOf(file));
       AddContractedPowers(time);
       QDLoggerData::CDataRecord row = data_.NewRecord(time);
       for (const auto& [position, index] : Wanted(Source::kCurve)) {

@@ -296,16 +296,16 @@ TEST_F(MorvathTest, StoresTheTotalsApartAndLoadsThemAsIncreasesAndDemand) {
       "1 0:30 10 110 0 1794 186 50000;");
 }
 
-TEST_F(MorvathTest, WorksOutTheDemandOfAPeriodThatIsNoWholeMinute) {
+TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
   Configure("<SavePeriod>30</SavePeriod>");
-  for (int seconds : {0, 30}) {
+  for (int seconds : {0, 30, 120}) {  // the last one behind a gap
     const QDDateTime time = At(5, 1, 12) + QDDateTimeSpan(0, 0, 0, seconds, 0, 0);
     Set32(1800, seconds);
     device_.DoOneHzCall(time - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
     Pass();
     device_.DoOneHzCall(time);
   }
-  EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"MD"}), "1 12:00 3600;");
+  EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"MD"}), "1 12:00 3600;1 12:01 3600;");
 }
 
 // --- Downloads, at times that the test chooses -------------------------------------------------
