@@ -261,11 +261,8 @@ Cell MeasuredVariableDialog::AddUnits() {
   list.AddString(QDLoadString(32627), kUnitsRegistered);
 
   const QDWString unit = variable_.Value(L"units");
-  int code = kUnitsNone;
-  if (unit.StartsWith(L"#")) {
-    code = QDDriver::MeasureUnitsCode(unit);
-    if (code >= kUnitsRegistered) code = kUnitsNone;
-  } else if (!unit.IsEmpty()) {
+  int code = unit.IsEmpty() ? kUnitsNone : QDDriver::MeasureUnitsCode(unit);
+  if (code >= kUnitsRegistered) {  // the user's own
     code = kUnitsRegistered;
     SetDlgItemText(kOwnUnit, unit);
   }

@@ -325,7 +325,8 @@ TEST(RegisterDialog, KeepsWhatTheUserLeftAlone) {
                "<units>#SECONDS</units><precision>5</precision><analog>T</analog><analogType>2"
                "</analogType><analogFullScale>1500.5</analogFullScale><analogPrecision>18"
                "</analogPrecision>") +
-      Register("B", 2, "<units>bar</units><analog>T</analog><analogPrecision>8</analogPrecision>"));
+      Register("B", 2,
+               "<units>#/min</units><analog>T</analog><analogPrecision>8</analogPrecision>"));
   Edit(plant, [](Script& script) {
     script.On<Editor>([](User& user) { user.DoubleClick(Editor::kVariables, 0); })
         .On<Variable>([](User& user) {
@@ -342,13 +343,14 @@ TEST(RegisterDialog, KeepsWhatTheUserLeftAlone) {
         });
   });
   for (XmlNode* variable : NodeOf(plant).Node(L"variables")->Childs()) variable->Erase(L"guid");
-  EXPECT_EQ(Texts(*NodeOf(plant).Node(L"variables")),
-            "id=A name=Title A sampleMode=differential units=#SECONDS type=NUMERIC initAddress=1 "
-            "registers=1 save=T incremental=F sign=F iee754=F wr=WRITE precision=5 varCode=2 "
-            "analog=T analogType=2 analogPrecision=18 analogZero=0.000000 "
-            "analogFullScale=1500.500000 "
-            "id=B name=Title B sampleMode=average units=bar type=NUMERIC initAddress=2 registers=1 "
-            "save=T incremental=F sign=F iee754=F wr=READ precision=0 varCode=3 analog=F ");
+  EXPECT_EQ(
+      Texts(*NodeOf(plant).Node(L"variables")),
+      "id=A name=Title A sampleMode=differential units=#SECONDS type=NUMERIC initAddress=1 "
+      "registers=1 save=T incremental=F sign=F iee754=F wr=WRITE precision=5 varCode=2 "
+      "analog=T analogType=2 analogPrecision=18 analogZero=0.000000 "
+      "analogFullScale=1500.500000 "
+      "id=B name=Title B sampleMode=average units=#/min type=NUMERIC initAddress=2 registers=1 "
+      "save=T incremental=F sign=F iee754=F wr=READ precision=0 varCode=3 analog=F ");
 }
 
 // --- Lists on pages
