@@ -191,12 +191,14 @@ bool UserUnitsDialog::OnInitDialog() {
   return true;
 }
 
+// Without a choice, a variable has the decimals that its device shows: the first choice for any
+// variable stores those of all.
 void UserUnitsDialog::LoadUnits() {
   const XmlNode* setup = FindUnitSetup(device_);
   for (const ListedVariable& row : rows_) {
     const XmlNode* stored =
         setup ? setup->NodeV(L"Unit?Name=%s?/Decimals", row.info.name) : nullptr;
-    const int decimals = stored ? ReadInt(stored->Value()) : kMostDecimals;
+    const int decimals = stored ? ReadInt(stored->Value()) : row.info.user_decimals;
     stored_.push_back(decimals < 0 ? kMostDecimals : std::min(decimals, kMostDecimals));
   }
   chosen_ = stored_;

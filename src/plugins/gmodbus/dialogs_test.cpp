@@ -380,8 +380,8 @@ TEST(GenericModbusLimits, NameTheRefusedFieldAndBringItsPageToTheFront) {
                L"1.000000");
 }
 
-TEST(GenericModbusUnits, WriteEveryRowAfterOneChange) {
-  GenericModbusPlant plant(Many(16));
+TEST(GenericModbusUnits, WriteEveryRowAfterOneChangeAndLeaveTheOthersAsTheyAre) {
+  GenericModbusPlant plant(Many(16) + Register("PRESSURE", 20, "<precision>2</precision>"));
   PressOption(plant.Driver(), QDDlgOptions::kUnits,
               [](Script& script) { script.On<UserUnitsDialog>(Clicks(IDOK)); });
   EXPECT_FALSE(plant.configuration.Dirty());
@@ -389,14 +389,14 @@ TEST(GenericModbusUnits, WriteEveryRowAfterOneChange) {
                                        7);
   PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
     script.On<UserUnitsDialog>([](User& user, UserUnitsDialog& units) {
-      user.Click(units.DecimalsButton(L"N010", 0));
+      user.Click(units.DecimalsButton(L"N010", 1));
       user.Pick(units.PageTabsOf(0), 0);
       user.Click(IDOK);
     });
   });
   EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N002?"), "Name=N002 Decimals=3 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N010?"), "Name=N010 Decimals=0 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N016?"), "Name=N016 Decimals=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N010?"), "Name=N010 Decimals=1 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=PRESSURE?"), "Name=PRESSURE Decimals=2 ");
 }
 
 TEST(GenericModbusSelectionDialog, CountsNewTicksOverAllPages) {
