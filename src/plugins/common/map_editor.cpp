@@ -340,8 +340,8 @@ void MapEditor::OnOK() {
   if (modified_) StoreVariables();
   if (settings_changed) WriteSettings(node_);
   Reload();
-  device_.InvalidateDriverGUID();
   // The new variables know nothing of the decimals that the user chose.
   if (const XmlNode* units = FindUnitSetup(device_)) device_.UpdateUserUnits(*units);
+  device_.InvalidateDriverGUID();
   EndDialog(IDOK);
 }
