@@ -183,6 +183,28 @@ TEST_F(EskelTest, WithoutASlidingWindowResetsTheDemandWithTheExtremes) {
   ExpectReadings(device_, {{L"MDMX", 1.5}});
 }
 
+TEST_F(EskelTest, ShowsNoDemandWhileItIsLost) {
+  Pass(device_);
+  analyser_.unit.Misbehave(SimulatedUnit::kException);
+  Pass(device_);
+  ASSERT_EQ(device_.Status(), 34);
+  Save(device_);
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"MDI")));
+}
+
+TEST_F(EskelTest, StoresNoDemandFromBeforeItsValuesWereRestarted) {
+  ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
+  Set32(164, 90'000);
+  Pass(device_);
+  EXPECT_TRUE(WhilePolled(device_, analyser_.connection, [&] {
+    Set32(164, 900);  // as another ratio gives it
+    return device_.RestartValues();
+  }));
+  Pass(device_);
+  Save(device_);
+  EXPECT_EQ(History({L"MDI"}), "0.900\n");
+}
+
 TEST_F(EskelTest, ShowsItsDemandInTheUnitsOfItsQuantity) {
   analyser_.Set(1250, 36);
   Pass(device_);

@@ -96,7 +96,6 @@ bool QDDriverDeviceArvel::Start() {
   for (auto& power : power_extremes_) {
     for (auto& kind : power) std::fill(std::begin(kind), std::end(kind), PowerExtreme{});
   }
-  for (auto& family : demands_) std::fill(std::begin(family), std::end(family), 0.0);
   for (Slot& slot : slots_) {
     slot.code = kNoCard;
     slot.options = 0;
@@ -104,6 +103,11 @@ bool QDDriverDeviceArvel::Start() {
   }
   StartDownloads();
   return true;
+}
+
+bool QDDriverDeviceArvel::ResetVariablesValue() {
+  for (auto& family : demands_) std::fill(std::begin(family), std::end(family), 0.0);
+  return QDModelDevice::ResetVariablesValue();
 }
 
 bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe) {

@@ -47,6 +47,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   bool Start() override;
+  // Forgets the demands of the save period too.
+  bool ResetVariablesValue() override;
   // Ends a download after its present request, and waits for that.
   void Stop() override;
   void StopWork() override { Stop(); }

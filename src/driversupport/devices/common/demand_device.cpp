@@ -60,6 +60,11 @@ int QDDemandDevice::DemandOfVariable(int index) const {
   return -1;
 }
 
+bool QDDemandDevice::ResetVariablesValue() {
+  for (Demand& demand : demands_) demand.of_period = 0;
+  return QDModelDevice::ResetVariablesValue();
+}
+
 uint32_t QDDemandDevice::ResetsOf(unsigned index) const {
   if (DemandOfVariable(static_cast<int>(index)) < 0) return kExtremesReset;
   return has_demand_ ? kDemandReset : 0;

@@ -20,6 +20,8 @@ class QDDemandDevice : public QDModelDevice {
   int MaxDemandWindow() const { return can_slide_ ? window_.load() : kFixed; }
   void SetMaxDemandWindow(int window) { window_ = window; }
 
+  // Forgets the demands of the save period too: they may be of another scale.
+  bool ResetVariablesValue() override;
   // Demands are shown in the units of their quantity.
   void UpdateUserUnits(const XmlNode& node) override;
 

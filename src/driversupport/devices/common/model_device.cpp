@@ -299,7 +299,8 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag || !SaveDue(now)) return;
-  PrepareRecord();
+  // A lost instrument shows no values, not even its last demand.
+  if (Status() != kStatusNoCommunication) PrepareRecord();
   if (fresh_values_ && SaveDone(now, StoreRecord(PeriodStart(now)))) RecordStored();
 }
 
