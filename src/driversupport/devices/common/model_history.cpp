@@ -211,8 +211,6 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
     }
   }
 
-  if (wanted.empty() && spectra.empty()) return true;
-
   bool first_row = true;
   const auto before = [&] {
     columns.TakePrevious(file);
