@@ -83,6 +83,7 @@ TEST_F(DunmarTest, LoadsTotalsOverItsTariffs) {
             "55.000 120.000 175.000 7.000\n"
             "- 175.000 1000153.000 7.000\n"
             "3.000 1000153.000 156.000 7.000\n");
+  EXPECT_EQ(History({L"AE", L"AEB", L"AEE"}, 3), "3.000 1000153.000 156.000\n");
 }
 
 TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {

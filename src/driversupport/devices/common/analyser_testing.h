@@ -103,14 +103,15 @@ class StoringTest : public testing::Test {
   // Ends the next save period.
   void Save(QDDriver& device) { device.DoOneHzCall(Quarter(++saves_)); }
 
-  // A line for each row: the values with three decimals, "-" where there is none.
-  std::string History(std::initializer_list<const wchar_t*> variables) {
+  // A line for each row from that quarter on: the values with three decimals, "-" where there is
+  // none.
+  std::string History(std::initializer_list<const wchar_t*> variables, int first = 0) {
     QDLoggerInfo info;
     for (const wchar_t* variable : variables) {
       info.AddVariable((std::wstring(L"Line 1.") + variable).c_str());
     }
     data_.Setup(info);
-    EXPECT_TRUE(data_.SelectData(Quarter(0), Quarter(saves_)));
+    EXPECT_TRUE(data_.SelectData(Quarter(first), Quarter(saves_)));
     std::string out;
     for (const QDLoggerData::CDataRecord& record : data_.RecordGroup({})) {
       for (unsigned i = 0; i < info.NVars(); ++i) {

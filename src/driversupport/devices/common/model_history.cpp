@@ -145,11 +145,9 @@ class QDModelDevice::HistoryColumns {
       case Rule::kLargest:
         return MakeLargest(computed);
       case Rule::kIncreases:
-        return MakeIncreases(computed);
+        return MakeSumOfCounters(computed, ValueKind::kInstant);
       case Rule::kSumBefore:
-        return [sum, before = std::optional<double>()]() mutable {
-          return std::exchange(before, sum());
-        };
+        return MakeSumOfCounters(computed, ValueKind::kBegin);
     }
     return {};
   }
@@ -166,17 +164,18 @@ class QDModelDevice::HistoryColumns {
     };
   }
 
-  Column MakeIncreases(const ModelTables::ComputedRow& computed) {
+  Column MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind end) {
     std::vector<Column> counters;
     for (int part : computed.parts) {
-      if (Column counter = MakeCounter({.counter = part})) counters.push_back(std::move(counter));
+      Column counter = MakeCounter({.end = end, .counter = part});
+      if (counter) counters.push_back(std::move(counter));
     }
     return [counters]() -> std::optional<double> {
       double sum = 0;
       for (const Column& counter : counters) {
-        const std::optional<double> increase = counter();
-        if (!increase) return std::nullopt;
-        sum += *increase;
+        const std::optional<double> value = counter();
+        if (!value) return std::nullopt;
+        sum += *value;
       }
       return sum;
     };
