@@ -90,6 +90,35 @@ TEST_F(FalkoTest, ScalesAnAnalogInputUnlessTheInstrumentDoes) {
   EXPECT_FALSE(saved.Node(L"AnalogInputs/AnalogInput?Input=1?/FullScale"));
 }
 
+// A user may reset them in the middle of a cycle, whose next blocks still complete the old ones.
+TEST_F(FalkoTest, ShowsNoExtremeOfBeforeAReset) {
+  Become(343'000'000, "F1.04 ", {10091, 10006});
+  analyser_.Set(1250, 16);
+  ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
+  Set32(100, {7000, 9000}), Set32(110, 0), Set32(120, 0), Set32(164, 5000);
+  Pass(device_);
+  ExpectReadings(device_, {{L"APMX", 7}, {L"IPMX1", 9}, {L"MDMX", 5}});
+  for (int block = 0; block < 3; ++block) device_.Work(analyser_.connection);
+  for (const wchar_t* name : {L"APMX", L"IPMX1"}) {
+    device_.ResetVariableValue(IndexOf(device_, name));
+  }
+  Set32(100, {70, 90});
+  Pass(device_);
+  ExpectReadings(device_, {{L"APMX", 0.07}, {L"IPMX1", 0.09}, {L"APMX1", 7}});
+
+  bool reset = false;
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    const Bytes reply = analyser_.unit.Answer(request);
+    if (!reset && request == Bytes{4, 0, 136, 0, 34}) {
+      reset = device_.ResetVariableValue(IndexOf(device_, L"MDMX"));
+      Set32(164, 50);
+    }
+    return reply;
+  });
+  PolledInstrument(unit).Pass(device_);
+  ExpectReadings(device_, {{L"MDMX", 0.05}});
+}
+
 TEST_F(FalkoTest, ReadsAndWritesTheChannelsOfItsCard) {
   Become(343'000'000, "F1.04 ", {10091, 10031, 10036, 10035, 10034});
   Pass(device_);

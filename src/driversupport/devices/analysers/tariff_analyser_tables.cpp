@@ -92,7 +92,9 @@ constexpr Block kBlocks[] = {
     {4,
      kTariffRegistersAt,
      kAnalyserTariffs* kTariffRegisters,
-     {{{kTariff, kTariffRegistersAt, kInstant, 1, kAnalyserTariffs, kTariffRegisters}}}},
+     {{{kTariff, kTariffRegistersAt, kInstant, 1, kAnalyserTariffs, kTariffRegisters}}},
+     0,
+     kDemandReset},
     // Every model with a neutral current also tells the distortion.
     {4, 82, 14, {{{kNeutral}, {kDistortion, 0, kInstant, 1, 3, 2}}}, 0, 0, L"DVI1"},
 };

@@ -101,6 +101,7 @@ class QDAnalyserDevice : public QDDemandDevice {
 
   void DecodePhases(const ModbusStation& reply, int base, ValueKind kind);
   void DecodePhase(const ModbusStation& reply, int at, ValueKind kind, int phase);
+  void PutPower(int quantity, bool generated, ValueKind kind, int phase, double value);
   void SplitReactiveExtremes(int phase, bool generated, double minimum);
   void SumPowers();
   void DecodeApparentPower(const ModbusStation& reply, int at, ValueKind kind);
@@ -117,4 +118,6 @@ class QDAnalyserDevice : public QDDemandDevice {
   bool bad_phase_ = false;             // a phase gives power back, which this model cannot measure
   bool negative_demand_ = false;       // and so does the demand
   double reactive_maxima_[2][3] = {};  // with their signs: consumed and generated, by phase
+  // As last read, by kind, quantity, side and phase. The variables of extremes keep older ones.
+  double powers_[3][3][2][3] = {};
 };

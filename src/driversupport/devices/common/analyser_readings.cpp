@@ -11,7 +11,7 @@ constexpr int kTotal = AnalyserTables::kTotal;
 constexpr double kKilo = 0.001;
 
 // Places in a set.
-constexpr int kPhaseSize = 10, kActiveAt = 4, kReactiveAt = 6, kFactorAt = 8;
+constexpr int kPhaseSize = 10, kCurrentAt = 2, kActiveAt = 4, kReactiveAt = 6, kFactorAt = 8;
 constexpr int kTotalCosineAt = 36, kTotalFactorAt = 38, kNetworkAt = 40, kApparentAt = 66;
 constexpr int kPhaseDemandsAt = 82;
 
@@ -79,7 +79,7 @@ void QDAnalyserDevice::DecodePhases(const ModbusStation& reply, int base, ValueK
 // The sign of the active power tells the side that has the phase's values; the other one has 0.
 void QDAnalyserDevice::DecodePhase(const ModbusStation& reply, int at, ValueKind kind, int phase) {
   const double active = reply.SignedPair(at + kActiveAt) * kKilo;
-  const double apparent = Get(kVoltage, false, kind, phase) * Get(kCurrent, false, kind, phase);
+  const double apparent = reply.Pair(at) * 0.1 * reply.Pair(at + kCurrentAt) * kKilo;
   if (active < 0 && kind == kInstant && !FourQuadrants()) bad_phase_ = true;
 
   for (bool generated : {false, true}) {
@@ -87,14 +87,14 @@ void QDAnalyserDevice::DecodePhase(const ModbusStation& reply, int at, ValueKind
     const auto put = [&](int quantity, double value) {
       Put(quantity, generated, kind, phase, flows ? value : 0);
     };
-    put(kActive, std::abs(active));
+    PutPower(kActive, generated, kind, phase, flows ? std::abs(active) : 0);
     put(kFactor, reply.SignedPair(at + kFactorAt) * 0.01);
     if (works_out_apparent_power_) put(kApparent, apparent * kKilo);
 
     const double reactive = flows ? reply.SignedPair(at + kReactiveAt) * kKilo : 0;
     if (kind == kInstant) {
-      put(kInductive, Above0(reactive));
-      put(kCapacitive, Above0(-reactive));
+      PutPower(kInductive, generated, kind, phase, Above0(reactive));
+      PutPower(kCapacitive, generated, kind, phase, Above0(-reactive));
     } else if (kind == kMaximum) {
       reactive_maxima_[generated][phase] = reactive;
     } else {
@@ -106,18 +106,24 @@ void QDAnalyserDevice::DecodePhase(const ModbusStation& reply, int at, ValueKind
 // The instrument's reactive power is negative when capacitive: its minimum is then our maximum.
 void QDAnalyserDevice::SplitReactiveExtremes(int phase, bool generated, double minimum) {
   const double maximum = reactive_maxima_[generated][phase];
-  Put(kInductive, generated, kMaximum, phase, Above0(maximum));
-  Put(kInductive, generated, kMinimum, phase, Above0(minimum));
-  Put(kCapacitive, generated, kMaximum, phase, Above0(-minimum));
-  Put(kCapacitive, generated, kMinimum, phase, minimum < 0 ? Above0(-maximum) : 0);
+  PutPower(kInductive, generated, kMaximum, phase, Above0(maximum));
+  PutPower(kInductive, generated, kMinimum, phase, Above0(minimum));
+  PutPower(kCapacitive, generated, kMaximum, phase, Above0(-minimum));
+  PutPower(kCapacitive, generated, kMinimum, phase, minimum < 0 ? Above0(-maximum) : 0);
+}
+
+void QDAnalyserDevice::PutPower(int quantity, bool generated, ValueKind kind, int phase,
+                                double value) {
+  powers_[static_cast<int>(kind)][quantity - kActive][generated][phase] = value;
+  Put(quantity, generated, kind, phase, value);
 }
 
 void QDAnalyserDevice::SumPowers() {
   for (ValueKind kind : analyser::kKinds) {
     for (int quantity : {kActive, kCapacitive, kInductive}) {
       for (bool generated : {false, true}) {
-        const auto of = [&](int phase) { return Get(quantity, generated, kind, phase); };
-        Put(quantity, generated, kind, kTotal, of(0) + of(1) + of(2));
+        const auto& of = powers_[static_cast<int>(kind)][quantity - kActive][generated];
+        Put(quantity, generated, kind, kTotal, of[0] + of[1] + of[2]);
       }
     }
   }

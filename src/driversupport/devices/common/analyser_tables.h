@@ -68,14 +68,16 @@ constexpr Block SetBlock(ValueKind kind, int offset, int count, FieldGroup first
     group->offset += base;
     group->kind = kind;
   }
-  const bool extremes = kind != ValueKind::kInstant;
-  const uint32_t none_yet = kind == ValueKind::kMaximum ? 0x80000001 : 0x7FFFFFFF;
+  const bool extremes = kind != ValueKind::kInstant, maxima = kind == ValueKind::kMaximum;
+  const uint32_t none_yet = maxima ? 0x80000001 : 0x7FFFFFFF;
+  // The largest demand lies among the maxima.
+  const uint32_t stale_after = maxima ? kExtremesReset | kDemandReset : kExtremesReset;
   return {4,
           base + offset,
           count,
           {first, second},
           extremes ? none_yet : 0,
-          extremes ? kExtremesReset : 0,
+          extremes ? stale_after : 0,
           only_with};
 }
 
@@ -138,7 +140,8 @@ constexpr Block OutputsBlock(const wchar_t* only_with = nullptr) {
 }
 inline constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 
-inline constexpr Reset kResets[] = {{kExtremesReset, {2102}}, {kDemandReset, {2104}}};
+// Some extremes are worked out from several blocks: after a reset all are read again.
+inline constexpr Reset kResets[] = {{kExtremesReset, {2102}, true}, {kDemandReset, {2104}}};
 inline constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
 inline constexpr QDDemandDevice::DemandNames kDemands[] = {
     {L"MDI1", L"MDMX1"},   {L"MDI2", L"MDMX2"},   {L"MDI3", L"MDMX3"},   {L"MDI", L"MDMX"},
