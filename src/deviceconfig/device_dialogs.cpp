@@ -120,11 +120,14 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   const TrialDriver<QDDriverDevice> device = NewTrialDevice(probe);
   if (!device) return false;
   device->Start();
+  line.Add(device.get());  // a car park's controller speaks only for the devices that it knows
   const auto answers = [&] { return device->ReadVersion(line, false); };
-  if (!SearchAtRates(progress, line, kSearchRates, answers)) return false;
   // A Harrow is not told its number.
-  return HasNumber(probe, L"StNum", station) || Type() == driver_type::kHarrow ||
-         device->SetupDeviceCommunications(line, station, 0);
+  const bool found = SearchAtRates(progress, line, kSearchRates, answers) &&
+                     (HasNumber(probe, L"StNum", station) || Type() == driver_type::kHarrow ||
+                      device->SetupDeviceCommunications(line, station, 0));
+  line.Remove(device.get());
+  return found;
 }
 
 // --- On a serial port of its own

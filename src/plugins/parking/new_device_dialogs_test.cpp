@@ -118,7 +118,7 @@ TEST_F(NewBusDevice, AddressesAreCheckedAndThenSearched) {
   EXPECT_EQ(added_.Node(L"Addresses"), nullptr);
 }
 
-TEST_F(NewBusDevice, ASensorIsFoundBehindAControllerButNotOnAConverter) {
+TEST_F(NewBusDevice, AControllerFindsSensorsAndDisplaysAndAConverterNoSensor) {
   bus_.Add(SimulatedParkingBus::kSensor, 9);
   const auto naming = Enters({{Sensor::kName, L"Van"}, {Sensor::kStation, L"9"}});
   Bus().SetValue(L"Driver", L"COM_TCP");
@@ -134,6 +134,11 @@ TEST_F(NewBusDevice, ASensorIsFoundBehindAControllerButNotOnAConverter) {
   Bus().SetValue(L"Socket", datagrams.Port());
   script.On<Sensor>(naming);
   EXPECT_TRUE(Add(L"Cadwel"));
+
+  constexpr int kName = 5600, kStation = 5606;
+  bus_.Add(SimulatedParkingBus::kDisplay, 0x21);
+  script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"Exit"}, {kStation, L"21"}}));
+  EXPECT_TRUE(Add(L"Harrow"));
 }
 
 TEST_F(NewBusDevice, AMultiDisplayIsSearchedAtItsNewNumber) {
