@@ -161,7 +161,7 @@ void ChannelPage::AddRow(int list, size_t item) {
   QDWString text = QDFormat(QDLoadString(34064), channel.number);
   if (channel.both_ways) {
     const int way = channel.number <= kChannelsEachWay ? 34624_text : 34625_text;
-    text += QDFormat(L" (%s)", QDLoadString(way).Text());
+    text += QDFormat(L" (%s )", QDLoadString(way).Text());
   }
   const int row = List(list).InsertItem(-1, channel.module_name, -1, static_cast<LPARAM>(item));
   List(list).SetItemText(row, 1, text);

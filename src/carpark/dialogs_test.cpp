@@ -159,7 +159,7 @@ TEST_F(CarParkDialogs, ACounterTakesSensorsCountersAndCrossingTimes) {
       .On<Counter>([](User& user) {
         user.Pick(Counter::kTabs, 1);
         User page = user.AtPageOf(Zones::kZones);
-        EXPECT_EQ(Rows(page, Zones::kZones, 1), "Channel 5 (backward)|");
+        EXPECT_EQ(Rows(page, Zones::kZones, 1), "Channel 5 (backward )|");
         Move(page, Zones::kFree, {0}, Zones::kAdd);
         const RECT cell = page.Window().Item<CEditableList>(Zones::kZones).GetSubItemRect(0, 2);
         for (int click = 0; click < 2; ++click) {

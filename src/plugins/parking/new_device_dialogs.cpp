@@ -143,7 +143,7 @@ void Sensor::UpdateControls() {
   ShowDlgItem(kMode + kReserved, !handicapped);
   for (int i = 0; i < std::ssize(kModes); ++i) {
     const int colour = i == kNormal && handicapped ? 33978_text : kModes[i].colour;
-    SetDlgItemText(kMode + i, QDFormat(L"%s (%s)", QDLoadString(kModes[i].text).Text(),
+    SetDlgItemText(kMode + i, QDFormat(L"%s (%s )", QDLoadString(kModes[i].text).Text(),
                                        QDLoadString(colour).Text()));
   }
 
