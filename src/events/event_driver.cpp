@@ -147,8 +147,8 @@ bool QDEventDriver::KnowsItsCondition() {
          !QDDriverVirtualCalculatedVariables::ReachesStartingDevice(formula);
 }
 
-void QDEventDriver::TakeUp() {
-  for (EventActivation& one : Log().Unfinished(QDDateTime::UTC())) {
+void QDEventDriver::TakeUp(const RecentEventLogs& recent) {
+  for (EventActivation& one : Log().Unfinished(recent)) {
     if (!notify_) one.flags |= kEventAcknowledged;
     if (!one.IsFinished()) instances_.push_back(std::move(one));
   }

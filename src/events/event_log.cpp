@@ -19,6 +19,11 @@ constexpr int kLastYear = 2063;
 constexpr QDDateTime kEarliest = QDDateTime::FromSeconds(0);
 constexpr QDDateTime kNoEnd;  // an invalid time is later than all
 
+QDWString MonthFolder(const QDDateTime& time) {
+  return QDFormat(L"%s%04d\\%02d\\", QDMeridaneSetup::Get().DataPath().Text(), time.Year(),
+                  time.Month());
+}
+
 QDDateTime DaysLater(const QDDateTime& time, int days) {
   return time + QDDateTimeSpan(days, 0, 0, 0, 0, 0);
 }
@@ -80,11 +85,30 @@ class UnfinishedActivations {
 
 }  // namespace
 
+RecentEventLogs::RecentEventLogs(const QDDateTime& now) : now_(now) {
+  for (const QDDateTime& month : Months()) {
+    const QDWString folder = MonthFolder(month);
+    for (const FoundFile& file : FindFiles(QDFormat(L"%s*.suc", folder.Text()))) {
+      QDWString path = QDFormat(L"%s%s", folder.Text(), file.name);
+      path.MakeUpper();
+      paths_.emplace(path.View());
+    }
+  }
+}
+
+std::array<QDDateTime, 3> RecentEventLogs::Months() const {
+  return {InMonthBefore(now_), now_, InMonthAfter(now_)};
+}
+
+bool RecentEventLogs::Has(QDWString path) const {
+  path.MakeUpper();
+  return paths_.contains(std::wstring(path.View()));
+}
+
 QDWString& QDEventLog::EventFileName(QDWString& out, const QDDateTime& time, int kind) const {
   if (!name_.IsEmpty() && !SafeName(name_)) return out = L"";
-  return out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.%s", QDMeridaneSetup::Get().DataPath().Text(),
-                        time.Year(), time.Month(), name_.Text(), time.Month(), time.Year(),
-                        kind == kAnnotations ? L"dat" : L"suc");
+  return out = QDFormat(L"%s%s %02d-%04d.%s", MonthFolder(time).Text(), name_.Text(), time.Month(),
+                        time.Year(), kind == kAnnotations ? L"dat" : L"suc");
 }
 
 bool QDEventLog::Append(const GUID& activation, const QDDateTime& time, EventStatus status,
@@ -167,12 +191,12 @@ void QDEventLog::SearchActivationBeforePeriod(QDEventLoggerData& data,
   }
 }
 
-std::vector<EventActivation> QDEventLog::Unfinished(const QDDateTime& now) const {
+std::vector<EventActivation> QDEventLog::Unfinished(const RecentEventLogs& recent) const {
   const uint16_t own = ActivationMark(event_, {}, notify_).event;
   UnfinishedActivations unfinished;
-  for (const QDDateTime& month : {InMonthBefore(now), now, InMonthAfter(now)}) {
+  for (const QDDateTime& month : recent.Months()) {
     QDWString path;
-    if (EventFileName(path, month, kRecords).IsEmpty() || _waccess(path, 0) != 0) continue;
+    if (!recent.Has(EventFileName(path, month, kRecords))) continue;
     QDEventFile file;
     if (!file.Open(path, true)) unfinished.EndAll();
     for (int i = 0; i < file.NRecords(); ++i) {
@@ -187,7 +211,7 @@ std::vector<EventActivation> QDEventLog::Unfinished(const QDDateTime& now) const
       const auto status = static_cast<EventStatus>(file.EventValue());
       // An event is not raised twice at a time. What lies ahead of the clock tells nothing: that
       // has been set back.
-      if (status == kEventActivated && time <= now) unfinished.EndAll();
+      if (status == kEventActivated && time <= recent.Now()) unfinished.EndAll();
       if (ActivationMark(id).event != own) continue;
       EventActivation& one = unfinished.Add(id, status, time);
       if (status == kEventActivated) file.EventAnnotation(one.annotation);

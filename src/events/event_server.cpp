@@ -119,7 +119,8 @@ void QDEventServer::Work() {
 void QDEventServer::CheckEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
   if (std::exchange(are_new_, false)) {  // all before the first check: they can watch each other
-    for (const auto& event : system_.AllEvents()) event->TakeUp();
+    const RecentEventLogs recent(QDDateTime::UTC());
+    for (const auto& event : system_.AllEvents()) event->TakeUp(recent);
   }
   for (const auto& event : system_.AllEvents()) event->Work(now);
   system_.Feed().Save();
