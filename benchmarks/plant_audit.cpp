@@ -59,11 +59,20 @@ std::vector<std::filesystem::path> PlantAudit::Months(const std::string& name,
   return files;
 }
 
-int PlantAudit::GapsNear(int device, const TimeSpan& time, bool for_alarms) const {
-  return static_cast<int>(std::ranges::count_if(diary_.gaps, [&](const PlantDiary::Gap& gap) {
-    return (gap.line < 0 || gap.line == plant_.LineOf(device)) && (for_alarms || !gap.stores) &&
-           time.Meets({gap.time.begin, gap.time.end + reaction_});
-  }));
+bool PlantAudit::IsNear(const PlantDiary::Gap& gap, int device, const TimeSpan& time) const {
+  return (gap.line < 0 || gap.line == plant_.LineOf(device)) &&
+         time.Meets({gap.time.begin, gap.time.end + reaction_});
+}
+
+bool PlantAudit::HasWatched(const TimeSpan& time) const {
+  const double end = std::min(time.end, diary_.run.end);
+  double since = time.begin;
+  for (const PlantDiary::Gap& gap : diary_.gaps) {  // in their order
+    if (gap.line >= 0 || !gap.time.Meets({since, end})) continue;
+    if (gap.time.begin - since >= reaction_) return true;
+    since = gap.time.end;
+  }
+  return end - since >= reaction_;
 }
 
 std::vector<int64_t> PlantAudit::RecordTimes(int device, Count& count) {
@@ -86,7 +95,9 @@ PlantAudit::Count PlantAudit::Records(int save_period) {
     for (int64_t time = first; time <= diary_.run.end; time += save_period) {
       const int64_t stored = std::ranges::count(times, time);
       const double due = static_cast<double>(time);
-      const bool is_excused = GapsNear(device, {due, due + reaction_}, false) > 0;
+      const bool is_excused = std::ranges::any_of(diary_.gaps, [&](const PlantDiary::Gap& gap) {
+        return !gap.stores && IsNear(gap, device, {due, due + reaction_});
+      });
       ++(is_excused ? count.excused : count.due);
       if (stored == 0 && !is_excused) Fault(count.lost, "no record", name, due);
       if (stored > 1) Fault(count.doubled, "more than one record", name, due);
@@ -125,22 +136,30 @@ std::vector<PlantAudit::Activation> PlantAudit::Activations(int device, Count& c
   return activations;
 }
 
-// After each gap the program finds the voltage gone, and says so anew.
 void PlantAudit::CheckOutage(int device, const TimeSpan& outage,
                              const std::vector<Activation>& found, Count& count) {
   const std::string name = MixedPlant::AlarmName(device);
-  const int gaps = GapsNear(device, {outage.begin, outage.end + reaction_}, true);
-  ++(gaps > 0 ? count.excused : count.due);
+  const TimeSpan time{outage.begin, outage.end + reaction_};
+  // A value that is lost ends an alarm, and when it is back it says so anew.
+  const auto cuts = std::ranges::count_if(diary_.gaps, [&](const PlantDiary::Gap& gap) {
+    return gap.line >= 0 && IsNear(gap, device, time);
+  });
+  const bool is_due = cuts == 0 && HasWatched(outage);
+  ++(is_due ? count.due : count.excused);
   const auto ends_twice = [](const Activation& one) { return one.ends.size() > 1; };
-  if (std::ssize(found) > 1 + gaps || std::ranges::any_of(found, ends_twice)) {
+  if (std::ssize(found) > 1 + cuts || std::ranges::any_of(found, ends_twice)) {
     Fault(count.doubled, "raised or ended too often", name, outage.begin);
-  } else if (gaps > 0) {
+  } else if (found.empty()) {
+    if (is_due) Fault(count.lost, "not raised", name, outage.begin);
+  } else if (cuts > 0) {
     return;
-  } else if (found.empty() || found[0].ends.empty()) {
-    Fault(count.lost, found.empty() ? "not raised" : "not ended", name, outage.begin);
+  } else if (found[0].ends.empty()) {
+    if (HasWatched({outage.end, diary_.run.end})) {
+      Fault(count.lost, "not ended", name, outage.begin);
+    }
   } else if (const double late = found[0].ends[0] + 1 - outage.end; late < 0) {
     Fault(count.wrong, "ended too early", name, outage.end);
-  } else {
+  } else if (HasWatched({outage.end, time.end + 1})) {
     count.latest = std::max(count.latest, late);
   }
 }

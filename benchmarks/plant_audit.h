@@ -32,9 +32,9 @@ class PlantAudit {
  public:
   struct Count {
     int due = 0;      // must be there once
-    int excused = 0;  // too near to a gap for that
+    int excused = 0;  // too near to a gap for that; an alarm: to a cut of its line
     int lost = 0, doubled = 0;
-    int wrong = 0;  // damaged, or without a cause
+    int wrong = 0;      // damaged, or without a cause
     double latest = 0;  // of alarms: the longest time from the voltage's return to their end
 
     bool IsSound() const { return due > 0 && lost + doubled + wrong == 0; }
@@ -46,7 +46,8 @@ class PlantAudit {
 
   // A record of each device for each save period.
   Count Records(int save_period);
-  // An activation with its end for each outage, and no others.
+  // An activation with its end for each outage, also where the program was killed or had another
+  // mode meanwhile, and no others.
   Count Alarms();
   // The times of a device's records, as they follow each other in its files.
   std::vector<int64_t> RecordTimes(int device, Count& count);
@@ -61,7 +62,9 @@ class PlantAudit {
   std::vector<Activation> Activations(int device, Count& count);
   void CheckOutage(int device, const TimeSpan& outage, const std::vector<Activation>& found,
                    Count& count);
-  int GapsNear(int device, const TimeSpan& time, bool for_alarms) const;
+  bool IsNear(const PlantDiary::Gap& gap, int device, const TimeSpan& time) const;
+  // Whether the program has had the time to notice something within that time.
+  bool HasWatched(const TimeSpan& time) const;
   void Fault(int& counter, const char* what, const std::string& name, double time);
 
   const MixedPlant& plant_;
