@@ -212,6 +212,10 @@ class QDBasicString {
   std::strong_ordering operator<=>(const QDBasicString& other) const {
     return Traits::Compare(buffer_, other.buffer_) <=> 0;
   }
+  // Without these, std::ranges::less, std::less<> and std::greater<> would order strings by the
+  // address of their text, to which they convert.
+  bool operator<(const QDBasicString& other) const { return (*this <=> other) < 0; }
+  bool operator>(const QDBasicString& other) const { return (*this <=> other) > 0; }
 
  private:
   static constexpr uint8_t kNotOwned = 0x10;

@@ -75,3 +75,10 @@ TEST(QDBasicString, OrdersItsTextInsideOtherTypes) {
   EXPECT_LT(Named(L"a", 2), Named(L"b", 1));
   EXPECT_LT(std::pair(QDWString(L"a"), 1), std::pair(QDWString(L"a"), 2));
 }
+
+TEST(QDBasicString, OrdersItsTextForEveryAlgorithm) {
+  constexpr wchar_t kTexts[] = L"b\0a";  // in memory the other way round
+  const QDWString b(kTexts, false), a(kTexts + 2, false);
+  EXPECT_TRUE(std::ranges::less()(a, b) && std::less<>()(a, b) && std::greater<>()(b, a));
+  EXPECT_FALSE(std::ranges::less()(b, a) || std::less<>()(b, a) || std::greater<>()(a, b));
+}
