@@ -167,6 +167,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
 
   void StartDownloads();
   void StopDownload();
+  // Leaves the card's earlier days.
+  void DownloadFromToday();
   void TakeDownloadTurn(ModbusStation& station);
   // True: up to date, or there is no use in trying before the interval is over.
   bool DownLoadStdFile(ModbusStation& station);
@@ -195,8 +197,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   std::atomic<int> card_minutes_{0};  // between the records of the memory card; 0 without one
 
   std::atomic<int> download_state_{kIdle};
-  std::atomic<int> download_turn_{-1};           // the schedule; -1 until the first cycle has ended
-  std::atomic<bool> records_from_today_{false};  // the card's earlier days are to be left
+  std::atomic<int> download_turn_{-1};  // the schedule; -1 until the first cycle has ended
 
   // The polling thread's.
   PowerExtreme power_extremes_[kPowers][2][kPhases] = {};  // by maxima and minima

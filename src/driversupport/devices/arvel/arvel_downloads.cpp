@@ -52,7 +52,11 @@ void QDDriverDeviceArvel::StartDownloads() {
   due.AdjustToPeriod(kInterval);
   schedules_.fill({due, {}, 0});
   download_turn_ = -1;
-  records_from_today_ = false;
+}
+
+void QDDriverDeviceArvel::DownloadFromToday() {
+  tagSDownloadSchedule& schedule = schedules_[kRecords];
+  schedule = {schedule.next_run, Midnight(QDDateTime::UTC()), 0};
 }
 
 void QDDriverDeviceArvel::Stop() {
@@ -93,10 +97,6 @@ void QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
 // One day at most.
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
-  if (records_from_today_.exchange(false)) {
-    schedule.last_day = Midnight(QDDateTime::UTC());
-    schedule.words_done = 0;
-  }
   if (!station.ReadRegisters(kFirstDay, 6)) return NoAnswer(station);
   const QDDateTime first = DayAt(station, kFirstDay), last = DayAt(station, kLastDay);
   if (!first.Valid() || !last.Valid()) return true;

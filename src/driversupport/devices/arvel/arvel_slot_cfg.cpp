@@ -164,8 +164,6 @@ bool QDDriverDeviceArvel::SetDeviceSlotCfg(CDeviceSlotCfg& cfg) {
     if (!document.Node(list.name)) return false;
   }
   if (document.Value(L"stdChanged") == L"T") {
-    // The card's earlier days have the old layout.
-    records_from_today_ = true;
     if (download_turn_ == kRecords) StopDownload();
     RenameStd();
   }
@@ -189,6 +187,8 @@ bool QDDriverDeviceArvel::WriteDeviceSlotCfg(QDDriverConnection& connection, CDe
   station.Pause(kSettleTime);
   station.WriteCoil(kRestart);  // it may restart before it answers
   slots_[slot].read_pending = true;
+  // The memory card's earlier days have the old layout.
+  if (root.Value(L"stdChanged") == L"T") DownloadFromToday();
   return true;
 }
 
