@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "driversupport/logged/month_files.h"
 #include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "platform/system/storage/files.h"
@@ -138,18 +137,19 @@ void QDEventLog::Add(QDEventLoggerData& data, QDEventFile& file, const QDDateTim
   data.AddRecord(event_, activation, time, file.EventValue(), std::move(annotation), notify_);
 }
 
-bool QDEventLog::Load(QDEventLoggerData& data, const QDDateTime& start, const QDDateTime& end,
-                      bool look_back) const {
+bool QDEventLog::Load(QDEventLoggerData& data, const LoggedMonths& logged, const QDDateTime& start,
+                      const QDDateTime& end, bool look_back) const {
   if (!start.Valid() || !end.Valid()) return false;
   const QDEventLoggerData::CRecordGroup& records = data.RecordGroup();
   const size_t first = records.Size();
   if (look_back) SearchActivationBeforePeriod(data, start);
   QDEventFile file;
-  const bool found = LoadMonths(start, end, [&](const QDDateTime& month) {
-    if (!Open(file, month)) return false;
+  bool found = false;
+  for (const QDDateTime& month : logged.Of(name_)) {
+    if (!Open(file, month)) continue;
+    found = true;
     ForEachRecord(file, start, end, [&](const QDDateTime& time) { Add(data, file, time); });
-    return true;
-  });
+  }
 
   // Where the clock was set back, the end of an activation lies before it.
   const struct {

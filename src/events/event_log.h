@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "events/event_file.h"
+#include "events/logged_months.h"
 
 class QDEventLoggerData;
 
@@ -70,10 +71,10 @@ class QDEventLog {
               const QDString& annotation) const;
 
   // Adds the activations from `start` on and before `end`, with their ends and acknowledgements as
-  // far as the month after the end's; with `look_back` also one that lasted at the start. False
-  // when no month of that time has a file.
-  bool Load(QDEventLoggerData& data, const QDDateTime& start, const QDDateTime& end,
-            bool look_back) const;
+  // far as the month after the end's; with `look_back` also one that lasted at the start. `logged`
+  // is of that time. False when no month of it has a file.
+  bool Load(QDEventLoggerData& data, const LoggedMonths& logged, const QDDateTime& start,
+            const QDDateTime& end, bool look_back) const;
 
   // The activations that the event itself has made since the month before, and that have not ended
   // or wait to be acknowledged. Where the log is damaged they count as ended.

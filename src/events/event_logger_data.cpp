@@ -102,8 +102,9 @@ bool QDEventLoggerData::SelectData(const QDDateTime& start, const QDDateTime& en
   records_ = {};
   totals_.reset();
   bool found_all = true;
+  const LoggedMonths logged(start, end);
   for (auto event = info_.EventsBegin(); event != info_.EventsEnd(); ++event) {
-    found_all = event->Log().Load(*this, start, end, look_back) && found_all;
+    found_all = event->Log().Load(*this, logged, start, end, look_back) && found_all;
     records_.EndEvent();
   }
   records_.Sort();
