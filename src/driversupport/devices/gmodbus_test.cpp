@@ -367,6 +367,27 @@ TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
   EXPECT_TRUE(log.starts_with("2031-05-01 00:30 UTC: the history of \"Line 1\" cannot")) << log;
 }
 
+TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {
+  Load(Saved("Top", 0, "max", 1));
+  QDDateTime time(2031, 5, 1, 0, 0, 0, 0, 0);
+  int value = 0;
+  std::vector<QDDateTime> begins;
+  for (const int minutes : {15, 15, 1, 1, 1}) {
+    const QDDateTimeSpan period(0, 0, minutes, 0, 0, 0);
+    device_.SetPeriod(period);
+    device_.DoOneHzCall(time);  // sets the time of the next save
+    Set(0, {++value});
+    meter_.Pass(device_);
+    begins.push_back(time);
+    time += period;
+    device_.DoOneHzCall(time);
+  }
+  begins.push_back(time);
+  for (int i = 0; i < value; ++i) {
+    EXPECT_EQ(Stored({L"Line 1.Top"}, begins[i], begins[i + 1]), std::to_string(i + 1) + " | ");
+  }
+}
+
 // All of them find the new month's folder missing at the same moment.
 TEST_F(GenericModbusHistory, LosesNothingWhenManyLinesCrossAMonthsEnd) {
   constexpr int kLines = 50, kMonths = 20;

@@ -21,6 +21,15 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing);
 QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing);
 
+// The date under which the file takes a record that ends then. Readers work out its begin from the
+// period in the file's header, and the device may have got another one since the month began.
+template <typename File>
+QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTimeSpan& period) {
+  const QDDateTime date = end - period + StoredPeriod(file, period);
+  // The first record of a longer period would come to lie among those before it.
+  return file.NRecords() == 0 || date > file.EndTime() ? date : end;
+}
+
 // What a counter has added from one reading to the next; empty when it was reset in between.
 std::optional<double> CounterIncrease(const Counter& counter, double previous, double current);
 

@@ -2,6 +2,7 @@
 
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/cfg_record.h"
+#include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/std_file.h"
 #include "tools/texts/text_id.h"
@@ -309,7 +310,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   if (!OpenMonth(file, date)) return false;
   const int date_index = file.StdCode2VarIndex(kStdDate);
   if (date_index < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_index, date.OleDateTime());
+  file.SetValue(date_index, RecordDateFor(file, date, Period()).OleDateTime());
 
   std::vector<CVariable*> stored;
   {

@@ -14,7 +14,7 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   QDVirtualFile file;
   if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
   if (!file.NewRecord()) return false;
-  file.SetDateRecord(date.OleDateTime());
+  file.SetDateRecord(RecordDateFor(file, date, Period()).OleDateTime());
 
   std::vector<CVariable*> stored;
   {

@@ -170,7 +170,7 @@ bool QDDriverDeviceMorvath::BeginRecord(QDStdFile& file, FileType type,
   if (!OpenToAdd(file, path, create)) return false;
   const int date_column = file.StdCode2VarIndex(kStdDate);
   if (date_column < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_column, date.OleDateTime());
+  file.SetValue(date_column, RecordDateFor(file, date, Period()).OleDateTime());
   return true;
 }
 

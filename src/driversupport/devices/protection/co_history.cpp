@@ -69,7 +69,7 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
       file.StdCode2VarIndex(kStdDate) < 0 || !file.NewRecord()) {
     return false;
   }
-  file.SetValue(file.StdCode2VarIndex(kStdDate), date.OleDateTime());
+  file.SetValue(file.StdCode2VarIndex(kStdDate), RecordDateFor(file, date, Period()).OleDateTime());
   const std::vector<CVariable*> columns = Columns(sensor);
   for (const CVariable* variable : columns) {
     CSingleLock lock(&mutex_, TRUE);
