@@ -71,6 +71,7 @@ void QDHttpConnection::Work() {
 }
 
 void QDHttpConnection::Serve() {
+  LimitSilence(socket_, kLookEveryMs);
   turn_begin_ = GetTickCount();
   bool goes_on = Answer(first_head_);
   while (goes_on) goes_on = ReadNextHead() && Answer(head_.Text());
@@ -91,9 +92,6 @@ bool QDHttpConnection::ReadNextHead() {
   for (;;) {
     const uint32_t waited = GetTickCount() - begun;
     if (waited >= kRequestHeadLimitMs || MustYield(waited)) return false;
-    const int ready = WaitReadable(socket_, kLookEveryMs);
-    if (ready < 0) return false;
-    if (ready == 0) continue;
     const HttpHead::State state = head_.Receive(socket_);
     if (state != HttpHead::kPartial) return state == HttpHead::kWhole;
   }

@@ -1,17 +1,21 @@
 #include "remote/http_head.h"
 
+#include <algorithm>
+#include <cerrno>
+
 HttpHead::State HttpHead::Receive(QDTcpSocket& socket) {
   // Only what belongs to the text may be taken, so look before taking.
+  char piece[8192];
   const size_t held = text_.size();
-  text_.resize(limit_);
-  const int seen = PeekBytes(socket, text_.data() + held, static_cast<int>(limit_ - held));
-  text_.resize(held + (seen > 0 ? seen : 0));
-  if (seen <= 0) return kEnded;
+  const int seen =
+      PeekBytes(socket, piece, static_cast<int>(std::min(sizeof piece, limit_ - held)));
+  if (seen <= 0) return seen < 0 && errno == EAGAIN ? kPartial : kEnded;
 
+  text_.append(piece, seen);
   const size_t end = text_.find(end_, held < end_.size() ? 0 : held - end_.size() + 1);
   if (end != text_.npos) text_.resize(end + end_.size());
   const int mine = static_cast<int>(text_.size() - held);
-  if (ReceiveBytes(socket, text_.data() + held, mine) != mine) return kEnded;
+  if (ReceiveBytes(socket, piece, mine) != mine) return kEnded;
   if (end != text_.npos) return kWhole;
   return text_.size() < limit_ ? kPartial : kTooLong;
 }

@@ -18,8 +18,8 @@ class HttpHead {
   explicit HttpHead(int limit, std::string_view end = "\r\n\r\n") : limit_(limit), end_(end) {}
 
   void Clear() { text_.clear(); }
-  // Takes what the socket has, and waits when it has nothing. kEnded: the peer has ended, or the
-  // connection failed.
+  // Takes what the socket has, and waits when it has nothing; kPartial also when LimitSilence ends
+  // that. kEnded: the peer has ended, or the connection failed.
   State Receive(QDTcpSocket& socket);
   // Takes all of it, unless the peer is silent for 20 s: kPartial.
   State ReceiveAll(QDTcpSocket& socket);

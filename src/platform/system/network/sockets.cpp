@@ -9,6 +9,7 @@
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -314,6 +315,12 @@ bool PeerHasEnded(SOCKET socket) {
 int ReceiveBytes(SOCKET socket, void* buffer, int size) { return Receive(socket, buffer, size, 0); }
 int PeekBytes(SOCKET socket, void* buffer, int size) {
   return Receive(socket, buffer, size, MSG_PEEK);
+}
+
+bool LimitSilence(SOCKET socket, int milliseconds) {
+  const Inside inside(socket);
+  const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
+  return inside && setsockopt(*inside, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit) == 0;
 }
 
 int ReceiveDatagram(SOCKET socket, void* buffer, int size, SocketAddress* sender) {

@@ -54,6 +54,8 @@ bool PeerHasEnded(SOCKET socket);
 int ReceiveBytes(SOCKET socket, void* buffer, int size);
 // The same, but the bytes stay to be received.
 int PeekBytes(SOCKET socket, void* buffer, int size);
+// From now on both fail with EAGAIN after so long without a byte.
+bool LimitSilence(SOCKET socket, int milliseconds);
 // One datagram, cut to `size`; `sender` may be null.
 int ReceiveDatagram(SOCKET socket, void* buffer, int size, SocketAddress* sender);
 
