@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr size_t kUsualAnswer = 4096;
 constexpr size_t kChunkSize = 4096;
 // An answer goes out in pieces of about this size, or after this time, so that the peer of a slow
 // producer hears from it.
@@ -28,7 +29,11 @@ void AddLine(std::string& head, std::string_view name, std::string_view value) {
 
 }  // namespace
 
-QDHttpResponse::~QDHttpResponse() { Flush(); }
+QDHttpResponse::~QDHttpResponse() {
+  // Without End() the last chunk has no size yet.
+  if (flags_ & kChunked) out_.resize(chunk_begin_);
+  Flush();
+}
 
 bool QDHttpResponse::Setup(int status, int flags, ...) {
   flags_ = flags;
@@ -36,38 +41,37 @@ bool QDHttpResponse::Setup(int status, int flags, ...) {
   QDString reason;
   QDHttpServer::ReasonPhrase(status, reason);
 
-  std::string head;
-  head.reserve(512);
-  AppendFormat(head, "HTTP/1.1 %03d %s\r\n", status, reason.View());
-  AddLine(head, "Server: ", QDHttpServer::NameVersion().View());
-  head += "Connection: keep-alive\r\n";
-  AddLine(head, "Date:", HttpDate(QDDateTime::UTC()));
+  out_.reserve(kUsualAnswer);
+  AppendFormat(out_, "HTTP/1.1 %03d %s\r\n", status, reason.View());
+  AddLine(out_, "Server: ", QDHttpServer::NameVersion().View());
+  out_ += "Connection: keep-alive\r\n";
+  AddLine(out_, "Date:", HttpDate(QDDateTime::UTC()));
 
   va_list extra;
   va_start(extra, flags);
   if (flags & kLength) {
-    AddLine(head, "Content-Length: ", std::to_string(va_arg(extra, int)));
+    AddLine(out_, "Content-Length: ", std::to_string(va_arg(extra, int)));
   } else if (flags & kDeflated) {
-    head += "Content-Encoding: deflate\r\n";
+    out_ += "Content-Encoding: deflate\r\n";
     deflate_ = std::make_unique<QDDeflateStream>();
   } else if (flags & kChunked) {
-    head += "Transfer-Encoding: chunked\r\n";
-    chunk_.reserve(kChunkSize);
+    out_ += "Transfer-Encoding: chunked\r\n";
   } else if (flags & kMultipart) {
-    head += "Content-type: multipart/mixed; boundary=simple boundary\r\n";
+    out_ += "Content-type: multipart/mixed; boundary=simple boundary\r\n";
   } else {
-    head += "Content-Length: 0\r\n";
+    out_ += "Content-Length: 0\r\n";
   }
-  if (flags & kNoCache) head += "Cache-control: no-cache\r\nPragma: no-cache\r\n";
-  if (flags & kLocation) AddLine(head, "Location:", va_arg(extra, const char*));
+  if (flags & kNoCache) out_ += "Cache-control: no-cache\r\nPragma: no-cache\r\n";
+  if (flags & kLocation) AddLine(out_, "Location:", va_arg(extra, const char*));
   if (flags & kLastModified) {
-    AddLine(head, "Last-Modified:", HttpDate(*va_arg(extra, const QDDateTime*)));
+    AddLine(out_, "Last-Modified:", HttpDate(*va_arg(extra, const QDDateTime*)));
   }
-  if (flags & kExpires) AddLine(head, "Expires:", HttpDate(*va_arg(extra, const QDDateTime*)));
-  if (flags & kChallenge) AddLine(head, "WWW-Authenticate:", va_arg(extra, const char*));
+  if (flags & kExpires) AddLine(out_, "Expires:", HttpDate(*va_arg(extra, const QDDateTime*)));
+  if (flags & kChallenge) AddLine(out_, "WWW-Authenticate:", va_arg(extra, const char*));
   va_end(extra);
-  head += kLineEnd;
-  return Write(head);
+  out_ += kLineEnd;
+  chunk_begin_ = out_.size();
+  return true;
 }
 
 bool QDHttpResponse::Send(const QDString& text) { return Send(text, text.GetLength()); }
@@ -87,17 +91,17 @@ bool QDHttpResponse::Send(const unsigned char* data, int length) {
   std::string_view rest(reinterpret_cast<const char*>(data), length);
   if (!(flags_ & kChunked)) return Write(rest);
   while (!rest.empty()) {
-    const std::string_view taken = rest.substr(0, kChunkSize - chunk_.size());
-    chunk_ += taken;
+    const std::string_view taken = rest.substr(0, kChunkSize - ChunkSize());
+    out_ += taken;
     rest.remove_prefix(taken.size());
-    if (chunk_.size() == kChunkSize && !SendChunck()) return false;
+    if (ChunkSize() == kChunkSize && !SendChunck()) return false;
   }
   return true;
 }
 
 bool QDHttpResponse::End() {
   if (flags_ & kChunked) {
-    if (!chunk_.empty() && !SendChunck()) return false;
+    if (ChunkSize() > 0 && !SendChunck()) return false;
     Write("0\r\n\r\n");
   } else if (flags_ & kDeflated) {
     return Deflate(true) && Flush() && (flags_ & kKeepAfterDeflated);
@@ -112,11 +116,11 @@ bool QDHttpResponse::SendEndBoundary() { return Write("\r\n--simple boundary--")
 
 bool QDHttpResponse::SendChunck() {
   char size[16];
-  snprintf(size, sizeof size, "%zX\r\n", chunk_.size());
-  out_ += size;
-  out_ += chunk_;
-  chunk_.clear();
-  return Write(kLineEnd);
+  snprintf(size, sizeof size, "%zX\r\n", ChunkSize());
+  out_.insert(chunk_begin_, size);
+  const bool written = Write(kLineEnd);
+  chunk_begin_ = out_.size();
+  return written;
 }
 
 // Compresses what the stream was given, and all that it still holds when it is to finish.
@@ -145,6 +149,7 @@ bool QDHttpResponse::Flush() {
   const int length = static_cast<int>(out_.size());
   broken_ = socket_ == nullptr || socket_->Send(out_.data(), length) != length;
   out_.clear();
+  chunk_begin_ = 0;
   last_sent_ = GetTickCount();
   return !broken_;
 }

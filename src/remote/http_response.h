@@ -53,6 +53,7 @@ class QDHttpResponse {
 
  private:
   bool SendChunck();
+  size_t ChunkSize() const { return out_.size() - chunk_begin_; }
   bool Deflate(bool finish);
   bool Write(std::string_view bytes);
   bool Flush();
@@ -62,7 +63,7 @@ class QDHttpResponse {
   bool broken_ = false;
   uint32_t last_sent_ = 0;  // ticks
   std::string out_;         // not yet sent
-  std::string chunk_;       // the chunk that is being filled
+  size_t chunk_begin_ = 0;  // in out_: the chunk that is being filled, which ends it
   std::unique_ptr<QDDeflateStream> deflate_;
 };
 
