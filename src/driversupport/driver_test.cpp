@@ -4,6 +4,7 @@
 #include <string>
 
 #include "driversupport/driver_variable.h"
+#include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
@@ -70,6 +71,12 @@ TEST(DriverRegistry, FindsTheFirstDriverOfAnIdOrName) {
   }
   first.SetName(L"Pump");
   EXPECT_EQ(QDDriver::LockDriver(L"Boiler"), nullptr);
+
+  // A text that was both its id and its name stays the one when it is no longer the other.
+  first.SetId(L"Pump");
+  first.SetId(L"id-Pump");
+  const LockedDriver pump(L"Pump");
+  EXPECT_TRUE(pump && &*pump == &first);
 }
 
 TEST(DriverRegistry, FreesADeletedDriverWhenNobodyHoldsIt) {

@@ -28,24 +28,24 @@ void QDDriverRegistry::RemoveListed(QDDriver* driver) {
   if (!listing.listed) return;
   listing.listed = false;
   (listing.is_virtual ? virtual_drivers_ : drivers_).erase(listing.place);
-  Erase(listing.is_virtual ? virtual_ids_ : ids_, driver->id_.Get(), driver);
-  Erase(listing.is_virtual ? virtual_names_ : names_, driver->name_.Get(), driver);
+  Erase(listing.is_virtual ? virtual_ids_ : texts_, driver->id_);
+  Erase(listing.is_virtual ? virtual_names_ : texts_, driver->name_);
 }
 
 void QDDriverRegistry::SetId(QDDriver* driver, const wchar_t* id) {
-  Rename(driver, driver->id_, id, driver->listing_.is_virtual ? virtual_ids_ : ids_);
+  Rename(driver, driver->id_, id, driver->listing_.is_virtual ? virtual_ids_ : texts_);
 }
 void QDDriverRegistry::SetName(QDDriver* driver, const wchar_t* name) {
-  Rename(driver, driver->name_, name, driver->listing_.is_virtual ? virtual_names_ : names_);
+  Rename(driver, driver->name_, name, driver->listing_.is_virtual ? virtual_names_ : texts_);
 }
 
 void QDDriverRegistry::Rename(QDDriver* driver, QDDriver::KeptText& text, const wchar_t* value,
                               Index& index) {
   std::lock_guard lock(mutex_);
-  Erase(index, text.Get(), driver);
+  Erase(index, text);
   text.Set(value);
   driver->listing_.named = true;
-  if (driver->listing_.listed) Insert(index, value, driver);
+  if (driver->listing_.listed) Insert(index, {driver, &text});
 }
 
 QDDriver* QDDriverRegistry::Lock(const wchar_t* name) {
@@ -84,15 +84,10 @@ QDDriver* QDDriverRegistry::Parent(const QDDriver* driver) {
   return nullptr;
 }
 
-// Ids come before names only within one driver: of two that answer, the one created first counts.
+// Of two that answer, one to its id and one to its name, the one created first counts.
 QDDriver* QDDriverRegistry::Find(std::wstring_view name) const {
-  QDDriver* by_id = First(ids_, name);
-  QDDriver* by_name = First(names_, name);
-  if (by_id && by_name) {
-    return by_id->listing_.order <= by_name->listing_.order ? by_id : by_name;
-  }
-  if (by_id) return by_id;
-  return by_name ? by_name : First(virtual_ids_, name);
+  QDDriver* const driver = First(texts_, name);
+  return driver ? driver : First(virtual_ids_, name);
 }
 
 // Most reserved names are a driver's own; only the others cost a walk.
@@ -105,26 +100,27 @@ QDDriver* QDDriverRegistry::FindReserved(const wchar_t* name) const {
   return nullptr;
 }
 
-void QDDriverRegistry::Insert(Index& index, std::wstring_view text, QDDriver* driver) {
+void QDDriverRegistry::Insert(Index& index, const Entry& entry) {
+  const std::wstring_view text = entry.text->Get();
   auto found = index.find(text);
   if (found == index.end()) found = index.emplace(text, Bucket()).first;
   Bucket& bucket = found->second;
-  const auto after = [](const QDDriver* a, const QDDriver* b) {
-    return a->listing_.order < b->listing_.order;
+  const auto after = [](const Entry& a, const Entry& b) {
+    return a.driver->listing_.order < b.driver->listing_.order;
   };
-  bucket.insert(std::upper_bound(bucket.begin(), bucket.end(), driver, after), driver);
+  bucket.insert(std::upper_bound(bucket.begin(), bucket.end(), entry, after), entry);
 }
 
-void QDDriverRegistry::Erase(Index& index, std::wstring_view text, QDDriver* driver) {
-  const auto found = index.find(text);
+void QDDriverRegistry::Erase(Index& index, const QDDriver::KeptText& text) {
+  const auto found = index.find(std::wstring_view(text.Get()));
   if (found == index.end()) return;
-  std::erase(found->second, driver);
+  std::erase_if(found->second, [&](const Entry& entry) { return entry.text == &text; });
   if (found->second.empty()) index.erase(found);
 }
 
 QDDriver* QDDriverRegistry::First(const Index& index, std::wstring_view text) {
   const auto found = index.find(text);
-  return found == index.end() ? nullptr : found->second.front();
+  return found == index.end() ? nullptr : found->second.front().driver;
 }
 
 // --- The statics of QDDriver -----------------------------------------------------------------
