@@ -110,7 +110,7 @@ constexpr Spectrum kSpectraOfOrders[] = {
 
 // The driver gives it, and the events, the unit "% Vn".
 constexpr Row kOfNominal =
-    Plain(L"VPNOMI*", Phases::kL123, "%% 33043 p", kSampleAverage, kUnitsPercent, 2, kFlagStandard);
+    Plain(L"VPNOMI*", Phases::kL123, "% 33043 p", kSampleAverage, kUnitsPercent, 2, kFlagStandard);
 
 constexpr VariableRow kNeutral[] = {kNeutralCurrent,
                                     Alone(kVoltage, L"VNI", "32929", 1015).Decimals(2, kAsRead)};
