@@ -265,6 +265,10 @@ void SimulatedAnalyser::KeepRecording(int days) {
 Bytes SimulatedAnalyser::Answer(const Bytes& bytes) {
   const std::lock_guard lock(state_mutex_);
   received_.append(bytes.begin(), bytes.end());
+  if (state_.transfer && received_.find("\x18\x18\x18\x18\x18") != received_.npos) {
+    state_.transfer.reset();
+    ++state_.given_up;
+  }
   std::string answer;
   for (;;) {
     received_.erase(0, received_.find_first_of(state_.transfer ? "$*" : "$"));

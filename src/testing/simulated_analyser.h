@@ -84,6 +84,7 @@ class SimulatedAnalyser : public SimulatedUnit {
     // The transfer that it was last asked for, and the set-up that waits to be applied.
     std::optional<SimulatedZModem> transfer;
     std::string sent_setup;
+    int given_up = 0;  // transfers that the other end has cancelled
   };
 
   explicit SimulatedAnalyser(Model model = kJandoral, int station = 1);

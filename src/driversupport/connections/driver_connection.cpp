@@ -85,13 +85,14 @@ bool QDDriverConnection::Start() {
 void QDDriverConnection::Stop() {
   int running = kRunning;
   if (!state_.compare_exchange_strong(running, kStopping)) return;
-  stop_signal_.Raise();
   const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->StopWork(); };
   if (_beginthread(body, 0, this) == -1) StopWork();
 }
 
 void QDDriverConnection::StopWork() {
+  // First the devices: one that receives a file has yet to tell its instrument that it gives up.
   for (QDDriver* child : children_) child->StopWork();
+  stop_signal_.Raise();
   WaitFor(kEnded);
   for (QDDriver* child : children_) child->Stop();
   while (!std::all_of(children_.begin(), children_.end(),

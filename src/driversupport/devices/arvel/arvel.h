@@ -51,7 +51,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   bool ResetVariablesValue() override;
   // Ends a download after its present request, and waits for that.
   void Stop() override;
-  void StopWork() override { Stop(); }
+  void StopWork() override;
   bool Stopped() override { return download_state_ == kIdle; }
   // With a memory card, the one in which the card records.
   QDDateTimeSpan Period() const override;
@@ -166,6 +166,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   std::vector<uint16_t> RecordedCodes(const XmlNode& variables);
 
   void StartDownloads();
+  void AskDownloadToStop();
   void StopDownload();
   // Leaves the card's earlier days.
   void DownloadFromToday();

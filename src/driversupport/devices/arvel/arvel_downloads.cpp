@@ -64,9 +64,19 @@ void QDDriverDeviceArvel::Stop() {
   StopDownload();
 }
 
-void QDDriverDeviceArvel::StopDownload() {
+// The connection goes on to end the present request, and waits itself.
+void QDDriverDeviceArvel::StopWork() {
+  QDModelDevice::StopWork();
+  AskDownloadToStop();
+}
+
+void QDDriverDeviceArvel::AskDownloadToStop() {
   int downloading = kDownloading;
   download_state_.compare_exchange_strong(downloading, kStopAsked);
+}
+
+void QDDriverDeviceArvel::StopDownload() {
+  AskDownloadToStop();
   download_state_.wait(kStopAsked);
 }
 

@@ -107,9 +107,26 @@ bool AnalyserStation::WriteLineSettings(int station, int baud) {
 // --- Files ------------------------------------------------------------------------------------
 
 bool AnalyserStation::Announce(const std::string& command) {
-  if (!Acknowledges(passwords_.read + command)) return false;
+  transfer_.running = true;
+  if (transfer_.cancelled || !Acknowledges(passwords_.read + command)) {
+    transfer_.running = false;
+    return false;
+  }
   connection_.Pause(kBeforeTransfer);
   return true;
+}
+
+TransferResult AnalyserStation::ReceiveFile(std::string& file) {
+  const TransferResult result =
+      QDJandorFileReceiver(connection_, transfer_.cancelled).Receive(file);
+  transfer_.running = false;
+  return result;
+}
+
+TransferResult AnalyserStation::SendFile(const wchar_t* path, const char* name) {
+  const TransferResult result = QDJandorFileSender(connection_).Send(path, name);
+  transfer_.running = false;
+  return result;
 }
 
 bool AnalyserStation::ApplySetup() {

@@ -10,14 +10,13 @@
 // did not answer as asked.
 class AnalyserStation {
  public:
-  // `cancel` ends the reception of a file.
   AnalyserStation(QDDriverConnection& connection, int station, AnalyserPasswords passwords,
-                  const std::atomic<bool>& cancel)
+                  TransferState& transfer)
       : connection_(connection),
         korvex_(connection, station),
         station_(station),
         passwords_(std::move(passwords)),
-        cancel_(cancel) {}
+        transfer_(transfer) {}
 
   // A question, with the read password.
   bool Ask(const std::string& command) { return korvex_.Ask(passwords_.read + command); }
@@ -49,14 +48,11 @@ class AnalyserStation {
   // A station (below 1: the present one), and a speed (0: the present one).
   bool WriteLineSettings(int station, int baud);
 
-  // Asks for a transfer, with the read password, and leaves the analyser time to begin it.
+  // Asks for a transfer, with the read password, and leaves the analyser time to begin it. When it
+  // is true, one of the next two follows.
   bool Announce(const std::string& command);
-  TransferResult ReceiveFile(std::string& file) {
-    return QDJandorFileReceiver(connection_, cancel_).Receive(file);
-  }
-  TransferResult SendFile(const wchar_t* path, const char* name) {
-    return QDJandorFileSender(connection_).Send(path, name);
-  }
+  TransferResult ReceiveFile(std::string& file);
+  TransferResult SendFile(const wchar_t* path, const char* name);
   // Has it work by the set-up file that it was sent.
   bool ApplySetup();
 
@@ -67,5 +63,5 @@ class AnalyserStation {
   KorvexStation korvex_;
   const int station_;
   AnalyserPasswords passwords_;
-  const std::atomic<bool>& cancel_;
+  TransferState& transfer_;
 };

@@ -161,8 +161,8 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterAShortOneThatBeganLa
     std::filesystem::remove_all(root_.Path() + "/drive_c/data");
     Analyser analyser(kJandorin);
     AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342}};
-    const std::atomic<bool> cancel = false;
-    AnalyserStation station(analyser.bench, 1, {}, cancel);
+    TransferState transfer;
+    AnalyserStation station(analyser.bench, 1, {}, transfer);
     FileDownload download(kFileEvq, At(kHour));
     const auto fetch = [&](int now) {
       download.Continue(*analyser.device, station, At(now), &DownloadedFile::SaveStdFileDownloaded);
@@ -237,7 +237,7 @@ TEST_F(AnalyserDownloads, EndWhenTheDeviceStops) {
   Analyser analyser(kKestrom);
   Record(analyser.state.files["STD"] = Measurements(), 0, kHour);
   analyser.state.spoil_frames = [&](std::string&) {
-    if (analyser.state.Count("SZP") > 0) analyser.device->StopWork();
+    if (analyser.state.Count("SZP") > 0) analyser.device->QDQualityAnalyser::Stop();
   };
   analyser.Pass();
   EXPECT_TRUE(analyser.device->Stopped());

@@ -19,6 +19,12 @@ enum class TransferResult {
   kCancelled = 6,  // by us
 };
 
+// What the polling thread shares with the one that stops the analyser.
+struct TransferState {
+  std::atomic<bool> cancelled{false};
+  std::atomic<bool> running{false};  // from the command that asks for it on
+};
+
 // Bytes as a file among the temporary ones, for as long as this lives.
 class TemporaryImage {
  public:

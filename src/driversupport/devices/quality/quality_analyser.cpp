@@ -4,6 +4,7 @@
 #include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_tables.h"
 #include "driversupport/variable_titles.h"
+#include "platform/system/threads.h"
 #include "tools/texts/text_id.h"
 
 QDQualityAnalyser::QDQualityAnalyser(const QualityModel& model, QDJandorSetupFile::Model setup)
@@ -29,17 +30,22 @@ bool QDQualityAnalyser::Start() {
   downloads_.clear();
   for (const FileType type : model_.files) downloads_.emplace_back(type, QDDateTime::UTC());
   turn_ = 0;
-  cancel_transfer_ = false;
+  transfer_.cancelled = false;
   running_ = true;
   return true;
 }
 
 void QDQualityAnalyser::Stop() {
   QDModelDevice::Stop();
-  if (running_.exchange(false)) cancel_transfer_ = true;
+  if (running_.exchange(false)) transfer_.cancelled = true;
 }
 
-void QDQualityAnalyser::StopWork() { QDQualityAnalyser::Stop(); }
+void QDQualityAnalyser::StopWork() {
+  constexpr DWORD kLongest = 5000, kStep = 10;
+  QDQualityAnalyser::Stop();
+  const DWORD begin = GetTickCount();
+  while (transfer_.running && GetTickCount() - begin < kLongest) Sleep(kStep);
+}
 
 // --- What is known of the analyser ------------------------------------------------------------
 
@@ -63,8 +69,8 @@ void QDQualityAnalyser::KeepPasswords(const AnalyserStation& analyser) {
   passwords_ = analyser.Passwords();
 }
 
-AnalyserStation QDQualityAnalyser::Analyser(QDDriverConnection& connection) const {
-  return {connection, StNum(), Passwords(), cancel_transfer_};
+AnalyserStation QDQualityAnalyser::Analyser(QDDriverConnection& connection) {
+  return {connection, StNum(), Passwords(), transfer_};
 }
 
 // --- Where the variables have their history ---------------------------------------------------

@@ -70,7 +70,8 @@ class QDQualityAnalyser : public QDModelDevice {
   uint16_t VariableFileInfo(unsigned index) override;
 
   bool Start() override;
-  // Both end a transfer that is under way.
+  // Both end a transfer that is under way. StopWork waits until the analyser has been told, or some
+  // seconds.
   void Stop() override;
   void StopWork() override;
   bool Stopped() override { return !running_; }
@@ -100,7 +101,7 @@ class QDQualityAnalyser : public QDModelDevice {
   enum OptionByte { kOptionsA = 3, kOptionsB = 5, kOptionsC = 7, kOptionsD = 9, kOptionsE = 11 };
   static bool OptionBit(const AnalyserStation& reply, OptionByte byte, int bit);
 
-  AnalyserStation Analyser(QDDriverConnection& connection) const;
+  AnalyserStation Analyser(QDDriverConnection& connection);
   // Of each phase, the orders up to `highest`; a pattern such as "ARM#V*".
   void EnableOrders(const wchar_t* pattern, int highest);
   void SetUnitsText(std::wstring_view patterns, const wchar_t* unit);
@@ -138,7 +139,7 @@ class QDQualityAnalyser : public QDModelDevice {
   const QualityModel& model_;
   const QDJandorSetupFile::Model setup_model_;
   std::atomic<bool> running_{false};
-  std::atomic<bool> cancel_transfer_{false};
+  TransferState transfer_;
 
   mutable std::mutex found_mutex_;  // guards the next three
   AnalyserPasswords passwords_;

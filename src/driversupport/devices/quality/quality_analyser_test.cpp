@@ -277,6 +277,16 @@ TEST_F(QualityAnalysers, RunOnLinesOfTheirOwn) {
                                                                   {&kestrom, kKestrom}};
   for (const auto& [driver, model] : cases) {
     SimulatedAnalyser analyser(model);
+    std::atomic<int> frames = 0;
+    analyser.With([&frames](SimulatedAnalyser::State& state) {
+      state.files["STD"] = AnalyserFile({}, {4});
+      state.files["STD"].Add(time(nullptr) - 3600, {1});
+      // It would take minutes.
+      state.spoil_file = [&state](std::string& file) {
+        if (state.Count("SZP") > 0) file.resize(10'000'000);
+      };
+      state.spoil_frames = [&](std::string&) { frames += state.Count("SZP"); };
+    });
     SimulatedLine line(kUnframed);
     line.Add(analyser);
     ASSERT_TRUE(line.OpenTcp());
@@ -293,8 +303,10 @@ TEST_F(QualityAnalysers, RunOnLinesOfTheirOwn) {
     EXPECT_TRUE(WaitFor([&] { return driver->HasValue(0); }));
     ExpectReadings(*driver, {{L"VI1", 230.1}, {L"HZI", 50}});
     EXPECT_FALSE(driver->Stopped());
+    EXPECT_TRUE(WaitFor([&] { return frames > 2; }));
     driver->Stop();
     EXPECT_TRUE(WaitFor([&] { return driver->Stopped(); }));
+    EXPECT_EQ(analyser.With([](const auto& state) { return state.given_up; }), 1);
   }
 }
 
