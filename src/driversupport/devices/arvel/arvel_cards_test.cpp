@@ -332,20 +332,20 @@ TEST_F(ArvelDownloads, ReadAFormattedCardFromItsBeginning) {
 }
 
 TEST_F(ArvelDownloads, LeaveEarlierDaysOnlyOnceTheCardRecordsOtherValues) {
-  bench_.Pass(device_);
   Arvel::CDeviceSlotCfg cfg;
   cfg.SetSlot(0);
   cfg.Document().Root()->SetValue(L"stdChanged", L"T");
   cfg.Document().Root()->NewChild(L"variables")->NewChild(L"variable")->SetValue(L"Line 1.VI1");
-  QDSetQuestionAsker([](int) { return false; });
-  bench_.drops = [](int function, int at) { return function == 16 && at == 18000; };
-  EXPECT_FALSE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
-  bench_.drops = {};
-  bench_.Pass(device_, 12);
+  QDSetQuestionAsker([](int) { return true; });
+  for (int passes : {1, 12}) {
+    bench_.Pass(device_, passes);
+    bench_.drops = [](int function, int at) { return function == 16 && at == 18000; };
+    EXPECT_FALSE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+    bench_.drops = {};
+  }
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
 
   // What the card holds from now on is another file, however long it is.
-  ASSERT_EQ(_wremove(Path(Arvel::kFileStd, month_)), 0);
   ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 3);

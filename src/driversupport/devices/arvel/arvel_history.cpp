@@ -7,8 +7,6 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/logged/month_files.h"
 #include "support/value_complex.h"
-#include "tools/question.h"
-#include "tools/texts/text_id.h"
 
 namespace {
 
@@ -124,7 +122,6 @@ void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* st
 }
 
 bool QDDriverDeviceArvel::RenameStd() {
-  if (Period().TotalSeconds() <= 0 || !QDAskYesNo(34397_text)) return false;
   QDWString path;
   FileName(path, QDDateTime::UTC(), kFileStd);
   return QDStdFile::RenameStdFile(path);

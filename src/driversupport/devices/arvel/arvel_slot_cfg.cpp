@@ -5,6 +5,8 @@
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/history/std_format.h"
 #include "driversupport/variable_names.h"
+#include "tools/question.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 
@@ -163,12 +165,17 @@ bool QDDriverDeviceArvel::SetDeviceSlotCfg(CDeviceSlotCfg& cfg) {
   for (const List& list : ListsOf(SlotCode(cfg.Slot()), 0)) {
     if (!document.Node(list.name)) return false;
   }
-  if (document.Value(L"stdChanged") == L"T") {
-    if (download_turn_ == kRecords) StopDownload();
-    RenameStd();
-  }
+  const bool changes_records = document.Value(L"stdChanged") == L"T";
+  if (changes_records && download_turn_ == kRecords) StopDownload();
+  const bool begin_anew = changes_records && Period().TotalSeconds() > 0 && QDAskYesNo(34397_text);
   return RequestWrite(1, [&](QDDriverConnection& connection, QDProgress& progress) {
-    return Attempt(retry_limit_, [&] { return WriteDeviceSlotCfg(connection, cfg, progress); });
+    const auto write = [&] { return WriteDeviceSlotCfg(connection, cfg, progress); };
+    if (!Attempt(retry_limit_, write)) return false;
+    if (begin_anew) {
+      fresh_values_ = false;  // the new file has the variables of the card's new set-up
+      RenameStd();
+    }
+    return true;
   });
 }
 
