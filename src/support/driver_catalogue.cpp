@@ -100,6 +100,7 @@ constexpr std::array<CDriverInfo, kDriverTypes> kCatalogue = {{
     {kCadwel, L"PARKING", true, false, 1742, 1743, 1746, {}},
     {kElmara, L"INOUT", true, false, 1505, 1503, 1508, kModbusTcpChildren},
     {kBrannoc, L"MEASURE", true, true, 2358, 2354, 2359, {}},
+    // No devices by themselves, so that no editor offers them. A new type goes before these.
     {kQuarnel, L"OTHERS", false, false, 157, 157, 157, {}},
     {kVirtualParking, L"OTHERS", false, false, 1627, 1627, 1627, {}},
     {kVirtualCalculated, L"OTHERS", false, false, 1627, 1627, 1627, {}},

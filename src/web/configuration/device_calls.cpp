@@ -1,20 +1,12 @@
 #include "core/main_cfg.h"
+#include "driversupport/driver.h"
+#include "support/driver_catalogue.h"
+#include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/xml/xml_nodes.h"
 #include "web/configuration/calls.h"
 
 namespace {
-
-// The rows of the catalogue up to this one are devices; the program's own follow.
-constexpr int kLastListedRow = 60;
-
-// What can stand directly below the communication system.
-constexpr const wchar_t* kParents[] = {
-    L"MorvathRS",   L"MorvathTCP",  L"COM_GMBTCP",  L"COM_GTCP", L"COM_GUDP",
-    L"COM_MBTCP",   L"COM_PARKING", L"COM_RS",      L"COM_TCP",  L"COM_TCP_Jandor",
-    L"COM_UDP",     L"FalkoTCP",    L"EskelTCP",    L"ArvelTCP", L"IPCAM",
-    L"Xarel",       L"Zephan",      L"OPCCLIENT",   L"Merdan",   L"JandoralRS",
-    L"JandoralTCP", L"JandorinRS",  L"JandorinTCP", L"Kestrom",  L"Elmara"};
 
 void WriteFamilies(QDProcessHttpGetRequest& request) {
   const std::pair<const char*, std::vector<QDWString>> families[] = {
@@ -38,8 +30,9 @@ void WriteFamilies(QDProcessHttpGetRequest& request) {
 
 void WriteSupportedDevices(QDProcessHttpGetRequest& request) {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  const int end_of_devices = QDMeridaneSetup::DriverIndex(driver_type::kQuarnel);
   request.WriteTag("supportedDevices");
-  for (int row = 0; row <= kLastListedRow; ++row) {
+  for (int row = 0; row < end_of_devices; ++row) {
     if (!setup.IsDriverEnabled(row)) continue;
     request.WriteTag("driver");
     request.WriteText("type", setup.DriverType(row));
@@ -69,13 +62,18 @@ void WriteAllowedChildren(QDProcessHttpGetRequest& request, const wchar_t* paren
   request.WriteTag("/allowedDevices");
 }
 
+// What can stand directly below the communication system, each with what can stand below it.
 void WriteAllowedDevices(QDProcessHttpGetRequest& request) {
   request.WriteTag("allowedDevices");
-  for (const wchar_t* parent : kParents) {
-    if (!QDMeridaneSetup::Get().IsDriverEnabled(parent)) continue;
+  for (const CDriverInfo& parent : DriverCatalogue(false)) {
+    std::vector<QDWString> connections;
+    if (!QDDriver::HasConnection(parent.type, connections) ||
+        !QDMeridaneSetup::Get().IsDriverEnabled(parent.type)) {
+      continue;
+    }
     request.WriteTag("driver");
-    request.WriteText("type", parent);
-    WriteAllowedChildren(request, parent);
+    request.WriteText("type", parent.type);
+    WriteAllowedChildren(request, parent.type);
     request.WriteTag("/driver");
   }
   request.WriteTag("/allowedDevices");
