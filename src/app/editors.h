@@ -22,7 +22,7 @@ struct ConfigurationEditor {
   static constexpr int kNoEvent = -1;
 
   EditorBlock block;
-  int id;       // of the command
+  int id;       // of the command, and of the text that the status bar shows for it
   int caption;  // a text
   // Runs the editor; true when the user has changed something, and that is stored.
   bool (*edit)(CMainFrame& frame);

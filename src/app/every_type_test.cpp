@@ -352,7 +352,8 @@ class EveryType : public testing::Test {
     const std::set<std::string_view> of_devices = {"devices/", "values/", "logger/", "user/"};
     for (const WebRoute& route : WebRoutes()) {
       const std::string path = std::string(route.group) + std::string(route.name);
-      EXPECT_TRUE(!of_devices.contains(route.group) || asked_.contains(path)) << path;
+      EXPECT_TRUE(!of_devices.contains(route.group) || asked_.contains(path))
+          << path << ": this test asks it of no device";
     }
   }
 
@@ -378,7 +379,8 @@ TEST(ShippedSetup, NamesEveryTypeThatIsNotVirtual) {
   QDMeridaneSetup setup;
   NameTypesAsShipped(setup);
   for (const CDriverInfo& row : DriverCatalogue(false)) {
-    EXPECT_TRUE(setup.IsDriverEnabled(row.type)) << Utf8(row.type);
+    EXPECT_TRUE(setup.IsDriverEnabled(row.type))
+        << Utf8(row.type) << ": no name in resources/program.xcfg";
   }
 }
 
@@ -387,7 +389,8 @@ TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   std::set<std::wstring_view> running;
   for (QDDriver* driver : drivers) running.insert(driver->Class());
   for (const CDriverInfo& row : DriverCatalogue(false)) {
-    EXPECT_EQ(running.contains(row.type), HasDriver(row.type)) << Utf8(row.type);
+    EXPECT_EQ(running.contains(row.type), HasDriver(row.type))
+        << Utf8(row.type) << ": every_type_testing.h has no instrument for it";
   }
 
   ASSERT_EQ(Await(drivers, [this](QDDriver& one) { return IsWell(one); }), "");

@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "app/bmp_status_bar.h"
+#include "app/editors.h"
 #include "app/splash_window.h"
 #include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 
@@ -52,6 +56,14 @@ TEST(StatusBar, ShowsAndTellsWhatIsTheMatter) {
   bar.OnPaneDoubleClick(QDBmpStatusBar::kServer);
   bar.EnablePane(QDBmpStatusBar::kServer, false);
   bar.OnPaneDoubleClick(QDBmpStatusBar::kServer);  // says nothing
+}
+
+TEST(ConfigurationEditors, HaveACommandOfTheirOwnWithAHint) {
+  std::set<int> commands;
+  for (const ConfigurationEditor& editor : ConfigurationEditors()) {
+    EXPECT_TRUE(commands.insert(editor.id).second) << editor.id << " is another editor's command";
+    EXPECT_FALSE(QDLoadString(editor.id).IsEmpty()) << editor.id << " has no text in lng/";
+  }
 }
 
 }  // namespace

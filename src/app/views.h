@@ -6,8 +6,9 @@
 #include "core/ui/hosted_view.h"
 #include "tools/string.h"
 
-// The views that the main window shows between its bars, one at a time. A new kind of view is a row
-// of HostedViews.
+// The views that the main window shows between its bars, one at a time. A new kind of view is a
+// ViewKind, a row of HostedViews, and in kCommands (main_frame_commands.cpp) the row that leads to
+// it: a command, or the menu of its documents.
 
 enum ViewKind { kScreenView = 0, kReportView = 1, kStatusView = 2 };
 

@@ -32,7 +32,7 @@ TEST_P(EveryType, Walk) {
   PluginPlant plant(driver_type::kTamrik);
   WithDriverOf(type, [&](QDDriver& driver) {
     const Plugin* plugin = PluginEntry::Find(driver.GetRuntimeClass());
-    ASSERT_NE(plugin, nullptr);
+    ASSERT_NE(plugin, nullptr) << "no folder of src/plugins has an entry for its class";
     if (DeviceOf(&driver) != &driver) return;
     for (const OptionsButton& button : plugin->buttons) {
       const bool units = button.place == OptionsButton::kUnits;
