@@ -68,6 +68,19 @@ TEST_F(EventChecker, WarnsOfWhatAnEventCannotUse) {
             "exist. Do you want to continue?");
 }
 
+TEST_F(EventChecker, FindsEachKindOfActionThatEditorsOfferInTheEngineToo) {
+  for (const ActionElement& kind : kActionElements) {
+    const std::string tag = WideToUtf8(kind.tag);
+    XmlDocument whole;
+    ASSERT_TRUE(whole.Parse(Format("<%s><variable>[Plc.Out]</variable><value>1</value><command>a"
+                                   "</command><name>a</name><address>a@b</address></%s>",
+                                   tag, tag)
+                                .c_str()));
+    EXPECT_TRUE(QDEventAction::Load(*whole.Root(), nullptr))
+        << tag << ": no row in kKinds of src/events/event_actions.cpp";
+  }
+}
+
 TEST_F(EventChecker, KnowsTheRangesOfTheCarPark) {
   const auto check = [this](const char* delay, const char* stay) {
     plant_.root.Write(L"C:\\Cfg\\default.xpark",
