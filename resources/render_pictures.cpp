@@ -2,6 +2,7 @@
 // The drawings lie in pictures/ beside the table.
 #include <QtCore/QDir>
 #include <QtCore/QFile>
+#include <QtCore/QSet>
 #include <QtCore/QTextStream>
 #include <QtGui/QGuiApplication>
 #include <QtGui/QImage>
@@ -93,14 +94,21 @@ int main(int argc, char** argv) {
   const QDir program(argv[2]);
   program.mkpath("pictures");
   program.mkpath("bin");
+  QSet<QString> names;
   QTextStream lines(&table);
   for (QString line; lines.readLineInto(&line);) {
     if (line.isEmpty() || line.startsWith('#')) continue;
     Row row;
     QImage plain;
     QImage doubled;
-    bool good =
-        ReadRow(line, row) && Draw(row, drawings, 1, plain) && Draw(row, drawings, 2, doubled);
+    bool good = ReadRow(line, row);
+    if (good && names.contains(row.name)) {
+      std::fprintf(stderr, "%s: \"%s\" has a picture already\n", argv[1],
+                   row.name.toUtf8().constData());
+      return 1;
+    }
+    names.insert(row.name);
+    good = good && Draw(row, drawings, 1, plain) && Draw(row, drawings, 2, doubled);
     if (good && row.name.contains('.')) {
       // Readers detect the format: what is called a bitmap is sent to viewers, so it is a small
       // one.
