@@ -10,10 +10,11 @@ using namespace driver_type;
 namespace {
 
 enum Allowed : unsigned {
-  kSelect = 1,         // may be chosen in the configuration
-  kSetUp = 2,          // has a device set-up
-  kAskToForce = 4,     // the user identifies himself again before forcing outputs
-  kAskToSetUp = 8,     // ... before writing the set-up
+  kSelect = 1,  // may be chosen in the configuration
+  kSetUp = 2,   // has a device set-up
+  // What the web services ask of every type now: the user's right
+  kAskToForce = 4,     // ... to force outputs
+  kAskToSetUp = 8,     // ... to write the set-up
   kChangeStation = 16  // the user may change the station number
 };
 constexpr unsigned kUsual = kSelect | kSetUp | kChangeStation;
