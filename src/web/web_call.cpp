@@ -28,12 +28,6 @@ std::string AsName(std::wstring_view text) {
 
 }  // namespace
 
-bool IsParameter(std::string_view parameter, std::string_view name, std::string_view& value) {
-  if (!parameter.starts_with(name)) return false;
-  value = parameter.substr(name.size());
-  return true;
-}
-
 QDWString ParameterText(std::string_view value) {
   const auto is_ascii = [](unsigned char byte) { return byte > 0 && byte < 0x80; };
   if (!std::ranges::all_of(value, is_ascii)) return Utf8ToWide(value).c_str();

@@ -64,7 +64,12 @@ class WebParameters {
 };
 
 // Whether the parameter has that name, "var=" with its equals sign; `value` is then what follows.
-bool IsParameter(std::string_view parameter, std::string_view name, std::string_view& value);
+inline bool IsParameter(std::string_view parameter, std::string_view name,
+                        std::string_view& value) {
+  if (!parameter.starts_with(name)) return false;
+  value = parameter.substr(name.size());
+  return true;
+}
 // A value as wide text, with or without its XML entities replaced.
 QDWString ParameterText(std::string_view value);
 QDWString ParameterXmlText(std::string_view value);

@@ -3,6 +3,7 @@
 #include "platform/system/time/time.h"
 #include "support/value.h"
 #include "system/comm_system.h"
+#include "tablesupport/shown_values.h"
 #include "user/http_rights.h"
 #include "web/services.h"
 #include "web/values/wanted_variables.h"
@@ -13,10 +14,10 @@ constexpr size_t kUsualAnswer = 4096;  // bytes
 
 // Gives the code of a variable, which lies within its name. As SplitDriverVariable, but a request's
 // many names are split without allocating.
-const wchar_t* SplitName(const QDWString& name, std::wstring& device) {
-  const int point = name.Find(L'.');
-  device.assign(name.Text(), std::max(point, 0));
-  return name.Text() + point + 1;
+const wchar_t* SplitName(const wchar_t* name, std::wstring& device) {
+  const wchar_t* const point = std::wcschr(name, L'.');
+  device.assign(name, point ? point : name);
+  return point ? point + 1 : name;
 }
 
 // Calls `use(driver)` for each device that has a variable of that code.
@@ -34,14 +35,14 @@ void ForEachDeviceWith(const wchar_t* code, Use use) {
 
 // Every device whose data the answer would hold.
 std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
-  std::vector<QDWString> devices = wanted.devices;
+  std::vector<QDWString> devices(wanted.devices.begin(), wanted.devices.end());
   std::wstring device;
-  for (const QDWString& variable : wanted.variables) {
+  for (const wchar_t* const variable : wanted.variables) {
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
       ForEachDeviceWith(code, [&](QDDriver& driver) { devices.emplace_back(driver.Name()); });
     } else {
-      devices.emplace_back(device);
+      devices.emplace_back(device.c_str());
     }
   }
   return devices;
@@ -55,7 +56,9 @@ void AppendValue(std::string& out, const QDValue& value, int units) {
         .append(image.View())
         .append("</imageStr></image></value>");
   } else if (units != kUnitsDateTime) {
-    AppendFormat(out, "<value>%f</value>", value.Numeric());
+    out += "<value>";
+    AppendReal(out, value.Numeric());
+    out += "</value>";
   } else if (value.Numeric() > 0) {
     const QDDateTime time(COleDateTime{value.Numeric()});
     AppendFormat(out, "<value>%02d%02d%04d%02d%02d%02d</value>", time.Day(), time.Month(),
@@ -98,7 +101,7 @@ bool ServeValues(WebCall& call) {
   std::string out;
   out.reserve(kUsualAnswer);
   out.append(kXmlDeclaration).append("<values>");
-  for (const QDWString& device : wanted.devices) {
+  for (const wchar_t* const device : wanted.devices) {
     const LockedDriver driver(device);
     if (!driver) continue;
     const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
@@ -107,7 +110,7 @@ bool ServeValues(WebCall& call) {
     }
   }
   std::wstring device;
-  for (const QDWString& variable : wanted.variables) {
+  for (const wchar_t* const variable : wanted.variables) {
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
       ForEachDeviceWith(code,

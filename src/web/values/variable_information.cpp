@@ -77,7 +77,8 @@ bool ServeUserDeviceInfo(WebCall& call) {
   call.is_applet = false;
   if (!MayAccessSystem(call)) return call.response.End();
   std::string out = "<devices>";
-  for (const QDWString& name : WantedVariables(call.path).devices) {
+  const WantedVariables wanted(call.path);
+  for (const wchar_t* const name : wanted.devices) {
     const LockedDriver driver(name);
     if (!driver) continue;
     out += "<device>";
@@ -102,7 +103,7 @@ bool ServeVariableInfo(WebCall& call) {
   const WantedVariables wanted(call.path);
   const bool is_raw = WantsRaw(call.path);
   std::string out = "<varInfo>";
-  for (const QDWString& device : wanted.devices) {
+  for (const wchar_t* const device : wanted.devices) {
     const LockedDriver driver(device);
     if (!driver) continue;
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
@@ -111,7 +112,7 @@ bool ServeVariableInfo(WebCall& call) {
       AppendInformation(out, name, info, is_raw);
     });
   }
-  for (const QDWString& variable : wanted.variables) {
+  for (const wchar_t* const variable : wanted.variables) {
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
     const LockedDriver driver(device);
