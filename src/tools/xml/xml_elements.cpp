@@ -4,8 +4,11 @@
 #include "tools/xml/xml_text.h"
 
 void AppendEscaped(std::string& out, std::string_view utf8) {
-  if (!IsAllowedXmlText(utf8)) return AppendEscaped(out, AllowedXmlText(utf8));
-  if (IsPlainXmlText(utf8)) {
+  const bool is_plain_ascii = XmlClassesOf(utf8) == 0;  // as most are
+  if (!is_plain_ascii && !IsAllowedXmlText(utf8)) {
+    return AppendEscaped(out, AllowedXmlText(utf8));
+  }
+  if (is_plain_ascii || IsPlainXmlText(utf8)) {
     out += utf8;
     return;
   }
