@@ -35,16 +35,12 @@ uint64_t& RecordCells::Cell(uint32_t row, unsigned column) {
   const size_t stretch = size_t{row / kStretch} * columns_ + column;
   if (stretch >= stretches_.size()) stretches_.resize((row / kStretch + 1) * size_t{columns_});
   std::vector<uint64_t>& cells = stretches_[stretch];
-  const size_t needed = row % kStretch + 1;
-  if (needed > cells.size()) {
+  const size_t place = row % kStretch;
+  if (place >= cells.size()) {
     // Small sets stay small; from the second stretch on there are many records.
-    if (needed > cells.capacity()) {
-      const size_t grown = std::min<size_t>(std::bit_ceil(needed), kStretch);
-      cells.reserve(row < kStretch ? grown : kStretch);
-    }
-    cells.resize(needed, kNothing);
+    cells.resize(row < kStretch ? std::bit_ceil(place + 1) : kStretch, kNothing);
   }
-  return cells[needed - 1];
+  return cells[place];
 }
 
 void RecordCells::Set(uint32_t row, unsigned column, double value) {
