@@ -39,13 +39,24 @@ void WriteYear(const QDDriverDevice& device) {
   }
 }
 
-std::string Table(int port, const char* period, const char* options) {
-  std::string url = Format(
-      "http://127.0.0.1:%d/services/logger/table.xml?begin=01012023?end=01012024?groupBy=YEAR"
-      "?period=%s",
-      port, period);
-  for (const auto& variable : kVariables) AppendFormat(url, "?var=Line.%s", variable.name);
-  return RunCommand(Format("curl -sg %s '%s'", options, url));
+std::string TablePath(const char* period) {
+  std::string path = "/services/logger/table.xml?begin=01012023?end=01012024?groupBy=YEAR?period=";
+  path += period;
+  for (const auto& variable : kVariables) AppendFormat(path, "?var=Line.%s", variable.name);
+  return path;
+}
+
+// Asked from within: to start a client would count as our own time, and takes a millisecond.
+void TakeDeflatedTable(int port, const char* period) {
+  QDTcpSocket socket;
+  const std::string request =
+      "GET " + TablePath(period) + " HTTP/1.1\r\nAccept-Encoding: deflate\r\n\r\n";
+  if (!socket.Connect("127.0.0.1", port)) std::abort();
+  socket.Send(request.data(), static_cast<int>(request.size()));
+  static char piece[256 << 10];
+  int received = 0;
+  while (const int got = std::max(socket.Receive(piece, sizeof piece), 0)) received += got;
+  if (received < 10000) std::abort();
 }
 
 void ReadAndCompress(const QDDriverDevice& device, const std::string& text) {
@@ -77,7 +88,6 @@ void LoadYear() {
   }
 }
 
-// The client's time does not count: it is another process.
 template <typename Ours, typename Peer>
 void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, double goal) {
   const auto milliseconds = [](auto job) {
@@ -114,10 +124,11 @@ int main() {
   const int port = server.Port();
 
   // The first reading makes the files' indices.
-  const std::string text = Table(port, "FILE", "");
+  const std::string text =
+      RunCommand(Format("curl -sg 'http://127.0.0.1:%d%s'", port, TablePath("FILE")));
   std::printf("%.1f MB of text\n", static_cast<double>(text.size()) / 1e6);
   const auto deflated = [port](const char* period) {
-    return [=] { Table(port, period, "-o /dev/null -H 'Accept-Encoding: deflate'"); };
+    return [=] { TakeDeflatedTable(port, period); };
   };
   Compare(
       "period FILE", deflated("FILE"), "reading and zlib at level 1",
