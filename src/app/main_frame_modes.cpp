@@ -21,6 +21,11 @@ namespace {
 constexpr int kEnteringEditMode = 32743_text;
 constexpr int kEnteringRunMode = 32744_text;
 
+// The question, which takes the program's name.
+QDWString AboutTheProgram(int question) {
+  return QDFormat(QDLoadString(question), QDMeridaneSetup::Get().ProgramName().Text());
+}
+
 }  // namespace
 
 void CMainFrame::Wait(int text_id, const std::function<void()>& job) {
@@ -123,18 +128,14 @@ void CMainFrame::RestartHttpServer() {
   ScheduleHttpServerStart();
 }
 
-bool CMainFrame::AskToClose() {
-  const QDWString question =
-      QDFormat(QDLoadString(34195), QDMeridaneSetup::Get().ProgramName().Text());
-  return Confirm(this, question) && SaveView();
-}
+bool CMainFrame::AskToClose() { return Confirm(this, AboutTheProgram(34195_text)) && SaveView(); }
 
 void CMainFrame::OnClose() {
   if (ui::ModalDepth() == 0 && AskToClose()) CloseProgram();
 }
 
 void CMainFrame::RestartProgram() {
-  if (!AskToClose()) return;
+  if (!Confirm(this, AboutTheProgram(60203_text)) || !SaveView()) return;
   if (StartProgram(QDFormat(L"\"%s\" RELOAD", parts_.program)) != 0) {
     AfxMessageBox(61706, MB_ICONERROR, this);
     return;
