@@ -153,5 +153,8 @@ void QDDlgDeviceSystemWizzard::OnOK() {
 void QDDlgDeviceSystemWizzard::OnCancel() {
   if (page_ != kFirstPage) return SetPage(kFirstPage);
   // The first page has no Cancel button: who closes its window hardly means to lose the devices.
-  modified_&& Confirm(this, 63250) ? EndDialog(IDOK) : QDListsDialog::OnCancel();
+  const auto keeps = [this] {
+    return AfxMessageBox(63250_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  };
+  modified_&& keeps() ? EndDialog(IDOK) : QDListsDialog::OnCancel();
 }

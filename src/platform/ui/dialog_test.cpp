@@ -311,6 +311,12 @@ TEST(MessageBox, EndsWhenTheProgramIsAskedToEnd) {
   SetIdleHandler(nullptr);
 }
 
+TEST(MessageBox, EscapeRefusesWhatAQuestionOffers) {
+  Script script;
+  script.On<CDialog>([](User& user) { user.Press(VK_ESCAPE); });
+  EXPECT_FALSE(Confirm(nullptr, L"Delete it?"));
+}
+
 TEST(MessageBox, TakesTheMouseFromWhoeverHoldsIt) {
   Dragging dialog;
   ASSERT_TRUE(dialog.Create(nullptr));

@@ -38,6 +38,9 @@ std::vector<Button> ButtonsOf(UINT type) {
   }
 }
 
+// Of a question whose No leaves everything as it is: Escape answers it so.
+constexpr UINT kEscapeIsNo = 0x10000;
+
 bool are_written = false;
 
 int Write(const wchar_t* text, UINT type) {
@@ -89,8 +92,8 @@ class MessageDialog : public CDialog {
 
   void OnCancel() override {
     if (buttons_.size() == 1) return EndDialog(IDOK);
-    // Yes or No wants an answer.
-    if (buttons_.back().id == IDCANCEL) EndDialog(IDCANCEL);
+    // Any other Yes or No wants an answer.
+    if (buttons_.back().id == IDCANCEL || (type_ & kEscapeIsNo)) EndDialog(buttons_.back().id);
   }
 
   // A button's letter chooses it, as nothing here can be typed into.
@@ -147,9 +150,7 @@ const QDWString* ui::MessageText(const CWnd& window) {
 }
 
 bool Confirm(CWnd* parent, const wchar_t* question) {
-  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, parent) == IDYES;
+  return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION | kEscapeIsNo, parent) == IDYES;
 }
 
-bool Confirm(CWnd* parent, int question_id) {
-  return AfxMessageBox(question_id, MB_YESNO | MB_ICONQUESTION, parent) == IDYES;
-}
+bool Confirm(CWnd* parent, int question_id) { return Confirm(parent, QDLoadString(question_id)); }

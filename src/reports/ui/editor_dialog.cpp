@@ -101,7 +101,10 @@ void CDlgEditor::OnDestroy() {
 
 bool CDlgEditor::Save() {
   if (!frame_.IsModified()) return true;
-  if (Confirm(this, 32472_text)) return frame_.SaveReport();
+  // Not by Confirm: Escape must not lose them.
+  if (AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES) {
+    return frame_.SaveReport();
+  }
   frame_.SetModified(false);
   return true;
 }
