@@ -155,6 +155,30 @@ TEST_F(DeviceEditors, MoveADeviceWhereItFits) {
   EXPECT_TRUE(CanMoveDevices({Named(L"D")}, *Named(L"Bus")));
 }
 
+TEST_F(DeviceEditors, EscapeAsksBeforeItLosesChanges) {
+  const struct {
+    int answer;
+    int result;
+  } cases[] = {{IDYES, IDOK}, {IDNO, IDCANCEL}, {IDCANCEL, IDCANCEL}};
+  for (const auto& c : cases) {
+    const auto escape = [](ui::User& user) { user.Press(VK_ESCAPE); };
+    ui::Script script;
+    script.On<QDDlgDeviceSystemCfg>([](ui::User& user) { user.DoubleClick(kChildren, 1); })
+        .On<QDDlgChildDeviceCfg>(Enters({{5602, QDFormat(L"Gate %d", c.answer)}}))
+        .On<QDDlgDeviceSystemCfg>([&](ui::User& user) {
+          // Still the one that was changed.
+          EXPECT_EQ(user.Window().Item<CListCtrl>(kChildren).GetNextSelected(), 1);
+          escape(user);
+        })
+        .OnMessage(32472, c.answer);
+    if (c.answer == IDCANCEL) script.On<QDDlgDeviceSystemCfg>(Clicks(IDCANCEL));
+    EXPECT_EQ(EditSystem(), c.result);
+
+    script.On<QDDlgDeviceSystemCfg>(escape);  // nothing to lose
+    EXPECT_EQ(EditSystem(), IDCANCEL);
+  }
+}
+
 TEST_F(DeviceEditors, TheWizardOffersFreePortsAndKeepsNoneForNothing) {
   SimulatedLine used(kModbusRtu), free(kModbusRtu);
   PlugIn(used, "COM9"), PlugIn(free, "COM10");

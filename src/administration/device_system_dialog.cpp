@@ -59,7 +59,7 @@ void SelectAlone(CListCtrl& list, int row) {
 }  // namespace
 
 QDDlgDeviceSystemCfg::QDDlgDeviceSystemCfg(CWnd* parent, XmlNode* root, const wchar_t* selected)
-    : QDListsDialog(kDialog, parent), root_(root), selected_(selected) {
+    : KeepsChanges(kDialog, parent), root_(root), selected_(selected) {
   using Self = QDDlgDeviceSystemCfg;
   BindKeys(kParentButtons);
   BindKeys(kChildButtons);
@@ -154,18 +154,23 @@ void QDDlgDeviceSystemCfg::OnRemoveParents() {
 
 // --- Devices below them
 
-void QDDlgDeviceSystemCfg::ChildrenChanged(bool changed) {
-  modified_ |= changed;
-  if (changed) FillChildList();
+void QDDlgDeviceSystemCfg::ChildrenChanged(const XmlNode* changed) {
+  modified_ = true;
+  FillChildList();
+  const int row = List(kChildren).FindItemData(reinterpret_cast<LPARAM>(changed));
+  if (row >= 0) SelectAlone(List(kChildren), row);
   List(kChildren).SetFocus();
 }
 
 void QDDlgDeviceSystemCfg::OnAddChild() {
-  ChildrenChanged(AddChildDriver(this, SelectedParent(), root_) != nullptr);
+  const XmlNode* device = AddChildDriver(this, SelectedParent(), root_);
+  device ? ChildrenChanged(device) : List(kChildren).SetFocus();
 }
 
 void QDDlgDeviceSystemCfg::OnModifyChild() {
-  ChildrenChanged(EditChildDriver(this, OnlySelected(List(kChildren)), SelectedParent(), root_));
+  XmlNode* device = OnlySelected(List(kChildren));
+  const bool changed = EditChildDriver(this, device, SelectedParent(), root_);
+  changed ? ChildrenChanged(device) : List(kChildren).SetFocus();
 }
 
 void QDDlgDeviceSystemCfg::OnRemoveChildren() {
@@ -173,7 +178,7 @@ void QDDlgDeviceSystemCfg::OnRemoveChildren() {
   for (XmlNode* device : SelectedNodes(List(kChildren))) {
     RemoveChildDriver(device, SelectedParent(), root_);
   }
-  ChildrenChanged(true);
+  ChildrenChanged(nullptr);
 }
 
 void QDDlgDeviceSystemCfg::OnDragChildren() {
@@ -192,7 +197,7 @@ void QDDlgDeviceSystemCfg::OnDragChildren() {
   };
   const auto drop = [this, source, devices](bool) {
     MoveDevices(devices, *source, *drop_target_);
-    ChildrenChanged(true);
+    ChildrenChanged(nullptr);
   };
   BeginDrag({.picture = Item<QDListCtrl>(kChildren).CreateDragImageEx(),
              .hover = hover,

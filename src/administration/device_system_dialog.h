@@ -1,11 +1,12 @@
 #pragma once
 
 #include "administration/lists_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The editor of connections and devices: the drivers at the top on the left, the devices below the
 // selected one on the right. It changes "CommSystem" and "DeviceGroups" of a copy of the main
 // configuration; IDOK means that it has.
-class QDDlgDeviceSystemCfg : public QDListsDialog {
+class QDDlgDeviceSystemCfg : public KeepsChanges<QDListsDialog> {
  public:
   // It opens on the driver of the id `selected`, if there is one.
   QDDlgDeviceSystemCfg(CWnd* parent, XmlNode* root, const wchar_t* selected = L"");
@@ -13,6 +14,7 @@ class QDDlgDeviceSystemCfg : public QDListsDialog {
   bool OnInitDialog() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   XmlNode* SelectedParent() const;
   void FillParentList();
   void FillChildList();
@@ -27,7 +29,8 @@ class QDDlgDeviceSystemCfg : public QDListsDialog {
   void OnRemoveChildren();
   void OnDragChildren();
   void ParentsChanged();
-  void ChildrenChanged(bool changed);
+  // The device that was added or changed stays selected; null for any other change.
+  void ChildrenChanged(const XmlNode* changed);
 
   XmlNode* const root_;
   const QDWString selected_;

@@ -75,7 +75,7 @@ void AppendDevice(XmlNode& group, const wchar_t* id) {
 }  // namespace
 
 CDlgDefineGroups::CDlgDefineGroups(CWnd* parent, XmlNode* groups, const XmlNode* comm_system)
-    : QDListsDialog(kEditor, parent), groups_(groups), comm_system_(comm_system) {
+    : KeepsChanges(kEditor, parent), groups_(groups), comm_system_(comm_system) {
   using Self = CDlgDefineGroups;
   for (const XmlNode* device : AllDriverNodes(comm_system)) {
     if (device->Node(L"Id")) devices_.emplace(device->Value(L"Id"), device);

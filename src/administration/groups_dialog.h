@@ -3,17 +3,19 @@
 #include <map>
 
 #include "administration/lists_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The editor of the groups of devices: their tree on the left, the devices of one on the right.
 // `groups` is a copy of the node "DeviceGroups", and IDOK means that it has changed; `comm_system`
 // is only read.
-class CDlgDefineGroups : public QDListsDialog {
+class CDlgDefineGroups : public KeepsChanges<QDListsDialog> {
  public:
   CDlgDefineGroups(CWnd* parent, XmlNode* groups, const XmlNode* comm_system);
 
   bool OnInitDialog() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   CTreeCtrl& Tree() const;
   XmlNode* GroupOf(HTREEITEM item) const;
   XmlNode* Current() const;

@@ -68,6 +68,9 @@ class QDListsDialog : public CDialog {
   };
   void BeginDrag(Drag drag);
 
+  // Not while something is dragged: Escape only ends that.
+  bool IsModified() const { return modified_ && !drag_; }
+
   bool modified_ = false;
 
  private:

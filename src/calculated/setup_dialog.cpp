@@ -92,7 +92,7 @@ XmlDocument Without(const XmlNode& root, const XmlNode& variable) {
 }  // namespace
 
 QDDlgVirtualSetup::QDDlgVirtualSetup(CWnd* parent, XmlDocument& document)
-    : QDEventEditor(kSetupDialog, parent), document_(document) {
+    : KeepsChanges(kSetupDialog, parent), document_(document) {
   BindList(kGroups, groups_, {kAddGroup, &Setup::OnDvsGroupAdd},
            {kModifyGroup, &Setup::OnDvsGroupModify}, {kDeleteGroups, &Setup::OnDvsGroupDelete});
   BindList(kVariables, variables_, {kAddVariable, &Setup::OnDvsVarAdd},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "events/ui/editor_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The editor of calculated variables: their groups, and the variables of the selected one.
 //
@@ -10,7 +11,7 @@
 //
 // It changes the document in place and marks it dirty. Before each variable's dialog it makes the
 // running groups those of the document, so that a formula may use what is not saved yet.
-class QDDlgVirtualSetup : public QDEventEditor {
+class QDDlgVirtualSetup : public KeepsChanges<QDEventEditor> {
  public:
   enum { kGroups = 6601, kAddGroup, kModifyGroup, kDeleteGroups };
   enum { kVariablesBox = 6605, kVariables, kAddVariable, kModifyVariable, kDeleteVariables };
@@ -22,6 +23,7 @@ class QDDlgVirtualSetup : public QDEventEditor {
   void OnOK() override { EndDialog(IDOK); }
 
  private:
+  bool HasChanges() const override { return document_.Dirty(); }
   XmlNode& Root() { return *document_.Root(); }
   XmlNode* SelectedGroup() const;  // the first
   void UpdateGroupsList();

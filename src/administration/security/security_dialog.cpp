@@ -5,6 +5,7 @@
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "tools/texts/string_table.h"
+#include "tools/xml/xml_writer.h"
 #include "toolsmfc/image_button.h"
 
 namespace {
@@ -26,7 +27,9 @@ constexpr SIZE kSmallest{750, 400};
 QDDlgAuthentifiedCfg::QDDlgAuthentifiedCfg(CWnd* parent, XmlDocument* security,
                                            const XmlNode* comm_system,
                                            const XmlDocument* calculated_variables)
-    : CDialog(kDialog, parent), security_(security), things_{comm_system, calculated_variables} {
+    : KeepsChanges(kDialog, parent),
+      security_(security),
+      things_{comm_system, calculated_variables} {
   OnSelect(kPages, &QDDlgAuthentifiedCfg::OnTabChange);
 }
 
@@ -42,7 +45,14 @@ bool QDDlgAuthentifiedCfg::OnInitDialog() {
   Arrange(*this, Column{Put(kPages), OkCancel()});
   SetMinimumSize(kSmallest);
   pages_.ShowSelected();
+  first_content_ = Content();
   return true;
+}
+
+std::string QDDlgAuthentifiedCfg::Content() const {
+  XmlWriter writer;
+  writer.Write(*security_->Root());
+  return std::string(writer.Bytes());
 }
 
 bool EditSecurity(CWnd* parent) {

@@ -14,7 +14,7 @@ class QDDlgAuthentifiedTab : public QDListsDialog {
   // The user has come to this page; another one may have changed the document.
   virtual void OnShown() {}
   void OnOK() override {}
-  void OnCancel() override { GetParent()->SendMessage(WM_COMMAND, IDCANCEL); }
+  void OnCancel() override { GetParent()->SendMessage(WM_CLOSE); }  // by Escape
 
  protected:
   QDDlgAuthentifiedTab(const ui::Template& table, CWnd* parent, XmlDocument* security)

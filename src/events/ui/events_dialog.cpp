@@ -29,7 +29,7 @@ QDWString YesOrNo(const XmlNode& event, const wchar_t* tag) {
 }  // namespace
 
 QDEDlgEventsCfg::QDEDlgEventsCfg(CWnd* parent, XmlDocument* events, const XmlDocument* time_tables)
-    : QDEventEditor(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       groups_(NodeOrNew(*events->Root(), L"eventsGroups")),
       events_(NodeOrNew(*events->Root(), L"events")),
       time_tables_(*time_tables->Root()),

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "events/ui/editor_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // All events of the installation: adds, modifies, deletes, copies and pastes them.
-class QDEDlgEventsCfg : public QDEventEditor {
+class QDEDlgEventsCfg : public KeepsChanges<QDEventEditor> {
  public:
   QDEDlgEventsCfg(CWnd* parent, XmlDocument* events, const XmlDocument* time_tables);
   bool OnInitDialog() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   void UpdateList();
   void OnAdd();
   void OnModify();

@@ -53,7 +53,7 @@ QDWString About(int text, const XmlNode& group) {
 }  // namespace
 
 QDEDlgEventGroupsCfg::QDEDlgEventGroupsCfg(CWnd* parent, XmlDocument* events)
-    : QDEventEditor(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       groups_(NodeOrNew(*events->Root(), L"eventsGroups")),
       events_(NodeOrNew(*events->Root(), L"events")) {
   using Self = QDEDlgEventGroupsCfg;

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "events/ui/editor_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The groups of events, beside the events of the selected one.
-class QDEDlgEventGroupsCfg : public QDEventEditor {
+class QDEDlgEventGroupsCfg : public KeepsChanges<QDEventEditor> {
  public:
   QDEDlgEventGroupsCfg(CWnd* parent, XmlDocument* events);
   bool OnInitDialog() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   // Null unless exactly one is selected.
   const XmlNode* SelectedGroup() const;
   void UpdateList();

@@ -48,7 +48,7 @@ void FollowDays(XmlNode& node, const NewIds& days) {
 }  // namespace
 
 QDDlgTimeTableSetup::QDDlgTimeTableSetup(CWnd* parent, XmlDocument* time_tables)
-    : QDEventEditor(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       tables_(*time_tables->Root()),
       list_(ElementList::kByHeader, kTimeTablePictures) {
   using Self = QDDlgTimeTableSetup;

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "events/ui/editor_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // All time tables of the installation: adds, modifies, deletes, copies and pastes them.
-class QDDlgTimeTableSetup : public QDEventEditor {
+class QDDlgTimeTableSetup : public KeepsChanges<QDEventEditor> {
  public:
   QDDlgTimeTableSetup(CWnd* parent, XmlDocument* time_tables);
   bool OnInitDialog() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   XmlNode& Group(int kind) const { return NodeOrNew(tables_, kTimeTableElements[kind].group); }
   void UpdateList();
   void OnAdd();
