@@ -22,7 +22,7 @@ TEST_F(BraceInstallation, KeepsItsDevicesHistoryAndUsers) {
             "Program=Meridane Version=2.7.2a ");
   EXPECT_EQ(root.Read(Data(L"2009\\03\\Meter1 03-2009.std").c_str()),
             root.Read(L"..\\DATA\\Meter1 03-2009.std"));
-  EXPECT_EQ(Listing(Cfg(L"Images\\")), "Hall.img|Hall.limg|");
+  EXPECT_EQ(Listing(Cfg(L"Images\\")), "Hall.img|Hall.limg|Hall.ximg|");
 
   const std::string screen = ids(TextsOfFile(L"*.Main.xscn", L"id")).substr(3);
   EXPECT_EQ(ids(TextsOfFile(L"Security.xcfg", L"Security/Profiles")),

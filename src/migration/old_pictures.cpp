@@ -2,6 +2,7 @@
 
 #include "imagesupport/image_text.h"
 #include "migration/steps.h"
+#include "tools/guid.h"
 #include "tools/paths.h"
 
 using namespace migration;
@@ -56,16 +57,20 @@ OldPictures::Picture OldPictures::TakeText(const QDWString& base64) {
 }
 
 void OldPictures::Store(const Picture& picture) {
-  const QDWString path = PathOf(picture.id), reduced = PathOf(picture.id, L".limg");
+  const QDWString path = PathOf(picture.id), reduced = PathOf(picture.id, L".limg"),
+                  identity_path = PathOf(picture.id, L".ximg");
   QDString bytes;
   if (!SafeName(picture.id) || !IsPossiblePath(reduced) ||
       !picture.image.Encode(bytes, CxImage::kJpeg)) {
     return Log(L"the picture \"%s\" has a name or a size that cannot be stored", picture.id);
   }
-  journal_.WillChange(path);
-  journal_.WillChange(reduced);
+  for (const QDWString& made : {path, reduced, identity_path}) journal_.WillChange(made);
   CreateDirectoryW(path);
   CxImage copy = picture.image;
   if (!Image2XMLFile(picture.id, &copy)) Fail(path);
   FailIfMissing(reduced);
+  XmlDocument identity;  // remote editors get only pictures that have one
+  identity.Create(L"imageId");
+  identity.Root()->SetValue(L"id", NewGuidText());
+  SaveDocument(identity, identity_path);
 }

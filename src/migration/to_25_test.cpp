@@ -132,7 +132,8 @@ TEST_F(OldLayout, GivesItsPicturesToTheImagesFolder) {
     if (element->Tag() == L"staticImage") names += element->Value(L"image/imageId") += L" ";
   }
   EXPECT_EQ(names, L"image2 image3 image4 image1 Gone ");
-  EXPECT_EQ(Listing(Cfg(L"Images\\")), "image1.img|image2.img|image2.limg|image4.img|image4.limg|");
+  EXPECT_EQ(Listing(Cfg(L"Images\\")),
+            "image1.img|image2.img|image2.limg|image2.ximg|image4.img|image4.limg|image4.ximg|");
   EXPECT_EQ(root.Read(Cfg(L"Images\\image1.img").c_str()), "another one");
   EXPECT_TRUE(Logs("Gone.bmp"));
 }
