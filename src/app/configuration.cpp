@@ -1,5 +1,8 @@
 #include "app/configuration.h"
 
+#include <cerrno>
+#include <cstring>
+
 #include "core/damaged_file.h"
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
@@ -13,6 +16,7 @@
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 #include "user/user_rights.h"
 
 namespace {
@@ -22,7 +26,12 @@ bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
   const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcfg");
   if (!configuration.Load(path) && _waccess(path, 0) == 0) {
     const QDWString aside = PutAside(path);
-    problem = QDFormat(QDLoadString(60104), path.Text(), (aside.IsEmpty() ? path : aside).Text());
+    if (aside.IsEmpty()) {  // the next save would replace it
+      const std::wstring reason = Utf8ToWide(std::strerror(errno));
+      problem = QDFormat(QDLoadString(60103), path.Text(), reason);
+      return false;
+    }
+    problem = QDFormat(QDLoadString(60104), path.Text(), aside.Text());
   }
   if (const auto failure = TakeOverOlderInstallation(configuration, MainDisplay())) {
     problem = QDFormat(QDLoadString(63100), failure->path.Text(), failure->reason.Text());
@@ -30,6 +39,27 @@ bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
   }
   if (!configuration.IsOK()) configuration.Create(L"main");
   return true;
+}
+
+// Adds to the problem what the plant lacks because a further file of the configuration is damaged:
+// nobody would miss an alarm before it is due.
+void PutDamagedPartsAside(QDWString& problem) {
+  constexpr struct {
+    const wchar_t* file;
+    int title;
+  } kParts[] = {{L"default.xeve", 32782_text},
+                {L"default.xtmt", 32856_text},
+                {L"default.xpark", 34028_text},
+                {L"default.xcal", 34089_text},
+                {L"Security.xcfg", 878_text}};
+  for (const auto& [file, title] : kParts) {
+    const QDWString path = QDMeridaneSetup::Get().CfgFile(file);
+    if (_waccess(path, 0) != 0 || XmlDocument().Load(path)) continue;
+    const QDWString aside = PutAside(path);
+    if (!problem.IsEmpty()) problem += L"\n\n";
+    problem += QDFormat(QDLoadString(60106), QDLoadString(title), path.Text(),
+                        (aside.IsEmpty() ? path : aside).Text());
+  }
 }
 
 void MakeMissingNodes(XmlNode& root) {
@@ -67,6 +97,7 @@ bool LoadConfiguration(QDWString* problem) {
 
   QDWString message;
   const bool readable = ReadFile(configuration, message);
+  if (readable) PutDamagedPartsAside(message);
   if (problem) *problem = message;
   if (!readable) {
     configuration.Reset(L"");

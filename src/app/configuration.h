@@ -10,8 +10,9 @@
 // waits.
 //
 // What an older release has left is converted first. False when a file could not be written for
-// that: the program has an empty configuration, which belongs to no file. `problem` then tells the
-// user; also when the file was damaged and had to be put aside, or else it is empty.
+// that, or the file not read for want of a right: the program has an empty configuration, which
+// belongs to no file. `problem` then tells the user; also when this or a further file was damaged
+// and had to be put aside, or else it is empty.
 bool LoadConfiguration(QDWString* problem = nullptr);
 
 // Hand a part of "Preferences" on to who follows it: once more after the user has changed them.

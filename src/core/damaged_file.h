@@ -4,5 +4,6 @@
 
 // A file that cannot be read may still be worth something to somebody: the next save must not
 // replace it. Gives it the first free name of "<path>.1", "<path>.2"..., and says so in the log.
-// Returns that name; empty when the file could not be moved.
+// Returns that name; empty, with the reason in errno, when the file could not be moved. One that
+// this user may not read stays: it need not be damaged.
 QDWString PutAside(const wchar_t* path, const wchar_t* why = L"cannot be read");
