@@ -1,5 +1,6 @@
 #include "app/meridane_app.h"
 
+#include <sys/socket.h>
 #include <unistd.h>
 #include <cerrno>
 
@@ -19,6 +20,7 @@
 #include "platform/ui/message_box.h"
 #include "plugins/plugins.h"
 #include "support/driver_types.h"
+#include "tools/log_file.h"
 #include "tools/pictures.h"
 #include "tools/texts/locale_information.h"
 #include "tools/texts/string_table.h"
@@ -128,13 +130,20 @@ bool CMeridaneApp::InitInstance(bool reload) {
 
 bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
   instance_.emplace(setup_.HasParking() ? L"Oxbel Semaphore" : L"Merdan Semaphore");
-  if (instance_->Begin(reload)) return true;
+  // A service, which the system starts again and again, leaves the window of a running one alone.
+  const bool has_window = !ui::Application::IsOffscreen();
+  if (instance_->Begin(reload)) {
+    if (!has_window) shutdown(instance_->ShowRequests(), SHUT_RDWR);  // there is nothing to show
+    return true;
+  }
   if (const int reason = errno; reason != EWOULDBLOCK) {
     const std::wstring folder = Utf8ToWide(RootFolder());
     const std::wstring why = Utf8ToWide(std::strerror(reason));
     AfxMessageBox(Format(QDLoadString(60103), folder.c_str(), why.c_str()).c_str(), MB_ICONERROR);
-  } else if (!instance_->AskToShow()) {
+  } else if (!has_window) {
     AfxMessageBox(Format(QDLoadString(619), setup_.ProgramName()).c_str());
+  } else if (!instance_->AskToShow()) {
+    AfxMessageBox(Format(QDLoadString(60105), setup_.ProgramName()).c_str());
   }
   return false;
 }
@@ -163,7 +172,7 @@ void CMeridaneApp::OpenMainWindow() {
   frame_->Create(setup_.ProgramName(), {});
   is_in_registry_ =
       UserSettings().WriteDword(L"HWindow", static_cast<DWORD>(frame_->Handle().number));
-  if (instance_->ShowRequests() >= 0) {
+  if (instance_->ShowRequests() >= 0 && !ui::Application::IsOffscreen()) {
     ui::WatchDescriptor(instance_->ShowRequests(), [this] { OnShowRequest(); });
   }
   ui::SetIdleHandler([this] { OnIdle(); });
@@ -171,6 +180,10 @@ void CMeridaneApp::OpenMainWindow() {
   diary_.saveSystemEvent(kProgramStarted);
   frame_->StartCommSystem();
   frame_->OpenStartView();
+  // Nobody sees the pencil in the status bar.
+  if (ui::Application::IsOffscreen() && !setup_.Runtime()) {
+    AnnounceInLog(Format(L"%s\n", QDLoadString(60107)));
+  }
 }
 
 // The program runs without it too.
