@@ -1,6 +1,7 @@
 #include "fuzz/fuzz.h"
 
 #include <signal.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -17,7 +18,8 @@ namespace {
 constexpr uint64_t kKeptSeed = 20100331;
 constexpr int kRounds = 20000;
 constexpr std::chrono::seconds kUsualTime(3);
-constexpr unsigned kLongestCall = 10;  // seconds
+constexpr unsigned kLongestCall = 10;   // seconds of the processor, however busy that is
+constexpr unsigned kLongestWait = 120;  // seconds
 constexpr size_t kLongestInput = 1 << 20;
 
 // What the reader is reading.
@@ -34,6 +36,13 @@ void OnSignal(int number) {
   signal(number, SIG_DFL);
   KeepCurrent();
   raise(number);
+}
+
+// Both for one call; 0 ends them.
+void SetLimits(unsigned computing, unsigned waiting) {
+  const itimerval limit = {{}, {static_cast<time_t>(computing), 0}};
+  setitimer(ITIMER_PROF, &limit, nullptr);
+  alarm(waiting);
 }
 
 class Mutator {
@@ -119,7 +128,7 @@ void ThrowAt(const std::function<void(std::string_view)>& reader,
   } else {
     for (const int number : {SIGSEGV, SIGBUS, SIGFPE}) signal(number, &OnSignal);
   }
-  for (const int number : {SIGABRT, SIGALRM}) signal(number, &OnSignal);
+  for (const int number : {SIGABRT, SIGALRM, SIGPROF}) signal(number, &OnSignal);
 
   const uint64_t seconds = FromEnvironment("FUZZ_SECONDS", 0);
   const auto end =
@@ -133,9 +142,9 @@ void ThrowAt(const std::function<void(std::string_view)>& reader,
     const std::unique_ptr<char[]> block(new char[bytes.size()]);
     bytes.copy(block.get(), bytes.size());
     current = {block.get(), bytes.size()};
-    alarm(kLongestCall);
+    SetLimits(kLongestCall, kLongestWait);
     reader(current);
   }
-  alarm(0);
+  SetLimits(0, 0);
   current = {};
 }
