@@ -16,6 +16,9 @@ using std::chrono::sys_days;
 
 constexpr int kLastYear = 2137;  // beyond every date of the program
 
+// Seconds between a wall clock and UTC; more than that is damage.
+bool IsOffset(int seconds) { return std::abs(seconds) < 26 * 3600; }
+
 // One yearly change of clock, "M10.5.0/3".
 struct YearlyChange {
   int month = 0;
@@ -44,7 +47,7 @@ struct YearlyChange {
       rule.wMilliseconds = 999;
       return rule;
     }
-    const int days_off = seconds < 0 ? -1 : seconds / 86400;
+    const int days_off = (seconds + 7 * 86400) / 86400 - 7;  // rounded down
     const int in_day = seconds - days_off * 86400;
     rule.wDayOfWeek = static_cast<WORD>((weekday + days_off + 7) % 7);
     rule.wHour = static_cast<WORD>(in_day / 3600);
@@ -66,13 +69,14 @@ struct ZoneRule {
     std::istringstream in(text);
     if (!Name(in) || !Offset(in, standard)) return false;
     standard = -standard;
-    if (in.peek() == EOF) return true;
+    if (in.peek() == EOF) return IsOffset(standard);
     if (!Name(in)) return false;
     daylight = standard + 3600;
     if (in.peek() != ',') {
       if (!Offset(in, daylight)) return false;
       daylight = -daylight;
     }
+    if (!IsOffset(standard) || !IsOffset(daylight)) return false;
     has_seasons = Change(in, to_daylight) && Change(in, to_standard) && in.peek() == EOF;
     // Ireland's file calls its winter the special season.
     if (daylight < standard) {
@@ -173,6 +177,7 @@ struct TimeZoneBuilder {
   }
   // What is before the first change has no begin; the sum with an offset must not overflow.
   static constexpr int64_t kAlways = std::numeric_limits<int64_t>::min() / 2;
+  static constexpr int64_t kNever = -kAlways;
 
   bool AddRule(const std::string& text, int64_t after) {
     ZoneRule rule;
@@ -228,13 +233,14 @@ struct TimeZoneBuilder {
       std::vector<int32_t> offsets(types);
       for (int32_t& offset : offsets) {
         offset = static_cast<int32_t>(file.Number(4));
+        if (!IsOffset(offset)) return false;
         file.Skip(2);
       }
       file.Skip(tail);
       AddSpan(kAlways, offsets[0]);
       for (size_t i = 0; i < times.size(); ++i) {
         if (kinds[i] >= types || (i > 0 && times[i] <= times[i - 1])) return false;
-        AddSpan(std::max(times[i], kAlways), offsets[kinds[i]]);
+        AddSpan(std::clamp(times[i], kAlways, kNever), offsets[kinds[i]]);
       }
       zone->rules_.Bias = -zone->spans_.back().offset / 60;
       const std::string rest = file.Rest();
