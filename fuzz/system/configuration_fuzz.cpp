@@ -87,3 +87,39 @@ TEST(Fuzz, CalculatedVariables) {
        "<name>P</name><value>2*MAX([R$SYS.TEVE],3)</value></variable></variables>"
        "</variablesGroup></g>"});
 }
+
+// The counters of a car park, and the displays that show them.
+TEST(Fuzz, CarPark) {
+  constexpr int kWithCarPark = 0x11;
+  const TemporaryRoot root;
+  QDMeridaneSetup setup;
+  setup.SetVersion(kWithCarPark);
+  QDCommSystem system;
+  XmlDocument devices;
+  devices.Parse(
+      "<CommSystem><Device><Driver>COM_RS</Driver><Id>1</Id><Name>L</Name><Port>3</Port>"
+      "<ChildDevices><d><Driver>Cadwel</Driver><Id>2</Id><Name>S</Name><StNum>1</StNum></d>"
+      "<d><Driver>Harrow</Driver><Id>3</Id><Name>H</Name><StNum>2</StNum></d>"
+      "<d><Driver>Talvery</Driver><Id>4</Id><Name>T</Name><StNum>3</StNum></d>"
+      "<d><Driver>Galdor</Driver><Id>5</Id><Name>G</Name><StNum>4</StNum></d></ChildDevices>"
+      "</Device></CommSystem>");
+  ASSERT_TRUE(system.LoadCfg(*devices.Root()));
+  const std::string detector = "<fennickId>G</fennickId><fennickInput>1</fennickInput>";
+  ThrowAt(
+      [&](std::string_view bytes) {
+        root.Write(setup.CfgFile(L"default.xpark"), bytes);
+        EXPECT_TRUE(system.ResetParkingCfg());
+        QDValue value;
+        for (QDDriver* driver : system.VirtualDrivers()) driver->ReadValue(0, value);
+      },
+      {"<oxbel><counters><counter><id>n</id><name>North</name><parkId>1A</parkId><sensors><sensor>S"
+       "</sensor></sensors><crossingZones><z>" +
+       detector +
+       "<time>60</time></z></crossingZones></counter><counter><id>y"
+       "</id><name>Yard</name><hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>90</totalPlaces>"
+       "<inputs><i>" +
+       detector + "</i></inputs><outputs><o>" + detector +
+       "</o></outputs><counterSensors><c>n</c></counterSensors></counter></counters><displays>"
+       "<d><id>H</id><counters><c>R$PKC_North</c></counters></d></displays><ilvanes><i><id>T</id>"
+       "<counters><num>1</num><counter>R$PKC_Yard</counter></counters></i></ilvanes></oxbel>"});
+}
