@@ -21,6 +21,7 @@ constexpr wchar_t kFile[] = L"C:\\plant\\Cfg\\default.xcfg";
 
 class Configuration : public testing::Test {
  protected:
+  ~Configuration() override { EnableSecurityManager(false); }
   bool Exists(const wchar_t* path) const { return _waccess(path, 0) == 0; }
 
   TemporaryRoot root_;

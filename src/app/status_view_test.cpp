@@ -139,6 +139,7 @@ class Options : public CDialog {
 };
 
 TEST_F(StatusView, OffersTheOptionsOfADeviceInEditMode) {
+  const QDDriverServices::TestEntries only_mine;
   Start(false);
   {
     const LockedDriver pump(L"pump");
@@ -156,6 +157,8 @@ TEST_F(StatusView, OffersTheOptionsOfADeviceInEditMode) {
   EXPECT_TRUE(ui::WaitFor([&] { return is_closed; }));
   Tree().SelectItem(Tree().GetRootItem());
   EXPECT_EQ(Options::alive, 0);
+  frame_.reset();
+  StopHttpServer();  // which asks the entries too
 }
 
 TEST_F(StatusView, ShowsViewersAtOnceWhatWasChangedInAPluginsOptions) {

@@ -105,5 +105,8 @@ CDialog* QDDriverServices::CreateChildOptionsDlg(CWnd* parent, QDDriver* driver)
   return Call(&Entry::child_options, driver, parent, driver);
 }
 
+QDDriverServices::TestEntries::TestEntries()
+    : restore_([before = std::exchange(entries, {})] { entries = before; }) {}
+
 bool ProcessHttpDeviceWriteUnitSetup(QDDriver*, const XmlNode*) { return false; }
 bool ProcessHttpDeviceWriteLimitSetup(QDDriver*, const XmlNode*) { return false; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <vector>
 
@@ -64,6 +65,16 @@ class QDDriverServices {
   static bool ProcessHttpDeviceWriteSetup(QDDriver* driver, Parameters& parameters,
                                           const XmlDocument& document);
   static CDialog* CreateChildOptionsDlg(CWnd* parent, QDDriver* driver);
+
+  // For a test: it begins with no entry, and in the end those of before are back.
+  class TestEntries {
+   public:
+    TestEntries();
+    ~TestEntries() { restore_(); }
+
+   private:
+    const std::function<void()> restore_;
+  };
 };
 
 // What the plug-ins' WriteSetup answers for the set-ups of units and limits, which cannot be

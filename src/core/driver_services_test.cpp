@@ -27,6 +27,7 @@ TEST(QDDriverServices, AsksTheVeryClassOfTheDriver) {
     type = driver->Class();
     return true;
   };
+  const QDDriverServices::TestEntries only_mine;
   ASSERT_TRUE(QDDriverServices::Add(Meter::GetThisClass(), yes, nullptr, nullptr));
   ASSERT_TRUE(QDDriverServices::Add(Meter::GetThisClass(), no, nullptr, nullptr));
   ASSERT_TRUE(QDDriverServices::Add(BetterMeter::GetThisClass(), no, nullptr, nullptr));

@@ -80,6 +80,7 @@ TEST_F(FormulaWizard, PutsAVariableInBrackets) {
     selection = {L"D1.V"};
     return true;
   };
+  const QDDriverServices::TestEntries dialogs;
   QDDriverServices::Add(LockedDriver(L"D1")->GetRuntimeClass(), nullptr, choose, nullptr);
   ui::Script script;
   script

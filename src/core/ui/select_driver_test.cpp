@@ -58,6 +58,7 @@ class DeviceSelection : public testing::Test {
     user.PickNode(QDSelectDriver::kGroups, groups.GetChildItem(groups.GetRootItem()));
   }
 
+  const QDDriverServices::TestEntries dialogs_;
   WebPlant plant_{"D1"};
 };
 

@@ -43,6 +43,7 @@ TEST_F(DevicePages, AddNoVariableTwiceAndNoMoreThanTenToAGraph) {
     names = {L"D1.V0", L"D1.New", L"D1.TooMany"};
     return true;
   };
+  const QDDriverServices::TestEntries dialogs;
   QDDriverServices::Add(LockedDriver(L"D1")->GetRuntimeClass(), nullptr, choose, nullptr);
   QDCardReportGraph graph;
   for (int i = 0; i < 9; ++i) graph.variables.push_back({QDFormat(L"D1.V%d", i)});

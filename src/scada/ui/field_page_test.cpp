@@ -72,6 +72,7 @@ TEST_F(FieldPages, AddNoOutputTwiceAndKeepTheValuesOfTheOthers) {
     names = {L"D1.Out", L"D1.New"};
     return true;
   };
+  const QDDriverServices::TestEntries dialogs;
   QDDriverServices::Add(LockedDriver(L"D1")->GetRuntimeClass(), nullptr, nullptr, choose);
   QDCardForceValues element;
   element.variables = {{L"D1.Out", L"1"}};

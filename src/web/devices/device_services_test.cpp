@@ -173,6 +173,7 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
 // What a model's plug-in adds.
 TEST(DeviceServices, ShowTheScreensAndSetUpsOfAModel) {
   const CRuntimeClass* const model = QDDriverDeviceGMODBUS::GetThisClass();
+  const QDDriverServices::TestEntries documents;
   ASSERT_TRUE(QDDriverServices::Add(model, nullptr, nullptr, nullptr));
   QDDriverServices::AddDeviceVarsViewer(
       model, [](QDDriver*, QDString& xml, QDWString& type, void* metrics) {
