@@ -1,9 +1,11 @@
 #include <set>
 
 #include "fuzz/fuzz.h"
+#include "platform/ui/dialog.h"
 #include "platform/ui/testing/steps.h"
 #include "plugins/gmodbus/device_cfg.h"
 #include "plugins/gmodbus/simulated.h"
+#include "tools/xml/xml_nodes.h"
 
 // Whatever a map of registers holds: the device runs its variables, each with a history of its own.
 TEST(Fuzz, RegisterMap) {
