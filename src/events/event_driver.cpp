@@ -147,8 +147,8 @@ bool QDEventDriver::KnowsItsCondition() {
          !QDDriverVirtualCalculatedVariables::ReachesStartingDevice(formula);
 }
 
-void QDEventDriver::TakeUp(const RecentEventLogs& recent) {
-  for (EventActivation& one : Log().Unfinished(recent)) {
+void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& now) {
+  for (EventActivation& one : Log().Unfinished(logged, now)) {
     if (!notify_) one.flags |= kEventAcknowledged;
     if (!one.IsFinished()) instances_.push_back(std::move(one));
   }

@@ -68,7 +68,7 @@ class QDEventDriver : public CObject {
 
   // Once, before the first check: goes on with the activations that its log has from before the
   // program, the mode or the configuration was changed.
-  void TakeUp(const RecentEventLogs& recent);
+  void TakeUp(const LoggedMonths& logged, const QDDateTime& now);
   // One check at that local time, with all that follows from it.
   void Work(const QDDateTime& now);
 

@@ -18,11 +18,6 @@ constexpr int kLastYear = 2063;
 constexpr QDDateTime kEarliest = QDDateTime::FromSeconds(0);
 constexpr QDDateTime kNoEnd;  // an invalid time is later than all
 
-QDWString MonthFolder(const QDDateTime& time) {
-  return QDFormat(L"%s%04d\\%02d\\", QDMeridaneSetup::Get().DataPath().Text(), time.Year(),
-                  time.Month());
-}
-
 QDDateTime DaysLater(const QDDateTime& time, int days) {
   return time + QDDateTimeSpan(days, 0, 0, 0, 0, 0);
 }
@@ -84,30 +79,11 @@ class UnfinishedActivations {
 
 }  // namespace
 
-RecentEventLogs::RecentEventLogs(const QDDateTime& now) : now_(now) {
-  for (const QDDateTime& month : Months()) {
-    const QDWString folder = MonthFolder(month);
-    for (const FoundFile& file : FindFiles(QDFormat(L"%s*.suc", folder.Text()))) {
-      QDWString path = QDFormat(L"%s%s", folder.Text(), file.name);
-      path.MakeUpper();
-      paths_.emplace(path.View());
-    }
-  }
-}
-
-std::array<QDDateTime, 3> RecentEventLogs::Months() const {
-  return {InMonthBefore(now_), now_, InMonthAfter(now_)};
-}
-
-bool RecentEventLogs::Has(QDWString path) const {
-  path.MakeUpper();
-  return paths_.contains(std::wstring(path.View()));
-}
-
 QDWString& QDEventLog::EventFileName(QDWString& out, const QDDateTime& time, int kind) const {
   if (!name_.IsEmpty() && !SafeName(name_)) return out = L"";
-  return out = QDFormat(L"%s%s %02d-%04d.%s", MonthFolder(time).Text(), name_.Text(), time.Month(),
-                        time.Year(), kind == kAnnotations ? L"dat" : L"suc");
+  return out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.%s", QDMeridaneSetup::Get().DataPath().Text(),
+                        time.Year(), time.Month(), name_.Text(), time.Month(), time.Year(),
+                        kind == kAnnotations ? L"dat" : L"suc");
 }
 
 bool QDEventLog::Append(const GUID& activation, const QDDateTime& time, EventStatus status,
@@ -191,14 +167,17 @@ void QDEventLog::SearchActivationBeforePeriod(QDEventLoggerData& data,
   }
 }
 
-std::vector<EventActivation> QDEventLog::Unfinished(const RecentEventLogs& recent) const {
+LoggedMonths QDEventLog::MonthsAround(const QDDateTime& now) {
+  return {InMonthBefore(now), InMonthAfter(now)};
+}
+
+std::vector<EventActivation> QDEventLog::Unfinished(const LoggedMonths& logged,
+                                                    const QDDateTime& now) const {
   const uint16_t own = ActivationMark(event_, {}, notify_).event;
   UnfinishedActivations unfinished;
-  for (const QDDateTime& month : recent.Months()) {
-    QDWString path;
-    if (!recent.Has(EventFileName(path, month, kRecords))) continue;
+  for (const QDDateTime& month : logged.Of(name_)) {
     QDEventFile file;
-    if (!file.Open(path, true)) unfinished.EndAll();
+    if (!Open(file, month)) unfinished.EndAll();
     for (int i = 0; i < file.NRecords(); ++i) {
       if (!file.GoRecord(i)) {
         unfinished.EndAll();
@@ -211,7 +190,7 @@ std::vector<EventActivation> QDEventLog::Unfinished(const RecentEventLogs& recen
       const auto status = static_cast<EventStatus>(file.EventValue());
       // An event is not raised twice at a time. What lies ahead of the clock tells nothing: that
       // has been set back.
-      if (status == kEventActivated && time <= recent.Now()) unfinished.EndAll();
+      if (status == kEventActivated && time <= now) unfinished.EndAll();
       if (ActivationMark(id).event != own) continue;
       EventActivation& one = unfinished.Add(id, status, time);
       if (status == kEventActivated) file.EventAnnotation(one.annotation);

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "events/event_file.h"
@@ -38,21 +36,6 @@ struct EventActivation {
   }
 };
 
-// Which events have logs of the month before a time, of its own month and of the next. To look for
-// each one that is not there would take the length of the whole folder.
-class RecentEventLogs {
- public:
-  explicit RecentEventLogs(const QDDateTime& now);
-
-  const QDDateTime& Now() const { return now_; }
-  std::array<QDDateTime, 3> Months() const;
-  bool Has(QDWString path) const;
-
- private:
-  QDDateTime now_;
-  std::unordered_set<std::wstring> paths_;  // in capitals
-};
-
 // The monthly log files of one event; all times are UTC. A plain value that needs nothing of the
 // event, so that readers hold no lock and the events may be reloaded meanwhile.
 class QDEventLog {
@@ -77,8 +60,10 @@ class QDEventLog {
             const QDDateTime& end, bool look_back) const;
 
   // The activations that the event itself has made since the month before, and that have not ended
-  // or wait to be acknowledged. Where the log is damaged they count as ended.
-  std::vector<EventActivation> Unfinished(const RecentEventLogs& recent) const;
+  // or wait to be acknowledged. Where the log is damaged they count as ended. `logged` is that of
+  // MonthsAround(now).
+  std::vector<EventActivation> Unfinished(const LoggedMonths& logged, const QDDateTime& now) const;
+  static LoggedMonths MonthsAround(const QDDateTime& now);
 
  private:
   bool Open(QDEventFile& file, const QDDateTime& month) const;

@@ -153,7 +153,8 @@ TEST_F(EventLog, KnowsWhatHasNotEndedOrWaitsToBeAcknowledged) {
       EXPECT_TRUE(log.Append(id, time, status, ""));
     }
     std::string unfinished;
-    for (const EventActivation& one : log.Unfinished(RecentEventLogs(At(3, 20)))) {
+    for (const EventActivation& one :
+         log.Unfinished(QDEventLog::MonthsAround(At(3, 20)), At(3, 20))) {
       const auto is_it = [&](const auto& known) { return known.second == one.id; };
       AppendFormat(unfinished, "%d:%d ", std::ranges::find_if(ids, is_it)->first, one.flags);
     }
@@ -164,7 +165,9 @@ TEST_F(EventLog, KnowsWhatHasNotEndedOrWaitsToBeAcknowledged) {
 TEST_F(EventLog, TakesAnActivationForEndedWhenItsEndMayBeDamaged) {
   const GUID id = ActivationMark(TestGuid(1), L"", true).NewActivation();
   const QDEventLog log(TestGuid(1), L"A", true);
-  const auto flags = [&] { return log.Unfinished(RecentEventLogs(At(4, 20))).at(0).flags; };
+  const auto flags = [&] {
+    return log.Unfinished(QDEventLog::MonthsAround(At(4, 20)), At(4, 20)).at(0).flags;
+  };
   ASSERT_TRUE(log.Append(id, At(3, 15), kEventActivated, ""));
   EXPECT_EQ(flags(), kEventActivated);
   plant_.root.Write(L"C:\\Data\\2009\\04\\A 04-2009.suc", "EVENTv2.70 and what was a month");

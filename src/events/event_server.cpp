@@ -119,8 +119,9 @@ void QDEventServer::Work() {
 void QDEventServer::CheckEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
   if (std::exchange(are_new_, false)) {  // all before the first check: they can watch each other
-    const RecentEventLogs recent(QDDateTime::UTC());
-    for (const auto& event : system_.AllEvents()) event->TakeUp(recent);
+    const QDDateTime utc = QDDateTime::UTC();
+    const LoggedMonths logged = QDEventLog::MonthsAround(utc);
+    for (const auto& event : system_.AllEvents()) event->TakeUp(logged, utc);
   }
   for (const auto& event : system_.AllEvents()) event->Work(now);
   system_.Feed().Save();
