@@ -12,6 +12,15 @@
 
 // One control of a form, with its label and the key of the node that it edits.
 struct FormRow {
+ private:
+  template <typename T>
+  constexpr FormRow With(T FormRow::*member, T value) const {
+    FormRow row = *this;
+    row.*member = value;
+    return row;
+  }
+
+ public:
   enum Place { kWide, kHalf, kBeside };
 
   ui::Control control;
@@ -32,14 +41,6 @@ struct FormRow {
   constexpr FormRow Digits() const {
     FormRow row = *this;
     row.control.traits.digits = true;
-    return row;
-  }
-
- private:
-  template <typename T>
-  constexpr FormRow With(T FormRow::*member, T value) const {
-    FormRow row = *this;
-    row.*member = value;
     return row;
   }
 };

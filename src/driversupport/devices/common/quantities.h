@@ -13,6 +13,15 @@ constexpr SampleModes kAlwaysMeanPowerFactor = {kSamplePfAverage, kSamplePfAvera
 constexpr SampleModes kSeries = {kSampleSamples, 0, 0};
 
 struct Row : VariableRow {
+ private:
+  template <typename Member>
+  constexpr Row With(Member VariableRow::*member, Member value) const {
+    Row row = *this;
+    row.*member = value;
+    return row;
+  }
+
+ public:
   constexpr Row Of(Phases other) const { return With(&Row::phases, other); }
   // The value of the three phases alone.
   constexpr Row Total() const { return Of(Phases::kTotal).Codes({std_codes[3]}); }
@@ -36,14 +45,6 @@ struct Row : VariableRow {
     return Codes({std_codes[0], std_codes[1], std_codes[2], kNoCode});
   }
   constexpr Row TotalStored() const { return Codes({kNoCode, kNoCode, kNoCode, std_codes[3]}); }
-
- private:
-  template <typename Member>
-  constexpr Row With(Member VariableRow::*member, Member value) const {
-    Row row = *this;
-    row.*member = value;
-    return row;
-  }
 };
 
 // Stored as unsigned 32 bits, and shown with one decimal.
