@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr size_t kUsualRest = 64;  // what an answer holds after its values
+
 bool IsMeant(const TemplatePage& page, const QDWString& wanted) {
   return wanted.IsEmpty() || wanted == page.properties.id || wanted == page.properties.name;
 }
@@ -115,6 +117,7 @@ void ServedTemplate::AppendPresentValues(std::string& out) const {
   }
   const std::shared_future<std::string> values = next_;
   lock.unlock();
+  out.reserve(out.size() + values.get().size() + kUsualRest);
   out += values.get();
 }
 
