@@ -5,6 +5,7 @@
 #include <QtCore/QTimer>
 #include <QtCore/QTranslator>
 #include <QtGui/QKeyEvent>
+#include <QtGui/QPixmapCache>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
@@ -17,6 +18,8 @@
 #include "platform/ui/native.h"
 
 namespace {
+
+constexpr int kKilobytesOfPixmaps = 1024;
 
 // The toolkit's plain look with the measures that layouts count on.
 class Style : public QProxyStyle {
@@ -186,6 +189,8 @@ namespace ui {
 Application::Application(int& argc, char** argv) {
   QApplication::setStyle(new Style);
   The().app = std::make_unique<App>(argc, argv);
+  // For each window the toolkit draws its arrows and marks anew, and keeps them all.
+  QPixmapCache::setCacheLimit(kKilobytesOfPixmaps);
   std::setlocale(LC_NUMERIC, "C");  // the toolkit took the user's: files would get decimal commas
   QApplication::setQuitOnLastWindowClosed(false);
   QApplication::setFont(ToQt(CFont()));

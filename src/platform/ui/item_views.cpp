@@ -25,17 +25,25 @@ QPixmap WithEdge(const QPixmap& picture) {
   return both;
 }
 
+void AppendPixels(QByteArray& key, const CBitmap& picture) {
+  if (picture.IsEmpty()) return;
+  const QImage& image = picture.Inner()->image;
+  key += QByteArray::number(image.width()) + ' ';
+  key.append(reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes());
+}
+
 }  // namespace
 
 QIcon IconOf(const CImageList& images, int image, int selected_image) {
   const CBitmap picture = images.Image(image);
   if (picture.IsEmpty()) return {};
   const CBitmap selected = selected_image < 0 ? picture : images.Image(selected_image);
-  // A thousand rows have a handful of pictures. Never destroyed: pixmaps must not be, after the
-  // toolkit.
-  static auto& made = *new QCache<std::pair<qint64, qint64>, QIcon>(kMostIcons);
-  const std::pair key(picture.Inner()->image.cacheKey(),
-                      selected.IsEmpty() ? 0 : selected.Inner()->image.cacheKey());
+  // A thousand rows have a handful of pictures, and a window opened again has the same. Never
+  // destroyed: pixmaps must not be, after the toolkit.
+  static auto& made = *new QCache<QByteArray, QIcon>(kMostIcons);
+  QByteArray key;
+  AppendPixels(key, picture);
+  AppendPixels(key, selected);
   if (const QIcon* known = made.object(key)) return *known;
   QIcon icon(ToPixmap(picture));
   icon.addPixmap(WithEdge(ToPixmap(selected)), QIcon::Selected);
