@@ -98,19 +98,20 @@ FormDialog::Group LimitsDialog::AddBlock(const LimitsPage& page, const wchar_t* 
   const auto line = [](const Cell& caption, const Cell& fields) {
     return Row{Sized(kCaptionShare, caption), kSmallGap, fields};
   };
-  const LimitsRow* last = nullptr;
+  std::optional<LimitsRow> common;  // stands for all lines, and is never grey
   std::vector<Cell> lines;
   int width = 0;
   for (const LimitsRow& row : page.rows) {
     if (!row.block || std::wstring_view(row.block) != block) continue;
-    if (!last) lines.push_back(line(0, AddHeadings(row.sides, true)));
+    if (!common) lines.push_back(line(0, AddHeadings(row.sides, true)));
     const int caption = Add(kLabel, row.title, {.disabled = !row.present, .right = true});
     lines.insert(lines.end(), {kHalfSmallGap, line(Put(caption), AddFields(page, row))});
     width = std::max({width, (row.title.Width() + QDLayout::smallGap.cx) * 100 / kCaptionShare,
                       FieldsWidth(row) * 100 / (100 - kCaptionShare)});
-    last = &row;
+    common = row;
+    common->present = true;
   }
-  lines.insert(lines.end(), {kHalfSmallGap, line(0, AddFoot(*last))});
+  lines.insert(lines.end(), {kHalfSmallGap, line(0, AddFoot(*common))});
   return {Column(std::move(lines)), width};
 }
 

@@ -176,6 +176,8 @@ TEST(ConcentratorUnitsAndLimits, AreStoredForAllChannels) {
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [](Script& script) {
     script.On<LimitsDialog>([](User& user, LimitsDialog& dialog) {
       EXPECT_FALSE(dialog.GetDlgItem(dialog.FieldOf(L"F2", kNominal))->IsWindowEnabled());
+      const int below_last = dialog.FieldOf(L"F4", kMaxD) + 1;  // a caption of the whole column
+      EXPECT_TRUE(dialog.GetDlgItem(below_last)->IsWindowEnabled());
       user.Type(dialog.FieldOf(L"F1", kNominal), L"200");
       user.Click(IDOK);
     });
