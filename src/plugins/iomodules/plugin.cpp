@@ -177,7 +177,7 @@ class CDlgSelectVarHadrel : public ChannelSelectionDialog {
 class CDlgSelectOutputVarHadrel : public OutputDialog {
  public:
   explicit CDlgSelectOutputVarHadrel(const SelectionCall& call)
-      : OutputDialog(call, {GroupOf(call.driver, kAnalogOutputBank, kTitles),
+      : OutputDialog(call, {ColumnOf(call.driver, kAnalogOutputs),
                             GroupOf(call.driver, kOwnOutputs, kNumbers),
                             GroupOf(call.driver, kExpansionOutputs, kNumbers)}),
         first_(FindVariable(call.driver, L"DO1") ? kOwnOutputs.first : kExpansionOutputs.first) {}
