@@ -107,5 +107,6 @@ void QDDlgOptions::OnButton(int id) {
   UpdateButtons();
   if (!changed) return;
   QDMainCfg::Get().SetDirty(true);
+  device_.InvalidateDriverGUID();  // viewers hold screens with the old titles, units and limits
   if (Owner()) Owner()->PostMessage(WM_COMMAND, kRefreshView);
 }

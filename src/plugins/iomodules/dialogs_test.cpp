@@ -58,6 +58,7 @@ TEST(HadrelChannels, AreScaledAtOnceWhenTheyAreValid) {
   ASSERT_TRUE(ui::WaitFor([&] { return Reading(plant.Driver(), L"AII1") == 20; }));
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& s) { s.On<InOut>(PressOk); });
   EXPECT_FALSE(plant.configuration.Dirty());
+  const GUID screens = plant.Driver().DriverGUID();
 
   const auto input = [](const Words& why) { return Message({Words(560, 1).text, why.text}); };
   PressOption(plant.Driver(), QDDlgOptions::kInOut, [&](Script& script) {
@@ -78,6 +79,7 @@ TEST(HadrelChannels, AreScaledAtOnceWhenTheyAreValid) {
     });
   });
   EXPECT_EQ(Reading(plant.Driver(), L"AII1"), 0);
+  EXPECT_FALSE(plant.Driver().DriverGUID() == screens) << "viewers would keep the old unit";
   EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "box(Tank V["));
   plant.Restart();
   EXPECT_EQ(Channels(plant, L"Inputs/Input"),
