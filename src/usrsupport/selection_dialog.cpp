@@ -31,7 +31,8 @@ std::vector<VariableChoice> DigitalOutputs(int count) {
 // than it has to be. A wider page stretches them a little.
 class SelectionDialog::GridBuilder {
  public:
-  GridBuilder(SelectionDialog& dialog, const std::vector<Grid>& grids) : dialog_(dialog) {
+  GridBuilder(SelectionDialog& dialog, const std::vector<Grid>& grids)
+      : dialog_(dialog), count_(static_cast<int>(grids.size())) {
     const auto any = [&](auto has) {
       const auto in_grid = [&](const Grid& grid) { return std::ranges::any_of(grid.blocks, has); };
       return std::ranges::any_of(grids, in_grid) ? 1 : 0;
@@ -48,6 +49,7 @@ class SelectionDialog::GridBuilder {
     }
   }
 
+  int Count() const { return count_; }
   int Width() const { return width_; }
   int Height() const { return height_; }
 
@@ -171,6 +173,7 @@ class SelectionDialog::GridBuilder {
   }
 
   SelectionDialog& dialog_;
+  const int count_;  // of grids
   std::vector<Place> places_;
   int width_ = 0, height_ = 0;
   int heads_top_ = 0, lines_top_ = 0;
@@ -207,17 +210,22 @@ void SelectionDialog::AddGrids(const Tab& tab, const std::vector<Grid>& grids) {
 void SelectionDialog::AddGridBands(const Tab& tab, const std::vector<std::vector<Grid>>& bands) {
   BeginPage(tab);
   std::vector<GridBuilder> built;
-  int width = 0, height = 0;
+  int most = 0, width = 0, height = 0;
   for (const std::vector<Grid>& grids : bands) {
     if (grids.empty()) continue;
     const GridBuilder& band = built.emplace_back(*this, grids);
+    most = std::max(most, band.Count());
     width = std::max(width, band.Width());
     height += (height > 0 ? QDLayout::smallGap.cy : 0) + band.Height();
   }
-  const auto place = [built, width](RECT room) {
+  const auto place = [built, most, width](RECT room) {
     room.Inflate(-std::max(room.Width() - width * kMostStretched / 100, 0) / 2, 0);
     for (const GridBuilder& band : built) {
-      band.MoveControls(room);
+      // One grid below two is about as wide as one of them.
+      const int its_width = std::max(room.Width() * band.Count() / most, band.Width());
+      RECT its_room = room;
+      its_room.Inflate(-std::max(room.Width() - its_width, 0) / 2, 0);
+      band.MoveControls(its_room);
       room.top += band.Height() + QDLayout::smallGap.cy;
     }
   };

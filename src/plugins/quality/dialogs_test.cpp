@@ -155,6 +155,20 @@ TEST(QualityVariables, AreThoseOfTheKindAskedFor) {
   }
 }
 
+TEST(JandorVariables, StandInTheMiddleWhenTheirLineHasNoOtherGroup) {
+  const PluginPlant plant(driver_type::kTamrik);
+  Script script;
+  script.On<SelectionDialog>([](User& user, SelectionDialog& dialog) {
+    const auto left = [&](const wchar_t* code) {
+      return dialog.GetDlgItem(dialog.ButtonOf({code}))->GetWindowRect().left;
+    };
+    EXPECT_GT(left(L"AE"), left(L"HZI"));
+    user.Click(IDCANCEL);
+  });
+  QDDriverServices::Selection selection;
+  SelectWithAllPages(kFlagReport, selection);
+}
+
 TEST(JandorVariables, ComeBackInTheOrderOfTheirFamilies) {
   const PluginPlant plant(driver_type::kTamrik);
   enum { kMultiFlicker = 5, kDayMaxima, kStatistics, kDigital, kSpecial };
