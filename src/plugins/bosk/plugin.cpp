@@ -28,6 +28,7 @@ LimitsTable Limits(QDDriverDevice&) {
     if (row.key != L"PF") continue;
     row.head = 3329_text;
     row.nominal_text = 918_text;
+    row.side_by_side = true;
   }
   const wchar_t* const lines =
       L"VPN=44 A=28 AN=28|VPP=44 AP=28 VA=28|HZ=44 IP=28 CP=28|PF=44 DV=28 DA=28|MD=28";
