@@ -181,13 +181,14 @@ Memory::QDDeviceSlotMemoryCfgArvel(const OptionsCall& call, int slot) : CardDial
 
 void Memory::AddPages() {
   enum { kStateBox = 7310, kVariablesBox };
+  // The dialog opens on the first button: not on the one that erases.
   constexpr Control kControls[] = {
       {kStateBox, kGroupBox, Text(34400)},
       {FromTo(kStatus, kFree), kLabel},
-      {kFormat, kImageButton, Text(34414), {.image = 1694}},
       {kVariablesBox, kGroupBox, Text(34413)},
       {kCount, kLabel},
       {kChoose, kImageButton, Text(196), {.image = 1019}},
+      {kFormat, kImageButton, Text(34414), {.image = 1694}},
   };
   constexpr int kStatusTexts[] = {34401_text, 34402_text, 34403_text, 34405_text, 34404_text};
   constexpr int kOwnWidth = 480;

@@ -418,6 +418,8 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
     script
         .On<Memory>([](User& user) {
           EXPECT_TRUE(user.Text(Memory::kFree).EndsWith(L": 12.34 %"));
+          EXPECT_TRUE(user.Window().GetDlgItem(Memory::kChoose)->HasFocus())
+              << "not the one that erases";
           Clicks(Memory::kFormat, Memory::kChoose, IDOK)(user);
         })
         .OnMessage(34415, IDYES)
