@@ -240,6 +240,24 @@ TEST(ArvelSetUp, SendsCommandsAtOnceAndOffersTheInputsThatFit) {
   EXPECT_FALSE(plant.Coil(2000)) << "nothing was changed";
 }
 
+TEST(ArvelSetUp, SwitchesTariffsByAnInputWithoutADate) {
+  ArvelPlant plant;
+  plant.Fit(1, Arvel::kDigitalCard);
+  plant.Run();
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          EXPECT_FALSE(user.Window().GetDlgItem(DeviceCfg::kInput)->IsWindowEnabled());
+          user.Click(DeviceCfg::kByInput);
+          EXPECT_FALSE(user.Window().GetDlgItem(DeviceCfg::kCalendar)->IsWindowEnabled());
+          user.Pick(DeviceCfg::kInput, 2);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(10070, 5), (Registers{1, 2003, 3, 0, 0}));
+}
+
 TEST(ArvelSetUp, EndsWithAMessageWhenTheLineIsCut) {
   ArvelPlant plant;
   plant.Run();
