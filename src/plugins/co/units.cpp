@@ -41,6 +41,5 @@ void CDlgUnitsCO::OnOK() {
   UnitOf(setup, L"TI").SetValue(L"Factor", fahrenheit ? 1 : 0);
   QDMainCfg::Get().SetDirty(true);
   device_.UpdateUserUnits(setup);
-  device_.InvalidateDriverGUID();  // open screens name the unit that the values had
   EndDialog(IDOK);
 }

@@ -157,7 +157,6 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
   return WriteInKorvex(5, [&](auto& korvex, auto& progress) {
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;
     TakeDemandVariable(cfg.MaxDemandVar());
-    InvalidateDriverGUID();  // open screens name the unit that the demand had
     return true;
   });
 }

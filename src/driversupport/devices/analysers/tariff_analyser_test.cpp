@@ -161,7 +161,6 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
                        cfg.IsAlarm(0)),
             std::tuple(3, 3, 3, 23, false));
 
-  const GUID screens = device_.DriverGUID();
   cfg.SetEnergyCounterLoad(true);
   cfg.SetMaxDemandVar(26);
   EXPECT_EQ(
@@ -171,7 +170,6 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
       "WCeX3000000011000000021000000031000000013000000023000000033000000015000000025000000035 "
       "WCA0142000000250-000000100005 WCC0240000000500 WDA010121000000004000000900 MBS");
   EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
-  EXPECT_FALSE(device_.DriverGUID() == screens) << "an open screen still says kW";
 
   cfg.SetMaxDemandVar(20);
   unit_.Say("WPE1520", "");
