@@ -26,8 +26,7 @@ class QDDeviceCfgLomant : public DeviceSetupDialog {
   bool MayOpen() override { return KnowsPassword(false); }
   void AddPages() override;
   bool IsValid() override;
-  // The values begin anew after every write.
-  Change IsModified() override { return edited_ != read_ ? kScaleChange : kNoChange; }
+  Change IsModified() override { return edited_ != read_ ? kInstrumentChange : kNoChange; }
   bool MayWrite() override { return KnowsPassword(cfg_.Password() != 0); }
   bool WriteConfiguration() override;
 

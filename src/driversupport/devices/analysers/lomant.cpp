@@ -293,7 +293,12 @@ bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
     ModbusStation station = Station(connection);
     if (!Attempt(retry_limit_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
       return false;
+    // Before it is identified again, which marks the alarms that have no reading yet.
+    CSingleLock lock(&mutex_, TRUE);
+    ResetVariablesValue();
     SetStatus(kStatusStarting);
+    step_ = 0;
+    fresh_values_ = false;
     version_pending_ = true;
     return true;
   });

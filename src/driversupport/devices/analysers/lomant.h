@@ -80,7 +80,7 @@ class QDDriverDeviceLomant : public QDModelDevice {
 
   // From any thread but the polling one: they wait behind a progress dialog. False when the
   // regulator did not answer, or the user gave up; a record may then be filled in part. After a
-  // write it is identified again.
+  // write all values begin anew, and it is identified again.
   bool GetDeviceCfg(CDeviceCfg& cfg);
   bool SetDeviceCfg(CDeviceCfg& cfg);
   // These wait without a dialog. The reset is that of the energies, whatever the argument.

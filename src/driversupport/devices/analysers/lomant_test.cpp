@@ -163,12 +163,14 @@ TEST_F(LomantTest, ServesItsUsersRequests) {
       std::tuple(4, 0x310B, 0x30D5, 0x3122));
   cfg.SetAlarmLow(7, -60);
   Set32(0x3206, 0);  // as if the first alarm had been switched off
+  for (const int date : {0x1970, 0x1972}) Set32(date, 1000);  // and another had none any more
   EXPECT_NE(Write(device_, cfg), "failed");
   EXPECT_EQ(std::tuple(Written(0x3272), Written(0x3273), Written(0x32A9)),
             std::tuple(0xFFFF, 0xFFC4, 0x32A9));
   Pass(device_);
   EXPECT_EQ(Offered(device_, "ALARM_TEMP_OUT ALARM_COS_OUT"), "ALARM_COS_OUT")
       << "identified again";
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_COS_DT"))) << "all begins anew";
 }
 
 }  // namespace
