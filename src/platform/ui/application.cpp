@@ -6,6 +6,7 @@
 #include <QtCore/QTranslator>
 #include <QtGui/QKeyEvent>
 #include <QtGui/QPixmapCache>
+#include <QtWidgets/QAbstractItemView>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
@@ -52,6 +53,11 @@ class Style : public QProxyStyle {
   }
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override {
+    // Trees tell no widget.
+    if (element == PE_FrameFocusRect &&
+        (!widget || qobject_cast<const QAbstractItemView*>(widget))) {
+      return OutlineCurrentRow(*option, *painter);
+    }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
     if (element != PE_Frame || !(option->state & State_HasFocus)) return;
     // Lists and long texts, as the plain look marks fields of one line.
@@ -61,6 +67,15 @@ class Style : public QProxyStyle {
   }
 
  private:
+  // Where the keyboard goes on from. The plain look fills the row, as if it were selected.
+  static void OutlineCurrentRow(const QStyleOption& option, QPainter& painter) {
+    painter.save();
+    painter.setPen(QPen(option.palette.color(QPalette::PlaceholderText), 1, Qt::DotLine));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(option.rect.adjusted(0, 0, -1, -1));
+    painter.restore();
+  }
+
   static constexpr QColor kMarked{0xD3, 0xE2, 0xF1};
 };
 

@@ -75,6 +75,24 @@ TEST(List, TellsEveryRowThatChangesItsSelection) {
   dialog.DoModal();
 }
 
+TEST(List, ShowsWhereTheKeyboardIsWithoutMakingItLookSelected) {
+  Items dialog;
+  Script script;
+  script.On<Items>([](User& user, Items& d) {
+    const auto colour = [&](int row) {
+      const RECT place = d.list().GetItemRect(row);
+      return d.list().Grab().Pixel(place.right - 10, (place.top + place.bottom) / 2);
+    };
+    d.list().SetFocus();
+    d.list().SetFocusedRow(1);
+    EXPECT_EQ(colour(1), colour(2));
+    d.list().Select(1);
+    EXPECT_NE(colour(1), colour(2));
+    user.Press(VK_ESCAPE);
+  });
+  dialog.DoModal();
+}
+
 TEST(List, KeepsSelectionAndFocusWhenSorted) {
   Items dialog;
   ASSERT_TRUE(dialog.Create(nullptr));
