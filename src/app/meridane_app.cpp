@@ -231,7 +231,10 @@ int CMeridaneApp::Run() {
 void CMeridaneApp::OnIdle() {
   RunPostedChanges();
   SaveChanges();
-  if (end_is_asked.exchange(false)) frame_->CloseProgram();
+  // Not from within the idle handler: closing may ask questions, for which nobody may be there.
+  if (end_is_asked.exchange(false)) {
+    ui::Post(frame_->Handle(), [this] { frame_->CloseProgram(); });
+  }
 }
 
 void CMeridaneApp::SaveChanges() {
@@ -252,8 +255,8 @@ void CMeridaneApp::RunPostedChanges() {
 }
 
 void CMeridaneApp::ExitInstance() {
-  ui::SetIdleHandler(nullptr);
   if (configuration_.Dirty() && !configuration_.Save()) AfxMessageBox(60102, MB_ICONERROR);
+  ui::SetIdleHandler(nullptr);
   if (is_in_registry_) UserSettings().DeleteValue(L"HWindow");
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
   frame_.reset();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <thread>
 
 #include "app/frame_testing.h"
@@ -13,12 +14,14 @@
 #include "platform/ui/application.h"
 #include "platform/ui/testing/script.h"
 #include "remote/tcp_socket.h"
+#include "reports/ui/editor_dialog.h"
 #include "testing/dde_client.h"
 #include "testing/free_port.h"
 #include "testing/processes.h"
 #include "testing/scripted_host.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
 
@@ -120,6 +123,34 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
   WaitForLastQuestions();
   program_.reset();
+}
+
+// As at the end of the user's session, when nobody answers any more.
+TEST_F(MeridaneApp, SavesWhatIsBeingEditedWhenItIsToldToEnd) {
+  const wchar_t* const report = L"C:\\ProgramData\\Halvorn\\Meridane\\Cfg\\7.Bill.XRPT";
+  root_.Write(report, "<reportLayout><id>7</id><name>Bill</name></reportLayout>");
+  const RegistryKey settings(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane");
+  settings.WriteDword(L"Runtime", 0);
+  settings.WriteString(L"lastDriver", L"Bill");
+  program_.emplace(L"C:\\plant\\bin\\");
+  std::jthread user([this] {
+    bool has_edited = false;
+    const auto edit = [&] {
+      auto* editor = dynamic_cast<CDlgEditor*>(program_->MainFrame().GetView());
+      if (!editor || ui::ModalDepth() > 0) return;
+      editor->Frame().SetModified(true);
+      has_edited = true;
+    };
+    EXPECT_TRUE(WaitFor([&] {
+      if (ui::MainWindowHandle() != HWND()) ui::Call(edit);
+      return has_edited;
+    }));
+    raise(SIGTERM);
+  });
+  EXPECT_EQ(program_->Main(true), 0);
+  WaitForLastQuestions();
+  program_.reset();
+  EXPECT_NE(root_.Read(report).find("<page>"), std::string::npos);
 }
 
 // It polls "Plc", whose variable "Level" is an input register.

@@ -259,6 +259,7 @@ QDWString ProgramName() { return The().name; }
 void SetProgramIcon(const CBitmap& icon) { QApplication::setWindowIcon(QIcon(ToPixmap(icon))); }
 
 void SetIdleHandler(std::function<void()> handler) {
+  cancels_dialogs = false;
   The().idle = std::move(handler);
   The().idle_timer = std::make_unique<QTimer>();
   QObject::connect(The().idle_timer.get(), &QTimer::timeout, [] {
@@ -266,7 +267,6 @@ void SetIdleHandler(std::function<void()> handler) {
       if (cancels_dialogs) CancelInnermostDialog();
       return;
     }
-    cancels_dialogs = false;
     if (The().idle) The().idle();
   });
   if (The().idle) The().idle_timer->start(100);

@@ -41,8 +41,9 @@ void SetProgramIcon(const CBitmap& icon);
 // Called when the outermost loop has nothing to do, at most ten times a second; never while a modal
 // dialog runs.
 void SetIdleHandler(std::function<void()> handler);
-// Ends all dialogs, message boxes and menus that run, as if the user had cancelled them, so that
-// the idle handler gets its turn. For signal handlers; it returns at once.
+// From now on all dialogs, message boxes and menus, those that run and those that are still to
+// come, soon end as if the user had cancelled them, until there is another idle handler. One that
+// this handler itself opens stays. For signal handlers; it returns at once.
 void CancelDialogs();
 // How many dialogs, message boxes and menus run inside one another now.
 int ModalDepth();

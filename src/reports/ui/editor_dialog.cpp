@@ -102,9 +102,9 @@ void CDlgEditor::OnDestroy() {
 bool CDlgEditor::Save() {
   if (!frame_.IsModified()) return true;
   // Not by Confirm: Escape must not lose them.
-  if (AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES) {
-    return frame_.SaveReport();
-  }
+  const int answer = AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this);
+  if (answer == IDYES) return frame_.SaveReport();
+  if (answer != IDNO) return frame_.SaveBesideStored();  // the program must end, and nobody answers
   frame_.SetModified(false);
   return true;
 }

@@ -1,5 +1,6 @@
 #include "reports/ui/editor_frame.h"
 
+#include "core/damaged_file.h"
 #include "core/ui/edited_document.h"
 #include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
@@ -98,6 +99,15 @@ bool QDEditControlWnd::SaveReport() {
   if (dialog.DoModal() != IDOK) return false;
   dialog.GetName(document_.name);
   return WriteReport();
+}
+
+bool QDEditControlWnd::SaveBesideStored() {
+  const QDWString stored = file_;
+  const QDWString aside =
+      stored.IsEmpty() ? stored : PutAside(stored, L"had unsaved changes when the program ended");
+  if (SaveReport()) return true;
+  if (!aside.IsEmpty()) _wrename(aside, stored);
+  return false;
 }
 
 bool QDEditControlWnd::SaveCopy(const QDWString& name) {

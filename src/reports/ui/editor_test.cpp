@@ -181,6 +181,18 @@ TEST_F(Editor, KeepsItsChangesWhenTheyCannotBeWritten) {
   EXPECT_EQ(DocumentNames(L".XRPT"), Names({L"Bill", L"Copy"}));
 }
 
+TEST_F(Editor, SavesBesideWhatWasStoredWhenTheProgramEndsBeforeAnAnswer) {
+  OpenBill("");
+  const std::string stored = root_.Read(kBill);
+  Add(kLabel, 10, 10);
+  ASSERT_TRUE(IsModified());
+  ui::Script script;
+  script.On<CDialog>([](User&, CDialog& question) { question.EndDialog(IDCANCEL); });
+  EXPECT_EQ(editor_->SendMessage(WM_SAVE_CFG), 0);
+  EXPECT_NE(root_.Read(kBill).find("<label>"), std::string::npos);
+  EXPECT_EQ(root_.Read(L"C:\\Cfg\\7.Bill.XRPT.1"), stored);
+}
+
 TEST_F(Editor, LeavesOneFileOfANameWhateverIdItHad) {
   for (const char* head : {"<name>Bill</name>", "<id>7</id><name>Source</name>",
                            "<id>..\\out</id><name>Bill</name><dpiFont>0</dpiFont>"}) {
