@@ -309,6 +309,18 @@ TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterARestart) {
   EXPECT_EQ(plant_.server.MailQueue().Size(), 0u);
 }
 
+TEST_F(Events, GiveUpAMailThatTheServerRefusesForEverybody) {
+  XmlDocument smtp;
+  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
+  plant_.setup.ReadSmtpSetup(smtp.Root());
+  plant_.Load(EventXml(
+      1, "E", Actions("activate", "<mail><message/><address>unknown@plant</address></mail>")));
+  ASSERT_TRUE(mail_.Start());
+  plant_.Check(1);
+  EXPECT_TRUE(WaitFor([&] { return plant_.server.MailQueue().Size() == 0; }));
+  EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("550-No such"), std::string::npos);
+}
+
 TEST_F(Events, NeverWaitForASilentMailServer) {
   XmlDocument smtp;
   ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server></SMTP>"));

@@ -108,7 +108,7 @@ void QDEventMailQueue::Work() {
     std::vector<QDString> left = Send(next, lock);
     const auto mail = std::ranges::find(mails_, next.number, &Mail::number);
     if (mail == mails_.end()) continue;  // dropped meanwhile
-    const bool has_reached_any = left.size() < mail->addresses.size();
+    const bool has_fewer = left.size() < mail->addresses.size();
     if (left.empty()) {
       mails_.erase(mail);
     } else {
@@ -116,7 +116,7 @@ void QDEventMailQueue::Work() {
       mail->pause = std::clamp(2 * mail->pause, kFirstPause, kLongestPause);
       mail->due = Clock::now() + mail->pause;
     }
-    if (has_reached_any) Save();
+    if (has_fewer) Save();
   }
   has_thread_ = false;
   changed_.notify_all();
@@ -132,12 +132,14 @@ std::vector<QDString> QDEventMailQueue::Send(const Mail& mail, std::unique_lock<
   under_way_ = &client;
   lock.unlock();
   const bool sent = client.Send(mail.subject, mail.body);
+  const bool is_given_up = !sent && client.Left().empty();
   const bool is_first_try = mail.pause.count() == 0;
-  if (client.ErrorCode() != 0 && is_first_try) {
-    printlog("The mail \"%s\" has not reached all: %s\n", mail.subject.Text(),
-             client.ErrorMsg().Text());
+  if (client.ErrorCode() != 0 && (is_first_try || client.Left().size() < mail.addresses.size())) {
+    printlog(is_given_up ? "The mail \"%s\" is given up, as nobody can get it: %s\n"
+                         : "The mail \"%s\" has not reached all: %s\n",
+             mail.subject.Text(), client.ErrorMsg().Text());
   }
   lock.lock();
   under_way_ = nullptr;
-  return sent ? client.Deferred() : mail.addresses;
+  return client.Left();
 }

@@ -10,7 +10,8 @@
 
 // The mails of events that are not yet sent. A thread of its own, which runs while there are any,
 // hands them to the server of the preferences. One that fails is tried again, after a pause that
-// doubles up to a minute, and holds up no other. Any thread; nobody waits for a mail server.
+// doubles up to a minute, and holds up no other; addresses that the server refuses for good are
+// dropped, and the log says so. Any thread; nobody waits for a mail server.
 //
 // They are kept in mails.xml of the configuration folder, as an alarm that goes on after a power
 // cut is not mailed again: what has not gone out by then goes out after the next start.

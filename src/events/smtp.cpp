@@ -60,14 +60,18 @@ void QDSmtp::SetFrom(const char* address) { from_ = address; }
 
 bool QDSmtp::Send(const char* subject, const char* body) {
   ClearError();
-  deferred_.clear();
+  left_ = recipients_;
   socket_.Attach(OpenTcpSocket());
   bool sent;
   {
+    std::vector<QDString> deferred;
     const WakeSignal::SocketScope scope(cancelled_, socket_);
-    sent = Connect() && SendInit() && (!logs_in_ || SendAuthentification()) && SendFromTo() &&
-           SendData(subject, body);
-    if (sent) SendEnd();
+    sent = Connect() && SendInit() && (!logs_in_ || SendAuthentification()) &&
+           SendFromTo(deferred) && SendData(subject, body);
+    if (sent) {
+      left_ = std::move(deferred);
+      SendEnd();
+    }
   }
   socket_.Close();
   return sent;
@@ -122,7 +126,8 @@ bool QDSmtp::LogInByPlain() {
   return Ask("AUTH PLAIN " + Base64Of('\0' + *user_ + '\0' + *password_), kDone);
 }
 
-bool QDSmtp::SendFromTo() {
+bool QDSmtp::SendFromTo(std::vector<QDString>& deferred) {
+  constexpr int kWantsLogin = 530;  // which says nothing about the recipient
   constexpr char kNoRecipient[] = "Invalidt to value";
   if (!from_ || !IsAddress(*from_)) return Fail("Invalid from value");
   if (recipients_.empty()) return Fail(kNoRecipient);
@@ -135,10 +140,11 @@ bool QDSmtp::SendFromTo() {
       has_one = true;
     } else if (error_code_ == kOwnError) {
       return false;
-    } else if (error_code_ / 100 == 4) {
-      deferred_.push_back(recipient);
+    } else if (error_code_ / 100 == 4 || error_code_ == kWantsLogin) {
+      deferred.push_back(recipient);
     }
   }
+  if (!has_one) left_ = deferred;
   return has_one;
 }
 

@@ -37,8 +37,9 @@ class QDSmtp {
   // code and line, or kOwnError and a text. 0 and empty when nothing did.
   int ErrorCode() const { return error_code_; }
   const QDString& ErrorMsg() const { return error_message_; }
-  // The recipients that the server has asked to try again later.
-  const std::vector<QDString>& Deferred() const { return deferred_; }
+  // Whom another Send may still reach: neither those for whom the server has taken the mail, nor
+  // those whom it refuses for good.
+  const std::vector<QDString>& Left() const { return left_; }
 
   // Makes the present Send and all later ones fail at once.
   void Cancel() { cancelled_.Raise(); }
@@ -53,7 +54,7 @@ class QDSmtp {
   bool LogInByCramMd5();
   bool LogInByLogin();
   bool LogInByPlain();
-  bool SendFromTo();
+  bool SendFromTo(std::vector<QDString>& deferred);
   bool SendData(std::string_view subject, std::string_view body);
   void SendEnd();
 
@@ -77,7 +78,7 @@ class QDSmtp {
   QDTcpSocket socket_;
   std::string reply_;   // the lines of the last one, with nothing between them
   std::string offers_;  // the reply to EHLO
-  std::vector<QDString> deferred_;
+  std::vector<QDString> left_;
   int error_code_ = 0;
   QDString error_message_;
 };

@@ -89,15 +89,17 @@ TEST(QDSmtp, DeliversToThoseThatAreAccepted) {
   Client some(server.port,
               {"unknown@plant", "x@plant>\r\nRCPT TO: <y@plant", "busy@plant", "a@plant"});
   EXPECT_TRUE(some.Send("s", "b"));
-  EXPECT_EQ(some.Deferred(), std::vector<QDString>{"busy@plant"});
+  EXPECT_EQ(some.Left(), std::vector<QDString>{"busy@plant"});
 
   Client none(server.port, {"unknown@plant"});
   EXPECT_FALSE(none.Send("s", "b"));
   EXPECT_EQ(none.ErrorCode(), 550);
   EXPECT_STREQ(none.ErrorMsg(), "550-No such");
+  EXPECT_TRUE(none.Left().empty());
   none.SetFrom("a@plant>\nRSET");
   EXPECT_FALSE(none.Send("s", "b"));
   EXPECT_STREQ(none.ErrorMsg(), "999 Invalid from value");
+  EXPECT_EQ(none.Left().size(), 1u) << "the settings may be mended";
   EXPECT_EQ(server.Received(), "a@plant|unknown@plant busy@plant a@plant|s|'b\\r\\n'\n");
 }
 
