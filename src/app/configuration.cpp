@@ -42,23 +42,25 @@ bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
 }
 
 // Adds to the problem what the plant lacks because a further file of the configuration is damaged:
-// nobody would miss an alarm before it is due.
+// nobody would miss an alarm before it is due, or a report before the month's end.
 void PutDamagedPartsAside(QDWString& problem) {
   constexpr struct {
-    const wchar_t* file;
+    const wchar_t* files;
     int title;
-  } kParts[] = {{L"default.xeve", 32782_text},
-                {L"default.xtmt", 32856_text},
-                {L"default.xpark", 34028_text},
-                {L"default.xcal", 34089_text},
-                {L"Security.xcfg", 878_text}};
-  for (const auto& [file, title] : kParts) {
-    const QDWString path = QDMeridaneSetup::Get().CfgFile(file);
-    if (_waccess(path, 0) != 0 || XmlDocument().Load(path)) continue;
-    const QDWString aside = PutAside(path);
-    if (!problem.IsEmpty()) problem += L"\n\n";
-    problem += QDFormat(QDLoadString(60106), QDLoadString(title), path.Text(),
-                        (aside.IsEmpty() ? path : aside).Text());
+  } kParts[] = {
+      {L"default.xeve", 32782_text}, {L"default.xtmt", 32856_text}, {L"default.xpark", 34028_text},
+      {L"default.xcal", 34089_text}, {L"Security.xcfg", 878_text},  {L"*.XDCT", 32381_text},
+      {L"*.XSCN", 731_text},         {L"*.XRPT", 32382_text},       {L"*.XSTY", 710_text}};
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  for (const auto& [files, title] : kParts) {
+    for (const FoundFile& file : FindFiles(setup.CfgFile(files))) {
+      const QDWString path = setup.CfgFile(file.name.c_str());
+      if (file.is_folder || XmlDocument().Load(path)) continue;
+      const QDWString aside = PutAside(path);
+      if (!problem.IsEmpty()) problem += L"\n\n";
+      problem += QDFormat(QDLoadString(60106), QDLoadString(title), path.Text(),
+                          (aside.IsEmpty() ? path : aside).Text());
+    }
   }
 }
 

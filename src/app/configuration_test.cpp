@@ -82,14 +82,18 @@ TEST_F(Configuration, PutsAFileAsideThatCannotBeRead) {
 
 TEST_F(Configuration, TellsWhichFurtherPartsAreDamaged) {
   root_.Write(L"C:\\plant\\Cfg\\default.xcal", "<variablesGroups/>");
-  for (const wchar_t* file : {L"default.xeve", L"Security.xcfg"}) {
+  root_.Write(L"C:\\plant\\Cfg\\2.Yard.XSCN", "<scadaLayout/>");
+  for (const wchar_t* file : {L"default.xeve", L"Security.xcfg", L"1.Hall.XSCN", L"Day.XDCT"}) {
     root_.Write(Format(L"C:\\plant\\Cfg\\%s", file).c_str(), "<main><eve");
   }
   QDWString problem;
   EXPECT_TRUE(LoadConfiguration(&problem));
   EXPECT_GE(problem.Find(L"default.xeve.1"), 0);
   EXPECT_GE(problem.Find(L"Security.xcfg.1"), 0);
+  EXPECT_GE(problem.Find(L"1.Hall.XSCN.1"), 0);
+  EXPECT_GE(problem.Find(L"Day.XDCT.1"), 0);
   EXPECT_LT(problem.Find(L"default.xcal"), 0);
+  EXPECT_LT(problem.Find(L"2.Yard.XSCN"), 0);
   EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xeve.1"), "<main><eve");
 }
 

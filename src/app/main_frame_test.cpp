@@ -240,7 +240,7 @@ TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
 
   // A warning that the user wants to see.
   configuration_.SetDirty(false);
-  root_.Write(L"C:\\plant\\Cfg\\1.bad.XSCN", "");
+  root_.Write(L"C:\\plant\\Cfg\\1.bad.XSCN", "<scadaLayout/>");
   TakeLog();
   {
     ui::Script script;
@@ -356,7 +356,7 @@ TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
 
   // The next start in edit mode shows what was edited last, if it is still there.
   frame_->DestroyWindow();
-  root_.Write(L"C:\\plant\\Cfg\\7.Hall.XSCN", "");
+  root_.Write(L"C:\\plant\\Cfg\\7.Hall.XSCN", "<scadaLayout/>");
   TakeLog();
   Start();
   EXPECT_EQ(TakeLog(), Log({"Hall opens"}));
@@ -381,7 +381,7 @@ TEST_F(MainFrame, HandsEditingCommandsToItsView) {
   EXPECT_EQ(TakeLog(),
             Log({"Hall does 57643", "Hall does 57634", "Hall does 57603", "Hall does 31844"}));
 
-  root_.Write(L"C:\\plant\\Cfg\\7.Cellar.XSCN", "");
+  root_.Write(L"C:\\plant\\Cfg\\7.Cellar.XSCN", "<scadaLayout/>");
   ui::Script script;
   const auto type = [&](const wchar_t* name) {
     script.On<CDlgIntroduceIdentification>(
