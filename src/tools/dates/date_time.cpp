@@ -1,5 +1,6 @@
 #include "tools/dates/date_time.h"
 
+#include "tools/dates/machine_clock.h"
 #include "tools/texts/locale_information.h"
 
 namespace {
@@ -156,9 +157,13 @@ int QDDateTime::DaysInMonth(int month, int year) {
   return kMonthDays[month - 1] + (month == 2 && year % 4 == 0 ? 1 : 0);
 }
 
-QDDateTime QDDateTime::UTC() {
-  return FromSeconds(static_cast<uint32_t>(std::time(nullptr) - kEpoch));
+QDDateTime TimeOfClock(std::time_t clock) {
+  constexpr int64_t kYear2001 = 978307200;
+  const int64_t since_1970 = clock < QDDateTime::kEpoch ? clock + kYear2001 : clock;
+  return QDDateTime::FromSeconds(static_cast<uint32_t>(since_1970 - QDDateTime::kEpoch));
 }
+
+QDDateTime QDDateTime::UTC() { return TimeOfClock(std::time(nullptr)); }
 
 QDDateTime QDDateTime::UTC2LTC() const {
   const int64_t local = UtcToLocalTime(seconds_ + kEpoch) - kEpoch;

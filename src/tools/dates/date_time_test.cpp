@@ -5,6 +5,7 @@
 #include "platform/system/storage/registry.h"
 #include "testing/temporary_root.h"
 #include "tools/dates/date_text.h"
+#include "tools/dates/machine_clock.h"
 #include "tools/texts/locale_information.h"
 
 namespace {
@@ -57,6 +58,13 @@ TEST(QDDateTime, ReadsBackEveryDay) {
       }
     }
   }
+}
+
+// Else a machine that has lost its clock would live in 2106, for which nothing can be stored.
+TEST(QDDateTime, CountsFrom2001WhileTheClockIsNotSet) {
+  EXPECT_EQ(TimeOfClock(0), Time(2001, 1, 1));
+  EXPECT_EQ(TimeOfClock(86400 + 61), Time(2001, 1, 2, 0, 1, 1));
+  EXPECT_EQ(TimeOfClock(1798761600), Time(2027, 1, 1));
 }
 
 TEST(QDDateTime, KnowsWeekdaysAndWeeks) {
