@@ -132,6 +132,12 @@ TEST(QDDriverControl, WritesItsChildrenInOrder) {
        }),
        "value: type=PF size=7 enabled=T name=Arial id=M.DO1 type=64 isSelectionable=T factor=-3 "
        "decimals=1 begin=0.0 end=2.0 textColor=000000 id=M.ST end=2.00 "},
+      {Filled<QDDriverControlValue>([](auto& c) {
+         c.AddNumericVariable({L"M.API", 0, -3, 4});
+         c.zones = {{0.0027, 36.66663}, {0, 230}};
+       }),
+       "value: type=NORMAL size=7 enabled=T name=Arial id=M.API type=0 isSelectionable=F factor=-3 "
+       "decimals=4 begin=0.0027 end=36.667 begin=0.000 end=230.000 "},
       {Filled<QDDriverControlBar>([](auto& c) {
          c.horizontal = false;
          c.annotations = {{5, L"x", kLeft, kTop}};

@@ -1,5 +1,7 @@
 #include "xmlsupport/value_controls.h"
 
+#include <cmath>
+
 #include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
 
@@ -20,11 +22,21 @@ void WriteScale(QDScreenWriter& out, const Shown& variable) {
   out.Number("decimals", variable.decimals);
 }
 
+// Three decimals, and more where these would move it: 2.7 kW shown in MW are 0.0027.
+void WriteBound(QDScreenWriter& out, std::string_view tag, double bound) {
+  constexpr int kMostDecimals = 12;
+  int decimals = 3;
+  for (double digits = bound * 1000; decimals < kMostDecimals; ++decimals, digits *= 10) {
+    if (std::abs(digits - std::round(digits)) <= std::abs(digits) / 1000) break;
+  }
+  out.Real(tag, bound, decimals);
+}
+
 void WriteZones(QDScreenWriter& out, const std::vector<Zone>& zones, int mode, bool is_bar) {
   for (const Zone& one : zones) {
     const auto zone = out.Open("zone");
-    if (one.begin) out.Real("begin", *one.begin, 3);
-    if (one.end) out.Real("end", *one.end, 3);
+    if (one.begin) WriteBound(out, "begin", *one.begin);
+    if (one.end) WriteBound(out, "end", *one.end);
     if (one.bar && is_bar) out.Colour("barColor", *one.bar);
     if (one.text) out.Colour("textColor", *one.text);
     if (one.back) out.Colour("backColor", *one.back);
