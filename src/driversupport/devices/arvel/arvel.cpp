@@ -14,6 +14,9 @@ const ModelTables& Tables() {
 
 constexpr int kMaximaOffset = 82, kMinimaOffset = 164;  // from an instantaneous value to its own
 constexpr int kTemperature = 81;
+constexpr int kFirstEnergy = 678, kEnergyFamilies = 8;  // of a tariff
+// From a tariff's energy to what the counter read where a period began, and where it ended.
+constexpr int kEnergyReadings[] = {80, 160};
 // Active, inductive, capacitive and apparent power, in the order of the instrument: the first
 // phase's variable of what is imported and of what is exported.
 constexpr struct {
@@ -33,6 +36,17 @@ QDDriverDeviceArvel::QDDriverDeviceArvel() : QDModelDevice(::Tables()) {
   }
   Variable(kArvelEvents)->Disable();
   EnableTariffVariables(1);
+  // Until the instrument has told its number of tariffs.
+  for (int further = 1; further < kArvelTariffs; ++further) {
+    for (int family = 0; family < kEnergyFamilies; ++family) {
+      for (int reading : kEnergyReadings) {
+        EnableVariable(kFirstEnergy + reading + family * kArvelTariffs + further, false);
+      }
+    }
+    for (int exported : {6, 7, 14, 15}) {
+      EnableVariable(kArvelFirstDemand + exported * kArvelTariffs + further, true);
+    }
+  }
 }
 
 // --- Configuration and description ------------------------------------------------------------
@@ -76,12 +90,13 @@ void QDDriverDeviceArvel::UpdateUserUnits(const XmlNode& node) {
 }
 
 void QDDriverDeviceArvel::EnableTariffVariables(int tariffs) {
-  constexpr int kFirstEnergy = 678, kEnergyFamilies = 8;
   // Tariff 1 stays as it is, unless the instrument has none.
   for (int tariff = tariffs > 0 ? 2 : 1; tariff <= kArvelTariffs; ++tariff) {
     const bool enable = tariff <= tariffs;
     for (int family = 0; family < kEnergyFamilies; ++family) {
-      EnableVariable(kFirstEnergy + family * kArvelTariffs + tariff - 1, enable);
+      const int energy = kFirstEnergy + family * kArvelTariffs + tariff - 1;
+      EnableVariable(energy, enable);
+      for (int reading : kEnergyReadings) EnableVariable(energy + reading, true);
     }
     for (int family = 0; family < 2 * kDemandFamilies; ++family) {
       EnableVariable(kArvelFirstDemand + family * kArvelTariffs + tariff - 1, enable);

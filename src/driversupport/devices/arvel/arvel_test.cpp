@@ -82,6 +82,24 @@ TEST(Arvel, LaysOutItsVariables) {
   }
 }
 
+TEST(Arvel, EnablesTheVariablesOfItsTariffs) {
+  QDMeridaneSetup setup;
+  TestArvel device;
+  const auto enabled = [&device](int tariff) {
+    std::string which;
+    for (const wchar_t* name :
+         {L"AET%d", L"AET%dB", L"NVAET%dE", L"MDAPIT%d", L"MDAMX3T%d", L"NMDVAMXT%d"}) {
+      which += device.Variable(Format(name, tariff).c_str())->Enabled() ? '+' : '-';
+    }
+    return which;
+  };
+  EXPECT_EQ(enabled(1) + " " + enabled(2), "++++++ -----+") << "before the first contact";
+  device.EnableTariffVariables(3);
+  EXPECT_EQ(enabled(3) + " " + enabled(4), "++++++ -++---");
+  device.EnableTariffVariables(0);
+  EXPECT_EQ(enabled(1), "-++---");
+}
+
 TEST(Arvel, OffersHistoryOfWhatItsMemoryCardStores) {
   QDMeridaneSetup setup;
   TestArvel device;
