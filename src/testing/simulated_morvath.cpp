@@ -129,8 +129,7 @@ void SimulatedMorvath::Serve(const Bytes& asdu) {
     configuration[59] = static_cast<uint8_t>(state_.period_minutes);
     Queue(142, 1, kData, 0, configuration);
   } else if (type == 185) {
-    // Those of 2024: 31 March at 02:00, and 27 October at 03:00 of summer time.
-    Queue(131, 1, kData, 0, {0, 2, 31, 3, 24, 0, 0x83, 27, 10, 24});
+    Queue(131, 1, kData, 0, state_.daylight_dates);
   } else if (type == 144) {
     const Bytes& objects = state_.contracted_powers[asdu[5] - 133];
     Queue(145, static_cast<int>(objects.size() / 5), kData, asdu[5], objects);

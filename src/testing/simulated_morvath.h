@@ -25,6 +25,8 @@ class SimulatedMorvath : public SimulatedUnit {
     bool curve_in_blocks = true;  // else it refuses that form
     std::vector<Closure> closures;
     std::map<int, Bytes> contracted_powers;  // by contract: objects of five bytes
+    // This year's summer time: 31 March at 02:00, and 27 October at 03:00 of summer time.
+    Bytes daylight_dates = {0, 2, 31, 3, 24, 0, 0x83, 27, 10, 24};
     // Sees each frame of data before it is sent, without its link header and trailer.
     std::function<void(Bytes& asdu)> spoil;
     // Sees each IEC reply; true loses it.

@@ -139,6 +139,8 @@ bool MorvathDownloads::DownloadBillFile(QDDriverConnection& connection, const QD
   {
     MorvathSession session(connection, link_);
     if (!session.Accepted()) return false;
+    // It tells those of the present year only. After a failure the former ones hold.
+    clock_.ReadDaylightDates(session.Ask(MorvathSession::kDaylightDates));
     whole = FetchBills(session, window, bills);
   }
   // Oldest first, so that none is missing before the newest one stored.

@@ -391,6 +391,16 @@ TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
   ExpectCurve({5, 6}, At(6, 1, 5));  // although the meter had not closed its hour at four
 }
 
+TEST_F(MorvathDownloadTest, FollowsTheSummerTimeOfTheNextYear) {
+  const QDDateTime now(2025, 6, 2, 3, 0, 0, 0, 0);
+  meter_.curve_from = Unix(now - kDay);
+  Restart(now);
+  meter_.daylight_dates = {0, 2, 30, 3, 25, 0, 0x83, 26, 10, 25};
+  Run(now);
+  ASSERT_EQ(meter_.last_window.size(), 10u);
+  EXPECT_TRUE(meter_.last_window[1] & 0x80);
+}
+
 TEST_F(MorvathDownloadTest, LosesNothingToAFullDiskOrABadAnswer) {
   meter_.curve_from = Unix(At(5, 31, 20));
   meter_.closures = {{1, 0, Unix(At(5, 1)), Unix(At(6, 1)), 100},
