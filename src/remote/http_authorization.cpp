@@ -99,10 +99,11 @@ void QDHttpAuthorization::ParseDigest(const char* text) {
       const std::string_view digits = rest.substr(3, 8);
       std::from_chars(digits.data(), digits.data() + digits.size(), nc_, 16);
     } else if (rest.starts_with("qop=")) {
-      // A list of several, as in a challenge, chooses none.
-      const std::string_view value = rest.substr(4);
-      if (value.starts_with("auth,") || value.starts_with("\"auth\",")) qop_ = kAuth;
-      if (value.starts_with("auth-int,") || value.starts_with("\"auth-int\",")) qop_ = kAuthInt;
+      // It may be the last item, as Java's clients write it. A quoted list of several, as in a
+      // challenge, chooses none.
+      const std::string_view value = rest.substr(0, rest.find(',')).substr(4);
+      if (value == "auth" || value == "\"auth\"") qop_ = kAuth;
+      if (value == "auth-int" || value == "\"auth-int\"") qop_ = kAuthInt;
     }
     const size_t comma = rest.find(',');
     if (comma == rest.npos) return;

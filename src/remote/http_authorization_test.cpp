@@ -60,6 +60,18 @@ TEST(QDHttpAuthorization, ChecksADigest) {
   EXPECT_FALSE(login.Check("Circle Of Life", "", 1));
 }
 
+// As the HTTP client of Java's library writes it.
+TEST(QDHttpAuthorization, TakesItsItemsInAnyOrder) {
+  QDHttpAuthorization login;
+  login.SetMethod(QDHttpRequest::kGet);
+  login.Parse(
+      "Digest username=\"Mufasa\", realm=\"testrealm@host.com\", "
+      "nonce=\"dcd98b7102dd2f0e8b11d0f600bfb0c093\", nc=00000001, uri=\"/dir/index.html\", "
+      "response=\"6629fae49393a05397450978507c4ef1\", algorithm=MD5, "
+      "opaque=\"5ccc069c403ebaf9f0171e9517f40e41\", cnonce=\"0a4f113b\", qop=auth");
+  EXPECT_TRUE(login.Check("Circle Of Life", "", 1));
+}
+
 TEST(QDHttpAuthorization, ReadsBasicOnlyWhenAsked) {
   const struct {
     const char* header;
@@ -92,7 +104,7 @@ TEST(QDHttpAuthorization, ReadsDamagedHeaders) {
       {"Digest username=a, qop=auth, nc=1", QDHttpAuthorization::kDigest, 0, ""},
       {"Digest algorithm=MD5, username=\"a, b\", qop=\"auth-int\", nc=1",
        QDHttpAuthorization::kDigest, QDHttpAuthorization::kAuthInt, "a, b"},
-      {"Digest username=\"a\", qop=auth", QDHttpAuthorization::kDigest, 0, "a"},
+      {"Digest username=\"a\", qop=\"auth,auth-int\"", QDHttpAuthorization::kDigest, 0, "a"},
       {"Digest ,,, ,", QDHttpAuthorization::kDigest, 0, ""},
       {"", QDHttpAuthorization::kOtherScheme, 0, ""},
   };
