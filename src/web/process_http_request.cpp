@@ -8,6 +8,12 @@ namespace {
 
 constexpr uint32_t kMaxBody = 4 * 1024 * 1024;
 
+// What is left of a longer target would pass for another question.
+bool IsCut(const QDHttpRequest& request) {
+  constexpr int kLongestTarget = 4094;
+  return request.Version() == 0 && request.URI().GetLength() == kLongestTarget;
+}
+
 bool Consume(std::string_view& path, std::string_view beginning) {
   if (!path.starts_with(beginning)) return false;
   path.remove_prefix(beginning.size());
@@ -79,6 +85,7 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   if (!ReadBody(socket, length, body)) return false;
   if (has_body) call.unchecked_body = body;
 
+  if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);
   if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);
   return RouteRequest(call);

@@ -132,6 +132,14 @@ TEST_F(WebServices, AnswersEveryRequestWithItsStatus) {
   for (const auto& c : cases) EXPECT_EQ(Status(c.path, c.options), c.status) << c.path;
 }
 
+// Not with the values of those that it has read.
+TEST_F(WebServices, RefusesToReadHalfOfALongQuestion) {
+  const std::string path = "/services/user/values.xml";
+  const std::string many(4094 - path.size(), '?');  // as many as it reads
+  EXPECT_EQ(Status(path + many), "200");
+  EXPECT_EQ(Status(path + many + '?'), "414");
+}
+
 TEST_F(WebServices, TakesNoBodyForTheNextRequest) {
   // Both go over one connection; a body that spells a request must not be answered.
   const std::string statuses =
