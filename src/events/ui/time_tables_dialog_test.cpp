@@ -158,7 +158,7 @@ TEST_F(TimeTables, ArePastedHereAndIntoAnotherInstallation) {
   EXPECT_EQ(tables_.Value(L"weeks/week?name=Week?/day1"), tables_.Value(L"days/day/id", L"?"));
 
   const auto hold = [](const std::string& text) {
-    PutToClipboard(reinterpret_cast<const unsigned char*>(text.c_str()), text.size() + 1, CF_TEXT);
+    PutToClipboard(reinterpret_cast<const unsigned char*>(text.c_str()), text.size() + 1);
   };
   script.On<Tables>([&](User& user) {
     hold("<eventsTimeTableClipboard><day><name>Cut</name></day>");

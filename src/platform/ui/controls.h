@@ -48,7 +48,6 @@ class CEdit : public CWnd {
 
   void SetSel(int from, int to);  // 0, -1 selects everything
   void GetSel(int& from, int& to) const;
-  void ReplaceSel(const wchar_t* text);
   // Most characters that the user may enter; the program's own texts are never cut.
   void SetLimitText(int characters);
   void SetReadOnly(bool read_only = true);
@@ -74,9 +73,8 @@ class CComboBox : public CWnd {
   QDWString GetLBText(int index) const;
   void SetItemData(int index, LPARAM data);
   LPARAM GetItemData(int index) const;
-  // Without regard to case, -1 when absent: the whole text, or its beginning.
+  // Without regard to case, -1 when absent.
   int FindStringExact(const wchar_t* text) const;
-  int FindString(const wchar_t* beginning) const;
   int FindItemData(LPARAM data) const;
   // The field of an editable box.
   void SetEditSel(int from, int to);

@@ -174,11 +174,6 @@ void CEdit::GetSel(int& from, int& to) const {
   }
 }
 
-void CEdit::ReplaceSel(const wchar_t* text) {
-  if (auto* line = As<QLineEdit>(*this)) line->insert(ToQt(text));
-  if (auto* lines = As<QPlainTextEdit>(*this)) lines->textCursor().insertText(ToQt(text));
-}
-
 void CEdit::SetLimitText(int characters) {
   if (As<QLineEdit>(*this)) static_cast<LineEdit*>(As<QLineEdit>(*this))->limit = characters;
   if (As<QPlainTextEdit>(*this)) {
@@ -315,11 +310,6 @@ LPARAM CComboBox::GetItemData(int index) const {
 int CComboBox::FindStringExact(const wchar_t* text) const {
   const auto* combo = As<QComboBox>(*this);
   return combo ? combo->findText(ToQt(text), Qt::MatchFixedString) : -1;
-}
-
-int CComboBox::FindString(const wchar_t* beginning) const {
-  const auto* combo = As<QComboBox>(*this);
-  return combo ? combo->findText(ToQt(beginning), Qt::MatchStartsWith) : -1;
 }
 
 int CComboBox::FindItemData(LPARAM data) const {

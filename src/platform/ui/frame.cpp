@@ -338,7 +338,6 @@ bool CFrameWnd::Create(const wchar_t* title, const RECT& rect, CWnd* parent) {
 }
 
 void CFrameWnd::SetMenu(const CMenu& menu) {
-  menu_ = menu;
   auto* main = As<QMainWindow>(*this);
   if (!main) return;
   QMenuBar* bar = main->menuBar();

@@ -101,7 +101,6 @@ class CFrameWnd : public CWnd {
   virtual bool OnCreateFrame() { return true; }
 
   void SetMenu(const CMenu& menu);
-  CMenu GetMenu() const { return menu_; }
   void AddToolBar(CToolBar& bar, const wchar_t* title);
   void AddToolBarBreak();  // those that follow begin another row
   void SetStatusBar(CStatusBar& bar);
@@ -142,7 +141,6 @@ class CFrameWnd : public CWnd {
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 
  private:
-  CMenu menu_;
   CWnd* view_ = nullptr;
   CStatusBar* status_bar_ = nullptr;
   std::vector<CToolBar*> tool_bars_;

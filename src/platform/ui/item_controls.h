@@ -93,7 +93,6 @@ class CTreeCtrl : public CWnd {
   int GetItemImage(HTREEITEM item) const;
   void SetItemData(HTREEITEM item, LPARAM data);
   LPARAM GetItemData(HTREEITEM item) const;
-  void SetItemBold(HTREEITEM item, bool bold);
 
   HTREEITEM GetRootItem() const;
   HTREEITEM GetChildItem(HTREEITEM item) const;

@@ -152,10 +152,6 @@ CMenu CMenu::AppendPopup(const wchar_t* text) {
 void CMenu::RemoveAll() { items_->entries.clear(); }
 int CMenu::GetMenuItemCount() const { return static_cast<int>(items_->entries.size()); }
 
-void CMenu::EnableMenuItem(int id, bool enable) {
-  if (auto* entry = Find(*this, id)) entry->enabled = enable;
-}
-
 void CMenu::EnablePopup(const CMenu& popup, bool enable) {
   for (auto& entry : items_->entries) {
     if (entry.popup == popup.items_) entry.enabled = enable;

@@ -19,7 +19,6 @@ class CMenu {
 
   int GetMenuItemCount() const;
 
-  void EnableMenuItem(int id, bool enable);
   void EnablePopup(const CMenu& popup, bool enable);  // if it is one of this menu
   void CheckMenuItem(int id, bool check);
 

@@ -100,13 +100,6 @@ LPARAM CTreeCtrl::GetItemData(HTREEITEM item) const {
   return item ? static_cast<LPARAM>(ItemOf(item)->data(0, kData).toLongLong()) : 0;
 }
 
-void CTreeCtrl::SetItemBold(HTREEITEM item, bool bold) {
-  if (!item) return;
-  QFont font = ItemOf(item)->font(0);
-  font.setBold(bold);
-  ItemOf(item)->setFont(0, font);
-}
-
 HTREEITEM CTreeCtrl::GetRootItem() const { return GetChildItem(nullptr); }
 
 HTREEITEM CTreeCtrl::GetChildItem(HTREEITEM item) const {

@@ -234,8 +234,3 @@ int CIPAddressCtrl::GetAddress(uint32_t& address) const {
   }
   return present;
 }
-
-bool CIPAddressCtrl::IsBlank() const {
-  uint32_t address = 0;
-  return GetAddress(address) == 0;
-}

@@ -70,7 +70,6 @@ class CIPAddressCtrl : public CEdit {
   void SetAddress(uint32_t address);
   // Answers how many of the numbers are there; those that are missing count as 0.
   int GetAddress(uint32_t& address) const;
-  bool IsBlank() const;
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;

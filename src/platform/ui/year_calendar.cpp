@@ -129,10 +129,6 @@ bool CYear::IsEnabled(Day day) const {
   return day >= first_ && day <= last_ && !disabled_.contains(day);
 }
 
-bool CYear::IsDayEnabled(const QDDateTime& date) const {
-  return date.Valid() && IsEnabled(ToDay(date));
-}
-
 void CYear::SetBackColorSelected(COLORREF colour) {
   selected_colour_ = colour;
   Invalidate();

@@ -40,7 +40,6 @@ class CYear : public CWnd {
 
   // A disabled day is grey and takes no click.
   void EnableDay(const QDDateTime& date, bool enable);
-  bool IsDayEnabled(const QDDateTime& date) const;
 
   // Behind the current day; without one it shows its style inside its frame.
   void SetBackColorSelected(COLORREF colour);

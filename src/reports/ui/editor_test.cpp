@@ -129,7 +129,7 @@ TEST_F(Editor, MovesSizesAndSelectsWithMouseAndKeys) {
   keys.Press('V', MK_CONTROL);
   EXPECT_EQ(Get().box, (PageBox{95, 100, 30, 10}));
   const unsigned char torn[] = "<controlsClipboard><label>";
-  PutToClipboard(torn, sizeof torn, CF_TEXT);
+  PutToClipboard(torn, sizeof torn);
   keys.Press('V', MK_CONTROL);
   for (int step = 0; step < 5; ++step) keys.Press('Z', MK_CONTROL);
   EXPECT_EQ(Get(L"a").box, (PageBox{10, 10, 30, 10}));

@@ -129,13 +129,6 @@ int _commit(int file) { return fdatasync(file); }
 
 int _chsize_s(int file, int64_t length) { return ftruncate(file, length); }
 
-FILE* _wfopen(const wchar_t* path, const char* mode) {
-  const std::string native = NativePath(path);
-  if (!native.empty()) return fopen(native.c_str(), (std::string(mode) + 'e').c_str());
-  errno = EINVAL;
-  return nullptr;
-}
-
 int _wrename(const wchar_t* from, const wchar_t* to) {
   const std::string source = NativePath(from);
   const std::string target = NativePathOfNew(to);
@@ -184,24 +177,6 @@ bool SHPathPrepareForWriteW(const wchar_t* folder) {
   std::error_code ignored;
   return !native.empty() && (std::filesystem::create_directories(native, ignored),
                              std::filesystem::is_directory(native, ignored));
-}
-
-bool CopyFileW(const wchar_t* from, const wchar_t* to) {
-  const ScopedFile source(_wopen(from, O_RDONLY));
-  if (!source.IsOpen()) return false;
-  ScopedFile target(_wopen(to, O_WRONLY | O_CREAT | O_EXCL));
-  if (!target.IsOpen()) return false;
-  std::string bytes(1 << 16, '\0');
-  int64_t count;
-  bool written = true;
-  while (written && (count = _read(source, bytes.data(), bytes.size())) > 0) {
-    written = _write(target, bytes.data(), count) == count;
-  }
-  if (written && count == 0) return true;
-  const int reason = errno;
-  _wremove(to);
-  errno = reason;
-  return false;
 }
 
 bool ReplaceFile(const wchar_t* path, std::string_view bytes) {

@@ -92,8 +92,6 @@ class ScopedFile {
   int file_;
 };
 
-FILE* _wfopen(const wchar_t* path, const char* mode);
-
 // 0 on success. An existing file is never replaced by a rename; errno is ENOENT when there is
 // nothing to rename, which most callers count as success.
 int _wrename(const wchar_t* from, const wchar_t* to);
@@ -105,9 +103,6 @@ int _waccess(const wchar_t* path, int mode);
 int _wmkdir(const wchar_t* path);
 // Removes one folder, which is empty.
 int _wrmdir(const wchar_t* path);
-
-// Copies a file; false, and no file left behind, when the new one exists or cannot be written.
-bool CopyFileW(const wchar_t* from, const wchar_t* to);
 
 // Replaces the whole file, or creates it: true once the new content is on the disk. On any failure,
 // even a crash or a full disk, the old file is as it was.

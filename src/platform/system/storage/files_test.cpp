@@ -122,15 +122,6 @@ TEST_F(Files, MakesFoldersWithAllAboveThem) {
   EXPECT_FALSE(SHPathPrepareForWriteW(L"C:\\file\\below"));
 }
 
-TEST_F(Files, CopiesOnlyToANewName) {
-  Write(Drive() + "/a", std::string(200000, 'x'));
-  EXPECT_TRUE(CopyFileW(L"C:\\a", L"C:\\b"));
-  EXPECT_EQ(Read(L"C:\\b").size(), 200000u);
-  EXPECT_FALSE(CopyFileW(L"C:\\a", L"C:\\B"));
-  EXPECT_FALSE(CopyFileW(L"C:\\none", L"C:\\c"));
-  EXPECT_EQ(_waccess(L"C:\\c", 0), -1);
-}
-
 TEST_F(Files, MakesTemporaryFilesOfTheirOwn) {
   const std::wstring one = GetTempFileNameW(L"C:\\plant\\", L"Qiv");
   const std::wstring two = GetTempFileNameW(L"C:\\plant\\", L"Qiv");
