@@ -259,7 +259,7 @@ QDWString ProgramName() { return The().name; }
 void SetProgramIcon(const CBitmap& icon) { QApplication::setWindowIcon(QIcon(ToPixmap(icon))); }
 
 void SetIdleHandler(std::function<void()> handler) {
-  cancels_dialogs = false;
+  if (!handler) cancels_dialogs = false;
   The().idle = std::move(handler);
   The().idle_timer = std::make_unique<QTimer>();
   QObject::connect(The().idle_timer.get(), &QTimer::timeout, [] {

@@ -42,7 +42,7 @@ void SetProgramIcon(const CBitmap& icon);
 // dialog runs.
 void SetIdleHandler(std::function<void()> handler);
 // From now on all dialogs, message boxes and menus, those that run and those that are still to
-// come, soon end as if the user had cancelled them, until there is another idle handler. One that
+// come, soon end as if the user had cancelled them, until the idle handler is taken away. One that
 // this handler itself opens stays. For signal handlers; it returns at once.
 void CancelDialogs();
 // How many dialogs, message boxes and menus run inside one another now.
