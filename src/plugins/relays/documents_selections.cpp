@@ -133,11 +133,8 @@ class QDSelectionXmlCreatorRastel : public QDSelectionCreator {
 
  private:
   Piece CreateSelection() override {
-    // The variant that reconnects has the last five instead of the outputs.
     constexpr Family kRows[] = {
-        {L"AELI", 32898_text}, {L"AELD", 32899_text}, {L"DO0", 32901_text},
-        {L"DO1", 32900_text},  {L"ST", 32896_text},   {L"RCPD", 32948_text},
-        {L"RCTD", 32949_text}, {L"RCPM", 32950_text}, {L"RCTM", 32951_text}};
+        {L"AELI", 32898_text}, {L"AELD", 32899_text}, {L"DO0", 32901_text}, {L"DO1", 32900_text}};
     std::vector<Item> rows;
     for (const Family& row : kRows) {
       const std::optional<Offered> offered = Offer(row.name);

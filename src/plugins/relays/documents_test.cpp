@@ -334,7 +334,7 @@ TEST(RastelDocuments, OfTheOtherVariantCountItsReconnections) {
                        "value(border ReconnectionTotalCounterVar)", "label(#32941 +  #32946)"});
   EXPECT_EQ(Forces(*All(*screen.Root(), L"forceValues").at(1)), "RST=1 if ST:0 if ST:1 asks ");
   ExpectSupport(plant.Driver(), {"ShowDetectedVar", "ReconnectionTotalCounterVar"}, "1 7 ");
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagScreen)), "AELI AELD ST RCPD RCTD RCPM RCTM ");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagScreen)), "AELI AELD ");
   // Row 0 is a sequence in one table, and none in the other.
   ExpectParts(ReadSetup(plant.Driver(), {L"ch=1"}).document,
               {"box(#32940 H[-3 100:V[25 -4:label(#32144 :  6 )",
