@@ -1,5 +1,6 @@
 #include "remote/http_request.h"
 
+#include <algorithm>
 #include <atomic>
 #include <charconv>
 
@@ -66,6 +67,12 @@ bool HasName(std::string_view line, std::string_view name, std::string_view& val
   value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
   value = value.substr(0, kLongestValue);
   return true;
+}
+
+// The word is in lower case, the value in any.
+bool HasWord(std::string_view value, std::string_view word) {
+  const auto is_same = [](char any, char lower) { return ToLowerUnit(any) == lower; };
+  return !std::ranges::search(value, word, is_same).empty();
 }
 
 // Such a line is no header, but its sender may have meant it to tell the length of a body.
@@ -141,6 +148,8 @@ void QDHttpRequest::ParseHeader(std::string_view line) {
     ParseLength(value);
   } else if (HasBlankBeforeColon(line)) {
     flags_ |= kHasOpenEnd;
+  } else if (HasName(line, "Connection:", value, kAnyCase)) {
+    if (HasWord(value, "close")) flags_ |= kHasOpenEnd;
   } else if (method_ == kUnknownMethod) {
     return;
   } else if (HasName(line, "Authorization:", value)) {

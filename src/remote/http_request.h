@@ -37,8 +37,8 @@ class QDHttpRequest {
   // Always empty.
   const QDString& AcceptLanguage() const { return language_; }
   uint32_t ContentLength() const { return content_length_; }
-  // The body comes in chunks, which nobody reads here, or its length is in doubt: where it ends is
-  // not known, and neither is where a next request begins.
+  // The client waits for the connection to close; or nobody knows where its body ends and a next
+  // request begins: it comes in chunks, which are not read here, or its length is in doubt.
   bool IsLast() const { return flags_ & kHasOpenEnd; }
 
  private:

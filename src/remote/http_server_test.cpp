@@ -64,6 +64,22 @@ TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
   EXPECT_EQ(client.Status(), 404);
 }
 
+// Some clients wait for that to know that the answer is whole.
+TEST(QDHttpServer, ClosesTheConnectionWhenAskedTo) {
+  const TestServer test;
+  const struct {
+    const char* header;
+    int next;  // answer
+  } cases[] = {
+      {"Connection: close", 0}, {"connection: TE, Close", 0}, {"Connection: keep-alive", 404}};
+  for (const auto& c : cases) {
+    RawClient client(test);
+    client.Send(Format("GET /none HTTP/1.1\r\n%s\r\n\r\n", c.header));
+    EXPECT_EQ(client.Status(), 404) << c.header;
+    EXPECT_EQ(client.Ask(), c.next) << c.header;
+  }
+}
+
 // However a client or a proxy spells it: a body must not pass for a request.
 TEST(QDHttpServer, TakesNoBodyForARequest) {
   const TestServer test;
