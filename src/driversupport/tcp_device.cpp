@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "support/driver_types.h"
+#include "support/driver_catalogue.h"
 
 bool QDDriverTCPDevice::AllowsLine(const XmlNode& node) {
-  const QDWString kind = node.Value(L"Type");
-  QDWString model = node.Value(L"Driver");
-  if (model == L"KESTROM") model = driver_type::kKestrom;  // configurations have both
+  const QDWString kind = node.Value(L"Type"), model = node.Value(L"Driver");
   std::vector<QDWString> allowed;
-  return kind != L"RS" && QDDriver::HasConnection(model, allowed) &&
+  return kind != L"RS" && QDDriver::HasConnection(CatalogueWord(model), allowed) &&
          std::find(allowed.begin(), allowed.end(), kind) != allowed.end();
 }

@@ -126,3 +126,8 @@ constexpr std::array<CDriverInfo, kDriverTypes> kCarParkCatalogue = CarParkCatal
 std::span<const CDriverInfo, kDriverTypes> DriverCatalogue(bool car_park) {
   return car_park ? kCarParkCatalogue : kCatalogue;
 }
+
+const wchar_t* CatalogueWord(const wchar_t* type) {
+  const std::wstring_view word(type);
+  return word == L"MERDAN" ? kMerdan : word == L"KESTROM" ? kKestrom : type;
+}

@@ -28,5 +28,9 @@ struct CDriverInfo {
 constexpr int kDriverTypes = 66;
 constexpr int kNoOwnImage = 157;  // the picture of a type without pictures of its own
 
+// The catalogue's word for a type as a configuration has it: two also stand there in capitals. Any
+// other text comes back as it is.
+const wchar_t* CatalogueWord(const wchar_t* type);
+
 // The rows in order. In the car-park program one row has other pictures.
 std::span<const CDriverInfo, kDriverTypes> DriverCatalogue(bool car_park);

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/system/text/text.h"
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "support/file_names.h"
 #include "tools/format.h"
@@ -21,7 +22,7 @@ std::vector<const XmlNode*> AllDriverNodes(const XmlNode* system) {
 
 QDWString DriverTypeOf(const XmlNode& node) {
   const QDWString type = node.Value(L"Driver");
-  return type == L"MERDAN" ? kMerdan : type == L"KESTROM" ? kKestrom : type.Text();
+  return CatalogueWord(type);
 }
 
 bool IsNameAllowed(const wchar_t* name, const XmlNode* system) {

@@ -39,6 +39,7 @@
 #include "driversupport/parking/parking_counter.h"
 #include "driversupport/virtual/calculated_variables.h"
 #include "driversupport/virtual/system_variables.h"
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "system/comm_system.h"
 
@@ -119,17 +120,10 @@ QDDriver* New(std::span<const TypeRow> rows, std::wstring_view type) {
   return nullptr;
 }
 
-// Configurations also hold these two in capitals.
-const wchar_t* TypeWord(const wchar_t* type) {
-  if (type == std::wstring_view(L"MERDAN")) return kMerdan;
-  if (type == std::wstring_view(L"KESTROM")) return kKestrom;
-  return type;
-}
-
 }  // namespace
 
 QDDriver* QDCommSystem::NewParentDriver(const wchar_t* type) {
-  return New(kParentTypes, TypeWord(type));
+  return New(kParentTypes, CatalogueWord(type));
 }
 
 QDDriver* QDCommSystem::NewChildDriver(const wchar_t* type) { return New(kChildTypes, type); }
