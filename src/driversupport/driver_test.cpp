@@ -1,6 +1,7 @@
 #include "driversupport/driver.h"
 
 #include <gtest/gtest.h>
+
 #include <string>
 
 #include "driversupport/driver_variable.h"

@@ -1,6 +1,7 @@
 #include "driversupport/value_equality.h"
 
 #include <gtest/gtest.h>
+
 #include <cmath>
 
 namespace {

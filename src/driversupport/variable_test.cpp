@@ -1,5 +1,6 @@
 
 #include <gtest/gtest.h>
+
 #include <initializer_list>
 
 #include "support/value.h"

@@ -58,7 +58,7 @@ struct AlarmRecord {
   uint8_t state;
 };
 inline std::string AlarmLog(std::initializer_list<AlarmRecord> records) {
-  std::string file("ALARMv1.00", 11);
+  std::string file = std::string("ALARMv1.00") + '\0';
   for (const AlarmRecord& record : records) {
     for (const uint32_t number : {record.key, record.seconds, record.alarm}) {
       for (const int shift : {24, 16, 8, 0}) file += static_cast<char>(number >> shift);
@@ -69,7 +69,7 @@ inline std::string AlarmLog(std::initializer_list<AlarmRecord> records) {
 }
 
 inline std::string EventFile(std::initializer_list<old_event_file::Record> records) {
-  std::string file("EVENTv2.00", 11);
+  std::string file = std::string("EVENTv2.00") + '\0';
   for (const auto& record : records) record.AppendTo(file);
   return file;
 }

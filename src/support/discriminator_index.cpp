@@ -29,7 +29,8 @@ bool LoadDiscriminatorIndex(const QDWString& file_name, XmlDocument& index) {
 bool GetDiscriminatorHourTypes(const QDWString& name, std::vector<QDWString>& hour_types) {
   hour_types.clear();
   XmlDocument index;
-  if (!LoadDiscriminatorIndex(QDWString(name) += L".XDCT", index)) return false;
+  const QDWString file_name = QDWString(name) += L".XDCT";
+  if (!LoadDiscriminatorIndex(file_name, index)) return false;
   for (const XmlNode* hour : index.Root()->Childs()) hour_types.push_back(hour->Value(L"name"));
   return !hour_types.empty();
 }

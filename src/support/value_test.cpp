@@ -1,6 +1,7 @@
 #include "support/value.h"
 
 #include <gtest/gtest.h>
+
 #include <functional>
 
 namespace {

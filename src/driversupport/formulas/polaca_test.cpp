@@ -1,5 +1,6 @@
 
 #include <gtest/gtest.h>
+
 #include <cmath>
 
 #include "driversupport/formulas/evaluator.h"

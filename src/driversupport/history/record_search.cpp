@@ -19,17 +19,19 @@ QDDateTime MonthAway(const QDDateTime& time, int months) {
 struct Wanted {
   const QDDriver* driver;
   int type;
-  bool events;     // of these phases; else measured values
-  uint8_t phases;  // a bit each
-  bool captures = false;
+  enum { kValues, kCaptures, kEvents } kind;
+  uint8_t phases = 0;  // of events, a bit each
 
   // How much later than its instant a record is dated.
   QDDateTimeSpan Shift(const QDStdFile& file) const {
-    const bool as_stored = events || (captures && DeviceOf(driver)->DatesCapturesAsStored());
+    const bool as_stored =
+        kind == kEvents || (kind == kCaptures && DeviceOf(driver)->DatesCapturesAsStored());
     return as_stored ? QDDateTimeSpan() : file.Period();
   }
   QDDateTime Instant(const QDDateTime& date, const QDDateTimeSpan& shift) const {
-    return (captures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5) : date) - shift;
+    return (kind == kCaptures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5)
+                              : date) -
+           shift;
   }
   bool Matches(const QDStdFile& file) const {
     const auto has = [this](uint32_t phase) {
@@ -38,7 +40,7 @@ struct Wanted {
     // The waveforms around an event are those of all phases, whichever its word names.
     const QDStdFile::QDStdExtraValue* block = file.ExtraValues();
     const bool waveforms = block && block->Kind() == QDStdFile::QDStdExtraValue::kSamples;
-    return !events || has(file.RecordPhase()) || (waveforms && has(kAllPhases));
+    return kind != kEvents || has(file.RecordPhase()) || (waveforms && has(kAllPhases));
   }
 };
 
@@ -70,7 +72,7 @@ bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, boo
   out.Invalidate();
   if (!time.Valid() || !DeviceOf(wanted.driver)) return false;
   // A record's date can lie in the month after its instant.
-  const int first = direction == kBackwards && !wanted.events ? 1 : 0;
+  const int first = direction == kBackwards && wanted.kind != Wanted::kEvents ? 1 : 0;
   for (int i = -first; i <= kMonthsAround; ++i) {
     const QDDateTime month = MonthAway(time, i * direction);
     if (!month.Valid()) continue;
@@ -110,36 +112,36 @@ void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& m
 
 bool NearestDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                           int type) {
-  return FindNearest({driver, type, false, 0}, time, out);
+  return FindNearest({driver, type, Wanted::kValues}, time, out);
 }
 bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
-  return Find({driver, type, false, 0}, time, kForwards, false, out);
+  return Find({driver, type, Wanted::kValues}, time, kForwards, false, out);
 }
 bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            int type) {
-  return Find({driver, type, false, 0}, time, kBackwards, false, out);
+  return Find({driver, type, Wanted::kValues}, time, kBackwards, false, out);
 }
 
 bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
-  return FindNearest({driver, type, false, 0, true}, time, out);
+  return FindNearest({driver, type, Wanted::kCaptures}, time, out);
 }
 bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
-  return Find({driver, type, false, 0, true}, time, kForwards, false, out);
+  return Find({driver, type, Wanted::kCaptures}, time, kForwards, false, out);
 }
 bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                          int type) {
-  return Find({driver, type, false, 0, true}, time, kBackwards, false, out);
+  return Find({driver, type, Wanted::kCaptures}, time, kBackwards, false, out);
 }
 
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                           uint8_t phases, int type) {
-  return FindNearest({driver, type, true, phases}, time, out);
+  return FindNearest({driver, type, Wanted::kEvents, phases}, time, out);
 }
 bool NextDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                        uint8_t phases, int type) {
-  return Find({driver, type, true, phases}, time, kForwards, false, out);
+  return Find({driver, type, Wanted::kEvents, phases}, time, kForwards, false, out);
 }
 bool PreviousDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            uint8_t phases, int type) {
-  return Find({driver, type, true, phases}, time, kBackwards, false, out);
+  return Find({driver, type, Wanted::kEvents, phases}, time, kBackwards, false, out);
 }

@@ -1,6 +1,7 @@
 #include "driversupport/history/virtual_file.h"
 
 #include <gtest/gtest.h>
+
 #include <cmath>
 
 #include "platform/system/storage/files.h"

@@ -78,11 +78,11 @@ bool QDDriverMerdan::GetDeviceCfg(CDeviceCfg& cfg, bool) {
 // --- Polling ----------------------------------------------------------------------------------
 
 void QDDriverMerdan::DoWork() {
-  Step();
+  TakeStep();
   Pause();
 }
 
-void QDDriverMerdan::Step() {
+void QDDriverMerdan::TakeStep() {
   if (link_ != kReached) {
     std::string answer;
     if (!Ask("/services/system/status.xml", answer, kLongestValuesAnswer)) return NoteLost();

@@ -67,7 +67,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool Write(unsigned index, double value) override;
 
   // One request of a cycle, or its end.
-  void Step();
+  void TakeStep();
 
  private:
   // Variables that are asked for together.

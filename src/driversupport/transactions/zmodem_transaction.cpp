@@ -29,6 +29,8 @@ constexpr size_t kLineEnd = 2;
 constexpr size_t kMostData = 2048;
 constexpr size_t kMostSent = 1024;
 constexpr std::string_view kDigits = "0123456789abcdef";
+// What the 32-bit sum gives of bytes with their own sum behind them.
+constexpr DWORD kGoodCrc32 = 0xDEBB20E3;
 
 WORD Crc16(WORD crc, BYTE byte) {
   crc ^= static_cast<WORD>(byte << 8);
@@ -281,8 +283,7 @@ void QDZModemTransaction::FindHeader() {
 }
 
 bool QDZModemTransaction::CrcIsGood() const {
-  constexpr DWORD kResidue = 0xDEBB20E3;
-  if (crc32_) return Crc32(part_, Crc32(data_, 0xFFFFFFFF)) == kResidue;
+  if (crc32_) return Crc32(part_, Crc32(data_, 0xFFFFFFFF)) == kGoodCrc32;
   return Crc16(part_, Crc16(data_)) == 0;
 }
 
@@ -318,7 +319,7 @@ void QDZModemTransaction::TakeHexHeader() {
 
 void QDZModemTransaction::TakeBinaryHeader() {
   const std::vector<BYTE> header = std::exchange(part_, {});
-  const bool good = crc32_ ? Crc32(header, 0xFFFFFFFF) == 0xDEBB20E3 : Crc16(header) == 0;
+  const bool good = crc32_ ? Crc32(header, 0xFFFFFFFF) == kGoodCrc32 : Crc16(header) == 0;
   if (!good) return Complete(kBadFrame);
   const int position = Position(header);
   switch (header[0]) {

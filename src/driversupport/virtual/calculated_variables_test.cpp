@@ -1,6 +1,7 @@
 #include "driversupport/virtual/calculated_variables.h"
 
 #include <gtest/gtest.h>
+
 #include <cmath>
 
 #include "support/meridane_setup.h"

@@ -37,7 +37,7 @@ class ArvelBench : public QDDriverConnection {
   }
   // Polls the device until the thread is destroyed.
   std::jthread Poll(QDDriver& device) {
-    return std::jthread([this, &device](std::stop_token stop) {
+    return std::jthread([this, &device](const std::stop_token& stop) {
       while (!stop.stop_requested()) {
         device.Work(*this);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -70,5 +70,8 @@ class ArvelBench : public QDDriverConnection {
   // variable the minutes since the day's beginning.
   std::atomic<int64_t> now = QDDateTime::UTC().Seconds() + QDDateTime::kEpoch;
   SimulatedRecorder unit{1, [this] { return now.load(); }, 2,
-                         [](int, int64_t time) { return static_cast<double>(time % 86400 / 60); }};
+                         [](int, int64_t time) {
+                           const int64_t minute = time % 86400 / 60;
+                           return static_cast<double>(minute);
+                         }};
 };

@@ -128,7 +128,7 @@ bool QDTransformStdToZabFiles::CreateZab(const wchar_t* path, const QDValue& per
   header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, period.Numeric());
   header.AddHeaderVariable(kStdSigned8, kCodeFormat, 1);
   const auto add = [&](StdType type, uint16_t first, int count) {
-    for (uint16_t i = 0; i < count; ++i) header.AddRecordVariable(type, first + i);
+    for (int i = 0; i < count; ++i) header.AddRecordVariable(type, first + i);
   };
   add(energies, kCodeEnergies, kEnergyQuantities);
   add(kStdUnsigned32, kCodeCurveReserves, kReserves);

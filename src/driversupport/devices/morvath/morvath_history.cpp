@@ -37,8 +37,8 @@ using Totals = std::array<std::optional<double>, kEnergyQuantities>;
 
 Totals TotalsOf(const QDStdFile& file) {
   Totals totals;
-  for (uint16_t i = 0; i < totals.size(); ++i) {
-    const int column = file.StdCode2VarIndex(kCodeEnergies + i);
+  for (size_t i = 0; i < totals.size(); ++i) {
+    const int column = file.StdCode2VarIndex(static_cast<uint16_t>(kCodeEnergies + i));
     if (column >= 0) totals[i] = file.VarValue(column);
   }
   return totals;

@@ -20,7 +20,8 @@ class PhaseVoltage {
   int Size() const { return static_cast<int>(volts_.size()); }
   // The place a quarter of a cycle before the event.
   double BeforeStart(const Waveforms& waveforms) const {
-    return std::trunc(waveforms.PreTrigger * 0.5 * per_cycle_ - per_cycle_ / 4);
+    const int quarter = per_cycle_ / 4;
+    return std::trunc(waveforms.PreTrigger * 0.5 * per_cycle_ - quarter);
   }
   // Of the cycle that begins there; empty unless all of it was recorded.
   std::optional<bool> IsSag(double first) const;
@@ -68,6 +69,8 @@ int QuarterCycle(double hertz, int per_cycle) {
   return static_cast<int>(std::min(1 / hertz / per_cycle * (per_cycle * 0.25) * 1'000'000, 1e9));
 }
 
+int WholeMilliseconds(int microseconds) { return microseconds / 1000; }
+
 // Files keep tenths.
 void HalfLess(double& half_cycles) {
   half_cycles = std::max(std::round(half_cycles * 10) - 5, 0.0) / 10;
@@ -86,7 +89,7 @@ void AdjustWaveform(const QDStdFile& file, RecordedEvent& event) {
   if (begins.IsSag(begins.BeforeStart(waveforms)) == true) {
     const int quarter = QuarterCycle(hertz, begins.PerCycle());
     event.time -= QDDateTimeSpan(0, 0, 0, 0, 0, quarter);
-    event.duration += quarter / 1000;
+    event.duration += WholeMilliseconds(quarter);
     HalfLess(waveforms.PreTrigger);
     HalfLess(waveforms.PreTriggerBound);
   }
@@ -96,6 +99,6 @@ void AdjustWaveform(const QDStdFile& file, RecordedEvent& event) {
   const double last =
       std::trunc(ends.BeforeStart(waveforms) + event.duration / (1000 / hertz) * ends.PerCycle());
   if (last + ends.PerCycle() < ends.Size() && ends.IsSag(last) == false) {
-    event.duration -= QuarterCycle(hertz, ends.PerCycle()) / 1000;
+    event.duration -= WholeMilliseconds(QuarterCycle(hertz, ends.PerCycle()));
   }
 }
