@@ -76,7 +76,9 @@ class LineEdit : public QLineEdit {
 
 class LinesEdit : public QPlainTextEdit {
  public:
-  explicit LinesEdit(QWidget* parent) : QPlainTextEdit(parent) {}
+  explicit LinesEdit(QWidget* parent) : QPlainTextEdit(parent) {
+    connect(this, &QPlainTextEdit::textChanged, this, [this] { settled_ = {}; });
+  }
   int limit = 0;
 
  protected:
@@ -91,21 +93,27 @@ class LinesEdit : public QPlainTextEdit {
   }
   void resizeEvent(QResizeEvent* event) override {
     QPlainTextEdit::resizeEvent(event);
-    if (settling_ || !verticalScrollBar()->isVisible()) return;
-    // The bar narrows the lines, and may be needed for that alone.
-    settling_ = true;
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-    settling_ = false;
+    // Showing and hiding the bar resizes the text's part of the room, and so comes here too.
+    if (settled_ == size() || !isVisible()) return;
+    settled_ = size();
+    QMetaObject::invokeMethod(this, &LinesEdit::DecideOnBar, Qt::QueuedConnection);
   }
 
  private:
+  // The bar narrows the lines, and may be needed for that alone: it is decided on without it. In a
+  // room hardly wider than itself it would come and go for ever.
+  void DecideOnBar() {
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    if (width() < 3 * verticalScrollBar()->sizeHint().width()) return;
+    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  }
+
   static bool IsBreak(const QKeyEvent& event) {
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
   }
   int Room() const { return std::max(limit - document()->characterCount() + 1, 0); }
 
-  bool settling_ = false;
+  QSize settled_;  // for which the bar was decided on
 };
 
 // An end below 0 means that of the text.
