@@ -4,6 +4,7 @@
 #include <QtGui/QCloseEvent>
 #include <QtGui/QHelpEvent>
 #include <QtGui/QShortcut>
+#include <QtWidgets/QBoxLayout>
 #include <QtWidgets/QDockWidget>
 #include <QtWidgets/QLabel>
 #include <QtWidgets/QLayout>
@@ -312,6 +313,9 @@ void CFrameWnd::MakeNative(Native& native, Native* parent, const ui::Control&) {
   auto* main = new QMainWindow(parent ? parent->widget.data() : nullptr);
   if (parent) main->setWindowFlags(Qt::Widget);
   main->setContextMenuPolicy(Qt::NoContextMenu);
+  // Stays while views come and go: docked bars would spread over an empty middle, and keep it.
+  main->setCentralWidget(new QWidget);
+  (new QVBoxLayout(main->centralWidget()))->setContentsMargins(0, 0, 0, 0);
   native.shown = false;
   native.Attach(main);
   auto* idle = new QTimer(main);
@@ -433,12 +437,14 @@ void CFrameWnd::AddCornerButton(int command, const CBitmap& picture) {
 void CFrameWnd::SetView(CWnd* view) {
   auto* main = As<QMainWindow>(*this);
   if (!main) return;
-  // The toolkit would delete the old one, which is its owner's.
-  if (QWidget* before = main->takeCentralWidget()) before->hide();
+  QLayout* middle = main->centralWidget()->layout();
+  if (const std::unique_ptr<QLayoutItem> before{middle->takeAt(0)}) before->widget()->hide();
   view_ = view;
   if (!view || !view->HasWindow()) return;
-  main->setCentralWidget(view->Inner()->widget);
+  QWidget* focus = view->Inner()->widget->focusWidget();  // lost when the view moves there
+  middle->addWidget(view->Inner()->widget);
   view->ShowWindow();
+  if (focus) focus->setFocus();
   RecalcLayout();
 }
 

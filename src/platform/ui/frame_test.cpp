@@ -93,6 +93,23 @@ TEST_F(Frames, PutTheViewBetweenTheirBars) {
   frame_.SetView(nullptr);
 }
 
+TEST_F(Frames, LeaveTheNextViewItsRoom) {
+  CDialog first(kView), second(kView);
+  ASSERT_TRUE(first.Create(&frame_));
+  ASSERT_TRUE(second.Create(&frame_));
+  frame_.SetView(&first);
+  frame_.bar.SetDockSize(150);
+  PumpMessages();
+  const int height = first.GetRectIn(frame_).Height();
+  frame_.SetView(nullptr);
+  frame_.RecalcLayout();
+  PumpMessages();
+  frame_.SetView(&second);
+  PumpMessages();
+  EXPECT_EQ(second.GetRectIn(frame_).Height(), height);
+  frame_.SetView(nullptr);
+}
+
 // Runs without being seen, as the dialogs of short jobs do, until it has had somebody try the keys.
 class Unseen : public CDialog {
  public:
