@@ -161,6 +161,23 @@ TEST(Tree, FillsAnItemWhenItOpensAndKeepsItsOrder) {
   EXPECT_EQ(tree.GetItemData(tree.GetSelectedItem()), 7);
 }
 
+TEST(Tree, KeepsItsSelectionWhenTheRoomBesideItIsClicked) {
+  Items dialog;
+  Script script;
+  script.On<Items>([](User& user, Items& d) {
+    const auto colour = [&] {
+      return d.tree().Grab().Pixel(d.tree().GetClientRect().right - 5, 8);
+    };
+    const COLORREF plain = colour();
+    d.tree().SelectItem(d.tree().InsertItem(L"a"));
+    EXPECT_NE(colour(), plain);
+    user.ClickAt(1002, {20, d.tree().GetClientRect().bottom - 5});
+    EXPECT_NE(colour(), plain);
+    user.Press(VK_ESCAPE);
+  });
+  dialog.DoModal();
+}
+
 TEST(Tabs, TellOnlyWhatTheUserChooses) {
   Items dialog;
   Script script;

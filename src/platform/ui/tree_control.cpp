@@ -14,11 +14,24 @@ void TellNode(Native& native, Event event, QTreeWidgetItem* item) {
   native.Tell({.event = event, .id = native.id, .node = NodeOf(item)});
 }
 
+// The widget's own drag begins with a protected call, so the plain view's template serves it too.
+class TreeView : public DragView<QTreeWidget> {
+ public:
+  using DragView::DragView;
+
+ protected:
+  QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
+                                                       const QEvent* event) const override {
+    // A click beside the nodes leaves the chosen one: what shows it would not follow.
+    return index.isValid() ? DragView::selectionCommand(index, event)
+                           : QItemSelectionModel::NoUpdate;
+  }
+};
+
 }  // namespace
 
 void CTreeCtrl::MakeNative(Native& native, Native* parent, const Control& control) {
-  // The widget's own drag begins with a protected call, so the plain view's template serves it too.
-  auto* tree = new DragView<QTreeWidget>(native, parent->widget);
+  auto* tree = new TreeView(native, parent->widget);
   tree->setHeaderHidden(true);
   tree->setColumnCount(1);
   tree->setUniformRowHeights(true);
