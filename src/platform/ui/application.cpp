@@ -58,6 +58,13 @@ class Style : public QProxyStyle {
         (!widget || qobject_cast<const QAbstractItemView*>(widget))) {
       return OutlineCurrentRow(*option, *painter);
     }
+    const auto* field = qstyleoption_cast<const QStyleOptionFrame*>(option);
+    if (element == PE_PanelLineEdit && field && option->state & State_ReadOnly) {
+      // Nobody should try to type where nothing can be typed.
+      QStyleOptionFrame grey = *field;
+      grey.palette.setBrush(QPalette::Base, grey.palette.brush(QPalette::Disabled, QPalette::Base));
+      return QProxyStyle::drawPrimitive(element, &grey, painter, widget);
+    }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
     if (element != PE_Frame || !(option->state & State_HasFocus)) return;
     // Lists and long texts, as the plain look marks fields of one line.
