@@ -77,7 +77,7 @@ constexpr Control kControls[] = {
     {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };
-constexpr Template kDialog{{540, 200}, kFixedFrame, kControls, Text(585)};
+constexpr Template kDialog{{525, 200}, kFixedFrame, kControls, Text(585)};
 
 // The check boxes, and what they enable.
 struct Switch {
