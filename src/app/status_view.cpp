@@ -4,6 +4,7 @@
 
 #include "app/main_frame.h"
 #include "core/driver_services.h"
+#include "driversupport/codes.h"
 #include "driversupport/locked_driver.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
@@ -92,8 +93,11 @@ struct QDViewStatus::Question {
 
 // The page uses the driver as long as it is there.
 struct QDViewStatus::Options {
-  explicit Options(const wchar_t* device) : driver(device) {}
+  explicit Options(const wchar_t* device) : driver(device), was_heard(IsHeard()) {}
+  bool IsHeard() const { return driver && (driver->Status() & kStatusCommunicating); }
+
   LockedDriver driver;
+  const bool was_heard;  // before the page was made
   std::unique_ptr<CDialog> page;
 };
 
@@ -236,6 +240,9 @@ void QDViewStatus::ShowStates(const std::vector<StatusTree::Node>& nodes) {
     row.state = state->second;
     tree_control_.SetItemImage(row.item, IconOf(row.state), IconOf(row.state));
   }
+  // Only a device that has answered tells which cards it has, and so what it offers.
+  const bool tells_more = options_ && !options_->was_heard && options_->IsHeard();
+  if (tells_more && ui::ModalDepth() == 0) ShowSelected();
 }
 
 int QDViewStatus::IconOf(const QDWString& picture) const {

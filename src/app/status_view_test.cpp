@@ -125,7 +125,7 @@ class Options : public CDialog {
  public:
   static constexpr ui::Control kControls[] = {{100, ui::kPushButton, L"Units"}};
   static constexpr ui::Template kTemplate{{100, 50}, ui::kFixedFrame, kControls};
-  explicit Options(CWnd* parent) : CDialog(kTemplate, parent) { ++alive; }
+  explicit Options(CWnd* parent) : CDialog(kTemplate, parent) { ++alive, ++made; }
   ~Options() override { --alive; }
 
   static bool Show(CWnd* parent, QDDriver*) { return Options(parent).DoModal() == IDOK; }
@@ -136,7 +136,28 @@ class Options : public CDialog {
     return page.release();
   }
   static inline int alive = 0;
+  static inline int made = 0;
 };
+
+TEST_F(StatusView, OffersWhatADeviceHasOnceItHasToldIt) {
+  const QDDriverServices::TestEntries only_mine;
+  pump_.Misbehave(SimulatedUnit::kException);
+  Start(false);
+  {
+    const LockedDriver pump(L"pump");
+    QDDriverServices::Add(pump->GetRuntimeClass(), &Options::Show, nullptr, nullptr);
+    QDDriverServices::AddCreateChildOptionsDlg(pump->GetRuntimeClass(), &Options::MakePage);
+  }
+  Tree().SelectItem(Node(L"pump"));
+  const int before = Options::made;
+  EXPECT_EQ(Options::alive, 1);
+  pump_.Misbehave(SimulatedUnit::kHealthy);
+  EXPECT_TRUE(ui::WaitFor([&] { return Options::made == before + 1; }));
+  EXPECT_EQ(Options::alive, 1);
+  EXPECT_TRUE(Tree().HasFocus());
+  frame_.reset();
+  StopHttpServer();  // which asks the entries too
+}
 
 TEST_F(StatusView, OffersTheOptionsOfADeviceInEditMode) {
   const QDDriverServices::TestEntries only_mine;
