@@ -82,7 +82,11 @@ bool CMainFrame::RunDebugCheck() {
   debug_bar_.ShowBar(false);
   warnings.Invalidate();
   for (const Checker& checker : parts_.checkers) checker.check();
-  if (warnings.Size() == 0 || !Confirm(this, 790)) return true;
+  // Both answers lead somewhere, so Escape gives neither.
+  const auto wants_to_see = [this] {
+    return AfxMessageBox(790, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
+  };
+  if (warnings.Size() == 0 || !wants_to_see()) return true;
   debug_bar_.ShowWarnings();
   return false;
 }
