@@ -58,6 +58,13 @@ constexpr size_t kLongestId = 259;
 constexpr int kSmallestShare = 10;
 constexpr int kLargestShare = 90;
 
+// The nodes that were open in the last view, for the next one: it is made anew with each change of
+// mode and of the devices.
+std::set<QDWString>& LastOpen() {
+  static std::set<QDWString> nodes;
+  return nodes;
+}
+
 void AddStates(const std::vector<StatusTree::Node>& nodes, std::map<QDWString, QDWString>& states) {
   for (const StatusTree::Node& node : nodes) {
     states[node.id] = node.state;
@@ -149,6 +156,7 @@ void QDViewStatus::OnDestroy() {
   UserSettings().WriteDword(kTreeShare, static_cast<DWORD>(std::lround(tree_share_ * 100)));
   UserSettings().WriteString(kTreeType, view_);
   if (const Row* row = Selected()) UserSettings().WriteString(kTreeSelection, row->id);
+  if (!rows_.empty()) LastOpen() = OpenNodes();
 }
 
 // --- What the server tells
@@ -190,10 +198,7 @@ void QDViewStatus::ShowTree(StatusTree tree) {
   if (is_first)
     selected = UserSettings().ReadString(kTreeSelection, kLongestId).value_or(L"").c_str();
   SelectedDevice(selected);
-  std::set<QDWString> open;
-  for (const Row& row : rows_) {
-    if (tree_control_.IsExpanded(row.item)) open.insert(row.id);
-  }
+  const std::set<QDWString> open = is_first ? LastOpen() : OpenNodes();
   tree_control_.DeleteAllItems();
   rows_.clear();
   icons_.clear();
@@ -217,6 +222,14 @@ void QDViewStatus::ShowTree(StatusTree tree) {
   const HTREEITEM item = same == rows_.end() ? rows_[0].item : same->item;
   tree_control_.SelectItem(item);
   if (is_first) tree_control_.EnsureVisible(item);
+}
+
+std::set<QDWString> QDViewStatus::OpenNodes() const {
+  std::set<QDWString> open;
+  for (const Row& row : rows_) {
+    if (tree_control_.IsExpanded(row.item)) open.insert(row.id);
+  }
+  return open;
 }
 
 void QDViewStatus::AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITEM parent,

@@ -40,6 +40,7 @@ class QDViewStatus : public CDialog {
   void Ask();
   void OnAnswer(const Question& question);
   void ShowTree(StatusTree tree);
+  std::set<QDWString> OpenNodes() const;
   void AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITEM parent,
                 const std::set<QDWString>& open);
   void ShowStates(const std::vector<StatusTree::Node>& nodes);

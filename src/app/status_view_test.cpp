@@ -211,6 +211,27 @@ TEST_F(StatusView, ShowsViewersAtOnceWhatWasChangedInAPluginsOptions) {
   EXPECT_GE(screen.Find("<textStr>kV</textStr>"), 0);
 }
 
+TEST_F(StatusView, OpensWhatWasOpenInTheLastView) {
+  const wchar_t file[] = L"C:\\plant\\Cfg\\default.xcfg";
+  std::string lines;  // too many to show all that they have
+  for (int id = 10; id < 40; ++id) {
+    lines += "<Device><Driver>COM_GMBTCP</Driver><Id>" + std::to_string(id) + "</Id><Name>Line " +
+             std::to_string(id) + "</Name></Device>";
+  }
+  std::string configuration = root_.Read(file);
+  root_.Write(file, configuration.insert(configuration.find("</CommSystem>"), lines));
+  Start();
+  const auto line = [this] { return Node(L"Boiler house"); };
+  ASSERT_TRUE(line());
+  Tree().SelectItem(Node(L"Line 10"));
+  for (const bool open : {true, false}) {
+    Tree().Expand(line(), open);
+    frame_->OpenStartView();
+    ASSERT_TRUE(ui::WaitFor([&] { return line(); }));
+    EXPECT_EQ(Tree().IsExpanded(line()), open);
+  }
+}
+
 TEST_F(StatusView, ArrangesTheDevicesAsTheUserLikes) {
   Start();
   EXPECT_TRUE(Tree().IsExpanded(Tree().GetRootItem())) << "a small plant shows whole";
