@@ -1,5 +1,6 @@
 #include "web/process_http_request.h"
 
+#include "tools/log_file.h"
 #include "web/request_path.h"
 #include "web/routes.h"
 #include "web/services.h"
@@ -94,10 +95,14 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
 }  // namespace
 
 bool ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {
+  // Whatever was sent stays sent; closing the connection tells the viewer that it is not whole.
   try {
     return Process(socket, request);
+  } catch (const std::exception& problem) {
+    const std::string_view uri = request.URI().View();
+    printlog("The request %s was not answered: %s\n", uri.substr(0, uri.find('?')), problem.what());
   } catch (...) {
-    // Whatever was sent stays sent; closing the connection tells the viewer that it is not whole.
-    return false;
+    printlog("A request was not answered: an exception of unknown kind\n");
   }
+  return false;
 }
