@@ -66,10 +66,7 @@ class AlarmEditors : public testing::Test {
     setup_.SetRuntime(false);
     ASSERT_TRUE(LoadConfiguration());
     frame_ = std::make_unique<CMainFrame>();
-    ASSERT_TRUE(frame_->Create(L"Meridane", {}));
-    frame_->Show();
-    frame_->StartCommSystem();
-    frame_->OpenStartView();
+    ASSERT_TRUE(OpenFrame(*frame_));
   }
   void Choose(int command) {
     User(*frame_).Choose(command);

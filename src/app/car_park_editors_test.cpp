@@ -89,10 +89,7 @@ class CarParkEditors : public testing::Test {
     setup_.SetRuntime(false);
     ASSERT_TRUE(LoadConfiguration());
     frame_ = std::make_unique<CMainFrame>();
-    ASSERT_TRUE(frame_->Create(L"Meridane", {}));
-    frame_->Show();
-    frame_->StartCommSystem();
-    frame_->OpenStartView();
+    ASSERT_TRUE(OpenFrame(*frame_));
     ASSERT_TRUE(ui::WaitFor([this] { return setup_.HttpServerPort() != 80; }, kPatience));
     for (const wchar_t* name : {L"P4", L"P6", L"P7", L"Ramp"}) {
       ASSERT_TRUE(ui::WaitFor(

@@ -171,10 +171,7 @@ class MainFrame : public testing::Test {
     tray_ = tray.get();
     frame_ = std::make_unique<CMainFrame>(
         MainFrameParts{kViews, kServices, std::move(tray), kCheckers, editors});
-    ASSERT_TRUE(frame_->Create(L"Meridane", {}));
-    frame_->Show();
-    frame_->StartCommSystem();
-    frame_->OpenStartView();
+    ASSERT_TRUE(OpenFrame(*frame_));
   }
   void Choose(int command) {
     frame_->SendMessage(WM_COMMAND, command);

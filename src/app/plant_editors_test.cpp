@@ -59,10 +59,7 @@ class PlantEditors : public SetupTest {
     ASSERT_TRUE(LoadConfiguration());
     frame_.emplace(
         MainFrameParts{.services = no_services_, .program = L"C:\\plant\\bin\\my program"});
-    ASSERT_TRUE(frame_->Create(L"Meridane", {}));
-    frame_->Show();
-    frame_->StartCommSystem();
-    frame_->OpenStartView();
+    ASSERT_TRUE(OpenFrame(*frame_));
   }
   void Choose(int command) { frame_->SendMessage(WM_COMMAND, command); }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/configuration.h"
+#include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/web_server.h"
 #include "core/driver_services.h"
@@ -67,10 +68,7 @@ class StatusView : public testing::Test {
     setup_.SetRuntime(run_mode);
     ASSERT_TRUE(LoadConfiguration());
     frame_ = std::make_unique<CMainFrame>();
-    ASSERT_TRUE(frame_->Create(L"Meridane", {}));
-    frame_->Show();
-    frame_->StartCommSystem();
-    frame_->OpenStartView();
+    ASSERT_TRUE(OpenFrame(*frame_));
     ASSERT_TRUE(ui::WaitFor([&] { return Tree().GetRootItem(); }));
   }
 
