@@ -156,5 +156,6 @@ void QDDlgDeviceSystemWizzard::OnCancel() {
   const auto keeps = [this] {
     return AfxMessageBox(63250_text, MB_YESNO | MB_ICONQUESTION, this) == IDYES;
   };
-  modified_&& keeps() ? EndDialog(IDOK) : QDListsDialog::OnCancel();
+  if (modified_ && keeps()) return EndDialog(IDOK);
+  QDListsDialog::OnCancel();
 }

@@ -336,8 +336,8 @@ void CDlgProgress::OnCancel() {
 }
 
 void CDlgProgress::OnOK() {
-  // Enter cancels like the button; only the worker ends it well.
-  ended_&& ended_well_ ? EndDialog(IDOK) : OnCancel();
+  if (ended_ && ended_well_) return EndDialog(IDOK);
+  OnCancel();  // Enter does what the button does: only the worker ends it well
 }
 
 // --- With a moving picture
