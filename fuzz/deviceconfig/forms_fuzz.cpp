@@ -23,8 +23,8 @@ TEST_F(FuzzForms, ConnectionsAndDevices) {
       "<Description>x</Description><AddressLink>1</AddressLink><Password>1</Password>"
       "</ChildDevice></ChildDevices></Device>";
   std::vector<std::string> samples;
-  for (char parent = 0; parent < std::ssize(kParents); ++parent) {
-    const char child = parent % std::ssize(kChildren);
+  for (int i = 0; i < std::ssize(kParents); ++i) {
+    const char parent = static_cast<char>(i), child = static_cast<char>(i % std::ssize(kChildren));
     samples.push_back(std::string{parent, child} + "<CommSystem>" + line + "</CommSystem>");
   }
   ThrowAt(

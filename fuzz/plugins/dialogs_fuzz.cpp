@@ -24,7 +24,9 @@ TEST(Fuzz, UnitsAndLimits) {
       "</Unit></UnitSetup></UnitSetups><ViewSetups><ViewSetup><DriverId>2</DriverId></ViewSetup>"
       "</ViewSetups></main>";
   std::vector<std::string> samples;
-  for (char type = 0; type < std::ssize(kTypes); ++type) samples.push_back(type + sample);
+  for (int type = 0; type < std::ssize(kTypes); ++type) {
+    samples.push_back(static_cast<char>(type) + sample);
+  }
   ThrowAt(
       [&](std::string_view bytes) {
         if (bytes.empty()) return;

@@ -2,8 +2,8 @@
 
 #include <sys/socket.h>
 #include <unistd.h>
-#include <cerrno>
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 

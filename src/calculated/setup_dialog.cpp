@@ -177,7 +177,8 @@ void QDDlgVirtualSetup::OnDvsGroupModify() {
 }
 
 void QDDlgVirtualSetup::OnDvsGroupDelete() {
-  if (!Confirm(this, (QDLoadString(34084) += L"\n\n") += QDLoadString(34085))) return;
+  const QDWString question = (QDLoadString(34084) += L"\n\n") += QDLoadString(34085);
+  if (!Confirm(this, question)) return;
   for (XmlNode* group : groups_.SelectedElements()) Root().RemoveChild(group);
   GroupsChanged();
 }

@@ -1,6 +1,7 @@
 #include "core/main_cfg.h"
 
 #include <gtest/gtest.h>
+
 #include <condition_variable>
 #include <thread>
 

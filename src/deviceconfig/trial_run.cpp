@@ -12,7 +12,9 @@ bool TrialRun::Run(const XmlNode& node, QDProgress& progress, int first_position
   bool has_answered = false;
   for (const DWORD begin = GetTickCount(); !progress.Cancelled(); Sleep(kLookMs)) {
     const DWORD round = (GetTickCount() - begin) / round_ms;
-    if (round >= kRounds || (has_answered = answers(*driver))) break;
+    if (round >= kRounds) break;
+    has_answered = answers(*driver);
+    if (has_answered) break;
     progress.SetPos(first_position + static_cast<int>(round));
   }
   driver->Stop();

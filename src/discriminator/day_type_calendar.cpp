@@ -106,12 +106,11 @@ bool QDDayTypeCalendar::OnReflect(const ui::Notice& notice, LRESULT&) {
   if (notice.event == ui::Event::kItem && shift) {
     ForDays(std::min(anchor_, current), std::max(anchor_, current),
             [this](const QDDateTime& date) { Paint(date, brush_); });
-  } else if (notice.event == ui::Event::kItem) {
-    anchor_ = current;
   } else if (notice.event == ui::Event::kDoubleClick) {
     anchor_ = current;
     Paint(current, brush_);
-  } else if (notice.event == ui::Event::kSelect && !shift && current.Year() != anchor_.Year()) {
+  } else if (notice.event == ui::Event::kItem ||
+             (notice.event == ui::Event::kSelect && !shift && current.Year() != anchor_.Year())) {
     anchor_ = current;
   }
   return false;

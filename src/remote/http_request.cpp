@@ -142,12 +142,10 @@ void QDHttpRequest::ParseLength(std::string_view value) {
 void QDHttpRequest::ParseHeader(std::string_view line) {
   // What is left of a body would pass for the next request, so these two count in every spelling.
   std::string_view value;
-  if (HasName(line, "Transfer-Encoding:", value, kAnyCase)) {
+  if (HasName(line, "Transfer-Encoding:", value, kAnyCase) || HasBlankBeforeColon(line)) {
     flags_ |= kHasOpenEnd;
   } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
     ParseLength(value);
-  } else if (HasBlankBeforeColon(line)) {
-    flags_ |= kHasOpenEnd;
   } else if (HasName(line, "Connection:", value, kAnyCase)) {
     if (HasWord(value, "close")) flags_ |= kHasOpenEnd;
   } else if (method_ == kUnknownMethod) {

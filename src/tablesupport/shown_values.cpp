@@ -22,6 +22,7 @@ void AppendReal(std::string& out, double value) {
   constexpr int64_t kMillion = 1'000'000;
   // Below 1e15 the product is wrong by an eighth at most, which leaves no doubt about these.
   const double millionths = std::fabs(value) * kMillion;
+  // NOLINTNEXTLINE(bugprone-incorrect-roundings): the next line turns away what is near a half.
   const int64_t whole = millionths < 1e15 ? static_cast<int64_t>(millionths + 0.5) : -1;
   if (whole < 0 || std::fabs(millionths - whole) > 0.25) return AppendFormat(out, "%f", value);
   char text[24] = "-";

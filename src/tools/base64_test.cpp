@@ -1,6 +1,7 @@
 #include "tools/base64.h"
 
 #include <gtest/gtest.h>
+
 #include <cstring>
 
 #include "tools/crc16.h"

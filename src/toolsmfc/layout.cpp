@@ -315,8 +315,8 @@ CFont MakeFont(const wchar_t* face, int height, int width, int attributes, int e
   CFont font(face, pixels, attributes & 0xF, escapement);
   if (width == 0 || height == 0) return font;
   const int average = font.TextSize(L"abcdefghijklmnopqrstuvwxyz").cx / 26;
-  return CFont(face, pixels, attributes & 0xF, escapement,
-               static_cast<int>(std::abs(1.0 * width / height) * average + 0.5));
+  const double wanted = std::abs(1.0 * width / height) * average;
+  return CFont(face, pixels, attributes & 0xF, escapement, static_cast<int>(std::lround(wanted)));
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ void QDEventEditor::BindList(int id, ElementList& list, Command add, Command mod
     if (!IsKeyDown(VK_CONTROL) || (notice.key != 'C' && notice.key != 'V')) return 0;
     const auto commands = clipboard_commands_.find(id);
     return commands != clipboard_commands_.end() &&
-           CWnd::OnCommand(notice.key == 'C' ? commands->second.copy : commands->second.paste);
+           OnCommand(notice.key == 'C' ? commands->second.copy : commands->second.paste);
   });
   lists_.push_back({&list, modify.button, remove.button});
 }

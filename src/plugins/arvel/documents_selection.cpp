@@ -106,7 +106,9 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
     constexpr int kNoPicture = -1;
     EmbedCheckPictures();
     QDDriverControlTab tabs;
-    const auto add = [&](Piece page, QDText caption) { tabs.AddTab(page, kNoPicture, caption); };
+    const auto add = [&](Piece page, QDText caption) {
+      tabs.AddTab(std::move(page), kNoPicture, std::move(caption));
+    };
     if (Asks(kFlagStandard)) {
       add(CreateGeneralTab(), TextId(825_text));
       add(CreatePhaseTab({std::begin(kPowers), std::end(kPowers)}), TextId(128_text));

@@ -116,7 +116,7 @@ void QDCardReportGraphProperties::BindGraph() {
 }
 
 void QDCardReportGraphProperties::BindVariable() {
-  const auto on = [this](Event event, int id, std::function<bool(Graph::Variable&)> edit) {
+  const auto on = [this](Event event, int id, const std::function<bool(Graph::Variable&)>& edit) {
     OnEdit<Graph>(event, id,
                   [this, edit](Graph&) { return SelectedVariable() && edit(*SelectedVariable()); });
   };

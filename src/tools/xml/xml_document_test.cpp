@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+
 #include <functional>
 
 #include "platform/system/storage/files.h"

@@ -105,9 +105,8 @@ bool GetStyles(QDProcessHttpGetRequest& request) {
   request.WriteIds(QDMeridaneGuids::get().getStylesGuid());
   for (QDWString title : DocumentTitles(kStyleExtension)) {
     XmlDocument style;
-    if (style.Load(QDMeridaneSetup::Get().CfgFile(title += kStyleExtension))) {
-      WriteStyle(request, style);
-    }
+    title += kStyleExtension;
+    if (style.Load(QDMeridaneSetup::Get().CfgFile(title))) WriteStyle(request, style);
   }
   request.WriteTag("/styles");
   return request.EndAnswer();

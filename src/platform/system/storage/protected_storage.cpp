@@ -1,6 +1,7 @@
 #include "platform/system/storage/protected_storage.h"
 
 #include <sys/random.h>
+
 #include <algorithm>
 
 #include "platform/system/storage/chacha20_poly1305.h"

@@ -1,6 +1,7 @@
 #include "platform/system/time/time.h"
 
 #include <gtest/gtest.h>
+
 #include <chrono>
 #include <cmath>
 

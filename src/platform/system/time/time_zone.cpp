@@ -335,8 +335,8 @@ int64_t UtcToLocalTime(int64_t utc) { return TimeZone::Local().ToLocal(utc); }
 int64_t LocalToUtcTime(int64_t local) { return TimeZone::Local().ToUtc(local); }
 
 bool SetLocalTimeZone(const std::string& name) {
-  std::shared_ptr<const TimeZone> zone = TimeZone::Load(name);
+  const std::shared_ptr<const TimeZone> zone = TimeZone::Load(name);
   if (!zone) return false;
-  MakeLocal(std::move(zone));
+  MakeLocal(zone);
   return true;
 }
