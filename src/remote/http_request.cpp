@@ -126,14 +126,14 @@ bool QDHttpRequest::Parse(const char* text, int length) {
 void QDHttpRequest::ParseLength(std::string_view value) {
   constexpr std::string_view kBlanks = " \t";
   // Its last digits may have been cut off.
-  if (value.size() >= kLongestValue) flags_ |= kHasOpenEnd;
+  if (value.size() >= kLongestValue) flags_ |= kIsLast;
   value.remove_prefix(std::min(value.find_first_not_of(kBlanks), value.size()));
   if (value.starts_with('+')) value.remove_prefix(1);
   uint32_t length = 0;
   const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), length);
   if (error == std::errc::result_out_of_range) length = UINT32_MAX;
   const bool has_more = value.find_first_not_of(kBlanks, end - value.data()) != value.npos;
-  if (error == std::errc::invalid_argument || has_more) flags_ |= kHasOpenEnd;
+  if (error == std::errc::invalid_argument || has_more) flags_ |= kIsLast;
   if ((flags_ & kHasLength) && length != content_length_) flags_ |= kHasTwoLengths;
   flags_ |= kHasLength;
   content_length_ = length;
@@ -143,11 +143,11 @@ void QDHttpRequest::ParseHeader(std::string_view line) {
   // What is left of a body would pass for the next request, so these two count in every spelling.
   std::string_view value;
   if (HasName(line, "Transfer-Encoding:", value, kAnyCase) || HasBlankBeforeColon(line)) {
-    flags_ |= kHasOpenEnd;
+    flags_ |= kIsLast;
   } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
     ParseLength(value);
   } else if (HasName(line, "Connection:", value, kAnyCase)) {
-    if (HasWord(value, "close")) flags_ |= kHasOpenEnd;
+    if (HasWord(value, "close")) flags_ |= kIsLast;
   } else if (method_ == kUnknownMethod) {
     return;
   } else if (HasName(line, "Authorization:", value)) {

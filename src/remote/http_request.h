@@ -39,13 +39,13 @@ class QDHttpRequest {
   uint32_t ContentLength() const { return content_length_; }
   // The client waits for the connection to close; or nobody knows where its body ends and a next
   // request begins: it comes in chunks, which are not read here, or its length is in doubt.
-  bool IsLast() const { return flags_ & kHasOpenEnd; }
+  bool IsLast() const { return flags_ & kIsLast; }
 
  private:
   static constexpr uint32_t kHasIfModifiedSince = 1;
   static constexpr uint32_t kAcceptDeflate = 2;
   static constexpr uint32_t kAcceptGZip = 4;
-  static constexpr uint32_t kHasOpenEnd = 8;
+  static constexpr uint32_t kIsLast = 8;
   static constexpr uint32_t kHasLength = 16;
   static constexpr uint32_t kHasTwoLengths = 32;
 
