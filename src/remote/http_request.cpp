@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr size_t kLongestTarget = 4094;
 constexpr size_t kLongestValue = 4095;
 
 struct MethodWord {

@@ -11,6 +11,7 @@
 class QDHttpRequest {
  public:
   enum MethodCode { kUnknownMethod = 0, kHead = 1, kGet = 2, kPut = 3, kPost = 4 };
+  static constexpr size_t kLongestTarget = 4094;
 
   // Reads a head up to and including its empty line; a length of -1 means up to the zero. False,
   // and nothing changed, when the empty line is missing; false too for two lengths that differ. Of
@@ -21,7 +22,7 @@ class QDHttpRequest {
   // Tells this request from every other of the process, also from one with the same bytes.
   uint64_t Number() const { return number_; }
   int Method() const { return method_; }
-  // The target with its query, decoded, and cut after 4,094 characters.
+  // The target with its query, decoded, and cut after kLongestTarget characters.
   const QDString& URI() const { return uri_; }
   void SetURI(const QDString& uri) { uri_ = uri; }
   // 11 is HTTP/1.1; 0 when there is none or the target was cut.

@@ -11,8 +11,7 @@ constexpr uint32_t kMaxBody = 4 * 1024 * 1024;
 
 // What is left of a longer target would pass for another question.
 bool IsCut(const QDHttpRequest& request) {
-  constexpr int kLongestTarget = 4094;
-  return request.Version() == 0 && request.URI().GetLength() == kLongestTarget;
+  return request.Version() == 0 && request.URI().View().size() == QDHttpRequest::kLongestTarget;
 }
 
 bool Consume(std::string_view& path, std::string_view beginning) {
