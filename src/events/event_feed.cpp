@@ -40,8 +40,9 @@ QDWString EventStatusText(int status) {
 }
 
 void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
-  is_active_ = settings && IsTrue(*settings, L"active");
-  if (!is_active_) return;
+  const bool is_active = settings && IsTrue(*settings, L"active");
+  is_active_ = is_active;
+  if (!is_active) return;
   if (const XmlNode* items = settings->Node(L"items")) most_items_ = ReadInt(items->Value());
   const bool is_stored = channel_.Load(kChannelFile);
   if (!is_stored) CreateEventsRSS();
