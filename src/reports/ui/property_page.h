@@ -33,6 +33,9 @@ class PropertyPage : protected PageControls, public CDialog {
   void OnPaint(CDC& dc) override;
 
  protected:
+  // The keyboard stays with the canvas: Delete and the arrows are for what was just selected.
+  bool OnInitDialog() override { return false; }
+
   // The list that binds the element to a database field; hidden when there is none of the type.
   struct FieldList {
     int label, list;

@@ -74,6 +74,16 @@ TEST_F(ScreenEditor, Walk) {
   }
 }
 
+// Each page is made when its first element is selected.
+TEST_F(ScreenEditor, LeavesTheKeyboardToTheCanvasWhenItShowsAPage) {
+  OpenWith("");
+  for (const ElementKind& kind : ScreenKind().elements) {
+    Add(kind.tag, 20, 20);
+    ui::PumpMessages();
+    EXPECT_TRUE(Canvas().HasFocus()) << WideToUtf8(kind.tag);
+  }
+}
+
 TEST_F(ScreenEditor, StoresWhatIsEnteredIntoItsPages) {
   WriteReport(root_, "Bill", "");
   OpenWith(ElementXml("showReport", "r", "<report>Gone</report>") +
