@@ -178,6 +178,45 @@ TEST(Tree, KeepsItsSelectionWhenTheRoomBesideItIsClicked) {
   dialog.DoModal();
 }
 
+// Its window goes while the mouse is dragging an item.
+class VanishingTree : public CTreeCtrl {
+ public:
+  bool OnMouseMove(POINT, int) override {
+    if (++moves == vanishes_at) GetParent()->DestroyWindow();
+    return false;
+  }
+  bool OnReflect(const Notice& notice, LRESULT&) override {
+    drags += notice.event == Event::kDrag;
+    return false;
+  }
+  int vanishes_at = 0;
+  int moves = 0;
+  int drags = 0;
+};
+
+constexpr Kind kVanishingTree{&Make<VanishingTree>, 0};
+constexpr Control kVanishing[] = {{1, kVanishingTree}};
+constexpr Template kDialog{{100, 100}, kFixedFrame, kVanishing};
+
+int DragsWhenItVanishesAt(int move) {
+  CDialog dialog(kDialog);
+  EXPECT_TRUE(dialog.Create(nullptr));
+  auto& tree = dialog.Item<VanishingTree>(1);
+  tree.vanishes_at = move;
+  tree.MoveWindow({0, 0, 100, 100});
+  tree.InsertItem(L"a");
+  User user(dialog);
+  user.MouseDown(1, {30, 8});
+  user.MouseMove(1, {30, 30}, MK_LBUTTON);
+  user.MouseMove(1, {30, 50}, MK_LBUTTON);
+  return tree.drags;
+}
+
+TEST(Tree, TellsNoDragOnceItsWindowHasGone) {
+  EXPECT_EQ(DragsWhenItVanishesAt(0), 1);
+  EXPECT_EQ(DragsWhenItVanishesAt(2), 0);
+}
+
 TEST(Tabs, TellOnlyWhatTheUserChooses) {
   Items dialog;
   Script script;

@@ -64,6 +64,14 @@ Qt::CursorShape Shape(ui::Cursor cursor) {
   return Qt::ArrowCursor;
 }
 
+// One of its own handlers may be running, so it is deleted later. Until then it takes no input:
+// what the user did before may still be on its way, and the window that it would tell has gone.
+void Discard(QWidget* widget) {
+  widget->hide();
+  widget->setEnabled(false);
+  widget->deleteLater();
+}
+
 }  // namespace
 
 CWnd::CWnd() : native_(std::make_unique<Native>(*this)) {}
@@ -72,8 +80,7 @@ CWnd::~CWnd() {
   // OnDestroy is no longer a derived class's: whoever needs it destroys the window before.
   if (QWidget* widget = native_->widget) {
     native_->Detach();
-    widget->hide();
-    widget->deleteLater();
+    Discard(widget);
   }
 }
 
@@ -127,9 +134,7 @@ bool CWnd::DestroyWindow() {
     if (const CWnd* inner = FromHandle(window)) inner->native_->Detach();
   }
   native_->Detach();
-  // One of its own handlers may be running.
-  widget->hide();
-  widget->deleteLater();
+  Discard(widget);
   return true;
 }
 
