@@ -90,6 +90,7 @@ bool QDEditControlWnd::LoadReport(const QDWString& name) {
   for (const XmlNode* page : ChildrenAt(file.Root(), L"", L"page")) AppendPage().SetTemplate(*page);
   if (pages_.empty()) AppendPage();
   ShowPage(0);
+  Canvas().SetFocus();
   return true;
 }
 
@@ -152,6 +153,7 @@ QDEditTemplateWnd& QDEditControlWnd::AppendPage() {
 }
 
 void QDEditControlWnd::ShowPage(int index) {
+  const bool has_keyboard = Canvas().HasFocus();  // else it stays, in the list of warnings say
   current_ = std::clamp(index, 0, PageCount() - 1);
   for (const auto& page : pages_) {
     page->ShowWindow(page.get() == &Canvas());
@@ -160,6 +162,7 @@ void QDEditControlWnd::ShowPage(int index) {
   Canvas().MoveWindow(desk_.GetClientRect());
   Canvas().InitializeScrollBars();
   Canvas().PlayTimer();
+  if (has_keyboard) Canvas().SetFocus();
   FillPageBox();
   UpdateZoomCombo();
   ShowProperties(true);
@@ -200,6 +203,7 @@ void QDEditControlWnd::DeletePage() {
   const std::unique_ptr<QDEditTemplateWnd> page = std::move(pages_[deleted]);
   pages_.erase(pages_.begin() + deleted);
   ShowPage(deleted);
+  Canvas().SetFocus();
   modified_ = true;
 }
 

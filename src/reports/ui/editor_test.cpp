@@ -158,6 +158,17 @@ TEST_F(Editor, TurnsPagesZoomsAndFindsAnElementOnAnyPage) {
   EXPECT_EQ(Canvas().Zoom(), 0.5);
 }
 
+TEST_F(Editor, GivesTheKeyboardToThePageThatItShows) {
+  OpenBill("", "<page/>");
+  EXPECT_TRUE(Canvas().HasFocus());
+  Do(kNextPage);
+  EXPECT_TRUE(Canvas().HasFocus());
+  ui::Script script;
+  script.OnMessage(34193, IDYES);
+  Do(kDeletePage);
+  EXPECT_TRUE(ui::WaitFor([&] { return Canvas().HasFocus(); }));
+}
+
 TEST_F(Editor, KeepsItsChangesWhenTheyCannotBeWritten) {
   OpenBill("");
   Add(kLabel, 10, 10);
