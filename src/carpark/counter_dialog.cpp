@@ -26,6 +26,7 @@ constexpr Control kControls[] = {
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };
 constexpr Template kDialog{{480, 320}, kSizingFrame, kControls};
+constexpr SIZE kSmallest{480, 420};  // with some rows in each list
 
 enum TabPicture { kSensorPicture, kBarrierPicture, kCrossingPicture };
 
@@ -50,6 +51,7 @@ bool Dialog::OnInitDialog() {
   CheckDlgButton(kWithoutSensors, IsTrue(counter_, L"hasZoneNoSensor"));
   SetTabPictures(Item<CTabCtrl>(kTabs), {1810, 1807, 1808});
   BuildTabs();
+  SetMinimumSize(kSmallest);
   return true;
 }
 
