@@ -37,6 +37,14 @@ QDWString Line(int text_id, int line) {
   return ui::FromQt(ToQt(QDLoadString(text_id)).section('\n', line, line));
 }
 
+// Runs a command once what it was chosen from has closed. One that was chosen twice finds the
+// windows of the first time: nothing may run above a job's window, which could then never close.
+void PostChosen(CFrameWnd& frame, int command) {
+  ui::Post(frame.Handle(), [&frame, command] {
+    if (!ui::IsBlocked(frame.Inner()->widget)) frame.SendMessage(WM_COMMAND, command);
+  });
+}
+
 }  // namespace
 
 // --- Tool bars
@@ -351,9 +359,8 @@ void CFrameWnd::SetMenu(const CMenu& menu) {
     if (!entry.popup) continue;
     QMenu* shown = bar->addMenu(letters.Mark(entry.text));
     ui::FillWhenOpened(*shown, CMenu(entry.popup), this);
-    QObject::connect(shown, &QMenu::triggered, [this](const QAction* action) {
-      PostMessage(WM_COMMAND, action->data().toInt());  // when the menu has closed
-    });
+    QObject::connect(shown, &QMenu::triggered,
+                     [this](const QAction* action) { PostChosen(*this, action->data().toInt()); });
   }
 }
 
@@ -429,8 +436,7 @@ void CFrameWnd::AddCornerButton(int command, const CBitmap& picture) {
   button->setAutoRaise(true);
   button->setIcon(QIcon(ui::ToPixmap(picture.WithKey(kMagenta))));
   button->setToolTip(ToQt(GetTipString(command)));
-  QObject::connect(button, &QToolButton::clicked,
-                   [this, command] { PostMessage(WM_COMMAND, command); });
+  QObject::connect(button, &QToolButton::clicked, [this, command] { PostChosen(*this, command); });
   main->menuBar()->setCornerWidget(button);
 }
 

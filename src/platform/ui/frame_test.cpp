@@ -135,6 +135,12 @@ TEST_F(Frames, TakeTheirKeysUnlessADialogRuns) {
   EXPECT_EQ(frame_.saved, 1);
 }
 
+TEST_F(Frames, RunNoChosenCommandAboveADialog) {
+  EXPECT_TRUE(frame_.ChooseFromMenu(100));
+  EXPECT_EQ(Unseen([] { PumpMessages(); }).DoModal(), IDOK);
+  EXPECT_EQ(frame_.saved, 0);
+}
+
 TEST_F(Frames, PopUpMenusThatTellTheirOwner) {
   CMenu menu;
   menu.AppendMenu(100, L"Save");
