@@ -406,13 +406,16 @@ TEST_F(MorvathDownloadTest, LosesNothingToAFullDiskOrABadAnswer) {
   meter_.closures = {{1, 0, Unix(At(5, 1)), Unix(At(6, 1)), 100},
                      {2, 0, Unix(At(6, 1)), Unix(At(6, 1, 1)), 200}};
   const QDDateTime now = At(6, 4, 2);
+  constexpr int kDaylightDates = 131;  // an answer that is no record
   const std::function<void(Bytes&)> faults[] = {
       [](Bytes& asdu) { asdu.resize(asdu[0] == 136 ? 68 : 51); },  // a byte short
       [](Bytes& asdu) { asdu[asdu[0] == 136 ? 67 : 50] = 13; },    // the month
   };
   Restart(now);
   for (const auto& fault : faults) {
-    meter_.spoil = fault;
+    meter_.spoil = [&fault](Bytes& asdu) {
+      if (asdu[0] != kDaylightDates) fault(asdu);
+    };
     Run(now, 0, 200);
     EXPECT_EQ(Records(At(5, 1), Meter::kFileZab) + Closures(5), 0);
   }
