@@ -21,7 +21,7 @@ constexpr int kVariables = 1000;
 
 // Its steps are taken by the caller, not by its thread.
 struct SteppedDevice : QDDriverMerdan {
-  using QDDriverMerdan::Step;
+  using QDDriverMerdan::TakeStep;
 };
 
 }  // namespace
@@ -63,7 +63,7 @@ int main() {
   std::vector<double> passes, bare;
   for (int round = 0; round < 200; ++round) {
     passes.push_back(Milliseconds([&] {
-      for (size_t step = 0; step <= requests.size(); ++step) device.Step();
+      for (size_t step = 0; step <= requests.size(); ++step) device.TakeStep();
     }));
     bare.push_back(Milliseconds([&] {
       for (const QDString& request : requests) {
