@@ -83,7 +83,7 @@ constexpr VariableGroup kVariables[] = {
 constexpr Field kTotals[] = {{36, L"COS$", kS32ByPower, 0.01, 30},
                              {38, L"PF$", kS32ByPower, 0.01, 30}};
 constexpr Field kApparent[] = {{66, L"VA$", kSplitS32, 0.001}};
-constexpr Field kTemperature[] = {{80, L"AI$1", kU32, 0.1}};
+constexpr Field kTemperature[] = {{80, L"AI$1", kS32, 0.1}};
 constexpr Field kMoreEnergies[] = {{86, L"VAE", kU32, 0.001},
                                    {88, L"NAE", kU32, 0.001},
                                    {90, L"NIE", kU32, 0.001},

@@ -78,11 +78,13 @@ TEST_F(IstrelTest, AsMorquelReadsApparentPowersAndATemperature) {
   Pass(device_);
   EXPECT_EQ(device_.Status(), 66);
   Set32(76, -900);
+  Set32(80, -50);
   EXPECT_EQ(Pass(morquel), 4 + 10);
   ExpectReadings(morquel, {{L"VAI1", PairAt(74) / 1000},
                            {L"VAI2", 0},
                            {L"NVAI2", 0.9},
                            {L"VAMN3", PairAt(270) / 1000},
+                           {L"AII1", -5},
                            {L"AIMX1", PairAt(176) / 10}});
   EXPECT_EQ(morquel.Flags(), 0x77u);
 

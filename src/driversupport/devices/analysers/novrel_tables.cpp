@@ -38,8 +38,8 @@ constexpr VariableGroup kVariables[] = {
 
 // at, variable, raw, scale
 constexpr Field kTotals[] = {
-    {30, L"AP$", kU32, 0.001}, {32, L"IP$", kU32, 0.001}, {34, L"CP$", kU32, 0.001}};
-constexpr Field kApparent[] = {{66, L"VA$", kU32, 0.001}};
+    {30, L"AP$", kSplitS32, 0.001}, {32, L"IP$", kSplitS32, 0.001}, {34, L"CP$", kSplitS32, 0.001}};
+constexpr Field kApparent[] = {{66, L"VA$", kSplitS32, 0.001}};
 
 constexpr Block kBlocks[] = {
     PhasesBlock(kInstant, kTotals), NetworkBlock(kInstant, 32, kApparent),

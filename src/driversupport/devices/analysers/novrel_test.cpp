@@ -42,6 +42,15 @@ TEST_F(NovrelTest, ReadsEveryValueFromItsPlace) {
   EXPECT_EQ(device_.Status(), 66);
 }
 
+TEST_F(NovrelTest, CountsNegativePowersOfTheThreePhasesAsNone) {
+  for (int set : {0, 96}) Set32(set + 30, {-18418, -700, -1}), Set32(set + 66, -18500);
+  Pass(device_);
+  Save(device_);
+  ExpectReadings(device_,
+                 {{L"API", 0}, {L"APMX", 0}, {L"IPI", 0}, {L"CPMX", 0}, {L"VAI", 0}, {L"VAMX", 0}});
+  EXPECT_EQ(History({L"API", L"APMX", L"VAI"}), "0.000 0.000 0.000\n");
+}
+
 TEST_F(NovrelTest, ReadsThePhasesDemandsAsItsWindowNeeds) {
   analyser_.Set(1250, 2);
   EXPECT_EQ(Pass(device_), 4 + 7);

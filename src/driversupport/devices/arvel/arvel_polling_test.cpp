@@ -93,13 +93,17 @@ TEST_F(ArvelTest, SendsExportedPowerToItsOwnVariables) {
   set(4, -123456);  // active power of L1, its power factor and cosine
   set(12, 950);
   set(14, -900);
+  set(134, -52);  // a temperature, and its minimum
+  set(1036, -81);
   instrument_.Pass(device_);
   ExpectReadings(device_, {{L"API1", 0},
                            {L"NAPI1", 12.3456},
                            {L"PFI1", 0},
                            {L"NPFI1", 0.95},
                            {L"COSI1", 0},
-                           {L"NCOSI1", -0.9}});
+                           {L"NCOSI1", -0.9},
+                           {L"TI", -5.2},
+                           {L"TMN", -8.1}});
 }
 
 TEST_F(ArvelTest, KnowsItsModelAndKeepsItsClock) {

@@ -290,7 +290,7 @@ constexpr Field kNetwork[] = {
 };
 constexpr Field kFactors[] = {
     {126, L"KDVI", kU32, 0.1},   {128, L"KAVI", kU32, 0.1},   {130, L"KDAI", kU32, 0.1},
-    {132, L"KAAI", kU32, 0.1},   {134, L"TI", kU32, 0.1},     {136, L"FWA1", kU32, 0.1},
+    {132, L"KAAI", kU32, 0.1},   {134, L"TI", kS32, 0.1},     {136, L"FWA1", kU32, 0.1},
     {138, L"FWA2", kU32, 0.1},   {140, L"FWA3", kU32, 0.1},   {142, L"PST1", kU32, 0.1},
     {144, L"PST2", kU32, 0.1},   {146, L"PST3", kU32, 0.1},   {148, L"KFAI1", kU32, 0.01},
     {150, L"KFAI2", kU32, 0.01}, {152, L"KFAI3", kU32, 0.01}, {154, L"CFVI1", kU32, 0.01},
@@ -320,7 +320,7 @@ constexpr Field kDistortionExtremes[] = {
 };
 constexpr Field kFactorExtremes[] = {
     {508, L"KDV$", kU32, 0.1},   {512, L"KAV$", kU32, 0.1},   {516, L"KDA$", kU32, 0.1},
-    {520, L"KAA$", kU32, 0.1},   {524, L"T$", kU32, 0.1},     {552, L"KFA$1", kU32, 0.01},
+    {520, L"KAA$", kU32, 0.1},   {524, L"T$", kS32, 0.1},     {552, L"KFA$1", kU32, 0.01},
     {556, L"KFA$2", kU32, 0.01}, {560, L"KFA$3", kU32, 0.01}, {564, L"CFV$1", kU32, 0.01},
     {568, L"CFV$2", kU32, 0.01}, {572, L"CFV$3", kU32, 0.01},
 };

@@ -133,7 +133,7 @@ void QDAnalyserDevice::SumPowers() {
 void QDAnalyserDevice::DecodeApparentPower(const ModbusStation& reply, int at, ValueKind kind) {
   const auto current = [&](int phase) { return Get(kCurrent, false, kind, phase); };
   const bool flows = current(0) + current(1) + current(2) != 0;
-  Put(kApparent, false, kind, kTotal, flows ? reply.Pair(at) * kKilo : 0);
+  Put(kApparent, false, kind, kTotal, flows ? Above0(reply.SignedPair(at) * kKilo) : 0);
 }
 
 // --- Demand -----------------------------------------------------------------------------------

@@ -111,8 +111,8 @@ enum class Raw : uint8_t {
   kU16,
   kU32,  // two registers, the high word first
   kS32,
-  // Signed: what is negative goes, as a positive value, to the variable with an N in front. The
-  // other of the two becomes 0.
+  // Signed: what is negative goes, as a positive value, to the variable with an N in front, if the
+  // model has it. The other of the two becomes 0.
   kSplitS32,
   // Signed: to that variable when the power at `sign_at` is negative.
   kS32ByPower,

@@ -208,10 +208,10 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   if (field.zero_with >= 0 && Variable(field.zero_with)->Value() == 0) return variable.SetValue(0);
   const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
   const double value = RawNumber(field, reply) * scale;
-  if (field.export_variable < 0) return variable.SetValue(value);
+  const bool splits = field.raw == Raw::kSplitS32;
+  if (field.export_variable < 0) return variable.SetValue(splits && value < 0 ? 0 : value);
 
-  const bool exported =
-      field.raw == Raw::kSplitS32 ? value < 0 : reply.SignedPair(field.sign_address) < 0;
+  const bool exported = splits ? value < 0 : reply.SignedPair(field.sign_address) < 0;
   variable.SetValue(exported ? 0 : value);
   const double as_exported = field.raw == Raw::kS32ByPower ? value : 0 - value;
   Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
