@@ -21,7 +21,7 @@ constexpr VariableRow kSet[] = {
     kCurrentDistortion,
     kFrequency,
     kNeutralCurrent,
-    kCosine.Total().Samples(kAlwaysMeanPowerFactor),
+    kCosine.Total(),
 };
 constexpr VariableGroup kVariables[] = {
     {kSet},

@@ -29,7 +29,7 @@ TEST_F(EskelTest, HasItsVariablesInTheirPlaces) {
                    {50, L"VAMX", 0x1000, 145, 1, 1, 0x74},
                    {54, L"APMX", 0xC000, 0, 1, 1, 0x74},
                    {104, L"PFMN", 0x0000, 242, 134, 2, 0x74},
-                   {113, L"COSMN", 0x0000, 1233, 132, 2, 0x74},
+                   {113, L"COSMN", 0x0000, 1233, 134, 2, 0x74},
                    {115, L"CE", 0x1000, 50, 8, 1, 0x76},
                    {119, L"IEB", 0xC000, 0, 11, 3, 0x60},
                    {126, L"MDI", 0x1000, 820, 1, 1, 0x76},
@@ -70,6 +70,16 @@ TEST_F(EskelTest, ReadsEveryValueFromItsPlace) {
                            {L"ARM31A3", PairAt(684)},
                            {L"DO1", 0},
                            {L"DO2", 1}});
+}
+
+TEST_F(EskelTest, StoresTheExtremesOfAPeriod) {
+  for (int cosine : {60, 80, 100}) {
+    Set32(96 + 36, cosine);
+    Set32(192 + 36, 110 - cosine);
+    Pass(device_);
+  }
+  Save(device_);
+  EXPECT_EQ(History({L"COSMX", L"COSMN"}), "1.000 0.100\n");
 }
 
 TEST_F(EskelTest, TellsItselfFromVestrinAndFindsItsOptions) {

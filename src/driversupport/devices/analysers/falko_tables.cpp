@@ -23,11 +23,10 @@ constexpr VariableRow kSet[] = {
     kFrequency,
     kNeutralCurrent,
     kNeutralCurrent.Named(L"AEL$", "574/575/577").Codes({1790}).ExtremeCodeStep(50),
-    kCosine.Total().Samples(kAlwaysMeanPowerFactor),
+    kCosine.Total(),
 };
 constexpr VariableRow kAnalogInputs[] = {
     Measured(L"AI$#", Phases::kNone, "565#/576#/578#", kUnitsVolt, 0, 3, {1774})
-        .Samples({kSampleAverage, kSampleMax, kSampleAverage})
         .Decimals(3, 3)
         .StoredAs(0x0000)
         .ExtremeCodeStep(0),

@@ -20,20 +20,19 @@ constexpr VariableRow kSet[] = {
     kCapacitivePower.PhasesStored(),
     kInductivePower.PhasesStored(),
     kPowerFactor,
-    kCosine.Total().Samples(kAlwaysMeanPowerFactor),
+    kCosine.Total(),
     kGeneratedApparentPower.TotalStored().StoredAs(0x0000),
     kGeneratedActivePower.PhasesStored(),
     kGeneratedCapacitivePower.PhasesStored(),
     kGeneratedInductivePower.PhasesStored(),
     kGeneratedPowerFactor,
-    kGeneratedCosine.Total().Samples(kAlwaysMeanPowerFactor),
+    kGeneratedCosine.Total(),
     kVoltageDistortion,
     kCurrentDistortion,
     kFrequency,
     kNeutralCurrent,
     // A temperature: the driver gives it its units.
     Measured(L"AI$1", Phases::kNone, "32750/32751/32752", kUnitsNone, 0, 3, {1774})
-        .Samples(kAlwaysMean)
         .Decimals(3, 3)
         .StoredAs(0x0000)
         .ExtremeCodeStep(50),

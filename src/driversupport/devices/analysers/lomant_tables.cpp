@@ -27,7 +27,7 @@ constexpr auto Set(ValueKind kind) {
   const auto phases_stored = [maxima](Row row) { return maxima ? row : row.PhasesStored(); };
   return std::to_array<VariableRow>({
       kVoltage.Decimals(volts, 2),
-      kVoltage.Total().Decimals(volts, 2).Samples(kAlwaysMean),
+      kVoltage.Total().Decimals(volts, 2),
       kLineVoltage.Of(kLinesTotal).Decimals(volts, 2),
       InMilliamperes(kCurrent),
       InWatts(kApparentPower),

@@ -7,9 +7,6 @@
 namespace quantity {
 
 constexpr uint32_t kLive = 0x14, kLogged = 0x74, kByTariff = 0x76, kAtEnds = 0x60;
-constexpr SampleModes kAlwaysMean = {kSampleAverage, kSampleAverage, kSampleAverage};
-constexpr SampleModes kAlwaysMeanPowerFactor = {kSamplePfAverage, kSamplePfAverage,
-                                                kSamplePfAverage};
 constexpr SampleModes kSeries = {kSampleSamples, 0, 0};
 
 struct Row : VariableRow {
