@@ -10,8 +10,7 @@ using lomant::AlarmCode, lomant::kAlarms;
 namespace {
 
 constexpr STagFont kStateFont = SansSerif(kBold, kCenter);
-constexpr double kNoReading = 1000;  // in place of an alarm's value
-constexpr int kNormallyClosed = 2;   // an alarm's output
+constexpr int kNormallyClosed = 2;  // an alarm's output
 
 Box Titled(int title, Piece content) { return Box(QDLoadString(title), std::move(content)); }
 
@@ -32,8 +31,7 @@ QDDriverControlCondition StateText(const QDWString& variable, std::initializer_l
 
 // The value stays hidden until the alarm has had one.
 Piece OnceRead(QDDriverControlValue value, const QDWString& reading) {
-  value.AddCondition(reading, INT_MIN, kNoReading - 0.01);
-  value.AddCondition(reading, kNoReading + 1, INT_MAX);
+  value.AddCondition(reading, INT_MIN, INT_MAX);
   return value;
 }
 
@@ -131,7 +129,12 @@ Piece QDViewXmlCreatorLomant::CreateAlarmBox(int alarm) const {
                              {pictures_.switch_width, SwitchPicture(alarm)}};
 
   const QDWString& name = reading->shown.name;
-  const auto caption = [&](int text) { return StateText(name, {{kNoReading, L""}}, TextId(text)); };
+  const auto caption = [&](int text) {
+    QDDriverControlCondition control;
+    control.NewCondition(name, INT_MIN, INT_MAX, {{TextId(text), kStateFont}});
+    control.default_objects = {{L"", kStateFont}};
+    return control;
+  };
   QDDriverControlValue date;
   date.mode = kTextMode;
   date.font = kStateFont;

@@ -46,12 +46,12 @@ TEST(LomantScreen, ShowsTheLimitsOfTheAlarmsThatAreOn) {
   EXPECT_TRUE(Holds(Sheet(screen, 6), "label(NC)"));
   EXPECT_TRUE(Holds(Sheet(screen, 7), "5:V[50 -4:label(C16)"));
 
-  // 1000 stands for no reading yet.
+  // A reading, its caption and its date are shown once there is one.
   std::string ranges;
   for (const XmlNode* range : All(*ControlOf(screen, L"ALARM_TEMP_VALUE"), L"end")) {
     ranges += Format("%.2f ", ReadDouble(range->Value()));
   }
-  EXPECT_EQ(ranges, "999.99 2147483647.00 ");
+  EXPECT_EQ(ranges, "2147483647.00 ");
 }
 
 TEST(LomantSelection, OffersValuesToTheStandardHistoryAndElseTheSpectra) {

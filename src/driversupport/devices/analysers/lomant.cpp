@@ -190,7 +190,7 @@ bool QDDriverDeviceLomant::ReadAlarmSetup(ModbusStation& station, int alarm) {
   const VariableRun variables = VariablesOf(alarm);
   if (alarm < kLomantMeasuredAlarms) {
     CSingleLock lock(&mutex_, TRUE);
-    Variable(variables.first)->SetValue(kNoReading);
+    Variable(variables.first)->ResetValue();
   }
   Cfg cfg;
   const bool read = ReadAlarm(station, alarm, cfg);
@@ -238,7 +238,6 @@ void QDDriverDeviceLomant::DecodeMore(int block, const ModbusStation& reply) {
 // Two readings, of which one may be missing; then the state and the relay.
 void QDDriverDeviceLomant::DecodeMeasuredAlarm(const ModbusStation& reply, int at, int alarm) {
   constexpr double kScales[kLomantMeasuredAlarms] = {1, 1, 0.1, 1, 0.1, 0.1, 1, 0.01, 1};
-  constexpr int kCosine = 7;
   constexpr uint32_t kRaised = 2;
   const int first = VariablesOf(alarm).first;
   Variable(first + 1)->SetValue(reply.Pair(at + 6));
@@ -246,9 +245,8 @@ void QDDriverDeviceLomant::DecodeMeasuredAlarm(const ModbusStation& reply, int a
   if (reply.Pair(at + 6) != kRaised) return;
 
   const int32_t one = reply.SignedPair(at), other = reply.SignedPair(at + 2);
-  double value = one == kNoReading ? other : one;
-  if (one != other && one != kNoReading && alarm != kCosine) value = reply.Pair(at);
-  Variable(first)->SetValue(value * kScales[alarm]);
+  const int32_t value = one == kNoReading ? other : one;
+  if (value != kNoReading) Variable(first)->SetValue(value * kScales[alarm]);
 }
 
 // Two states of each step: 2 has raised the alarm, 1 is watched.

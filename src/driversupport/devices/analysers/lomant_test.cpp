@@ -96,15 +96,19 @@ TEST_F(LomantTest, TellsTheStateOfItsAlarms) {
   Set32(0x3216, 0);  // that of the voltage is switched off
   Set32(0x1820, 1000), Set32(0x1822, 7), Set32(0x1826, 2);
   Set32(0x1870, -60), Set32(0x1876, 2);
+  Set32(0x1880, -5), Set32(0x1882, 1000), Set32(0x1886, 2);
+  Set32(0x1830, 1000), Set32(0x1832, 1000), Set32(0x1836, 2);
   Set(0x1890, 2), Set(0x1891, 1), Set(0x18A1, 2), Set(0x1892, 1), Set(0x18A2, 1), Set(0x18E0, 1);
   Set32(0x1900, 1000), Set32(0x1902, 4 << 26 | 8 << 22 | 26 << 17 | 5 << 12 | 25 << 6 | 56);
   Pass(device_);
   EXPECT_EQ(Offered(device_, "ALARM_VOLTAGE_OUT"), "");
   EXPECT_EQ(device_.AlarmLow(10), PairAt(0x32A2));
-  ExpectReadings(device_, {{L"ALARM_TEMP_VALUE", 1000},
-                           {L"ALARM_TEMP_RELAY", PairAt(0x1808)},
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_TEMP_VALUE"))) << "it rests";
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_THDIXI_VALUE"))) << "no reading";
+  ExpectReadings(device_, {{L"ALARM_TEMP_RELAY", PairAt(0x1808)},
                            {L"ALARM_THDV_VALUE", 0.7},
                            {L"ALARM_COS_VALUE", -0.6},
+                           {L"ALARM_UNDERCURRENT_VALUE", -5},
                            {L"ALARM_LEAKAGE_C1_OUT", 2},
                            {L"ALARM_LEAKAGE_C1_SHUT", 1},
                            {L"ALARM_LEAKAGE_C2_SHUT", 2},
