@@ -116,7 +116,7 @@ constexpr Row Date(const wchar_t* name) {
 }
 constexpr VariableRow kRelaysAndDates[] = {
     State(L"ALARM_LOSTIC_RELAY", "34764"),
-    State(L"ALARM_RELAY", "title"),
+    State(L"ALARM_RELAY", "34767"),
     Date(L"ALARM_TEMP_DT"),
     Date(L"ALARM_VOLTAGE_DT"),
     Date(L"ALARM_THDV_DT"),
