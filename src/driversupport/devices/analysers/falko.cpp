@@ -125,7 +125,7 @@ void QDDriverDeviceFalko::TakeCard(const ModbusStation& options) {
   constexpr int kHasInputs = 10036, kLacksThirdInput = 10035;
   const bool tells_card = CheckNewCardReadMode(version_, flash_);
   const int card = tells_card ? options.Options(10027, 5) : 0;
-  int analog_inputs = tells_card ? 0 : std::min(options.Options(10030, 3), kAnalogInputs);
+  int analog_inputs = tells_card ? 0 : std::min(options.Options(10029, 3), kAnalogInputs);
   if (card == kAnalogCard && options.Option(kHasInputs)) {
     analog_inputs = options.Option(kLacksThirdInput) ? 2 : 3;
   }

@@ -52,8 +52,10 @@ TEST_F(FalkoTest, FindsItsCard) {
   } cases[] = {
       {344, "F1.04 ", {10091}, 66, nullptr},
       {343, "F1.04 ", {}, 34, nullptr},
-      {343, " 4.99 ", {10091, 10030, 10031, 10032}, 1, "AII2 AII3"},
-      {343, " 5.10 ", {10091, 10031, 10036, 10035}, 1, "AII2 ARM2A1"},
+      {343, " 4.99 ", {10091, 10031}, 1, "AII1"},
+      {343, " 4.99 ", {10091, 10030, 10026, 10027, 10028}, 1, "AII1 AII2"},
+      {343, " 4.99 ", {10091, 10030, 10031}, 1, "AII1 AII2 AII3"},
+      {343, " 5.10 ", {10091, 10031, 10036, 10035}, 1, "AII1 AII2 ARM2A1"},
       {343, " 5.11 ", {10091, 10030, 10003}, 1, "AELI DO1 ANI ARM2A1"},
       {343, " 5.00 ", {10091, 10030, 10031, 10036}, 1, "DI4 ARM2A1"},
   };
@@ -64,7 +66,7 @@ TEST_F(FalkoTest, FindsItsCard) {
     Pass(device);
     EXPECT_EQ(device.Status(), c.status) << c.firmware;
     if (!c.offered) continue;
-    EXPECT_EQ(Offered(device, "AII2 AII3 AELI DI4 DO1 ANI ARM2A1"), c.offered) << c.firmware;
+    EXPECT_EQ(Offered(device, "AII1 AII2 AII3 AELI DI4 DO1 ANI ARM2A1"), c.offered) << c.firmware;
   }
 }
 
