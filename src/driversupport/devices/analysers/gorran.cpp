@@ -27,17 +27,6 @@ uint32_t QDDriverDeviceGorran::ResetsOf(unsigned index) const {
   return NameMatchesAny(L"MD$1 DO# VDTTM", name) ? 0 : kExtremesReset;
 }
 
-// The apparent power comes with the next block; a phase that gives power back has none.
-void QDDriverDeviceGorran::DecodeMore(int block, const ModbusStation& reply) {
-  constexpr int kActiveAt = 4;
-  QDAnalyserDevice::DecodeMore(block, reply);
-  const Block& row = Model().blocks[block];
-  if (row.function == 4 && row.start % kSetSize == 0 &&
-      reply.SignedPair(row.start + kActiveAt) < 0) {
-    Put(AnalyserTables::kApparent, false, kKinds[row.start / kSetSize], 0, 0);
-  }
-}
-
 // --- The set-up -------------------------------------------------------------------------------
 
 bool QDDriverDeviceGorran::GetDeviceCfg(CDeviceCfg& cfg) {
@@ -53,7 +42,7 @@ bool QDDriverDeviceGorran::ReadDeviceCfg(QDDriverConnection& connection, QDProgr
   cfg.SetModel(station.Options(10092, 4));
   cfg.SetSpecial(SpecialOptions(station));
   cfg.SetAlarm(0, station.Option(kFirstOutputOption));
-  cfg.SetProgramVTransformation(station.Option(10002));
+  cfg.SetProgramVTransformation(true);  // it has no option that locks the ratio
   return ReadUsualCfg(station, progress, cfg);
 }
 

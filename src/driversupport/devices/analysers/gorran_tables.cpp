@@ -27,7 +27,7 @@ constexpr VariableGroup kVariables[] = {
 constexpr Field kNetwork[] = {{12, L"HZ$", kU32, 0.1},
                               {14, L"DV$1", kU32, 0.1},
                               {16, L"DA$1", kU32, 0.1, 0, L"A$1"},
-                              {24, L"VA$1", kU32, 0.001}};
+                              {24, L"VA$1", kSplitS32, 0.001}};
 constexpr Field kEnergyRegisters[] = {
     {18, L"AE", kU32, 0.001}, {20, L"IE", kU32, 0.001}, {22, L"CE", kU32, 0.001}};
 

@@ -46,6 +46,14 @@ TEST_F(GorranTest, ReadsEveryValueFromItsPlace) {
   EXPECT_EQ(device_.Status(), 66);
 }
 
+TEST_F(GorranTest, KeepsItsApparentPowerWhileItsActiveOneIsNegative) {
+  for (int set : {0, 96, 192}) Set32(set + 4, -12000), Set32(set + 24, 15516);
+  Pass(device_);
+  ExpectReadings(device_, {{L"VAI1", 15.516}, {L"VAMN1", 15.516}});
+  Save(device_);
+  EXPECT_EQ(History({L"VAI1", L"VAMN1"}), "15.516 15.516\n");
+}
+
 TEST_F(GorranTest, ShowsItsDemandOnlyAtASave) {
   Set32(26, 2500);
   Pass(device_);
@@ -70,7 +78,7 @@ TEST_F(GorranTest, TakesItsFastestRate) {
 }
 
 TEST_F(GorranTest, HasOneAlarmInItsSetUp) {
-  Become(306'000'000, "1.23a ", {10094, 10002, 10003, 10006});
+  Become(306'000'000, "1.23a ", {10094, 10003, 10006});
   Pass(device_);
   QDDriverDeviceGorran::CDeviceCfg cfg;
   ASSERT_TRUE(Read(device_, cfg));
