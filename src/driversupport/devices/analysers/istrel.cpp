@@ -40,12 +40,6 @@ bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation&
   return true;
 }
 
-// The demand of generated power goes with the extremes.
-uint32_t QDDriverDeviceIstrel::ResetsOf(unsigned index) const {
-  const bool generated = DemandOfVariable(static_cast<int>(index)) > AnalyserTables::kTotal;
-  return generated ? kExtremesReset : QDAnalyserDevice::ResetsOf(index);
-}
-
 int QDDriverDeviceIstrel::BlockCount(int block) const {
   const bool outputs = Model().blocks[block].function == 1;
   return outputs && !morquel_ ? 5 : QDAnalyserDevice::BlockCount(block);

@@ -29,7 +29,6 @@ class QDDriverDeviceIstrel : public QDAnalyserDevice {
   bool TakeOptions(QDDriverConnection& connection, const ModbusStation& options) override;
   bool KnowsDemandByPhase() const override { return true; }
   bool CanSlide() const override { return true; }
-  uint32_t ResetsOf(unsigned index) const override;
   int BlockCount(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   void AddHeader(StdFileTemplate& header) const override;

@@ -93,6 +93,15 @@ TEST_F(IstrelTest, AsMorquelReadsApparentPowersAndATemperature) {
   EXPECT_EQ(device_.Status(), 66);
 }
 
+TEST_F(IstrelTest, ResetsTheDemandOfGeneratedPowerAsAnyOther) {
+  Pass(device_);
+  for (const wchar_t* name : {L"MDMX1", L"NMDI1", L"NMDMX3"}) {
+    device_.ResetVariableValue(IndexOf(device_, name));
+    Pass(device_);
+    EXPECT_TRUE(TakeCoil(2104) && !TakeCoil(2102)) << WideToUtf8(name);
+  }
+}
+
 TEST_F(IstrelTest, KeepsItsDisplayInTheSetUp) {
   analyser_.Set(1104, 0x0103);
   analyser_.Set(1105, 0x0005);
