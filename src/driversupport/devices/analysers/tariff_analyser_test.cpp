@@ -54,9 +54,12 @@ TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
   EXPECT_FALSE(device_.HasValue(90)) << "a fixed window's maximum comes with the save";
 
   unit_.Say("VER", "BX31");
-  device_.Start();
-  Pass(device_);
-  EXPECT_EQ(device_.Status(), 66);
+  QDDriverDeviceDunmar other;
+  Configure(other);
+  Pass(other);
+  Save(other);
+  EXPECT_EQ(other.Status(), 66);
+  EXPECT_FALSE(other.HasValue(87) || other.HasValue(90)) << "no demand was read";
 }
 
 TEST_F(DunmarTest, TakesPowersButNoCurrentsInTheHighScale) {

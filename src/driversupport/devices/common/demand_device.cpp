@@ -33,7 +33,7 @@ void QDDemandDevice::SetDemandQuantity(const std::optional<DemandQuantity>& quan
   // Amperes and watts are not compared.
   if (quantity->code != quantity_.code) {
     for (Demand& demand : demands_) {
-      demand.of_period = 0;
+      demand.of_period.reset();
       Variable(demand.maximum)->ResetValue();
     }
   }
@@ -61,7 +61,7 @@ int QDDemandDevice::DemandOfVariable(int index) const {
 }
 
 bool QDDemandDevice::ResetVariablesValue() {
-  for (Demand& demand : demands_) demand.of_period = 0;
+  for (Demand& demand : demands_) demand.of_period.reset();
   return QDModelDevice::ResetVariablesValue();
 }
 
@@ -78,7 +78,7 @@ void QDDemandDevice::TakePresentDemand(int demand, double value, bool show_fixed
 void QDDemandDevice::TakeMaximumDemand(int demand, double value) {
   if (!Slides()) return;
   Variable(demands_[demand].maximum)->SetValue(value);
-  demands_[demand].of_period = std::max(demands_[demand].of_period, value);
+  demands_[demand].of_period = std::max(demands_[demand].of_period.value_or(0), value);
 }
 
 // --- Records ----------------------------------------------------------------------------------
@@ -88,14 +88,15 @@ void QDDemandDevice::PrepareRecord() {
   if (!has_demand_ || Slides()) return;
   CSingleLock lock(&mutex_, TRUE);
   for (const Demand& demand : demands_) {
-    Variable(demand.present)->SetValue(demand.of_period);
-    Variable(demand.maximum)->SetValue(demand.of_period);
+    if (!demand.of_period) continue;
+    Variable(demand.present)->SetValue(*demand.of_period);
+    Variable(demand.maximum)->SetValue(*demand.of_period);
   }
 }
 
 double QDDemandDevice::StoredValue(int index, CVariable& variable) const {
   const int demand = DemandOfVariable(index);
-  return demand < 0 ? variable.StdValue() : demands_[demand].of_period;
+  return demand < 0 ? variable.StdValue() : demands_[demand].of_period.value_or(0);
 }
 
 // The instrument's extremes begin anew with each record.

@@ -72,7 +72,7 @@ class QDDemandDevice : public QDModelDevice {
   struct Demand {
     int present;
     int maximum;
-    double of_period = 0;  // the polling thread's
+    std::optional<double> of_period = {};  // nothing until it was read; the polling thread's
   };
 
   void CopyDemandUnits();
