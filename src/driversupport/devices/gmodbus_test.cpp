@@ -334,9 +334,9 @@ TEST_F(GenericModbusHistory, StoresEveryKindOfVariableOnceAPeriod) {
   store({});  // the instrument was silent
   store({70});
   EXPECT_EQ(Stored({L"Line 1.Mean", L"Line 1.Top", L"Line 1.Low", L"Line 1.Last", L"Line 1.Count",
-                    L"Line 1.Coil", L"Line 1.Sent", L"Line 1.Live"},
+                    L"Line 1.CountOfMeans", L"Line 1.Coil", L"Line 1.Sent", L"Line 1.Live"},
                    from, time),
-            "25 40 10 4 - 1 - - | 35 50 20 2 - 1 - - | 70 70 70 7 50 1 - - | ");
+            "25 40 10 4 - - 1 - - | 35 50 20 2 - - 1 - - | 70 70 70 7 50 50 1 - - | ");
 }
 
 TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
@@ -379,6 +379,7 @@ TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) 
     Set(0, {++value});
     meter_.Pass(device_);
     begins.push_back(time);
+       Saved("CountOfMeans", 0, "average", 8, "<incremental>T</incremental>") +
     time += period;
     device_.DoOneHzCall(time);
   }

@@ -186,7 +186,7 @@ constexpr Control kAnalogControls[] = {
 // By radio button.
 constexpr int kSampleModes[] = {kSampleMax, kSampleMin, kSampleAverage, kSampleLast,
                                 kSampleDifferential};
-constexpr int kAverageButton = 2;
+constexpr int kAverageButton = 2, kSumButton = 4;
 constexpr int kSymbolUnits[] = {kUnitsVolt,
                                 kUnitsAmpere,
                                 kUnitsVoltAmpere,
@@ -212,9 +212,11 @@ void Fill(CComboBox& box, std::initializer_list<const wchar_t*> items, int selec
 
 MeasuredVariableDialog::MeasuredVariableDialog(CWnd* parent, XmlNode& variable,
                                                const XmlNode& variables)
-    : UserVariableDialog(parent, variable, variables, kMeasuredWidth) {
+    : UserVariableDialog(parent, variable, variables, kMeasuredWidth),
+      sample_mode_chosen_(!variable.Value(L"sampleMode").IsEmpty()) {
   OnClick(Run(kAccess, std::size(kAccessWords)), &MeasuredVariableDialog::OnAccess);
-  OnClick(Run(kSampleMode, std::size(kSampleModes)), &MeasuredVariableDialog::UpdateUses);
+  OnClick(Run(kSampleMode, std::size(kSampleModes)), &MeasuredVariableDialog::OnSampleMode);
+  OnClick(kIncremental, &MeasuredVariableDialog::OnIncremental);
   OnClick(kSave, &MeasuredVariableDialog::UpdateUses);
   OnClick(kAnalog, &MeasuredVariableDialog::OnAnalog);
   OnSelect(kUnits, &MeasuredVariableDialog::OnUnits);
@@ -321,6 +323,18 @@ void MeasuredVariableDialog::EnableSignAndDecimals(bool enable) {
 
 void MeasuredVariableDialog::OnAccess() {
   EnableDlgItem(kSave, GetCheckedRadio(kAccess) != UserVariable::kWrite);
+  UpdateUses();
+}
+
+void MeasuredVariableDialog::OnSampleMode() {
+  sample_mode_chosen_ = true;
+  UpdateUses();
+}
+
+// What a counter has added is summed up, unless the user wants something else.
+void MeasuredVariableDialog::OnIncremental() {
+  if (sample_mode_chosen_) return;
+  CheckRadio(kSampleMode, IsDlgButtonChecked(kIncremental) ? kSumButton : kAverageButton);
   UpdateUses();
 }
 

@@ -98,8 +98,11 @@ class MeasuredVariableDialog : public UserVariableDialog {
   void ShowAnalogInput();
   QDWString ShownUnit() const;
   void OnAccess();
+  void OnSampleMode();
+  void OnIncremental();
   void OnUnits();
   void OnAnalog();
 
+  bool sample_mode_chosen_;
   int decimals_ = 0;  // may be more than the list offers
 };

@@ -353,6 +353,29 @@ TEST(RegisterDialog, KeepsWhatTheUserLeftAlone) {
       "save=T incremental=F sign=F iee754=F wr=READ precision=0 varCode=3 analog=F ");
 }
 
+TEST(RegisterDialog, SumsUpACounterUntilTheUserChoosesOtherwise) {
+  GenericModbusPlant plant("");
+  const auto add = [](const wchar_t* id, const wchar_t* address, const std::vector<int>& clicks) {
+    return [=](User& user) {
+      Name(user, id, address);
+      for (const int control : clicks) user.Click(control);
+      user.Click(IDOK);
+    };
+  };
+  constexpr int kAdd = Editor::kAdd, kTick = Variable::kIncremental;
+  Edit(plant, [&](Script& script) {
+    script.On<Editor>(Clicks(kAdd)).On<Variable>(add(L"Sum", L"1", {kTick}));
+    script.On<Editor>(Clicks(kAdd)).On<Variable>(add(L"Mean", L"2", {kTick, kTick}));
+    script.On<Editor>(Clicks(kAdd))
+        .On<Variable>(add(L"Top", L"3", {Variable::kSampleMode, kTick}));
+  });
+  std::string modes;
+  for (const XmlNode* mode : All(*NodeOf(plant).Node(L"variables"), L"sampleMode")) {
+    modes += WideToUtf8(mode->Value().View()) + " ";
+  }
+  EXPECT_EQ(modes, "differential average max ");
+}
+
 // --- Lists on pages
 
 TEST(GenericModbusLimits, NameTheRefusedFieldAndBringItsPageToTheFront) {

@@ -29,6 +29,19 @@ int SampleModeOf(const wchar_t* text) {
   return mode == kSampleNone ? kSampleAverage : mode;
 }
 
+// A counter: whatever its grouping is, its last reading counts.
+template <typename Kind>
+struct Counting : Kind {
+  using Kind::Kind;
+  void SetValue(double reading) override { this->TakeAsIs(reading); }
+};
+
+template <typename Kind>
+std::unique_ptr<QDDriver::CVariable> New(const QDVariableDescription& description, bool counting) {
+  if (counting) return std::make_unique<Counting<Kind>>(description);
+  return std::make_unique<Kind>(description);
+}
+
 }  // namespace
 
 UserVariable::UserVariable(const XmlNode& node)
@@ -59,8 +72,8 @@ std::unique_ptr<QDDriver::CVariable> UserVariable::Make(bool output) const {
                           .flags = output ? flags : flags & ~kFlagForcible,
                           .std_type = kNotStored,
                           .std_code = 0});
-  if (output) return std::make_unique<QDDriver::COutputVariable>(shared);
-  return std::make_unique<QDDriver::CVariable>(shared);
+  return output ? New<QDDriver::COutputVariable>(shared, incremental)
+                : New<QDDriver::CVariable>(shared, incremental);
 }
 
 AnalogInput::AnalogInput(const XmlNode& node)
