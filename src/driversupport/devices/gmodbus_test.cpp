@@ -88,7 +88,8 @@ TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
       {ieee754, "", {0x3FF8, 0, 0, 0}, 1.5},
       {ieee754, low_first, {0, 0, 0, 0x3FF8}, 1.5},
       {analog, "", {4096}, 100},
-      {analog + "<analogType>1</analogType>", "", {4096}, 75},
+      {analog + "<analogType>1</analogType>", "", {4096}, 100},
+      {analog + "<analogType>1</analogType>", "", {0}, -25},  // so 4 mA, a fifth of 4096, is 0
   };
   for (const auto& c : cases) {
     Load(Variable("X", 100, static_cast<int>(c.registers.size()), c.form), c.order);

@@ -47,7 +47,7 @@ TEST(OpcVariable, DecodesEveryTypeAndFormat) {
       {cents + sign, {kUnsigned32, 0x1FFFE}, -0.02},
       {cents + sign, {kText, 0, L"12.5"}, 0.125},
       {"", {kText, 7, L"abc"}, 0},
-      {analog, {kDouble, 4096}, 75},
+      {analog, {kDouble, 4096}, 100},
   };
   for (const auto& c : cases) {
     XmlDocument document;

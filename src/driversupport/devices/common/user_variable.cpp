@@ -85,8 +85,7 @@ AnalogInput::AnalogInput(const XmlNode& node)
 
 double AnalogInput::Scale(double raw) const {
   if (!used) return raw;
-  const double span = full_scale - zero;
-  // At 4 mA the input reads a fifth of its range: the zero lies a quarter of the span above 0 mA.
-  const double at_nothing = range == kLiveZero ? zero - span / 4 : zero;
-  return at_nothing + std::ldexp(raw * span, -bits);
+  // At 4 mA the input reads a fifth of its range: 0 mA lies a quarter of the span below the zero.
+  const double at_nothing = range == kLiveZero ? zero - (full_scale - zero) / 4 : zero;
+  return at_nothing + std::ldexp(raw * (full_scale - at_nothing), -bits);
 }
