@@ -29,6 +29,12 @@ RegisterVariable::RegisterVariable(const XmlNode& node)
       count(ReadInt(node.Value(L"registers"))),
       ieee754(IsTrue(node, L"iee754")),
       has_sign(!ieee754 && IsTrue(node, L"sign")),
+  shown_decimals = !binary && (ieee754 || analog.used) ? kDecimalsOfReals : decimals;
+}
+
+int RegisterVariable::ReadFunction() const {
+  if (binary) return kReadCoils;
+  return IsWritten() ? kReadHoldingRegisters : kReadInputRegisters;
       analog(node) {
   if (ieee754) decimals = 0;
 }

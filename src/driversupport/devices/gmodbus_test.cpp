@@ -168,18 +168,78 @@ TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
   EXPECT_FALSE(device_.isRead(1) || device_.isNumeric(3));
 }
 
-TEST_F(GenericModbus, ReadsHoldingRegistersWhereFunction4IsMissing) {
-  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 0, 1, "<type>BINARY</type>"));
-  meter_.unit.Set(kInput, 0, 1);
-  meter_.unit.Set(kHolding, 0, 2);
-  meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
-  constexpr int kIllegalFunction = 1;
-  meter_.unit.Misbehave(SimulatedUnit::kException, kIllegalFunction, 1);
-  meter_.Pass(device_);
-  EXPECT_EQ(meter_.unit.Requests(), 2 + 3) << "to identify it, then one a block";
-  EXPECT_EQ(Read(L"A"), 2);
-  EXPECT_EQ(Read(L"C"), 1);
-  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+TEST_F(GenericModbus, ShowsDecimalsThatSuitTheNumberUntilTheUserChoosesOthers) {
+  const std::string tenths = "<precision>1</precision>";
+  Load(Variable("Whole", 0, 1) + Variable("Tenths", 1, 1, tenths) +
+       Variable("Float", 2, 2, "<iee754>T</iee754>") + Variable("Input", 4, 1, "<analog>T</analog>"));
+  const auto decimals = [this] {
+    std::string all;
+    for (unsigned index = 2; index < 6; ++index) {
+      tagSVariableInfo info;
+      EXPECT_TRUE(device_.VariableInfo(index, info));
+      all += std::to_string(info.user_decimals);
+    }
+    return all;
+  };
+  EXPECT_EQ(decimals(), "0133");
+  XmlDocument chosen;
+  ASSERT_TRUE(chosen.Parse(
+      "<UnitSetup><Unit><Name>Float</Name><Decimals>0</Decimals></Unit></UnitSetup>"));
+  device_.UpdateUserUnits(*chosen.Root());
+  EXPECT_EQ(decimals(), "0103");
+}
+
+// Answers only some requests.
+struct PartialUnit : SimulatedModbusUnit {
+  PartialUnit() : SimulatedModbusUnit(1) {}
+  Bytes Answer(const Bytes& request) override {
+    const int fault = judge(request[0], request[1] << 8 | request[2]);
+    if (fault == kNoReply) return {};
+    if (fault > 0) return {static_cast<uint8_t>(request[0] | 0x80), static_cast<uint8_t>(fault)};
+    return SimulatedModbusUnit::Answer(request);
+  }
+  static constexpr int kNoReply = -1;
+  std::function<int(int function, int address)> judge;  // 0, the code of an exception, or no reply
+};
+
+// A and B are read only, C can be written too. Input registers hold 1, holding registers 2.
+TEST_F(GenericModbus, ReadsTheRightRegistersOfInstrumentsThatRefuseSome) {
+  constexpr int kIllegalFunction = 1, kIllegalAddress = 2, kFailure = 4;
+  int request = 0;
+  const struct {
+    const char* instrument;
+    std::function<int(int function, int address)> judge;
+    double a, b, c;
+  } cases[] = {
+      {"healthy", [](int, int) { return 0; }, 1, 1, 2},
+      {"whose first reply is lost",
+       [&](int, int) { return ++request == 1 ? PartialUnit::kNoReply : 0; }, 1, 1, 2},
+      {"without function 4", [](int f, int) { return f == 4 ? kIllegalFunction : 0; }, 2, 2, 2},
+      {"without function 3", [](int f, int) { return f == 3 ? kIllegalFunction : 0; }, 1, 1, 1},
+      {"silent at function 4", [](int f, int) { return f == 4 ? PartialUnit::kNoReply : 0; }, 2, 2,
+       2},
+      {"without the first address", [](int, int a) { return a == 0 ? kIllegalAddress : 0; }, NAN, 1,
+       2},
+      {"that fails at one address", [](int, int a) { return a == 10 ? kFailure : 0; }, 1, NAN, 2},
+  };
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, "<wr>READ_WRITE</wr>"));
+  for (const auto& c : cases) {
+    PartialUnit unit;
+    unit.judge = c.judge;
+    for (const int address : {0, 10, 20}) {
+      unit.Set(kInput, address, 1);
+      unit.Set(kHolding, address, 2);
+    }
+    PolledInstrument meter(unit);
+    EXPECT_TRUE(device_.Start());
+    meter.Pass(device_);
+    const auto reads = [this](const wchar_t* name, double wanted) {
+      const double value = Read(name);
+      return value == wanted || (std::isnan(value) && std::isnan(wanted));
+    };
+    EXPECT_TRUE(reads(L"A", c.a) && reads(L"B", c.b) && reads(L"C", c.c)) << c.instrument;
+    EXPECT_EQ(device_.Status(), kStatusCommunicating) << c.instrument;
+  }
 }
 
 TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {

@@ -32,7 +32,9 @@ OpcVariable::OpcVariable(const XmlNode& node)
       scaled(node.Value(L"format") != L"ORIGINAL"),
       has_sign(IsTrue(node, L"sign")),
       analog(node),
-      bits(ReadInt(node.Value(L"nbits"))) {}
+      bits(ReadInt(node.Value(L"nbits"))) {
+  if (!scaled || analog.used) shown_decimals = kDecimalsOfReals;
+}
 
 std::wstring OpcVariable::ItemId() const { return Format(L"%s.%s", group.View(), item.View()); }
 

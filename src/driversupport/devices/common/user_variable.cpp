@@ -51,6 +51,7 @@ UserVariable::UserVariable(const XmlNode& node)
       sample_mode(SampleModeOf(node.Value(L"sampleMode"))),
       units(QDDriver::MeasureUnitsCode(node.Value(L"units"))),
       decimals(ReadInt(node.Value(L"precision"))),
+      shown_decimals(decimals),
       access(AccessOf(node.Value(L"wr").View())),
       saved(IsTrue(node, L"save")),
       incremental(IsTrue(node, L"incremental")),
@@ -68,7 +69,7 @@ std::unique_ptr<QDDriver::CVariable> UserVariable::Make(bool output) const {
                           .units_factor = units_factor,
                           .decimals = decimals,
                           .user_unit_factor = units_factor,
-                          .user_decimals = decimals,
+                          .user_decimals = shown_decimals,
                           .flags = output ? flags : flags & ~kFlagForcible,
                           .std_type = kNotStored,
                           .std_code = 0});

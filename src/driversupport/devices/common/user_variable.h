@@ -6,6 +6,7 @@
 // configuration says it. Its texts live as long as the program.
 struct UserVariable {
   enum Access { kRead, kWrite, kReadWrite };
+  static constexpr int kDecimalsOfReals = 3;  // shown of floats and analog inputs
 
   explicit UserVariable(const XmlNode& node);
 
@@ -16,6 +17,7 @@ struct UserVariable {
   int units;
   int units_factor = 0;  // decimal power of the value as it is read
   int decimals;
+  int shown_decimals;  // until the user chooses others
   Access access;
   bool saved;
   bool incremental;  // a counter, whose history shows what it has added

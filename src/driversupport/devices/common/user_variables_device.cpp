@@ -50,10 +50,9 @@ bool QDUserVariablesDevice::isSaved(unsigned index) const {
 }
 
 void QDUserVariablesDevice::UpdateUserUnits(const XmlNode& node) {
-  constexpr wchar_t kDecimals[] = L"3";
   for (unsigned i = kFirst; CVariable* variable = Variable(static_cast<int>(i)); ++i) {
-    const XmlNode* unit = node.NodeV(L"Unit?Name=%s?", variable->Name());
+    const XmlNode* chosen = node.NodeV(L"Unit?Name=%s?/Decimals", variable->Name());
     variable->SetUserUnits(variable->UnitsFactor(),
-                           ReadInt(unit ? unit->Value(L"Decimals", kDecimals) : kDecimals));
+                           chosen ? ReadInt(chosen->Value()) : Definition(i)->shown_decimals);
   }
 }
