@@ -6,8 +6,9 @@
 
 namespace {
 
-constexpr int kHoldingRegisters = 3;
-constexpr int kInputRegisters = 4;
+int OtherFunction(int function) {
+  return function == kReadInputRegisters ? kReadHoldingRegisters : kReadInputRegisters;
+}
 
 // Cut off towards zero; what exceeds 64 bits becomes their highest or lowest number.
 int64_t WholeNumber(double value) {
@@ -18,7 +19,7 @@ int64_t WholeNumber(double value) {
 
 }  // namespace
 
-QDDriverDeviceGMODBUS::QDDriverDeviceGMODBUS() : read_function_(kInputRegisters) {
+QDDriverDeviceGMODBUS::QDDriverDeviceGMODBUS() {
   maps_.push_back(std::make_unique<RegisterMap>());
   map_ = maps_.back().get();
 }
@@ -91,16 +92,32 @@ int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
 }
 
 bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
-  read_function_ = kInputRegisters;
-  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
-  const auto block = std::find_if(blocks.begin(), blocks.end(),
-                                  [](const RegisterMap::Block& b) { return !b.binary; });
-  if (block == blocks.end()) return true;
+  silent_function_ = 0;
   ModbusStation station(connection, StNum());
-  if (station.ReadRegisters(block->start, block->count, kInputRegisters)) return true;
-  if (!station.ReadRegisters(block->start, block->count, kHoldingRegisters)) return false;
-  read_function_ = kHoldingRegisters;
+  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
+  for (const int function : {kReadInputRegisters, kReadHoldingRegisters}) {
+    const auto block = std::ranges::find(blocks, function, &RegisterMap::Block::function);
+    if (block == blocks.end()) continue;
+    const auto answers = [&](int asked) {
+      return station.ReadRegisters(block->start, block->count, asked) || station.HasRefused();
+    };
+    if (answers(function)) continue;
+    if (!answers(OtherFunction(function))) return false;
+    // A reply may get lost; but some instruments answer no function that they lack.
+    constexpr int kTimes = 2;
+    if (!Attempt(kTimes, [&] { return answers(function); })) silent_function_ = function;
+  }
   return true;
+}
+
+// With the other function only where the instrument lacks the one that it should be.
+bool QDDriverDeviceGMODBUS::Read(ModbusStation& station, const RegisterMap::Block& block) const {
+  if (block.function == kReadCoils) return station.ReadCoils(block.start, block.count);
+  if (block.function != silent_function_) {
+    if (station.ReadRegisters(block.start, block.count, block.function)) return true;
+    if (!station.IsLacking()) return false;
+  }
+  return station.ReadRegisters(block.start, block.count, OtherFunction(block.function));
 }
 
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
@@ -111,9 +128,9 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   const RegisterMap::Block& block = map->Blocks()[step_];
 
   ModbusStation station(connection, StNum());
-  const bool read = block.binary ? station.ReadCoils(block.start, block.count)
-                                 : station.ReadRegisters(block.start, block.count, read_function_);
-  if (!read) return CountFailure();
+  const bool read = Read(station, block);
+  // An instrument that refuses some addresses still has the others.
+  if (!read && !station.HasRefused()) return CountFailure();
   failures_ = 0;
   {
     CSingleLock lock(&mutex_, TRUE);
@@ -121,7 +138,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     if (map != map_) return kCallAgain;
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
-      const double value = map->Decode(map->Variables()[place], station);
+      const double value = read ? map->Decode(map->Variables()[place], station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }

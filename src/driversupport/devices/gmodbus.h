@@ -36,7 +36,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   int Work(QDDriverConnection& connection) override;
   void DoOneHzCall(const QDDateTime& now) override;
 
-  // Finds out with which function the instrument's registers are read: 4, or else 3.
+  // Finds out whether the instrument answers, and to which functions.
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   // There is nothing to set up in an unknown instrument.
   bool SetupDeviceCommunications(QDDriverConnection&, int, int) override { return true; }
@@ -58,11 +58,12 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   void WriteForcedValues(QDDriverConnection& connection);
   bool Write(QDDriverConnection& connection, const RegisterVariable& variable, double value);
   int ReadBlock(QDDriverConnection& connection);
+  bool Read(ModbusStation& station, const RegisterMap::Block& block) const;
 
   // Replaced under the driver's mutex; an old map lives as long as the driver.
   std::atomic<const RegisterMap*> map_;
   std::vector<std::unique_ptr<const RegisterMap>> maps_;
   // A start that the polling thread, which may be at work, has not taken over yet.
   std::atomic<bool> starting_{false};
-  int read_function_;
+  int silent_function_ = 0;  // one that the instrument leaves unanswered, for want of it
 };

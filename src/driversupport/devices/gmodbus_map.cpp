@@ -10,14 +10,12 @@
 namespace {
 
 constexpr int kAddresses = 65536;
-// One reply holds 2000 coils. A block that is not full yet takes one more variable.
 constexpr int kMostRegisters = 120;
-constexpr int kMostCoils = 2000 - kMostRegisters;
+constexpr int kMostCoils = 2000;  // in one reply
 
-// How many registers, or coils, one request asks for; a variable across the limit still joins.
+// How many registers, or coils, one request asks for; a longer variable has one of its own.
 int BlockLimit(const XmlNode& node) {
-  const int limit = std::clamp(ReadInt(node.Value(L"maxRegisters", L"120")), 4, kMostRegisters);
-  return limit + limit % 2;
+  return std::clamp(ReadInt(node.Value(L"maxRegisters", L"120")), 1, kMostRegisters);
 }
 
 }  // namespace
@@ -29,14 +27,14 @@ RegisterVariable::RegisterVariable(const XmlNode& node)
       count(ReadInt(node.Value(L"registers"))),
       ieee754(IsTrue(node, L"iee754")),
       has_sign(!ieee754 && IsTrue(node, L"sign")),
+      analog(node) {
+  if (ieee754) decimals = 0;
   shown_decimals = !binary && (ieee754 || analog.used) ? kDecimalsOfReals : decimals;
 }
 
 int RegisterVariable::ReadFunction() const {
   if (binary) return kReadCoils;
   return IsWritten() ? kReadHoldingRegisters : kReadInputRegisters;
-      analog(node) {
-  if (ieee754) decimals = 0;
 }
 
 bool RegisterVariable::IsSound() const {
@@ -64,11 +62,11 @@ void RegisterMap::MakeBlocks(int limit) {
     const RegisterVariable& variable = variables_[place];
     // Variables that overlap lie in blocks of their own.
     auto block = std::find_if(blocks_.begin(), blocks_.end(), [&](const Block& b) {
-      return b.binary == variable.binary && b.count < limit &&
+      return b.function == variable.ReadFunction() && b.count + variable.count <= limit &&
              b.start + b.count == variable.address;
     });
     if (block == blocks_.end()) {
-      block = blocks_.insert(block, {variable.binary, variable.address, 0, {}});
+      block = blocks_.insert(block, {variable.ReadFunction(), variable.address, 0, {}});
     }
     block->count += variable.count;
     block->variables.push_back(place);

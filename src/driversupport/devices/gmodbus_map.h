@@ -5,6 +5,9 @@
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/user_variable.h"
 
+// The functions that read.
+enum : int { kReadCoils = 1, kReadHoldingRegisters = 3, kReadInputRegisters = 4 };
+
 // A user's variable and the registers, or the coil, that hold it.
 struct RegisterVariable : UserVariable {
   explicit RegisterVariable(const XmlNode& node);
@@ -16,6 +19,9 @@ struct RegisterVariable : UserVariable {
   bool has_sign;
   AnalogInput analog;
 
+  // Coils have one. What can be written is a holding register, anything else an input register,
+  // unless the instrument refuses that.
+  int ReadFunction() const;
   // Whether the protocol can ask for it, and its count means a number: 1, 2 or 4 registers.
   bool IsSound() const;
 };
@@ -26,7 +32,7 @@ class RegisterMap {
  public:
   // One request of the polling cycle: variables of one kind side by side.
   struct Block {
-    bool binary;
+    int function;  // 1 for coils; for registers the one that is tried first
     int start;
     int count;
     std::vector<int> variables;  // by their places in Variables()

@@ -103,6 +103,7 @@ TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
 
 TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
   const std::string coil = "<type>BINARY</type>", written = "<wr>WRITE</wr>";
+  const std::string both = "<wr>READ_WRITE</wr>";
   const auto row = [](int count, int size) {
     std::string variables;
     for (int i = 0; i < count; ++i) variables += Variable("X", i * size, size);
@@ -118,12 +119,14 @@ TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
       {Variable("A", 100, 1) + Variable("B", 100, 1, coil), "", "100+1 coils 100+1 "},
       {Variable("A", 100, 2) + Variable("B", 101, 2) + Variable("C", 103, 1), "", "100+2 101+3 "},
       {Variable("A", 100, 1) + Variable("B", 101, 1, written), "", "100+1 "},
-      {row(8, 1), "1", "0+4 4+4 "},
-      {row(9, 1), "7", "0+8 8+1 "},
-      {row(3, 4), "6", "0+8 8+4 "},
+      // Function 4 reads the first two, function 3 the others.
+      {row(2, 1) + Variable("C", 2, 1, both) + Variable("D", 3, 2, both), "", "0+2 2+3 "},
+      {row(2, 1), "1", "0+1 1+1 "},
+      {row(9, 1), "7", "0+7 7+2 "},
+      {row(3, 4), "6", "0+4 4+4 8+4 "},
       {row(121, 1), "121", "0+120 120+1 "},
       {Variable("A", 100, 3) + Variable("B", 65535, 2) + Variable("C", -1, 1), "", ""},
-      {Variable("A", 100, 2000, coil) + Variable("B", 100, 0, coil), "", ""},
+      {Variable("A", 100, 2001, coil) + Variable("B", 100, 0, coil), "", ""},
   };
   for (const auto& c : cases) {
     const std::string limit =
@@ -131,7 +134,7 @@ TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
     std::string requests;
     const RegisterMap map(*Map(c.variables, limit).Root());
     for (const auto& block : map.Blocks()) {
-      if (block.binary) requests += "coils ";
+      if (block.function == kReadCoils) requests += "coils ";
       requests += std::to_string(block.start) + "+" + std::to_string(block.count) + " ";
     }
     EXPECT_EQ(requests, c.requests);
@@ -246,7 +249,8 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   Load(Variable("A", 0, 1) + Variable("B", 10, 1));
   meter_.Pass(device_);
   EXPECT_EQ(Read(L"B"), 0);
-  meter_.unit.Misbehave(SimulatedUnit::kException, 4);
+  constexpr int kGatewayGotNoReply = 11;
+  meter_.unit.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply);
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   EXPECT_TRUE(std::isnan(Read(L"B")));
@@ -304,7 +308,7 @@ TEST_F(GenericModbus, DropsTheReplyToAMapThatWasReplacedMeanwhile) {
   Load(Variable("Old", 0, 1, "<wr>READ_WRITE</wr>") + Variable("More", 1, 1));
   meter_.Pass(device_);
   bool replaced = false;
-  meter_.unit.Compute(kInput, 0, 1, [&](int) {
+  meter_.unit.Compute(kHolding, 0, 1, [&](int) {
     if (!std::exchange(replaced, true)) Load(Variable("New", 7, 1));
     return 1;
   });
@@ -375,6 +379,7 @@ TEST_F(GenericModbusHistory, StoresEveryKindOfVariableOnceAPeriod) {
   Load(Saved("Mean", 0, "average", 1) + Saved("Top", 0, "max", 2) + Saved("Low", 0, "min", 3) +
        Saved("Last", 0, "last", 4, "<precision>1</precision>") +
        Saved("Count", 0, "differential", 5, "<incremental>T</incremental>") +
+       Saved("CountOfMeans", 0, "average", 8, "<incremental>T</incremental>") +
        Saved("Coil", 0, "last", 6, "<type>BINARY</type>") +
        Saved("Sent", 0, "last", 7, "<wr>WRITE</wr>") + Variable("Live", 0, 1));
   meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
@@ -440,7 +445,6 @@ TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) 
     Set(0, {++value});
     meter_.Pass(device_);
     begins.push_back(time);
-       Saved("CountOfMeans", 0, "average", 8, "<incremental>T</incremental>") +
     time += period;
     device_.DoOneHzCall(time);
   }

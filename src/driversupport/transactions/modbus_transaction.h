@@ -32,6 +32,9 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   // n bits by BitValue, the first one highest.
   int BitsValue(int bit, int n) const;
 
+  // The code of the exception with which the device has answered; 0 for any other end.
+  int ExceptionCode() const { return state_ == kException && received_ > 2 ? frame_[2] : 0; }
+
   // Whether a complete reply is the one that was asked for: of the request's function, and neither
   // longer than it nor telling another length.
   bool FitsRequest() const;

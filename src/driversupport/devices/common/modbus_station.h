@@ -27,6 +27,18 @@ class ModbusStation {
   // With function 5, or with 15 as a run of one.
   bool WriteCoil(int address, bool on = true, int function = 5);
 
+  // Whether the instrument has answered the last request with an exception. One that comes from a
+  // gateway, or asks for patience, is none of its own.
+  bool HasRefused() const {
+    constexpr int kDeviceFailure = 4;
+    return reply_.ExceptionCode() > 0 && reply_.ExceptionCode() <= kDeviceFailure;
+  }
+  // Whether it did so because it lacks the function, or the addresses in it.
+  bool IsLacking() const {
+    constexpr int kIllegalValue = 3;
+    return HasRefused() && reply_.ExceptionCode() <= kIllegalValue;
+  }
+
   // Appends so many words of a file's record to `bytes`, which a failure leaves alone.
   bool ReadFileRecord(int file, int record, int words, std::string& bytes);
   // Leaves the instrument time; ends early when the connection stops.
