@@ -91,6 +91,15 @@ TEST(ValueControls, AreColouredByTheirLimits) {
        "red -184.0, yellow 184.0-207.0, yellow 253.0-276.0, red 276.0-, green 207.0-253.0, ",
        "red 172.5-184.0, yellow 184.0-207.0, yellow 253.0-276.0, red 276.0-287.5, "
        "green 207.0-253.0, "},
+      {{kBothLimits | kInPercent, -18, 10, 20, 10, 20},
+       0,
+       "red --21.6, yellow -21.6--19.8, yellow -16.2--14.4, red -14.4-, green -19.8--16.2, ",
+       "red -22.5--21.6, yellow -21.6--19.8, yellow -16.2--14.4, red -14.4--13.5, "
+       "green -19.8--16.2, "},
+      {{kUpperLimits | kInPercent, -10, 20, 20},
+       0,
+       "red -8.0-, green -10.0--8.0, ",
+       "red -8.0--7.5, green -10.0--8.0, "},
       {{kUpperLimits | kInPercent, 10000, 20, 20},
        -3,
        "red 12.0-, green 9.0-12.0, ",

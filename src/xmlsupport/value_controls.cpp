@@ -59,7 +59,8 @@ void AddLimitZones(std::vector<Zone>& zones, const Limits& limits, int factor, b
   const double nominal = limits.nominal * scale;
   const auto bound = [&](double limit, int side) {
     if (power_factor) return FoldPowerFactor(limit);
-    return limits.kinds & kInPercent ? nominal + side * nominal * limit / 100 : limit * scale;
+    return limits.kinds & kInPercent ? nominal + side * std::abs(nominal) * limit / 100
+                                     : limit * scale;
   };
   const auto outer = [&](double danger, double end_of_scale) -> std::optional<double> {
     if (power_factor) return end_of_scale;
@@ -75,8 +76,8 @@ void AddLimitZones(std::vector<Zone>& zones, const Limits& limits, int factor, b
   if (upper && warn_high != high) zones.push_back({warn_high, high, kYellow, kBlack, kYellow});
   if (upper) zones.push_back({high, outer(high, 2), kRed, kWhite, kRed});
   if (!lower && !upper) return;
-  zones.push_back(
-      {lower ? warn_low : 0.75 * warn_high, upper ? warn_high : 1.25 * warn_low, kGreen, kBlack});
+  zones.push_back({lower ? warn_low : warn_high - 0.25 * std::abs(warn_high),
+                   upper ? warn_high : warn_low + 0.25 * std::abs(warn_low), kGreen, kBlack});
 }
 
 }  // namespace
