@@ -157,7 +157,7 @@ Piece QDXmlCreatorView::CreateOneVariableLayout(const SVariableData& data) {
   const auto variable = Find(VariableCode(data.magnitude, data.kind, data.first_phase));
   if (!variable) return {};
   const Label label(WithUnit(data.label, *variable), kLabelFont);
-  return Horizontal{kGap, {36, label}, kGap, {64, Value(*variable, {data.limits.kinds})}, kGap};
+  return Horizontal{kGap, {36, label}, kGap, {64, Value(*variable, LimitsOf(data.limits))}, kGap};
 }
 
 Piece QDXmlCreatorView::CreateBoxLayout(const QDText& title, const Pieces& all_rows) {

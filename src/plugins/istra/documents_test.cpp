@@ -22,6 +22,13 @@ TEST(IstraScreen, WeighsTheBoxesThatTheModelHas) {
   EXPECT_EQ(BoxShares(screen, 1), "50 50 48 52 ");
 }
 
+TEST(IstraScreen, ColoursATemperatureByItsLimitsInBothForms) {
+  Plant plant({.morquel = true});
+  SetNominal(plant, L"AI1", 40);
+  EXPECT_EQ(Zones(ControlOf(ScreenOf(plant.Driver()), L"AII1")), "-39.6 40.4- 39.6-40.4");
+  EXPECT_NE(Zones(ControlOf(ScreenOf(plant.Driver(), L"ANALOG"), L"AII1")), "-");
+}
+
 TEST(IstraScreen, PairsConsumedAndGeneratedEachWithItsOwnLimits) {
   Plant plant({.demand = 2});
   SetNominal(plant, L"AP", 100);
