@@ -123,7 +123,7 @@ TEST(ArvelUnitsAndLimits, ReachTheConfigurationAndTheScreen) {
     });
   });
   EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AE?"), "Name=AE Decimals=1 Factor=6 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AI9?"), "Name=AI9 Decimals=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AI9?"), "Name=AI9 Decimals=0 ");
   EXPECT_STREQ(ControlOf(ScreenOf(plant.Driver()), L"C1")->Value(L"variable/decimals"), L"6");
 
   const auto type = [](int tab, const wchar_t* key, LimitField field, const wchar_t* text) {

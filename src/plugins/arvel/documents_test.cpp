@@ -42,7 +42,7 @@ TEST(ArvelScreen, ShowsTheTariffsAndCardsThatTheAnalyserHas) {
            "12:value(NVAET3) -2] 33 -4:H[-2 4:label(#32312) -1 12:value(AE)",
            "12:value(NMDVAMXT2) -1 12:value(MDAMXT2) -1 12:value(MDAMX1T2)",
            "55:label(#32065 1 (kWh)) -2 45:value(C1)",
-           "64:digitalValue(DI2)",
+           "36:label(Door) -3 64:digitalValue(DI2)",
        }) {
     EXPECT_TRUE(Has(text, part));
   }
@@ -50,7 +50,7 @@ TEST(ArvelScreen, ShowsTheTariffsAndCardsThatTheAnalyserHas) {
 
   const std::string analog = Outline(*ScreenOf(plant.Driver(), L"ANALOG").Root());
   for (const char* part : {"50:bar(III CPI CPMX CPMN) -3 50:bar(III NCPI NCPMX NCPMN)",
-                           "box(#809 (A) V[", "33:bar(15 ARM15V3)", "50:bar(AII16)", "value(C1)"}) {
+                           "box(#809 (A) V[", "33:bar(15 ARM15V3)", "50:bar(AII9)", "value(C1)"}) {
     EXPECT_TRUE(Has(analog, part));
   }
 }

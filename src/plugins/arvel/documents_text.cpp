@@ -300,8 +300,10 @@ Piece Creator::CreateTariffPage(std::span<const TariffColumn> columns, int kind)
 Piece Creator::CreateInputs() {
   Pieces inputs, counters;
   for (int n = 1; n <= kArvelInputs; ++n) {
-    const Piece row = CreateOneVariableLayout({kDigitalInput, kNoKind, n, n, TextId(572_text, n)});
-    if (row) inputs.push_back(row);
+    if (const auto input = Find(ChannelCode(kDigitalInput, n))) {
+      inputs.push_back(CreateOneVariableLayout(
+          {kDigitalInput, kNoKind, n, n, QDText::FromUtf8(input->info.title_xml)}));
+    }
     if (const auto counter = Find(ChannelCode(kCounter, n))) {
       counters.push_back(
           Horizontal{kHalfGap, {55, TitleOf(*counter)}, kHalfGap, {45, Value(*counter)}, kHalfGap});

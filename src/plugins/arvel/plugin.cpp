@@ -20,14 +20,18 @@ struct Channel {
   int number;
   QDWString title;
   QDWString label;  // with its unit
+  int decimals;
 };
 
 std::vector<Channel> Channels(QDDriverDevice& device, int magnitude) {
   std::vector<Channel> channels;
   for (int n = 1; n <= kArvelInputs; ++n) {
     QDWString unit, title;
-    if (!Probe{ChannelCode(magnitude, n), true, true}.Ask(device, unit, title)) continue;
-    channels.push_back({n, title, unit.IsEmpty() ? title : QDFormat(L"%s (%s)", title, unit)});
+    const QDWString code = ChannelCode(magnitude, n);
+    const std::optional<FoundVariable> input = FindVariable(device, code);
+    if (!input || !Probe{code, true, true}.Ask(device, unit, title)) continue;
+    channels.push_back({n, title, unit.IsEmpty() ? title : QDFormat(L"%s (%s)", title, unit),
+                        input->info.user_decimals});
   }
   return channels;
 }
@@ -39,7 +43,7 @@ constexpr UnitChoice kApparentEnergies[] = {{L"MVAh", L"6"}, {L"kVAh", L"3"}};
 DecimalsPage ChannelDecimals(QDDriverDevice& device, int tab, int magnitude, const wchar_t* name) {
   DecimalsPage page{{tab}, {}};
   for (const Channel& channel : Channels(device, magnitude)) {
-    page.rows.push_back({QDFormat(name, channel.number), channel.label, {}, 6, 3});
+    page.rows.push_back({QDFormat(name, channel.number), channel.label, {}, 6, channel.decimals});
   }
   return page;
 }

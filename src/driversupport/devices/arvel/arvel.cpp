@@ -30,6 +30,8 @@ double ScaleOf(int decimals) { return std::pow(10, -decimals); }
 
 QDDriverDeviceArvel::QDDriverDeviceArvel() : QDModelDevice(::Tables()) {
   SetTemperatureUnit(0);
+  std::ranges::fill(chosen_counter_decimals_, -1);
+  std::ranges::fill(chosen_analog_decimals_, -1);
   const int of_nominal = RegisterUnitsText(L"% Vn");
   for (int i = kArvelHalfCycleEvents; i < kArvelEvents; ++i) {
     Variable(i)->SetMeasureUnits(of_nominal);
@@ -78,14 +80,13 @@ uint16_t QDDriverDeviceArvel::VariableFileInfo(unsigned index) {
 void QDDriverDeviceArvel::UpdateUserUnits(const XmlNode& node) {
   QDModelDevice::UpdateUserUnits(node);
   for (int i = 0; i < kArvelInputs; ++i) {
-    const auto decimals = [&](const wchar_t* path) {
+    const auto chosen = [&](const wchar_t* path) {
       const XmlNode* unit = node.NodeV(path, i + 1);
-      return unit ? ReadInt(unit->Value(L"Decimals", L"3")) : 3;
+      return unit ? ReadInt(unit->Value(L"Decimals", L"-1")) : -1;
     };
-    Variable(kArvelAnalog + i)->SetUserUnits(0, decimals(L"Unit?Name=AI%d?"));
-    for (int offset : {0, kArvelInputs, 2 * kArvelInputs}) {
-      Variable(kArvelCounter + i + offset)->SetUserUnits(0, decimals(L"Unit?Name=C%d?"));
-    }
+    chosen_analog_decimals_[i] = chosen(L"Unit?Name=AI%d?");
+    chosen_counter_decimals_[i] = chosen(L"Unit?Name=C%d?");
+    ShowDecimals(i);
   }
 }
 

@@ -177,6 +177,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   Copied CopyNewRecords(ModbusStation& station, const InstrumentFile& file, FileType type,
                         int64_t& words_done, const QDDateTime& since);
 
+  void ShowDecimals(int channel);
   bool CheckClock(QDDriverConnection& connection);
   void SetTemperatureUnit(int code);
   void CopyDemandUnits();
@@ -194,6 +195,9 @@ class QDDriverDeviceArvel : public QDModelDevice {
   // Decimals of each input's readings. The history reads them too.
   std::array<std::atomic<int>, kArvelInputs> counter_decimals_{};
   std::array<std::atomic<int>, kArvelInputs> analog_decimals_{};
+  // Those that the user chose to see; -1: none.
+  std::array<std::atomic<int>, kArvelInputs> chosen_counter_decimals_;
+  std::array<std::atomic<int>, kArvelInputs> chosen_analog_decimals_;
 
   std::atomic<int> card_minutes_{0};  // between the records of the memory card; 0 without one
 

@@ -75,12 +75,37 @@ TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
   bench_.Set(11120, 5);
   device_.Start();
   bench_.Pass(device_);
-  EXPECT_EQ(Channels(), L"AII9 AII10 AII11 AII12 AII13 AII14 AII15 AII16 ");
+  EXPECT_EQ(Channels(), L"AII9 ");
   ExpectReadings(device_, {{L"AII9", -1.5}});
   EXPECT_FALSE(device_.HasSlot(2));
   EXPECT_EQ(device_.Period().TotalSeconds(), 300);
   EXPECT_TRUE(device_.Variable(L"AEE")->Flags() & kFlagStandard);
   EXPECT_FALSE(device_.Variable(L"VI1")->Flags() & kFlagStandard);
+}
+
+TEST_F(ArvelCards, ShowTheirOwnDecimalsUntilTheUserHasChosen) {
+  bench_.Fit(0, Arvel::kDigitalCard, 0x0200);
+  bench_.Set(20400, 1);  // the first counts whole litres, the second halves
+  bench_.Set(20409, 5);
+  bench_.Set(20410, 1);
+  bench_.Fit(1, Arvel::kAnalogCard, 0x0100);
+  bench_.Set(25605, 2);
+  XmlDocument chosen;
+  ASSERT_TRUE(chosen.Parse("<U><Unit><Name>C2</Name><Decimals>3</Decimals></Unit></U>"));
+  const auto shown = [this] {
+    std::string decimals;
+    for (const wchar_t* name : {L"C1", L"C1E", L"C2", L"AII9"}) {
+      decimals += std::to_string(device_.Variable(name)->UserDecimals());
+    }
+    return decimals;
+  };
+  bench_.Pass(device_);
+  EXPECT_EQ(shown(), "0012");
+  device_.UpdateUserUnits(*chosen.Root());
+  EXPECT_EQ(shown(), "0032");
+  device_.Start();
+  bench_.Pass(device_);
+  EXPECT_EQ(shown(), "0032") << "the cards were read again";
 }
 
 TEST_F(ArvelCards, TheSetUpGoesBackAsItWasRead) {

@@ -164,12 +164,13 @@ void QDDriverDeviceArvel::DescribeInput(int channel, const XmlNode& input) {
     EnableVariable(kArvelCounter + channel + kind, counts);
   }
   counter_decimals_[channel] = counts ? Decimals(input) : 0;
+  ShowDecimals(channel);
 }
 
 bool QDDriverDeviceArvel::ReadSlotAnalog(int slot, ModbusStation& station) {
   analog_card_ = true;
-  KeepChannels(slot, 0, 0, kSlotChannels);
   const int inputs = std::min(SlotOptions(slot) >> 8, kSlotChannels);
+  KeepChannels(slot, 0, 0, inputs);
   return ReadInputs(station, arvel::kAnalogInputs, slot, inputs, [&](int i, const XmlNode& input) {
     DescribeAnalogInput(slot * kSlotChannels + i, input);
   });
@@ -180,6 +181,21 @@ void QDDriverDeviceArvel::DescribeAnalogInput(int channel, const XmlNode& input)
   variable.SetTitleXml(ChannelTitle(Label(input, L"name"), 565_text, channel + 1));
   TakeUnits(variable, input);
   analog_decimals_[channel] = Decimals(input);
+  ShowDecimals(channel);
+}
+
+// Those that the user chose, or else the card's.
+void QDDriverDeviceArvel::ShowDecimals(int channel) {
+  const auto shown = [channel](const auto& chosen, const auto& read) {
+    return chosen[channel] < 0 ? read[channel].load() : chosen[channel].load();
+  };
+  CSingleLock lock(&mutex_, TRUE);
+  Variable(kArvelAnalog + channel)
+      ->SetUserUnits(0, shown(chosen_analog_decimals_, analog_decimals_));
+  for (int kind : kCounterKinds) {
+    Variable(kArvelCounter + channel + kind)
+        ->SetUserUnits(0, shown(chosen_counter_decimals_, counter_decimals_));
+  }
 }
 
 bool QDDriverDeviceArvel::ReadSlotMemory(ModbusStation& station) {
