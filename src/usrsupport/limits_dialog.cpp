@@ -16,6 +16,11 @@ namespace {
 constexpr const wchar_t* kElements[] = {L"Nominal", L"MaxW", L"MaxD", L"MinW", L"MinD"};
 constexpr int kHeadings[] = {334_text, 335_text, 336_text, 335_text, 336_text};
 
+// A nominal of 0 colours nothing. With such thresholds a power factor of any value would be in
+// danger as soon as it has one.
+constexpr std::array<double, kLimitFields> kNoLimits = {0, 1, 1, 1, 1};
+constexpr std::array<double, kLimitFields> kUsualPowerFactor = {0, -0.9, -0.8, 0.9, 0.8};
+
 // From left to right.
 std::span<const LimitField> Columns(Sides sides) {
   static constexpr LimitField kColumns[] = {kMinD, kMinW, kNominal, kMaxW, kMaxD};
@@ -128,10 +133,15 @@ Cell LimitsDialog::AddFields(const LimitsPage& page, const LimitsRow& row) {
   const XmlNode* view = is_stored ? FindViewSetup(device_) : nullptr;
   const XmlNode* check = view ? view->NodeV(L"Check?Var=%s?", row.key.Text()) : nullptr;
   Shown shown{&page, &row};
-  std::vector<int> ids;
   for (const LimitField field : Columns(row.sides)) {
     const XmlNode* stored = check ? check->Node(kElements[field]) : nullptr;
     if (stored) shown.stored[field] = ReadDouble(stored->Value());
+  }
+  if (row.sides == Sides::kPowerFactor && shown.stored == kNoLimits) {
+    shown.stored = kUsualPowerFactor;
+  }
+  std::vector<int> ids;
+  for (const LimitField field : Columns(row.sides)) {
     ids.push_back(shown.ids[field] = Add(kEdit, {}, {.disabled = !row.present}));
     Added(ids.back()).SetWindowText(NumberText(shown.stored[field], row.decimals));
   }

@@ -21,7 +21,7 @@ class LimitsDialog : public FormDialog {
     const LimitsPage* page;
     const LimitsRow* row;
     std::array<int, kLimitFields> ids = {};
-    std::array<double, kLimitFields> stored = {0, 1, 1, 1, 1};
+    std::array<double, kLimitFields> stored = {0, 1, 1, 1, 1};  // or what stands for them
   };
 
   void AddPage(LimitsPage& page);

@@ -65,7 +65,7 @@ TEST(EskelLimits, StoreTheChangedPageWithoutTheRowsThatAreGrey) {
         })
         .OnMessage(Message({QDLoadString(133), L"\n\n", QDLoadString(911)}))
         .On<LimitsDialog>([](User& user, LimitsDialog& dialog) {
-          user.Type(dialog.FieldOf(L"PF", kMaxD), L"1");
+          user.Type(dialog.FieldOf(L"PF", kMaxD), L"-0.8");
           user.Click(IDOK);
         });
   });

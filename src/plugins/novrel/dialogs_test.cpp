@@ -71,6 +71,9 @@ TEST(NovrelLimits, RefuseAPowerFactorInTheirOwnWordsAndStoreTheChangedPage) {
         .On<LimitsDialog>(nominal(L"1"));
   });
   EXPECT_EQ(LimitKeys(plant), "PF AP IP CP VA ");
+  EXPECT_EQ(Zones(ControlOf(ScreenOf(plant.Driver()), L"PFI1")),
+            "0-0.8 0.8-0.9 1.1-1.2 1.2-2 0.9-1.1")
+      << "the nominal value alone leaves a usual range";
 }
 
 TEST(NovrelVariables, OfferTablesTheDemandThatIsStoredAndNoOutput) {
