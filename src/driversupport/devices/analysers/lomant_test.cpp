@@ -132,6 +132,13 @@ TEST_F(LomantTest, StoresMegawattsAndResetsItsExtremes) {
             "4400000.000 5000000.000 -\n4400000.000 5000000.000 12.000\n");
 }
 
+TEST_F(LomantTest, StoresEveryDigitThatItTells) {
+  Set32(0, 23019), Set32(16, 989), Set32(0x36, 4998);
+  Pass(device_);
+  Save(device_);
+  EXPECT_EQ(History({L"VI1", L"COSI1", L"HZI"}), "230.190 0.989 49.980\n");
+}
+
 TEST_F(LomantTest, KeepsAFileWhoseColumnsHave32Bits) {
   StdFileTemplate older("DrvLomant", "Alpha", 1);
   older.AddRecordVariable(0x1000, 12);
