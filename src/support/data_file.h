@@ -16,6 +16,8 @@ struct SharedDataFile {
   std::recursive_mutex mutex;
   // Changes with each index file that replaces the former: open ones are then out of date.
   std::atomic<uint32_t> index_version = 0;
+  // The same of the file itself, when another takes its place.
+  std::atomic<uint32_t> data_version = 0;
 };
 std::shared_ptr<SharedDataFile> ShareDataFile(const wchar_t* path);
 

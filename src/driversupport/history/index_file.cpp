@@ -208,14 +208,14 @@ bool IndexFile::Store(const std::vector<IndexEntry>& entries) {
   return true;
 }
 
-void IndexFile::Rewrite(std::vector<IndexEntry> entries) {
+void IndexFile::Rewrite(std::vector<IndexEntry> entries, bool store) {
   std::stable_sort(entries.begin(), entries.end(),
                    [](const IndexEntry& a, const IndexEntry& b) { return a.key < b.key; });
   const auto same_key = [](const IndexEntry& a, const IndexEntry& b) { return a.key == b.key; };
   entries.erase(std::unique(entries.begin(), entries.end(), same_key), entries.end());
   const std::lock_guard lock(shared_->mutex);
   if (open_ && count_ == static_cast<int>(entries.size()) && AllEntries() == entries) return;
-  if (Store(entries) && OpenFile()) return;
+  if (store && Store(entries) && OpenFile()) return;
   Close();
   open_ = true;
   count_ = static_cast<int>(entries.size());

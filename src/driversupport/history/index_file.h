@@ -73,8 +73,9 @@ class IndexFile {
   // a key that it has already, in a read-only index, and when the disk fails.
   bool Insert(const IndexEntry& entry, bool commit = true);
   // Replaces all entries, given in any order; of equal keys the first stays. They are kept in
-  // memory as long as they cannot be stored: the next Insert() tries again.
-  void Rewrite(std::vector<IndexEntry> entries);
+  // memory as long as they cannot be stored: the next Insert() tries again. Without `store` they
+  // stay there.
+  void Rewrite(std::vector<IndexEntry> entries, bool store = true);
 
  private:
   struct End {

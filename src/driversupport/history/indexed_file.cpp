@@ -8,6 +8,9 @@ bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   Close();
   read_only_ = read_only;
   shared_ = ShareDataFile(path);
+  // No other file takes its place between the records and their index.
+  const std::lock_guard lock(shared_->mutex);
+  version_ = shared_->data_version;
   if (data_.Open(path, read_only)) {
     const bool has_header = data_.ReadHeader(path, [this] { return ReadHeader(); });
     if (has_header && OpenIndex(path)) return true;
@@ -43,7 +46,6 @@ bool IndexedFile::ReadThrough(const wchar_t* path, bool skip_damaged,
 }
 
 bool IndexedFile::OpenIndex(const wchar_t* path) {
-  const std::lock_guard lock(shared_->mutex);
   const bool has_index = index_.Open(path, read_only_);
   return HasKeys() ? CoverData() : has_index;
 }
@@ -74,7 +76,7 @@ int64_t IndexedFile::RebuildIndex() {
   std::vector<IndexEntry> entries;
   const int64_t end = Walk(records_begin_, entries);
   current_ = -1;
-  index_.Rewrite(std::move(entries));
+  index_.Rewrite(std::move(entries), version_ == shared_->data_version);
   return end;
 }
 
@@ -174,7 +176,7 @@ bool IndexedFile::Store(bool commit) {
   std::vector<uint8_t> bytes;
   if (read_only_ || !IsOpen() || !RecordKey(entry.key) || !RecordBytes(bytes)) return false;
   const std::lock_guard lock(shared_->mutex);
-  if (!index_.Refresh() || index_.Has(entry.key)) return false;
+  if (version_ != shared_->data_version || !index_.Refresh() || index_.Has(entry.key)) return false;
   // An entry in between writes the index anew, which would be the end of those that can't be read.
   if (IndexEntry last; index_.Last(last) && entry.key < last.key && !index_.IsReadable()) {
     RebuildIndex();
@@ -197,14 +199,27 @@ bool IndexedFile::DeleteFileW(const wchar_t* path) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   ++shared->index_version;
+  ++shared->data_version;
   _wremove(IndexFile::PathOf(path));
   return _wremove(path) == 0;
+}
+
+bool IndexedFile::SwapFile(const wchar_t* path, std::string_view bytes) {
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  // The next who opens the file makes its index anew. Without one, a crash leaves none that is
+  // the other file's.
+  if (_wremove(IndexFile::PathOf(path)) != 0 && errno != ENOENT) return false;
+  ++shared->index_version;
+  ++shared->data_version;
+  return ReplaceFile(path, bytes);
 }
 
 bool IndexedFile::RenameFile(const wchar_t* path) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   ++shared->index_version;
+  ++shared->data_version;
   _wremove(IndexFile::PathOf(path));
   return MoveAside(path);
 }
@@ -213,6 +228,7 @@ bool IndexedFile::CreateFile(const wchar_t* path,
                              const std::function<bool(int file)>& write_header) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
+  ++shared->data_version;
   return CreateDataFile(path,
                         [&](int file) { return write_header(file) && IndexFile::Create(path); });
 }

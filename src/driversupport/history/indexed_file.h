@@ -41,7 +41,7 @@ class IndexedFile {
   bool NewRecord();
   // Stores the record begun with NewRecord(); true once it is on disk, or when it holds nothing.
   // False, and the file as it was, if it is read-only, has a record of that very key, the record
-  // has no date, or the disk fails.
+  // has no date, another file has taken its place meanwhile, or the disk fails.
   bool Update() { return Store(true); }
   // The same for many records in a row: only Commit() waits for the disk, once for all of them. A
   // crash before it may cost them, and no others.
@@ -58,6 +58,9 @@ class IndexedFile {
   static bool DeleteFileW(const wchar_t* path);
 
  protected:
+  // Puts these bytes in the place of a data file: whoever opens it finds either. Those who have it
+  // open go on reading the former.
+  static bool SwapFile(const wchar_t* path, std::string_view bytes);
   // Moves a data file aside to a backup name and deletes its index. True also when there is none.
   static bool RenameFile(const wchar_t* path);
   // Makes a new data file with an empty index; an existing one is moved aside.
@@ -111,6 +114,7 @@ class IndexedFile {
 
   IndexFile index_;
   std::shared_ptr<SharedDataFile> shared_;
+  uint32_t version_ = 0;  // of the data file
   bool read_only_ = true;
   bool may_be_replaced_ = false;
   int current_ = -1;

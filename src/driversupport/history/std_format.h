@@ -34,6 +34,7 @@ enum StdCode : uint16_t {
   kStdExtraKind = 489,
   kStdExtraLength = 896,
   kStdMicroseconds = 976,
+  kStdLacking = 4090,
 };
 
 // The bytes that a value takes; 0 for a type that is not stored. Waveforms without a size of their

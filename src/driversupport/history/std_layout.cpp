@@ -44,6 +44,12 @@ StdFileTemplate::StdFileTemplate(const char* tag, const char* format_name, int s
   }
 }
 
+StdFileTemplate::StdFileTemplate(const StdLayout& layout)
+    : StdFileTemplate(layout.Tag(), layout.FormatName(), -1) {
+  header_ = layout.Header();
+  for (const StdRecordVariable& variable : layout.Record()) record_.push_back(variable.word);
+}
+
 void StdFileTemplate::AddHeaderVariable(uint16_t type, uint16_t code, double value) {
   QDValue number;
   number.SetNumeric(value);
@@ -110,6 +116,15 @@ bool StdLayout::Read(DataFile& file, int last_format_word, bool has_sample_count
     header_length_ = length;
     if (Parse(header, has_sample_count)) return true;
   }
+  *this = {};
+  return false;
+}
+
+bool StdLayout::Take(const StdFileTemplate& header) {
+  *this = {};
+  const std::vector<uint8_t> bytes = header.Bytes();
+  header_length_ = static_cast<int>(bytes.size());
+  if (!bytes.empty() && Parse(bytes.data(), true)) return true;
   *this = {};
   return false;
 }

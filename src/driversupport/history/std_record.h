@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
@@ -11,6 +12,7 @@
 // whose values are read and set in engineering units.
 class StdRecord {
  public:
+  const StdLayout& Layout() const { return layout_; }
   // Empty when closed.
   const char* SerialNumber() const { return layout_.Tag(); }
   const char* Version() const { return layout_.FormatName(); }
@@ -45,6 +47,16 @@ class StdRecord {
     return scale.kind == StdScale::kFoldedFactor && value > 1 ? value - 2 : value;
   }
   void VarValue(int i, QDValue& value) const;
+  // Whether the current record has no value in that column: in a file that was continued with other
+  // columns, each record has only those of its time. Such a value reads as 0.
+  bool LacksValue(int i) const {
+    return lacking_index_ >= 0 && i >= 0 && i < lacking_index_ &&
+           (GetBig32(LackingBits(i)) >> i % 32 & 1) != 0;
+  }
+  // The value, unless the record lacks it.
+  std::optional<double> Number(int i) const {
+    return LacksValue(i) ? std::nullopt : std::optional(VarValue(i));
+  }
   // Nothing happens outside the record's variables.
   void SetValue(int i, double value);
   void SetValue(int i, const QDValue& value);
@@ -57,6 +69,9 @@ class StdRecord {
   }
   // The same of one value, which has the same place and type in the other's record.
   void SetStoredValue(int i, const StdRecord& other);
+  // Whether a value of that column means the same number in this column, byte for byte.
+  bool StoresAlike(int i, const StdRecord& other, int other_i) const;
+  void SetStoredValue(int i, const StdRecord& other, int other_i);
 
  protected:
   StdRecord() = default;
@@ -64,8 +79,16 @@ class StdRecord {
 
   // Called when a value of the record was set.
   virtual void Changed() = 0;
+  void LackAll();
 
   StdLayout layout_;
   std::vector<StdScale> scales_;  // one a record variable
   std::vector<uint8_t> record_;
+  int lacking_index_ = -1;  // of the last columns: a bit for each column before them
+
+ private:
+  const uint8_t* LackingBits(int i) const {
+    return record_.data() + RecordVariable(lacking_index_ + i / 32).offset;
+  }
+  void NoLongerLacks(int i);
 };

@@ -4,6 +4,11 @@
 
 bool StdRecordFile::ReadHeader() {
   if (!layout_.Read(data_, last_format_word_, true)) return false;
+  TakeLayout();
+  return true;
+}
+
+void StdRecordFile::TakeLayout() {
   records_begin_ = layout_.HeaderLength();
   base_year_ = layout_.BaseYear();
   period_.SetDateTimeSpan(0, 0, 0, static_cast<int>(layout_.HeaderNumber(kStdPeriod, 0)), 0, 0);
@@ -13,19 +18,20 @@ bool StdRecordFile::ReadHeader() {
   for (const StdRecordVariable& variable : layout_.Record()) {
     scales_.push_back(StdScaleOf(variable.word & kStdCodeMask, layout_, closures_));
   }
+  lacking_index_ = layout_.RecordIndex(kStdLacking);
   ClearRecord();
-  return true;
 }
 
 void StdRecordFile::ClearHeader() {
   layout_ = {};
   period_ = {};
   scales_.clear();
-  date_index_ = extra_length_index_ = -1;
+  date_index_ = extra_length_index_ = lacking_index_ = -1;
 }
 
 void StdRecordFile::ClearRecord() {
   record_.assign(layout_.RecordLength(), 0);
+  LackAll();
   ClearExtra();
 }
 

@@ -22,6 +22,8 @@ class StdRecordFile : public IndexedFile, public StdRecord {
   }
 
   bool ReadHeader() override;
+  // Once the layout is known.
+  void TakeLayout();
   void ClearHeader() override;
   bool HasKeys() const override { return date_index_ >= 0; }
   Found LoadRecord(int64_t offset, int64_t& next) override;

@@ -87,32 +87,29 @@ const Range* Find(const Range (&ranges)[count], uint16_t code) {
 
 // 10 to the power that the header gives.
 double ExponentFactor(const StdLayout& layout, uint16_t exponent) {
-  constexpr double kAbsent = -1000;
-  const double power = layout.HeaderNumber(exponent, kAbsent);
-  const bool absent = power == kAbsent;
-  switch (exponent) {
-    case kPower:
-      return absent ? 0.001 : std::pow(10, power) * 0.001;
-    case kFrequency:
-    case kHarmonics:
-    case kDistortion:
-      return absent ? 0.1 : std::pow(10, power);
-    case kPowerFactor:
-      return absent ? 0.01 : std::pow(10, power);
-    case 480:
-      return absent ? 0.001 : std::pow(10, power);
-  }
-  return absent ? 1 : std::pow(10, power);
+  const double factor = std::pow(10, layout.HeaderNumber(exponent, UsualStdExponent(exponent)));
+  return exponent == kPower ? factor * 0.001 : factor;
+}
+
+bool IsDemand(uint16_t code) {
+  return (code >= 817 && code <= 823) || (code >= 897 && code <= 900);
 }
 
 // The exponent of the codes that no range describes.
 uint16_t OtherExponent(uint16_t code, const StdLayout& layout) {
-  if ((code >= 817 && code <= 823) || (code >= 897 && code <= 900)) {
+  if (IsDemand(code)) {
     return layout.HeaderNumber(kCurrentKind, 0) == 11 ? kCurrent : kPower;
   }
   // Groups of six: two powers, four currents.
   if (code >= 2080 && code <= 2133) return (code - 2080) % 6 < 2 ? kPower : kCurrent;
   return kNone;
+}
+
+// The header variable of the range, or of the codes that none describes.
+uint16_t ExponentOf(const Range* range, uint16_t code, const StdLayout& layout) {
+  const uint16_t exponent = range ? range->exponent : OtherExponent(code, layout);
+  // A code of its own a counter.
+  return exponent == kCounters ? static_cast<uint16_t>(kCounters + code - range->first) : exponent;
 }
 
 }  // namespace
@@ -131,11 +128,37 @@ StdScale StdScaleOf(uint16_t code, const StdLayout& layout, bool closures) {
     range = Find(kRanges, code);
   }
   if (range && range->inverse > 0) return {StdScale::kFactor, 1 / range->inverse, range->inverse};
-  uint16_t exponent = range ? range->exponent : OtherExponent(code, layout);
+  const uint16_t exponent = ExponentOf(range, code, layout);
   if (exponent == kNone) return {};
   const bool folded = exponent == kPowerFactor && !closures;
-  // A code of its own a counter.
-  if (exponent == kCounters) exponent = static_cast<uint16_t>(kCounters + code - range->first);
   return {folded ? StdScale::kFoldedFactor : StdScale::kFactor, ExponentFactor(layout, exponent),
           0};
+}
+
+uint16_t StdExponentOf(uint16_t code, const StdLayout& layout) {
+  code = Original(kCopies, code);
+  return ExponentOf(Find(kRanges, code), code, layout);
+}
+
+int UsualStdExponent(uint16_t exponent) {
+  switch (exponent) {
+    case kFrequency:
+    case kHarmonics:
+    case kDistortion:
+      return -1;
+    case kPowerFactor:
+      return -2;
+    case 480:
+      return -3;
+  }
+  return 0;
+}
+
+std::span<const uint16_t> StdMeaningOf(uint16_t code, const StdLayout& layout) {
+  static constexpr uint16_t kKindOfDistortion[] = {307}, kQuantity[] = {kCurrentKind};
+  static constexpr uint16_t kTransformers[] = {316, 317, 377};
+  if (IsDemand(code)) return kQuantity;
+  if ((code >= 56 && code <= 58) || (code >= 1006 && code <= 1008)) return kTransformers;
+  if (StdExponentOf(code, layout) == kDistortion) return kKindOfDistortion;
+  return {};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "driversupport/history/std_layout.h"
 
 // What turns a stored number into engineering units.
@@ -12,8 +14,17 @@ struct StdScale {
   Kind kind = kFactor;
   double factor = 1;
   double inverse = 0;  // what writing multiplies with; 0: it divides by the factor
+  bool operator==(const StdScale&) const = default;
 };
 
 // The scale of a storage code in a file, by what the file's header says. Closure files have rules
 // of their own for some codes.
 StdScale StdScaleOf(uint16_t code, const StdLayout& layout, bool closures);
+
+// The header variable that holds the exponent of a code's factor; 0 without one.
+uint16_t StdExponentOf(uint16_t code, const StdLayout& layout);
+// The exponent of a file that doesn't tell it.
+int UsualStdExponent(uint16_t exponent);
+// The header variables that tell what the values of a code are of: the kind of the distortion, the
+// quantity of the demand, the transformers behind which a voltage is measured.
+std::span<const uint16_t> StdMeaningOf(uint16_t code, const StdLayout& layout);

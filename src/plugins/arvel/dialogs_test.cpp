@@ -9,7 +9,6 @@
 #include "plugins/arvel/simulated.h"
 #include "plugins/arvel/tariff_dialogs.h"
 #include "tools/format.h"
-#include "tools/question.h"
 #include "tools/texts/string_table.h"
 #include "usrsupport/driver_page.h"
 #include "usrsupport/limits_dialog.h"
@@ -44,15 +43,6 @@ void ClickDay(User& user, const QDDateTime& day, int keys = 0) {
   year.SetDateValue(day);
   user.ClickAt(Calendar::kYear, Middle(year.DayRect(day)), keys);
 }
-
-// Counts the questions about the month's file.
-struct Questions {
-  Questions() {
-    QDSetQuestionAsker([this](int) { return ++asked, false; });
-  }
-  ~Questions() { QDSetQuestionAsker({}); }
-  int asked = 0;
-};
 
 // --- The walk. The analyser is slow to read, so its dialogs go in several tests.
 
@@ -340,7 +330,6 @@ TEST(ArvelDigitalCard, KeepsAFactorsZerosAndRoundsLimits) {
   ArvelPlant plant;
   plant.FitThree();
   plant.Run();
-  const Questions questions;
   const auto alarm = [](int text) { return Message({Filled(313, 1), QDLoadString(text)}); };
   PressOption(plant.Driver(), kSlot, [&](Script& script) {
     script
@@ -374,14 +363,12 @@ TEST(ArvelDigitalCard, KeepsAFactorsZerosAndRoundsLimits) {
   EXPECT_EQ(plant.Written(20000, 8), (Registers{1, 0, 115, 0xFFFF, 0xFF9C, 0, 9, 0}));
   EXPECT_EQ(plant.Written(20216, 3), (Registers{1, 1, 0}));
   EXPECT_EQ(plant.Written(20400, 3), (Registers{50, 2, 'G' << 8 | 'a'}));
-  EXPECT_EQ(questions.asked, 0);
 }
 
-TEST(ArvelDigitalCard, AsksAboutTheMonthWhenACountersDecimalsChange) {
+TEST(ArvelDigitalCard, TellsHowFarACountersFactorGoes) {
   ArvelPlant plant;
   plant.FitThree();
   plant.Run();
-  const Questions questions;
   PressOption(plant.Driver(), kSlot, [](Script& script) {
     script.On<Card>(Enters({{Card::kFactor, L"100.00"}}))
         .OnMessage(Message({Filled(572, 1), L"\n\n", QDLoadString(34396), L"\n\n",
@@ -390,7 +377,6 @@ TEST(ArvelDigitalCard, AsksAboutTheMonthWhenACountersDecimalsChange) {
         .OnMessage(326, IDYES);
   });
   EXPECT_EQ(plant.Written(20400, 2), (Registers{5, 1}));
-  EXPECT_EQ(questions.asked, 1);
 }
 
 TEST(ArvelAnalogCards, ScaleTheirOutputsByTheQuantity) {
@@ -431,7 +417,6 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
   plant.Set(18000, {3, 0x1139, 0x8818, 0x1004});
   plant.Set(18527, {512, 1234});
   plant.Run();
-  const Questions questions;
   PressOption(plant.Driver(), kSlot + 2, [](Script& script) {
     script
         .On<Memory>([](User& user) {
@@ -452,7 +437,6 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
   });
   EXPECT_TRUE(plant.Coil(18002));
   EXPECT_EQ(plant.Written(18000, 6), (Registers{4, 0x1139, 0x1004, 0x8818, 0x1000 | 1750, 0}));
-  EXPECT_EQ(questions.asked, 1);
 
   PressOption(plant.Driver(), QDDlgOptions::kDriver, [](Script& script) {
     script.On<QDDlgDriverDeviceCfg>([](User& user) {

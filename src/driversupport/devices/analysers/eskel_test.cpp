@@ -3,7 +3,6 @@
 #include "driversupport/devices/common/analyser_testing.h"
 #include "support/value_complex.h"
 #include "testing/wait_for.h"
-#include "tools/question.h"
 
 namespace {
 
@@ -17,7 +16,6 @@ class EskelTest : public AnalyserTest {
     analyser_.Set(1250, 16);
     Configure(device_);
   }
-  ~EskelTest() override { QDSetQuestionAsker({}); }
 
   Eskel device_;
 };
@@ -258,31 +256,18 @@ TEST_F(EskelTest, FollowsASetUpOnlyOnceItIsWritten) {
   Pass(device_);
   QDDriverDeviceEskel::CDeviceCfg cfg;
   ASSERT_TRUE(Read(device_, cfg));
-  QDWString month;
-  device_.FileName(month, QDDateTime::UTC(), QDDriverDevice::kFileStd);
-  ASSERT_TRUE(QDStdFile::Create(month, StdFileTemplate("DrvEskel", "Alpha", 1)));
-  const auto has_file = [&] { return QDStdFile().Open(month, true); };
-  int questions = 0;
-  bool answer = true;
-  QDSetQuestionAsker([&](int text) { return ++questions, text == 579 && answer; });
-
   cfg.SetMaxDemandVar(2);
   analyser_.unit.Misbehave(SimulatedUnit::kException, 4);
   EXPECT_FALSE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI");
-  EXPECT_EQ(questions, 0);
 
   analyser_.unit.Misbehave(SimulatedUnit::kHealthy);
-  answer = false;
   EXPECT_TRUE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI1");
-  EXPECT_TRUE(questions == 1 && has_file());
 
-  answer = true;
   cfg.SetMaxDemandVar(0);
   EXPECT_TRUE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "");
-  EXPECT_FALSE(has_file());
 }
 
 TEST_F(EskelTest, IsPolledAndForcedOnALineOfItsOwn) {

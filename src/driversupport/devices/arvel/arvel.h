@@ -146,7 +146,6 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void LoadFlicker(QDLoggerData& data, const std::vector<WantedVariable>& wanted,
                    const QDDateTime& from, const QDDateTime& to) const;
   void OfferStdVariables(bool offer);
-  bool RenameStd();
 
   bool ReadSlotTable(QDDriverConnection& connection);
   bool ReadSlot(int slot, QDDriverConnection& connection);
@@ -168,8 +167,6 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void StartDownloads();
   void AskDownloadToStop();
   void StopDownload();
-  // Leaves the card's earlier days.
-  void DownloadFromToday();
   void TakeDownloadTurn(ModbusStation& station);
   // True: up to date, or there is no use in trying before the interval is over.
   bool DownLoadStdFile(ModbusStation& station);

@@ -5,7 +5,6 @@
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"
-#include "tools/question.h"
 
 namespace {
 
@@ -22,7 +21,6 @@ class TestArvel : public Arvel {
 class ArvelCards : public testing::Test {
  protected:
   ArvelCards() { Configure(device_); }
-  ~ArvelCards() override { QDSetQuestionAsker({}); }
 
   template <typename Request>
   bool Serve(Request request) {
@@ -225,12 +223,31 @@ TEST_F(ArvelCards, TheMemoryCardsListIsWrittenAfterTheUserWasAskedAboutTheMonth)
     variables.NewChild(L"variable")->SetValue(name);
   }
   cfg.Document().Root()->SetValue(L"stdChanged", L"T");
-  for (bool answer : {false, true}) {
-    QDSetQuestionAsker([=](int) { return answer; });
-    ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
-    EXPECT_EQ(Registers(18000, 5), (std::vector{3, 0x1139, 0x1004, 0x8818, 0}));
-    EXPECT_EQ(_waccess(month, 0) == 0, !answer);
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+  EXPECT_EQ(Registers(18000, 5), (std::vector{3, 0x1139, 0x1004, 0x8818, 0}));
+  EXPECT_EQ(_waccess(month, 0), 0);
+}
+
+TEST_F(ArvelCards, StoresWhatTheInstrumentGainsFromTheNextRecordOn) {
+  const QDDateTime first = QDDateTime(2024, 5, 10, 12, 0, 0, 0, 0);
+  for (int tariffs : {1, 3}) {
+    bench_.Set(10072, tariffs);
+    device_.Start();
+    const QDDateTime date = first + QDDateTimeSpan(0, tariffs, 0, 0, 0, 0);
+    device_.DoOneHzCall(date - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
+    bench_.Pass(device_, 3);
+    device_.DoOneHzCall(date);
   }
+  QDWString path;
+  device_.FileName(path, first, Arvel::kFileStd);
+  QDStdFile file;
+  ASSERT_TRUE(file.Open(path, true));
+  ASSERT_EQ(file.NRecords(), 2);
+  unsigned third = 0;
+  ASSERT_TRUE(device_.LockVariable(L"AET3", third));
+  const int added = file.StdCode2VarIndex(device_.Variable(static_cast<int>(third))->StdCode());
+  EXPECT_TRUE(file.GoRecord(0) && file.LacksValue(added));
+  EXPECT_TRUE(file.GoRecord(1) && !file.LacksValue(added));
 }
 
 TEST_F(ArvelCards, CommandsEndAlsoWhenTheLineBreaks) {
@@ -356,44 +373,63 @@ TEST_F(ArvelDownloads, ReadAFormattedCardFromItsBeginning) {
   EXPECT_EQ(Stored(Arvel::kFileEvq).second, 1);
 }
 
-TEST_F(ArvelDownloads, LeaveEarlierDaysOnlyOnceTheCardRecordsOtherValues) {
+TEST_F(ArvelDownloads, GoOnWithAllDaysWhenTheCardRecordsOtherValues) {
   Arvel::CDeviceSlotCfg cfg;
   cfg.SetSlot(0);
   cfg.Document().Root()->SetValue(L"stdChanged", L"T");
   cfg.Document().Root()->NewChild(L"variables")->NewChild(L"variable")->SetValue(L"Line 1.VI1");
-  QDSetQuestionAsker([](int) { return true; });
-  for (int passes : {1, 12}) {
-    bench_.Pass(device_, passes);
-    bench_.drops = [](int function, int at) { return function == 16 && at == 18000; };
-    EXPECT_FALSE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
-    bench_.drops = {};
-  }
+  // After the first day.
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 0));
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+  bench_.Pass(device_, 12);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
 
   // What the card holds from now on is another file, however long it is.
   ASSERT_TRUE(Serve([&] { return device_.SetDeviceSlotCfg(cfg); }));
+  bench_.now += kHour;
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 3);
-  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 9));
 }
 
-TEST_F(ArvelDownloads, WaitWhileTheCardIsFaulty) {
+TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardIsFaulty) {
+  const auto store = [&](int hour) {
+    device_.DoOneHzCall(QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch + hour * kHour));
+  };
+  bench_.Pass(device_, 12);
+  store(1);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+
   bench_.Set(18524, 3);
+  bench_.now += 2 * kHour;
+  device_.MakeDownloadsDue();
   bench_.Pass(device_, 6);
   EXPECT_EQ(device_.Status(), 514);
-  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 0));
+  store(2);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 6));
+
+  bench_.Set(18524, 0);
+  bench_.Pass(device_, 6);
+  store(3);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
 }
 
-TEST_F(ArvelDownloads, MoveAMonthOfAnotherLayoutAside) {
+TEST_F(ArvelDownloads, GoOnWithTheMonthWhenTheCardRecordsMore) {
   bench_.Pass(device_, 12);
   bench_.unit.Record(0x1005);
+  bench_.now += kHour;
   device_.Start();
   bench_.Pass(device_, 3);
-  const QDWString path = Path(Arvel::kFileStd, month_);
-  EXPECT_EQ(_waccess(QDFormat(L"%s1", path.Left(path.GetLength() - 1)), 0), 0);
   QDStdFile file;
-  ASSERT_TRUE(file.Open(path, true));
-  EXPECT_EQ(file.NVars(), 5);
+  ASSERT_TRUE(file.Open(Path(Arvel::kFileStd, month_), true));
+  ASSERT_EQ(file.NRecords(), 9);
+  const int added = file.StdCode2VarIndex(5);
+  for (int i = 0; i < file.NRecords(); ++i) {
+    ASSERT_TRUE(file.GoRecord(i));
+    EXPECT_NEAR(file.VarValue(1), 1.5 * i, 1e-9);
+    EXPECT_EQ(file.LacksValue(added), i < 5) << i;
+  }
 }
 
 TEST_F(ArvelDownloads, EmptyTheInstrumentsEventsOnlyOnceTheyAreStored) {

@@ -54,11 +54,6 @@ void QDDriverDeviceArvel::StartDownloads() {
   download_turn_ = -1;
 }
 
-void QDDriverDeviceArvel::DownloadFromToday() {
-  tagSDownloadSchedule& schedule = schedules_[kRecords];
-  schedule = {schedule.next_run, Midnight(QDDateTime::UTC()), 0};
-}
-
 void QDDriverDeviceArvel::Stop() {
   QDModelDevice::Stop();
   StopDownload();
@@ -83,9 +78,11 @@ void QDDriverDeviceArvel::StopDownload() {
 bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) {
   ModbusStation station = Station(connection);
   if (HasMemoryCard()) {
-    fresh_values_ = false;  // the card's records are the history
-    if (!station.ReadRegisters(arvel::kCardStatus, 1)) return NoAnswer(station);
-    if (station.Register(arvel::kCardStatus) != 0) status = kStatusMemoryCardError;
+    const bool answered = station.ReadRegisters(arvel::kCardStatus, 1);
+    const bool faulty = answered && station.Register(arvel::kCardStatus) != 0;
+    if (!faulty) fresh_values_ = false;  // the card's records are the history
+    if (!answered) return NoAnswer(station);
+    if (faulty) status = kStatusMemoryCardError;
   }
   if (download_turn_ >= 0 && status != kStatusMemoryCardError) TakeDownloadTurn(station);
   download_turn_ = (download_turn_ + 1) % kSchedules;

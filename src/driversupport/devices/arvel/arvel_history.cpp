@@ -121,12 +121,6 @@ void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* st
   }
 }
 
-bool QDDriverDeviceArvel::RenameStd() {
-  QDWString path;
-  FileName(path, QDDateTime::UTC(), kFileStd);
-  return QDStdFile::RenameStdFile(path);
-}
-
 // --- Loading ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {

@@ -5,7 +5,6 @@
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/history/std_format.h"
 #include "driversupport/variable_names.h"
-#include "tools/question.h"
 #include "tools/texts/text_id.h"
 
 namespace {
@@ -167,15 +166,9 @@ bool QDDriverDeviceArvel::SetDeviceSlotCfg(CDeviceSlotCfg& cfg) {
   }
   const bool changes_records = document.Value(L"stdChanged") == L"T";
   if (changes_records && download_turn_ == kRecords) StopDownload();
-  const bool begin_anew = changes_records && Period().TotalSeconds() > 0 && QDAskYesNo(34397_text);
   return RequestWrite(1, [&](QDDriverConnection& connection, QDProgress& progress) {
     const auto write = [&] { return WriteDeviceSlotCfg(connection, cfg, progress); };
-    if (!Attempt(retry_limit_, write)) return false;
-    if (begin_anew) {
-      fresh_values_ = false;  // the new file has the variables of the card's new set-up
-      RenameStd();
-    }
-    return true;
+    return Attempt(retry_limit_, write);
   });
 }
 
@@ -194,8 +187,8 @@ bool QDDriverDeviceArvel::WriteDeviceSlotCfg(QDDriverConnection& connection, CDe
   station.Pause(kSettleTime);
   station.WriteCoil(kRestart);  // it may restart before it answers
   slots_[slot].read_pending = true;
-  // The memory card's earlier days have the old layout.
-  if (root.Value(L"stdChanged") == L"T") DownloadFromToday();
+  // What the card records from now on is another file, however long it is.
+  if (root.Value(L"stdChanged") == L"T") schedules_[kRecords].words_done = 0;
   return true;
 }
 

@@ -3,7 +3,6 @@
 
 #include "driversupport/devices/common/analyser_tables.h"
 #include "driversupport/history/std_file.h"
-#include "tools/question.h"
 #include "tools/texts/text_id.h"
 
 using namespace analyser;
@@ -138,20 +137,11 @@ void QDAnalyserDevice::AddHeader(StdFileTemplate& header) const {
   AddDemandHeader(header);
 }
 
-// A month's file keeps the columns with which it was made.
-bool QDAnalyserDevice::RenameStd() {
-  if (!QDAskYesNo(579_text)) return false;
-  QDWString path;
-  FileName(path, QDDateTime::UTC(), kFileStd);
-  return QDStdFile::RenameStdFile(path);
-}
-
 // --- The set-up -------------------------------------------------------------------------------
 
 bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt) {
   constexpr int kApply = 2000;
-  bool begin_anew = false;
-  const bool written = RequestWrite(steps, [&](auto& connection, QDProgress& progress) {
+  return RequestWrite(steps, [&](auto& connection, QDProgress& progress) {
     const auto write = [&] {
       progress.SetPos(0);
       return attempt(connection, progress);
@@ -159,14 +149,10 @@ bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const Setup
     if (!Attempt(retry_limit_, write)) return false;
     Station(connection).WriteCoil(kApply);  // it may restart before it answers
     distortion_is_thd_ = cfg.DistortionAsTHD();
-    const bool changed =
-        ChooseDemand(DemandOf(OffersDemand(cfg.HasMaxDemand()) ? cfg.MaxDemandVar() : 0));
-    if (changed) InvalidateDriverGUID();
-    begin_anew = changed && storing_ && fresh_values_;
+    const int demand = OffersDemand(cfg.HasMaxDemand()) ? cfg.MaxDemandVar() : 0;
+    if (ChooseDemand(DemandOf(demand))) InvalidateDriverGUID();
     return true;
   });
-  if (begin_anew) RenameStd();
-  return written;
 }
 
 bool QDAnalyserDevice::ReadIdentityCfg(QDDriverConnection& connection, ModbusStation& station,

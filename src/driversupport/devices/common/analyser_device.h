@@ -72,8 +72,7 @@ class QDAnalyserDevice : public QDDemandDevice {
   void AddMeasuresHeader(StdFileTemplate& header) const;
 
   // RequestWrite, in attempts up to the retry limit.
-  // Once it is written, the driver follows the record. When that changes what is stored, the user
-  // is asked whether the month's file shall begin anew.
+  // Once it is written, the driver follows the record.
   bool WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt);
   // The save period, the firmware and the inputs. The station then holds the option bits.
   bool ReadIdentityCfg(QDDriverConnection& connection, ModbusStation& station, AnalyserCfg& cfg);
@@ -97,7 +96,6 @@ class QDAnalyserDevice : public QDDemandDevice {
   bool OffersDemand(bool option) const;
   // True when other variables are stored from now on.
   bool ChooseDemand(const DemandChoice& choice);
-  bool RenameStd();
 
   void DecodePhases(const ModbusStation& reply, int base, ValueKind kind);
   void DecodePhase(const ModbusStation& reply, int at, ValueKind kind, int phase);

@@ -1,7 +1,7 @@
 #include "driversupport/devices/common/instrument_file.h"
 
 #include "driversupport/history/device_event_file.h"
-#include "driversupport/history/std_file.h"
+#include "driversupport/history/monthly_records.h"
 #include "platform/system/storage/files.h"
 
 namespace {
@@ -10,34 +10,20 @@ constexpr int kBlockWords = 100, kWordsOfFileNumber = 10'000;
 constexpr int kPause = 75;           // milliseconds before each request
 constexpr int kHeaderLengthAt = 18;  // in bytes, as the length itself
 
-bool OpenWithLayout(QDStdFile& file, const wchar_t* path, const QDStdFile& source) {
-  const auto create = [&] { return CreateStd(path, source); };
-  if (!OpenToAdd(file, path, create)) return false;
-  if (SameStdFileLayout(file, source)) return true;
-  file.Close();
-  return create() && file.Open(path, false);
-}
-
 bool CopyRecords(const QDDriverDevice& device, int type, QDStdFile& source,
                  const QDDateTime& since) {
-  QDStdFile target;
-  QDWString open_path;
-  for (int i = 0; i < source.NRecords(); ++i) {
-    QDDateTime date;
-    if (!source.GoRecord(i) || !source.RecordDate(date) || date < since) continue;
+  MonthlyRecords months(source, [&](const QDDateTime& date) {
     QDWString path;
     device.FileName(path, date, type);
-    if (path != open_path && !OpenWithLayout(target, path, source)) return false;
-    open_path = path;
-
-    const auto phase = static_cast<uint8_t>(source.RecordPhase());
-    if (target.SearchByTimePhase(date, phase, kSearchExact) >= 0) continue;
-    if (!target.NewRecord()) return false;
-    target.SetValues(source);
-    target.SetExtraValues(source.ExtraValues());
-    if (!target.Update()) return false;
+    return path;
+  });
+  bool stored = true;
+  for (int i = 0; i < source.NRecords() && stored; ++i) {
+    QDDateTime date;
+    if (!source.GoRecord(i) || !source.RecordDate(date) || date < since) continue;
+    stored = months.Store(date);
   }
-  return true;
+  return months.Close() && stored;
 }
 
 template <typename File>
@@ -105,19 +91,6 @@ bool SaveStdFileDownloaded(const QDDriverDevice& device, int type, std::string_v
   }
   QDStdFile::DeleteFileW(path.c_str());
   return stored;
-}
-
-bool CreateStd(const wchar_t* path, const QDStdFile& source) {
-  StdFileTemplate header(source.SerialNumber(), source.Version(), -1);
-  const auto word = [](int part) { return static_cast<uint16_t>(part); };
-  for (int i = 0; i < source.NHdrVars(); ++i) {
-    header.AddHeaderVariable(word(source.HdrVarStdType(i)), word(source.HdrVarStdCode(i)),
-                             source.HdrVariable(i).value);
-  }
-  for (int i = 0; i < source.NVars(); ++i) {
-    header.AddRecordVariable(word(source.VarStdType(i)), word(source.VarStdCode(i)));
-  }
-  return QDStdFile::Create(path, header);
 }
 
 QDDateTime NewestStoredDate(const QDDriverDevice& device, int type) {

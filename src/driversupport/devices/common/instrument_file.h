@@ -38,13 +38,11 @@ class FileTransfer {
 };
 
 // Stores the image's records from `since` on in the device's files of that type, each in its month.
-// A file of another layout is moved aside. False when a record could not be stored, as on a full
-// disk; one that is there already counts as stored, and an image that is damaged has none.
+// The file of a month takes their layout (see OpenToContinue). False when a record could not be
+// stored, as on a full disk; one that is there already counts as stored, and an image that is
+// damaged has none.
 bool SaveStdFileDownloaded(const QDDriverDevice& device, int type, std::string_view image,
                            const QDDateTime& since);
-
-// Makes a file without records, of the source's layout. An existing one is moved aside.
-bool CreateStd(const wchar_t* path, const QDStdFile& source);
 
 // The date of the newest record in the device's files of that type, of this month and the ten
 // before it; without one, the beginning of the month before those.

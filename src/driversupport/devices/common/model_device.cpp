@@ -4,7 +4,7 @@
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
-#include "driversupport/history/std_file.h"
+#include "driversupport/history/continued_file.h"
 #include "tools/texts/text_id.h"
 
 namespace {
@@ -334,10 +334,11 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
 bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) const {
   QDWString path;
   FileName(path, time, kFileStd);
-  return OpenToAdd(file, path, [&] { return CreateStd(path); });
+  StdLayout layout;
+  return layout.Take(NewFile()) && OpenToContinue(file, path, layout, time);
 }
 
-bool QDModelDevice::CreateStd(const wchar_t* path) const {
+StdFileTemplate QDModelDevice::NewFile() const {
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
   for (const StdHeader& row : Model().header) {
     header.AddHeaderVariable(
@@ -351,7 +352,7 @@ bool QDModelDevice::CreateStd(const wchar_t* path) const {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
-  return QDStdFile::Create(path, header);
+  return header;
 }
 
 // --- What most models leave as it is ----------------------------------------------------------

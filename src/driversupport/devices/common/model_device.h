@@ -114,9 +114,11 @@ class QDModelDevice : public QDDriverDevice {
   void EnableVariables(std::wstring_view patterns, bool enable);
   // The instrument's code of a line speed, or -1.
   int RateCode(int baud) const;
-  // The month's file for that time, made when it is missing; false when it cannot be written.
-  bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
-  bool CreateStd(const wchar_t* path) const;
+  // The month's file for a record of that time, made when it is missing, and with a column for each
+  // variable that is stored; false when it cannot be written.
+  virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
+  // What a new month's file holds.
+  StdFileTemplate NewFile() const;
 
  private:
   class HistoryColumns;

@@ -75,6 +75,8 @@ constexpr DeviceModel kModel = {
     .units = kUnits,
 };
 
+bool HasNewCodes(const QDStdFile& file) { return file.StdCode2VarIndex(kCodeBase + 1) >= 0; }
+
 }  // namespace
 
 QDDriverDeviceBrannoc::QDDriverDeviceBrannoc() : QDModelDevice(TablesOf<kModel>()) {}
@@ -119,9 +121,16 @@ double QDDriverDeviceBrannoc::StoredValue(int, CVariable& variable) const {
   return variable.HasValue() || variable.HasStdValue() ? variable.StdValue() : 0;
 }
 
+// A file of the old codes keeps its columns: the new codes would hide them.
+bool QDDriverDeviceBrannoc::OpenMonth(QDStdFile& file, const QDDateTime& time) const {
+  QDWString path;
+  FileName(path, time, kFileStd);
+  return (file.Open(path, false) && !HasNewCodes(file)) || QDModelDevice::OpenMonth(file, time);
+}
+
 int QDDriverDeviceBrannoc::StoredColumn(const QDStdFile& file, int index) const {
   const uint16_t code = Variable(index)->StdCode();
-  if (file.StdCode2VarIndex(kCodeBase + 1) >= 0) return file.StdCode2VarIndex(code);
+  if (HasNewCodes(file)) return file.StdCode2VarIndex(code);
   return code - kCodeBase == kStdDate ? -1 : file.StdCode2VarIndex(code - kCodeBase);
 }
 

@@ -4,6 +4,7 @@
 #include "driversupport/devices/quality/file_header.h"
 #include "driversupport/devices/quality/waveform_check.h"
 #include "driversupport/history/device_event_file.h"
+#include "driversupport/history/monthly_records.h"
 #include "driversupport/value_equality.h"
 
 namespace {
@@ -51,28 +52,6 @@ class MonthlyFiles {
   Layout& layout_;
   File& file_;
   int month_ = 0;
-};
-
-// --- Records that stay as they are ------------------------------------------------------------
-
-class PlainRecords {
- public:
-  explicit PlainRecords(const QDStdFile& source) : source_(source) {}
-
-  bool Fits(const QDStdFile& monthly) const { return SameStdFileLayout(monthly, source_); }
-  bool Create(const wchar_t* path) const { return CreateStd(path, source_); }
-
-  // Looks at the source's current record, of that second; gives the date that it is stored under.
-  QDDateTime Prepare(const QDDateTime& second) const { return second; }
-  void Fill(QDStdFile& monthly) const {
-    monthly.SetValues(source_);
-    monthly.SetExtraValues(source_.ExtraValues());
-  }
-  // The month has that record in its place. True when this is another, and has found a new date.
-  bool StepAside(QDStdFile&, int) const { return false; }
-
- private:
-  const QDStdFile& source_;
 };
 
 // --- A Kestrom's events -----------------------------------------------------------------------
@@ -196,8 +175,7 @@ int RecordInItsPlace(QDStdFile& monthly) {
 }
 
 // Of the record that was prepared last. True also when the month has it already.
-template <typename Records>
-bool Store(Records& records, QDStdFile& monthly) {
+bool Store(EventRecords& records, QDStdFile& monthly) {
   while (monthly.NewRecord()) {
     records.Fill(monthly);
     const int stored = RecordInItsPlace(monthly);
@@ -247,33 +225,43 @@ bool HasEntry(QDEveFile& monthly, const DiaryEntry& entry, ptrdiff_t n) {
 
 }  // namespace
 
-template <typename Records>
-DownloadedFile::Result DownloadedFile::SaveRecords() {
+// `store` has the source's current record, and its second; `close` ends the storing.
+DownloadedFile::Result DownloadedFile::SaveRecords(
+    QDStdFile& source, const std::function<bool(const QDDateTime&)>& store,
+    const std::function<bool()>& close) const {
   if (!image_.IsWritten()) return kNotStored;
-  QDStdFile source, monthly;
   int count = 0;
   const auto check = [&] { return ++count, skip_damaged_ || HasItsBlock(source); };
   if (!source.ReadThrough(image_.Path(), skip_damaged_, check)) return kDamaged;
   if (count == 0) return kNoRecords;
-
-  Records records(source);
-  MonthlyFiles months(device_, type_, records, monthly);
-  const auto store = [&] {
+  const bool all = source.ReadThrough(image_.Path(), skip_damaged_, [&] {
     QDDateTime date;
-    if (!source.RecordDate(date) || date < since_) return true;
-    const auto opened = months.Open(records.Prepare(WholeSecond(date)));
-    return opened == months.kOpen ? Store(records, monthly) : opened == months.kPassedOver;
-  };
-  const bool all = source.ReadThrough(image_.Path(), skip_damaged_, store);
-  return months.Close() && all ? kStored : kNotStored;
+    return !source.RecordDate(date) || date < since_ || store(WholeSecond(date));
+  });
+  return close() && all ? kStored : kNotStored;
 }
 
 DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
-  return SaveRecords<PlainRecords>();
+  QDStdFile source;
+  MonthlyRecords months(source, [this](const QDDateTime& date) {
+    QDWString path;
+    device_.FileName(path, date, type_);
+    return path;
+  });
+  return SaveRecords(
+      source, [&](const QDDateTime& date) { return months.Store(date); },
+      [&] { return months.Close(); });
 }
 
 DownloadedFile::Result DownloadedFile::SaveEvqFileDownloaded() {
-  return SaveRecords<EventRecords>();
+  QDStdFile source, monthly;
+  EventRecords records(source);
+  MonthlyFiles months(device_, type_, records, monthly);
+  const auto store = [&](const QDDateTime& date) {
+    const auto opened = months.Open(records.Prepare(date));
+    return opened == months.kOpen ? Store(records, monthly) : opened == months.kPassedOver;
+  };
+  return SaveRecords(source, store, [&] { return months.Close(); });
 }
 
 DownloadedFile::Result DownloadedFile::SaveEveFileDownloaded() {

@@ -3,9 +3,11 @@
 #include "driversupport/device.h"
 #include "driversupport/devices/quality/file_transfer.h"
 
-// A piece of one of a quality analyser's files, on its way into the device's monthly files. These
-// take the analyser's layout; one that has another is moved aside. A record that is there already
-// counts as stored. On the polling thread.
+class QDStdFile;
+
+// A piece of one of a quality analyser's files, on its way into the device's monthly files. Those
+// of measurements take the analyser's layout (see OpenToContinue); one of events that has another
+// is moved aside. A record that is there already counts as stored. On the polling thread.
 class DownloadedFile {
  public:
   enum Result {
@@ -31,8 +33,8 @@ class DownloadedFile {
   Result SaveEveFileDownloaded();
 
  private:
-  template <typename Records>
-  Result SaveRecords();
+  Result SaveRecords(QDStdFile& source, const std::function<bool(const QDDateTime&)>& store,
+                     const std::function<bool()>& close) const;
 
   const QDDriverDevice& device_;
   const QDDriverDevice::FileType type_;

@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "driversupport/devices/quality/analyser_station.h"
+#include "driversupport/devices/quality/file_header.h"
 #include "driversupport/devices/quality/quality_testing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/save_failures.h"
@@ -245,7 +246,7 @@ TEST_F(AnalyserDownloads, EndWhenTheDeviceStops) {
   EXPECT_EQ(Stored(analyser, 0), "");
 }
 
-TEST_F(AnalyserDownloads, MoveAFileOfAnotherLayoutAsideOnlyForNewRecords) {
+TEST_F(AnalyserDownloads, GoOnWithTheMonthWhenTheAnalyserRecordsOtherwise) {
   Analyser analyser(kJandoral);
   Record(analyser.state.files["STD"] = Measurements(), -kHour, -600);
   analyser.CatchUp();
@@ -256,12 +257,12 @@ TEST_F(AnalyserDownloads, MoveAFileOfAnotherLayoutAsideOnlyForNewRecords) {
     Record(file, -kHour, primary / 5);
     analyser.Restart();
     analyser.CatchUp();
-    EXPECT_TRUE(Stored(analyser, 0) == file.Image(Unix(primary == 20'000 ? 0 : 4200)));
   }
   EXPECT_TRUE(Stored(analyser, -1) == before);
-  QDWString aside = Path(*analyser.device, 0, kFileStd);
-  aside.SetAt(aside.GetLength() - 1, L'1');
-  EXPECT_EQ(_waccess(aside, 0), 0);
+  QDStdFile month;
+  ASSERT_TRUE(month.Open(Path(*analyser.device, 0, kFileStd), true));
+  EXPECT_EQ(month.NRecords(), 11);
+  EXPECT_EQ(HeaderValue(month, 316), 30'000);
 }
 
 TEST_F(AnalyserDownloads, KeepTheFirstEventAndAllThatShareASecond) {

@@ -1,0 +1,229 @@
+#include "driversupport/history/continued_file.h"
+
+#include <cmath>
+
+#include "driversupport/value_equality.h"
+#include "platform/system/storage/files.h"
+#include "tools/log_file.h"
+
+namespace {
+
+bool IsNumber(uint16_t word) { return (word & kStdTypeMask) <= kStdThousandths; }
+
+uint16_t CodeOf(const StdRecordVariable& column) { return column.word & kStdCodeMask; }
+
+// The column of the same values, or -1. The codes of texts and waveforms tell their size, too.
+int Find(const StdLayout& layout, uint16_t word) {
+  if (IsNumber(word)) return layout.RecordIndex(word & kStdCodeMask);
+  const auto& columns = layout.Record();
+  const auto found = std::ranges::find(columns, word, &StdRecordVariable::word);
+  return found == columns.end() ? -1 : static_cast<int>(found - columns.begin());
+}
+
+bool MeansTheSame(uint16_t code, const StdLayout& a, const StdLayout& b) {
+  return std::ranges::all_of(StdMeaningOf(code, a), [&](uint16_t header) {
+    return a.HeaderNumber(header, 0) == b.HeaderNumber(header, 0);
+  });
+}
+
+// What they hold is read by the whole header.
+bool HasPlainRecords(const StdLayout& layout) {
+  return layout.RecordIndex(kStdDate) >= 0 && layout.RecordIndex(kStdEvent) < 0 &&
+         layout.HeaderNumber(kStdExtraKind, 0) == 0 &&
+         std::ranges::none_of(layout.Record(), [](const StdRecordVariable& column) {
+           return (column.word & kStdTypeMask) == kStdSamples;
+         });
+}
+
+bool IsSame(const StdLayout& a, const StdLayout& b) {
+  const auto same_column = [](const StdRecordVariable& left, const StdRecordVariable& right) {
+    return left.word == right.word;
+  };
+  const auto same_value = [](const StdHeaderVariable& left, const StdHeaderVariable& right) {
+    return left.word == right.word && EqualValues(left.value, right.value);
+  };
+  return std::ranges::equal(a.Record(), b.Record(), same_column) &&
+         std::ranges::equal(a.Header(), b.Header(), same_value);
+}
+
+// --- The layout of both -----------------------------------------------------------------------
+
+class Merger {
+ public:
+  // With `later` the records to come are behind those of the month.
+  Merger(const StdLayout& month, const StdLayout& wanted, bool later)
+      : month_(month), wanted_(wanted), later_(later) {}
+
+  StdFileTemplate Merge() const {
+    StdFileTemplate merged(month_.Tag(), month_.FormatName(), -1);
+    for (const StdHeaderVariable& variable : month_.Header()) {
+      merged.AddHeaderVariable(0, variable.word, HeaderValue(variable));
+    }
+    for (const StdHeaderVariable& variable : wanted_.Header()) {
+      if (month_.HeaderIndex(variable.word & kStdCodeMask) < 0) {
+        merged.AddHeaderVariable(0, variable.word, HeaderValue(variable));
+      }
+    }
+    AddColumns(merged);
+    return merged;
+  }
+
+ private:
+  static bool Scales(const StdLayout& layout, uint16_t header) {
+    return std::ranges::any_of(layout.Record(), [&](const StdRecordVariable& column) {
+      return StdExponentOf(CodeOf(column), layout) == header;
+    });
+  }
+
+  // Of a variable that one of the two has.
+  QDValue HeaderValue(const StdHeaderVariable& variable) const {
+    const uint16_t code = variable.word & kStdCodeMask;
+    const bool in_month = Scales(month_, code), in_wanted = Scales(wanted_, code);
+    if (in_month || in_wanted) {
+      // The coarser scale holds the numbers of both.
+      const int usual = UsualStdExponent(code);
+      const double ours = month_.HeaderNumber(code, usual);
+      const double theirs = wanted_.HeaderNumber(code, usual);
+      QDValue exponent;
+      exponent.SetNumeric(!in_wanted ? ours : in_month ? std::max(ours, theirs) : theirs);
+      return exponent;
+    }
+    const int ours = month_.HeaderIndex(code), theirs = wanted_.HeaderIndex(code);
+    const bool stays = code == kStdPeriod || code == kStdBaseYear || !later_;
+    return theirs < 0 || (stays && ours >= 0) ? month_.Header()[ours].value
+                                              : wanted_.Header()[theirs].value;
+  }
+
+  void AddColumns(StdFileTemplate& merged) const {
+    bool all_have_all = true;
+    int count = 0;
+    const auto add = [&](uint16_t word) {
+      merged.AddRecordVariable(0, word);
+      ++count;
+    };
+    for (const StdRecordVariable& column : month_.Record()) {
+      if (CodeOf(column) == kStdLacking) {
+        all_have_all = false;
+        break;
+      }
+      const int theirs = Find(wanted_, column.word);
+      const uint16_t word = theirs < 0 ? column.word : wanted_.Record()[theirs].word;
+      const bool is_wider = StdValueSize(word, 0) > StdValueSize(column.word, 0);
+      add(is_wider ? word : column.word);
+      all_have_all &= theirs >= 0 && MeansTheSame(CodeOf(column), month_, wanted_);
+    }
+    for (const StdRecordVariable& column : wanted_.Record()) {
+      if (Find(month_, column.word) >= 0 || CodeOf(column) == kStdLacking) continue;
+      add(column.word);
+      all_have_all = false;
+    }
+    if (all_have_all) return;
+    for (int i = 0; i < count; i += 32) merged.AddRecordVariable(kStdUnsigned32, kStdLacking);
+  }
+
+  const StdLayout& month_;
+  const StdLayout& wanted_;
+  const bool later_;
+};
+
+// --- Writing it anew --------------------------------------------------------------------------
+
+// Holds one record after the other in a layout, without a file.
+class RecordWriter : public QDStdFile {
+ public:
+  explicit RecordWriter(const StdLayout& layout) {
+    layout_ = layout;
+    TakeLayout();
+  }
+  bool Append(const StdRecordCopy& copy, std::string& image) {
+    std::vector<uint8_t> bytes;
+    ClearRecord();
+    copy.Copy();
+    if (!RecordBytes(bytes)) return false;
+    image.append(bytes.begin(), bytes.end());
+    return true;
+  }
+  using QDStdFile::SwapFile;
+};
+
+bool KeepFormer(const wchar_t* path) {
+  std::string bytes;
+  const QDWString aside = AsideName(path);
+  if (!ReadFileBytes(path, bytes) || !ReplaceFile(aside, bytes)) return false;
+  printlog(
+      L"Some values of \"%s\" are of something else from now on: the former ones stay in "
+      L"\"%s\"\n",
+      path, aside);
+  return true;
+}
+
+bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayout& layout,
+               QDStdFile& month) {
+  const std::vector<uint8_t> begin = header.Bytes();
+  std::string image(begin.begin(), begin.end());
+  RecordWriter writer(layout);
+  const StdRecordCopy copy(month, writer);
+  for (int i = 0; i < month.NRecords(); ++i) {
+    if (month.GoRecord(i) && !writer.Append(copy, image)) return false;
+  }
+  const bool loses_values =
+      std::ranges::any_of(month.Layout().Record(), [&](const StdRecordVariable& column) {
+        return !MeansTheSame(CodeOf(column), month.Layout(), layout);
+      });
+  return (!loses_values || KeepFormer(path)) && RecordWriter::SwapFile(path, image);
+}
+
+}  // namespace
+
+bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wanted,
+                    const QDDateTime& date) {
+  const auto create = [&] { return QDStdFile::Create(path, StdFileTemplate(wanted)); };
+  if (!OpenToAdd(file, path, create)) return false;
+  if (IsSame(file.Layout(), wanted)) return true;
+
+  // Nobody adds a record to the former file meanwhile.
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  if (!file.Open(path, false)) return false;
+  const bool later = !file.EndTime().Valid() || date > file.EndTime();
+  StdLayout merged;
+  if (HasPlainRecords(file.Layout()) && HasPlainRecords(wanted)) {
+    const StdFileTemplate header = Merger(file.Layout(), wanted, later).Merge();
+    if (merged.Take(header)) {
+      if (IsSame(file.Layout(), merged)) return true;
+      const bool written = WriteAnew(path, header, merged, file);
+      if (written) printlog(L"\"%s\" goes on with other columns\n", path);
+      return written && file.Open(path, false);
+    }
+  }
+  file.Close();
+  if (!later) return true;
+  printlog(L"\"%s\" cannot go on with other columns: it is set aside\n", path);
+  return create() && file.Open(path, false);
+}
+
+StdRecordCopy::StdRecordCopy(const StdRecord& from, StdRecord& to)
+    : is_same_(IsSame(from.Layout(), to.Layout())), from_(from), to_(to) {
+  for (int i = 0; i < to.NVars(); ++i) {
+    const uint16_t word = to.RecordVariable(i).word, code = word & kStdCodeMask;
+    const int source = Find(from.Layout(), word);
+    if (source < 0 || code == kStdLacking || !MeansTheSame(code, from.Layout(), to.Layout())) {
+      continue;
+    }
+    columns_.push_back({source, i, to.StoresAlike(i, from, source)});
+  }
+}
+
+void StdRecordCopy::Copy() const {
+  if (is_same_) return to_.SetValues(from_);
+  for (const Column& column : columns_) {
+    if (from_.LacksValue(column.from)) continue;
+    if (column.as_stored) {
+      to_.SetStoredValue(column.to, from_, column.from);
+    } else {
+      QDValue value;
+      from_.VarValue(column.from, value);
+      to_.SetValue(column.to, value);
+    }
+  }
+}

@@ -1,0 +1,162 @@
+#include "driversupport/history/continued_file.h"
+
+#include <gtest/gtest.h>
+
+#include "driversupport/history/monthly_records.h"
+#include "platform/system/storage/files.h"
+#include "testing/processes.h"
+#include "testing/temporary_root.h"
+
+namespace {
+
+constexpr const wchar_t* kPath = L"C:\\Data\\2024\\03\\Board 03-2024.std";
+constexpr const wchar_t* kAside = L"C:\\Data\\2024\\03\\Board 03-2024.st1";
+constexpr const wchar_t* kSource = L"C:\\Data\\Card.std";
+constexpr uint16_t kVolts = 0x1000 | 0, kCount = 0x1000 | 1750, kDemand = 0x0000 | 820;
+
+struct Header {
+  uint16_t word;
+  double value;
+};
+
+class ContinuedFile : public testing::Test {
+ protected:
+  static StdFileTemplate Template(std::vector<uint16_t> columns, std::vector<Header> more = {},
+                                  int period = 900) {
+    StdFileTemplate header("Drv", "Alpha", 1);
+    header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, period);
+    for (const Header& variable : more) {
+      header.AddHeaderVariable(0, variable.word, variable.value);
+    }
+    for (uint16_t word : columns) header.AddRecordVariable(0, word);
+    return header;
+  }
+  static QDDateTime Minute(int minute) { return QDDateTime(2024, 3, 1, 1, minute, 0, 0, 0); }
+
+  // A record of that minute, whose values are this and the next numbers.
+  static bool Store(const StdFileTemplate& wanted, int minute, double value) {
+    StdLayout layout;
+    QDStdFile file;
+    if (!layout.Take(wanted) || !OpenToContinue(file, kPath, layout, Minute(minute))) return false;
+    if (!file.IsOpen() || !file.NewRecord()) return false;
+    file.SetValue(0, Minute(minute).OleDateTime());
+    for (const StdRecordVariable& column : layout.Record()) {
+      const uint16_t code = column.word & kStdCodeMask;
+      if (code != kStdDate) file.SetValue(file.StdCode2VarIndex(code), value++);
+    }
+    return file.Update();
+  }
+  // "minute:value,value ..." of these codes; "-" where a record lacks one.
+  static std::string Records(const std::vector<uint16_t>& words) {
+    QDStdFile file;
+    if (!file.Open(kPath, true)) return "closed";
+    std::string out;
+    for (int i = 0; i < file.NRecords(); ++i) {
+      QDDateTime date;
+      if (!file.GoRecord(i) || !file.RecordDate(date)) return "damaged";
+      out += std::to_string((date - Minute(0)).TotalMinutes()) + ":";
+      for (uint16_t word : words) {
+        const auto number = file.Number(file.StdCode2VarIndex(word & kStdCodeMask));
+        out += number ? Format("%.2f,", *number) : "-,";
+      }
+      out.back() = ' ';
+    }
+    return out;
+  }
+  static bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
+
+  TemporaryRoot root_;
+};
+
+}  // namespace
+
+TEST_F(ContinuedFile, HasEachRecordWithTheValuesOfItsTime) {
+  const Header tenths = {0x2000 | 394, -1}, hundredths = {0x2000 | 394, -2};
+  ASSERT_TRUE(Store(Template({kVolts}), 15, 230));
+  ASSERT_TRUE(Store(Template({kVolts}), 5, 229));
+  ASSERT_TRUE(Store(Template({kVolts, kCount}, {tenths}), 30, 231));
+  ASSERT_TRUE(Store(Template({kCount}, {hundredths}), 45, 233.25)) << "the coarser scale stays";
+  ASSERT_TRUE(Store(Template({kVolts, kCount}, {tenths}), 60, 234));
+  EXPECT_EQ(Records({kVolts, kCount}),
+            "5:229.00,- 15:230.00,- 30:231.00,232.00 45:-,233.20 60:234.00,235.00 ");
+  EXPECT_FALSE(Exists(kAside));
+
+  // What it cannot tell apart is moved aside, but not for what only comes again.
+  const StdFileTemplate events = Template({0x5000 | kStdEvent});
+  EXPECT_FALSE(Store(events, 10, 1));
+  EXPECT_FALSE(Exists(kAside));
+  EXPECT_TRUE(Store(events, 61, 1));
+  EXPECT_TRUE(Exists(kAside));
+}
+
+TEST_F(ContinuedFile, LeavesOutWhatWasOfSomethingElse) {
+  const Header amperes = {0x5000 | 391, 11}, watts = {0x5000 | 391, 16};
+  ASSERT_TRUE(Store(Template({kVolts, kDemand}, {amperes}), 15, 50));
+  ASSERT_TRUE(Store(Template({kVolts, kDemand}, {watts}), 30, 60));
+  EXPECT_EQ(Records({kVolts, kDemand}), "15:50.00,- 30:60.00,61.00 ");
+  QDStdFile former;
+  ASSERT_TRUE(former.Open(kAside, true) && former.GoLast());
+  EXPECT_EQ(former.VarValue(2), 51);
+}
+
+TEST_F(ContinuedFile, LosesNoRecordWhenKilledOrWrittenByTwo) {
+  const auto columns = [](int count) {
+    std::vector<uint16_t> words;
+    for (int i = 0; i <= count; ++i) words.push_back(static_cast<uint16_t>(0x1000 | (2000 + i)));
+    return words;
+  };
+  int stored = 0;
+  for (int round = 0; round < 25; ++round) {
+    int reports[2];
+    ASSERT_EQ(pipe(reports), 0);
+    const pid_t writer = StartCopy([&] {
+      for (int minute = stored + 1;; ++minute) {
+        Store(Template(columns(minute)), minute, minute);
+        if (write(reports[1], &minute, sizeof(minute)) < 0) return 1;
+      }
+    });
+    close(reports[1]);
+    for (int i = 0; i <= round % 3; ++i) {
+      ASSERT_EQ(read(reports[0], &stored, sizeof(stored)), ssize_t{sizeof(stored)});
+    }
+    usleep(round * 97 % 1000);
+    EndProcess(writer);
+    while (read(reports[0], &stored, sizeof(stored)) > 0) continue;
+    close(reports[0]);
+    QDStdFile file;
+    ASSERT_TRUE(file.Open(kPath, round % 2 == 0));
+    ASSERT_GE(file.NRecords(), stored) << round;
+    for (int i = 0; i < stored; ++i) {
+      ASSERT_TRUE(file.GoRecord(i));
+      ASSERT_EQ(file.VarValue(1), i + 1) << round;
+    }
+  }
+
+  // Who has the former file open stores nothing there, where nobody would find it.
+  QDStdFile before;
+  ASSERT_TRUE(before.Open(kPath, false) && before.GoFirst());
+  ASSERT_TRUE(Store(Template({kVolts}), 1000, 1));
+  EXPECT_TRUE(before.GoLast());
+  ASSERT_TRUE(before.NewRecord());
+  before.SetValue(0, Minute(1001).OleDateTime());
+  EXPECT_FALSE(before.Update());
+}
+
+TEST_F(ContinuedFile, TakesRecordsOfAnotherPeriodByTheirBeginning) {
+  const auto take = [](const StdFileTemplate& header, std::vector<int> minutes) {
+    QDStdFile source;
+    ASSERT_TRUE(QDStdFile::Create(kSource, header) && source.Open(kSource, false));
+    MonthlyRecords months(source, [](const QDDateTime&) { return QDWString(kPath); });
+    for (int minute : minutes) {
+      ASSERT_TRUE(source.NewRecord());
+      source.SetValue(0, Minute(minute).OleDateTime());
+      source.SetValue(1, minute);
+      ASSERT_TRUE(months.Store(Minute(minute)));
+    }
+    EXPECT_TRUE(months.Close());
+  };
+  take(Template({kVolts}), {15, 30});
+  for (int i = 0; i < 2; ++i) take(Template({kVolts}, {}, 300), {35, 40});
+  take(Template({kVolts}), {30, 60});
+  EXPECT_EQ(Records({kVolts}), "15:15.00 30:30.00 45:35.00 50:40.00 60:60.00 ");
+}
