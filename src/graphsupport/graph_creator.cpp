@@ -190,6 +190,7 @@ void QDXmlCreatorGraph::Load(QDLoggerData& data, const TimeRange& range) const {
   QDLoggerInfo info;
   for (const auto& subset : subsets_) info.AddVariable(subset->Id());
   data.Setup(info);
+  if (kind_->shows == GraphKind::kSteps) data.ExpectSteps(period_.Resolved(range_));
   data.SelectData(range.begin, range.end);
 }
 

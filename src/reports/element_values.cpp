@@ -43,6 +43,7 @@ void ElementValues::UseStored(const std::vector<QDWString>& variables) {
   data.Setup(wanted);
   const QDLoggerData::CDataRecord* summed = nullptr;
   if (period_.Seconds() > 0) {
+    data.ExpectSteps(period_.end - period_.begin);
     data.SelectData(period_.begin, period_.end);
     summed = data.DataRecord(period_.begin, period_.end);
   }

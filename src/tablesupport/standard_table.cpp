@@ -34,6 +34,7 @@ double Sum(const QDLoggerData::CRecordGroup& records, int place) {
 }  // namespace
 
 void QDXmlTableSTD::LoadRange(const TimeRange& range) {
+  data_.ExpectSteps(period_.Resolved(range_));
   Select<QDLoggerInfo>(data_, range);
   rows_ = &data_.RecordGroup(period_.Resolved(range_));
   data_.ReleaseDrivers();

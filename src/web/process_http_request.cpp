@@ -1,5 +1,6 @@
 #include "web/process_http_request.h"
 
+#include "driversupport/logged/loading_watch.h"
 #include "tools/log_file.h"
 #include "web/request_path.h"
 #include "web/routes.h"
@@ -88,6 +89,8 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);
   if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);
+  // The server closes the connections when it stops.
+  const LoadingWatch watch([&socket] { return socket.Connected() && !PeerHasEnded(socket); });
   return RouteRequest(call);
 }
 

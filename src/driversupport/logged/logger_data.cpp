@@ -1,5 +1,6 @@
 #include "driversupport/logged/logger_data.h"
 
+#include "driversupport/logged/loading_watch.h"
 #include "driversupport/logged/logger_data_discriminator.h"
 #include "driversupport/logged/resampling.h"
 
@@ -7,6 +8,9 @@ namespace {
 
 // Longer than any period: none is known yet.
 constexpr QDDateTimeSpan kNoPeriod{0, 0, 0, 0x7FFFFFFF, 0, 0};
+
+// A year of 100 variables that are stored each minute has 53 million values, and takes 450 MB.
+constexpr int64_t kMostValues = 60'000'000;
 
 }  // namespace
 
@@ -51,10 +55,18 @@ bool QDLoggerData::Load(const QDDateTime& from, const QDDateTime& to) {
       loaded = driver->Load(*this, from, to) && loaded;
     }
     if (has_filtered) loaded = by_tariff.Load(*this, from, to) && loaded;
-  } catch (const std::exception&) {  // no memory for so much
+  } catch (const std::exception&) {  // no memory for so much, or LoadingEnded
     loaded = false;
   }
+  if (was_too_much_) groups_.front() = std::make_unique<CRecordGroup>(&info_);
   return loaded;
+}
+
+void QDLoggerData::CheckRoom(int64_t more_records) {
+  const int64_t records = Base().NRecords() + more_records;
+  was_too_much_ = was_too_much_ || records * info_.NVars() > kMostValues;
+  if (was_too_much_) throw LoadingEnded("Too many stored values at once");
+  if (!LoadingWatch::IsWanted()) throw LoadingEnded("Nobody waits for the stored values");
 }
 
 bool QDLoggerData::SelectData(const QDDateTime& from, const QDDateTime& to) {
@@ -101,6 +113,7 @@ void QDLoggerData::UpdateSelectedMargins(const QDDateTime& from, const QDDateTim
 }
 
 void QDLoggerData::ResetRecords() {
+  was_too_much_ = false;
   summary_.reset();
   groups_.clear();
   groups_.push_back(std::make_unique<CRecordGroup>(&info_));

@@ -90,6 +90,11 @@ class QDLoggerData {
   // others loaded stays.
   virtual bool Load(const QDDateTime& from, const QDDateTime& to);
 
+  // The steps in which the records will be read, before they are loaded. Values that never change
+  // are then made for these only.
+  void ExpectSteps(const QDDateTimeSpan& steps) { expected_steps_ = steps; }
+  const QDDateTimeSpan& ExpectedSteps() const { return expected_steps_; }
+
   // Loads what is still missing of the time. The base group then selects all that is loaded.
   bool SelectData(const QDDateTime& from, const QDDateTime& to);
   // The records in steps of the period: those as loaded, if they are no closer together. Good until
@@ -104,9 +109,18 @@ class QDLoggerData {
   void ReleaseDrivers() { info_.Unlock(); }
 
   // For the drivers that load: the record of that date, and the time between two records, of which
-  // the shortest counts.
-  CDataRecord NewRecord(const QDDateTime& time) { return Base().NewRecord(time); }
+  // the shortest counts. Throws LoadingEnded when nobody waits for the data any more, or when there
+  // are too many.
+  CDataRecord NewRecord(const QDDateTime& time) {
+    constexpr uint32_t kRecordsBetweenLooks = 1024;
+    if (++records_asked_ % kRecordsBetweenLooks == 0) CheckRoom(0);
+    return Base().NewRecord(time);
+  }
   void SetPeriod(const QDDateTimeSpan& period);
+  // The same for so many records before they are made.
+  void CheckRoom(int64_t more_records);
+  // Whether more values were asked for than a data set takes; it then has none.
+  bool WasTooMuch() const { return was_too_much_; }
 
   const QDDateTimeSpan& Period() const { return groups_.front()->Period(); }
   const QDLoggerInfo& Info() const { return info_; }
@@ -129,6 +143,9 @@ class QDLoggerData {
   // The records as loaded, then a group for each longer period that was asked for.
   std::vector<std::unique_ptr<CRecordGroup>> groups_;
   LoadedWindow window_;
+  QDDateTimeSpan expected_steps_;
+  uint32_t records_asked_ = 0;
+  bool was_too_much_ = false;
 
   struct Summary;  // what DataRecord gave last
   std::unique_ptr<Summary> summary_;

@@ -1,5 +1,7 @@
 #include "driversupport/logged/logger_data_discriminator.h"
 
+#include <limits>
+
 #include "driversupport/variable_names.h"
 
 bool QDLoggerDataDiscriminator::AddVariable(const wchar_t* name) {
@@ -64,6 +66,7 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
     if (target.plain_index >= 0 && target.index >= 0) targets.push_back(target);
   }
   plain.SelectData(from, to);
+  if (plain.WasTooMuch()) data.CheckRoom(std::numeric_limits<int32_t>::max());
   data.SetPeriod(plain.Period());
   for (const QDLoggerData::CDataRecord& record : plain.RecordGroup(plain.Period())) {
     const QDDateTime local_time = record.Time().UTC2LTC();

@@ -1,3 +1,6 @@
+#include <limits>
+#include <map>
+
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/virtual/calculated_variable.h"
 #include "driversupport/virtual/calculated_variables.h"
@@ -41,6 +44,34 @@ std::vector<SteadyValue> SteadyValues(const QDLoggerInfo& info) {
   return values;
 }
 
+// How far apart most of a variable's records are, in seconds.
+int UsualStep(const QDLoggerData& data, const QDLoggerData::CRecordGroup& records, int place) {
+  std::map<int, int> steps;
+  QDDateTime previous;
+  for (const QDLoggerData::CDataRecord& record : records) {
+    if (!record.IsValid(place)) continue;
+    if (previous.Valid()) ++steps[(record.Time() - previous).TotalSeconds()];
+    previous = record.Time();
+  }
+  if (!steps.empty())
+    return std::ranges::max_element(steps, {}, [](auto& s) { return s.second; })->first;
+  tagSVariableInfo described;
+  return (*(data.Info().VarsBegin() + place))->Info(described) ? described.period : 0;
+}
+
+// Whether all that the data set wants changes only with what users force, so that it is the same in
+// steps of any length.
+bool WantsOnlySteady(const QDLoggerInfo& info) {
+  return std::all_of(info.VarsBegin(), info.VarsEnd(), [](const auto& wanted) {
+    const auto* variable = dynamic_cast<const QDDriverVariable*>(wanted.get());
+    if (!variable || variable->Flags() != 0) return false;
+    const auto* group = dynamic_cast<const QDDriverVirtualCalculatedVariables*>(variable->Driver());
+    tagSVariableInfo described;
+    return group && group->IsSteady(variable->Id()) && wanted->Info(described) &&
+           described.sample_mode != kSampleDifferential && described.sample_mode != kSampleSamples;
+  });
+}
+
 void SetValues(QDLoggerData::CDataRecord& record, const std::vector<SteadyValue>& values) {
   for (const SteadyValue& steady : values) record.SetValue(steady.place, steady.value);
 }
@@ -78,32 +109,63 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
                                                       const QDDateTime& to) {
   QDLoggerInfo info;
   info.EnableVariablesDefaultValue(data.Info().IsEnableVariablesDefaultValue());
-  for (const Request& request : requests) {
-    QDEvaluator formula(Formula(request.index)->Formule());
+  std::vector<std::vector<QDToken>> references(requests.size());
+  for (size_t i = 0; i < requests.size(); ++i) {
+    QDEvaluator formula(Formula(requests[i].index)->Formule());
     formula.SetFlags(kFlagReport);
     if (formula.AnalizeExpression() != 0) continue;
-    std::vector<QDToken> references;
-    formula.GetDeviceVariables(references);
-    for (const QDToken& reference : references) {
-      AddReference(reference.GetValue(), info);
-    }
+    formula.GetDeviceVariables(references[i]);
+    for (const QDToken& reference : references[i]) AddReference(reference.GetValue(), info);
   }
   QDLoggerData source;
   source.Setup(info);
   source.SelectData(from, to);
+  if (source.WasTooMuch()) data.CheckRoom(std::numeric_limits<int32_t>::max());
   const QDLoggerData::CRecordGroup& records = source.RecordGroup({});
   if (records.NRecords() == 0) return;
-  period_ = records.Period().TotalSeconds();
-  data.SetPeriod(records.Period());
+
+  // Devices may store at different periods. A formula counts in steps of the longest one of its
+  // variables, so that a value stands beside all that the others have stored in its time.
   const std::vector<SteadyValue> steady = SteadyValues(source.Info());
-  for (QDLoggerData::CDataRecord record : records) {
-    SetValues(record, steady);
-    QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
-    for (const Request& request : requests) {
-      double value = 0;
-      if (Formula(request.index)->LoadValue(record, source.Info(), value)) {
-        computed.SetValue(request.place, value);
+  const int shortest = records.Period().TotalSeconds();
+  std::vector<int> step_of(source.Info().NVars(), shortest);
+  for (int place = 0; place < std::ssize(step_of); ++place) {
+    const bool is_steady = std::ranges::count(steady, place, &SteadyValue::place) > 0;
+    if (!is_steady) step_of[place] = std::max(UsualStep(source, records, place), shortest);
+  }
+  std::map<int, std::vector<Request>> by_step;
+  for (size_t i = 0; i < requests.size(); ++i) {
+    int step = shortest;
+    for (const QDToken& reference : references[i]) {
+      const int place = source.Info().VariableIndex(reference.GetValue());
+      if (place >= 0) step = std::max(step, step_of[place]);
+    }
+    by_step[step].push_back(requests[i]);
+  }
+
+  period_ = by_step.begin()->first;
+  const auto compute = [&](const QDLoggerData::CRecordGroup& steps,
+                           const std::vector<Request>& formulas) {
+    for (QDLoggerData::CDataRecord record : steps.Between(from, to)) {
+      SetValues(record, steady);
+      QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
+      for (const Request& request : formulas) {
+        double value = 0;
+        if (Formula(request.index)->LoadValue(record, source.Info(), value)) {
+          computed.SetValue(request.place, value);
+        }
       }
+    }
+  };
+  for (const auto& [seconds, formulas] : by_step) {
+    const QDDateTimeSpan step(0, 0, 0, seconds, 0, 0);
+    data.SetPeriod(step);
+    if (seconds == shortest) {
+      compute(records, formulas);
+    } else {
+      // The last step ends behind the time that is asked for.
+      source.SelectData(from, to + step);
+      compute(QDLoggerData::CRecordGroup(records, step), formulas);
     }
   }
 }
@@ -118,9 +180,19 @@ void QDDriverVirtualCalculatedVariables::LoadSteady(const std::vector<Request>& 
   }
   if (values.empty()) return;
   data.SetPeriod(kMinute);
+  const bool is_coarse = data.ExpectedSteps() > kMinute && WantsOnlySteady(data.Info());
+  const QDDateTimeSpan step = is_coarse ? data.ExpectedSteps() : kMinute;
   const QDDateTime end = std::min(to, QDDateTime::UTC());
-  for (QDDateTime time = from; time < end; time += kMinute) {
+  if (from >= end) return;
+  data.CheckRoom((end.Seconds() - from.Seconds()) / step.TotalSeconds());
+  for (QDDateTime time = from; time < end;) {
     QDLoggerData::CDataRecord record = data.NewRecord(time);
     SetValues(record, values);
+    if (is_coarse) {
+      time.AdjustToPeriod(step, &from);
+      time = time.PeriodEnd(step);
+    } else {
+      time += kMinute;
+    }
   }
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "driversupport/logged/loading_watch.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "testing/stored_driver.h"
@@ -289,6 +290,26 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
       << "the period was that of the history";
 }
 
+TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
+  Plant plant;
+  StoredDriver quick(L"Q", {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}}, Seconds(60));
+  for (int i = 0; i < 60; ++i) {
+    quick.records.push_back({kMidnight + Seconds(i * 60), {2.0 * (i % 15), 1.0}});
+  }
+  for (int i = 0; i < 4; ++i) {
+    plant.meter.records.push_back({kMidnight + Seconds(i * 900), {100, 10.0}});
+  }
+  const auto group =
+      Started(L"G", {L"DIFFERENTIAL both=[M.AE]+[Q.AE]", L"P=[Q.P]+[M.P]", L"alone=[Q.AE]"});
+  const QDDateTime end = kMidnight + Seconds(3600);
+  // All minutes of a quarter count, also those behind the time that is asked for.
+  EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P"}, kMidnight + Seconds(420), end - Seconds(840))
+                .Shown(),
+            "15:25.0,114.0 30:25.0,114.0 45:25.0,114.0 ");
+  History alone({L"R$CAL_G.alone"}, kMidnight, end);
+  EXPECT_EQ(alone.data.RecordGroup({}).NRecords(), 60);
+}
+
 TEST(CalculatedVariables, HaveAValueEachMinuteWhenTheyNeedNoDevice) {
   const QDMeridaneSetup setup;
   const auto group =
@@ -301,6 +322,43 @@ TEST(CalculatedVariables, HaveAValueEachMinuteWhenTheyNeedNoDevice) {
   const QDDateTime now = QDDateTime::UTC();
   History today({L"R$CAL_G.A"}, now - Seconds(90), now + Seconds(3600));
   EXPECT_EQ(today.data.RecordGroup({}).NRecords(), 2);
+}
+
+TEST(CalculatedVariables, TakeLittleRoomWhenTheyNeverChange) {
+  const QDMeridaneSetup setup;
+  const auto group = Started(L"G", {L"price:=5"});
+  const QDDateTime since(2000, 1, 1, 0, 0, 0, 0, 0), until(2024, 1, 1, 0, 0, 0, 0, 0);
+  QDLoggerInfo info;
+  info.AddVariable(L"R$CAL_G.price");
+  QDLoggerData by_day;
+  by_day.Setup(info);
+  by_day.ExpectSteps({1, 0, 0, 0, 0, 0});
+  EXPECT_TRUE(by_day.SelectData(since, until));
+  EXPECT_LE(by_day.RecordGroup({}).NRecords(), 8768);
+  const auto& days = by_day.RecordGroup({1, 0, 0, 0, 0, 0});
+  EXPECT_GE(days.NRecords(), 8766);
+  EXPECT_EQ(days.Begin()->Value(0), 5);
+
+  // Each minute of them all is more than anybody can use.
+  QDLoggerInfo all;
+  std::vector<std::wstring> prices;
+  for (int i = 0; i < 10; ++i) {
+    prices.push_back(Format(L"p%d:=5", i));
+    all.AddVariable(Format(L"R$CAL_Many.p%d", i).c_str());
+  }
+  const auto many = Started(L"Many", prices);
+  QDLoggerData minutes;
+  minutes.Setup(all);
+  EXPECT_FALSE(minutes.SelectData(since, until));
+  EXPECT_TRUE(minutes.WasTooMuch());
+  EXPECT_EQ(minutes.RecordGroup({}).NRecords(), 0);
+
+  // And nobody waits for these.
+  const LoadingWatch watch([] { return false; });
+  QDLoggerData year;
+  year.Setup(all);
+  EXPECT_FALSE(year.SelectData(QDDateTime(2023, 1, 1, 0, 0, 0, 0, 0), until));
+  EXPECT_LT(year.RecordGroup({}).NRecords(), 1025);
 }
 
 }  // namespace

@@ -69,8 +69,10 @@ bool ServeRecords(WebCall& call) {
 
   QDLoggerData data;
   data.Setup(wanted.variables);
+  data.ExpectSteps(PeriodOf(wanted, {}));
   // What could be loaded is served.
   data.SelectData(wanted.begin, wanted.end);
+  if (data.WasTooMuch()) return AnswerEmpty(call, 413);
   const QDDateTimeSpan period = PeriodOf(wanted, data.Period());
   const bool is_whole = wanted.period == kWhole;
   const auto* const sum = is_whole ? data.DataRecord(wanted.begin, wanted.end) : nullptr;
