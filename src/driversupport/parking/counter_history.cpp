@@ -44,10 +44,20 @@ void QDDriverVirtualParkingCounter::OneHzCall(const QDDateTime& now) {
 
 bool QDDriverVirtualParkingCounter::Load(QDLoggerData& data, const QDDateTime& from,
                                          const QDDateTime& to) {
-  data.SetPeriod(kPeriod);
+  data.SetPeriod(StoredPeriod());
   const bool loaded =
       has_no_sensors_ ? LoadZoneNoSensor(data, from, to) : LoadSensors(data, from, to);
   return LoadTotal(data, from, to) || loaded;
+}
+
+QDDateTimeSpan QDDriverVirtualParkingCounter::StoredPeriod() const {
+  QDDateTimeSpan shortest;
+  for (const Sensor& sensor : sensors_) {
+    const QDDateTimeSpan period = sensor.device->Period();
+    if (period.TotalSeconds() <= 0) continue;
+    if (shortest.TotalSeconds() == 0 || period < shortest) shortest = period;
+  }
+  return shortest.TotalSeconds() > 0 ? shortest : kPeriod;
 }
 
 std::optional<double> QDDriverVirtualParkingCounter::FromOccupancy(int index,
@@ -132,9 +142,13 @@ bool QDDriverVirtualParkingCounter::LoadTotal(QDLoggerData& data, const QDDateTi
   const std::vector<WantedVariable> wanted = WantedVariables(data.Info(), *this);
   const auto total = std::ranges::find(wanted, int{kTotal}, &WantedVariable::index);
   if (total == wanted.end()) return false;
+  const QDDateTimeSpan period = StoredPeriod();
   const QDDateTime end = std::min(to, QDDateTime::UTC());
-  for (QDDateTime time = from; time < end; time += kPeriod) {
-    data.NewRecord(time).SetValue(total->position, places_);
+  // On the rows of the others.
+  QDDateTime time = from;
+  time.AdjustToPeriod(period);
+  for (; time < end; time += period) {
+    if (time >= from) data.NewRecord(time).SetValue(total->position, places_);
   }
   return true;
 }

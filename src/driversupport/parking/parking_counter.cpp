@@ -115,7 +115,7 @@ int QDDriverVirtualParkingCounter::GenerateParkingSetup(std::vector<BYTE>& out,
 
 bool QDDriverVirtualParkingCounter::VariableInfo(unsigned index, tagSVariableInfo& info) {
   if (!QDDriverVirtual::VariableInfo(index, info)) return false;
-  info.period = kPeriod.TotalSeconds();
+  info.period = StoredPeriod().TotalSeconds();
   return true;
 }
 

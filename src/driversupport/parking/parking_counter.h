@@ -103,6 +103,8 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   bool LoadZoneNoSensor(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
   bool LoadSensors(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
   bool LoadTotal(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to);
+  // How often its history has a value: its own, or its sensors' if it has any.
+  QDDateTimeSpan StoredPeriod() const;
   // What the variable is at that occupancy of all places, if it follows from it.
   std::optional<double> FromOccupancy(int index, double percent) const;
 
