@@ -32,8 +32,7 @@ bool WalkParkingRecords(const wchar_t* path, const QDDateTimeSpan& period, const
   QDStdParkingFile file;
   if (!file.Open(path, true)) return false;
   const QDDateTimeSpan own(0, 0, 0, file.Period(), 0, 0);
-  WalkRecords(
-      file, file.Period() > 0 ? own : period, from, to, [] {},
-      [&](const QDDateTime& time, int) { row(time, file); });
+  WalkRecords(file, file.Period() > 0 ? own : period, from, to,
+              [&](const QDDateTime& time, int) { row(time, file); });
   return true;
 }

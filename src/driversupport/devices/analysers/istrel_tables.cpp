@@ -117,8 +117,8 @@ constexpr Block kBlocks[] = {
 
 // --- History and units ------------------------------------------------------------------------
 
-constexpr Counter kAllCounters[] = {NineDigits(L"AE CE IE VAE"),
-                                    {L"NAE NCE NIE NVAE", 99'999'999, 97'999'999.02}};
+constexpr Counter kAllCounters[] = {WattHours(L"AE CE IE VAE"),
+                                    WattHours(L"NAE NCE NIE NVAE", 99'999.999)};
 constexpr Computed kAllComputed[] = {
     APPARENT_POWERS(L"VA$", L"AP$"), APPARENT_POWERS(L"NVA$", L"NAP$"),
     SUM_OF_PHASES(L"AP$"),           SUM_OF_PHASES(L"CP$"),

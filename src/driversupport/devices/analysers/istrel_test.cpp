@@ -66,6 +66,7 @@ TEST_F(IstrelTest, SortsItsValuesIntoConsumedAndGenerated) {
   Save(device_);
   EXPECT_EQ(Header(device_), "DrvIstra 310=900 320=-1 321=-3 307=0 392=1 393=-3 391=11 495=-2");
   EXPECT_EQ(History({L"NAPI", L"NVAI2", L"NMDI2"}), "0.400 0.460 1.500\n");
+  EXPECT_EQ(History({L"VAI2", L"NVAI1"}), "0.000 0.000\n") << "each phase flows one way";
 }
 
 TEST_F(IstrelTest, AsMorquelReadsApparentPowersAndATemperature) {

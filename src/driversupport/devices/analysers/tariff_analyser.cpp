@@ -2,6 +2,7 @@
 #include "driversupport/devices/analysers/tariff_analyser.h"
 
 #include "driversupport/devices/analysers/tariff_analyser_tables.h"
+#include "driversupport/devices/common/counter_readings.h"
 #include "driversupport/history/std_format.h"
 
 namespace {
@@ -193,13 +194,8 @@ bool QDTariffAnalyser::SendDeviceReset(int) {
 
 // The instrument counts in steps of its scale.
 std::optional<Counter> QDTariffAnalyser::CounterOf(int index) const {
-  std::optional<Counter> counter = QDDemandDevice::CounterOf(index);
-  if (counter) {
-    counter->step = FieldScale(index);
-    counter->top *= counter->step;
-    counter->wraps_above *= counter->step;
-  }
-  return counter;
+  const std::optional<Counter> counter = QDDemandDevice::CounterOf(index);
+  return counter ? std::optional(InSteps(*counter, FieldScale(index))) : counter;
 }
 
 // Nine digits of kilowatt-hours do not fit into 32 bits of thousandths.

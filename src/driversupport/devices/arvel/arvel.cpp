@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "driversupport/devices/arvel/arvel_registers.h"
+#include "driversupport/devices/common/counter_readings.h"
+#include "driversupport/devices/common/history_walk.h"
 #include "driversupport/history/std_file.h"
 
 namespace {
@@ -118,7 +120,26 @@ bool QDDriverDeviceArvel::Start() {
     slot.read_pending = false;
   }
   StartDownloads();
+  // It may be silent for long, or have been taken down: its history stays.
+  if (QDStdFile newest; OpenNewestMonth(*this, newest).Valid()) {
+    if (const int tariffs = StoredTariffs(newest); tariffs > 1) EnableTariffVariables(tariffs);
+  }
   return true;
+}
+
+int QDDriverDeviceArvel::StoredTariffs(const QDStdFile& file) const {
+  int tariffs = 0;
+  const auto count = [&](int first, int families) {
+    for (int i = 0; i < families * kArvelTariffs; ++i) {
+      const CVariable& variable = *Variable(first + i);
+      if (variable.Stored() && file.StdCode2VarIndex(variable.StdCode()) >= 0) {
+        tariffs = std::max(tariffs, i % kArvelTariffs + 1);
+      }
+    }
+  };
+  count(kFirstEnergy, kEnergyFamilies);
+  count(kArvelFirstDemand, 2 * kDemandFamilies);
+  return tariffs;
 }
 
 bool QDDriverDeviceArvel::ResetVariablesValue() {
@@ -371,12 +392,7 @@ void QDDriverDeviceArvel::AddHeader(StdFileTemplate& header) const {
 
 // An input counts in steps of its scale.
 std::optional<Counter> QDDriverDeviceArvel::CounterOf(int index) const {
-  std::optional<Counter> counter = QDModelDevice::CounterOf(index);
-  if (counter && index >= kArvelCounter) {
-    const double scale = ScaleOf(counter_decimals_[index - kArvelCounter]);
-    counter->top *= scale;
-    counter->wraps_above *= scale;
-    counter->step = scale;
-  }
-  return counter;
+  const std::optional<Counter> counter = QDModelDevice::CounterOf(index);
+  if (!counter || index < kArvelCounter) return counter;
+  return InSteps(*counter, ScaleOf(counter_decimals_[index - kArvelCounter]));
 }

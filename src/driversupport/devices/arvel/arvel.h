@@ -95,6 +95,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
 
   // The variables of the instrument's tariffs, and of no others.
   void EnableTariffVariables(int tariffs);
+  // The highest tariff of which the file has anything.
+  int StoredTariffs(const QDStdFile& file) const;
 
  protected:
   struct tagSDownloadSchedule {
@@ -139,6 +141,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   static constexpr int kDemandFamilies = 8;
 
   static bool IsSlot(int slot) { return slot >= 0 && slot < kSlots; }
+  std::vector<std::pair<int, int>> SeriesColumns(const QDStdFile& file, int index) const;
   bool LoadHarmonics(QDLoggerData& data, const std::vector<WantedVariable>& wanted,
                      const QDDateTime& from, const QDDateTime& to, const wchar_t* path) const;
   bool LoadQualityEvents(QDLoggerData& data, const std::vector<WantedVariable>& wanted,

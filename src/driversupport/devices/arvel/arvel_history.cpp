@@ -124,11 +124,14 @@ void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* st
 // --- Loading ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
-  bool loaded = QDModelDevice::Load(data, from, to);
   const Variables wanted = WantedVariables(data.Info(), *this);
   const Variables flicker = Among(wanted, kArvelPlt, kArvelPlt + 3);
   const Variables series = Among(wanted, kArvelHarmonicSeries, kArvelHalfCycleEvents);
   const Variables events = Among(wanted, kArvelHalfCycleEvents, kArvelEvents);
+  // What has rows of its own needs none of the periodic records.
+  const bool has_others = wanted.size() > flicker.size() + series.size() + events.size();
+  data.SetPeriod(Period());
+  bool loaded = has_others && QDModelDevice::Load(data, from, to);
   if (!flicker.empty()) {
     LoadFlicker(data, flicker, from, to);
     loaded = true;
@@ -145,10 +148,24 @@ bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const
 
 // --- Harmonics --------------------------------------------------------------------------------
 
+// The orders that a file has of a series, and their columns.
+std::vector<std::pair<int, int>> QDDriverDeviceArvel::SeriesColumns(const QDStdFile& file,
+                                                                    int index) const {
+  constexpr int kChannels = 4;
+  const int place = index - kArvelHarmonicSeries;
+  const int first = place < kChannels ? kArvelCurrentHarmonics : kArvelVoltageHarmonics;
+  std::vector<std::pair<int, int>> orders;
+  for (int order = 2; order <= kLastHarmonic; ++order) {
+    const CVariable& harmonic = *Variable(first + kChannels * (order - 1) + place % kChannels);
+    const int column = file.StdCode2VarIndex(harmonic.StdCode());
+    if (column >= 0) orders.emplace_back(order, column);
+  }
+  return orders;
+}
+
 bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wanted,
                                         const QDDateTime& from, const QDDateTime& to,
                                         const wchar_t* path) const {
-  constexpr int kChannels = 4;
   QDStdFile file;
   if (!OpenWithDates(file, path)) return false;
 
@@ -157,31 +174,22 @@ bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wan
     std::vector<std::pair<int, int>> orders;  // and their columns
   };
   std::vector<Series> all;
-  for (const WantedVariable& variable : wanted) {
-    const int place = variable.index - kArvelHarmonicSeries;
-    const int first = place < kChannels ? kArvelCurrentHarmonics : kArvelVoltageHarmonics;
-    Series& series = all.emplace_back(Series{variable.position, {}});
-    for (int order = 2; order <= kLastHarmonic; ++order) {
-      const CVariable& harmonic = *Variable(first + kChannels * (order - 1) + place % kChannels);
-      const int column = file.StdCode2VarIndex(harmonic.StdCode());
-      if (column >= 0) series.orders.emplace_back(order, column);
-    }
+  for (const auto& [position, index] : wanted) {
+    all.push_back({position, SeriesColumns(file, index)});
   }
-  WalkRecords(
-      file, {}, from, to, [] {},
-      [&](const QDDateTime& time, int) {
-        QDLoggerData::CDataRecord row = data.NewRecord(time);
-        for (const Series& series : all) {
-          if (series.orders.empty()) continue;
-          QDValueComplexARM harmonics;
-          for (const auto& [order, column] : series.orders) {
-            harmonics.AddValue(file.VarValue(column), order);
-          }
-          QDValue value;
-          value.SetComplex(harmonics);
-          row.SetValue(series.position, value);
-        }
-      });
+  WalkRecords(file, {}, from, to, [&](const QDDateTime& time, int) {
+    QDLoggerData::CDataRecord row = data.NewRecord(time);
+    for (const Series& series : all) {
+      if (series.orders.empty()) continue;
+      QDValueComplexARM harmonics;
+      for (const auto& [order, column] : series.orders) {
+        harmonics.AddValue(file.VarValue(column), order);
+      }
+      QDValue value;
+      value.SetComplex(harmonics);
+      row.SetValue(series.position, value);
+    }
+  });
   return true;
 }
 
@@ -339,18 +347,16 @@ void QDDriverDeviceArvel::LoadFlicker(QDLoggerData& data, const Variables& wante
     for (int i = 0; i < 3; ++i)
       columns[i] = file.StdCode2VarIndex(Variable(kArvelPst + i)->StdCode());
 
-    WalkRecords(
-        file, StoredPeriod(file, Period()), first, to, [] {},
-        [&](const QDDateTime& time, int) {
-          const auto flags = static_cast<uint32_t>(file.VarValue(flags_column));
-          for (int i = 0; i < 3; ++i) windows[i].Add(time, file.VarValue(columns[i]), flags);
-          if (time < from) return;
-          QDLoggerData::CDataRecord row = data.NewRecord(time);
-          for (const WantedVariable& variable : wanted) {
-            QDValue value;
-            value.SetComplex(windows[variable.index - kArvelPlt].LongTerm(Period()));
-            row.SetValue(variable.position, value);
-          }
-        });
+    WalkRecords(file, StoredPeriod(file, Period()), first, to, [&](const QDDateTime& time, int) {
+      const auto flags = static_cast<uint32_t>(file.VarValue(flags_column));
+      for (int i = 0; i < 3; ++i) windows[i].Add(time, file.VarValue(columns[i]), flags);
+      if (time < from) return;
+      QDLoggerData::CDataRecord row = data.NewRecord(time);
+      for (const WantedVariable& variable : wanted) {
+        QDValue value;
+        value.SetComplex(windows[variable.index - kArvelPlt].LongTerm(Period()));
+        row.SetValue(variable.position, value);
+      }
+    });
   });
 }

@@ -147,6 +147,18 @@ TEST_F(ArvelHistory, TurnsCountersIntoIncreasesAcrossMonthsWrapsAndResets) {
             "1 01:30:00 7.00 10.00 17.00 230.00 153.33\n");
 }
 
+TEST_F(ArvelHistory, HasItsLastTariffsWhileItIsSilent) {
+  const uint16_t third = 0x8000 | device_.Variable(L"AET3")->StdCode();
+  root_.Write(L"C:\\data\\2024\\05\\Line 1 05-2024.std",
+              StdBytes::Make({}, {third}, {{5, 1, 0, 15, 0, {100}}, {5, 1, 0, 30, 0, {130}}}));
+  EXPECT_TRUE(device_.Start());
+  Load({L"AET3", L"AET3E"}, QDDateTime(2024, 5, 1, 0, 0, 0, 0, 0),
+       QDDateTime(2024, 5, 2, 0, 0, 0, 0, 0));
+  EXPECT_EQ(Rows(), "1 00:00:00 - 100.00\n1 00:15:00 30.00 130.00\n");
+  unsigned index = 0;
+  EXPECT_FALSE(device_.LockVariable(L"AET4", index));
+}
+
 TEST_F(ArvelHistory, TakesVoltagesBeforeTheTransformerFromOlderFiles) {
   // Ratio 20,000 / 110.0
   root_.Write(L"C:\\data\\2024\\05\\Line 1 05-2024.std",
@@ -200,6 +212,8 @@ TEST_F(ArvelHistory, GathersHarmonicsFlickerAndQualityEvents) {
   }
   EXPECT_EQ(harmonics, 6);
   EXPECT_EQ(events, 1);
+  Load({L"HEVQ2"}, QDDateTime(2024, 5, 1, 0, 0, 0, 0, 0), QDDateTime(2024, 5, 2, 0, 0, 0, 0, 0));
+  EXPECT_EQ(data_.RecordGroup({}).NRecords(), 1);
   // Two hours hold eight values. The one of 8.00 leaves the window in time.
   EXPECT_NEAR(flicker[60], std::cbrt((512 + 5) / 6.0), 1e-9);
   EXPECT_NEAR(flicker[120], 1, 1e-9);

@@ -148,7 +148,7 @@ inline constexpr QDDemandDevice::DemandNames kDemands[] = {
     {L"NMDI1", L"NMDMX1"}, {L"NMDI2", L"NMDMX2"}, {L"NMDI3", L"NMDMX3"}, {L"NMDI", L"NMDMX"}};
 constexpr std::span<const QDDemandDevice::DemandNames> kConsumedDemands(kDemands, 4);
 
-inline constexpr Counter kCounters[] = {quantity::NineDigits(L"AE CE IE")};
+inline constexpr Counter kCounters[] = {quantity::WattHours(L"AE CE IE")};
 inline constexpr Computed kComputed[] = {APPARENT_POWERS(L"VA$", L"AP$"), SUM_OF_PHASES(L"AP$"),
                                          SUM_OF_PHASES(L"CP$"), SUM_OF_PHASES(L"IP$")};
 

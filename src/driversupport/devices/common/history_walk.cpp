@@ -15,6 +15,19 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
   return wanted;
 }
 
+QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file) {
+  constexpr int kMonthsBack = 20 * 12;
+  QDDateTime month = QDDateTime::UTC();
+  for (int i = 0; i < kMonthsBack; ++i) {
+    month.SetDate(month.Year(), month.Month(), 1);
+    QDWString path;
+    device.FileName(path, month, QDDriverDevice::kFileStd);
+    if (file.Open(path, true)) return month;
+    month -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+  }
+  return {};
+}
+
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing) {
   return file.Period().TotalSeconds() > 0 ? file.Period() : missing;
 }
@@ -22,10 +35,4 @@ QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing
 QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing) {
   return file.Period() > 0 ? QDDateTimeSpan(0, 0, 0, static_cast<int>(file.Period()), 0, 0)
                            : missing;
-}
-
-std::optional<double> CounterIncrease(const Counter& counter, double previous, double current) {
-  if (current >= previous) return current - previous;
-  if (previous <= counter.wraps_above) return std::nullopt;
-  return current + (counter.top - previous + counter.step);
 }

@@ -17,6 +17,10 @@ struct WantedVariable {
 // Those of the device, but for names with a tariff filter, which the data set works out itself.
 std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDriver& device);
 
+// Opens the newest of the device's monthly files that is sound, to tell what it had before it is
+// asked again; gives its month, which is invalid when there is none.
+QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file);
+
 // How often the file's records were stored: what its header says, else `missing`.
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing);
 QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing);
@@ -30,9 +34,6 @@ QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTi
   return file.NRecords() == 0 || date > file.EndTime() ? date : end;
 }
 
-// What a counter has added from one reading to the next; empty when it was reset in between.
-std::optional<double> CounterIncrease(const Counter& counter, double previous, double current);
-
 // The current record's row in a data set: its date, to five seconds, less the shift.
 template <typename File>
 QDDateTime RowTime(const File& file, const QDDateTimeSpan& shift) {
@@ -42,34 +43,16 @@ QDDateTime RowTime(const File& file, const QDDateTimeSpan& shift) {
 }
 
 // Goes through the readable records with row times from `from` on and before `to`: row(time,
-// record). Before them it shows what stands in front: before(), with the record as the current one.
-template <typename File, typename Before, typename Row>
+// record).
+template <typename File, typename Row>
 void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from,
-                 const QDDateTime& to, Before before, Row row) {
+                 const QDDateTime& to, Row row) {
   const int found = file.SearchByTime(from + shift, 1);
   if (found < 0) return;
   for (int i = std::max(found - 1, 0); i < file.NRecords(); ++i) {
     if (!file.GoRecord(i)) continue;
     const QDDateTime time = RowTime(file, shift);
-    if (time < from) {
-      before();
-    } else if (time < to) {
-      row(time, i);
-    } else {
-      break;
-    }
+    if (time >= to) break;
+    if (time >= from) row(time, i);
   }
-}
-
-// Opens the device's file of the month before that of the current record, at its last record.
-template <typename File>
-bool OpenMonthBefore(const QDDriverDevice& device, const File& month, File& before,
-                     QDDriverDevice::FileType type = QDDriverDevice::kFileStd) {
-  QDDateTime date;
-  if (!month.RecordDate(date)) return false;
-  date.SetDate(date.Year(), date.Month(), 1);
-  date -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
-  QDWString path;
-  device.FileName(path, date, type);
-  return before.Open(path, true) && before.GoLast();
 }

@@ -1,27 +1,13 @@
 // Loading a month's records: what is stored as it is, counters as increases, and what the file
 // lacks from its parts.
-#include <map>
-
+#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
 #include "support/value_complex.h"
 
 namespace {
 
-// A counter's readings, record by record.
-struct CounterReadings {
-  int column;
-  Counter range;
-  std::optional<double> previous;
-  double current = 0;
-
-  std::optional<double> Increase() const {
-    return previous ? CounterIncrease(range, *previous, current) : std::nullopt;
-  }
-};
-
-// Gives a value of the current record, or none.
-using Column = std::function<std::optional<double>()>;
+using Column = RecordColumn;
 
 Column Scaled(Column column, double factor) {
   if (factor == 1) return column;
@@ -50,16 +36,22 @@ struct SpectrumColumns {
 // One file's columns for the variables that are wanted.
 class QDModelDevice::HistoryColumns {
  public:
-  HistoryColumns(const QDModelDevice& device, QDStdFile& file) : device_(device), file_(file) {}
+  HistoryColumns(const QDModelDevice& device, QDStdFile& file)
+      : device_(device),
+        file_(file),
+        counters_(
+            file, CounterReadings::Zero::kMayBeNone,
+            [this](const QDStdFile& month, int counter) {
+              return NumbersOf(month, FindIn(month, counter));
+            },
+            MonthsOf<QDStdFile>(device)) {}
 
   // Empty when the file has nothing for the variable.
   Column Make(int variable) {
     if (Column own = device_.OwnColumn(file_, variable)) return own;
     const ModelTables::HistoryRow& row = device_.tables_.History(variable);
     if (row.counter >= 0) return MakeCounter(row);
-    if (const int column = Find(variable); column >= 0) {
-      return [this, column] { return std::optional(file_.VarValue(column)); };
-    }
+    if (Column stored = NumbersOf(file_, Find(variable))) return stored;
     return row.rule >= 0 ? MakeComputed(device_.tables_.ComputedAt(row.rule)) : Column();
   }
 
@@ -75,54 +67,21 @@ class QDModelDevice::HistoryColumns {
     return spectrum;
   }
 
-  // The readings in front of the first row: of the record before it, or of the month before.
-  void TakePrevious(QDStdFile& file) {
-    for (auto& [variable, counter] : counters_) {
-      const int column = device_.StoredColumn(file, variable);
-      if (column >= 0) counter.previous = file.VarValue(column);
-    }
-    if (has_rates_) previous_time_ = RowTime(file, {}).Seconds();
-  }
-  bool HasCounters() const { return !counters_.empty(); }
-  void BeginRow() {
-    for (auto& [variable, counter] : counters_) counter.current = file_.VarValue(counter.column);
-    if (has_rates_) time_ = RowTime(file_, {}).Seconds();
-  }
-  void EndRow() {
-    for (auto& [variable, counter] : counters_) counter.previous = counter.current;
-    previous_time_ = time_;
-  }
+  // The file's current record, which has that number, is the next row.
+  void BeginRow(int record) { counters_.Next(record); }
 
  private:
-  int Find(int variable) const {
-    return device_.Variable(variable)->Stored() ? device_.StoredColumn(file_, variable) : -1;
+  int Find(int variable) const { return FindIn(file_, variable); }
+  int FindIn(const QDStdFile& file, int variable) const {
+    return device_.Variable(variable)->Stored() ? device_.StoredColumn(file, variable) : -1;
   }
 
   Column MakeCounter(const ModelTables::HistoryRow& row) {
-    const int column = Find(row.counter);
     const std::optional<Counter> range = device_.CounterOf(row.counter);
-    if (column < 0 || !range) return {};
-    const CounterReadings& counter =
-        counters_.try_emplace(row.counter, CounterReadings{column, *range, {}}).first->second;
-    if (row.rate) return MakeRate(counter);
-    switch (row.end) {
-      case ValueKind::kBegin:
-        return [&counter] { return counter.previous; };
-      case ValueKind::kEnd:
-        return [&counter] { return std::optional(counter.current); };
-      default:
-        return [&counter] { return counter.Increase(); };
-    }
-  }
-
-  // Over the time between the two records, which a gap or another save period makes longer.
-  Column MakeRate(const CounterReadings& counter) {
-    has_rates_ = true;
-    return [this, &counter]() -> std::optional<double> {
-      const std::optional<double> increase = counter.Increase();
-      if (!increase || time_ <= previous_time_) return std::nullopt;
-      return *increase / static_cast<double>(time_ - previous_time_);
-    };
+    const CounterReadings* counter = range ? counters_.Follow(row.counter, *range) : nullptr;
+    if (!counter) return {};
+    if (row.rate) return [counter] { return counter->Rate(); };
+    return [counter, kind = row.end] { return counter->Value(kind); };
   }
 
   Column MakeComputed(const ModelTables::ComputedRow& computed) {
@@ -140,7 +99,9 @@ class QDModelDevice::HistoryColumns {
         return [sum] { return sum() / 3; };
       case Rule::kApparent:
         return [this, columns] {
-          return StdProductOrValue(file_, columns[0], columns[1], columns[2]);
+          // Voltage and current are those of both directions: the idle one has no part in them.
+          const bool idle = columns[2] >= 0 && file_.VarValue(columns[2]) <= 0;
+          return idle ? 0 : StdProductOrValue(file_, columns[0], columns[1], columns[2]);
         };
       case Rule::kLargest:
         return MakeLargest(computed);
@@ -164,18 +125,20 @@ class QDModelDevice::HistoryColumns {
     };
   }
 
-  Column MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind end) {
-    std::vector<Column> counters;
+  // A counter that was off has nothing to add, but one that began anew leaves the sum unknown.
+  Column MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind kind) {
+    std::vector<const CounterReadings*> counters;
     for (int part : computed.parts) {
-      Column counter = MakeCounter({.end = end, .counter = part});
-      if (counter) counters.push_back(std::move(counter));
+      const std::optional<Counter> range = device_.CounterOf(part);
+      if (const auto* counter = range ? counters_.Follow(part, *range) : nullptr) {
+        counters.push_back(counter);
+      }
     }
-    return [counters]() -> std::optional<double> {
-      double sum = 0;
-      for (const Column& counter : counters) {
-        const std::optional<double> value = counter();
-        if (!value) return std::nullopt;
-        sum += *value;
+    return [counters, kind]() -> std::optional<double> {
+      std::optional<double> sum;
+      for (const CounterReadings* counter : counters) {
+        if (kind == ValueKind::kInstant && counter->BeganAnew()) return std::nullopt;
+        if (const auto& value = counter->Value(kind)) sum = sum.value_or(0) + *value;
       }
       return sum;
     };
@@ -183,9 +146,7 @@ class QDModelDevice::HistoryColumns {
 
   const QDModelDevice& device_;
   QDStdFile& file_;
-  std::map<int, CounterReadings> counters_;  // columns keep references to them
-  bool has_rates_ = false;
-  int64_t previous_time_ = 0, time_ = 0;  // of the records, in seconds; only with rates
+  CounterHistory<QDStdFile> counters_;
 };
 
 bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
@@ -210,27 +171,16 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
     }
   }
 
-  bool first_row = true;
-  const auto before = [&] {
-    columns.TakePrevious(file);
-    first_row = false;
-  };
-  WalkRecords(file, StoredPeriod(file, Period()), from, to, before,
-              [&](QDDateTime time, int record) {
-                if (std::exchange(first_row, false) && record == 0 && columns.HasCounters()) {
-                  QDStdFile last_month;
-                  if (OpenMonthBefore(*this, file, last_month)) columns.TakePrevious(last_month);
-                }
-                columns.BeginRow();
-                QDLoggerData::CDataRecord row = data.NewRecord(time);
-                for (const auto& [position, column] : wanted) {
-                  if (const std::optional<double> value = column()) row.SetValue(position, *value);
-                }
-                for (const SpectrumColumns& spectrum : spectra) {
-                  row.SetValue(spectrum.position, spectrum.Read(file));
-                }
-                columns.EndRow();
-              });
+  WalkRecords(file, StoredPeriod(file, Period()), from, to, [&](QDDateTime time, int record) {
+    columns.BeginRow(record);
+    QDLoggerData::CDataRecord row = data.NewRecord(time);
+    for (const auto& [position, column] : wanted) {
+      if (const std::optional<double> value = column()) row.SetValue(position, *value);
+    }
+    for (const SpectrumColumns& spectrum : spectra) {
+      row.SetValue(spectrum.position, spectrum.Read(file));
+    }
+  });
   return true;
 }
 

@@ -178,6 +178,10 @@ inline constexpr StdHeader kThdHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 
 constexpr Counter NineDigits(const wchar_t* variables) {
   return {variables, 999'999'999, 979'999'999.02};
 }
+// The same of those that count watt-hours in 32 bits.
+constexpr Counter WattHours(const wchar_t* variables, double top = 999'999.999) {
+  return {variables, top, 0.98 * top, 0.001};
+}
 
 // Of each phase: the apparent power that its file lacks.
 #define APPARENT_POWERS(apparent, active)                                \

@@ -48,7 +48,5 @@ class QDUserVariablesDevice : public QDDriverDevice {
                    QDVirtualFile& file, const QDDateTimeSpan& shift);
 
  private:
-  class HistoryColumn;
-
   bool StoreRecord(const QDDateTime& date);
 };

@@ -1,4 +1,5 @@
 // The stored records of user-defined variables: a value for each variable that was read.
+#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/user_variables_device.h"
 #include "driversupport/history/virtual_file.h"
@@ -42,38 +43,6 @@ bool QDUserVariablesDevice::CreateVirtual(const wchar_t* path) const {
 
 // --- Loading ----------------------------------------------------------------------------------
 
-// What a file's records give for one variable that is wanted.
-class QDUserVariablesDevice::HistoryColumn {
- public:
-  HistoryColumn(int position, uint32_t code, std::optional<Counter> counter)
-      : position_(position), code_(code), counter_(counter) {}
-
-  // The current record stands in front of the first row.
-  void TakePrevious(const QDVirtualFile& file) { previous_ = Stored(file); }
-
-  void AddTo(QDLoggerData::CDataRecord& row, const QDVirtualFile& file) {
-    const std::optional<double> stored = Stored(file);
-    if (!stored) return;
-    if (!counter_) return row.SetValue(position_, *stored);
-    if (previous_) {
-      const auto increase = CounterIncrease(*counter_, *previous_, *stored);
-      if (increase) row.SetValue(position_, *increase);
-    }
-    previous_ = stored;
-  }
-
- private:
-  std::optional<double> Stored(const QDVirtualFile& file) const {
-    const double value = file.VarValue(code_);
-    return value == QDVirtualFile::kNoValue ? std::nullopt : std::optional(value);
-  }
-
-  int position_;
-  uint32_t code_;
-  std::optional<Counter> counter_;  // its rows are increases
-  std::optional<double> previous_;
-};
-
 bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                                  const wchar_t* path) {
   QDVirtualFile file;
@@ -85,25 +54,34 @@ bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, con
 void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& from,
                                         const QDDateTime& to, QDVirtualFile& file,
                                         const QDDateTimeSpan& shift) {
-  std::vector<HistoryColumn> columns;
-  for (const WantedVariable& wanted : WantedVariables(data.Info(), *this)) {
-    const UserVariable* variable = Definition(wanted.index);
+  // By the codes of the variables.
+  const auto stored = [](const QDVirtualFile& month, int code) -> RecordColumn {
+    return [&month, code]() -> std::optional<double> {
+      const double value = month.VarValue(code);
+      return value == QDVirtualFile::kNoValue ? std::nullopt : std::optional(value);
+    };
+  };
+  CounterHistory<QDVirtualFile> counters(file, CounterReadings::Zero::kIsAReading, stored,
+                                         MonthsOf<QDVirtualFile>(*this));
+  std::vector<std::pair<int, RecordColumn>> columns;
+  for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
+    const UserVariable* variable = Definition(index);
     if (!variable || !variable->saved) continue;
-    columns.emplace_back(
-        wanted.position, variable->history_code,
-        variable->incremental ? std::optional(CounterOf(*variable)) : std::nullopt);
+    const int code = static_cast<int>(variable->history_code);
+    if (variable->incremental) {
+      const CounterReadings* counter = counters.Follow(code, CounterOf(*variable));
+      columns.emplace_back(position, [counter] { return counter->Increase(); });
+    } else {
+      columns.emplace_back(position, stored(file, code));
+    }
   }
   if (columns.empty()) return;
 
-  const auto take_previous = [&columns](const QDVirtualFile& from_file) {
-    for (HistoryColumn& column : columns) column.TakePrevious(from_file);
-  };
-  WalkRecords(
-      file, shift, from, to, [&] { take_previous(file); },
-      [&](const QDDateTime& time, int record) {
-        QDVirtualFile month_before;
-        if (record == 0 && OpenMonthBefore(*this, file, month_before)) take_previous(month_before);
-        QDLoggerData::CDataRecord row = data.NewRecord(time);
-        for (HistoryColumn& column : columns) column.AddTo(row, file);
-      });
+  WalkRecords(file, shift, from, to, [&](const QDDateTime& time, int record) {
+    counters.Next(record);
+    QDLoggerData::CDataRecord row = data.NewRecord(time);
+    for (const auto& [position, column] : columns) {
+      if (const std::optional<double> value = column()) row.SetValue(position, *value);
+    }
+  });
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "driversupport/devices/common/counter_readings.h"
 #include "driversupport/devices/meters/energy_meter_tables.h"
 #include "driversupport/history/std_file.h"
 
@@ -260,6 +261,12 @@ void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
 // pulse.
 double QDDriverDeviceSorvan::StoredValue(int index, CVariable& variable) const {
   return variable.StdValue() + (index >= Tables().Find(L"C1") ? FieldScale(index) / 2 : 0);
+}
+
+std::optional<Counter> QDDriverDeviceSorvan::CounterOf(int index) const {
+  const std::optional<Counter> counter = QDEnergyMeter::CounterOf(index);
+  const bool counts_pulses = counter && index >= Tables().Find(L"C1");
+  return counts_pulses ? std::optional(InSteps(*counter, FieldScale(index))) : counter;
 }
 
 void QDDriverDeviceSorvan::AddHeader(StdFileTemplate& header) const {

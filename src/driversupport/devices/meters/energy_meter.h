@@ -93,10 +93,11 @@ class QDDriverDeviceSorvan : public QDEnergyMeter {
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   double StoredValue(int index, CVariable& variable) const override;
+  std::optional<Counter> CounterOf(int index) const override;
   void AddHeader(StdFileTemplate& header) const override;
 
  private:
   bool ReadInput(ModbusStation& station, int input);
 
-  std::array<int, 2> decimals_ = {};  // of the inputs' counters; the polling thread's
+  std::array<std::atomic<int>, 2> decimals_{};  // of the inputs' counters
 };

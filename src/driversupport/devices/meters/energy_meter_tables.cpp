@@ -53,7 +53,8 @@ constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
                                  {0x2000, 392, 1},
                                  {0x2000, 393, -3}};
 constexpr Counter kCounters[] = {
-    {L"AE CE IE NAE NCE NIE AET# CET# IET# NAET# NCET# NIET# C#", 9'999'999, 9'799'999.02}};
+    {L"AE CE IE NAE NCE NIE AET# CET# IET# NAET# NCET# NIET#", 9'999'999, 9'799'999.02},
+    {L"C#", 4'294'967'295.0, 4'209'067'949.1}};
 constexpr UnitGroup kUnits[] = {
     {L"AE", true, 1, L"AE NAE PAE PNAE AET# NAET#"},
     {L"CE-IE", true, 1, L"CE IE NCE NIE PCE PIE PNCE PNIE CET# IET# NCET# NIET#"},

@@ -1,5 +1,6 @@
 #include "driversupport/devices/meters/tamrik_tables.h"
 
+#include "driversupport/devices/common/quantities.h"
 #include "support/driver_types.h"
 
 namespace {
@@ -71,7 +72,7 @@ constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
                                  {0x2000, 321, -3},
                                  {0x2000, 392, 1},
                                  {0x2000, 393, -3}};
-constexpr Counter kCounters[] = {{L"AE", 999'999'999, 979'999'999.02}};
+constexpr Counter kCounters[] = {quantity::WattHours(L"AE")};
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"V$1"},   {L"A", true, 0, L"A$1"},     {L"AP", true, 0, L"AP$1"},
     {L"HZ", false, 1, L"HZ$"}, {L"AE", true, 0, L"AE PAE"},

@@ -1,6 +1,7 @@
 // The billing meter's records of each save period, and loading its three kinds of files.
 #include <cmath>
 
+#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/morvath/morvath.h"
 #include "driversupport/devices/morvath/morvath_files.h"
@@ -31,57 +32,6 @@ bool GoesTo(QDDriverDevice::FileType type, int index) {
 double ValueOf(const StdRecord& file, int code) {
   return file.VarValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)));
 }
-
-// The six totals of a record of the curve; none where the file lacks one.
-using Totals = std::array<std::optional<double>, kEnergyQuantities>;
-
-Totals TotalsOf(const QDStdFile& file) {
-  Totals totals;
-  for (size_t i = 0; i < totals.size(); ++i) {
-    const int column = file.StdCode2VarIndex(static_cast<uint16_t>(kCodeEnergies + i));
-    if (column >= 0) totals[i] = file.VarValue(column);
-  }
-  return totals;
-}
-
-// A record of the curve: its totals, and when it was made.
-struct Reading {
-  Totals totals;
-  int64_t seconds = 0;
-};
-
-Reading ReadingOf(const QDStdFile& file) {
-  QDDateTime date;
-  file.RecordDate(date);
-  return {TotalsOf(file), date.Seconds()};
-}
-
-struct Interval {
-  Reading begin, end;
-
-  std::optional<double> Increase(int quantity) const {
-    if (!begin.totals[quantity] || !end.totals[quantity]) return std::nullopt;
-    return CounterIncrease(kEnergyRange, *begin.totals[quantity], *end.totals[quantity]);
-  }
-  // In kW, over the time between the two records: a gap makes it longer, and a month may hold both
-  // our records and the meter's own.
-  std::optional<double> Demand() const {
-    const std::optional<double> imported = Increase(0);
-    const auto seconds = static_cast<double>(end.seconds - begin.seconds);
-    return imported && seconds > 0 ? std::optional(3600 / seconds * *imported) : std::nullopt;
-  }
-  std::optional<double> Excess(int contracted_watts) const {
-    const std::optional<double> demand = Demand();
-    if (!demand) return std::nullopt;
-    const double above = std::max(*demand - contracted_watts / 1000.0, 0.0);
-    return above * above;
-  }
-  std::optional<double> Energy(int index) const {
-    const int run = (index - kEnergies) / kPhaseRun, quantity = run % kEnergyQuantities;
-    if (run < kEnergyQuantities) return Increase(quantity);
-    return run < 2 * kEnergyQuantities ? begin.totals[quantity] : end.totals[quantity];
-  }
-};
 
 // What the current closure says of a family.
 std::optional<double> ClosureValue(const QDKvtFile& file, int family) {
@@ -222,20 +172,26 @@ class QDDriverDeviceMorvath::HistoryRequest {
   bool LoadCurve(const wchar_t* path) {
     QDStdFile file;
     if (!OpenToRead(file, path)) return false;
-    const QDDateTimeSpan period = StoredPeriod(file, device_.Period());
-    Interval interval;
-    const auto before = [&] { interval.end = ReadingOf(file); };
-    WalkRecords(file, period, from_, to_, before, [&](const QDDateTime& time, int record) {
-      if (QDStdFile earlier; record == 0 && OpenMonthBefore(device_, file, earlier, kFileZab)) {
-        interval.end = ReadingOf(earlier);
+    const auto total = [](const QDStdFile& month, int quantity) {
+      const auto code = static_cast<uint16_t>(kCodeEnergies + quantity);
+      return NumbersOf(month, month.StdCode2VarIndex(code));
+    };
+    CounterHistory<QDStdFile> totals(file, CounterReadings::Zero::kIsAReading, total,
+                                     MonthsOf<QDStdFile>(device_, kFileZab));
+    std::vector<std::pair<int, RecordColumn>> columns;
+    for (const auto& [position, index] : Wanted(Source::kCurve)) {
+      const int family = index < kDemand ? (index - kEnergies) / kPhaseRun : 0;
+      if (const auto* readings = totals.Follow(family % kEnergyQuantities, kEnergyRange)) {
+        columns.emplace_back(position, CurveColumn(*readings, index));
       }
-      interval.begin = std::exchange(interval.end, ReadingOf(file));
+    }
+    const QDDateTimeSpan period = StoredPeriod(file, device_.Period());
+    WalkRecords(file, period, from_, to_, [&](const QDDateTime& time, int record) {
+      totals.Next(record);
       AddContractedPowers(time);
       QDLoggerData::CDataRecord row = data_.NewRecord(time);
-      for (const auto& [position, index] : Wanted(Source::kCurve)) {
-        if (const std::optional<double> value = CurveValue(interval, index)) {
-          row.SetValue(position, *value);
-        }
+      for (const auto& [position, column] : columns) {
+        if (const std::optional<double> value = column()) row.SetValue(position, *value);
       }
     });
     return true;
@@ -274,10 +230,26 @@ class QDDriverDeviceMorvath::HistoryRequest {
   }
 
  private:
-  std::optional<double> CurveValue(const Interval& interval, int index) const {
-    if (index < kDemand) return interval.Energy(index);
-    return index == kDemand ? interval.Demand()
-                            : interval.Excess(device_.contracted_powers_[index - kExcesses]);
+  RecordColumn CurveColumn(const CounterReadings& total, int index) const {
+    if (index < kDemand) {
+      constexpr ValueKind kKinds[] = {ValueKind::kInstant, ValueKind::kBegin, ValueKind::kEnd};
+      const ValueKind kind = kKinds[(index - kEnergies) / kPhaseRun / kEnergyQuantities];
+      return [&total, kind] { return total.Value(kind); };
+    }
+    // In kW, over the time between the two records: a gap makes it longer, and a month may hold
+    // both our records and the meter's own.
+    constexpr int kHour = 3600;
+    const RecordColumn demand = [&total] {
+      const std::optional<double> rate = total.Rate();
+      return rate ? std::optional(kHour * *rate) : rate;
+    };
+    if (index == kDemand) return demand;
+    return [demand, contracted = device_.contracted_powers_[index - kExcesses].load()] {
+      const std::optional<double> power = demand();
+      if (!power) return power;
+      const double above = std::max(*power - contracted / 1000.0, 0.0);
+      return std::optional(above * above);
+    };
   }
 
   void AddContractedPowers(const QDDateTime& time) {
@@ -292,8 +264,7 @@ class QDDriverDeviceMorvath::HistoryRequest {
   bool WalkClosures(const wchar_t* path, Use use) {
     QDKvtFile file;
     if (!OpenToRead(file, path)) return false;
-    WalkRecords(
-        file, {}, from_, to_, [] {}, [&](const QDDateTime& time, int) { use(file, time); });
+    WalkRecords(file, {}, from_, to_, [&](const QDDateTime& time, int) { use(file, time); });
     return true;
   }
 

@@ -18,6 +18,8 @@ class QDDriverDeviceCO : public QDModelDevice {
   bool getTreeStatusXml(QDString& out) override;
   bool getTreeStatusInfoXml(QDString& out) override;
 
+  // The sensors of the last month that was stored have a history while it is silent.
+  bool Start() override;
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return false; }
   // Tells everybody on the line; nobody answers, so it is always true.

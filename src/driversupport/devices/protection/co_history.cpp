@@ -26,6 +26,21 @@ void QDDriverDeviceCO::FileName(QDWString& out, const QDDateTime& date, int sens
                  number.c_str(), date.Month(), date.Year());
 }
 
+bool QDDriverDeviceCO::Start() {
+  if (!QDModelDevice::Start()) return false;
+  QDStdFile file;
+  const QDDateTime newest = OpenNewestMonth(*this, file);
+  for (int sensor = 1; sensor <= kSensors && newest.Valid(); ++sensor) {
+    QDWString path;
+    FileName(path, newest, sensor);
+    if (!file.Open(path, true)) continue;
+    for (int family = 0; family < kFamilies; ++family) {
+      EnableVariable(IndexOf(family, sensor), true);
+    }
+  }
+  return true;
+}
+
 // --- Storing ----------------------------------------------------------------------------------
 
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
@@ -110,12 +125,10 @@ bool QDDriverDeviceCO::LoadSensor(QDLoggerData& data, const QDDateTime& from, co
     if (FileOf(index) != sensor) continue;
     if (ColumnReader reader = OwnColumn(file, index)) readers.emplace_back(position, reader);
   }
-  WalkRecords(
-      file, StoredPeriod(file, Period()), from, to, [] {},
-      [&](QDDateTime time, int) {
-        QDLoggerData::CDataRecord row = data.NewRecord(time);
-        for (const auto& [position, reader] : readers) row.SetValue(position, *reader());
-      });
+  WalkRecords(file, StoredPeriod(file, Period()), from, to, [&](QDDateTime time, int) {
+    QDLoggerData::CDataRecord row = data.NewRecord(time);
+    for (const auto& [position, reader] : readers) row.SetValue(position, *reader());
+  });
   return true;
 }
 

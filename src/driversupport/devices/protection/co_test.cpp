@@ -68,6 +68,11 @@ TEST_F(COTest, StoresEachSensorApartAndLoadsInTheUsersUnit) {
   }
   EXPECT_TRUE(QDStdFile().Open(L"C:\\data\\2024\\05\\Line 1 007 05-2024.sco", true));
   EXPECT_EQ(History({L"CALARM", L"CALARME"}), "- 65530.00;10.00 4.00;- 2.00;");
+  CO silent;
+  EXPECT_TRUE(silent.LoadCfg(*cfg_.Root()) && silent.Start());
+  unsigned index = 0;
+  EXPECT_TRUE(silent.LockVariable(L"TI7", index)) << "its history stays";
+  EXPECT_FALSE(silent.LockVariable(L"TI8", index));
   EXPECT_TRUE(
       History({L"TMN", L"TI7", L"TI200", L"COI7"}).starts_with("-2.00 -5.00 20.00 250.00;"));
 

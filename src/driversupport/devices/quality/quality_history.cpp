@@ -1,5 +1,8 @@
 // Loading what a quality analyser has recorded. Measurements are dated at the start of their
 // period; waveforms, spectra and events keep the date of their record.
+#include <cmath>
+
+#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/quality/captures.h"
 #include "driversupport/devices/quality/file_header.h"
@@ -62,7 +65,7 @@ class QDQualityAnalyser::History {
   Column Apparent(bool generated) const;
   Column Share(const Unbalance& unbalance) const;
 
-  void LoadEnergy(const QDDateTime& month, const Wanted& wanted);
+  void LoadEnergy(const Wanted& wanted);
   void LoadPLT(const Wanted& wanted);
   void LoadCaptures(Loader loader, const Wanted& wanted);
   CaptureReader Capture(int variable) const;
@@ -105,7 +108,7 @@ bool QDQualityAnalyser::History::Load(Loader loader, int type, const Wanted& wan
         LoadSTD(wanted);
         break;
       case Loader::kEnergy:
-        LoadEnergy(month, wanted);
+        LoadEnergy(wanted);
         break;
       case Loader::kFlicker:
         LoadPLT(wanted);
@@ -145,14 +148,12 @@ void QDQualityAnalyser::History::LoadSTD(const Wanted& wanted) {
     if (Column column = PlainColumn(variable.index))
       columns.emplace_back(variable.position, column);
   }
-  WalkRecords(
-      file_, FilePeriod(), from_, to_, [] {},
-      [&](const QDDateTime& time, int) {
-        QDLoggerData::CDataRecord row = data_.NewRecord(time);
-        for (const auto& [position, column] : columns) {
-          if (const std::optional<double> value = column()) row.SetValue(position, *value);
-        }
-      });
+  WalkRecords(file_, FilePeriod(), from_, to_, [&](const QDDateTime& time, int) {
+    QDLoggerData::CDataRecord row = data_.NewRecord(time);
+    for (const auto& [position, column] : columns) {
+      if (const std::optional<double> value = column()) row.SetValue(position, *value);
+    }
+  });
 }
 
 // Empty when the file has nothing for the variable.
@@ -214,43 +215,30 @@ Column QDQualityAnalyser::History::Share(const Unbalance& unbalance) const {
 
 // --- Energies ---------------------------------------------------------------------------------
 
-void QDQualityAnalyser::History::LoadEnergy(const QDDateTime& month, const Wanted& wanted) {
-  struct Reading {
-    const ModelTables::HistoryRow& row;
-    int position, column;
-    std::optional<double> previous;
-  };
-  std::vector<Reading> readings;
-  for (const WantedVariable& variable : wanted) {
-    const ModelTables::HistoryRow& row = tables_.History(variable.index);
-    const int column = ColumnOf(file_, row.counter);
-    if (column >= 0) readings.push_back({row, variable.position, column, {}});
+void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
+  CounterHistory<QDStdFile> counters(
+      file_, CounterReadings::Zero::kIsAReading,
+      [this](const QDStdFile& file, int counter) {
+        return NumbersOf(file, ColumnOf(file, counter));
+      },
+      [this](QDStdFile& file, const QDDateTime& month) { return OpenEnergies(file, month); });
+  // Without a scale the file counts watt-hours.
+  const double step = std::pow(10, HeaderValue(file_, 322).value_or(0)) / 1000;
+  std::vector<std::pair<int, Column>> columns;
+  for (const auto& [position, index] : wanted) {
+    const ModelTables::HistoryRow& row = tables_.History(index);
+    const Counter range = InSteps(*tables_.CounterOf(row.counter), step);
+    if (const CounterReadings* counter = counters.Follow(row.counter, range)) {
+      columns.emplace_back(position, [counter, kind = row.end] { return counter->Value(kind); });
+    }
   }
-  const auto take_previous = [&](const QDStdFile& file) {
-    for (Reading& reading : readings) {
-      const int column = ColumnOf(file, reading.row.counter);
-      if (column >= 0) reading.previous = file.VarValue(column);
-    }
-  };
-  const auto add_row = [&](const QDDateTime& time, int record) {
-    if (QDStdFile before; record == 0 &&
-                          OpenEnergies(before, month - QDDateTimeSpan(1, 0, 0, 0, 0, 0)) &&
-                          before.GoLast()) {
-      take_previous(before);
-    }
+  WalkRecords(file_, FilePeriod(), from_, to_, [&](const QDDateTime& time, int record) {
+    counters.Next(record);
     QDLoggerData::CDataRecord row = data_.NewRecord(time);
-    for (Reading& reading : readings) {
-      const double current = file_.VarValue(reading.column);
-      std::optional<double> value = std::exchange(reading.previous, current);
-      if (reading.row.end == ValueKind::kEnd) value = current;
-      if (reading.row.end == ValueKind::kInstant && value) {
-        value = CounterIncrease(*tables_.CounterOf(reading.row.counter), *value, current);
-      }
-      if (value) row.SetValue(reading.position, *value);
+    for (const auto& [position, column] : columns) {
+      if (const std::optional<double> value = column()) row.SetValue(position, *value);
     }
-  };
-  WalkRecords(
-      file_, FilePeriod(), from_, to_, [&] { take_previous(file_); }, add_row);
+  });
 }
 
 // --- Long-term flicker ------------------------------------------------------------------------
@@ -263,19 +251,17 @@ void QDQualityAnalyser::History::LoadPLT(const Wanted& wanted) {
   }
   const int marks = file_.StdCode2VarIndex(kMarks);
   const QDDateTime first = std::min(from_, from_ - LongTermFlicker::kWindow);
-  WalkRecords(
-      file_, FilePeriod(), first, to_, [] {},
-      [&](const QDDateTime& time, int) {
-        for (const auto& [position, column] : columns) {
-          LongTermFlicker& flicker = flicker_[position];
-          flicker.Add(time, file_.VarValue(column),
-                      static_cast<uint16_t>(Whole(file_.VarValue(marks))));
-          if (time < from_) continue;
-          QDValue value;
-          value.SetComplex(flicker.Value(FilePeriod()));
-          data_.NewRecord(time).SetValue(position, value);
-        }
-      });
+  WalkRecords(file_, FilePeriod(), first, to_, [&](const QDDateTime& time, int) {
+    for (const auto& [position, column] : columns) {
+      LongTermFlicker& flicker = flicker_[position];
+      flicker.Add(time, file_.VarValue(column),
+                  static_cast<uint16_t>(Whole(file_.VarValue(marks))));
+      if (time < from_) continue;
+      QDValue value;
+      value.SetComplex(flicker.Value(FilePeriod()));
+      data_.NewRecord(time).SetValue(position, value);
+    }
+  });
 }
 
 // --- Waveforms, spectra and events ------------------------------------------------------------

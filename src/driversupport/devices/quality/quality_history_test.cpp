@@ -115,6 +115,15 @@ TEST_F(AnalyserHistory, GivesTheEnergiesOfEachPeriodFromTheFileThatHasThem) {
   EXPECT_EQ(Numbers({L"AE"}, -900, -1), "-900: 800;");
 }
 
+TEST_F(AnalyserHistory, KnowsWhereACountOfWattHoursBeginsAnew) {
+  AnalyserFile file({{0x5000 + 310, 900}}, {0x802E});
+  const double counts[] = {999'999'499, 499, 1000};
+  for (int i = 0; i < 3; ++i) file.Add(Unix(900 * (i - 1)), {counts[i]});
+  Analyser analyser(kJandoral);
+  Store(analyser, kFileZab, file);
+  EXPECT_EQ(Numbers({L"AE"}), "-1800: -;-900: 1;0: 0.501;");
+}
+
 TEST_F(AnalyserHistory, WorksOutTheLongTermFlickerOfTheTwoHoursBefore) {
   Analyser analyser(kJandorin);
   AnalyserFile file({{0x5000 + 310, 600}}, {63, 0x216E});

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "driversupport/device.h"
+#include "driversupport/devices/common/counter_readings.h"
+#include "driversupport/history/std_file.h"
+
+// Gives a number of a file's current record, or none.
+using RecordColumn = std::function<std::optional<double>()>;
+
+// That of a column; empty for -1.
+inline RecordColumn NumbersOf(const QDStdFile& file, int column) {
+  if (column < 0) return {};
+  return [&file, column] { return std::optional(file.VarValue(column)); };
+}
+
+// Opens a device's files of that type.
+template <typename File>
+auto MonthsOf(const QDDriverDevice& device,
+              QDDriverDevice::FileType type = QDDriverDevice::kFileStd) {
+  return [&device, type](File& file, const QDDateTime& date) {
+    QDWString path;
+    device.FileName(path, date, type);
+    return file.Open(path, true);
+  };
+}
+
+// The counters of which one loading needs a month's file. What stands in front of its first row is
+// looked for in the records before it and, as a file of the month before may be missing, in those
+// of up to eleven months.
+template <typename File>
+class CounterHistory {
+ public:
+  // The counter's readings in a file; empty when the file lacks it.
+  using Find = std::function<RecordColumn(const File& file, int counter)>;
+  // Opens the file of the month in which the date lies.
+  using Open = std::function<bool(File& file, const QDDateTime& date)>;
+
+  // The month's file outlives it.
+  CounterHistory(File& month, CounterReadings::Zero zero, Find find, Open open)
+      : month_(month), zero_(zero), find_(std::move(find)), open_(std::move(open)) {}
+  CounterHistory(const CounterHistory&) = delete;
+  CounterHistory& operator=(const CounterHistory&) = delete;
+
+  // The counter's readings, which Next() moves on; null when the month's file lacks them.
+  const CounterReadings* Follow(int counter, const Counter& range) {
+    if (const auto known = followed_.find(counter); known != followed_.end()) {
+      return &known->second.readings;
+    }
+    RecordColumn column = find_(month_, counter);
+    if (!column) return nullptr;
+    const Followed followed = {std::move(column), CounterReadings(range, zero_), {}};
+    return &followed_.emplace(counter, followed).first->second.readings;
+  }
+
+  // The month's current record, which has that number, is the next row.
+  void Next(int record) {
+    if (followed_.empty()) return;
+    for (auto& [counter, followed] : followed_) followed.next = followed.column();
+    LookBack(record);
+    const int64_t seconds = SecondsOf(month_);
+    for (auto& [counter, followed] : followed_) followed.readings.Next(followed.next, seconds);
+  }
+
+ private:
+  struct Followed {
+    RecordColumn column;
+    CounterReadings readings;
+    std::optional<double> next;
+
+    CounterReadings::Search Missing() const { return readings.Missing(next); }
+  };
+  using Missing = std::map<int, Followed*>;
+
+  static int64_t SecondsOf(const File& file) {
+    QDDateTime date;
+    return file.RecordDate(date) ? date.Seconds() : 0;
+  }
+
+  void LookBack(int record) {
+    constexpr int kMonthsBack = 11;
+    Missing missing;
+    for (auto& [counter, followed] : followed_) {
+      if (followed.Missing() != CounterReadings::Search::kNothing) missing[counter] = &followed;
+    }
+    if (missing.empty()) return;
+    QDDateTime month;
+    month_.RecordDate(month);
+    if (record > 0) {
+      Search(month_, record - 1, missing);
+      month_.GoRecord(record);
+    }
+    for (int i = 0; i < kMonthsBack && !missing.empty() && month.Valid(); ++i) {
+      month.SetDate(month.Year(), month.Month(), 1);
+      month -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
+      File file;
+      if (open_(file, month)) Search(file, file.NRecords() - 1, missing);
+    }
+    for (auto& [counter, followed] : missing) followed->readings.Found({}, 0);
+  }
+
+  // From that record backwards; what is found is missing no longer.
+  void Search(File& file, int record, Missing& missing) const {
+    std::map<int, RecordColumn> columns;
+    for (const auto& [counter, followed] : missing) {
+      if (RecordColumn column = find_(file, counter)) columns[counter] = std::move(column);
+    }
+    for (; record >= 0 && !columns.empty(); --record) {
+      if (!file.GoRecord(record)) continue;
+      std::erase_if(columns, [&](const auto& column) {
+        Followed& followed = *missing[column.first];
+        const std::optional<double> reading = column.second();
+        const bool above_zero = followed.Missing() == CounterReadings::Search::kAboveZero;
+        if (!reading || (above_zero && *reading <= 0)) return false;
+        followed.readings.Found(reading, SecondsOf(file));
+        missing.erase(column.first);
+        return true;
+      });
+    }
+  }
+
+  File& month_;
+  const CounterReadings::Zero zero_;
+  const Find find_;
+  const Open open_;
+  std::map<int, Followed> followed_;  // whoever follows one keeps a pointer to its readings
+};

@@ -1,0 +1,63 @@
+#include "driversupport/devices/common/counter_readings.h"
+
+#include <utility>
+
+Counter InSteps(Counter counter, double step) {
+  counter.top *= step;
+  counter.wraps_above *= step;
+  counter.step *= step;
+  return counter;
+}
+
+std::optional<double> CounterIncrease(const Counter& counter, double previous, double current) {
+  if (current >= previous) return current - previous;
+  constexpr double kLastOf32Bits = 4'294'967'295, kNearTheTop = 0.98;
+  double top = counter.top, wraps_above = counter.wraps_above;
+  // Some instruments go on behind the digits that they show, up to the end of their 32 bits.
+  if (previous >= top + counter.step) {
+    top = kLastOf32Bits * counter.step;
+    wraps_above = kNearTheTop * top;
+  }
+  if (previous <= wraps_above || previous >= top + counter.step) return std::nullopt;
+  return current + (top - previous + counter.step);
+}
+
+CounterReadings::Search CounterReadings::Missing(const std::optional<double>& next) const {
+  if (!searched_) return Search::kReading;
+  return doubtful_zero_ && next && *next > 0 ? Search::kAboveZero : Search::kNothing;
+}
+
+void CounterReadings::Found(const std::optional<double>& earlier, int64_t seconds) {
+  const bool first = !std::exchange(searched_, true);
+  doubtful_zero_ = first && zero_ == Zero::kMayBeNone && earlier == 0;
+  fell_to_zero_ = !first && earlier;
+  if (!earlier) return;
+  last_ = earlier;
+  last_seconds_ = seconds;
+}
+
+void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds, bool was_set) {
+  begin_ = last_;
+  end_ = reading;
+  increase_.reset();
+  seconds_ = seconds - last_seconds_;
+  if (!reading) return;
+  // It was off, or set back to 0; the next reading tells.
+  if (zero_ == Zero::kMayBeNone && reading == 0 && last_.value_or(0) > 0 && !was_set) {
+    fell_to_zero_ = true;
+    end_.reset();
+    return;
+  }
+  if (last_ && !was_set) {
+    increase_ = CounterIncrease(range_, *last_, *reading);
+    if (!increase_ && fell_to_zero_) increase_ = reading;
+  }
+  last_ = reading;
+  last_seconds_ = seconds;
+  fell_to_zero_ = false;
+}
+
+std::optional<double> CounterReadings::Rate() const {
+  if (!increase_ || seconds_ <= 0) return std::nullopt;
+  return *increase_ / static_cast<double>(seconds_);
+}

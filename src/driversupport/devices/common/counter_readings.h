@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "driversupport/devices/common/device_model.h"
+
+// That of an instrument which counts in such steps, when its table gives the steps alone.
+Counter InSteps(Counter counter, double step);
+
+// What a counter has added from one reading to the next; empty when it was reset in between.
+std::optional<double> CounterIncrease(const Counter& counter, double previous, double current);
+
+// One counter's stored readings in order of time, and what it has gained from each to the next.
+// Nothing is counted twice, and what it gained while there was no reading counts at the next one.
+class CounterReadings {
+ public:
+  // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none.
+  enum class Zero { kIsAReading, kMayBeNone };
+  CounterReadings(const Counter& range, Zero zero) : range_(range), zero_(zero) {}
+
+  // What has to be found among the earlier records before this reading can come next.
+  enum class Search { kNothing, kReading, kAboveZero };
+  Search Missing(const std::optional<double>& next) const;
+  // What was found, and when it was read; nothing when there is none.
+  void Found(const std::optional<double>& earlier, int64_t seconds);
+
+  // The reading of the next record, if it has one. A counter that was set to another reading since
+  // the last record begins anew.
+  void Next(const std::optional<double>& reading, int64_t seconds, bool was_set = false);
+
+  // Of the present record: what was gained in its period, and the readings at both ends of it.
+  const std::optional<double>& Increase() const { return increase_; }
+  const std::optional<double>& Begin() const { return begin_; }
+  const std::optional<double>& End() const { return end_; }
+  // One of these, as a variable of that kind has it.
+  const std::optional<double>& Value(ValueKind kind) const {
+    return kind == ValueKind::kBegin ? begin_ : kind == ValueKind::kEnd ? end_ : increase_;
+  }
+  // The increase in a second: a gap makes the period longer.
+  std::optional<double> Rate() const;
+  // The reading doesn't go on from the one before.
+  bool BeganAnew() const { return begin_ && end_ && !increase_; }
+
+ private:
+  Counter range_;
+  Zero zero_;
+  std::optional<double> last_;  // the reading from which it counts on
+  int64_t last_seconds_ = 0;
+  bool searched_ = false;
+  bool doubtful_zero_ = false;  // `last_` is a 0 which earlier records may turn out to be none
+  bool fell_to_zero_ = false;   // since `last_`
+
+  std::optional<double> increase_, begin_, end_;
+  int64_t seconds_ = 0;
+};
