@@ -1,5 +1,6 @@
 #include <limits>
 #include <map>
+#include <set>
 
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/virtual/calculated_variable.h"
@@ -104,6 +105,15 @@ bool QDDriverVirtualCalculatedVariables::Load(QDLoggerData& data, const QDDateTi
   return true;
 }
 
+// A formula that is asked for, and what it is computed of.
+struct QDDriverVirtualCalculatedVariables::Needs {
+  int place;
+  CCalculatedVariable* formula;
+  std::vector<int> places = {};  // of the devices' variables
+  // A sum of counters goes on without those that say nothing: their next reading makes up for it.
+  bool is_total = false;
+};
+
 void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>& requests,
                                                       QDLoggerData& data, const QDDateTime& from,
                                                       const QDDateTime& to) {
@@ -124,39 +134,49 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
   const QDLoggerData::CRecordGroup& records = source.RecordGroup({});
   if (records.NRecords() == 0) return;
 
-  // Devices may store at different periods. A formula counts in steps of the longest one of its
-  // variables, so that a value stands beside all that the others have stored in its time.
-  const std::vector<SteadyValue> steady = SteadyValues(source.Info());
+  const QDLoggerInfo& variables = source.Info();
+  const std::vector<SteadyValue> steady = SteadyValues(variables);
   const int shortest = records.Period().TotalSeconds();
-  std::vector<int> step_of(source.Info().NVars(), shortest);
-  for (int place = 0; place < std::ssize(step_of); ++place) {
-    const bool is_steady = std::ranges::count(steady, place, &SteadyValue::place) > 0;
-    if (!is_steady) step_of[place] = std::max(UsualStep(source, records, place), shortest);
-  }
-  std::map<int, std::vector<Request>> by_step;
+  std::map<int, std::vector<Needs>> by_step;
   for (size_t i = 0; i < requests.size(); ++i) {
-    int step = shortest;
+    Needs needs = {requests[i].place, Formula(requests[i].index)};
+    std::set<int> steps;
     for (const QDToken& reference : references[i]) {
-      const int place = source.Info().VariableIndex(reference.GetValue());
-      if (place >= 0) step = std::max(step, step_of[place]);
+      const int place = variables.VariableIndex(reference.GetValue());
+      if (place < 0 || std::ranges::count(steady, place, &SteadyValue::place) > 0) continue;
+      needs.places.push_back(place);
+      steps.insert(UsualStep(source, records, place));
     }
-    by_step[step].push_back(requests[i]);
+    needs.is_total = needs.formula->SampleMode() == kSampleDifferential &&
+                     std::ranges::all_of(needs.places, [&](int place) {
+                       tagSVariableInfo described;
+                       return (*(variables.VarsBegin() + place))->Info(described) &&
+                              described.sample_mode == kSampleDifferential;
+                     });
+    by_step[steps.size() > 1 ? *steps.rbegin() : shortest].push_back(std::move(needs));
   }
 
+  QDLoggerInfo missing_are_zero = variables;
+  missing_are_zero.EnableVariablesDefaultValue(true);
   period_ = by_step.begin()->first;
   const auto compute = [&](const QDLoggerData::CRecordGroup& steps,
-                           const std::vector<Request>& formulas) {
+                           const std::vector<Needs>& formulas) {
     for (QDLoggerData::CDataRecord record : steps.Between(from, to)) {
       SetValues(record, steady);
       QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
-      for (const Request& request : formulas) {
+      for (const Needs& needs : formulas) {
         double value = 0;
-        if (Formula(request.index)->LoadValue(record, source.Info(), value)) {
-          computed.SetValue(request.place, value);
+        const bool counts_on = needs.is_total && std::ranges::any_of(needs.places, [&](int place) {
+                                 return record.IsValid(place);
+                               });
+        if (needs.formula->LoadValue(record, counts_on ? missing_are_zero : variables, value)) {
+          computed.SetValue(needs.place, value);
         }
       }
     }
   };
+  // Devices may store at different periods. A formula then counts in steps of the longest one of
+  // its variables, so that a value stands beside all that the others have stored in its time.
   for (const auto& [seconds, formulas] : by_step) {
     const QDDateTimeSpan step(0, 0, 0, seconds, 0, 0);
     data.SetPeriod(step);

@@ -61,6 +61,7 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
     int place;
     unsigned index;
   };
+  struct Needs;
 
   static std::unique_ptr<CVariable> NewStatus();
   std::unique_ptr<CVariable> NewVariable(const XmlNode& node) const;

@@ -291,21 +291,26 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
 }
 
 TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
-  Plant plant;
+  const QDMeridaneSetup setup;
+  StoredDriver slow(L"S", {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}}, Seconds(900));
   StoredDriver quick(L"Q", {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}}, Seconds(60));
   for (int i = 0; i < 60; ++i) {
     quick.records.push_back({kMidnight + Seconds(i * 60), {2.0 * (i % 15), 1.0}});
   }
   for (int i = 0; i < 4; ++i) {
-    plant.meter.records.push_back({kMidnight + Seconds(i * 900), {100, 10.0}});
+    slow.records.push_back({kMidnight + Seconds(i * 900), {100, 10.0}});
   }
   const auto group =
-      Started(L"G", {L"DIFFERENTIAL both=[M.AE]+[Q.AE]", L"P=[Q.P]+[M.P]", L"alone=[Q.AE]"});
+      Started(L"G", {L"DIFFERENTIAL both=[S.AE]+[Q.AE]", L"P=[Q.P]+[S.P]", L"alone=[Q.AE]"});
   const QDDateTime end = kMidnight + Seconds(3600);
   // All minutes of a quarter count, also those behind the time that is asked for.
   EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P"}, kMidnight + Seconds(420), end - Seconds(840))
                 .Shown(),
             "15:25.0,114.0 30:25.0,114.0 45:25.0,114.0 ");
+  // One that says nothing for a while does not keep the others from counting.
+  slow.records.erase(slow.records.begin() + 1);
+  EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P"}, kMidnight, end).Shown(),
+            "0:25.0,114.0 15:15.0,- 30:25.0,114.0 45:25.0,114.0 ");
   History alone({L"R$CAL_G.alone"}, kMidnight, end);
   EXPECT_EQ(alone.data.RecordGroup({}).NRecords(), 60);
 }
