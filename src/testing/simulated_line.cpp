@@ -26,6 +26,7 @@ struct SimulatedLine::Client {
   sockaddr_in peer{};  // of the last datagram
   std::vector<Reply> replies;
   bool closed = false;
+  std::map<const SimulatedUnit*, Clock::time_point> busy_until{};  // each answers in turn
 };
 
 SimulatedLine::SimulatedLine(const SimulatedFraming& framing) : framing_(framing) {}
@@ -152,9 +153,12 @@ void SimulatedLine::ReadFrom(Client& client) {
 void SimulatedLine::Schedule(Client& client, const SimulatedFraming::Request& request,
                              SimulatedUnit& unit) {
   const SimulatedUnit::Behaviour behaviour = unit.NextRequest();
-  const auto due = Clock::now() + std::chrono::milliseconds(behaviour.delay);
+  auto& busy_until = client.busy_until[&unit];
+  const auto due =
+      std::max(Clock::now(), busy_until) + std::chrono::milliseconds(behaviour.delay);
   const auto later = due + std::chrono::milliseconds(behaviour.value);
   const auto send = [&](Clock::time_point when, Bytes bytes) {
+    busy_until = when;
     client.replies.push_back({when, std::move(bytes), client.peer});
   };
   if (behaviour.fault == SimulatedUnit::kClosed) return send(due, {});

@@ -33,7 +33,7 @@ class SimulatedUnit {
   int Station() const { return station_; }
   // For the next `times` requests; -1 means for good.
   void Misbehave(Fault fault, int value = 0, int times = -1);
-  // How long it thinks before each reply.
+  // How long it thinks before each reply. It answers one request after the other.
   void SetDelay(int milliseconds);
 
   // How many requests it was asked so far, and a wait until there are that many (false: it took

@@ -74,8 +74,8 @@ bool QDDriverConnection::Start() {
   for (QDDriver* child : children_) child->Start();
   const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->Work(); };
   if (_beginthread(body, 0, this) == -1) {
+    SetState(kStopped);  // first: a gateway among them waits for this line
     for (QDDriver* child : children_) child->Stop();
-    SetState(kStopped);
     return false;
   }
   state_.wait(kStarting);

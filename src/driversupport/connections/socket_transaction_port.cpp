@@ -23,10 +23,15 @@ void SocketTransactionPort::SetPeer(std::string host, WORD port) {
 
 bool SocketTransactionPort::Open() {
   if (IsOpen()) return true;
-  if (host_.empty() || !ResolveHost(host_.c_str(), peer_.address)) return false;
-  peer_.port = port_;
+  if (!FindPeer()) return false;
   socket_ = OpenSocket(peer_);
   return IsOpen();
+}
+
+bool SocketTransactionPort::FindPeer() {
+  if (host_.empty() || !ResolveHost(host_.c_str(), peer_.address)) return false;
+  peer_.port = port_;
+  return true;
 }
 
 void SocketTransactionPort::Close() {
@@ -144,5 +149,13 @@ bool UdpTransactionPort::Send(const BYTE* bytes, int n) {
 int UdpTransactionPort::ReadSocket(BYTE* buffer, int size) {
   SocketAddress sender;
   const int n = ReceiveDatagram(Socket(), buffer, size, &sender);
-  return n > 0 && sender.address != Peer().address ? 0 : n;
+  if (n > 0 && sender.address != Peer().address) return 0;
+  missed_in_a_row_ = 0;
+  return n;
+}
+
+void UdpTransactionPort::ReplyMissed() {
+  // One that is silent among others is no reason: a lookup may take long.
+  constexpr int kAllAreSilent = 3;
+  if (++missed_in_a_row_ % kAllAreSilent == 0) FindPeer();
 }

@@ -29,6 +29,8 @@ class SocketTransactionPort : public TransactionPort {
   int Receive(BYTE* buffer, int size, Clock::time_point deadline) override;
   SOCKET Socket() const { return socket_; }
   const SocketAddress& Peer() const { return peer_; }
+  // False when its name leads nowhere: the peer then stays as it is.
+  bool FindPeer();
 
  private:
   std::string host_;
@@ -65,6 +67,10 @@ class ModbusTcpTransactionPort : public TcpTransactionPort {
   bool SendRequest(QDDeviceTransaction& transaction) override;
   void Judge(QDDeviceTransaction& transaction, const BYTE* bytes, int n) override;
   int ReplyTime(const QDDeviceTransaction& transaction) const override;
+  // Its frames are numbered.
+  int LateStation(const QDDeviceTransaction&) const override {
+    return QDDeviceTransaction::kRepliesDiffer;
+  }
 
  private:
   bool SendFrame();
@@ -74,7 +80,8 @@ class ModbusTcpTransactionPort : public TcpTransactionPort {
   std::vector<BYTE> frame_;
 };
 
-// Datagrams to the peer; what others send is dropped.
+// Datagrams to the peer; what others send is dropped. While nobody answers, its name is looked up
+// again.
 class UdpTransactionPort : public SocketTransactionPort {
  public:
   using SocketTransactionPort::SocketTransactionPort;
@@ -84,4 +91,8 @@ class UdpTransactionPort : public SocketTransactionPort {
   int ReadSocket(BYTE* buffer, int size) override;
   bool PrepareToSend() override;
   bool Send(const BYTE* bytes, int n) override;
+  void ReplyMissed() override;
+
+ private:
+  int missed_in_a_row_ = 0;
 };

@@ -1,13 +1,18 @@
 #include "driversupport/connections/transaction_port.h"
 
+#include <algorithm>
+
+using std::chrono::milliseconds;
+
 void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply, int time_out) {
-  using std::chrono::milliseconds;
   if (transaction.State() == QDDeviceTransaction::kIdle) return;
 
   if (transaction.RequestLength() > 0) {
     // What ends a file transfer still goes out at a stop: the instrument would go on waiting.
     const bool last_word = !wait_reply && transaction.Protocol() == QDDeviceTransaction::kZModem;
-    if (!stop_.Sleep(transaction.SendDelay()) && !last_word) {
+    request_.assign(transaction.Request(), transaction.Request() + transaction.RequestLength());
+    if (!AwaitLateReplies(transaction) ||
+        (!stop_.Sleep(transaction.SendDelay()) && !last_word)) {
       return transaction.SetState(QDDeviceTransaction::kTimeout);
     }
     if (!PrepareToSend() || !SendRequest(transaction)) {
@@ -15,11 +20,17 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
     }
   }
   if (!wait_reply) return;
+  AwaitReply(transaction, time_out);
+  NoteLateReplies(transaction, time_out);
+}
 
-  const auto sent = Clock::now();
+void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out) {
+  // A long reply takes seconds on a slow line.
+  const bool by_pieces = LateStation(transaction) != QDDeviceTransaction::kRepliesDiffer;
+  auto begin = Clock::now();
   BYTE buffer[kBufferSize];
   while (transaction.State() == QDDeviceTransaction::kBusy) {
-    const auto deadline = sent + milliseconds(ReplyTime(transaction)) + milliseconds(time_out);
+    const auto deadline = begin + milliseconds(ReplyTime(transaction)) + milliseconds(time_out);
     if (stop_.IsRaised() || Clock::now() >= deadline) {
       transaction.SetState(QDDeviceTransaction::kTimeout);
       return ReplyMissed();
@@ -30,5 +41,55 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
                                                    : QDDeviceTransaction::kError);
     }
     if (n > 0) Judge(transaction, buffer, n);
+    if (n > 0 && by_pieces) begin = Clock::now();
+  }
+}
+
+// False when the request cannot be sent: the line does not become quiet, or stops.
+bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
+  constexpr int kAtMost = 10;  // times the quiet: then it is noise
+  const auto found = missed_.find(LateStation(transaction));
+  if (found == missed_.end() || found->second.protocol != transaction.Protocol()) return true;
+  Missed& missed = found->second;
+  if (!missed.repeated && missed.request == request_) return true;
+
+  // A converter may deliver it to whoever is connected when it comes.
+  if (!IsOpen() && !Open()) return false;
+  BYTE dropped[kBufferSize];
+  const auto limit = Clock::now() + kAtMost * missed.quiet;
+  while (Clock::now() < missed.last_sign + missed.quiet) {
+    if (stop_.IsRaised() || Clock::now() >= limit) return false;
+    const int n = Receive(dropped, kBufferSize, missed.last_sign + missed.quiet);
+    if (n < 0) break;  // and none can come any more
+    if (n > 0) missed.last_sign = Clock::now();
+  }
+  missed_.erase(found);
+  return true;
+}
+
+void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, int time_out) {
+  const int station = LateStation(transaction);
+  if (station == QDDeviceTransaction::kRepliesDiffer) return;
+  const bool answered = transaction.State() != QDDeviceTransaction::kError &&
+                        transaction.State() != QDDeviceTransaction::kTimeout;
+  const auto found = missed_.find(station);
+  const auto now = Clock::now();
+  if (!answered) {
+    // Longer than from one repetition to the next, as their replies may come at the same pace.
+    constexpr milliseconds kLonger(250);
+    const milliseconds reply_time(std::max(0, ReplyTime(transaction) + time_out));
+    missed_[station] = {transaction.Protocol(), request_, reply_time + kLonger, now, false};
+  } else if (found != missed_.end()) {
+    Missed& missed = found->second;
+    // An instrument answers in turn, and one that was silent for long was not just late.
+    constexpr int kForgotten = 4;
+    const bool settled = missed.protocol != transaction.Protocol() ||
+                         now > missed.last_sign + kForgotten * missed.quiet;
+    if (settled) {
+      missed_.erase(found);
+    } else {
+      missed.repeated = true;
+      missed.last_sign = now;
+    }
   }
 }

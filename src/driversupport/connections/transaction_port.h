@@ -1,10 +1,18 @@
 #pragma once
 
+#include <map>
+#include <vector>
+
 #include "driversupport/transactions/device_transaction.h"
 #include "platform/system/network/wake_signal.h"
 
 // The port of a connection, and the one way in which transactions go over it. What kinds of ports
 // differ in, they say in the operations below.
+//
+// Instruments are slow, and most protocols cannot tell which request a reply belongs to: the late one
+// would be taken for that to the next request, and so on with each that follows. So the station that
+// has missed a reply gets no request but the same again until the line has been quiet for as long as
+// a reply may take. Other stations need not wait, as their replies name them.
 //
 // Used by one thread at a time. Raising the signal ends every wait: the transaction that is under
 // way then ends as if its time were up.
@@ -21,8 +29,8 @@ class TransactionPort {
   virtual bool IsOpen() const = 0;
 
   // Sends the request and, if wanted, feeds the reply to the transaction until its state is no
-  // longer busy. `time_out` milliseconds are added to the reply's own time. A request without bytes
-  // only listens: what has come in meanwhile is its reply.
+  // longer busy. `time_out` milliseconds are added to the reply's own time, which begins anew with
+  // each piece of it. A request without bytes only listens: what has come in meanwhile is its reply.
   void Exchange(QDDeviceTransaction& transaction, bool wait_reply, int time_out);
 
  protected:
@@ -52,9 +60,28 @@ class TransactionPort {
   virtual int ReplyTime(const QDDeviceTransaction& transaction) const {
     return transaction.ReplyTimeout();
   }
+  // The station whose late reply could be taken for another, or kRepliesDiffer.
+  virtual int LateStation(const QDDeviceTransaction& transaction) const {
+    return transaction.Station();
+  }
 
   static constexpr int kBufferSize = 2048;
 
  private:
+  // A request whose reply did not come in time, and may come yet.
+  struct Missed {
+    int protocol;
+    std::vector<BYTE> request;
+    Clock::duration quiet;  // how long nothing may come until it is given up
+    Clock::time_point last_sign;
+    bool repeated;  // with success: one reply more may come
+  };
+
+  bool AwaitLateReplies(const QDDeviceTransaction& transaction);
+  void AwaitReply(QDDeviceTransaction& transaction, int time_out);
+  void NoteLateReplies(const QDDeviceTransaction& transaction, int time_out);
+
   WakeSignal& stop_;
+  std::map<int, Missed> missed_;  // by station
+  std::vector<BYTE> request_;     // the last one, which its reply overwrites
 };

@@ -98,10 +98,10 @@ TEST_P(TransactionPorts, GiveWhatTheDeviceSays) {
       {SimulatedUnit::kHealthy, 0, QDDeviceTransaction::kComplete},
       {SimulatedUnit::kLate, 100, QDDeviceTransaction::kComplete},
       {SimulatedUnit::kSplit, 20, QDDeviceTransaction::kComplete},
-      {SimulatedUnit::kForeign, kStation + 1, QDDeviceTransaction::kError},
       {SimulatedUnit::kException, 2, QDDeviceTransaction::kException},
       {SimulatedUnit::kDamaged, 0, QDDeviceTransaction::kBadChecksum},
       {SimulatedUnit::kSilent, 0, QDDeviceTransaction::kTimeout},
+      {SimulatedUnit::kForeign, kStation + 1, QDDeviceTransaction::kError},
       {SimulatedUnit::kHealthy, 0, QDDeviceTransaction::kComplete},
   };
   Line line(GetParam());
@@ -128,6 +128,49 @@ TEST_P(TransactionPorts, ForgetAReplyThatComesTooLate) {
   may_answer.release();
   ASSERT_TRUE(WaitFor([&] { return line.OtherEnd().Replies() == 1; }));
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+}
+
+// An instrument that thinks for a while: without care each request would take the reply to the one
+// before it, for good.
+TEST_P(TransactionPorts, GiveEachRequestItsOwnReplyAfterALateOne) {
+  const bool tcp_frames = GetParam() == kModbusTcpKind;
+  Line line(GetParam());
+  for (const int address : {1, 2, 3}) {
+    line.Device().Set(SimulatedModbusUnit::kHoldingRegisters, address, 11 * address);
+  }
+  line.Device().SetDelay(60);
+  line.Device().Misbehave(SimulatedUnit::kLate, 350, 1);
+  QDModBusTransaction ask;
+  for (int i = 0; i < 9; ++i) {
+    const int address = 1 + i % 3;
+    const auto answered = [&] {
+      ask.ReadRegisters(kStation, address, 1, 3);
+      line.Port().Exchange(ask, true, tcp_frames ? -4700 : -450);
+      return ask.State() == QDDeviceTransaction::kComplete;
+    };
+    ASSERT_TRUE(WaitFor(answered));
+    EXPECT_EQ(ask.RegisterValue(address), 11 * address);
+  }
+}
+
+TEST_P(TransactionPorts, WaitAsLongAsPiecesOfAReplyCome) {
+  if (GetParam() == kModbusTcpKind) return;  // five seconds are enough for its frames
+  Line line(GetParam());
+  line.Device().SetDelay(500);
+  line.Device().Misbehave(SimulatedUnit::kSplit, 500);
+  EXPECT_TRUE(WaitFor([&] { return line.Ask(0) == QDDeviceTransaction::kComplete; }));
+}
+
+// Only its own replies could be mistaken: the neighbours of a silent instrument name themselves.
+TEST_P(TransactionPorts, MakeNobodyWaitForASilentNeighbour) {
+  Line line(GetParam());
+  QDModBusTransaction neighbour;
+  neighbour.ReadRegisters(kStation + 1, 7, 1, 3);
+  line.Port().Exchange(neighbour, true, 250);
+  EXPECT_EQ(neighbour.State(), QDDeviceTransaction::kTimeout);
+  const DWORD begin = GetTickCount();
+  EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
+  EXPECT_LT(GetTickCount() - begin, 1000u);
 }
 
 TEST_P(TransactionPorts, WorkAgainWhenACutLineIsMended) {
@@ -191,6 +234,27 @@ TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
   EXPECT_EQ(line.Ask(0), QDDeviceTransaction::kTimeout);
   EXPECT_EQ(line.Ask(), QDDeviceTransaction::kComplete);
   EXPECT_EQ(line.OtherEnd().Connections(), 2);
+}
+
+TEST(UdpTransactionPort, FindsAPeerThatHasMoved) {
+  SimulatedModbusUnit device(kStation);
+  SimulatedLine line(kModbusRtu);
+  line.Add(device);
+  ASSERT_TRUE(line.OpenUdp());
+  WakeSignal stop;
+  UdpTransactionPort port(stop);
+  const auto lead_to = [&](const char* host) {
+    port.SetPeer(host, static_cast<WORD>(line.Port()));
+  };
+  lead_to("127.0.0.2");
+  ASSERT_TRUE(port.Open());
+  lead_to("127.0.0.1");
+  QDModBusTransaction ask;
+  EXPECT_TRUE(WaitFor([&] {
+    ask.ReadRegisters(kStation, 7, 1, 3);
+    port.Exchange(ask, true, -500);
+    return ask.State() == QDDeviceTransaction::kComplete;
+  }));
 }
 
 TEST(TcpTransactionPort, EndsAConnectToASilentHostAtAStop) {

@@ -12,7 +12,7 @@ class QDDeviceTransaction {
     kBusy = 1,   // a request is built and its reply is not complete
     kError = 2,  // not sent, another station's reply, or an unexpected one
     kTimeout = 3,
-    kBadChecksum = 4,
+    kBadChecksum = 4,  // the reply has come, but damaged
     kException = 5,  // the device answered with an error
     kComplete = 6,
   };
@@ -44,4 +44,8 @@ class QDDeviceTransaction {
   virtual int ReplyTimeout() const = 0;
   virtual void SetState(int state) = 0;
   virtual int Protocol() const = 0;
+  // The station that is asked, where its late reply could be taken for that to a later request; else
+  // kRepliesDiffer.
+  virtual int Station() const { return kRepliesDiffer; }
+  static constexpr int kRepliesDiffer = -1;
 };

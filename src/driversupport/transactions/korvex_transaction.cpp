@@ -65,6 +65,8 @@ void QDKorvexTransaction::Build(int station, std::string_view command, std::stri
   AppendChecksum(request, n);
   request_length_ = n + kTail;
   expected_length_ = expected_length;
+  station_ = station;
+  any_station_ = station > 99;
   acknowledge_ = acknowledge;
   state_ = kBusy;
 }
@@ -72,6 +74,11 @@ void QDKorvexTransaction::Build(int station, std::string_view command, std::stri
 int QDKorvexTransaction::PendingBytes() const {
   // Byte by byte when only the line feed tells the end.
   return expected_length_ <= 0 ? 1 : std::max(0, expected_length_ - received_);
+}
+
+int QDKorvexTransaction::Station() const {
+  // No reply is that short: the request only gives the instrument time to start again.
+  return expected_length_ == 1 ? kRepliesDiffer : station_;
 }
 
 void QDKorvexTransaction::Receive(const BYTE* bytes, int n) {
@@ -82,15 +89,21 @@ void QDKorvexTransaction::Receive(const BYTE* bytes, int n) {
       return;
     }
   }
+  if (received_ == static_cast<int>(frame_.size())) state_ = kError;
 }
 
 int QDKorvexTransaction::Judge() const {
   constexpr int kAnswerAt = 3;  // behind "$" and the station
+  const BYTE head[] = {'$', static_cast<BYTE>('0' + station_ / 10 % 10),
+                       static_cast<BYTE>('0' + station_ % 10)};
+  // A late answer of a neighbour may have the right length.
+  const int checked = any_station_ ? 1 : kAnswerAt;
+  if (received_ < kAnswerAt || !std::equal(head, head + checked, frame_.begin())) return kError;
   if (expected_length_ > 0 && received_ != expected_length_) return kError;
   if (!CheckReply(frame_.data(), received_)) return kBadChecksum;
   if (acknowledge_ &&
       (received_ < kAnswerAt + 3 + kTail || memcmp(frame_.data() + kAnswerAt, "ACK", 3) != 0)) {
-    return kError;
+    return kException;
   }
   return kComplete;
 }

@@ -21,6 +21,9 @@ class QDKorvexTransaction : public QDBufferTransaction<1024> {
   // Values of one character each with `single`, else of eight.
   void ReadCommand(int station, const char* command, int address, int count, bool single);
 
+  // For a command that changes the station: the instrument may answer with either.
+  void AcceptAnyStation() { any_station_ = true; }
+
   int ReceivedCount() const { return received_; }
 
   // Writes checksum, line feed and a final zero behind the n bytes of the text.
@@ -33,11 +36,14 @@ class QDKorvexTransaction : public QDBufferTransaction<1024> {
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 4000; }
   int Protocol() const override { return kKorvex; }
+  int Station() const override;
 
  private:
   void Build(int station, std::string_view command, std::string_view data, int expected_length,
              bool acknowledge);
   int Judge() const;
 
+  int station_ = 0;
+  bool any_station_ = false;
   bool acknowledge_ = false;
 };

@@ -44,15 +44,16 @@ TEST(QDKorvexTransaction, JudgesWhatTheDeviceSends) {
     int state;
   } cases[] = {
       {"an acknowledgement", WithChecksum("$01ACK"), 9, true, QDDeviceTransaction::kComplete},
-      {"a refusal", WithChecksum("$01NAK"), 9, true, QDDeviceTransaction::kError},
+      {"a refusal", WithChecksum("$01NAK"), 9, true, QDDeviceTransaction::kException},
+      {"another station's", WithChecksum("$02ACK"), 9, true, QDDeviceTransaction::kError},
       {"too short to hold one", WithChecksum("$0"), kAny, true, QDDeviceTransaction::kError},
       {"any length", WithChecksum("$01EIGHTEEN"), kAny, false, QDDeviceTransaction::kComplete},
       {"another length", WithChecksum("$01EIGHTEEN"), 20, false, QDDeviceTransaction::kError},
       {"a damaged checksum", "$01ACK5E\n", 9, true, QDDeviceTransaction::kBadChecksum},
       {"small digits", "$01k0fc\n", kAny, false, QDDeviceTransaction::kBadChecksum},
-      {"a line feed alone", "\n", kAny, false, QDDeviceTransaction::kBadChecksum},
+      {"a line feed alone", "\n", kAny, false, QDDeviceTransaction::kError},
       {"no end", "$01ACK", 9, true, QDDeviceTransaction::kBusy},
-      {"more than fits", too_long, kAny, false, QDDeviceTransaction::kBusy},
+      {"more than fits", too_long, kAny, false, QDDeviceTransaction::kError},
   };
   for (const auto& c : cases) {
     QDKorvexTransaction ask;

@@ -158,10 +158,13 @@ void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
   Append(bytes, n);
   if (received_ < kExceptionLength) return;
   const bool exception = frame_[1] & kExceptionBit;
-  if (received_ != expected_length_ && !exception) return;
+  const int length = exception ? kExceptionLength : expected_length_;
+  if (received_ < length) return;
 
-  const int crc_at = received_ - kCrcSize;
-  if (frame_[0] != station_) {
+  // What follows belongs to no reply.
+  received_ = length;
+  const int crc_at = length - kCrcSize;
+  if (frame_[0] != station_ || (!exception && !FitsRequest())) {
     state_ = kError;
   } else if (ComputeCrc(frame_.data(), crc_at) != Word(&frame_[crc_at])) {
     state_ = kBadChecksum;

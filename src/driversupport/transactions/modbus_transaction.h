@@ -36,7 +36,7 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   int ExceptionCode() const { return state_ == kException && received_ > 2 ? frame_[2] : 0; }
 
   // Whether a complete reply is the one that was asked for: of the request's function, and neither
-  // longer than it nor telling another length.
+  // longer than it nor telling another length. Without Modbus/TCP frames no other completes.
   bool FitsRequest() const;
 
   // In the order of the wire: the high byte of the result is sent first.
@@ -47,6 +47,7 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 750; }
   int Protocol() const override { return kModbus; }
+  int Station() const override { return station_; }
 
  private:
   class Writer;

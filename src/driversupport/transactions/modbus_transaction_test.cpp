@@ -78,7 +78,12 @@ TEST(QDModBusTransaction, JudgesWhatTheDeviceSends) {
       {"one bit flipped", {1, 3, 2, 0x00, 0x0B, 0x38, 0x43}, QDDeviceTransaction::kBadChecksum},
       {"another station's", {2, 3, 2, 0x00, 0x0A, 0x7C, 0x43}, QDDeviceTransaction::kError},
       {"an exception", {1, 0x83, 2, 0xC0, 0xF1}, QDDeviceTransaction::kException},
-      {"more than fits", Bytes(1000, 1), QDDeviceTransaction::kBusy},
+      {"another function's", {1, 4, 2, 0x00, 0x0A, 0x39, 0x37}, QDDeviceTransaction::kError},
+      {"twice",
+       {1, 3, 2, 0x00, 0x0A, 0x38, 0x43, 1, 3, 2, 0x00, 0x0A, 0x38, 0x43},
+       QDDeviceTransaction::kComplete},
+      {"an exception and noise", {1, 0x83, 2, 0xC0, 0xF1, 0}, QDDeviceTransaction::kException},
+      {"more than fits", Bytes(1000, 1), QDDeviceTransaction::kError},
   };
   for (const auto& c : cases) {
     QDModBusTransaction ask;

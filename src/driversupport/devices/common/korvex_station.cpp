@@ -28,24 +28,19 @@ bool KorvexStation::Exchange() {
   return reply_.State() == QDDeviceTransaction::kComplete;
 }
 
-// A late answer of a neighbour may have the right length.
-bool KorvexStation::FromThisStation() const {
-  return station_ > 99 || received_.starts_with(Format("$%02d", station_));
-}
-
 bool KorvexStation::Ask(const std::string& command, int characters) {
   reply_.Command(station_, command.c_str(), kHead + characters + kTail, false);
-  return Exchange() && FromThisStation();
+  return Exchange();
 }
 
 bool KorvexStation::Ask(const std::string& command) {
   reply_.Command(station_, command.c_str(), false);
-  return Exchange() && received_.size() >= kHead + kTail && FromThisStation();
+  return Exchange() && received_.size() >= kHead + kTail;
 }
 
 bool KorvexStation::ReadValues(const char* command, int address, int count, bool single) {
   reply_.ReadCommand(station_, command, address, count, single);
-  return Exchange() && FromThisStation();
+  return Exchange();
 }
 
 bool KorvexStation::Order(const std::string& command) {
@@ -94,6 +89,7 @@ bool KorvexStation::WriteLineSettings(int station, int baud, bool& restarted) {
       Format("WRS%02d081%s9600", station < 1 ? station_ : station, rate.c_str());
   const auto write = [&] {
     reply_.Command(station_, command.c_str(), kAcknowledgement, false);
+    reply_.AcceptAnyStation();
     return Exchange() && Text(0, 2) == "AC";
   };
   if (!Attempt(kTries, write)) return false;

@@ -55,7 +55,6 @@ class KorvexStation {
 
  private:
   bool Exchange();
-  bool FromThisStation() const;
 
   QDDriverConnection& connection_;
   const int station_;
