@@ -85,6 +85,21 @@ bool SimulatedLine::OpenTerminal(const std::string& link) {
   return Start();
 }
 
+int SimulatedLine::Speed() const {
+  termios settings{};
+  tcgetattr(terminal_end_, &settings);
+  switch (cfgetospeed(&settings)) {
+    case B9600:
+      return 9600;
+    case B19200:
+      return 19200;
+    case B115200:
+      return 115200;
+    default:
+      return 0;
+  }
+}
+
 bool SimulatedLine::Start() {
   stop_ = eventfd(0, EFD_CLOEXEC);
   thread_ = std::thread([this] { Serve(); });

@@ -52,6 +52,8 @@ class SimulatedLine {
   // Makes `link` a symbolic link to the terminal that a program opens as its serial port.
   bool OpenTerminal(const std::string& link);
   int Port() const { return port_; }
+  // The baud rate that the program has set on its terminal.
+  int Speed() const;
   // Takes the line away from all clients, like a cut cable or a pulled adapter.
   void Close();
 

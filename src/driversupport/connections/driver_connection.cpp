@@ -176,6 +176,7 @@ bool QDDriverConnection::NextTurn() {
   SetStatus(CanDoTransaction() ? kStatusCommunicating : kStatusNoCommunication);
 
   while (!MustStop() && (*cursor_)->Work(*this) == 1) Sleep(0);
+  RestoreOutput();
   if (MustStop()) return false;
   ++cursor_;
   if (one_hz_pending_) DoOneHzCall();

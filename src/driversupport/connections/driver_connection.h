@@ -66,7 +66,9 @@ class QDDriverConnection : public QDDriver {
   // Whether the line parameters can be changed.
   virtual bool CanSetOutput() const = 0;
   // Parity: 0 none, 1 odd, 2 even, 3 mark, 4 space. Stop bits: 0 one, 1 one and a half, 2 two.
+  // A device may do so for its turn: the line then gets its own ones back.
   virtual void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) = 0;
+  virtual void RestoreOutput() {}
 
  protected:
   enum ThreadState { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };

@@ -15,6 +15,7 @@ class QDDriverConnectionRS : public QDPortConnection {
   bool CanSetOutput() const override { return true; }
   // Until the line is opened again.
   void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) override;
+  void RestoreOutput() override { port_.SetLine({.baud_rate = baud_rate_}); }
 
  private:
   SerialTransactionPort& port_;

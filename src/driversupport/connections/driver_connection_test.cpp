@@ -170,6 +170,25 @@ TEST(QDDriverConnection, PollsOverModbusTcpThatIsCutAndMended) {
   PollsAndRecovers<QDDriverConnectionModbusTCP>(kModbusTcp);
 }
 
+TEST(QDDriverConnection, GivesItsLineTheConfiguredSpeedBackAfterADevicesTurn) {
+  class OfOneSpeed : public Meter {
+   public:
+    using Meter::Meter;
+    int Work(QDDriverConnection& connection) override {
+      connection.SetOutput(19200, 8, 0, 0);
+      return Meter::Work(connection);
+    }
+  } other(3);
+  Plant<QDDriverConnectionRS> plant(kModbusRtu);
+  plant.connection.Add(&other);
+  ASSERT_TRUE(plant.connection.Start());
+  for (const int speed : {19200, 115200, 19200}) {
+    EXPECT_TRUE(WaitFor([&] { return plant.line.Speed() == speed; })) << speed;
+  }
+  plant.connection.Stop();
+  EXPECT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));
+}
+
 TEST(QDDriverConnection, StopsDuringAnyWaitAndLeavesNothingOpen) {
   const int descriptors = OpenDescriptors();
   {

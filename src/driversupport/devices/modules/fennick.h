@@ -18,7 +18,7 @@ class QDDriverDeviceFennick : public QDModelDevice {
   bool LoadCfg(const XmlNode& node) override;
   // True for inputs and outputs only.
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
-  // First sets the line to the one speed that the module knows.
+  // Sets the line to the one speed that the module knows, for its turn.
   int Work(QDDriverConnection& connection) override;
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return false; }
