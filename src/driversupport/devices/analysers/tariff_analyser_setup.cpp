@@ -157,6 +157,7 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
   return WriteInKorvex(5, [&](auto& korvex, auto& progress) {
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;
     TakeDemandVariable(cfg.MaxDemandVar());
+    version_pending_ = true;  // new ratios may have changed its scale
     return true;
   });
 }

@@ -166,6 +166,8 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
 
   cfg.SetEnergyCounterLoad(true);
   cfg.SetMaxDemandVar(26);
+  unit_.Say("RPE", "1526");
+  unit_.Say("TAR", "00061");
   EXPECT_EQ(
       Write(device_, cfg),
       "WRT00040011000100 WPE1526 "
@@ -173,6 +175,9 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
       "WCeX3000000011000000021000000031000000013000000023000000033000000015000000025000000035 "
       "WCA0142000000250-000000100005 WCC0240000000500 WDA010121000000004000000900 MBS");
   EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
+
+  Pass(device_);
+  ExpectReadings(device_, {{L"API1", PairAt(4)}});  // the new ratios gave it the high scale
 
   cfg.SetMaxDemandVar(20);
   unit_.Say("WPE1520", "");

@@ -106,12 +106,13 @@ class KorvexTest : public StoringTest {
   bool Read(Device& device, Cfg& cfg) {
     return WhilePolled(device, line_, [&] { return device.GetDeviceCfg(cfg); });
   }
-  // Gives the commands that it took.
+  // Gives the commands that it took, without those by which it is identified afterwards.
   template <typename Device, typename Cfg>
   std::string Write(Device& device, Cfg& cfg) {
     unit_.TakeCommands();
     const bool written = WhilePolled(device, line_, [&] { return device.SetDeviceCfg(cfg); });
-    return written ? unit_.TakeCommands() : "failed";
+    const std::string commands = unit_.TakeCommands();
+    return written ? commands.substr(0, commands.find("MBS") + 3) : "failed";
   }
 
   KorvexUnit unit_;
