@@ -198,7 +198,15 @@ void SimulatedLine::Schedule(Client& client, const SimulatedFraming::Request& re
       frame.pop_back();
       break;
     case SimulatedUnit::kDamaged:
-      frame.back() ^= 1;
+      frame[frame.size() - 1 - behaviour.value / 8 % frame.size()] ^= 1 << behaviour.value % 8;
+      break;
+    case SimulatedUnit::kTwice:
+      frame.insert(frame.end(), frame.begin(), frame.end());
+      break;
+    case SimulatedUnit::kNoisy:
+      for (int i = 0; i < behaviour.value; ++i) {
+        frame.insert(frame.begin(), static_cast<uint8_t>(0x55 + 37 * i));
+      }
       break;
     default:
       break;

@@ -21,6 +21,13 @@ void SimulatedUnit::Misbehave(Fault fault, int value, int times) {
   behaviour_.fault = fault;
   behaviour_.value = value;
   behaviour_.times = times;
+  choose_ = nullptr;
+}
+
+void SimulatedUnit::Misbehave(std::function<std::pair<Fault, int>()> choose) {
+  std::lock_guard lock(mutex_);
+  behaviour_.times = -1;
+  choose_ = std::move(choose);
 }
 
 void SimulatedUnit::SetDelay(int milliseconds) {
@@ -42,6 +49,7 @@ SimulatedUnit::Behaviour SimulatedUnit::NextRequest() {
   std::lock_guard lock(mutex_);
   ++requests_;
   asked_.notify_all();
+  if (choose_) std::tie(behaviour_.fault, behaviour_.value) = choose_();
   if (behaviour_.times == 0) behaviour_.fault = kHealthy;
   if (behaviour_.times > 0) --behaviour_.times;
   return behaviour_;

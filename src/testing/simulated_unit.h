@@ -21,7 +21,9 @@ class SimulatedUnit {
     kLate,       // the reply comes `value` ms later
     kSplit,      // its second half comes `value` ms after the first
     kCutShort,   // its last byte is missing
-    kDamaged,    // a bit of its last byte is wrong
+    kDamaged,    // the bit `value` is wrong, counted from the last byte's lowest
+    kTwice,      // it comes twice
+    kNoisy,      // `value` bytes of noise come before it
     kForeign,    // it comes from the station `value`
     kException,  // an exception with the code `value`, in Modbus
     kClosed,     // the link is closed instead
@@ -33,6 +35,8 @@ class SimulatedUnit {
   int Station() const { return station_; }
   // For the next `times` requests; -1 means for good.
   void Misbehave(Fault fault, int value = 0, int times = -1);
+  // Asks for the fault at each request. The function must not call this unit.
+  void Misbehave(std::function<std::pair<Fault, int>()> choose);
   // How long it thinks before each reply. It answers one request after the other.
   void SetDelay(int milliseconds);
 
@@ -59,6 +63,7 @@ class SimulatedUnit {
   mutable std::mutex mutex_;  // guards all below
   mutable std::condition_variable asked_;
   Behaviour behaviour_;
+  std::function<std::pair<Fault, int>()> choose_;
   int requests_ = 0;
 };
 

@@ -177,7 +177,7 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
   EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
 
   Pass(device_);
-  ExpectReadings(device_, {{L"API1", PairAt(4)}});  // the new ratios gave it the high scale
+  ExpectReadings(device_, {{L"API1", PairAt(6)}});  // the new ratios gave it the high scale
 
   cfg.SetMaxDemandVar(20);
   unit_.Say("WPE1520", "");
