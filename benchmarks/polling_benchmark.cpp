@@ -40,7 +40,7 @@ int SimulateDevices(Shared& shared) {
     lines.push_back(std::make_unique<SimulatedLine>(kModbusTcp));
     for (int station = 1; station <= kDevices; ++station) {
       units.push_back(std::make_unique<SimulatedModbusUnit>(station));
-      units.back()->Compute(SimulatedModbusUnit::kInputRegisters, 0, 1,
+      units.back()->Compute(SimulatedModbusUnit::kHoldingRegisters, 0, 1,
                             [&](int) { return static_cast<int>(++shared.requests & 0x7FFF); });
       lines.back()->Add(*units.back());
     }
@@ -78,7 +78,7 @@ Use PollBare(const Shared& shared) {
       for (int turn = 0; !stop; ++turn) {
         std::this_thread::sleep_for(std::chrono::milliseconds(pause));
         const uint8_t station = 1 + turn % kDevices;
-        const uint8_t request[] = {0, 1, 0, 0, 0, 6, station, 4, 0, 0, 0, kVariables};
+        const uint8_t request[] = {0, 1, 0, 0, 0, 6, station, 3, 0, 0, 0, kVariables};
         uint8_t reply[9 + 2 * kVariables];
         SendBytes(socket, request, sizeof(request));
         for (int got = 0; got < static_cast<int>(sizeof(reply));) {

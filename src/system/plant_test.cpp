@@ -21,7 +21,7 @@ class Plant : public testing::Test {
     std::vector<int> ports;
     for (int station = 1; station <= kDevices; ++station) {
       units_.push_back(std::make_unique<SimulatedModbusUnit>(station));
-      units_.back()->Set(SimulatedModbusUnit::kInputRegisters, 7, 100 + station);
+      units_.back()->Set(SimulatedModbusUnit::kHoldingRegisters, 7, 100 + station);
     }
     for (auto& line : lines_) {
       line = std::make_unique<SimulatedLine>(kModbusTcp);

@@ -178,8 +178,9 @@ TEST(QDDriverConnection, GivesItsLineTheConfiguredSpeedBackAfterADevicesTurn) {
       connection.SetOutput(19200, 8, 0, 0);
       return Meter::Work(connection);
     }
-  } other(3);
+  };
   Plant<QDDriverConnectionRS> plant(kModbusRtu);
+  OfOneSpeed other(3);
   plant.connection.Add(&other);
   ASSERT_TRUE(plant.connection.Start());
   for (const int speed : {19200, 115200, 19200}) {
