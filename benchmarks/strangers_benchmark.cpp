@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "measure.h"
+#include "platform/system/threads.h"
 #include "remote/http_client.h"
 #include "remote/http_response.h"
 #include "remote/http_server.h"
@@ -16,8 +17,8 @@ const std::string small_document(2000, 'x');
 const std::string large_document(20 << 20, 'x');
 
 bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
-  const int length = static_cast<int>(request.ContentLength());
-  if (socket.ReceiveDrop(length) != length) return false;
+  // As a login that is refused.
+  if (request.URI() == "/refused") Sleep(200);
   const std::string& document = request.URI() == "/large" ? large_document : small_document;
   QDHttpResponse response(&socket);
   response.Setup(200, QDHttpResponse::kLength, static_cast<int>(document.size()));
@@ -27,7 +28,8 @@ bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
 
 // In seconds; negative without an answer.
 double ViewersWait(int port, Strangers::Kind kind, int count) {
-  const Strangers strangers(port, kind, count, "/large");
+  const Strangers strangers(port, kind, count,
+                            kind == Strangers::kTireless ? "/refused" : "/large");
   QDHttpClient viewer;
   int status = 0;
   const double time =
@@ -52,8 +54,11 @@ int main() {
     Strangers::Kind kind;
     int count;
     double goal;
-  } cases[] = {{"slow bodies", Strangers::kSlowBodies, 16, 3},
+  } cases[] = {{"slow bodies", Strangers::kSlowBodies, 16, 0.1},
+               {"slow bodies", Strangers::kSlowBodies, 240, 0.1},
                {"slow readers", Strangers::kSlowReaders, 16, 3},
+               {"slow readers", Strangers::kSlowReaders, 240, 3},
+               {"tireless", Strangers::kTireless, 240, 3},
                {"silent", Strangers::kSilent, 500, 0.1}};
   for (const auto& c : cases) {
     const double mine = ViewersWait(ours.Port(), c.kind, c.count);

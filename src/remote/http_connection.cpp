@@ -6,13 +6,14 @@
 
 namespace {
 
-constexpr int kLookEveryMs = 100;
-// A body has the time of a head, and more if it is long: bytes a millisecond.
-constexpr uint32_t kSlowestBody = 16;
+// How long a worker waits for a connection's next request.
+constexpr uint32_t kLingerMs = 20;
+// How long a connection that never pauses keeps its worker while others wait for one.
+constexpr uint32_t kTurnMs = 100;
 
 }  // namespace
 
-QDHttpConnection::QDHttpConnection(HttpQueue& queue) : queue_(queue) {
+QDHttpConnection::QDHttpConnection(HttpLobby& lobby) : lobby_(lobby) {
   const auto work = [](void* self) { static_cast<QDHttpConnection*>(self)->Work(); };
   if (_beginthread(work, 0, this) == -1) {
     // Nobody would serve a connection: it never becomes free.
@@ -34,10 +35,13 @@ void QDHttpConnection::Leave() {
   wake_.Unlock();
 }
 
-void QDHttpConnection::Start(HttpLobby& lobby) {
+void QDHttpConnection::Start(std::unique_ptr<HttpVisitor> visitor) {
   active_ = true;
+  address_ = visitor->address;
   untaken_ = 0;
-  lobby.TakeRequest(socket_, first_head_);
+  visitor_ = std::move(visitor);
+  socket_.Attach(visitor_->socket);
+  visitor_->socket.Detach();
   last_activity_ = QDDateTime::UTC().Seconds();
   wake_.Unlock();
 }
@@ -60,51 +64,52 @@ void QDHttpConnection::Work() {
   state_ = kRunning;
   for (;;) {
     active_ = false;
-    queue_.freed.Unlock();
+    lobby_.Wake();
     wake_.Lock();
     if (state_ == kStopping) break;
     Serve();
-    SayFarewell();
   }
   // The last touch: the object may be gone from here on.
   state_ = kStopped;
 }
 
 void QDHttpConnection::Serve() {
-  LimitSilence(socket_, kLookEveryMs);
   turn_begin_ = GetTickCount();
-  bool goes_on = Answer(first_head_);
-  while (goes_on) goes_on = ReadNextHead() && Answer(head_.Text());
+  HttpHead::State next = HttpHead::kWhole;
+  while (next == HttpHead::kWhole) next = Answer() ? ReceiveNext() : HttpHead::kEnded;
+  if (next != HttpHead::kPartial) {
+    SayFarewell();
+    visitor_.reset();
+    return;
+  }
+  visitor_->socket.Attach(socket_);
+  socket_.Detach();
+  lobby_.TakeBack(std::move(visitor_));
 }
 
 // Whether the connection can carry another request.
-bool QDHttpConnection::Answer(const std::string& head) {
-  QDHttpRequest request;
-  if (!request.Parse(head.data(), static_cast<int>(head.size()))) return false;
+bool QDHttpConnection::Answer() {
+  QDHttpRequest& request = visitor_->arrival.Request();
   last_activity_ = QDDateTime::UTC().Seconds();
-  socket_.LimitReceiving(kRequestHeadLimitMs + request.ContentLength() / kSlowestBody);
-  return QDHttpServer::ProcessHttpRequest(socket_, request) && !request.IsLast();
+  socket_.LimitReceiving(0);  // counts the waiting for the peer from here
+  // What is left of a body would pass for the next request.
+  const bool is_taken = request.Body().size() == request.ContentLength();
+  return QDHttpServer::ProcessHttpRequest(socket_, request) && is_taken && !request.IsLast();
 }
 
-bool QDHttpConnection::ReadNextHead() {
-  head_.Clear();
-  const uint32_t begun = GetTickCount();
-  for (;;) {
-    const uint32_t waited = GetTickCount() - begun;
-    if (waited >= kRequestHeadLimitMs || MustYield(waited)) return false;
-    const HttpHead::State state = head_.Receive(socket_);
-    if (state != HttpHead::kPartial) return state == HttpHead::kWhole;
+// kPartial when the lobby is to wait for the rest.
+HttpHead::State QDHttpConnection::ReceiveNext() {
+  visitor_->arrival.Clear();
+  const uint32_t begin = GetTickCount();
+  if (lobby_.is_crowded && begin - turn_begin_ >= kTurnMs) return HttpHead::kPartial;
+  HttpHead::State state = HttpHead::kPartial;
+  for (uint32_t waited = 0; state == HttpHead::kPartial && waited < kLingerMs;
+       waited = GetTickCount() - begin) {
+    const uint32_t patience = lobby_.is_crowded ? 1 : kLingerMs - waited;
+    if (WaitReadable(socket_, static_cast<int>(patience)) != 1) break;
+    state = visitor_->arrival.Receive(socket_);
   }
-}
-
-// Whether this is the connection that is closed for one that waits.
-bool QDHttpConnection::MustYield(uint32_t waited_ms) {
-  if (!queue_.waiting) return false;
-  const bool is_between = head_.Text().empty();
-  const bool has_had_its_turn = GetTickCount() - turn_begin_ >= kPatienceInQueueMs;
-  const bool may_end = waited_ms >= kPatienceInQueueMs ||
-                       (is_between && (has_had_its_turn || PendingBytes(socket_) == 0));
-  return may_end && queue_.waiting.exchange(false);
+  return state;
 }
 
 // Closes the connection so that the peer can read its answer to the end: input that nobody has

@@ -1,39 +1,30 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 
 #include "platform/system/locks.h"
-#include "remote/http_head.h"
 #include "remote/http_lobby.h"
 #include "remote/tcp_socket.h"
 #include "tools/dates/date_time.h"
 
-// While a connection waits for a worker: how long another may keep its own with a slow head, a slow
-// body, an answer that it is slow to take, or one request after the other.
+// While a request waits for a worker: how long a connection may keep its own with an answer that it
+// is slow to take.
 constexpr uint32_t kPatienceInQueueMs = 2000;
-
-// What the server and its workers tell each other about connections that wait for a worker.
-struct HttpQueue {
-  // A connection waits, and no worker is free. The first worker that can give up its own does, and
-  // clears this.
-  std::atomic<bool> waiting = false;
-  // One worker at least has become free.
-  CSemaphore freed{0, 1};
-};
 
 // A worker of the web server: a thread that serves one connection at a time.
 class QDHttpConnection {
  public:
-  // Returns once the thread runs. The queue outlives the worker.
-  explicit QDHttpConnection(HttpQueue& queue);
+  // Returns once the thread runs. The lobby outlives the worker.
+  explicit QDHttpConnection(HttpLobby& lobby);
   QDHttpConnection(const QDHttpConnection&) = delete;
   QDHttpConnection& operator=(const QDHttpConnection&) = delete;
   // Closes the connection and returns when the thread has ended.
   ~QDHttpConnection();
 
-  // Serves the lobby's next request, and its connection from then on. Only while it is not
-  // Active().
-  void Start(HttpLobby& lobby);
+  // Answers a whole request, and those that follow it at once; then the lobby has the connection
+  // back. Only while it is not Active().
+  void Start(std::unique_ptr<HttpVisitor> visitor);
   // Closes the connection, which ends whatever the worker waits for.
   void Stop() { socket_.Close(); }
   // Begins the end of the thread; the destructor waits for it.
@@ -41,12 +32,14 @@ class QDHttpConnection {
 
   // From Start until the thread waits for another connection.
   bool Active() const { return active_; }
+  // The peer's, of the last Start.
+  uint32_t Address() const { return address_; }
   // Whole seconds from the last request, or from Start, to `now` (UTC).
   int IdleSecondsSince(const QDDateTime& now) const;
   // Whether the peer has taken nothing of its answer for `milliseconds`. Asked regularly, and by
   // the server's thread only.
   bool IsStuck(uint32_t milliseconds);
-  // See QDTcpSocket: of the request's body and its answer.
+  // See QDTcpSocket: of its answer.
   uint32_t WaitedForPeer() const { return socket_.WaitedForPeer(); }
 
  private:
@@ -54,22 +47,22 @@ class QDHttpConnection {
 
   void Work();
   void Serve();
-  bool Answer(const std::string& head);
-  bool ReadNextHead();
-  bool MustYield(uint32_t waited_ms);
+  bool Answer();
+  HttpHead::State ReceiveNext();
   void SayFarewell();
 
-  HttpQueue& queue_;
+  HttpLobby& lobby_;
   CSemaphore wake_{0, 1};
+  // The connection's own while the worker has it: any thread may close it.
   QDTcpSocket socket_;
+  std::unique_ptr<HttpVisitor> visitor_;
   std::atomic<bool> active_ = false;
   std::atomic<int> state_ = kStarting;
   std::atomic<uint32_t> last_activity_;  // seconds of a QDDateTime in UTC
-  std::string first_head_;
-  HttpHead head_{kLongestRequestHead};
-  uint32_t turn_begin_ = 0;  // when the worker began to serve this connection
+  uint32_t turn_begin_ = 0;              // when the worker began to serve this connection
 
-  // Of the server's thread: what the peer had not taken, and since when.
+  // Of the server's thread: the peer, what it had not taken, and since when.
+  uint32_t address_ = 0;
   int untaken_ = 0;
   uint32_t untaken_since_ = 0;
 };

@@ -1,7 +1,6 @@
 #include "remote/http_head.h"
 
 #include <algorithm>
-#include <cerrno>
 
 HttpHead::State HttpHead::Receive(QDTcpSocket& socket) {
   // Only what belongs to the text may be taken, so look before taking.
@@ -9,7 +8,7 @@ HttpHead::State HttpHead::Receive(QDTcpSocket& socket) {
   const size_t held = text_.size();
   const int seen =
       PeekBytes(socket, piece, static_cast<int>(std::min(sizeof piece, limit_ - held)));
-  if (seen <= 0) return seen < 0 && errno == EAGAIN ? kPartial : kEnded;
+  if (seen <= 0) return kEnded;
 
   text_.append(piece, seen);
   const size_t end = text_.find(end_, held < end_.size() ? 0 : held - end_.size() + 1);

@@ -5,7 +5,9 @@
 
 #include "remote/tcp_socket.h"
 
-constexpr int kLongestRequestHead = 8192;
+// Room for the longest address with every character escaped, for the login, which repeats it, and
+// for all else.
+constexpr int kLongestRequestHead = 32768;
 // How long a connection to the server may take from nothing to a whole head.
 constexpr uint32_t kRequestHeadLimitMs = 20000;
 
@@ -18,8 +20,8 @@ class HttpHead {
   explicit HttpHead(int limit, std::string_view end = "\r\n\r\n") : limit_(limit), end_(end) {}
 
   void Clear() { text_.clear(); }
-  // Takes what the socket has, and waits when it has nothing; kPartial also when LimitSilence ends
-  // that. kEnded: the peer has ended, or the connection failed.
+  // Takes what the socket has, and waits when it has nothing. kEnded: the peer has ended, or the
+  // connection failed.
   State Receive(QDTcpSocket& socket);
   // Takes all of it, unless the peer is silent for 20 s: kPartial.
   State ReceiveAll(QDTcpSocket& socket);

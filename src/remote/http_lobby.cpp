@@ -1,5 +1,8 @@
 #include "remote/http_lobby.h"
 
+#include <algorithm>
+#include <map>
+
 #include "platform/system/threads.h"
 
 namespace {
@@ -9,55 +12,127 @@ constexpr int kAdmittedAtOnce = 32;
 // What the system takes off a worker's hands of an answer to a slow peer.
 constexpr int kSendBuffer = 256 << 10;
 
+size_t Place(const HttpVisitor&) { return 1; }
+size_t BodySize(const HttpVisitor& visitor) { return visitor.arrival.BodySize(); }
+
+// Closes the first visitor that takes some of what runs out, of the address that takes most of it.
+using Visitors = std::list<std::unique_ptr<HttpVisitor>>;
+void CloseGreediest(std::initializer_list<Visitors*> lists, size_t (*taken)(const HttpVisitor&)) {
+  std::map<uint32_t, size_t> sums;
+  for (const Visitors* visitors : lists) {
+    for (const auto& visitor : *visitors) sums[visitor->address] += taken(*visitor);
+  }
+  const auto sum = [](const auto& one) { return one.second; };
+  const uint32_t address = std::ranges::max_element(sums, {}, sum)->first;
+  for (Visitors* visitors : lists) {
+    const auto found = std::ranges::find_if(*visitors, [&](const auto& visitor) {
+      return visitor->address == address && taken(*visitor) > 0;
+    });
+    if (found == visitors->end()) continue;
+    visitors->erase(found);
+    return;
+  }
+}
+
 }  // namespace
 
-HttpLobby::Visitor::~Visitor() {
+HttpVisitor::~HttpVisitor() {
   if (socket.Valid()) closesocket(socket);
   socket.Detach();
 }
 
+bool HttpLobby::Open() {
+  SOCKET ends[2];
+  if (bell_.Valid()) return true;
+  if (!OpenSocketPair(ends)) return false;
+  bell_rope_.Attach(ends[0]);
+  bell_.Attach(ends[1]);
+  has_rung_ = false;
+  return true;
+}
+
+void HttpLobby::Close() {
+  speaking_.clear();
+  ready_.clear();
+  returned_.clear();
+  bell_rope_.Close();
+  bell_.Close();
+}
+
 void HttpLobby::Attend(QDTcpSocket& listener, int milliseconds) {
-  std::vector<SOCKET> sockets;
-  for (const Visitor& visitor : speaking_) sockets.push_back(visitor.socket);
+  std::vector<SOCKET> sockets{bell_};
+  for (const auto& visitor : speaking_) sockets.push_back(visitor->socket);
   sockets.push_back(listener);
   const std::vector<bool> readable = WaitAnyReadable(sockets, milliseconds);
 
-  const uint32_t now = GetTickCount();
-  auto has_spoken = readable.begin();
+  auto has_spoken = readable.begin() + 1;
   for (auto next = speaking_.begin(); next != speaking_.end(); ++has_spoken) {
     const auto visitor = next++;
+    HttpArrival& arrival = (*visitor)->arrival;
     const HttpHead::State state =
-        *has_spoken ? visitor->head.Receive(visitor->socket) : HttpHead::kPartial;
+        *has_spoken ? arrival.Receive((*visitor)->socket) : HttpHead::kPartial;
     if (state == HttpHead::kWhole) {
       ready_.splice(ready_.end(), speaking_, visitor);
-    } else if (state != HttpHead::kPartial || now - visitor->arrival >= kRequestHeadLimitMs) {
+    } else if (state != HttpHead::kPartial || arrival.IsLate()) {
       speaking_.erase(visitor);
     }
   }
+  if (readable.front()) {
+    char ring;
+    ReceiveBytes(bell_, &ring, 1);
+    has_rung_ = false;
+  }
+  {
+    const std::lock_guard lock(mutex_);
+    speaking_.splice(speaking_.end(), returned_);
+  }
   if (readable.back()) Admit(listener);
+  MakeRoom();
 }
 
 void HttpLobby::Admit(QDTcpSocket& listener) {
   for (int i = 0; i < kAdmittedAtOnce && WaitReadable(listener, 0) == 1; ++i) {
-    // Among requests alone nobody makes room: the others wait in the system's queue.
-    if (ready_.size() + kAdmittedAtOnce > kPlaces) return;
-    Visitor& visitor = speaking_.emplace_back();
-    if (!visitor.socket.AcceptFrom(listener, 0)) {
+    auto visitor = std::make_unique<HttpVisitor>();
+    if (!visitor->socket.AcceptFrom(listener, 0)) {
       // The process has no descriptor left, and the connection goes on waiting.
-      speaking_.pop_back();
       Sleep(100);
       return;
     }
-    visitor.arrival = GetTickCount();
-    if (speaking_.size() + ready_.size() > kPlaces) speaking_.pop_front();
+    SocketAddress peer;
+    if (GetPeerAddress(visitor->socket, peer)) visitor->address = peer.address;
+    SetSendBuffer(visitor->socket, kSendBuffer);
+    visitor->arrival.Clear();
+    speaking_.push_back(std::move(visitor));
   }
 }
 
-void HttpLobby::TakeRequest(QDTcpSocket& socket, std::string& head) {
-  Visitor& visitor = ready_.front();
-  SetSendBuffer(visitor.socket, kSendBuffer);
-  socket.Attach(visitor.socket);
-  visitor.socket.Detach();
-  head = visitor.head.Text();
-  ready_.pop_front();
+void HttpLobby::MakeRoom() {
+  while (speaking_.size() + ready_.size() > kPlaces) {
+    CloseGreediest({&speaking_, &ready_}, &Place);
+  }
+  const auto bodies = [this] {
+    size_t sum = 0;
+    for (const auto& visitor : speaking_) sum += BodySize(*visitor);
+    for (const auto& visitor : ready_) sum += BodySize(*visitor);
+    return sum;
+  };
+  while (bodies() > kRoomForBodies) CloseGreediest({&speaking_, &ready_}, &BodySize);
+}
+
+std::unique_ptr<HttpVisitor> HttpLobby::TakeRequest(std::span<const uint32_t> served) {
+  const auto next = std::ranges::min_element(ready_, {}, [&](const auto& visitor) {
+    return std::ranges::count(served, visitor->address);
+  });
+  std::unique_ptr<HttpVisitor> visitor = std::move(*next);
+  ready_.erase(next);
+  return visitor;
+}
+
+void HttpLobby::TakeBack(std::unique_ptr<HttpVisitor> visitor) {
+  const std::lock_guard lock(mutex_);
+  returned_.push_back(std::move(visitor));
+}
+
+void HttpLobby::Wake() {
+  if (!has_rung_.exchange(true)) SendBytes(bell_rope_, "", 1);
 }

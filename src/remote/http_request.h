@@ -1,17 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "remote/http_authorization.h"
 #include "tools/dates/date_time.h"
 #include "tools/string.h"
 
-// The head of a request that the server has received. The body is still in the socket:
-// ContentLength() bytes.
+// A request that the server has received.
 class QDHttpRequest {
  public:
   enum MethodCode { kUnknownMethod = 0, kHead = 1, kGet = 2, kPut = 3, kPost = 4 };
   static constexpr size_t kLongestTarget = 4094;
+  // Of a body; a longer one is left in the socket.
+  static constexpr uint32_t kLongestBody = 4 << 20;
 
   // Reads a head up to and including its empty line; a length of -1 means up to the zero. False,
   // and nothing changed, when the empty line is missing; false too for two lengths that differ. Of
@@ -38,6 +40,9 @@ class QDHttpRequest {
   // Always empty.
   const QDString& AcceptLanguage() const { return language_; }
   uint32_t ContentLength() const { return content_length_; }
+  // The server fills it in: ContentLength() bytes, unless they are more than kLongestBody.
+  std::string& Body() { return body_; }
+  const std::string& Body() const { return body_; }
   // The client waits for the connection to close; or nobody knows where its body ends and a next
   // request begins: it comes in chunks, which are not read here, or its length is in doubt.
   bool IsLast() const { return flags_ & kIsLast; }
@@ -58,6 +63,7 @@ class QDHttpRequest {
   QDString language_;
   QDString user_agent_;
   QDHttpAuthorization authorization_;
+  std::string body_;
   uint64_t number_ = 0;
   uint32_t flags_ = 0;
   uint32_t content_length_ = 0;

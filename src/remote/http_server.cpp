@@ -82,7 +82,9 @@ void QDHttpServer::Setup(Processor processor, const QDString& name, int port, in
 bool QDHttpServer::Start(uint32_t address, bool own_thread) {
   if (state_ == kRunning) return true;
   SocketAddress local;
-  if (!listener_.Listen(port_, address) || !GetLocalAddress(listener_, local)) return false;
+  if (!lobby_.Open() || !listener_.Listen(port_, address) || !GetLocalAddress(listener_, local)) {
+    return false;
+  }
   port_ = local.port;
   state_ = kStarting;
   if (!own_thread) {
@@ -104,29 +106,28 @@ void QDHttpServer::Stop() {
   int running = kRunning;
   if (!state_.compare_exchange_strong(running, kStopping)) return;
   listener_.Close();
-  queue_.freed.Unlock();
+  lobby_.Wake();
   while (state_ != kStopped) Sleep(0);
   // All at once, not one after the other.
   for (const auto& worker : workers_) worker->Leave();
   workers_.clear();
+  lobby_.Close();
 }
 
 void QDHttpServer::Work() {
   for (int i = 0; i < connections_; ++i) {
-    workers_.push_back(std::make_unique<QDHttpConnection>(queue_));
+    workers_.push_back(std::make_unique<QDHttpConnection>(lobby_));
   }
   state_ = kRunning;
-  for (HttpLobby lobby; state_ == kRunning;) {
+  while (state_ == kRunning) {
     QDHttpConnection* const worker = FreeWorker();
-    queue_.waiting = lobby.HasRequest() && !worker;
-    if (!lobby.HasRequest()) {
-      lobby.Attend(listener_, kLookEveryMs);
-    } else if (worker) {
-      worker->Start(lobby);
-    } else {
-      AskForWorker();
-      lobby.Attend(listener_, 0);
+    if (worker && lobby_.HasRequest()) {
+      worker->Start(lobby_.TakeRequest(Served()));
+      continue;
     }
+    lobby_.is_crowded = lobby_.HasRequest();
+    if (lobby_.is_crowded) CloseSlowest();
+    lobby_.Attend(listener_, kLookEveryMs);
   }
   state_ = kStopped;
 }
@@ -145,15 +146,31 @@ QDHttpConnection* QDHttpServer::FreeWorker() {
   return free;
 }
 
-// A worker between two requests gives way by itself. One within a request cannot: the slowest peer
-// loses its connection.
-void QDHttpServer::AskForWorker() {
-  if (queue_.freed.Lock(kLookEveryMs)) return;
-  const auto slowest = std::ranges::max_element(workers_, {}, &QDHttpConnection::WaitedForPeer);
-  if (slowest != workers_.end() && (*slowest)->WaitedForPeer() >= kPatienceInQueueMs &&
-      queue_.waiting.exchange(false)) {
-    (*slowest)->Stop();
+std::vector<uint32_t> QDHttpServer::Served() const {
+  std::vector<uint32_t> addresses;
+  for (const auto& worker : workers_) {
+    if (worker->Active()) addresses.push_back(worker->Address());
   }
+  return addresses;
+}
+
+// A worker gives up its connection by itself, but not within an answer. Whose peer is too slow to
+// take it is closed: first the slowest of the address that has the most workers.
+void QDHttpServer::CloseSlowest() {
+  if (GetTickCount() - last_closed_ < kLookEveryMs) return;
+  const std::vector<uint32_t> served = Served();
+  std::pair<ptrdiff_t, uint32_t> most;
+  QDHttpConnection* slowest = nullptr;
+  for (const auto& worker : workers_) {
+    const uint32_t waited = worker->WaitedForPeer();
+    const std::pair taken(std::ranges::count(served, worker->Address()), waited);
+    if (waited < kPatienceInQueueMs || taken <= most) continue;
+    most = taken;
+    slowest = worker.get();
+  }
+  if (!slowest) return;
+  slowest->Stop();
+  last_closed_ = GetTickCount();
 }
 
 bool QDHttpServer::ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {

@@ -12,12 +12,11 @@
 // The program's web server: a thread that accepts connections and a fixed number of workers that
 // hand their requests to a processor. It knows nothing of addresses, users or content.
 //
-// A connection gets a worker once its first head is whole. It may keep it between requests, and for
-// a slow body or a slowly read answer, but only while no other waits for one.
+// A connection has a worker only while it is answered. Of the requests that wait for one, the next is
+// that whose address has the fewest: one machine cannot shut out the others.
 class QDHttpServer {
  public:
-  // Answers a request: reads exactly ContentLength() bytes of body from the socket, writes a whole
-  // response and returns whether the connection may carry another request, as
+  // Answers a request, which has its body: writes a whole response and returns whether the connection may carry another request, as
   // QDHttpResponse::End tells. Called by several workers at once.
   using Processor = bool (*)(QDTcpSocket& socket, QDHttpRequest& request);
 
@@ -47,13 +46,16 @@ class QDHttpServer {
   void Work();
   // Closes the connections that hold a worker for nothing; null when no worker is left.
   QDHttpConnection* FreeWorker();
-  void AskForWorker();
+  // The address of each connection that has a worker.
+  std::vector<uint32_t> Served() const;
+  void CloseSlowest();
 
   int port_ = 80;
   int connections_ = 0;
   std::atomic<int> state_ = kStopped;
   QDTcpSocket listener_;
-  HttpQueue queue_;
-  // Used by the listener's thread, and by Stop after that has ended.
+  // Both used by the listener's thread, and by Stop after that has ended.
+  HttpLobby lobby_;
   std::vector<std::unique_ptr<QDHttpConnection>> workers_;
+  uint32_t last_closed_ = 0;  // ticks
 };

@@ -14,8 +14,10 @@ namespace {
 // A client that speaks byte by byte.
 class RawClient {
  public:
-  explicit RawClient(const TestServer& test) {
-    EXPECT_TRUE(socket.Connect("127.0.0.1", test.server.Port()));
+  explicit RawClient(const TestServer& test, const char* address = "127.0.0.1") {
+    socket.Attach(OpenTcpSocket());
+    EXPECT_TRUE(BindSocket(socket, {inet_addr(address), 0}));
+    EXPECT_TRUE(ConnectSocket(socket, {kLocalOnly, static_cast<uint16_t>(test.server.Port())}));
   }
   bool Send(std::string_view text) {
     return socket.Send(text.data(), static_cast<int>(text.size())) > 0;
@@ -97,7 +99,7 @@ TEST(QDHttpServer, TakesNoBodyForARequest) {
       {"Content-Length: 0, " + length, 404, 0},
       {"Content-Length:\r\n " + length, 404, 0},
       {"Content-Length : " + length, 404, 0},
-      {"Content-Length: " + std::string(5000, '0') + length, 404, 0},
+      {"Content-Length: " + std::string(5000, '0') + length, 404, 404},
   };
   for (const auto& c : cases) {
     RawClient client(test);
@@ -124,10 +126,10 @@ TEST(QDHttpServer, ARefusedBodyDoesNotCostTheAnswer) {
 TEST(QDHttpServer, ClosesOnAHeadThatDoesNotEnd) {
   const TestServer test;
   const std::string start = "GET / HTTP/1.1\r\nX: ";
-  for (const size_t size : {8192, 8193}) {
+  for (const size_t size : {kLongestRequestHead, kLongestRequestHead + 1}) {
     RawClient client(test);
     client.Send(start + std::string(size - start.size() - 4, 'x') + "\r\n\r\n");
-    EXPECT_EQ(client.Status(), size <= 8192 ? 404 : 0) << size;
+    EXPECT_EQ(client.Status(), size <= kLongestRequestHead ? 404 : 0) << size;
   }
 }
 
@@ -180,6 +182,16 @@ TEST(QDHttpServer, SlowBodiesAndSlowReadersHoldUpNobody) {
   }
 }
 
+TEST(QDHttpServer, ManyStrangersOfOneAddressHoldUpNoOther) {
+  TestServer test(kWorkers);
+  // In their turn, all of them would take far longer than a client waits.
+  constexpr int kStrangers = 100;
+  for (const Strangers::Kind kind : {Strangers::kSlowBodies, Strangers::kSlowReaders}) {
+    const Strangers strangers(test.server.Port(), kind, kStrangers, "/large");
+    EXPECT_EQ(RawClient(test).Ask(), 404) << kind;
+  }
+}
+
 TEST(QDHttpServer, TakesASlowBodyWhileNobodyWaits) {
   TestServer test(1);
   RawClient slow(test), silent(test);
@@ -197,6 +209,23 @@ TEST(QDHttpServer, ClosesTheOldestOfTooManySilentConnections) {
   EXPECT_EQ(silent[1].Ask(), 404);
   EXPECT_EQ(silent.back().Ask(), 404);
   test.server.Stop();
+}
+
+TEST(QDHttpServer, KeepsOnlySoMuchOfUnfinishedBodies) {
+  TestServer test(1);
+  constexpr uint32_t kLength = QDHttpRequest::kLongestBody;
+  const std::string head =
+      "PUT /length HTTP/1.1\r\nContent-Length: " + std::to_string(kLength) + "\r\n\r\n";
+  const std::string body(kLength, 'x');
+  RawClient other(test);
+  EXPECT_TRUE(other.Send(head + body.substr(1)));
+  std::deque<RawClient> greedy;
+  for (size_t i = 0; i < HttpLobby::kRoomForBodies / kLength; ++i) {
+    EXPECT_TRUE(greedy.emplace_back(test, "127.0.0.2").Send(head + body.substr(1)));
+  }
+  EXPECT_EQ(greedy.front().Status(), 0);
+  EXPECT_TRUE(other.Send("x"));
+  EXPECT_EQ(other.Status(), 200) << "it comes from another address";
 }
 
 TEST(QDHttpServer, ClientsThatAskWithoutAPauseHoldUpNobody) {

@@ -35,7 +35,7 @@ inline std::string RunClient(const std::string& command) {
 //   /plain /chunked /deflated /kept   the document, in that form of body
 //   /large                            more than the buffers of a connection hold
 //   /length                           how many bytes the request's body had
-//   /refused                          413, and the body is left unread
+//   /refused                          413
 struct TestServer {
   static std::string Document() {
     std::string text;
@@ -52,9 +52,8 @@ struct TestServer {
       response.End();
       return false;
     }
-    const int got = socket.ReceiveDrop(static_cast<int>(request.ContentLength()));
     if (request.URI() == "/length") {
-      const std::string text = std::to_string(got);
+      const std::string text = std::to_string(request.Body().size());
       response.Setup(200, QDHttpResponse::kLength, static_cast<int>(text.size()));
       response.Send(text.c_str(), -1);
       return response.End();

@@ -11,12 +11,7 @@ constexpr char kSecret[] = "what only some may see";
 // A web service that asks for a right: "/device/Meter" for that to view the device. It answers a
 // GET with the secret and a PUT with nothing. "/fail" fails.
 inline bool AnswerByRights(QDTcpSocket& socket, QDHttpRequest& request) {
-  std::string body(request.ContentLength(), 0);
-  for (size_t at = 0; at < body.size();) {
-    const int got = socket.Receive(&body[at], static_cast<int>(body.size() - at));
-    if (got <= 0) return false;
-    at += got;
-  }
+  const std::string& body = request.Body();
   QDHttpResponse response(&socket);
   const std::string_view uri = request.URI().View();
   if (uri == "/fail") {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr uint32_t kMaxBody = 4 * 1024 * 1024;
-
 // What is left of a longer target would pass for another question.
 bool IsCut(const QDHttpRequest& request) {
   return request.Version() == 0 && request.URI().View().size() == QDHttpRequest::kLongestTarget;
@@ -54,18 +52,6 @@ bool RouteRequest(WebCall& call) {
   return AnswerEmpty(call, 404);
 }
 
-// Takes the body out of the connection, where it would pass for the next request. False when it
-// does not arrive whole.
-bool ReadBody(QDTcpSocket& socket, uint32_t length, std::string& body) {
-  body.resize(length);
-  for (uint32_t have = 0; have < length;) {
-    const int got = socket.Receive(body.data() + have, static_cast<int>(length - have));
-    if (got <= 0) return false;
-    have += static_cast<uint32_t>(got);
-  }
-  return true;
-}
-
 bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   QDHttpResponse response(&socket);
   WebCall call{request, response, {}};
@@ -78,13 +64,12 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
 
   // Of a body that is too long, or missing where one belongs, nobody knows where it ends.
   const uint32_t length = request.ContentLength();
-  if (length > kMaxBody || (has_body && length == 0 && is_path)) {
-    AnswerEmpty(call, length > kMaxBody ? 413 : 400);
+  const bool is_long = length > QDHttpRequest::kLongestBody;
+  if (is_long || (has_body && length == 0 && is_path)) {
+    AnswerEmpty(call, is_long ? 413 : 400);
     return false;
   }
-  std::string body;
-  if (!ReadBody(socket, length, body)) return false;
-  if (has_body) call.unchecked_body = body;
+  if (has_body) call.unchecked_body = request.Body();
 
   if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);

@@ -9,7 +9,6 @@
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
-#include <sys/time.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -210,6 +209,16 @@ SOCKET OpenUdpSocket() {
   return NewHandle(descriptor);
 }
 
+bool OpenSocketPair(SOCKET ends[2]) {
+  int descriptors[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, descriptors) != 0) return false;
+  for (int i = 0; i < 2; ++i) ends[i] = NewHandle(descriptors[i]);
+  if (ends[0] != INVALID_SOCKET && ends[1] != INVALID_SOCKET) return true;
+  closesocket(ends[0]);
+  closesocket(ends[1]);
+  return false;
+}
+
 bool closesocket(SOCKET socket) {
   Inside inside(socket);
   if (!inside || !inside.Close()) return false;
@@ -315,12 +324,6 @@ bool PeerHasEnded(SOCKET socket) {
 int ReceiveBytes(SOCKET socket, void* buffer, int size) { return Receive(socket, buffer, size, 0); }
 int PeekBytes(SOCKET socket, void* buffer, int size) {
   return Receive(socket, buffer, size, MSG_PEEK);
-}
-
-bool LimitSilence(SOCKET socket, int milliseconds) {
-  const Inside inside(socket);
-  const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
-  return inside && setsockopt(*inside, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit) == 0;
 }
 
 int ReceiveDatagram(SOCKET socket, void* buffer, int size, SocketAddress* sender) {

@@ -25,6 +25,8 @@ struct SocketAddress {
 SOCKET OpenTcpSocket();
 // Another socket may share its port; broadcasts are allowed.
 SOCKET OpenUdpSocket();
+// Both ends of a connection within the program.
+bool OpenSocketPair(SOCKET ends[2]);
 // False when it is closed already. The peer still gets all that was sent.
 bool closesocket(SOCKET socket);
 
@@ -54,8 +56,6 @@ bool PeerHasEnded(SOCKET socket);
 int ReceiveBytes(SOCKET socket, void* buffer, int size);
 // The same, but the bytes stay to be received.
 int PeekBytes(SOCKET socket, void* buffer, int size);
-// From now on both fail with EAGAIN after so long without a byte.
-bool LimitSilence(SOCKET socket, int milliseconds);
 // One datagram, cut to `size`; `sender` may be null.
 int ReceiveDatagram(SOCKET socket, void* buffer, int size, SocketAddress* sender);
 

@@ -123,17 +123,6 @@ TEST(Sockets, ASilentHostIsGivenUp) {
   closesocket(socket);
 }
 
-TEST(Sockets, WaitNoLongerThanTheirLimitOfSilence) {
-  Connection link;
-  char bytes[4];
-  ASSERT_TRUE(LimitSilence(link.client, 10));
-  EXPECT_EQ(ReceiveBytes(link.client, bytes, 4), -1);
-  EXPECT_EQ(errno, EAGAIN);
-  ASSERT_TRUE(LimitSilence(link.client, kLimitMs));
-  EXPECT_EQ(SendBytes(link.server, "ab", 2), 2);
-  EXPECT_EQ(ReceiveBytes(link.client, bytes, 4), 2);
-}
-
 TEST(Sockets, TellThatThePeerHasEnded) {
   Connection link;
   char bytes[4];
