@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr size_t kLongestValue = 4095;
-
 struct MethodWord {
   std::string_view word;
   int code;
@@ -53,18 +51,13 @@ int ReadVersion(std::string_view text) {
   return 10 * digit(0) + digit(2);
 }
 
-// Takes a header's value if the line has that name.
-enum Spelling { kExact, kAnyCase };
-bool HasName(std::string_view line, std::string_view name, std::string_view& value,
-             Spelling spelling = kExact) {
-  const bool has_name =
-      spelling == kExact
-          ? line.starts_with(name)
-          : line.size() >= name.size() && CompareNoCase(line.data(), name.data(), name.size()) == 0;
-  if (!has_name) return false;
+// Takes a header's value if the line has that name, in any case: proxies write them in lower case.
+bool HasName(std::string_view line, std::string_view name, std::string_view& value) {
+  if (line.size() < name.size() || CompareNoCase(line.data(), name.data(), name.size()) != 0) {
+    return false;
+  }
   value = line.substr(name.size());
   value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
-  value = value.substr(0, kLongestValue);
   return true;
 }
 
@@ -124,8 +117,6 @@ bool QDHttpRequest::Parse(const char* text, int length) {
 
 void QDHttpRequest::ParseLength(std::string_view value) {
   constexpr std::string_view kBlanks = " \t";
-  // Its last digits may have been cut off.
-  if (value.size() >= kLongestValue) flags_ |= kIsLast;
   value.remove_prefix(std::min(value.find_first_not_of(kBlanks), value.size()));
   if (value.starts_with('+')) value.remove_prefix(1);
   uint32_t length = 0;
@@ -139,13 +130,12 @@ void QDHttpRequest::ParseLength(std::string_view value) {
 }
 
 void QDHttpRequest::ParseHeader(std::string_view line) {
-  // What is left of a body would pass for the next request, so these two count in every spelling.
   std::string_view value;
-  if (HasName(line, "Transfer-Encoding:", value, kAnyCase) || HasBlankBeforeColon(line)) {
+  if (HasName(line, "Transfer-Encoding:", value) || HasBlankBeforeColon(line)) {
     flags_ |= kIsLast;
-  } else if (HasName(line, "Content-Length:", value, kAnyCase)) {
+  } else if (HasName(line, "Content-Length:", value)) {
     ParseLength(value);
-  } else if (HasName(line, "Connection:", value, kAnyCase)) {
+  } else if (HasName(line, "Connection:", value)) {
     if (HasWord(value, "close")) flags_ |= kIsLast;
   } else if (method_ == kUnknownMethod) {
     return;

@@ -59,7 +59,15 @@ TEST(QDHttpRequest, ReadsItsHeaders) {
   EXPECT_TRUE(request.AcceptGZip());
   EXPECT_STREQ(request.Authorization().UserName(), "ana");
   EXPECT_FALSE(request.HasIfModifiedSince());
-  EXPECT_FALSE(Parsed("GET / HTTP/1.1\r\naccept-encoding: deflate").AcceptDeflate());
+  // A proxy may write their names in lower case.
+  const QDHttpRequest passed_on = Parsed(
+      "GET /x HTTP/1.1\r\nuser-agent: curl/8\r\naccept-encoding: deflate\r\n"
+      "authorization: Digest username=\"ana\", uri=\"/" +
+      std::string(5000, 'a') + "\", response=\"r\"");
+  EXPECT_STREQ(passed_on.UserAgent(), "curl/8");
+  EXPECT_TRUE(passed_on.AcceptDeflate());
+  EXPECT_STREQ(passed_on.Authorization().UserName(), "ana");
+  EXPECT_STREQ(passed_on.Authorization().Response(), "r") << "behind a long address";
 }
 
 TEST(QDHttpRequest, KnowsTheBodyOfEveryMethod) {
