@@ -41,6 +41,7 @@ bool StartHttpServer() {
 
   Server().Setup(&ProcessHttpRequest, name, port, kWorkers);
   const bool started = Server().Start(run_mode ? INADDR_ANY : htonl(INADDR_LOOPBACK), true);
+  setup.SetHttpServerListens(started);
   if (started) {
     setup.SetHttpServerPort(Server().Port());  // the system's choice when none was given
     if (run_mode) LoadRssPreferences();        // its links name the port

@@ -87,6 +87,9 @@ class QDMeridaneSetup {
 
   int HttpServerPort() const { return http_server_port_; }
   void SetHttpServerPort(int port) { http_server_port_ = port; }
+  // False while the program's own server does not have that port; another program may.
+  bool HttpServerListens() const { return http_server_listens_; }
+  void SetHttpServerListens(bool listens) { http_server_listens_ = listens; }
 
   // True in run mode, in which engine and servers run; false in edit mode.
   bool Runtime() const { return runtime_; }
@@ -217,6 +220,7 @@ class QDMeridaneSetup {
   DWORD version_ = 0;
   std::atomic<bool> runtime_ = false;
   std::atomic<int> http_server_port_ = 80;
+  std::atomic<bool> http_server_listens_ = true;
   std::array<QDWString, kDriverTypes> driver_names_;
 
   mutable std::mutex changing_;  // guards what follows

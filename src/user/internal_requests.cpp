@@ -48,6 +48,7 @@ void Begin(QDString& out) {
 template <typename Send>
 bool AskOwnServer(int type, const wchar_t* name, QDUserContext::Login login, int wanted,
                   int most_failures, QDString* out, Send send) {
+  if (!QDMeridaneSetup::Get().HttpServerListens()) return false;
   QDHttpClientManager& pool = Clients().pool;
   if (Clients().is_cancelled.exchange(false)) pool.Cancel(nullptr);
   QDUserContext& context = QDUserContext::Get();
@@ -67,7 +68,7 @@ bool AskOwnServer(int type, const wchar_t* name, QDUserContext::Login login, int
     }
     if (status != kUnauthorized) {
       if (++failures > most_failures) return false;
-    } else if (i == kTries || !context.AskForLogin(type, name)) {
+    } else if (i == kTries || login.name == kSystemUserName || !context.AskForLogin(type, name)) {
       return false;
     } else {
       login = context.Pending();

@@ -4,10 +4,11 @@
 
 // The program reads and writes its own data through its web server, in the name of the user at the
 // screen. Type (of QDSecurityManager) and name tell the right that the request needs: when the
-// server refuses, a login for it is asked for. One such request runs at a time.
+// server refuses, a login for it is asked for. One such request runs at a time. While the server does
+// not listen none does: another program may have its port.
 
 // True, and `out` the answer's body, when the server answered 200. Type kSystem asks as the
-// built-in system user.
+// built-in system user, for whom nobody has to log in.
 bool HttpGet(int type, const wchar_t* name, const QDString& uri, QDString& out);
 // True when the server answered 204.
 bool HttpPut(int type, const wchar_t* name, const QDString& uri, const void* body, int length);

@@ -132,6 +132,16 @@ TEST(InternalRequests, OfTheSystemNeedNoLogin) {
   QDString out;
   EXPECT_TRUE(HttpGet(Manager::kSystem, L"SYSTEM", "/SYSTEM", out));
   EXPECT_STREQ(out, kSecret);
+  // Nor does a refusal ask for one.
+  EXPECT_FALSE(HttpGet(Manager::kSystem, L"SYSTEM", "/device/Meter", out));
+}
+
+TEST(InternalRequests, GoToNoOtherProgramThatHasThePort) {
+  Program program;
+  program.plant.setup.SetHttpServerListens(false);
+  EXPECT_FALSE(Program::GetMeter());
+  EXPECT_FALSE(Program::PutMeter());
+  EXPECT_EQ(requests, 0);
 }
 
 TEST(InternalRequests, RepeatAFailedGetOnce) {
