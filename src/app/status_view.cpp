@@ -26,10 +26,12 @@ enum {
   kText = 10236,
   kPicture = 10237,
   kSplitter = 10238,
+  kNotice = 10239,
 };
 constexpr ui::Kind kDescription{&ui::Make<CScrollMultilineEditCtrl>, CEdit::kWrapped};
 constexpr ui::Control kControls[] = {
     {kTree, ui::kTree},
+    {kNotice, kDescription, {}, {.readOnly = true, .hidden = true}},
     {kSplitter, ui::kPanel},
     {kPicture, ui::kPicture, {}, {.hidden = true}},
     {kText, kDescription, {}, {.readOnly = true, .hidden = true}},
@@ -110,6 +112,7 @@ struct QDViewStatus::Options {
 
 QDViewStatus::QDViewStatus() : CDialog(kPage) {
   Bind(kTree, tree_control_);
+  Bind(kNotice, notice_);
   Bind(kSplitter, splitter_);
   Bind(kPicture, picture_);
   Bind(kText, text_);
@@ -139,6 +142,8 @@ bool QDViewStatus::OnInitDialog() {
   SetBackColor(ui::SystemColour(ui::Colour::kWindow));
   text_.SetMargins(kTextMargin, kTextMargin);
   text_.SetTransparent(true);
+  notice_.SetMargins(kTextMargin, kTextMargin);
+  notice_.SetTransparent(true);
   watermark_ = CBitmap::Load(kWatermark);
 
   const int share = static_cast<int>(UserSettings().ReadDword(kTreeShare).value_or(0));
@@ -181,7 +186,7 @@ void QDViewStatus::OnAnswer(const Question& question) {
   is_asking_ = false;
   if (is_stopped_) return;
   if (question.view != view_) return Ask();  // the user has chosen another one meanwhile
-  if (!question.is_answered) return;
+  if (!question.is_answered) return ExplainSilence();
   if (!question.all) {
     wants_all_ = question.answer.id != tree_.id;
     return wants_all_ ? Ask() : ShowStates(question.answer.nodes);
@@ -191,7 +196,18 @@ void QDViewStatus::OnAnswer(const Question& question) {
   ShowTree(question.answer);
 }
 
+// Without the web server there are no devices to be seen: tells why in their place.
+void QDViewStatus::ExplainSilence() {
+  if (!rows_.empty() || QDMeridaneSetup::Get().HttpServerListens()) return;
+  const QDWString text = QDLoadString(33847);
+  notice_.SetWindowText(text.Left(text.Find(L'\n')));  // the rest is a tip
+  notice_.ShowWindow();
+  tree_control_.ShowWindow(false);
+}
+
 void QDViewStatus::ShowTree(StatusTree tree) {
+  notice_.ShowWindow(false);
+  tree_control_.ShowWindow();
   // What the user has selected and opened stays so, also in another arrangement.
   const bool is_first = rows_.empty();
   QDWString selected;
@@ -350,6 +366,7 @@ void QDViewStatus::OnExpandAll(int command) {
 void QDViewStatus::Layout(const RECT& client) {
   const int tree = static_cast<int>(client.Width() * tree_share_);
   tree_control_.MoveWindow({0, 0, tree, client.bottom});
+  notice_.MoveWindow({0, 0, tree, client.bottom});
   splitter_.MoveWindow({tree, 0, tree + Splitter::kWidth, client.bottom});
   LayoutDevice({tree + Splitter::kWidth, 0, client.right, client.bottom});
   Invalidate();

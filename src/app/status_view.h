@@ -39,6 +39,7 @@ class QDViewStatus : public CDialog {
   // What the server tells
   void Ask();
   void OnAnswer(const Question& question);
+  void ExplainSilence();
   void ShowTree(StatusTree tree);
   std::set<QDWString> OpenNodes() const;
   void AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITEM parent,
@@ -66,6 +67,7 @@ class QDViewStatus : public CDialog {
   void OnDragSplitter(int x);
 
   CTreeCtrl tree_control_;
+  CScrollMultilineEditCtrl notice_;  // in place of the tree
   Splitter splitter_;
   CStatic picture_;
   CScrollMultilineEditCtrl text_;

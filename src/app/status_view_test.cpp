@@ -279,4 +279,23 @@ TEST_F(StatusView, WaitsForNoServer) {
   is_silent.notify_all();
 }
 
+TEST_F(StatusView, TellsWhyTheServerDoesNotAnswer) {
+  asked = 0;
+  const wchar_t file[] = L"C:\\plant\\Cfg\\default.xcfg";
+  std::optional<TestServer> other(std::in_place, 1, &Ponder);
+  std::string configuration = root_.Read(file);
+  const std::string port = std::to_string(other->server.Port());
+  root_.Write(file, configuration.replace(configuration.find("<Port>0") + 6, 1, port));
+  setup_.SetRuntime(true);
+  ASSERT_TRUE(LoadConfiguration());
+  frame_ = std::make_unique<CMainFrame>();
+  ASSERT_TRUE(OpenFrame(*frame_));
+  constexpr int kNotice = 10239;
+  ASSERT_TRUE(ui::WaitFor([&] { return View().GetDlgItem(kNotice)->IsWindowVisible(); }));
+  EXPECT_EQ(asked, 0);
+  other.reset();
+  EXPECT_TRUE(ui::WaitFor([&] { return Tree().GetRootItem(); }));
+  EXPECT_FALSE(View().GetDlgItem(kNotice)->IsWindowVisible());
+}
+
 }  // namespace
