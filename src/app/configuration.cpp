@@ -21,6 +21,13 @@
 
 namespace {
 
+bool HasUsers() {
+  XmlDocument security;
+  if (!security.Load(QDMeridaneSetup::Get().CfgFile(L"Security.xcfg"))) return false;
+  const XmlNode* const users = security.Node(L"Security/Users");
+  return users && users->Size() > 0;
+}
+
 // Fills the document, or says why that cannot be. Also says so of a file that it had to put aside.
 bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
   const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcfg");
@@ -37,7 +44,11 @@ bool ReadFile(QDMainCfg& configuration, QDWString& problem) {
     problem = QDFormat(QDLoadString(63100), failure->path.Text(), failure->reason.Text());
     return false;
   }
-  if (!configuration.IsOK()) configuration.Create(L"main");
+  if (!configuration.IsOK()) {
+    configuration.Create(L"main");
+    // The plant had users, so it stays closed to others.
+    if (HasUsers()) configuration.Root()->SetValue(L"Preferences/Authentication", L"T");
+  }
   return true;
 }
 

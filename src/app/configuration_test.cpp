@@ -80,6 +80,21 @@ TEST_F(Configuration, PutsAFileAsideThatCannotBeRead) {
   EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xcfg.2"), "<main><Inform");
 }
 
+TEST_F(Configuration, StaysClosedToStrangersWithoutItsMainFile) {
+  setup_.SetRuntime(true);
+  const std::string begin = "<main><Security><Profiles/><Users>";
+  const std::string end = "</Users></Security></main>";
+  for (const char* users : {"", "<U><Name>ana</Name></U>"}) {
+    root_.Write(kFile, "<main><Inform");
+    root_.Write(L"C:\\plant\\Cfg\\Security.xcfg", begin + users + end);
+    for (int start = 0; start < 2; ++start) {
+      EXPECT_TRUE(LoadConfiguration());
+      ApplyUserChecks();
+      EXPECT_EQ(QDSecurityManager::Get().Enabled(), *users != '\0') << "start " << start;
+    }
+  }
+}
+
 TEST_F(Configuration, TellsWhichFurtherPartsAreDamaged) {
   root_.Write(L"C:\\plant\\Cfg\\default.xcal", "<variablesGroups/>");
   root_.Write(L"C:\\plant\\Cfg\\2.Yard.XSCN", "<scadaLayout/>");
