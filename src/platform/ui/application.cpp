@@ -209,6 +209,10 @@ Program& The() {
 namespace ui {
 
 Application::Application(int& argc, char** argv) {
+  const auto is_named = [](const char* variable) { return !qEnvironmentVariableIsEmpty(variable); };
+  if (!is_named("DISPLAY") && !is_named("WAYLAND_DISPLAY") && !is_named("QT_QPA_PLATFORM")) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");  // as over ssh; without it the toolkit would abort
+  }
   QApplication::setStyle(new Style);
   The().app = std::make_unique<App>(argc, argv);
   // For each window the toolkit draws its arrows and marks anew, and keeps them all.
