@@ -52,18 +52,19 @@ std::wstring WantedLanguage() {
 
 }  // namespace
 
-void InitProgramSetup() {
+bool InitProgramSetup() {
   QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   setup.SetVersion(kPlainProduct);
   XmlDocument file;
-  if (!ReadSetupFile(file)) return;
+  if (!ReadSetupFile(file)) return false;
   const XmlNode* base = file.Node(L"Base");
-  if (!base) return;
+  if (!base) return false;
   setup.SetSplashBmpName(base->Value(L"SplashBmp", L"Merdan.bmp"));
   setup.SetClientIconName(base->Value(L"ClientIco", L"ClientIco.bmp"));
   if (base->Value(L"ProgramCode") == L"Oxbel Scada") setup.SetVersion(kCarParkProduct);
   setup.ReadDriversSetup(file.Node(L"Drivers"));
   MakeFolders(setup);
+  return true;
 }
 
 bool InitLanguage() {

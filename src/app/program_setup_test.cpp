@@ -23,7 +23,7 @@ TEST(ProgramSetup, IsReadFromTheProgramsFolderOrTheOneAbove) {
              SetupFile("<Base><SplashBmp>above.bmp</SplashBmp></Base>"));
   {
     QDMeridaneSetup setup;
-    InitProgramSetup();
+    EXPECT_TRUE(InitProgramSetup());
     EXPECT_EQ(setup.SplashBmpName(), L"above.bmp");
     EXPECT_EQ(setup.ClientIconName(), L"ClientIco.bmp");
     EXPECT_TRUE(setup.IsDriverEnabled(L"Arvel"));
@@ -44,7 +44,7 @@ TEST(ProgramSetup, KeepsTheDefaultsWithoutAUsableFile) {
   for (const std::string& file : {std::string(), SetupFile("")}) {
     if (!file.empty()) root.Write(L"program.xcfg", file);
     QDMeridaneSetup setup;
-    InitProgramSetup();
+    EXPECT_FALSE(InitProgramSetup());
     EXPECT_EQ(setup.CfgPath(), L"..\\Cfg\\");
     EXPECT_FALSE(setup.IsDriverEnabled(L"Arvel"));
   }
