@@ -20,6 +20,7 @@
 #include "platform/ui/message_box.h"
 #include "plugins/plugins.h"
 #include "support/driver_types.h"
+#include "tools/format.h"
 #include "tools/log_file.h"
 #include "tools/pictures.h"
 #include "tools/texts/locale_information.h"
@@ -102,12 +103,18 @@ int CMeridaneApp::Main(bool reload) {
 
 bool CMeridaneApp::InitInstance(bool reload) {
   SetCurrentFolder(folder_);
-  InitProgramSetup();
+  const bool has_setup = InitProgramSetup();
   setup_.ReadRuntime();
   ui::SetProgramName(setup_.ProgramName());
   ui::SetProgramIcon(Icon2Bitmap(setup_.ProgramIDResource()));
   if (!InitLanguage()) {
     AfxMessageBox(L"Language cannot be initialized. Application will be close.", MB_ICONERROR);
+    return false;
+  }
+  // Without it the program would know neither its devices nor the folder of the plant.
+  if (!has_setup) {
+    const QDWString file = QDFormat(L"%sprogram.xcfg", folder_.Text());
+    AfxMessageBox(QDFormat(QDLoadString(64350), file.Text()), MB_ICONERROR);
     return false;
   }
   if (!BecomeTheOneInstance(reload)) return false;
@@ -153,8 +160,14 @@ void CMeridaneApp::PrepareServices() {
   events_.SetReceivers({PostToMainWindow<ProgramToRun, WM_EXECUTE_PROGRAM>,
                         PostToMainWindow<VariablesToForce, WM_FORCE_VARIABLES>});
   QDMainCfg::SetWindowThread([this](std::function<void()> change) {
-    const std::lock_guard lock(changes_mutex_);
-    changes_.push_back(std::move(change));
+    {
+      const std::lock_guard lock(changes_mutex_);
+      changes_.push_back(std::move(change));
+    }
+    // In run mode no dialog edits the configuration, so none holds the change up.
+    ui::Post(ui::MainWindowHandle(), [this] {
+      if (setup_.Runtime()) RunPostedChanges();
+    });
   });
 }
 

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <future>
 #include <thread>
 
 #include "app/frame_testing.h"
 #include "app/main_frame.h"
 #include "app/program_setup.h"
+#include "app/splash_window.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/outside/outside_device.h"
 #include "platform/system/storage/registry.h"
@@ -123,6 +125,26 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
   WaitForLastQuestions();
   program_.reset();
+}
+
+TEST_F(MeridaneApp, TakesASetUpWhileADialogIsOpenInRunMode) {
+  Start();
+  ui::Script script;
+  bool is_closed = false;
+  script.On<CSplashDlg>([&](ui::User& user) {
+    auto change = std::async(std::launch::async, [] {
+      return QDMainCfg::Get().Change([](QDMainCfg&) { return true; });
+    });
+    const auto is_made = [&] {
+      return change.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    };
+    EXPECT_TRUE(ui::WaitFor(is_made));
+    EXPECT_TRUE(change.get());
+    user.Close();
+    is_closed = true;
+  });
+  Choose(ID_APP_ABOUT);
+  EXPECT_TRUE(ui::WaitFor([&] { return is_closed; }));
 }
 
 // As at the end of the user's session, when nobody answers any more.

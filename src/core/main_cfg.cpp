@@ -119,7 +119,7 @@ bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change, const wcha
   }
   if (result.wait_for(kPatience) == std::future_status::timeout &&
       !pending->claimed.exchange(true)) {
-    return false;
+    throw Busy();
   }
   return result.get();
 }

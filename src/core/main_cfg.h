@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <stdexcept>
 #include <string>
 #include <unordered_map>
 
@@ -44,10 +45,13 @@ class QDMainCfg : public XmlDocument {
   // The document as it was last published. It never changes.
   std::shared_ptr<const XmlDocument> Snapshot() const;
 
-  // Runs `change` on the document, in the window thread and between two of its dialogs, and
-  // publishes the result. False when `change` answers false, or when the window thread had no time
-  // for it within ten seconds; it then never runs.
+  // Runs `change` on the document, in the window thread while no dialog edits it, and publishes the
+  // result. False when `change` answers false. Throws a Busy when the window thread had no time for
+  // it within ten seconds; it then never runs.
   // A change of one device's set-up gives that device's name, and runs at once during its Loan.
+  struct Busy : std::runtime_error {
+    Busy() : std::runtime_error("the configuration is being edited") {}
+  };
   bool Change(const std::function<bool(QDMainCfg&)>& change, const wchar_t* device = nullptr);
 
   // For a dialog that writes a device's set-up through the web server and waits for the answer:
@@ -60,8 +64,8 @@ class QDMainCfg : public XmlDocument {
     Loan& operator=(const Loan&) = delete;
   };
 
-  // How Change reaches the window thread: hands it a job, which runs once no dialog is open. A
-  // program without windows sets none; changes then run where they are asked for.
+  // How Change reaches the window thread: hands it a job, which runs once no dialog edits the
+  // document. A program without windows sets none; changes then run where they are asked for.
   using Post = std::function<void(std::function<void()>)>;
   static void SetWindowThread(Post post);
 

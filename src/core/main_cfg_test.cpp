@@ -83,6 +83,18 @@ TEST(QDMainCfg, ChangesNodesInTheWindowThread) {
   EXPECT_FALSE(cfg.Change([](QDMainCfg&) { return false; }));
 }
 
+TEST(QDMainCfg, SaysThatAChangeCouldNotBeMadeInTime) {
+  QDMainCfg cfg;
+  std::function<void()> late;
+  QDMainCfg::SetWindowThread([&](std::function<void()> run) { late = std::move(run); });
+  bool is_changed = false;
+  const auto change = [&](QDMainCfg&) { return is_changed = true; };
+  EXPECT_THROW(cfg.Change(change), QDMainCfg::Busy);
+  late();
+  EXPECT_FALSE(is_changed);
+  QDMainCfg::SetWindowThread(nullptr);
+}
+
 TEST(QDMainCfg, RunsOneDevicesChangeWhileTheWindowThreadWaitsForIt) {
   QDMainCfg cfg;
   int posted = 0;

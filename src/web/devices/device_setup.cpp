@@ -1,4 +1,5 @@
 #include "core/driver_services.h"
+#include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
 #include "web/devices/layout_metrics.h"
 #include "web/services.h"
@@ -54,9 +55,13 @@ bool ServeWriteSetup(WebCall& call) {
   }
   const LockedDriver driver(wanted.id);
   XmlDocument document;
-  if (!driver || !document.Parse(reinterpret_cast<const char*>(call.body)) ||
-      !QDDriverServices::ProcessHttpDeviceWriteSetup(&*driver, wanted.parameters, document)) {
-    return AnswerEmpty(call, 400);
+  try {
+    if (!driver || !document.Parse(reinterpret_cast<const char*>(call.body)) ||
+        !QDDriverServices::ProcessHttpDeviceWriteSetup(&*driver, wanted.parameters, document)) {
+      return AnswerEmpty(call, 400);
+    }
+  } catch (const QDMainCfg::Busy&) {
+    return AnswerEmpty(call, 503);
   }
   // Before the answer: who reads the device's state next sees that its screens are old.
   driver->InvalidateDriverGUID();
