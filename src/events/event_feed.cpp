@@ -51,6 +51,8 @@ void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
   SetLinks();
   // Its readers must not wait for the next item to find the plant again.
   has_news_ |= is_stored && root.Value(L"link") != old_link;
+  // Who subscribes before the first item must find an empty feed.
+  has_news_ |= _waccess(kFeedFile, 0) != 0;
   // A feed must have one; the files of earlier releases do not.
   if (!root.Node(L"description")) root.SetValue(L"description", root.Value(L"title"));
   if (is_stored) channel_.Save();

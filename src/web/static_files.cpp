@@ -26,6 +26,13 @@ std::string FeedLink() {
 }
 
 void BeginFile(WebCall& call, int64_t size, const QDDateTime& written) {
+  // Nobody may hear of an alarm half a day late.
+  if (call.path == "html/events.rss") {
+    call.response.Setup(
+        200, QDHttpResponse::kLength | QDHttpResponse::kLastModified | QDHttpResponse::kNoCache,
+        static_cast<int>(size), &written);
+    return;
+  }
   const QDDateTime expires = QDDateTime::UTC() + QDDateTimeSpan(0, 12, 0, 0, 0, 0);
   call.response.Setup(
       200, QDHttpResponse::kLength | QDHttpResponse::kLastModified | QDHttpResponse::kExpires,
