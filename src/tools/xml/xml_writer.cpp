@@ -61,11 +61,11 @@ void XmlWriter::Write(const XmlDocument::XmlNode& node) {
   at_ = CopySteps(at_, closing);
 }
 
-void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node,
-                                bool (*is_left_out)(std::string_view tag)) {
+void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node, Shows shows) {
   const std::string_view closing = node.tag_->closing;
-  const std::string_view text(node.text_, node.first_child_ ? 0 : node.text_length_);
-  if ((!node.first_child_ && text.empty()) || is_left_out(closing.substr(2, closing.size() - 3))) {
+  std::string_view text(node.text_, node.first_child_ ? 0 : node.text_length_);
+  if ((!node.first_child_ && text.empty()) ||
+      !shows(closing.substr(2, closing.size() - 3), text)) {
     return;
   }
   const char first = closing[2] >= 'A' && closing[2] <= 'Z' ? closing[2] - 'A' + 'a' : closing[2];
@@ -75,7 +75,7 @@ void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node,
   at_ = CopySteps(at_ + 1, closing.substr(2));
   opened[0] = '<';
   opened[1] = first;
-  for (const auto* child : node.Childs()) WriteForEditors(*child, is_left_out);
+  for (const auto* child : node.Childs()) WriteForEditors(*child, shows);
 
   Reserve(text.size() * kLongestXmlEntity + closing.size() + 2 * XmlMemory::kStep);
   at_ = CopyText(at_, text, node.text_is_plain_);

@@ -12,8 +12,10 @@ class XmlWriter {
   void Write(std::string_view bytes);
   void Write(const XmlDocument::XmlNode& node);
   // As remote editors read a node: each tag begins in lower case, an element has either children or
-  // a text, and one with neither is left out. So is one whose tag `is_left_out` names.
-  void WriteForEditors(const XmlDocument::XmlNode& node, bool (*is_left_out)(std::string_view tag));
+  // a text, and one with neither is left out. So is one for whose tag `shows` answers false; it may
+  // also shorten the text.
+  using Shows = bool (*)(std::string_view tag, std::string_view& text);
+  void WriteForEditors(const XmlDocument::XmlNode& node, Shows shows);
   std::string_view Bytes() const { return {bytes_.get(), static_cast<size_t>(at_ - bytes_.get())}; }
 
  private:

@@ -93,6 +93,7 @@ TEST_F(ConfigurationApi, GivesThePublishedDevicesWithoutTheirSecrets) {
   ASSERT_TRUE(plant_.configuration.Parse(
       "<main><Information><Version></Version></Information><CommSystem><Other>x</Other>"
       "<Device><Name>A&amp;B\x01</Name><Password>secret</Password><Description></Description>"
+      "<Uri>/img.cgi?user=a&amp;pwd=b</Uri>"
       "<ChildDevices><ChildDevice><StNum>1</StNum><Access>1234</Access></ChildDevice></"
       "ChildDevices>"
       "</Device></CommSystem><ViewSetups><ViewSetup><Id>2</Id>"
@@ -102,7 +103,7 @@ TEST_F(ConfigurationApi, GivesThePublishedDevicesWithoutTheirSecrets) {
   EXPECT_EQ(
       Get("commsystem/get.xml"),
       "<systemConfiguration><information></information><childDevices><device>"
-      "<name>A&amp;B </name><childDevices><childDevice><stNum>1</stNum></childDevice>"
+      "<name>A&amp;B </name><uri>/img.cgi</uri><childDevices><childDevice><stNum>1</stNum></childDevice>"
       "</childDevices></device></childDevices><deviceGroups></deviceGroups><viewSetups>"
       "<viewSetup><id>2</id><a> </a><b> </b></viewSetup></viewSetups><unitSetups></unitSetups>"
       "</systemConfiguration>");

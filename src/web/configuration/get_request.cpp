@@ -10,10 +10,12 @@
 
 namespace {
 
-// "Access" is a billing meter's key.
-bool IsSecret(std::string_view tag) {
+// What every user may read. "Access" is a billing meter's key; a camera's request, its "Uri", may
+// name a user and his password among its parameters.
+bool ShowPublic(std::string_view tag, std::string_view& text) {
   constexpr std::string_view kPassword = "Password";
-  return tag == "Access" || (tag.size() >= kPassword.size() && tag.find(kPassword) != tag.npos);
+  if (tag == "Uri") text = text.substr(0, text.find('?'));
+  return tag != "Access" && (tag.size() < kPassword.size() || tag.find(kPassword) == tag.npos);
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ void QDProcessHttpGetRequest::WriteIds(const XmlDocument& file) {
 }
 
 void QDProcessHttpGetRequest::WriteNode(const XmlNode* node) {
-  if (node) answer_.WriteForEditors(*node, &IsSecret);
+  if (node) answer_.WriteForEditors(*node, &ShowPublic);
 }
 
 void QDProcessHttpGetRequest::WriteChildren(const XmlNode* node) {
