@@ -14,8 +14,9 @@ constexpr wchar_t kDiary[] = L"R$SYS.TEVE";
 
 // What a request for a table or a graph asks.
 struct WantedHistory {
-  // Only the table of device events takes "device=" for a variable.
-  enum Names { kVariables, kEventSources };
+  // Tables take "device=" for a variable too, as the buttons of those of movements name it. In the
+  // table of device events any name stands for the device's events.
+  enum Names { kGraphVariables, kTableVariables, kEventSources };
   WantedHistory(std::string_view path, Names names);
 
   std::vector<QDWString> variables;
@@ -29,7 +30,7 @@ WantedHistory::WantedHistory(std::string_view path, Names names) {
   for (const std::string_view parameter : WebParameters(path)) {
     std::string_view value;
     if (IsParameter(parameter, "var=", value) ||
-        (names == kEventSources && IsParameter(parameter, "device=", value))) {
+        (names != kGraphVariables && IsParameter(parameter, "device=", value))) {
       const QDWString name = ParameterText(value);
       variables.push_back(names == kEventSources ? EventsVariable(name) : name);
     } else if (IsParameter(parameter, "begin=", value)) {
@@ -80,13 +81,13 @@ bool AnswerTable(WebCall& call, QDXmlCreatorTable&& creator, const WantedHistory
 }  // namespace
 
 bool ServeLoggerTable(WebCall& call) {
-  const WantedHistory wanted(call.path, WantedHistory::kVariables);
+  const WantedHistory wanted(call.path, WantedHistory::kTableVariables);
   if (!MayRead(call, wanted.variables, true)) return call.response.End();
   return AnswerTable(call, QDXmlCreatorTable(), wanted);
 }
 
 bool ServeLoggerGraph(WebCall& call) {
-  const WantedHistory wanted(call.path, WantedHistory::kVariables);
+  const WantedHistory wanted(call.path, WantedHistory::kGraphVariables);
   call.is_applet = false;
   if (!MayRead(call, wanted.variables, false)) return call.response.End();
   QDXmlCreatorGraph creator;

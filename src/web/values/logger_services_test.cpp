@@ -226,6 +226,9 @@ TEST_F(LoggerServices, AnswerWhateverIsAsked) {
       EXPECT_NE(Get(service + "?var=Meter.AE" + query).Node(L"toolbar"), nullptr) << query;
     }
   }
+  // As the buttons of some tables name it.
+  EXPECT_NE(Get("logger/table.xml?device=Meter.AE").Node(L"toolbar"), nullptr);
+  EXPECT_EQ(Fetch("logger/graph.xml?device=Meter.AE"), "404");
   const std::string parts = ".xml?var=Meter.AE?info=TABLEINFO";
   EXPECT_EQ(Text(Get("logger/table" + parts).Root(), L"info"), "TABLEINFO");
   EXPECT_EQ(Text(Get("logger/graph" + parts).Root(), L"info"), "ALL");
