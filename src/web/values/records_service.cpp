@@ -83,7 +83,9 @@ bool ServeRecords(WebCall& call) {
   const RecordXml xml(data.Info());
   DocumentStream stream(call.response);
   std::string& out = stream.text;
-  AppendFormat(out, "<recordGroup><period>%d</period>", period.TotalSeconds());
+  // Of variables that nobody knows the stored period has no end.
+  const int seconds = period.TotalSeconds();
+  AppendFormat(out, "<recordGroup><period>%d</period>", seconds == INT32_MAX ? 0 : seconds);
   if (sum) xml.Append(out, *sum);
   if (steps) {
     for (const QDLoggerData::CDataRecord& record : *steps) {

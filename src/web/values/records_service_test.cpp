@@ -57,6 +57,9 @@ TEST_F(RecordsService, ServesHistoryInStepsOfAPeriod) {
             "<field><id>A&amp;B.AE</id><value>6.000000</value></field>"
             "<field><id>A&amp;B.T1.V</id><value>0.000000</value></field></record>"
             "</recordGroup>200");
+  EXPECT_EQ(Records("?begin=01012024?end=01012024?var=Missing.AE?period=FILE"),
+            R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><recordGroup>)"
+            "<period>0</period></recordGroup>200");
   const std::string stored =
       "01012024000000 A&amp;B.AE 1.000000 01012024001500 A&amp;B.AE 2.000000 "
       "01012024003000 A&amp;B.AE 3.000000 ";
