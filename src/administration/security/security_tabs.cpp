@@ -76,10 +76,11 @@ constexpr Control kUserControls[] = {
 };
 constexpr Template kUserPage{kPageSize, kChildPage, kUserControls};
 
-enum { kEnabled = 5350, kAnonymousBox = 5354 };
+enum { kEnabled = 5350, kAnonymousBox = 5354, kMeaning };
 constexpr ListButtons kAnonymousButtons{5351, 5352, 0, 5353};
 constexpr Control kAnonymousControls[] = {
     {kEnabled, kCheckBox, Text(890)},
+    {kMeaning, kLabel, Text(64351)},
     {kAnonymousBox, kGroupBox, Text(879)},
     {kAnonymousButtons.list, kList, {}, Rows(kNameColumn, false)},
     {kAnonymousButtons.add, kImageButton, Text(881), {.image = 121}},
@@ -250,7 +251,7 @@ QDDlgAuthentifiedAnonymousTab::QDDlgAuthentifiedAnonymousTab(CWnd* parent, XmlDo
 
 bool QDDlgAuthentifiedAnonymousTab::OnInitDialog() {
   List(kAnonymousButtons.list).SetImageList(Pictures({kProfilePicture}));
-  Arrange(*this, Column{Put(kEnabled), ListInBox(kAnonymousBox, kAnonymousButtons)});
+  Arrange(*this, Column{Put(kEnabled), Put(kMeaning), ListInBox(kAnonymousBox, kAnonymousButtons)});
   OnShown();
   return false;
 }
