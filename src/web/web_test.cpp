@@ -23,17 +23,19 @@ std::string Document(const char* root, const std::string& content) {
 
 class Meter : public IdleDriver {
  public:
-  explicit Meter(const wchar_t* name) : IdleDriver(4) {
-    const auto add = [this](int index, const wchar_t* code, int units, double value) {
+  explicit Meter(const wchar_t* name) : IdleDriver(5) {
+    const auto add = [this](int index, const wchar_t* code, int units,
+                            std::optional<double> value) {
       SetVariable(index,
                   std::make_unique<CVariable>(code, "<textStr>Title &lt;1&gt;</textStr>",
                                               kSampleAverage, units, 0, 1, 0x1000, 4, 0x14u));
-      Variable(index)->SetValue(value);
+      if (value) Variable(index)->SetValue(*value);
     };
     add(0, L"VI1", 1, 230.1234567);
     add(1, L"VDTTM", 13, 45356.60436343);
     add(2, L"NEVER", 13, 0);
     add(3, L"T1.AE", 1, -1.5);
+    add(4, L"UNREAD", 1, {});
     SetName(name);
     SetId(L"7");
     SetDescription(L"In the <cellar>");
@@ -170,6 +172,12 @@ TEST_F(WebServices, LinksTheStartPageToTheNewsFeed) {
   EXPECT_TRUE(page.ends_with(Format(R"(href="http://plant:%d/html/events.rss" /></HEAD></html>)",
                                     setup_.HttpServerPort())))
       << page;
+  // There is one before the first alarm, and nobody may keep it for hours.
+  events_.Feed().Save();
+  const std::string answer = Body("/html/events.rss", "-i");
+  EXPECT_NE(answer.find("<rss "), answer.npos) << answer;
+  EXPECT_NE(answer.find("Cache-control: no-cache"), answer.npos) << answer;
+  EXPECT_EQ(answer.find("Expires"), answer.npos) << answer;
 }
 
 TEST_F(WebServices, TellsValuesOfVariablesAndDevices) {
@@ -189,6 +197,9 @@ TEST_F(WebServices, TellsValuesOfVariablesAndDevices) {
       {"?var=7.T1.AE", "<variable><id>7.T1.AE</id><value>-1.500000</value></variable>"},
       {"?var=7.VDTTM", "<variable><id>7.VDTTM</id><value>05032024143017</value></variable>"},
       {"?var=7.NEVER", "<variable><id>7.NEVER</id><value></value></variable>"},
+      {"?var=7.UNREAD", "<variable><id>7.UNREAD</id><value>0.000000</value></variable>"},
+      {"?var=7.UNREAD?var=7.VI1?onlyKnown=true",
+       "<variable><id>7.VI1</id><value>230.123457</value></variable>"},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(Body(std::string("/services/user/values.xml") + c.query),

@@ -68,12 +68,13 @@ void AppendValue(std::string& out, const QDValue& value, int units) {
   }
 }
 
-// Nothing when the driver has no such variable or cannot tell its value.
+// Nothing when the driver has no such variable or cannot tell its value. One that was never read
+// has the value 0, unless `only_known`.
 void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
-                    const wchar_t* requested_name) {
+                    const wchar_t* requested_name, bool only_known) {
   WithVariable(driver, code, [&](unsigned index, const tagSVariableInfo& info) {
     QDValue value;
-    if (!driver.Value(index, value)) return;
+    if (!(only_known ? driver.ReadValue(index, value) : driver.Value(index, value))) return;
     out += "<variable>";
     if (requested_name) {
       AppendElement(out, "id", requested_name);
@@ -106,17 +107,18 @@ bool ServeValues(WebCall& call) {
     if (!driver) continue;
     const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
     for (auto name = driver->VariableNamesBegin(); name != end; ++name) {
-      AppendVariable(out, *driver, name.Name(), nullptr);
+      AppendVariable(out, *driver, name.Name(), nullptr, wanted.only_known);
     }
   }
   std::wstring device;
   for (const wchar_t* const variable : wanted.variables) {
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
-      ForEachDeviceWith(code,
-                        [&](QDDriver& driver) { AppendVariable(out, driver, code, nullptr); });
+      ForEachDeviceWith(code, [&](QDDriver& driver) {
+        AppendVariable(out, driver, code, nullptr, wanted.only_known);
+      });
     } else if (const LockedDriver driver(device.c_str()); driver) {
-      AppendVariable(out, *driver, code, variable);
+      AppendVariable(out, *driver, code, variable, wanted.only_known);
     }
   }
   out += "</values>";

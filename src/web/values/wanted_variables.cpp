@@ -14,6 +14,8 @@ WantedVariables::WantedVariables(std::string_view path) {
       devices.push_back(Keep(value));
     } else if (IsParameter(parameter, "var=", value)) {
       variables.push_back(Keep(value));
+    } else if (parameter == "onlyKnown=true") {
+      only_known = true;
     }
   }
 }

@@ -5,7 +5,7 @@
 #include <vector>
 
 // What a request asks about, "?id=Meter1?var=Meter2.VI1": whole devices and single variables, each
-// in the order of the request.
+// in the order of the request. With "?onlyKnown=true" it wants none that has no value now.
 class WantedVariables {
  public:
   explicit WantedVariables(std::string_view path);
@@ -15,6 +15,7 @@ class WantedVariables {
   // As long as this object.
   std::vector<const wchar_t*> devices;
   std::vector<const wchar_t*> variables;
+  bool only_known = false;
 
  private:
   const wchar_t* Keep(std::string_view value);
