@@ -45,6 +45,28 @@ function hourMarks(begin, end, step) {
   return marks;
 }
 
+// The points in pieces without a gap. A gap is long beside the distances of the records around it:
+// the save period may have changed during the day.
+function splitRuns(points, period) {
+  const distance = (i) => (points[i]?.time - points[i - 1]?.time) || Infinity;
+  const runs = [];
+  for (const [i, point] of points.entries()) {
+    // One of two: the other may be a gap itself.
+    const before = i > 1 ? Math.min(distance(i - 1), distance(i - 2)) : distance(i + 1);
+    const after = points[i + 1] ? Math.min(distance(i + 1), distance(i + 2)) : period;
+    const usual = Math.max(...[before, after].filter(Number.isFinite));
+    if (i === 0 || distance(i) > 2.5 * usual) runs.push([]);
+    runs.at(-1).push(point);
+  }
+  // How long each record counts: until the next one, the last of a piece as long as that before it.
+  for (const run of runs) {
+    for (const [i, point] of run.entries()) {
+      point.span = run[i + 1] ? run[i + 1].time - point.time : run[i - 1]?.span ?? period;
+    }
+  }
+  return runs;
+}
+
 class Curve {
   constructor() {
     this.section = document.getElementById('curve');
@@ -65,6 +87,7 @@ class Curve {
     this.variable = variable;
     this.section.hidden = !variable;
     this.points = [];
+    this.runs = [];
     this.at = null;
     this.readUntil = 0;
     if (!variable) return;
@@ -81,14 +104,17 @@ class Curve {
   async refresh() {
     const {variable} = this;
     if (!variable || Date.now() < this.readUntil) return;
-    const begin = this.points.at(-1)?.time ?? Date.now() - kDay;
+    const begin = this.points.at(-1)?.time ?? serverTime() - kDay;
     const {period, points} = await readRecords(variable.id, new Date(begin),
-                                               new Date(Date.now() + 1000));
+                                               new Date(serverTime() + 1000));
     if (variable !== this.variable) return;
     this.period = period * 1000;
     this.readUntil = Date.now() + Math.max(this.period, 30000);
     this.points = this.points.filter((point) => point.time < begin).concat(points)
-        .filter((point) => point.time > Date.now() - kDay);
+        .filter((point) => point.time > serverTime() - kDay);
+    this.runs = splitRuns(this.points, this.period);
+    // The newest one was read again.
+    this.at = this.points.find((point) => point.time === this.at?.time) ?? null;
     this.summarise();
     this.draw();
   }
@@ -103,10 +129,12 @@ class Curve {
     } else if (this.isCounter) {
       setText(this.summary, text('sum', written(sum)));
     } else {
+      const time = this.points.reduce((total, point) => total + point.span, 0);
+      const mean = this.points.reduce((total, {value, span}) => total + value * span / time, 0);
       const low = values.reduce((a, b) => Math.min(a, b));
       const high = values.reduce((a, b) => Math.max(a, b));
       setText(this.summary,
-              text('summary', written(low), written(sum / values.length), written(high)));
+              text('summary', written(low), written(mean), written(high)));
     }
   }
 
@@ -115,7 +143,7 @@ class Curve {
   draw() {
     const {clientWidth: width, clientHeight: height} = this.area;
     if (!this.variable || !width) return;
-    const end = Date.now(), begin = end - kDay;
+    const end = serverTime(), begin = end - kDay;
     const bottom = height - kBottom;
     const values = this.points.map((point) => point.value);
     if (this.isCounter) values.push(0);
@@ -127,7 +155,9 @@ class Curve {
     this.y = (value) =>
       bottom - (value - scale.low) / (scale.high - scale.low) * (bottom - kTop);
 
-    const svg = drawing('svg', {width, height, 'aria-hidden': 'true'});
+    const svg = drawing('svg', {
+      width, height, viewBox: `0 0 ${width} ${height}`, 'aria-hidden': 'true',
+    });
     const label = (x, y, anchor, words) =>
       svg.append(drawing('text', {x, y, 'text-anchor': anchor}, words));
     for (const [i, mark] of values.length ? scale.marks.entries() : []) {
@@ -149,7 +179,7 @@ class Curve {
 
   // The ground is filled where it means zero.
   drawLine(svg, scale) {
-    const runs = this.runs();
+    const {runs} = this;
     const paths = runs.map((run) => this.linePath(run));
     if (scale.low <= 0 && scale.high >= 0) {
       const zero = this.y(0).toFixed(1);
@@ -161,18 +191,6 @@ class Curve {
     svg.append(drawing('path', {class: 'line', d: paths.join('')}));
   }
 
-  // The points in pieces without a gap.
-  runs() {
-    const runs = [];
-    let before = -Infinity;
-    for (const point of this.points) {
-      if (point.time - before > 2.5 * this.period) runs.push([]);
-      runs.at(-1).push(point);
-      before = point.time;
-    }
-    return runs;
-  }
-
   // A counter's increase belongs to a whole period, a measured value to its time.
   linePath(run) {
     const path = run.map((point, i) => {
@@ -180,9 +198,9 @@ class Curve {
       if (this.isCounter) return `${i ? 'H' : 'M'}${x}${i ? 'V' : ' '}${y}`;
       return `${i ? 'L' : 'M'}${x} ${y}`;
     });
-    const last = run.at(-1).time;
+    const last = run.at(-1);
     // Of a single value, at least a dot is seen.
-    const end = this.isCounter ? this.x(last + this.period) : this.x(last) + 1;
+    const end = this.isCounter ? this.x(last.time + last.span) : this.x(last.time) + 1;
     return `${path.join('')}H${end.toFixed(1)}`;
   }
 

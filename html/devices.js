@@ -77,15 +77,22 @@ class DeviceList {
       this.rows.set(name, {link, mark, state, item, words: plain(`${name} ${about}`)});
     }
     this.list.replaceChildren(...[...this.rows.values()].map((row) => row.item));
-    this.choose(this.chosen);
+    this.markChosen();
   }
 
-  // Marks the device whose page is shown.
+  // The device whose page is shown.
   choose(name) {
+    if (name === this.chosen) return;
     this.rows.get(this.chosen)?.link.removeAttribute('aria-current');
     this.chosen = name;
-    const link = this.rows.get(name)?.link;
+    this.markChosen();
+  }
+
+  // The arrow keys go on from it.
+  markChosen() {
+    const link = this.rows.get(this.chosen)?.link;
     link?.setAttribute('aria-current', 'page');
+    link?.scrollIntoView({block: 'nearest'});
     this.keys.stopAt(link);
   }
 

@@ -16,6 +16,13 @@ function serviceAddress(path, parameters = []) {
   return `${location.origin}/services/${path}${query.join('')}`;
 }
 
+// How far the server's clock is ahead of this device's, which may be wrong.
+let clockAhead = 0;
+
+function serverTime() {
+  return Date.now() + clockAhead;
+}
+
 let patience = new AbortController();
 
 // Ends all that still waits for an answer.
@@ -30,6 +37,7 @@ async function ask(address, signal = patience.signal) {
   const answer = await fetch(address, {cache: 'no-cache', signal});
   if (answer.status === 401) throw new RefusedError(address);
   if (!answer.ok) throw new Error(`${answer.status}: ${address}`);
+  clockAhead = Date.parse(answer.headers.get('Date')) - Date.now() || 0;
   const xml = new DOMParser().parseFromString(await answer.text(), 'text/xml');
   if (xml.querySelector('parsererror')) throw new Error(`cut short: ${address}`);
   return xml.documentElement;
@@ -152,11 +160,11 @@ async function readVariables(device) {
 const kLongestAddress = 3000;
 
 // The present values of some variables of a device, by their ids and as the server writes them.
+// What has no value now is missing.
 async function readValues(device, ids) {
-  let address = serviceAddress('user/values.xml', ids.map((id) => ['var', xmlValue(id)]));
-  if (address.length > kLongestAddress) {
-    address = serviceAddress('user/values.xml', [['id', xmlValue(device)]]);
-  }
+  const addressOf = (wanted) => serviceAddress('user/values.xml', [['onlyKnown', 'true'], ...wanted]);
+  let address = addressOf(ids.map((id) => ['var', xmlValue(id)]));
+  if (address.length > kLongestAddress) address = addressOf([['id', xmlValue(device)]]);
   const root = await ask(address);
   return new Map([...root.children].map((one) => [field(one, 'id'), field(one, 'value')]));
 }

@@ -148,15 +148,12 @@ const values = new Repeated(async () => {
 }, () => kValuesEvery);
 
 async function showValues(now) {
-  if (!showState().hasValues) return table.update(null);
-  const ids = table.idsInSight();
-  if (ids.length === 0) return;  // it calls once there are some
   const time = `${now.device}.${kTime}`;
+  const ids = showState().hasValues ? table.shownIds() : [];
   const read = await readValues(now.device, [time, ...ids]);
   if (now !== page) return;
   now.time = read.get(time);
-  table.update(read);
-  showState();
+  table.update(showState().hasValues ? read : new Map());
 }
 
 // The variable of the address; else the power, best that of all phases, or what is stored first.
@@ -180,7 +177,8 @@ window.addEventListener('hashchange', () => {
   scrollTo(0, 0);
   (page.device ? byId('device-name') : list.rows.get(before)?.link)?.focus();
 });
-kWide.addEventListener('change', showPage);
+// A sheet of paper has another width, but shows what the window does.
+kWide.addEventListener('change', () => matchMedia('print').matches || showPage());
 window.addEventListener('online', () => states.soon());
 byId('log-in').addEventListener('click', () => {
   setConnection('connecting');

@@ -118,6 +118,44 @@ TEST_F(StartPage, ShowsStatesValuesAndTheLastDay) {
   EXPECT_TRUE(Shows("#curve-reading", "231.00 V"));
   browser_.Evaluate("curve.move(new KeyboardEvent('keydown', {key: 'Home'}))");
   EXPECT_TRUE(Shows("#curve-reading", "232.00 V"));
+
+  // A new record is read together with the last one: the chosen point stays chosen.
+  EXPECT_EQ(browser_.Evaluate("(curve.readUntil = 0, curve.refresh()).then(() =>"
+                              "  curve.points.indexOf(curve.at))"),
+            "0");
+  // Whatever the clock of the viewer's device says.
+  browser_.Evaluate("(() => { const now = Date.now; Date.now = () => now() + 26 * 3600e3; })()");
+  EXPECT_TRUE(browser_.WaitFor("Math.abs(clockAhead + 26 * 3600e3) < 3600e3"));
+  browser_.Evaluate("curve.show(curve.variable)");
+  EXPECT_TRUE(Shows("#curve-summary", "average 231.50 V")) << Text("#curve");
+}
+
+TEST_F(StartPage, KeepsAllThatCanBeReadUpToDate) {
+  Open("/");
+  const std::string first = "document.querySelector('details[open]')";
+  const std::string values = "[...document.querySelectorAll('details[open] .value')]";
+  // Also what is out of sight, but can be printed.
+  EXPECT_TRUE(browser_.WaitFor(values + ".length > 30 && " + values +
+                               ".every((value) => value.textContent !== '–')"))
+      << Text("#value-groups");
+  browser_.Evaluate("window.group = " + first + ", group.querySelector('summary').click()");
+  EXPECT_TRUE(browser_.WaitFor("[...group.querySelectorAll('.value')]"
+                               ".every((value) => value.textContent === '–')"));
+  browser_.Evaluate("group.querySelector('summary').click()");
+  EXPECT_TRUE(Shows("#value-groups li", "230.00"));
+
+  browser_.SetMedia("print");
+  EXPECT_EQ(browser_.Evaluate("getComputedStyle(byId('devices')).display"), "none");
+  EXPECT_EQ(Text("#device-name"), "A & <b>B");
+}
+
+TEST_F(StartPage, LeavesTheKeyboardWhereItIsInTheList) {
+  Open("/");
+  EXPECT_TRUE(Shows("#device-list", "Plc"));
+  browser_.Evaluate("document.querySelector('#device-list li:last-child a').focus()");
+  browser_.Evaluate("states.soon()");
+  EXPECT_EQ(browser_.Evaluate("document.activeElement.tabIndex"), "0");
+  EXPECT_EQ(Text("#device-list [tabindex=\"0\"] .name"), "Plc");
 }
 
 TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
@@ -126,6 +164,8 @@ TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
   line_.Close();
   EXPECT_TRUE(Shows("#faults", "Faults: ")) << Text("#devices");
   EXPECT_TRUE(Shows("#value-groups .value", "–"));
+  Open("/html/index.html#Plc");
+  EXPECT_TRUE(Shows("#device-state", "last reading")) << Text("#device");
   EXPECT_TRUE(line_.OpenTcp(line_.Port()));
   EXPECT_TRUE(Shows("#value-groups", "21.5"));
 
@@ -193,6 +233,17 @@ TEST_F(StartPage, ArrangesVariablesAndScales) {
        "  .map((title) => ({title, isLive: true, mode: 'average', units: '#V', unit: 'V'})))"
        "  .map((group) => `${group.title}: ${group.lines.map((line) => line.cells.length)}`)",
        "Instantaneous: 1,2,1,Harmonic 2 – 13: 1,1,1,1,1,1,1,1,1,1,1,1"},
+      {"groupVariables(['', ' -'].map((end) => ({title: `Power III${end}`, isLive: true,"
+       "  mode: 'averageMax', units: '#W', unit: 'kW'}))).flatMap((group) =>"
+       "  group.lines.map((line) => line.title))",
+       "Power,Power, exported"},
+      // Seconds: the save period was made shorter; then a gap, and a record that stands alone.
+      {"splitRuns([0, 900, 1800, 1860, 1920, 6000, 12000, 12060]"
+       "  .map((time) => ({time})), 60).map((run) => run.map((point) => point.span))",
+       "900,900,60,60,60,60,60,60"},
+      {"splitRuns([0, 900, 1800, 1860, 1920, 6000, 12000, 12060]"
+       "  .map((time) => ({time})), 60).length",
+       "3"},
       {"writeStamp(readStamp('05032024143005'))", "05032024143005"},
       {"searchFor('MAX tension')(plain('Tensión máxima L1'))", "true"},
   };

@@ -35,7 +35,11 @@ function groupVariables(variables) {
     if (!variable.isLive || variable.code === kTime || variable.code === kState) continue;
     const group = groupOf(variable);
     const phase = kPhase.exec(variable.title)?.[1] ?? '';
-    const title = variable.title.replace(kPhase, '').replace(/ -$/, '').trim();
+    let title = variable.title.replace(kPhase, '').replace(/ -$/, '').trim();
+    // Energy and extremes have both directions in one group.
+    if (variable.title.endsWith(' -') && group !== 'exported') {
+      title += `, ${text('exported').toLocaleLowerCase(language)}`;
+    }
     const column = kPhaseColumns[phase] ?? 0;
     const key = [group, title, variable.unit].join('\n');
     let line = open.get(key);
@@ -89,31 +93,21 @@ function shortValueText(variable, value) {
 }
 
 class ValueTable {
-  // `onShow` is called when lines come into sight.
+  // `onShow` is called when a group is opened.
   constructor(onShow) {
+    this.onShow = onShow;
     this.place = document.getElementById('value-groups');
     this.search = document.getElementById('value-search');
     this.notice = document.getElementById('values-notice');
     this.logIn = document.getElementById('device-log-in');
     this.keys = new ArrowKeys(this.place);
     this.search.addEventListener('input', () => this.filter());
-    this.inSight = new Set();
-    this.sight = new IntersectionObserver((changes) => {
-      for (const {target, isIntersecting} of changes) {
-        if (isIntersecting) this.inSight.add(target);
-        else this.inSight.delete(target);
-      }
-      if (changes.some((change) => change.isIntersecting)) onShow();
-    }, {rootMargin: '100px'});
     this.clear();
   }
 
   // Empty, until the variables are known.
   clear() {
-    this.sight.disconnect();
-    this.inSight.clear();
     this.cells = new Map();  // by the variable's id
-    this.idsOf = new Map();  // by the element of the line
     this.groups = [];
     this.chosen = null;
     this.place.replaceChildren();
@@ -147,8 +141,6 @@ class ValueTable {
       const made = element('li', {class: line.cells[0].column ? 'phases' : 'single'},
                            element('span', {class: 'quantity'}, line.title), ...cells,
                            element('span', {class: 'unit'}, line.unit));
-      this.idsOf.set(made, line.cells.map((cell) => cell.variable.id));
-      this.sight.observe(made);
       return {element: made, words: plain(`${line.title} ${line.unit}`)};
     });
     const list = (kind) => element('ul', {class: kind}, ...lines.map((line) => line.element)
@@ -156,11 +148,13 @@ class ValueTable {
     const made = element('details', {class: 'group'},
                          element('summary', {}, element('h4', {}, group.title)),
                          list('phases'), list('single'));
-    const built = {element: made, lines, isOpen};
+    const ids = group.lines.flatMap((line) => line.cells.map((cell) => cell.variable.id));
+    const built = {element: made, lines, ids, isOpen};
     made.open = isOpen;
     made.addEventListener('toggle', () => {
       if (!this.search.value) built.isOpen = made.open;  // else the search has opened it
       this.keys.stopAt(null);
+      if (made.open) this.onShow();
     });
     return built;
   }
@@ -180,20 +174,15 @@ class ValueTable {
     return cell;
   }
 
-  // The variables that somebody can see now.
-  idsInSight() {
-    return [...this.inSight].flatMap((line) => this.idsOf.get(line));
+  // The variables of the open groups: all that can be read, copied or printed.
+  shownIds() {
+    return this.groups.filter((group) => group.element.open).flatMap((group) => group.ids);
   }
 
-  // Values by id; null when the device has none that are true.
+  // Values by id. What has none does not keep its old one, nor does what was not asked for.
   update(values) {
-    if (!values) {
-      for (const cell of this.cells.values()) setText(cell.value, '–');
-      return;
-    }
-    for (const [id, value] of values) {
-      const cell = this.cells.get(id);
-      if (cell) setText(cell.value, shortValueText(cell.variable, value));
+    for (const [id, cell] of this.cells) {
+      setText(cell.value, shortValueText(cell.variable, values.get(id)));
     }
   }
 

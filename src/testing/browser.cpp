@@ -109,6 +109,10 @@ void Browser::SetLogin(std::string_view name, std::string_view password) {
            ",\"password\":" + Quoted(password);
 }
 
+void Browser::SetMedia(std::string_view medium) {
+  Command("Emulation.setEmulatedMedia", "\"media\":" + Quoted(medium));
+}
+
 void Browser::Open(const std::string& url) { Command("Page.navigate", "\"url\":" + Quoted(url)); }
 
 std::string Browser::Evaluate(std::string_view expression) {

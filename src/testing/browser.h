@@ -20,6 +20,8 @@ class Browser {
   // What it types when a server asks for a name and a password. Without that, or when the server
   // asks again, it cancels.
   void SetLogin(std::string_view name, std::string_view password);
+  // Shows the page as on "screen", or as it would be printed, for "print".
+  void SetMedia(std::string_view medium);
   // Returns once the page begins to load.
   void Open(const std::string& url);
 
