@@ -143,7 +143,7 @@ TEST(WendraLimits, CheckCosPhiLastAndByItsOwnRules) {
   });
   plant.Restart();
   EXPECT_EQ(Zones(ControlOf(ScreenOf(plant.Driver(), L"ANALOG"), L"COSI")),
-            "0-0.8 0.8-0.9 1-1.1 1.1-2 0.9-1");
+            "0-0.8 0.8-0.9 1.1-2 0.9-1.1");
 }
 
 }  // namespace
