@@ -18,7 +18,8 @@ enum class Source { kValues, kCurve, kClosures, kClosureValue, kContractedPower 
 
 Source SourceOf(int index) {
   if (IsEnergyTotal(index) || index == kDemand) return Source::kCurve;
-  if (index < kClosureFamilies || index >= kAfterExcesses) return Source::kValues;
+  if (index < kCurveDetails || index >= kAfterExcesses) return Source::kValues;
+  if (index < kClosureFamilies) return Source::kCurve;
   if (index < kClosureValue) return Source::kClosures;
   if (index == kClosureValue) return Source::kClosureValue;
   return index < kExcesses ? Source::kContractedPower : Source::kCurve;
@@ -180,6 +181,12 @@ class QDDriverDeviceMorvath::HistoryRequest {
                                      MonthsOf<QDStdFile>(device_, kFileZab));
     std::vector<std::pair<int, RecordColumn>> columns;
     for (const auto& [position, index] : Wanted(Source::kCurve)) {
+      if (index >= kCurveDetails && index < kClosureFamilies) {
+        const int column = file.StdCode2VarIndex(device_.Variable(index)->StdCode());
+        if (column < 0) continue;
+        columns.emplace_back(position, [&file, column] { return file.VarValue(column); });
+        continue;
+      }
       const int family = index < kDemand ? (index - kEnergies) / kPhaseRun : 0;
       if (const auto* readings = totals.Follow(family % kEnergyQuantities, kEnergyRange)) {
         columns.emplace_back(position, CurveColumn(*readings, index));
