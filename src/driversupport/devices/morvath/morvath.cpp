@@ -145,9 +145,21 @@ bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool pro
   if (probe) return true;
   const uint32_t serial_number = station.Pair(kSerialNumber);
   if (!IsKnown(ModelOf(serial_number))) return RefuseModel();
-  if (!ReadScales(station, serial_number)) return false;
+  can_download_ = false;
+  return ReadScales(station, serial_number);
+}
+
+// A meter that refuses this, as one with another access key, is polled all the same.
+bool QDDriverDeviceMorvath::PrepareDownloads(QDDriverConnection& connection) {
+  if (can_download_) return true;
   const IecSettings iec = Iec();
-  return !iec.download || downloads_.Identify(connection, iec.link, iec.zone);
+  can_download_ = downloads_.Identify(connection, iec.link, iec.zone);
+  if (!std::exchange(refusal_told_, !can_download_) && !can_download_) {
+    AnnounceInLog(Format(L"\"%s\" gives no load curve and no closures: check its access key, link "
+                         L"address and measuring point\n",
+                         Name()));
+  }
+  return can_download_;
 }
 
 bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_number) {
@@ -231,7 +243,7 @@ bool QDDriverDeviceMorvath::EndCycle(QDDriverConnection& connection, int& status
   if (Iec().download && !version_pending_) {
     const QDDateTime now = QDDateTime::UTC();
     if (downloads_.Due(now)) SetStatus(kStatusDownloading);
-    downloads_.TakeTurn(connection, now);
+    if (!downloads_.Due(now) || PrepareDownloads(connection)) downloads_.TakeTurn(connection, now);
   }
   SetStatus(status);
   connection.Pause(kRestMilliseconds);

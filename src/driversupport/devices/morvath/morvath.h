@@ -102,6 +102,7 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   class HistoryRequest;
 
   IecSettings Iec() const;
+  bool PrepareDownloads(QDDriverConnection& connection);
   bool ReadScales(ModbusStation& station, uint32_t serial_number);
   void DecodeMainBlock(const ModbusStation& reply);
   void DecodeContract(int contract, const ModbusStation& reply);
@@ -126,6 +127,8 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   int polled_contract_ = -1;  // from 0; -1: none
   Scales scales_;
   MorvathDownloads downloads_{*this};
+  bool can_download_ = false;  // the meter has told what downloads need
+  bool refusal_told_ = false;
 };
 
 MODEL_CONTAINER(QDDriverContainerMorvathRS, driver_type::kMorvathRS, QDDriverDeviceMorvath)

@@ -42,10 +42,15 @@ bool MorvathDownloads::Identify(QDDriverConnection& connection, const MorvathLin
   link_ = link;
   clock_ = MorvathClock(zone);
   MorvathSession session(connection, link_);
-  if (!session.Accepted()) return false;
-  const int minutes = ReadMorvathIntegrationPeriod(session.Ask(MorvathSession::kConfiguration));
-  integration_period_ = {0, 0, minutes, 0, 0, 0};
-  return minutes > 0 && clock_.ReadDaylightDates(session.Ask(MorvathSession::kDaylightDates));
+  if (session.Accepted()) {
+    const int minutes = ReadMorvathIntegrationPeriod(session.Ask(MorvathSession::kConfiguration));
+    integration_period_ = {0, 0, minutes, 0, 0, 0};
+    if (minutes > 0 && clock_.ReadDaylightDates(session.Ask(MorvathSession::kDaylightDates))) {
+      return true;
+    }
+  }
+  for (Schedule& schedule : schedules_) schedule.due = QDDateTime::UTC() + kHour;
+  return false;
 }
 
 void MorvathDownloads::TakeTurn(QDDriverConnection& connection, const QDDateTime& now) {
@@ -69,6 +74,18 @@ bool MorvathDownloads::NoteStored(bool stored) {
                          turn_ == kCurve ? L"load curve" : L"closures", device_.Name()));
   }
   return stored;
+}
+
+// A meter that tells the same impossible thing again and again has it in its memory. What follows must
+// not wait for it.
+bool MorvathDownloads::MustPassOver(MorvathFrame damaged) {
+  constexpr int kTimes = 3;
+  const int times = ++damaged_[{damaged.begin(), damaged.end()}];
+  if (times == kTimes) {
+    AnnounceInLog(Format(L"A damaged record of the %s of \"%s\" is passed over\n",
+                         turn_ == kCurve ? L"load curve" : L"closures", device_.Name()));
+  }
+  return times >= kTimes;
 }
 
 // --- The load curve ---------------------------------------------------------------------------
@@ -102,7 +119,7 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
 }
 
 MorvathDownloads::Fetched MorvathDownloads::FetchCurve(
-    MorvathSession& session, const Window& window, std::vector<MorvathCurveRecord>& curve) const {
+    MorvathSession& session, const Window& window, std::vector<MorvathCurveRecord>& curve) {
   constexpr uint8_t kCurveAddress = 12;
   const struct {
     MorvathSession::Request request;
@@ -117,7 +134,10 @@ MorvathDownloads::Fetched MorvathDownloads::FetchCurve(
     if (session.LastCause() == MorvathSession::kNoData) return Fetched::kWhole;
     if (session.LastCause() != MorvathSession::kConfirmed) continue;
     const bool whole = ReceiveAll(session, [&](MorvathFrame answer) {
-      return ReadMorvathCurve(answer, way.format, clock_, curve);
+      if (ReadMorvathCurve(answer, way.format, clock_, curve)) return true;
+      if (!MustPassOver(answer)) return false;
+      ReadMorvathCurve(answer, way.format, clock_, curve, true);
+      return true;
     });
     return whole ? Fetched::kWhole : Fetched::kInPart;
   }
@@ -154,12 +174,12 @@ bool MorvathDownloads::DownloadBillFile(QDDriverConnection& connection, const QD
 }
 
 bool MorvathDownloads::FetchBills(MorvathSession& session, const Window& window,
-                                  std::vector<MorvathBillRecord>& bills) const {
+                                  std::vector<MorvathBillRecord>& bills) {
   constexpr uint8_t kContractAddresses[] = {134, 135, 136};
   const auto take = [&](MorvathFrame answer) {
     const std::optional<MorvathBillRecord> bill = ReadMorvathBill(answer, clock_);
     if (bill) bills.push_back(*bill);
-    return bill.has_value();
+    return bill || MustPassOver(answer);
   };
   return std::ranges::all_of(kContractAddresses, [&](uint8_t address) {
     if (!session.RecvASDU(MorvathSession::kClosures, WithWindow({address}, window))) return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "driversupport/device.h"
 #include "driversupport/devices/morvath/morvath_session.h"
 
@@ -12,7 +14,8 @@ class MorvathDownloads {
 
   // Both downloads are due, and ask the files where to go on.
   void Start(const QDDateTime& now);
-  // Asks the meter for the length of its intervals and its summer time. Downloads need both.
+  // Asks the meter for the length of its intervals and its summer time. Downloads need both; when it
+  // does not tell, they are due again an hour later.
   bool Identify(QDDriverConnection& connection, const MorvathLink& link,
                 const REG_TZI_FORMAT& zone);
 
@@ -39,11 +42,12 @@ class MorvathDownloads {
 
   enum class Fetched { kRefused, kInPart, kWhole };
   Fetched FetchCurve(MorvathSession& session, const Window& window,
-                     std::vector<MorvathCurveRecord>& curve) const;
+                     std::vector<MorvathCurveRecord>& curve);
   bool FetchBills(MorvathSession& session, const Window& window,
-                  std::vector<MorvathBillRecord>& bills) const;
+                  std::vector<MorvathBillRecord>& bills);
   std::vector<uint8_t> WithWindow(std::vector<uint8_t> data, const Window& window) const;
   bool NoteStored(bool stored);
+  bool MustPassOver(MorvathFrame damaged);
 
   const QDDriverDevice& device_;
   MorvathLink link_;
@@ -52,4 +56,5 @@ class MorvathDownloads {
   Schedule schedules_[2] = {{{0, 1, 0, 0, 0, 0}}, {{1, 0, 0, 0, 0, 0}}};
   Turn turn_ = kCurve;
   bool failing_[2] = {};  // the last records of that kind could not be stored
+  std::map<std::vector<uint8_t>, int> damaged_;  // answers, and how often each has come
 };

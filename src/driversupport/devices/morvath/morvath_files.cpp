@@ -55,7 +55,7 @@ bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
   }
   Put(file, kCodeDemand, bill.demand.value);
   Put(file, kCodeDemandQuality, bill.demand.quality);
-  Put(file, kCodeDemandTime, bill.demand_time.OleDateTime());
+  if (bill.demand_time.Valid()) Put(file, kCodeDemandTime, bill.demand_time.OleDateTime());
   Put(file, kCodeExcess, bill.excess.value);
   Put(file, kCodeExcessQuality, bill.excess.quality);
   return file.Update();

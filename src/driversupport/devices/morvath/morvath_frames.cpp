@@ -99,13 +99,13 @@ void MorvathClock::AppendTag(const QDDateTime& utc, std::vector<uint8_t>& bytes)
 // --- Answers ----------------------------------------------------------------------------------
 
 bool ReadMorvathCurve(MorvathFrame frame, MorvathCurveFormat format, const MorvathClock& clock,
-                      std::vector<MorvathCurveRecord>& curve) {
+                      std::vector<MorvathCurveRecord>& curve, bool pass_over_damaged) {
   const bool addressed = format == MorvathCurveFormat::kObjects;
   const size_t interval_size = 8 * (addressed ? 6 : 5) + kTagSize;
   Fields fields(frame, addressed ? kDataAt : kDataAt + 1);
   if (!Holds(frame, fields.At() + interval_size)) return false;
   do {
-    if (!TakeInterval(fields, addressed, clock, curve)) return false;
+    if (!TakeInterval(fields, addressed, clock, curve) && !pass_over_damaged) return false;
   } while (!addressed && Holds(frame, fields.At() + interval_size));
   return true;
 }
@@ -126,7 +126,7 @@ std::optional<MorvathBillRecord> ReadMorvathBill(MorvathFrame frame, const Morva
   bill.excess = {fields.Number(), fields.Byte()};
   bill.begin = fields.Time(clock);
   bill.end = fields.Time(clock);
-  if (!bill.demand_time.Valid() || !bill.begin.Valid() || !bill.end.Valid()) return std::nullopt;
+  if (!bill.begin.Valid() || !bill.end.Valid()) return std::nullopt;
   return bill;
 }
 

@@ -9,8 +9,8 @@
 #include "tools/dates/date_time.h"
 
 // What the billing meter says in IEC 60870-5-102. Readers take a whole frame, from its start byte
-// to its end byte; they refuse one whose fields do not end before the checksum, or that has a time
-// which cannot be. All times that they give are UTC.
+// to its end byte; they refuse one whose fields do not end before the checksum, or whose own times
+// cannot be. All times that they give are UTC.
 using MorvathFrame = std::span<const uint8_t>;
 
 // The meter's wall clock, and its time tags.
@@ -62,7 +62,8 @@ struct MorvathBillRecord {
   std::array<Energy, 3> energies;  // active, inductive, capacitive
   std::array<Amount, 2> reserves;
   Amount demand, excess;
-  QDDateTime demand_time, begin, end;
+  QDDateTime demand_time;  // invalid when the meter tells none
+  QDDateTime begin, end;
 };
 
 // Meters send their curve in one of two forms.
@@ -71,9 +72,10 @@ enum class MorvathCurveFormat {
   kObjects,  // one interval an answer, each total with its address
 };
 
-// Appends the intervals that are later than the last one. False keeps those before the fault.
+// Appends the intervals that are later than the last one. False keeps those before the fault, unless
+// damaged ones are to be passed over.
 bool ReadMorvathCurve(MorvathFrame frame, MorvathCurveFormat format, const MorvathClock& clock,
-                      std::vector<MorvathCurveRecord>& curve);
+                      std::vector<MorvathCurveRecord>& curve, bool pass_over_damaged = false);
 std::optional<MorvathBillRecord> ReadMorvathBill(MorvathFrame frame, const MorvathClock& clock);
 // The minutes of an interval, from the meter's configuration; 0 when the frame does not tell.
 int ReadMorvathIntegrationPeriod(MorvathFrame frame);

@@ -255,17 +255,22 @@ TEST_F(MorvathTest, TellsItsRatiosAndContractedPowers) {
   EXPECT_FALSE(Serve([&] { return device_.GetDeviceContractedPowersCfg(powers); }));
 }
 
-TEST_F(MorvathTest, IsIdentifiedOnlyWithTheKeyAndWholeAnswers) {
+TEST_F(MorvathTest, IsPolledAlsoWhileItRefusesItsDownloads) {
   QDWString stored;
   ASSERT_TRUE(ProtectPassword("4294967295", stored));
   Configure(kWithIec + ("<Access>" + WideToUtf8(stored.View()) + "</Access>"));
-  EXPECT_FALSE(device_.ReadVersion(line_, false));
-  EXPECT_EQ(meter_.types, Numbers{183});
+  for (int i = 0; i < 2; ++i) Pass();
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  ExpectReadings(device_, {{L"AE", 1800}});
+  EXPECT_EQ(meter_.types, Numbers{183}) << "once, until a download is due again";
+  MorvathDownloads downloads(device_);
+  const MorvathLink link{1, 1, 4294967295};
+  EXPECT_FALSE(downloads.Identify(line_, link, {}));
   meter_.key = 4294967295;
-  EXPECT_TRUE(device_.ReadVersion(line_, false));
+  EXPECT_TRUE(downloads.Identify(line_, link, {}));
   for (int type : {142, 131}) {
     meter_.spoil = [type](Bytes& asdu) { asdu.resize(asdu.size() - (asdu[0] == type)); };
-    EXPECT_FALSE(device_.ReadVersion(line_, false));
+    EXPECT_FALSE(downloads.Identify(line_, link, {}));
     EXPECT_FALSE(meter_.in_session);
   }
 }
@@ -371,6 +376,8 @@ TEST_F(MorvathDownloadTest, StoresEachIntervalOnceAcrossTheEndOfSummerTimeAndARe
   Restart(At(10, 28));
   Run(At(10, 28));
   ExpectCurve({10}, At(10, 28));
+  EXPECT_EQ(History(At(10, 25), At(10, 25, 0, 30), {L"AEP_Q", L"RQ4_Q", L"RES1", L"RES1_Q"}),
+            "25 0:00 0 5 105 6;25 0:15 0 5 210 6;");
 }
 
 TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
@@ -413,8 +420,10 @@ TEST_F(MorvathDownloadTest, LosesNothingToAFullDiskOrABadAnswer) {
   };
   Restart(now);
   for (const auto& fault : faults) {
-    meter_.spoil = [&fault](Bytes& asdu) {
-      if (asdu[0] != kDaylightDates) fault(asdu);
+    meter_.spoil = [&fault, times = 0](Bytes& asdu) mutable {
+      if (asdu[0] == kDaylightDates) return;
+      asdu[9] = static_cast<uint8_t>(++times);  // it is not the meter that has them so
+      fault(asdu);
     };
     Run(now, 0, 200);
     EXPECT_EQ(Records(At(5, 1), Meter::kFileZab) + Closures(5), 0);
@@ -427,6 +436,44 @@ TEST_F(MorvathDownloadTest, LosesNothingToAFullDiskOrABadAnswer) {
   Run(now);
   ExpectCurve({5, 6}, now);
   EXPECT_EQ(Closures(5) + Closures(6), 2);
+}
+
+TEST_F(MorvathDownloadTest, PassesOverWhatTheMeterKeepsDamaged) {
+  meter_.curve_from = Unix(At(5, 31, 20));
+  meter_.closures = {{1, 0, Unix(At(5, 1)), Unix(At(6, 1)), 100},
+                     {1, 1, Unix(At(5, 1)), Unix(At(6, 1)), 200},
+                     {2, 0, Unix(At(5, 1)), Unix(At(6, 1)), 300}};
+  constexpr int kClosure = 136;
+  for (const bool in_blocks : {true, false}) {
+    meter_.curve_in_blocks = in_blocks;
+    meter_.spoil = [](Bytes& asdu) {
+      if (asdu[0] == kClosure && asdu[6] == 21) asdu[67] = 13;  // the month of its begin
+      if (asdu[0] == kClosure && asdu[6] == 20) std::fill_n(&asdu[48], 5, 0);  // no demand
+      if (asdu[0] == kClosure) return;
+      // The month in the tags of June's noons, which are at two in summer time.
+      for (size_t at = 6; at + 5 <= asdu.size(); ++at) {
+        if (asdu[at] == 0 && asdu[at + 1] == (0x80 | 14) && asdu[at + 3] == 6 && asdu[at + 4] == 24) {
+          asdu[at + 3] = 13;
+        }
+      }
+    };
+    Restart(At(6, 3));
+    Run(At(6, 3));
+    EXPECT_EQ(Records(At(5, 1), Meter::kFileZab), 15);
+    EXPECT_EQ(Records(At(6, 1), Meter::kFileZab), 2 * 96 + 1 - 2) << "one is missing each day";
+    EXPECT_EQ(Closures(5), 2);
+    QDLoggerInfo info;
+    info.AddVariable(L"Mains.TKVT");
+    QDLoggerData data;
+    data.Setup(info);
+    data.SelectData(At(5, 1), At(5, 2));
+    const QDValue* value = (*data.RecordGroup({}).begin()).OtherValue(0);
+    ASSERT_TRUE(value);
+    const auto& stored = static_cast<const QDValueComplexKVT*>(value->Complex())->Closures;
+    ASSERT_EQ(stored.size(), 2u);
+    EXPECT_TRUE(!stored[0].MDDate.Valid() && !stored[1].MDDate.Valid());
+    std::filesystem::remove_all(NativePath(L"C:\\data"));
+  }
 }
 
 TEST_F(MorvathDownloadTest, FetchesAClosureThatIsMadeAfterItHasCaughtUp) {
