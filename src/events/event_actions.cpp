@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driversupport/driver_variable.h"
+#include "driversupport/forcing.h"
 #include "driversupport/variable_names.h"
 #include "events/event_server.h"
 #include "platform/system/programs.h"
@@ -12,6 +12,7 @@
 #include "tools/dates/date_format.h"
 #include "tools/format.h"
 #include "tools/guid.h"
+#include "tools/log_file.h"
 #include "tools/numbers.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
@@ -65,10 +66,7 @@ bool CanBeForced(const QDWString& variable, bool& has_two_states) {
   const QDWString name = WithoutBrackets(variable);
   QDDriverVariable output(name);
   tagSVariableValueInfo info;
-  if (!QDEvaluator::IsPlainVariable(name) || !output.Lock() || !output.ValueInfo(info) ||
-      !(info.flags & kFlagForcible)) {
-    return false;
-  }
+  if (!QDEvaluator::IsPlainVariable(name) || !CanBeForced(output, info)) return false;
   has_two_states = info.enum_texts.size() == 2 && std::ranges::all_of(info.enum_texts, IsOffOrOn);
   return true;
 }
@@ -104,24 +102,32 @@ bool QDEventAction::Offer(std::string& out, const char* what, const wchar_t* how
 
 bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
   variable_ = node->Value(L"variable");
-  if (!CanBeForced(variable_, has_two_states_)) return false;
+  if (!QDEvaluator::IsPlainVariable(WithoutBrackets(variable_))) return false;
   value_.SetFlags(kFlagEvent);
   value_.Set(node->Value(L"value"));
   return value_.AnalizeExpression() >= 0 && QDEventAction::LoadXml(node);
 }
 
-QDWString QDEventActionForceVariable::ValueText() {
+QDWString QDEventActionForceVariable::ValueText(bool has_two_states) {
   double number = 0;
   int type = -1;
   if (value_.Evaluate(number, type) != 0) return {};
   if (type == kBooleanOperand) return number != 0 ? L"1.0" : L"0.0";
-  if (has_two_states_) return ForcesOn(number) ? L"1.0" : L"0.0";
+  if (has_two_states) return ForcesOn(number) ? L"1.0" : L"0.0";
   return ForcedNumber(number);
 }
 
 bool QDEventActionForceVariable::Execute(EventMoment) {
+  bool has_two_states = false;
+  if (!CanBeForced(variable_, has_two_states)) {
+    if (!std::exchange(is_refused_, true)) {
+      printlog(L"The event \"%s\" cannot force %s\n", Parent()->Name().Text(), variable_.Text());
+    }
+    return true;
+  }
+  is_refused_ = false;
   const auto& force = QDEventServer::Get().Receivers().force_variables;
-  const QDWString value = ValueText();
+  const QDWString value = ValueText(has_two_states);
   if (force && !value.IsEmpty()) force({kEventActionForce, {{variable_, value}}});
   return true;
 }

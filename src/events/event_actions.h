@@ -12,8 +12,8 @@ class QDEventDriver;
 // When an action is due.
 enum EventMoment : int { kOnActivate, kWhileActive, kOnDeactivate, kOnAcknowledge, kEventMoments };
 
-// Whether the variable, in square brackets, exists now and can be forced; and if so, whether it is
-// either off or on.
+// Whether the variable, in square brackets, is a plain one that exists and can be forced now; and
+// if so, whether it is either off or on.
 bool CanBeForced(const QDWString& variable, bool& has_two_states);
 // Whether that number turns such a variable on.
 bool ForcesOn(double number);
@@ -48,17 +48,17 @@ class QDEventAction {
 class QDEventActionForceVariable : public QDEventAction {
  public:
   using QDEventAction::QDEventAction;
-  // False unless the variable exists now and can be forced.
   bool LoadXml(const XmlNode* node) override;
+  // The log file tells of a variable that cannot be forced, once until it can.
   bool Execute(EventMoment) override;
 
  private:
   // Empty when the formula has no value now.
-  QDWString ValueText();
+  QDWString ValueText(bool has_two_states);
 
   QDWString variable_;  // in square brackets
   QDEvaluator value_;
-  bool has_two_states_ = false;
+  bool is_refused_ = false;
 };
 
 // Starts a program. What a code of the annotations brings into its parameters stays within the one

@@ -220,6 +220,19 @@ TEST_F(Events, ForceWhatTheirFormulasGive) {
   }
 }
 
+TEST_F(Events, ForceWhatCanBeForcedOnceTheyAreDue) {
+  plant_.Load(EventXml(1, "E", Actions("activate", Force("Late.Level", "7"))));
+  plant_.Check(1);
+  EXPECT_EQ(forced_, Texts{});
+  EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("\"E\" cannot force [Late.Level]"),
+            std::string::npos);
+  plant_.Check(0);
+  TestPlc late;
+  late.SetName(L"Late");
+  plant_.Check(1);
+  EXPECT_EQ(forced_, Texts{"7"});
+}
+
 TEST_F(Events, ActAtEachOfTheirMoments) {
   std::string actions;
   int value = 0;

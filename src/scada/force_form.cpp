@@ -4,11 +4,10 @@
 #include <map>
 
 #include "driversupport/codes.h"
-#include "driversupport/driver_variable.h"
+#include "driversupport/forcing.h"
 #include "driversupport/variable_names.h"
 #include "reports/template_files.h"
 #include "support/sort_support.h"
-#include "support/value.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/texts/text_id.h"
@@ -70,12 +69,10 @@ ByName<ByName<Piece>> Rows(const std::vector<QDWString>& names) {
   for (const QDWString& name : names) {
     QDDriverVariable variable(WithoutBrackets(name));
     Output output;
-    output.info.forcing = true;
-    if (!variable.Lock() || !variable.ValueInfo(output.info)) continue;
-    if (!(output.info.flags & kFlagForcible)) continue;
+    if (!CanBeForced(variable, output.info)) continue;
     const QDWString device = variable.Driver()->Name();
     JoinDriverVariable(device, output.info.name, output.name);
-    if (QDValue value; variable.ReadValue(value)) output.value = value.Numeric();
+    output.value = PresentAsForced(variable);
     devices[device][output.info.name] =
         Horizontal{kGap,
                    {60, Label(QDText::FromUtf8(output.info.title_xml), kLabelFont)},

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "driversupport/forcing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/variable_titles.h"
 #include "support/driver_types.h"
@@ -99,10 +100,10 @@ bool QDDriverDeviceHadrel::SetValue(unsigned index, const QDValue& value) {
   const Channel* channel = ChannelOf(index);
   if (!channel) return QDModelDevice::SetValue(index, value);
   const double zero = channel->zero, span = channel->full_scale - zero;
-  const double exact = (value.Numeric() - zero) * FullCounts() / span;
-  if (variant_ != kAnalog || span == 0 || std::isnan(exact)) return false;
+  const double exact = (value.Numeric() - zero) * kFullOutput / span;
+  if (!MayHaveAnalogOutputs() || span == 0 || std::isnan(exact)) return false;
   QDValue counts;
-  counts.SetNumeric(std::clamp<double>(exact, 0, FullCounts()));
+  counts.SetNumeric(std::clamp<double>(std::round(exact), 0, kFullOutput));
   return QDModelDevice::SetValue(index, counts);
 }
 
@@ -112,7 +113,9 @@ bool QDDriverDeviceHadrel::VariableValueInfo(unsigned index, tagSVariableValueIn
   if (!channel || index < kHadrelAnalogOutput) return true;
   info.minimum = channel->zero;
   info.maximum = channel->full_scale;
-  return variant_ == kAnalog;
+  const double count = (channel->full_scale - channel->zero) / kFullOutput;
+  if (info.forcing) info.user_decimals = std::max(info.user_decimals, DecimalsOf(count));
+  return MayHaveAnalogOutputs();
 }
 
 // --- Identification ---------------------------------------------------------------------------
@@ -164,7 +167,9 @@ bool QDDriverDeviceHadrel::SetDeviceCfg(CDeviceCfg&) {
 // Neighbours go out in one command.
 void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
   KorvexStation korvex(connection, StNum());
-  const std::vector<ForcedValue> forced = TakeForcedValues();
+  std::vector<ForcedValue> forced = TakeForcedValues();
+  // They were asked for before the module said that it has none.
+  std::erase_if(forced, [this](const ForcedValue& f) { return !Variable(f.index)->Enabled(); });
   const auto apart = [](const ForcedValue& one, const ForcedValue& next) {
     return next.index != one.index + 1 || next.index == kHadrelAnalogOutput;
   };

@@ -28,7 +28,8 @@ class QDDriverDeviceHadrel : public QDModelDevice {
 
   bool Value(unsigned index, QDValue& value) override;
   bool ReadValue(unsigned index, QDValue& value) override;
-  // An analog output is kept within its scale; false when that is empty.
+  // An analog output is kept within its scale; false when that is empty. Until the module has
+  // answered, it may be one that has them.
   bool SetValue(unsigned index, const QDValue& value) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
 
@@ -56,7 +57,9 @@ class QDDriverDeviceHadrel : public QDModelDevice {
   // Null when the variable is not an analog one.
   const Channel* ChannelOf(unsigned index) const;
   double Scaled(unsigned index, double counts) const;
-  int FullCounts() const { return variant_ == kAnalog ? 4000 : 1000; }
+  static constexpr int kFullOutput = 4000;  // counts
+  int FullCounts() const { return variant_ == kAnalog ? kFullOutput : 1000; }
+  bool MayHaveAnalogOutputs() const { return variant_ == kAnalog || variant_ == kUnknown; }
   void UpdateChannels(const XmlNode& list, std::span<Channel> channels, int first_variable,
                       const char* unnamed);
   bool WriteRun(KorvexStation& korvex, std::span<const ForcedValue> run) const;

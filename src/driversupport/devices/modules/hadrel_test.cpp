@@ -1,6 +1,7 @@
 #include "driversupport/devices/modules/hadrel.h"
 
 #include "driversupport/devices/common/korvex_testing.h"
+#include "driversupport/forcing.h"
 
 namespace {
 
@@ -92,6 +93,20 @@ TEST_F(HadrelTest, ForcesNeighboursInOneCommand) {
   unit_.Say("WDW00980100000FA0", "ACK");
   EXPECT_EQ(Writes(), "WDW00980100000FA0 ");
   EXPECT_EQ(Writes(), "");
+}
+
+TEST_F(HadrelTest, KeepsWhatIsForcedBeforeItAnswers) {
+  QDDriverVariable output(L"Line 1.AOI1");
+  tagSVariableValueInfo info;
+  EXPECT_TRUE(CanBeForced(output, info));
+  EXPECT_TRUE(Force(device_, L"AOI1", 50));
+  EXPECT_EQ(Writes(), "VER WDW009801000007D0 ");
+
+  unit_.Say("VER", "5T10");
+  device_.Start();
+  Force(device_, L"AOI1", 50);
+  EXPECT_EQ(Writes(), "VER ") << "it has none";
+  EXPECT_FALSE(CanBeForced(output, info));
 }
 
 TEST_F(HadrelTest, TakesNothingFromADamagedOrForeignAnswer) {
