@@ -5,6 +5,7 @@
 
 #include "administration/device_tree.h"
 #include "deviceconfig/device_dialogs.h"
+#include "driversupport/devices/common/user_variable.h"
 #include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -12,6 +13,7 @@
 #include "tools/format.h"
 #include "tools/identifiers.h"
 #include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/hyperlink.h"
 
 namespace {
@@ -242,6 +244,9 @@ void QDDlgDeviceSystemAddDevice::OnDriverLink(int id) {
   node_->SetValue(L"Driver", link.type);
   if (link.line) node_->SetValue(L"Type", link.line);
   if (Is(link.type, kComParking)) node_->SetValue(L"parkId", QDFormat(L"%08X", GetNewId()));
+  if (Is(link.type, kGenericModbus) || Is(link.type, kOpcClient)) {
+    SetFlag(*node_, kForcedAsShown, true);
+  }
   if (parent_driver_) SetVerifiesChildDevices(IsDlgButtonChecked(kVerify));
   EndDialog(IDOK);
 }

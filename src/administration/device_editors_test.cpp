@@ -86,7 +86,7 @@ TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {
       {nullptr, 5072, L"EskelTCP", 0, L"UDP"}, {nullptr, 5073, L"EskelTCP", 0, L"ModbusTCP"},
       {nullptr, 5062, L"COM_PARKING", 0},      {L"Park", 5085, L"Harrow", 5},
       {L"Park", 5098, L"Galdor", 0},           {L"Bus", 5085, L"Harrow", 0},
-      {L"Bus", 5111, L"Cadwel", 128},
+      {L"Bus", 5111, L"Cadwel", 128},          {L"Bus", 5087, L"GMODBUS", 0},
   };
   for (const auto& c : cases) {
     XmlDocument node = NewDriverNode(L"Device");
@@ -101,6 +101,7 @@ TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {
     EXPECT_EQ(node.Value(L"Driver"), c.limit ? L"" : c.type);
     EXPECT_EQ(node.Value(L"Type"), c.line);
     EXPECT_EQ(node.Value(L"parkId").GetLength(), c.link == 5062 ? 8 : 0);
+    EXPECT_EQ(node.Value(L"forcedAsShown"), c.link == 5087 ? L"T" : L"");
   }
 }
 

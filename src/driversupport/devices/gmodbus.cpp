@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "support/driver_types.h"
+#include "support/value.h"
 
 namespace {
 
@@ -149,7 +150,35 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   return kTurnOver;
 }
 
-// --- Forced values ----------------------------------------------------------------------------
+// --- Forcing ------------------------------------------------------------------------------------
+
+std::optional<double> QDDriverDeviceGMODBUS::RawNumber(unsigned index, double shown) const {
+  const RegisterVariable& variable = *Definition(index);
+  if (variable.binary) return shown;
+  const std::vector<uint16_t> registers = map_.load()->Encode(variable, shown);
+  if (registers.empty()) return {};
+  uint64_t bits = 0;
+  for (const uint16_t word : registers) bits = bits << 16 | word;
+  const int unused = 64 - 16 * variable.count;
+  const int64_t number = variable.has_sign ? static_cast<int64_t>(bits << unused) >> unused
+                                           : static_cast<int64_t>(bits);
+  // Some contents of four registers are no number that a user could enter.
+  constexpr int64_t kExact = int64_t{1} << std::numeric_limits<double>::digits;
+  return number > -kExact && number < kExact ? std::optional<double>(number) : std::nullopt;
+}
+
+bool QDDriverDeviceGMODBUS::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
+  if (!QDUserVariablesDevice::VariableValueInfo(index, info)) return false;
+  if (!info.forcing || !(info.flags & kFlagForcible)) return true;
+  const RegisterVariable& variable = *Definition(index);
+  std::tie(info.minimum, info.maximum) = variable.ForcedRange(IsForcedAsShown());
+  if (!IsForcedAsShown()) {
+    info.user_decimals = 0;
+  } else if (QDValue value; ReadValue(index, value)) {
+    info.user_decimals = map_.load()->ExactDecimals(variable, value.Numeric(), info.user_decimals);
+  }
+  return true;
+}
 
 void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   if (!ForcePending()) return;
@@ -158,7 +187,7 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   const std::vector<ForcedValue> taken = TakeForcedValues();
   lock.Unlock();
   for (const ForcedValue& forced : taken) {
-    if (Write(connection, map->Variables()[forced.index - kFirst], forced.value)) continue;
+    if (Write(connection, *map, map->Variables()[forced.index - kFirst], forced.value)) continue;
     lock.Lock();
     // The index means another variable in another map.
     if (map == map_) RetryForcedValue(forced);
@@ -166,13 +195,17 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   }
 }
 
-bool QDDriverDeviceGMODBUS::Write(QDDriverConnection& connection, const RegisterVariable& variable,
-                                  double value) {
+bool QDDriverDeviceGMODBUS::Write(QDDriverConnection& connection, const RegisterMap& map,
+                                  const RegisterVariable& variable, double value) {
   ModbusStation station(connection, StNum());
   if (variable.binary) return station.WriteCoil(variable.address, value > 0);
-  // The registers as they are, the high word first: users force what the instrument's manual says.
-  const int64_t number = WholeNumber(value);
   std::vector<uint16_t> registers;
+  if (IsForcedAsShown()) {
+    registers = map.Encode(variable, value);
+    return registers.empty() || station.WriteRegisters(variable.address, registers);
+  }
+  // The registers as they are, the high word first: what the instrument's manual says.
+  const int64_t number = WholeNumber(value);
   for (int shift = 16 * (variable.count - 1); shift >= 0; shift -= 16) {
     registers.push_back(static_cast<uint16_t>(number >> shift));
   }

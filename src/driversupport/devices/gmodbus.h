@@ -34,6 +34,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool LoadCfg(const XmlNode& node) override;
   bool Start() override;
   int Work(QDDriverConnection& connection) override;
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   void DoOneHzCall(const QDDateTime& now) override;
 
   // Finds out whether the instrument answers, and to which functions.
@@ -53,10 +54,12 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
  protected:
   const RegisterVariable* Definition(unsigned index) const override;
   Counter CounterOf(const UserVariable& variable) const override;
+  std::optional<double> RawNumber(unsigned index, double shown) const override;
 
  private:
   void WriteForcedValues(QDDriverConnection& connection);
-  bool Write(QDDriverConnection& connection, const RegisterVariable& variable, double value);
+  bool Write(QDDriverConnection& connection, const RegisterMap& map,
+             const RegisterVariable& variable, double value);
   int ReadBlock(QDDriverConnection& connection);
   bool Read(ModbusStation& station, const RegisterMap::Block& block) const;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 
 #include "platform/system/text/text.h"
 #include "tools/xml/xml_nodes.h"
@@ -35,6 +36,20 @@ RegisterVariable::RegisterVariable(const XmlNode& node)
 int RegisterVariable::ReadFunction() const {
   if (binary) return kReadCoils;
   return IsWritten() ? kReadHoldingRegisters : kReadInputRegisters;
+}
+
+std::pair<double, double> RegisterVariable::ForcedRange(bool as_shown) const {
+  if (binary) return {0, 1};
+  if (count > 2 || (ieee754 && as_shown)) return {0, 0};
+  const auto [lowest, highest] = Range();
+  if (!as_shown) return {lowest, highest};
+  const double unit = std::pow(10.0, -decimals);
+  return std::minmax({analog.Scale(lowest * unit), analog.Scale(highest * unit)});
+}
+
+std::pair<double, double> RegisterVariable::Range() const {
+  const double top = std::ldexp(1.0, 16 * count - has_sign);
+  return {has_sign ? -top : 0, top - 1};
 }
 
 bool RegisterVariable::IsSound() const {
@@ -71,6 +86,40 @@ void RegisterMap::MakeBlocks(int limit) {
     block->count += variable.count;
     block->variables.push_back(place);
   }
+}
+
+std::vector<uint16_t> RegisterMap::Encode(const RegisterVariable& variable, double value) const {
+  const double number = variable.analog.Unscale(value) * std::pow(10.0, variable.decimals);
+  if (!std::isfinite(number)) return {};
+  uint64_t bits = 0;
+  if (variable.ieee754 && variable.count == 2) {
+    constexpr double kMost = std::numeric_limits<float>::max();
+    bits = std::bit_cast<uint32_t>(static_cast<float>(std::clamp(number, -kMost, kMost)));
+  } else if (variable.ieee754 && variable.count == 4) {
+    bits = std::bit_cast<uint64_t>(number);
+  } else if (const auto [lowest, highest] = variable.Range(); number >= highest) {
+    bits = UINT64_MAX >> (64 - 16 * variable.count + variable.has_sign);
+  } else {
+    const double whole = std::round(std::max(number, lowest));
+    bits = whole < 0 ? static_cast<uint64_t>(static_cast<int64_t>(whole))
+                     : static_cast<uint64_t>(whole);
+  }
+  std::vector<uint16_t> registers;
+  for (int i = 0; i < variable.count; ++i) {
+    const int place = low_word_first_ ? i : variable.count - 1 - i;
+    registers.push_back(static_cast<uint16_t>(bits >> 16 * place));
+  }
+  return registers;
+}
+
+int RegisterMap::ExactDecimals(const RegisterVariable& variable, double value, int decimals) const {
+  constexpr int kMost = 12;
+  const auto changes = [&] {
+    const double unit = std::pow(10.0, decimals);
+    return Encode(variable, std::round(value * unit) / unit) != Encode(variable, value);
+  };
+  while (!variable.binary && decimals < kMost && changes()) ++decimals;
+  return decimals;
 }
 
 double RegisterMap::Decode(const RegisterVariable& variable, const ModbusStation& reply) const {

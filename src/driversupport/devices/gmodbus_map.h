@@ -22,6 +22,10 @@ struct RegisterVariable : UserVariable {
   // Coils have one. What can be written is a holding register, anything else an input register,
   // unless the instrument refuses that.
   int ReadFunction() const;
+  // The lowest and the highest whole number that its registers hold.
+  std::pair<double, double> Range() const;
+  // The same of what users force; twice 0 where nothing limits them.
+  std::pair<double, double> ForcedRange(bool as_shown) const;
   // Whether the protocol can ask for it, and its count means a number: 1, 2 or 4 registers.
   bool IsSound() const;
 };
@@ -43,6 +47,12 @@ class RegisterMap {
 
   const std::vector<RegisterVariable>& Variables() const { return variables_; }
   const std::vector<Block>& Blocks() const { return blocks_; }
+  // The registers, in the order of their addresses, with which the variable shows that value, or
+  // the nearest that it can show; empty when there are none.
+  std::vector<uint16_t> Encode(const RegisterVariable& variable, double value) const;
+  // How many decimals, from so many on, write that value exactly enough to leave its registers
+  // alone.
+  int ExactDecimals(const RegisterVariable& variable, double value, int decimals) const;
   // The variable's value in the reply to its block. It may be no finite number.
   double Decode(const RegisterVariable& variable, const ModbusStation& reply) const;
 

@@ -174,7 +174,8 @@ TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
 TEST_F(GenericModbus, ShowsDecimalsThatSuitTheNumberUntilTheUserChoosesOthers) {
   const std::string tenths = "<precision>1</precision>";
   Load(Variable("Whole", 0, 1) + Variable("Tenths", 1, 1, tenths) +
-       Variable("Float", 2, 2, "<iee754>T</iee754>") + Variable("Input", 4, 1, "<analog>T</analog>"));
+       Variable("Float", 2, 2, "<iee754>T</iee754>") +
+       Variable("Input", 4, 1, "<analog>T</analog>"));
   const auto decimals = [this] {
     std::string all;
     for (unsigned index = 2; index < 6; ++index) {
@@ -186,8 +187,8 @@ TEST_F(GenericModbus, ShowsDecimalsThatSuitTheNumberUntilTheUserChoosesOthers) {
   };
   EXPECT_EQ(decimals(), "0133");
   XmlDocument chosen;
-  ASSERT_TRUE(chosen.Parse(
-      "<UnitSetup><Unit><Name>Float</Name><Decimals>0</Decimals></Unit></UnitSetup>"));
+  ASSERT_TRUE(
+      chosen.Parse("<UnitSetup><Unit><Name>Float</Name><Decimals>0</Decimals></Unit></UnitSetup>"));
   device_.UpdateUserUnits(*chosen.Root());
   EXPECT_EQ(decimals(), "0103");
 }
@@ -285,6 +286,81 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   Force(L"Word", 2);
   meter_.Pass(device_);
   EXPECT_EQ(written(0), 2);
+}
+
+// `registers` show `shown`. What a form proposes, sent back, leaves them alone, whether users force
+// the numbers that they see or raw ones.
+TEST_F(GenericModbus, TakesBackWhatItProposesToForce) {
+  const std::string low_first = "<littleEndianData>T</littleEndianData>";
+  const std::string sign = "<sign>T</sign>", tenths = "<precision>1</precision>";
+  const std::string real = "<iee754>T</iee754>";
+  const std::string analog =
+      "<analog>T</analog><analogType>1</analogType><analogZero>0</analogZero>"
+      "<analogFullScale>10</analogFullScale><analogPrecision>12</analogPrecision>";
+  const struct {
+    std::string form, order;
+    std::vector<int> registers;
+    double shown, raw, lowest;  // the lowest number that can be forced; 0 also where nothing limits
+  } cases[] = {
+      {tenths, "", {215}, 21.5, 215, 0},
+      {tenths + sign, "", {0xFFFF}, -0.1, -1, -3276.8},
+      {"", low_first, {5, 1}, 65541, 327681, 0},
+      {sign, low_first, {0xFFFE, 0xFFFF}, -2, -65537, -2147483648},
+      {real, "", {0x41AC, 0xCCCD}, 21.6f, 1101843661, 0},
+      {real, low_first, {0xCCCD, 0x41AC}, 21.6f, 3436003756, 0},
+      {real, "", {0x4035, 0x9999, 0x9999, 0x999A}, 21.6, NAN, 0},
+      {analog, "", {819}, -2.5 + 12.5 * 819 / 4096, 819, -2.5},
+      {"<type>BINARY</type>", "", {1}, 1, 1, 0},
+  };
+  for (const std::string mark : {"<forcedAsShown>T</forcedAsShown>", ""}) {
+    for (const auto& c : cases) {
+      const int count = static_cast<int>(c.registers.size());
+      const auto table = c.form.starts_with("<type>") ? SimulatedModbusUnit::kCoils : kHolding;
+      const auto fill = [&](int value) {
+        for (int i = 0; i < count; ++i)
+          meter_.unit.Set(table, i, value < 0 ? c.registers[i] : value);
+      };
+      Load(Variable("X", 0, count, "<wr>READ_WRITE</wr>" + c.form), c.order + mark);
+      fill(-1);
+      meter_.Pass(device_);
+      EXPECT_DOUBLE_EQ(Read(L"X"), c.shown) << c.form;
+
+      QDDriverVariable output(L"Line 1.X");
+      tagSVariableValueInfo info;
+      ASSERT_TRUE(CanBeForced(output, info));
+      const std::optional<double> proposed = PresentAsForced(output);
+      const double expected = mark.empty() ? c.raw : c.shown;
+      if (!proposed) {
+        EXPECT_TRUE(std::isnan(expected)) << c.form;
+        continue;
+      }
+      EXPECT_DOUBLE_EQ(*proposed, expected) << c.form << mark;
+      EXPECT_TRUE(mark.empty() || info.minimum == c.lowest) << c.form << info.minimum;
+      fill(0);
+      const std::string text = Format(Format("%%.%df", info.user_decimals).c_str(), *proposed);
+      Force(L"X", std::stod(text));
+      meter_.Pass(device_);
+      for (int i = 0; i < count; ++i) {
+        EXPECT_EQ(meter_.unit.Get(table, i), c.registers[i]) << c.form << c.order << mark << i;
+      }
+    }
+  }
+}
+
+TEST_F(GenericModbus, ShowsWhatWasForced) {
+  const std::string output = "<wr>READ_WRITE</wr>", mark = "<forcedAsShown>T</forcedAsShown>";
+  Load(Variable("Tenths", 0, 1, output + "<precision>1</precision>") +
+           Variable("Real", 1, 2, output + "<iee754>T</iee754>"),
+       mark + "<littleEndianData>T</littleEndianData>");
+  const std::pair<double, double> cases[] = {{22, 22}, {21.46, 21.5}, {-3, 0}, {1e9, 6553.5}};
+  for (const auto& [forced, shown] : cases) {
+    Force(L"Tenths", forced);
+    Force(L"Real", forced);
+    meter_.Pass(device_);
+    meter_.Pass(device_);
+    EXPECT_DOUBLE_EQ(Read(L"Tenths"), shown);
+    EXPECT_DOUBLE_EQ(Read(L"Real"), static_cast<float>(forced));
+  }
 }
 
 TEST_F(GenericModbus, KeepsHandlesOnTheirVariablesInANewMap) {

@@ -47,6 +47,11 @@ double OpcVariable::Decode(const OpcVariant& raw) const {
   return analog.Scale(value);
 }
 
+double OpcVariable::Encode(double shown) const {
+  const double raw = analog.Unscale(shown);
+  return scaled ? std::round(raw * std::pow(10.0, decimals)) : raw;
+}
+
 // --- Configuration ----------------------------------------------------------------------------
 
 const wchar_t* QDDriverOPCClient::Class() const { return driver_type::kOpcClient; }
@@ -174,8 +179,17 @@ bool QDDriverOPCClient::Read(const COPCBlock& block) {
   return true;
 }
 
-// As it was asked for: users force what the server's manual says.
+std::optional<double> QDDriverOPCClient::RawNumber(unsigned index, double shown) const {
+  const double raw = Definition(index)->Encode(shown);
+  return std::isfinite(raw) ? std::optional(raw) : std::nullopt;
+}
+
 bool QDDriverOPCClient::Write(unsigned index, double value) {
+  if (IsForcedAsShown()) {
+    const std::optional<double> raw = RawNumber(index, value);
+    if (!raw) return true;  // no number shows that
+    value = *raw;
+  }
   const DaSubscription subscription(*write_session_, {Definition(index)->ItemId()});
   write_session_->disconnect();
   return write_session_->connect(false) >= 0 && subscription.write(value) >= 0;

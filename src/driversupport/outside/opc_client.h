@@ -19,6 +19,8 @@ struct OpcVariable : UserVariable {
   std::wstring ItemId() const;
   // The variable's value when its item holds this.
   double Decode(const OpcVariant& raw) const;
+  // What its item holds when the variable shows that.
+  double Encode(double shown) const;
 };
 
 // The items of one OPC server that its user has chosen: read, forced and stored like the registers
@@ -57,6 +59,7 @@ class QDDriverOPCClient : public QDOutsideDevice {
   void Close() override;
   void DoWork() override;
   bool Write(unsigned index, double value) override;
+  std::optional<double> RawNumber(unsigned index, double shown) const override;
 
  private:
   // The indexes of the variables that one step reads.

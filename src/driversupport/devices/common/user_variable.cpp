@@ -84,9 +84,17 @@ AnalogInput::AnalogInput(const XmlNode& node)
       full_scale(ReadDouble(node.Value(L"analogFullScale"))),
       bits(ReadInt(node.Value(L"analogPrecision"))) {}
 
+// At 4 mA the input reads a fifth of its range: 0 mA lies a quarter of the span below the zero.
+double AnalogInput::AtNothing() const {
+  return range == kLiveZero ? zero - (full_scale - zero) / 4 : zero;
+}
+
 double AnalogInput::Scale(double raw) const {
   if (!used) return raw;
-  // At 4 mA the input reads a fifth of its range: 0 mA lies a quarter of the span below the zero.
-  const double at_nothing = range == kLiveZero ? zero - (full_scale - zero) / 4 : zero;
-  return at_nothing + std::ldexp(raw * (full_scale - at_nothing), -bits);
+  return AtNothing() + std::ldexp(raw * (full_scale - AtNothing()), -bits);
+}
+
+double AnalogInput::Unscale(double quantity) const {
+  if (!used) return quantity;
+  return std::ldexp((quantity - AtNothing()) / (full_scale - AtNothing()), bits);
 }

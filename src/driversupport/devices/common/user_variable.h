@@ -2,6 +2,10 @@
 
 #include "driversupport/variable.h"
 
+// The mark of a device whose outputs are forced in the numbers that they show. Those that are older
+// take raw numbers, as their screens and alarms hold them.
+inline constexpr wchar_t kForcedAsShown[] = L"forcedAsShown";
+
 // A variable that the user of a device has defined, as the element "variable" of the device's
 // configuration says it. Its texts live as long as the program.
 struct UserVariable {
@@ -43,4 +47,9 @@ struct AnalogInput {
   int bits;  // of the full scale
 
   double Scale(double raw) const;
+  // The raw reading of that quantity; no finite number when the input has no span.
+  double Unscale(double quantity) const;
+
+ private:
+  double AtNothing() const;
 };

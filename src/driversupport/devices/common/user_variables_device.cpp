@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "platform/system/text/text.h"
+#include "support/value.h"
+#include "tools/xml/xml_nodes.h"
 
 QDUserVariablesDevice::QDUserVariablesDevice() : QDDriverDevice(0) {
   ExchangeVariables(NewTable(0));
@@ -47,6 +49,22 @@ bool QDUserVariablesDevice::isWrite(unsigned index) const {
 bool QDUserVariablesDevice::isSaved(unsigned index) const {
   const UserVariable* variable = Definition(index);
   return variable && variable->saved;
+}
+
+bool QDUserVariablesDevice::LoadCfg(const XmlNode& node) {
+  forced_as_shown_ = IsTrue(node, kForcedAsShown);
+  return QDDriverDevice::LoadCfg(node);
+}
+
+std::optional<double> QDUserVariablesDevice::PresentAsForced(unsigned index) {
+  const UserVariable* variable = Definition(index);
+  QDValue value;
+  if (!variable || !ReadValue(index, value)) return {};
+  // These show what the output was, not what it is.
+  const bool is_extreme =
+      variable->sample_mode == kSampleMax || variable->sample_mode == kSampleMin;
+  if (is_extreme && !variable->incremental) return {};
+  return forced_as_shown_ ? value.Numeric() : RawNumber(index, value.Numeric());
 }
 
 void QDUserVariablesDevice::UpdateUserUnits(const XmlNode& node) {

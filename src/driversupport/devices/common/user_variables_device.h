@@ -3,12 +3,13 @@
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
 #include "driversupport/devices/common/user_variable.h"
+#include "driversupport/forcing.h"
 
 class QDVirtualFile;
 
 // A device whose variables its user defines: VDTTM, STATUS, then those of the configuration in
 // their order. Its history is kept in files that take any variables.
-class QDUserVariablesDevice : public QDDriverDevice {
+class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   RUNTIME_CLASS_OF(QDUserVariablesDevice, QDDriverDevice)
 
   QDUserVariablesDevice();
@@ -17,6 +18,9 @@ class QDUserVariablesDevice : public QDDriverDevice {
   bool isRead(unsigned index) const;
   bool isWrite(unsigned index) const;
   bool isSaved(unsigned index) const;
+
+  bool LoadCfg(const XmlNode& node) override;
+  std::optional<double> PresentAsForced(unsigned index) override;
 
   // How many decimals the user wants to see, by the names of the variables.
   void UpdateUserUnits(const XmlNode& node) override;
@@ -32,6 +36,10 @@ class QDUserVariablesDevice : public QDDriverDevice {
   // What the user said of the variable, or null where there is none. Good as long as the device.
   // Any thread.
   virtual const UserVariable* Definition(unsigned index) const = 0;
+  // The raw number that forces the variable to what it shows; empty where no number can.
+  virtual std::optional<double> RawNumber(unsigned /*index*/, double shown) const { return shown; }
+  // Whether users force the numbers that they see, not raw ones.
+  bool IsForcedAsShown() const { return forced_as_shown_; }
   // The range of an incremental variable.
   virtual Counter CounterOf(const UserVariable& variable) const = 0;
   static Counter CounterOfBits(int bits, int decimals);
@@ -49,4 +57,6 @@ class QDUserVariablesDevice : public QDDriverDevice {
 
  private:
   bool StoreRecord(const QDDateTime& date);
+
+  std::atomic<bool> forced_as_shown_{false};
 };
