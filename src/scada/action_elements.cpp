@@ -53,6 +53,19 @@ void QDCardLaunchApp::Check(ElementCheck& check) const {
   if (program.IsEmpty()) check.Warn(kWarnNoProgram);
 }
 
+std::vector<QDWString> QDCardForceValues::ForcedBy(const QDWString& screen) {
+  XmlDocument file;
+  std::vector<QDWString> names;
+  const auto collect = [&names](const auto& self, const XmlNode& node) -> void {
+    for (const XmlNode* child : node.Childs()) {
+      if (node.Tag() == kTag && child->Tag() == L"variable") names.push_back(child->Value(L"id"));
+      self(self, *child);
+    }
+  };
+  if (file.Load(FindDocumentFile(screen, ScreenKind().extension))) collect(collect, *file.Root());
+  return names;
+}
+
 void QDCardForceValues::Exchange(ElementFields& fields) {
   QDCardControl::Exchange(fields);
   fields.List(L"variable", variables, [](ElementFields& item, Variable& variable) {

@@ -34,6 +34,9 @@ class QDCardForceValues : public ElementOf<QDCardForceValues> {
     QDWString name;
     QDWString value = {};  // the driver's own number, with a point
   };
+  // The variables that all such elements of a stored screen name.
+  static std::vector<QDWString> ForcedBy(const QDWString& screen);
+
   void Exchange(ElementFields& fields) override;
   void Check(ElementCheck& check) const override;
 

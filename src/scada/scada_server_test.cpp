@@ -158,8 +158,22 @@ TEST_F(Screens, ForceOutputsInRunModeForThoseWhoMay) {
   EXPECT_EQ(force("owner"), 404);
 }
 
+TEST_F(Screens, ForceNothingButWhatTheirElementsName) {
+  Write("Hall", ElementXml("forceValues", "f", Forced("Meter.Out", "1")));
+  plant_.system.Start();
+  const std::string form = std::string("scadas/forceVariablesSetup.xml?id=Hall") + kMetrics;
+  EXPECT_NE(plant_.Ask(form + "?var=Relay.Out").body.find("IDS_34296"), std::string::npos);
+  EXPECT_EQ(plant_.Ask("scadas/forceVariables.xml?id=Hall", kCloseRelay).status, 204);
+  EXPECT_TRUE(plant_.relay.WaitForRequests(plant_.relay.Requests() + 6));
+  EXPECT_EQ(plant_.relay.Get(SimulatedModbusUnit::kCoils, 5), 0);
+}
+
 TEST_F(Screens, OfferAFormForWhatCanBeForced) {
-  Write("Hall", "");
+  std::string named;
+  for (const char* name : {"Valve.P", "[Relay.Out]", "Meter.V", "Gone.Out", "Meter.Out"}) {
+    named += Forced(name, "1");
+  }
+  Write("Hall", ElementXml("forceValues", "f", named));
   StoredDriver valve{L"Valve", {{L"P", kSampleMax}}};
   valve.Variable(0)->SetFlags(kFlagForcible);
   valve.Variable(0)->SetUnits(0, 0);

@@ -1,3 +1,8 @@
+#include <list>
+
+#include "driversupport/driver_variable.h"
+#include "driversupport/variable_names.h"
+#include "scada/action_elements.h"
 #include "scada/scada_server.h"
 #include "scada/screen_kind.h"
 #include "support/meridane_setup.h"
@@ -16,6 +21,25 @@ QDWString ShownScreen(std::string_view path) {
 }
 
 bool Exists(QDWString screen) { return QDScadaServer::IsValidScreen(screen); }
+
+// The outputs that a screen's own elements force, by whatever name of their device.
+class ScreenOutputs {
+ public:
+  explicit ScreenOutputs(const QDWString& screen) {
+    for (const QDWString& name : QDCardForceValues::ForcedBy(screen)) {
+      outputs_.emplace_back(WithoutBrackets(name)).Lock();
+    }
+  }
+  bool Has(const QDWString& name) const {
+    QDDriverVariable wanted(WithoutBrackets(name));
+    return wanted.Lock() && std::ranges::any_of(outputs_, [&](const QDDriverVariable& output) {
+             return output.Driver() == wanted.Driver() && output.Id() == wanted.Id();
+           });
+  }
+
+ private:
+  std::list<QDDriverVariable> outputs_;  // a copied handle would be unbound
+};
 
 }  // namespace
 
@@ -47,9 +71,12 @@ bool ServeScadaState(WebCall& call) {
 }
 
 bool ServeScadaForceVariablesSetup(WebCall& call) {
-  const WantedForcing wanted(call.path);
+  WantedForcing wanted(call.path);
   if (!Exists(wanted.id)) return AnswerEmpty(call, 404);
   if (!MayAccess(call, QDSecurityManager::kForce, wanted.id)) return call.response.End();
+  // The right to force from a screen reaches no further than the screen does.
+  const ScreenOutputs outputs(wanted.id);
+  std::erase_if(wanted.variables, [&](const QDWString& name) { return !outputs.Has(name); });
   return AnswerForcingForm(call, wanted, false);
 }
 
@@ -62,6 +89,9 @@ bool ServeScadaForceVariables(WebCall& call) {
   }
   // An output must not switch later, when run mode begins.
   if (!QDScadaServer::instance->IsRunning()) return AnswerEmpty(call, 503);
-  const bool is_sound = ForceVariables(reinterpret_cast<const char*>(call.body), L"");
+  const ScreenOutputs outputs(name);
+  const bool is_sound =
+      ForceVariables(reinterpret_cast<const char*>(call.body),
+                     [&outputs](const QDWString& wanted) { return outputs.Has(wanted); });
   return AnswerEmpty(call, is_sound ? 204 : 400);
 }

@@ -45,14 +45,14 @@ bool AnswerForcingForm(WebCall& call, const WantedForcing& wanted, bool is_devic
   return AnswerDocument(call, xml.View());
 }
 
-bool ForceVariables(const char* body, const wchar_t* device) {
+bool ForceVariables(const char* body, const std::function<bool(const QDWString& name)>& may_force) {
   XmlDocument document;
   const XmlNode* root = ParseBody(body, L"forceVariables", document);
   if (!root) return false;
   for (const XmlNode* wanted : root->Childs()) {
     if (wanted->Tag() != L"forceVar") continue;
     const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
-    if (*device && DeviceOfVariable(name) != device) continue;
+    if (!may_force(name)) continue;
     const QDWString text = wanted->Value(L"forceValue");
     const wchar_t* end;
     const double number = ReadDouble(text, &end);
@@ -71,7 +71,9 @@ bool ServeForceVariables(WebCall& call) {
   if (!MayAccessNoted(call, QDSecurityManager::kDeviceForce, id, kWebDeviceForcing, id)) {
     return call.response.End();
   }
-  const bool is_sound = ForceVariables(reinterpret_cast<const char*>(call.body), id);
+  const bool is_sound =
+      ForceVariables(reinterpret_cast<const char*>(call.body),
+                     [&id](const QDWString& name) { return DeviceOfVariable(name) == id; });
   return AnswerEmpty(call, is_sound ? 204 : 400);
 }
 

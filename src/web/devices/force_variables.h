@@ -1,15 +1,15 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "tools/string.h"
 
 struct WebCall;
 
-// Forces the values of a document <forceVariables>; with a device name only variables of exactly
-// that device, else any. What names no output or gives no number is left out. False when the body
-// is no such document.
-bool ForceVariables(const char* body, const wchar_t* device);
+// Forces the values of a document <forceVariables>. What `may_force` denies, and what names no
+// output or gives no number, is left out. False when the body is no such document.
+bool ForceVariables(const char* body, const std::function<bool(const QDWString& name)>& may_force);
 
 // What a request to force, or for the form, names.
 struct WantedForcing {
