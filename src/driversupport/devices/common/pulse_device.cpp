@@ -94,6 +94,11 @@ bool QDPulseDevice::SetStatus(int status) {
   return QDModelDevice::SetStatus(status);
 }
 
+double QDPulseDevice::CounterFactor(int input) {
+  CSingleLock lock(&mutex_, TRUE);
+  return ShownFactor(CounterIndex(input));
+}
+
 void QDPulseDevice::RestartFlow(int input) {
   CSingleLock lock(&mutex_, TRUE);
   Variable(CounterIndex(input))->invalidateInstantaneousValue();

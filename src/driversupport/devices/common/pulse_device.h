@@ -39,6 +39,8 @@ class QDPulseDevice : public QDModelDevice {
   bool FlowWanted(int input);
 
   int CounterIndex(int input) const { return first_counter_ + input; }
+  // What a pulse of the counter is worth to users.
+  double CounterFactor(int input);
   // The counter was set: its flow begins anew, with the next reading.
   void RestartFlow(int input);
 

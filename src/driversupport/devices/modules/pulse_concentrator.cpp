@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "driversupport/devices/common/user_titles.h"
+#include "driversupport/forcing.h"
 #include "driversupport/variable_titles.h"
 #include "tools/format.h"
 #include "tools/texts/text_id.h"
@@ -15,9 +16,10 @@ constexpr int kOutputStates = 0x1000, kPulseCommand = 0x1500, kTimers = 0x2500, 
 constexpr double kLargestCount = 4294967295.0;
 constexpr int kUsualFlowTime = 60;
 
-// The low 32 bits of the whole part.
+// The low 32 bits of the whole number next to it.
 uint32_t Count(double value) {
-  return static_cast<uint32_t>(static_cast<int64_t>(std::fmod(value, kLargestCount + 1)));
+  return static_cast<uint32_t>(
+      static_cast<int64_t>(std::fmod(std::round(value), kLargestCount + 1)));
 }
 
 // A list's element is named after its children: "Counters" holds a "Counter" for each input.
@@ -76,6 +78,12 @@ bool QDPulseConcentrator::VariableValueInfo(unsigned index, tagSVariableValueInf
     info.enum_texts = {"<textId>IDS_34205</textId>"};
   }
   info.maximum = kLargestCount;
+  const int input = static_cast<int>(index) - CounterIndex(0);
+  if (info.forcing && input >= 0 && input < Inputs()) {
+    const double factor = CounterFactor(input);
+    info.maximum *= factor;
+    info.user_decimals = std::max(info.user_decimals, DecimalsOf(factor));
+  }
   return true;
 }
 
@@ -139,7 +147,8 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
   for (const ForcedValue& forced : TakeForcedValues()) {
     const int index = static_cast<int>(forced.index);
     if (index < CounterIndex(Inputs())) {
-      if (std::isfinite(forced.value)) presets.push_back(forced);
+      const double pulses = forced.value / CounterFactor(index - CounterIndex(0));
+      if (std::isfinite(pulses)) presets.push_back({forced.index, pulses});
     } else if (index < first_pulse_) {
       switches.push_back(forced);
     } else if (forced.value > 0) {
@@ -161,7 +170,7 @@ void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& pre
   for (const ForcedValue& preset : presets) {
     const int input = static_cast<int>(preset.index) - CounterIndex(0);
     answers = answers && WriteCounter(station, input, Count(preset.value));
-    if (!answers) RetryForcedValue(preset);
+    if (!answers) RetryForcedValue({preset.index, preset.value * CounterFactor(input)});
   }
 }
 

@@ -3,6 +3,7 @@
 #include "driversupport/devices/common/model_testing.h"
 #include "driversupport/devices/meters/energy_meter.h"
 #include "driversupport/driver_variable.h"
+#include "driversupport/forcing.h"
 #include "testing/wait_for.h"
 
 namespace {
@@ -73,7 +74,7 @@ TEST_F(Yalden, PresetsSwitchesAndPulses) {
   Set(0x1000, 0x0005);
   Pass();
   Force(L"C1", -1);
-  Force(L"C2", 70000.9);
+  Force(L"C2", 700010);  // in the user's unit
   Force(L"DO2", 1);
   Force(L"DO3", 0);
   Force(L"DOP1", 1);
@@ -81,10 +82,23 @@ TEST_F(Yalden, PresetsSwitchesAndPulses) {
   Force(L"DOP4", 1);
   unit_.Misbehave(SimulatedUnit::kException, 4, 3);  // each of the three is tried again
   Pass();
-  EXPECT_EQ(Written(0, 5), (Registers{0xFFFF, 0xFFFF, 1, 4464, 4}));
+  EXPECT_EQ(Written(0, 5), (Registers{0xFFFF, 0xFFFF, 1, 4465, 4}));
   EXPECT_EQ(Written(0x1000, 1), Registers{0x0003});
   EXPECT_EQ(Written(0x1500, 1), Registers{0x0009});
   EXPECT_EQ(Pass(), 3);
+}
+
+TEST_F(Yalden, ProposesACounterWithAllItsDecimals) {
+  Configure(
+      "<Counters><Counter><Num>1</Num><Factor>0.5</Factor></Counter>"
+      "<Counter><Num>2</Num><Factor>0.0125</Factor></Counter></Counters>");
+  Pass();
+  for (const auto& [name, decimals] : {std::pair(L"Line 1.C1", 1), {L"Line 1.C2", 4}}) {
+    QDDriverVariable counter(name);
+    tagSVariableValueInfo info;
+    ASSERT_TRUE(CanBeForced(counter, info));
+    EXPECT_EQ(info.user_decimals, decimals);
+  }
 }
 
 TEST_F(Yalden, LoadsIncreasesAndFlowsOverTheTimeBetweenRecords) {
@@ -261,7 +275,7 @@ TEST_F(Abrel, ReadsEveryValueFromItsPlaceAndIsPreset) {
   EXPECT_EQ(device_.Status(), 66);
   Set(4, 15);
   Set32(2, 0x00018000);
-  Force(L"C3", 70000.7);
+  Force(L"C3", 70000.2);
   EXPECT_EQ(Pass(), 4) << "its version, a register a request, and one block";
   ExpectReadings(device_, {{L"C1", 524297},
                            {L"C3", 70000},
