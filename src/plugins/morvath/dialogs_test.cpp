@@ -6,7 +6,7 @@
 #include "support/value.h"
 #include "testing/simulated_morvath.h"
 #include "usrsupport/limits_dialog.h"
-#include "usrsupport/output_dialog.h"
+#include "usrsupport/selection_dialog.h"
 #include "usrsupport/units_dialog.h"
 
 namespace {
@@ -25,7 +25,6 @@ TEST(MorvathDialogs, Walk) {
       {"Morvath set-up", options, {QDDlgOptions::kDevice}},
       {"Morvath powers", options, {kPowersButton}},
       {"Morvath variables", [&] { SelectVariables(plant.Driver(), 0x32); }},
-      {"Morvath output", [&] { SelectVariables(plant.Driver(), kFlagForcible); }},
   });
 }
 
@@ -170,16 +169,12 @@ TEST(MorvathVariables, AreThoseOfTheUseAndNoneThatCannotBeSeen) {
         }
         user.Click(IDOK);
       })
-      .On<OutputDialog>([](User& user, OutputDialog& dialog) {
-        user.Click(dialog.ButtonOf(L"DO3"));
-        user.Click(IDOK);
-      });
+      .OnMessage(32239);  // its outputs cannot be forced
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagReport, 0, {L"Meter.IEINCC2TOT"}),
             "Meter.MD Meter.AEINCC2TOT Meter.CEINCC2TOT Meter.AEABSC2TOT Meter.IEABSC2TOT "
             "Meter.CEABSC2TOT Meter.MDC2TOT Meter.EXCC2TOT Meter.CPWC2T9 Meter.PFC2TOT ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagEvent), "Meter.VI123 Meter.DO4 Meter.CE4QC2TOT ");
-  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible, 1, {L"Other.DO1"}),
-            "Other.DO1 Meter.DO3 ");
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible, 1, {L"Other.DO1"}), "cancelled");
 }
 
 }  // namespace

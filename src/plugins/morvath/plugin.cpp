@@ -116,7 +116,7 @@ class CDlgSelectVarMorvath : public SelectionDialog {
 
 struct CDlgSelectOutputVarMorvath : OutputDialog {
   explicit CDlgSelectOutputVarMorvath(const SelectionCall& call)
-      : OutputDialog(call, {{571_text, DigitalOutputs(kOutputs)}}) {}
+      : OutputDialog(call, {{571_text, DigitalOutputs(kOutputs)}}, kForcible) {}
 };
 
 bool SetupContractedPowers(const OptionsCall& call) {

@@ -214,8 +214,7 @@ constexpr VariableRow kDigitalOutputs[] = {
      .units_factor = 0,
      .decimals = 1,
      .user_decimals = 1,
-     .flags = kFlagForcible,
-     .variable_class = VariableClass::kOutput},
+     .flags = 0},  // no register tells or switches them
 };
 constexpr VariableRow kInputCounters[] = {
     {.name = L"C#",
@@ -228,8 +227,7 @@ constexpr VariableRow kInputCounters[] = {
      .user_decimals = 3,
      .flags = kDiscriminable,
      .std_type = 0x1000,
-     .std_codes = {1750},
-     .variable_class = VariableClass::kOutput},
+     .std_codes = {1750}},
 };
 constexpr VariableRow kAnalogInputs[] = {
     {.name = L"AII#",
@@ -240,8 +238,7 @@ constexpr VariableRow kAnalogInputs[] = {
      .units_factor = 0,
      .decimals = 6,
      .user_decimals = 3,
-     .flags = kLive,
-     .variable_class = VariableClass::kOutput},
+     .flags = kLive},
 };
 
 // rows, kind, first and last number, number by number, flags

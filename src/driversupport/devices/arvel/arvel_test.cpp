@@ -63,7 +63,7 @@ TEST(Arvel, LaysOutItsVariables) {
       {963, L"MDAI3T9", 0x1000, 2133, 1, 0x76, nullptr},
       {981, L"NMDVAIT9", 0x1000, 2151, 1, 0x76, nullptr},
       {1053, L"NMDVAMXT9", 0xC000, 0, 1, 0x14, nullptr},
-      {1101, L"DO24", 0xC000, 0, 7, 0x8, nullptr},
+      {1101, L"DO24", 0xC000, 0, 7, 0, nullptr},
       {1125, L"C24", 0x1000, 1773, 8, 0x76, nullptr},
       {1173, L"C24E", 0xC000, 0, 7, 0x60, nullptr},
       {1197, L"AII24", 0xC000, 0, 3, 0x14, nullptr},

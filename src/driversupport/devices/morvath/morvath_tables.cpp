@@ -72,7 +72,7 @@ constexpr VariableRow kEnergyRows[] = {
     Energy(L"CE4Q*", "168 '4Q p", kUnitsVarHourCapacitive, 5),
 };
 
-constexpr VariableRow kOutputRow[] = {Forcible(PlainRow(L"DO#", "573#", kMean))};
+constexpr VariableRow kOutputRow[] = {PlainRow(L"DO#", "573#", kMean)};
 constexpr VariableRow kRunningTariffRow[] = {PlainRow(L"TC#", nullptr)};
 
 constexpr VariableRow CurveDetail(const wchar_t* name, uint16_t type, uint16_t code) {
