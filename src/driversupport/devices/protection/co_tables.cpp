@@ -50,7 +50,7 @@ constexpr VariableRow kGeneralRows[] = {
     PlainRow(L"LEVELEXT1CO", "34630"),
     PlainRow(L"LEVELEXT2CO", "34631"),
     PlainRow(L"MODECO", "34578"),
-    Command(L"TESTCO", "34579", kLastOne),
+    Command(L"TESTCO", "34579", kNoSamples),
     PlainRow(L"STATUSBATERY", "34780"),
     Count(L"CALARM", "34571", 1750),
     Count(L"CFAIL", "34572", 1751),
