@@ -21,12 +21,17 @@ namespace {
 using Plain = UserVariableDialog;
 constexpr int kUsesBox = 6006;
 
-constexpr Control kNames[] = {
-    {Plain::kId - 1, kLabel, Text(290)},          {Plain::kId, kEdit, {}, {.limit = 10}},
-    {Plain::kName - 1, kLabel, Text(355)},        {Plain::kName, kEdit, {}, {.limit = 20}},
-    {Plain::kDescription - 1, kLabel, Text(284)}, {Plain::kDescription, kEdit, {}, {.limit = 60}},
-    {kUsesBox, kGroupBox, Text(34208)},
-};
+constexpr Control kIdLabel = {Plain::kId - 1, kLabel, Text(290)},
+                  kIdEdit = {Plain::kId, kEdit, {}, {.limit = 10}},
+                  kNameLabel = {Plain::kName - 1, kLabel, Text(355)},
+                  kNameEdit = {Plain::kName, kEdit, {}, {.limit = 20}},
+                  kAboutLabel = {Plain::kDescription - 1, kLabel, Text(284)},
+                  kAboutEdit = {Plain::kDescription, kEdit, {}, {.limit = 60}},
+                  kUsesFrame = {kUsesBox, kGroupBox, Text(34208)};
+constexpr Control kIdFirst[] = {kIdLabel,    kIdEdit,    kNameLabel, kNameEdit,
+                                kAboutLabel, kAboutEdit, kUsesFrame};
+constexpr Control kNameFirst[] = {kNameLabel, kNameEdit, kAboutLabel, kAboutEdit,
+                                  kIdLabel,   kIdEdit,   kUsesFrame};
 constexpr Control kButtons[] = {
     {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
@@ -48,8 +53,8 @@ QDWString WithForbiddenCharacters(int text) { return QDLoadString(text) += L"#, 
 }  // namespace
 
 UserVariableDialog::UserVariableDialog(CWnd* parent, XmlNode& variable, const XmlNode& variables,
-                                       int width)
-    : CDialog({{width, 100}, kSizingFrame, kNames}, parent),
+                                       int width, bool name_first)
+    : CDialog({{width, 100}, kSizingFrame, name_first ? kNameFirst : kIdFirst}, parent),
       variable_(variable),
       variables_(variables) {}
 
@@ -211,8 +216,8 @@ void Fill(CComboBox& box, std::initializer_list<const wchar_t*> items, int selec
 }  // namespace
 
 MeasuredVariableDialog::MeasuredVariableDialog(CWnd* parent, XmlNode& variable,
-                                               const XmlNode& variables)
-    : UserVariableDialog(parent, variable, variables, kMeasuredWidth),
+                                               const XmlNode& variables, bool name_first)
+    : UserVariableDialog(parent, variable, variables, kMeasuredWidth, name_first),
       sample_mode_chosen_(!variable.Value(L"sampleMode").IsEmpty()) {
   OnClick(Run(kAccess, std::size(kAccessWords)), &MeasuredVariableDialog::OnAccess);
   OnClick(Run(kSampleMode, std::size(kSampleModes)), &MeasuredVariableDialog::OnSampleMode);

@@ -21,8 +21,10 @@ class UserVariableDialog : public CDialog {
   // Elements and their texts.
   using Record = std::vector<std::pair<const wchar_t*, QDWString>>;
 
-  // `variables` holds the variable and its siblings. The width is in dialog units.
-  UserVariableDialog(CWnd* parent, XmlNode& variable, const XmlNode& variables, int width);
+  // `variables` holds the variable and its siblings. The width is in dialog units. The keyboard
+  // goes from the id to the name and the description, or with `name_first` to the id last.
+  UserVariableDialog(CWnd* parent, XmlNode& variable, const XmlNode& variables, int width,
+                     bool name_first = false);
 
   // Sets the title, adds and fills the model's controls, and gives the layout of all above OK.
   virtual ui::Cell AddFields() = 0;
@@ -73,7 +75,8 @@ class MeasuredVariableDialog : public UserVariableDialog {
   };
 
  protected:
-  MeasuredVariableDialog(CWnd* parent, XmlNode& variable, const XmlNode& variables);
+  MeasuredVariableDialog(CWnd* parent, XmlNode& variable, const XmlNode& variables,
+                         bool name_first = false);
 
   // Each adds and fills the controls of one box. The cells are the model's own, added just before:
   // they stand above the sign, and below the box for counters.

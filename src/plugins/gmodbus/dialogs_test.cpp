@@ -353,6 +353,21 @@ TEST(RegisterDialog, KeepsWhatTheUserLeftAlone) {
       "save=T incremental=F sign=F iee754=F wr=READ precision=0 varCode=3 analog=F ");
 }
 
+TEST(RegisterDialog, LeadsTheKeyboardAlongItsRows) {
+  GenericModbusPlant plant("");
+  Edit(plant, [](Script& script) {
+    script.On<Editor>(Clicks(kAddCoil)).On<Variable>([](User& user) {
+      constexpr int kFields[] = {Variable::kName, Variable::kDescription, Variable::kId,
+                                 Variable::kAddress};
+      for (const int id : kFields) {
+        EXPECT_TRUE(user.Window().GetDlgItem(id)->HasFocus()) << id;
+        user.Press(VK_TAB);
+      }
+      user.Click(IDCANCEL);
+    });
+  });
+}
+
 TEST(RegisterDialog, SumsUpACounterUntilTheUserChoosesOtherwise) {
   GenericModbusPlant plant("");
   const auto add = [](const wchar_t* id, const wchar_t* address, const std::vector<int>& clicks) {
@@ -366,8 +381,7 @@ TEST(RegisterDialog, SumsUpACounterUntilTheUserChoosesOtherwise) {
   Edit(plant, [&](Script& script) {
     script.On<Editor>(Clicks(kAdd)).On<Variable>(add(L"Sum", L"1", {kTick}));
     script.On<Editor>(Clicks(kAdd)).On<Variable>(add(L"Mean", L"2", {kTick, kTick}));
-    script.On<Editor>(Clicks(kAdd))
-        .On<Variable>(add(L"Top", L"3", {Variable::kSampleMode, kTick}));
+    script.On<Editor>(Clicks(kAdd)).On<Variable>(add(L"Top", L"3", {Variable::kSampleMode, kTick}));
   });
   std::string modes;
   for (const XmlNode* mode : All(*NodeOf(plant).Node(L"variables"), L"sampleMode")) {

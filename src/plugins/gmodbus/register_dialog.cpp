@@ -27,7 +27,7 @@ bool IsBinary(const XmlNode& variable) { return variable.Value(L"type") != L"NUM
 
 CDlgNewModifyVariableGMODBUS::CDlgNewModifyVariableGMODBUS(CWnd* parent, XmlNode& variable,
                                                            const XmlNode& variables)
-    : MeasuredVariableDialog(parent, variable, variables), binary_(IsBinary(variable)) {
+    : MeasuredVariableDialog(parent, variable, variables, true), binary_(IsBinary(variable)) {
   OnSelect(kRegisters, &Dialog::OnFormat);
   OnClick(kIeee754, &Dialog::OnFormat);
 }
