@@ -6,10 +6,13 @@
 #include "app/configuration.h"
 #include "core/main_cfg.h"
 #include "driversupport/container.h"
+#include "driversupport/forcing.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
 #include "events/event_server.h"
 #include "plugins/plugins.h"
+#include "scada/scada_server.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "testing/scripted_host.h"
@@ -47,6 +50,28 @@ constexpr struct WebSetup {
                   {kElmara, "?type=INPUTS", false}};
 
 std::string Utf8(const wchar_t* text) { return WideToUtf8(text); }
+
+// An output of each type that has some, what it is forced to, and what its instrument is then told.
+constexpr struct ForcedOutput {
+  std::wstring_view type;
+  const char *name, *value, *written;
+} kForcedOutputs[] = {
+    {kEskel, "DO1", "1", "coil 0=on "},      {kEskelTCP, "DO2", "1", "coil 1=on "},
+    {kFalko, "DO1", "1", "coil 0=on "},      {kFalkoTCP, "DO2", "1", "coil 1=on "},
+    {kGorran, "DO1", "1", "coil 0=on "},     {kIstrel, "DO2", "1", "coil 1=on "},
+    {kMorquel, "DO1", "1", "coil 0=on "},    {kTamrik, "DO1", "1", "coil 1=on "},
+    {kUlvane, "DO2", "1", "coil 1=on "},     {kSorvan, "DO1", "1", "coil 0=on "},
+    {kOstrak, "RFC1", "1", "544=1 "},        {kPelmar, "ST1", "16", "769=65535 "},
+    {kQuenby, "RST2", "1", "34=512 "},       {kRastel, "RST", "1", "25=65535 "},
+    {kDovrin, "ST", "17", "coil 1=on "},     {kCO, "TESTCO", "1", "coil 9=on "},
+    {kAbrel, "C1", "70000", "8=1 9=4464 "},  {kYalden, "C2", "70000", "2=1 3=4464 "},
+    {kXarel, "DO12", "1", "4096=2048 "},     {kZephan, "C50", "70000", "226=1 227=4464 "},
+    {kFennick, "DO4", "1", "41=8 "},         {kHadrel, "AOI1", "50", "WDW009801000007D0"},
+    {kGenericModbus, "V", "12.5", "0=125 "}, {kGaldor, "DO2", "1", "=02"},
+};
+std::string FullName(const ForcedOutput& output) {
+  return WideToUtf8(output.type) + "." + output.name;
+}
 
 std::string DateText(const QDDateTime& date) {
   QDString text;
@@ -130,10 +155,20 @@ class EveryType : public testing::Test {
                 "<variablesGroups><variablesGroup><name>Sums</name><id>1</id><variables><variable>"
                 "<name>TWICE</name><sampleMode>AVERAGE</sampleMode><value>2*[GMODBUS.V]</value>"
                 "</variable></variables></variablesGroup></variablesGroups>");
+    std::string forces, named;
+    for (const ForcedOutput& output : kForcedOutputs) {
+      const std::string name = FullName(output);
+      AppendFormat(forces, "<force><variable>[%s]</variable><value>%s</value></force>", name,
+                   output.value);
+      AppendFormat(named, "<variable><id>%s</id><value>%s</value></variable>", name, output.value);
+    }
     root_.Write(L"C:\\Cfg\\default.xeve",
                 "<main><events><event><id>6B1E0C52-7A43-4D19-9C20-51F3A8D0E011</id>"
                 "<name>High</name><condition>[GMODBUS.V]&gt;0</condition><record>T</record>"
-                "</event></events></main>");
+                "<actions><activate>" +
+                    forces + "</activate></actions></event></events></main>");
+    root_.Write(L"C:\\Cfg\\7.Panel.XSCN", "<scadaLayout><page><forceValues><id>f</id>" + named +
+                                              "</forceValues></page><id>7</id></scadaLayout>");
     root_.Write(L"C:\\Cfg\\default.xpark",
                 "<oxbel><counters><counter><id>n</id><name>North</name>"
                 "<sensors><sensor>Cadwel</sensor></sensors></counter></counters></oxbel>");
@@ -382,6 +417,69 @@ TEST(ShippedSetup, NamesEveryTypeThatIsNotVirtual) {
     EXPECT_TRUE(setup.IsDriverEnabled(row.type))
         << Utf8(row.type) << ": no name in resources/program.xcfg";
   }
+}
+
+// The alarm and the screen were loaded before any instrument had answered.
+TEST_F(EveryType, IsForcedByTheWebAScreenAndAnAlarm) {
+  const std::vector<QDDriver*> drivers = Drivers();
+  ASSERT_EQ(Await(drivers, [this](QDDriver& one) { return IsWell(one); }), "");
+  std::string forgotten;
+  for (QDDriver* driver : drivers) {
+    if (std::ranges::count(kForcedOutputs, driver->Class(), &ForcedOutput::type) > 0) continue;
+    const std::wstring_view type = driver->Class();
+    if (type.starts_with(L"R$")) continue;
+    if (type == kCadwel || type == kHarrow || type == kTalvery) continue;  // lights, no outputs
+    for (auto it = driver->VariableNamesBegin(); it != driver->VariableNamesEnd(); ++it) {
+      QDDriverVariable variable(Format(L"%s.%s", driver->Name(), it.Name()).c_str());
+      tagSVariableValueInfo info;
+      if (CanBeForced(variable, info)) forgotten += Utf8(variable.Name()) + " ";
+    }
+  }
+  EXPECT_EQ(forgotten, "");
+
+  const auto document = [](std::span<const ForcedOutput> outputs) {
+    std::string body;
+    for (const ForcedOutput& output : outputs) {
+      AppendFormat(body,
+                   "<forceVar><forceName>%s</forceName><forceValue>%s</forceValue></forceVar>",
+                   FullName(output), output.value);
+    }
+    return "<forceVariables>" + body + "</forceVariables>";
+  };
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"web",
+       [&] {
+         for (const ForcedOutput& output : kForcedOutputs) {
+           Put("devices/forceVariables.xml?id=" + WideToUtf8(output.type), document({&output, 1}));
+         }
+       }},
+      {"screen", [&] { Put("scadas/forceVariables.xml?id=Panel", document(kForcedOutputs)); }},
+      {"alarm", [&] { events_.CheckEvents(QDDateTime::LTC()); }},
+  };
+  setup_.SetRuntime(true);
+  QDScadaServer::instance->Start();
+  events_.SetReceivers({{}, [](const VariablesToForce& wanted) {
+                          for (const auto& [name, text] : wanted.values) {
+                            QDDriverVariable variable(WithoutBrackets(name));
+                            QDValue value;
+                            value.SetNumeric(ReadDouble(text));
+                            if (variable.Lock()) variable.SetValue(value);
+                          }
+                        }});
+  for (const auto& [way, force] : ways) {
+    std::map<std::wstring_view, std::string> written;
+    for (const ForcedOutput& output : kForcedOutputs) instruments_.TakeWritten(output.type);
+    force();
+    for (const ForcedOutput& output : kForcedOutputs) {
+      std::string& told = written[output.type];
+      const bool is_told = WaitFor([&] {
+        told += instruments_.TakeWritten(output.type);
+        return told.find(output.written) != told.npos;
+      });
+      EXPECT_TRUE(is_told) << way << " " << FullName(output) << ": " << told;
+    }
+  }
+  QDScadaServer::instance->Stop();
 }
 
 TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {

@@ -23,9 +23,48 @@ struct Number {
 };
 constexpr Number Identity(uint32_t value, int address = 10000) { return {address, value, 2}; }
 
+// Remembers what was written into it.
+class WrittenUnit : public SimulatedModbusUnit {
+ public:
+  WrittenUnit() : SimulatedModbusUnit(1) {}
+  // Since the last call: "544=1 coil 9=on ", the high register first.
+  std::string TakeWritten() {
+    const std::lock_guard lock(mutex_);
+    return std::exchange(written_, "");
+  }
+  Bytes Answer(const Bytes& request) override {
+    constexpr int kWriteCoil = 5, kWriteRegister = 6, kWriteCoils = 15, kWriteRegisters = 16;
+    const auto word = [&](size_t at) { return request[at] << 8 | request[at + 1]; };
+    const std::lock_guard lock(mutex_);
+    switch (request[0]) {
+      case kWriteCoil:
+        AppendFormat(written_, "coil %d=%s ", word(1), word(3) ? "on" : "off");
+        break;
+      case kWriteCoils:
+        AppendFormat(written_, "coil %d=%s ", word(1), request[6] & 1 ? "on" : "off");
+        break;
+      case kWriteRegister:
+        AppendFormat(written_, "%d=%d ", word(1), word(3));
+        break;
+      case kWriteRegisters:
+        for (int i = 0; i < word(3); ++i) {
+          AppendFormat(written_, "%d=%d ", word(1) + i, word(6 + 2 * i));
+        }
+        break;
+      default:
+        break;
+    }
+    return SimulatedModbusUnit::Answer(request);
+  }
+
+ private:
+  std::mutex mutex_;
+  std::string written_;
+};
+
 inline Instrument Modbus(std::vector<Number> numbers = {}, std::vector<int> coils = {}) {
   return [=] {
-    const auto unit = std::make_shared<SimulatedModbusUnit>(1);
+    const auto unit = std::make_shared<WrittenUnit>();
     for (const auto table : {unit->kInputRegisters, unit->kHoldingRegisters}) {
       for (const auto& [address, value, registers] : numbers) {
         registers == 2 ? unit->Set32(table, address, value)
@@ -178,7 +217,8 @@ inline std::vector<Row> Rows() {
                {"RDW009008", "0090" + std::string(64, '0')},
                {"RDW009802", "0098" + std::string(16, '0')}})},
       {kGenericModbus, kGenericGateway, Modbus({{0, 4711}}),
-       "<variables><variable><id>V</id><name>V</name><type>NUMERIC</type><wr>READ_WRITE</wr>"
+       "<forcedAsShown>T</forcedAsShown><variables><variable><id>V</id><name>V</name>"
+       "<type>NUMERIC</type><wr>READ_WRITE</wr><precision>1</precision>"
        "<initAddress>0</initAddress><registers>1</registers><sampleMode>average</sampleMode>"
        "<save>T</save><varCode>1</varCode></variable></variables>"},
 
@@ -198,6 +238,17 @@ class Instruments {
     for (const Row& row : Rows()) Add(row);
   }
   const std::string& Configuration() const { return configuration_; }
+
+  // What the instrument of that type was told since the last call.
+  std::string TakeWritten(std::wstring_view type) {
+    const std::vector<Row> rows = Rows();
+    const auto row = std::ranges::find(rows, type, &Row::type);
+    SimulatedUnit* const unit = units_.at(row - rows.begin()).get();
+    if (auto* modbus = dynamic_cast<WrittenUnit*>(unit)) return modbus->TakeWritten();
+    if (auto* bus = dynamic_cast<SimulatedParkingBus*>(unit)) return bus->TakeRequests();
+    auto* korvex = dynamic_cast<KorvexUnit*>(unit);
+    return korvex ? korvex->TakeCommands() : std::string();
+  }
 
   static std::string Named(const wchar_t* type) {
     const std::string word = WideToUtf8(type);
