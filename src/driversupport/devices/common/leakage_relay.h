@@ -36,6 +36,12 @@ class QDLeakageRelay : public QDModelDevice {
   const std::span<const Family> families_;
 };
 
+// A threshold in mA that protects people: up to it, a relay trips without any delay.
+constexpr int kPersonalProtection = 30;
+constexpr bool ProtectsPeople(int milliamperes) {
+  return milliamperes > 0 && milliamperes <= kPersonalProtection;
+}
+
 constexpr uint32_t kRelayLogged = kFlagEvent | kFlagScreen | kFlagReport | kFlagStandard;
 constexpr uint32_t kRelayFlags = kRelayLogged | kFlagForcible;
 constexpr uint16_t kLeakageCode = 1782;  // of the first channel

@@ -11,7 +11,8 @@ class NotingUnit : public SimulatedModbusUnit {
   Bytes Answer(const Bytes& request) override {
     const auto word = [&](size_t at) { return request.at(at) << 8 | request.at(at + 1); };
     const int function = request[0], address = word(1);
-    if (silent || (function != 4 && deaf_to == address)) return {};
+    const bool loses = frames_to_loss >= 0 && frames_to_loss-- == 0;
+    if (silent || (function != 4 && deaf_to == address) || (loses && !only_answer_lost)) return {};
     if (function == 4) {
       reads += Format("%d+%d ", address, word(3));
     } else if (function == 16) {
@@ -24,11 +25,14 @@ class NotingUnit : public SimulatedModbusUnit {
       writes += Format(function == 5 ? "coil%d=%d " : "%d=%d ", address, word(3));
       if (function == 6) Take(address, word(3));
     }
-    return SimulatedModbusUnit::Answer(request);
+    const Bytes answer = SimulatedModbusUnit::Answer(request);
+    return loses ? Bytes() : answer;
   }
 
   bool silent = false;
-  int deaf_to = -1;  // writes from this address on get no answer
+  int deaf_to = -1;         // writes from this address on get no answer
+  int frames_to_loss = -1;  // after so many, one request or its answer is lost
+  bool only_answer_lost = false;
   // Registers that show another's: from what is written, the address and the value to be read.
   std::function<std::pair<int, int>(int address, int value)> pointers;
   std::string reads, writes;

@@ -135,15 +135,16 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (!station.ReadRegisters(kWriteIndex, 1)) return false;
   trips_.SetWriteIndex(station.Register(kWriteIndex));
 
-  if (!station.ReadRegisters(kTypes, 2 * kChannels)) return false;
-  for (int i = 0; i < kChannels; ++i) {
-    TakeChannel(i, station.Register(kTypes + i), station.Register(kThresholdValues + i));
-  }
   const auto read = [&](int address, std::atomic<int>& value) {
     if (!station.ReadRegisters(address, 1)) return false;
     value = station.Register(address);
     return true;
   };
+  if (!read(kUserCurrent, user_current_) || !read(kUserDelay, user_delay_)) return false;
+  if (!station.ReadRegisters(kTypes, 2 * kChannels)) return false;
+  for (int i = 0; i < kChannels; ++i) {
+    TakeChannel(i, station.Register(kTypes + i), station.Register(kThresholdValues + i));
+  }
   if (!read(kPreAlarmThreshold, pre_alarm_)) return false;
   if (variant_.has_work_modes) {
     if (!station.ReadRegisters(kWorkModes, 2 * kChannels)) return false;
@@ -152,14 +153,17 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
       found_[i].latch = station.Register(kLatches + i) == 0;
     }
   }
-  return read(kUserCurrent, user_current_) && read(kUserDelay, user_delay_);
+  return true;
 }
 
 void QDLoggingRelay::TakeChannel(int i, int type, int threshold) {
   if (type > 2) type = 1;
-  // The register of a type 2 holds a threshold either as it is or as a tenth.
+  // The register of a type 2 holds a threshold either as it is or as a tenth; the user's current is
+  // always as it is.
   const auto is_tenfold = [threshold](int entry) { return 10 * entry == threshold; };
-  if (type == 2 && std::ranges::none_of(kThresholds, is_tenfold)) threshold *= 10;
+  if (type == 2 && threshold != user_current_ && std::ranges::none_of(kThresholds, is_tenfold)) {
+    threshold *= 10;
+  }
   found_[i].type = type;
   found_[i].milliamperes = threshold;
   for (int kind = kLeakage; kind < kTrip; ++kind) EnableVariable(kind * kChannels + i, type != 0);
@@ -183,14 +187,15 @@ void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
   }
   if (remote_trips.empty()) return;
   // What has arrived is committed, also when another write has failed.
-  Edit(connection, 1, [&](ModbusStation& edited) {
-    std::erase_if(remote_trips, [&](const ForcedValue& forced) {
+  std::vector<ForcedValue> missed = remote_trips;
+  const bool taken_over = Edit(connection, 1, [&](ModbusStation& edited) {
+    std::erase_if(missed, [&](const ForcedValue& forced) {
       const auto value = static_cast<int>(std::clamp<double>(forced.value, INT16_MIN, UINT16_MAX));
       return edited.WriteRegister(kRemoteTrips + forced.index % kChannels, LowWord(value));
     });
     return true;
   });
-  for (const ForcedValue& forced : remote_trips) RetryForcedValue(forced);
+  for (const ForcedValue& forced : taken_over ? missed : remote_trips) RetryForcedValue(forced);
 }
 
 bool QDLoggingRelay::SkipsBlock(int block) const {

@@ -124,9 +124,10 @@ class QDLoggingRelay : public QDLeakageRelay {
   };
 
   void TakeChannel(int i, int type, int threshold);
-  // Tries the writes so many times within an edit sequence, which a failure abandons.
+  // Tries the writes so many times within an edit sequence, which a failure abandons. True once the
+  // relay has taken them over. It cannot tell so where it leaves its station or its speed by them.
   bool Edit(QDDriverConnection& connection, int tries,
-            const std::function<bool(ModbusStation&)>& writes) const;
+            const std::function<bool(ModbusStation&)>& writes, bool moves = false);
   bool ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) const;
   bool WriteChannelCfg(QDDriverConnection& connection, const CChannelCfg& cfg, int work_mode);
   bool Offers(const CChannelCfg& cfg) const;

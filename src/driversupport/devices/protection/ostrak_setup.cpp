@@ -111,16 +111,18 @@ bool Holds(std::span<const int> table, int value) { return std::ranges::count(ta
 }  // namespace
 
 bool QDLoggingRelay::Edit(QDDriverConnection& connection, int tries,
-                          const std::function<bool(ModbusStation&)>& writes) const {
+                          const std::function<bool(ModbusStation&)>& writes, bool moves) {
   ModbusStation station = Station(connection);
   const auto command = [&](int address, int times) {
     return Attempt(times, [&] { return station.WriteRegister(address, kCommand); });
   };
   if (!command(kOpenEdit, kTries)) return false;
-  const bool written = Attempt(tries, [&] { return writes(station); });
-  // A commit may go unanswered: the relay can have left its station or its speed by then.
-  written ? command(kCommitEdit, 1) : command(kAbandonEdit, kTries);
-  return written;
+  if (Attempt(tries, [&] { return writes(station); })) {
+    if (command(kCommitEdit, moves ? 1 : kTries) || moves) return true;
+    version_pending_ = true;  // only the answer may have been lost
+  }
+  command(kAbandonEdit, kTries);
+  return false;
 }
 
 bool QDLoggingRelay::SetupDeviceCommunications(QDDriverConnection& connection, int station,
@@ -134,8 +136,9 @@ bool QDLoggingRelay::SetupDeviceCommunications(QDDriverConnection& connection, i
   if (RateCode(baud) < 0) baud = Model().rates.back();
   const uint16_t settings[] = {TwoBytes(0, station < 1 ? StNum() : station), LowWord(baud), 8, 0,
                                1};
-  return Edit(connection, kTries,
-              [&](auto& edited) { return edited.WriteRegisters(kLine, settings); });
+  return Edit(
+      connection, kTries, [&](auto& edited) { return edited.WriteRegisters(kLine, settings); },
+      true);
 }
 
 bool QDLoggingRelay::SendDeviceClock() {
@@ -285,11 +288,13 @@ bool QDLoggingRelay::Offers(const CChannelCfg& cfg) const {
   const int times = ChannelType(cfg.Channel() - 1) == 1 ? 1 : 10;
   const bool second_mode = ChannelWorkMode(cfg.Channel() - 1) != 0;
   const int threshold = cfg.Threshold();
+  if (ProtectsPeople(threshold) && cfg.Delay() != kDelays[0]) return false;
   const bool listed = threshold % times == 0 && Holds(kThresholds, threshold / times);
   const bool users = threshold == user_current_ && threshold > times * kThresholds[0] &&
                      threshold <= times * std::span(kThresholds).back();
   const auto delays = std::span(kDelays).first(std::size(kDelays) - (second_mode ? 0 : 1));
   return (listed || users) &&
          (Holds(delays, cfg.Delay()) || (cfg.Delay() == user_delay_ && cfg.Delay() > 0)) &&
-         (!second_mode || Holds(kDelaysOff, cfg.DelayOFF()));
+         (!second_mode || Holds(kDelaysOff, cfg.DelayOFF()) ||
+          (cfg.DelayOFF() == user_delay_ && cfg.DelayOFF() > 0));
 }

@@ -76,6 +76,50 @@ TEST_F(OstrakTest, FramesTripsButNotResets) {
   EXPECT_EQ(Poll(2), "768=65535 ");
 }
 
+TEST_F(OstrakTest, BringsTripsAndThresholdsThroughTheLossOfAnyFrame) {
+  std::map<int, int> edited;  // what it takes over only when it is told to
+  relay_.pointers = [&](int address, int value) {
+    if (address == 778) {
+      for (const auto& [changed, to] : edited) relay_.Set(kInput, changed, to);
+    }
+    address < 777 ? void(edited[address] = value) : edited.clear();
+    return std::pair(3000, value);
+  };
+  constexpr int kFrames = 10;
+  for (int i = 0; i < 2 * kFrames; ++i) {
+    SCOPED_TRACE(i);
+    relay_.frames_to_loss = -1;
+    Put(267, {25});
+    Put(544, {0});
+    Poll();
+    relay_.only_answer_lost = i % 2;
+    relay_.frames_to_loss = i / 2;
+    Relay::CChannelCfg cfg(1);
+    cfg.SetThreshold(300), cfg.SetDelay(400);
+    EXPECT_EQ(Ask([&] { return device_.ServiceWriteChannel(cfg); }).ends_with("failed"), false);
+    EXPECT_EQ(relay_.Get(kInput, 267), 300);
+
+    relay_.frames_to_loss = -1;
+    Poll();
+    relay_.frames_to_loss = i / 2;
+    Force(L"RFC1", 1);
+    Poll(3);
+    EXPECT_EQ(relay_.Get(kInput, 544), 1);
+  }
+}
+
+TEST_F(OstrakTest, TellsThatASetUpWasNotTakenOver) {
+  Poll();
+  relay_.deaf_to = 778;
+  Relay::CChannelCfg cfg(1);
+  cfg.SetThreshold(300), cfg.SetDelay(400);
+  EXPECT_EQ(Ask(&Relay::ServiceWriteChannel, cfg), "777=65535 267=300 275=400 779=65535 failed");
+  Force(L"RFC1", 1);
+  EXPECT_TRUE(Poll().ends_with("777=65535 544=1 779=65535 "));
+  relay_.deaf_to = -1;
+  EXPECT_EQ(Poll(), "777=65535 544=1 778=65535 ");
+}
+
 TEST_F(OstrakTest, SetsItsClockToLocalTime) {
   Poll();
   const uint32_t before = PackRelayTime(QDDateTime::LTC());
@@ -156,9 +200,13 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
   } cases[] = {
       {1, 300, 400, 0, "777=65535 267=300 275=400 778=65535 "},
       {1, 553, 554, 0, "777=65535 267=553 275=554 778=65535 "},  // the user's own
+      {2, 3000, 400, 554, "777=65535 268=3000 556=400 564=554 778=65535 "},
       {2, 3000, 60000, 100, "777=65535 268=3000 556=60000 564=100 778=65535 "},
       {1, 300, 60000, 0, "failed"},
       {2, 3000, 400, 2, "failed"},
+      {1, 30, 1, 0, "777=65535 267=30 275=1 778=65535 "},  // it protects people: no delay
+      {1, 30, 400, 0, "failed"},
+      {1, 30, 554, 0, "failed"},
       {3, 250, 400, 0, "failed"},
       {9, 300, 400, 0, "failed"},
   };
@@ -172,6 +220,13 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
   EXPECT_EQ(Ask(&Relay::GetChannelCfg, read), "");
   EXPECT_EQ((Registers{read.Threshold(), read.Delay(), read.ReconnectionType(), read.UserDelay()}),
             (Registers{3000, 60000, 317, 554}));
+}
+
+TEST_F(OstrakTest, TakesTheUsersCurrentAsItIs) {
+  Put(268, {7500});
+  Put(553, {7500});
+  Poll();
+  EXPECT_DOUBLE_EQ(device_.ChannelThreshold(1), 7.5);
 }
 
 TEST_F(OstrakTest, BeginsAnewTheMeanOfAChannelThatTheMonthsFileLacks) {
