@@ -154,6 +154,11 @@ bool QDModBusTransaction::FitsRequest() const {
   return function_ > kLastRead || frame_[2] == expected_length_ - kData - kCrcSize;
 }
 
+bool QDModBusTransaction::IsRefused() const {
+  constexpr int kLastRefusal = 3;
+  return state_ == kException && frame_[2] >= 1 && frame_[2] <= kLastRefusal;
+}
+
 void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
   Append(bytes, n);
   if (received_ < kExceptionLength) return;

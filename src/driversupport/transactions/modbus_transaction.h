@@ -39,6 +39,10 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   // longer than it nor telling another length. Without Modbus/TCP frames no other completes.
   bool FitsRequest() const;
 
+  // Whether the instrument says that it has no such function, address or value. Other exceptions may
+  // pass, such as a gateway's that got no reply.
+  bool IsRefused() const;
+
   // In the order of the wire: the high byte of the result is sent first.
   static int ComputeCrc(const BYTE* bytes, int n);
 

@@ -11,8 +11,6 @@ namespace relay {
 
 // The DriverType of a Quenby or Rastel that recloses by sequences.
 constexpr int kReconnecting = 2;
-// Its threshold, in mA, allows no delay but the first.
-constexpr int kPersonalProtection = 30;
 
 // "AELI3"
 QDWString Code(const wchar_t* family, int channel);

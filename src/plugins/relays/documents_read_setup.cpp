@@ -143,9 +143,10 @@ class LoggingForm : public ChannelForm {
     const Entry mode{32197_text, Text(Either(cfg_.WorkMode(), 32212_text, 32213_text))};
     const Entry output{32142_text, Text(Either(cfg_.Relay(), 32131_text, 32132_text))};
     const Entry threshold = Choice(32141_text, kThresholdField, Thresholds(), cfg_.Threshold());
-    const Entry delay = Choice(32139_text, kDelayField, Delays(), cfg_.Delay());
+    const Entry delay =
+        Choice(32139_text, kDelayField, Delays(DelaysOf(cfg_.WorkMode())), cfg_.Delay());
     if (cfg_.WorkMode() != 0) {
-      const Options delays_off = DelayOptions(QDLoggingRelay::kDelaysOff);
+      const Options delays_off = Delays(QDLoggingRelay::kDelaysOff);
       return {{type,
                output,
                {32214_text, Text(Either(cfg_.Latch() != 0, 32215_text, 32216_text))},
@@ -188,14 +189,9 @@ class LoggingForm : public ChannelForm {
     return options;
   }
 
-  static Options DelayOptions(std::span<const int> delays) {
+  Options Delays(std::span<const int> delays) const {
     Options options;
     for (const int delay : delays) options.push_back({delay, DelayText(delay)});
-    return options;
-  }
-
-  Options Delays() const {
-    Options options = DelayOptions(DelaysOf(cfg_.WorkMode()));
     const int user = cfg_.UserDelay();
     if (user > 0) options.push_back(UserOption(user, {user / 1000.0, -3}, L" s)"));
     return options;
@@ -249,12 +245,12 @@ class TableForm : public ChannelForm {
   }
 
   // Number, intervals and reset time of that row. Where it means no reconnection, they say so:
-  // with their captions, or alone.
+  // with their captions, or alone. A row that the table lacks is not known.
   static Piece SequenceBox(int title, const QDTableRelay::Sequences& table, size_t row,
                            bool keeps_captions) {
-    const bool reconnects = row < table.size() && table[row].count > 0;
-    QDWString whole;
-    if (reconnects) QDTableRelay::ReconnectionSequenceString(table[row], whole);
+    const bool known = row < table.size(), reconnects = !known || table[row].count > 0;
+    QDWString whole = L"?- ?- ?";
+    if (known) QDTableRelay::ReconnectionSequenceString(table[row], whole);
     std::wstring_view rest = whole.View();
     Vertical column{25};
     for (const int caption : {32144_text, 32959_text, 32960_text}) {
@@ -269,6 +265,14 @@ class TableForm : public ChannelForm {
   }
 
   static QDText Polarity(int value) { return TextId(value == 0 ? 32885_text : 32886_text); }
+
+  static std::vector<int> RowsWithin(const std::vector<int>& table, int lowest, int highest) {
+    std::vector<int> rows;
+    for (int i = 0; i < std::ssize(table); ++i) {
+      if (table[i] >= lowest && table[i] <= highest) rows.push_back(i);
+    }
+    return rows;
+  }
 
  private:
   static Piece RowBox(int title, const Piece& combo, const wchar_t* unit) {
@@ -290,9 +294,8 @@ class QDReadChannelSetupXmlCreatorQuenby : public TableForm {
     if (!relay.ServiceReadChannel(cfg)) return {};
     const std::vector<int> thresholds = relay.ThresholdCurrentTable();
     const std::vector<int> delays = relay.DelayTimeTable();
-    const std::vector<int> at_once = RowsWithin(delays, 1, 1);
-    FixDelay(RowsWithin(thresholds, 1, kPersonalProtection), at_once);
-    FixDelay(RowsWithin(thresholds, 0, 0), at_once);
+    FixDelay(RowsWithin(thresholds, 1, kPersonalProtection), {0});
+    FixDelay(RowsWithin(thresholds, 0, 0), {0});
 
     const bool reconnecting = cfg.Type() == kReconnecting;
     const int share = reconnecting ? 30 : 50;
@@ -309,14 +312,6 @@ class QDReadChannelSetupXmlCreatorQuenby : public TableForm {
     column.Add({{kLabelLine, Text(Captioned(32884_text, Polarity(cfg.Polarity())))}, kHalfGap});
     return PaddedAcross(PaddedDown(Box(ChannelCaption(DeviceNode(), channel_),
                                        Horizontal{kHalfGap, {100, column}, kHalfGap})));
-  }
-
-  static std::vector<int> RowsWithin(const std::vector<int>& table, int lowest, int highest) {
-    std::vector<int> rows;
-    for (int i = 0; i < std::ssize(table); ++i) {
-      if (table[i] >= lowest && table[i] <= highest) rows.push_back(i);
-    }
-    return rows;
   }
 
   static QDText ThresholdText(int milliamperes) {
@@ -336,10 +331,12 @@ class QDReadChannelSetupXmlCreatorRastel : public TableForm {
 
  private:
   Piece CreateForm() override {
-    if (!relay_.ServiceReadChannel(cfg_)) return {};
+    const std::vector<int> thresholds = relay_.ThresholdCurrentTable();
+    if (thresholds.empty() || !relay_.ServiceReadChannel(cfg_)) return {};
+    const std::vector<int> protecting = RowsWithin(thresholds, 1, kPersonalProtection);
+    if (!protecting.empty()) FixDelay(protecting, {0});
     const auto amperes = [](int milliamperes) { return Thousandths(milliamperes); };
-    const Piece threshold =
-        ThresholdBox(RowsOf(relay_.ThresholdCurrentTable(), amperes), cfg_.FiredCurrent());
+    const Piece threshold = ThresholdBox(RowsOf(thresholds, amperes), cfg_.FiredCurrent());
     const Piece delay = DelayBox(RowsOf(relay_.DelayTimeTable(), DelayText), cfg_.FiredDelay());
     if (cfg_.HasReconnection()) {
       const Horizontal choices{{50, threshold}, kGap, {50, delay}};

@@ -68,16 +68,17 @@ double RelayScreen::Leakage::Scaled(double amperes) const {
   return amperes * std::pow(10.0, shown.factor);
 }
 
-QDText RelayScreen::Leakage::Text(double amperes) const {
-  return QDText(Scaled(amperes), kUpToThreeDecimals) + L" " + unit;
+QDText RelayScreen::Leakage::Text(std::optional<double> amperes) const {
+  return amperes ? QDText(Scaled(*amperes), kUpToThreeDecimals) + L" " + unit : QDText(L"?");
 }
 
-RelayScreen::Leakage RelayScreen::LeakageOf(const wchar_t* code, double threshold,
+RelayScreen::Leakage RelayScreen::LeakageOf(const wchar_t* code, std::optional<double> threshold,
                                             double pre_alarm_per_cent) const {
   const std::optional<FoundVariable> current = Find(code);
-  return {current ? current->shown : Shown{FullName(code), 0, 0, 0},
-          current ? current->Unit() : QDWString(), threshold,
-          std::min(threshold * pre_alarm_per_cent / 100, threshold)};
+  Leakage leakage{current ? current->shown : Shown{FullName(code), 0, 0, 0},
+                  current ? current->Unit() : QDWString(), threshold, threshold};
+  if (threshold) leakage.pre_alarm = std::min(*threshold * pre_alarm_per_cent / 100, *threshold);
+  return leakage;
 }
 
 Piece RelayScreen::LeakageBar(const Leakage& leakage, int threshold_name, const QDText& pre_alarm) {
@@ -86,11 +87,14 @@ Piece RelayScreen::LeakageBar(const Leakage& leakage, int threshold_name, const 
   bar.horizontal = false;
   bar.text = leakage.unit;
   bar.AddVariable(leakage.shown, kRight, kCenter);
-  const double nominal = std::min(leakage.threshold / 4, leakage.pre_alarm);
-  bar.SetLimits({kUpperLimits, nominal, leakage.pre_alarm, leakage.threshold, -1, -1});
-  for (const double level : {leakage.pre_alarm, leakage.threshold}) {
-    const double number = leakage.Scaled(level);
-    bar.annotations.push_back({number, QDText(number, kUpToThreeDecimals), kLeft, kCenter});
+  if (leakage.threshold) {
+    const double threshold = *leakage.threshold, pre_alarm_level = *leakage.pre_alarm;
+    const double nominal = std::min(threshold / 4, pre_alarm_level);
+    bar.SetLimits({kUpperLimits, nominal, pre_alarm_level, threshold, -1, -1});
+    for (const double level : {pre_alarm_level, threshold}) {
+      const double number = leakage.Scaled(level);
+      bar.annotations.push_back({number, QDText(number, kUpToThreeDecimals), kLeft, kCenter});
+    }
   }
   bar.tooltip = L"<HTML>" + TextId(threshold_name) + L" = " + leakage.Text(leakage.threshold);
   if (!pre_alarm.IsEmpty()) bar.tooltip += L"<BR>" + TextId(335_text) + L" = " + pre_alarm;
@@ -102,14 +106,17 @@ Piece RelayScreen::LeakageBar(const Leakage& leakage, int threshold_name, const 
 Piece RelayScreen::Detected(const wchar_t* code, const wchar_t* shown_by, const Leakage& leakage,
                             int tooltip) const {
   constexpr Colour kPurple = 0x890089;
-  const double far_beyond = 2 * leakage.threshold;
   QDDriverControlValue value;
   value.font = SansSerif(kBold, kCenter);
   value.tooltip = TextId(tooltip);
   value.AddVariable({FullName(code)});
   value.AddCondition(FullName(shown_by), 1, 1);
-  value.zones = {{.end = far_beyond, .text = kWhite, .back = kRed},
-                 {.begin = far_beyond, .text = kWhite, .back = kPurple}};
+  value.zones = {{.text = kWhite, .back = kRed}};
+  if (leakage.threshold) {
+    const double far_beyond = 2 * *leakage.threshold;
+    value.zones[0].end = far_beyond;
+    value.zones.push_back({.begin = far_beyond, .text = kWhite, .back = kPurple});
+  }
   return value;
 }
 

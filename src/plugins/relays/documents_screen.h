@@ -33,11 +33,11 @@ class RelayScreen : public QDDeviceScreen {
   struct Leakage {
     screen::Shown shown;
     QDWString unit;
-    double threshold, pre_alarm;
+    std::optional<double> threshold, pre_alarm;  // none while they are not known
 
     // The number that users see, and the same with its unit.
     double Scaled(double amperes) const;
-    QDText Text(double amperes) const;
+    QDText Text(std::optional<double> amperes) const;
   };
 
   RelayScreen(QDDriver& driver, const QDDriverLayoutMetrics& metrics, const LampPictures& lamps);
@@ -56,7 +56,8 @@ class RelayScreen : public QDDeviceScreen {
   // In the middle of a column.
   static Piece Centred(int height, Piece piece);
 
-  Leakage LeakageOf(const wchar_t* code, double threshold, double pre_alarm_per_cent) const;
+  Leakage LeakageOf(const wchar_t* code, std::optional<double> threshold,
+                    double pre_alarm_per_cent) const;
   // Its tooltip names the threshold with that text, and the pre-alarm unless that is empty.
   static Piece LeakageBar(const Leakage& leakage, int threshold_name, const QDText& pre_alarm);
   // The current of the last trip, while the support variable `shown_by` is 1.

@@ -15,9 +15,9 @@ namespace {
 constexpr int kLampPixels = 40;
 constexpr int kReset = 0, kTrip = 1;  // what RST is forced to
 
-QDText DelayText(int delay) {
+QDText DelayText(std::optional<int> delay) {
   QDWString text;
-  return QDTableRelay::DelayTimeString(delay, text);
+  return delay ? QDTableRelay::DelayTimeString(*delay, text) : L"?";
 }
 
 class TableRelayScreen : public RelayScreen {
@@ -79,8 +79,10 @@ class TableRelayScreen : public RelayScreen {
 
   static Piece CreateSettingsBox(const Leakage& leakage, const QDText& delay, Piece button,
                                  int gap) {
-    QDWString threshold;
-    FormatNumber(threshold, leakage.Scaled(leakage.threshold), -3, true);
+    QDWString threshold = L"?";
+    if (leakage.threshold) {
+      FormatNumber(threshold, leakage.Scaled(*leakage.threshold), -3, true);
+    }
     const Vertical labels{
         50,
         {kLabelLine, Note(QDText(L"Id: ") + threshold + L" " + leakage.unit, 32997_text)},
@@ -119,7 +121,7 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
     reset.text = TextId(32168_text);
     Pieces boxes;
     for (int n = 1; n <= QDDriverDeviceQuenby::kChannels; ++n) {
-      const double threshold = relay_.Threshold(n - 1);
+      const std::optional<double> threshold = relay_.Threshold(n - 1);
       boxes.push_back(threshold != 0 ? CreateChannelBox(n, threshold) : CreateChannelOffBox(n));
       if (threshold == 0) continue;
       for (const int tripped : {1, 2}) {
@@ -136,7 +138,7 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
                     kHalfGap};
   }
 
-  Piece CreateChannelBox(int n, double threshold) const {
+  Piece CreateChannelBox(int n, std::optional<double> threshold) const {
     const Leakage leakage = LeakageOf(Code(L"AELI", n), threshold, pre_alarm_);
     const Piece settings = CreateSettingsBox(leakage, DelayText(relay_.DelayTime(n - 1)),
                                              SetupButton(n, 32996_text), kHalfGap);
@@ -161,8 +163,7 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
 
   bool Reconnects(int i) const {
     if (relay_.DriverType() != kReconnecting) return relay_.ChannelReconnectionEnabled(i);
-    const int row = relay_.ChannelReconnectionSequenceIndex(i);
-    return relay_.ReconnectionSequenceTableValue(row).count > 0;
+    return relay_.ChannelReconnectionSequenceIndex(i) != 0;
   }
 
   // It keeps the button that switches it on.
@@ -203,9 +204,9 @@ class QDViewXmlCreatorRastel : public TableRelayScreen {
   }
 
   Piece Settings(const Leakage& leakage) const {
-    const int delay = relay_.DelayTime();
-    return CreateSettingsBox(leakage,
-                             DelayName(delay) ? TextId(DelayName(delay)) : DelayText(delay),
+    const std::optional<int> delay = relay_.DelayTime();
+    const int name = delay ? DelayName(*delay) : 0;
+    return CreateSettingsBox(leakage, name ? TextId(name) : DelayText(delay),
                              SetupButton(1, 32996_text, kCenter), kGap);
   }
 

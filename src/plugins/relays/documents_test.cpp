@@ -214,7 +214,7 @@ TEST(OstrakSetUp, FollowsTheWorkMode) {
   const Form second = ReadSetup(plant.Driver(), {L"ch=2"});
   EXPECT_TRUE(second.Options(0).starts_with("300 500 1000 2000 [3000] "));
   EXPECT_TRUE(second.Options(1).ends_with("10000 [60000] 2500 "));
-  EXPECT_EQ(second.Options(2), "100 [400] 800 1000 3000 5000 10000 60000 ");
+  EXPECT_EQ(second.Options(2), "100 [400] 800 1000 3000 5000 10000 60000 2500 ");
 
   const auto write = [&](const char* field, const char* value) {
     return WriteSetup(
@@ -238,10 +238,10 @@ TEST(QuenbyScreen, MarksOnlyChannelsThatReconnect) {
     EXPECT_GT(outline.find("label(#32286"), outline.find("box(#32147 2"));
     ExpectParts(screen,
                 {"label(#32286", "label(Id:  0.3 A", "label(td:  100 ms",
-                 "box(#32147 3 V[100:", ":setupDialog(#32282 tooltip(#32996) parameter) -2] -2])"});
+                 "box(#32147 3 V[100:", "box(#32147 4 H[", "label(Id:  ? A", "label(td:  ?", ":setupDialog(#32282 tooltip(#32996) parameter) -2] -2])"});
     EXPECT_EQ(Zones(ControlOf(screen, L"AELI2")), "0.18-0.3 0.3-0.356 0.135-0.18");
     const std::vector<const XmlNode*> buttons = All(*screen.Root(), L"forceValues");
-    ASSERT_EQ(buttons.size(), 5u);
+    ASSERT_EQ(buttons.size(), 7u);
     EXPECT_EQ(Forces(*buttons[2]), "RST2=0 if ST2:1 if ST2:2 ");
     EXPECT_EQ(Forces(*buttons[3]), "RST2=1 if ST2:0 asks ");
     ExpectSupport(plant.Driver(), {"ShowDetectedVar1", "ShowDetectedVar2"}, "0 1 ");

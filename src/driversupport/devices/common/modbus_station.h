@@ -44,6 +44,9 @@ class ModbusStation {
   // Leaves the instrument time; ends early when the connection stops.
   void Pause(int milliseconds);
 
+  // The instrument has not what was asked for.
+  bool Refused() const { return reply_.IsRefused(); }
+
   // What the last read has brought, by its addresses.
   bool Has(int address, int count = 1) const {
     return address >= start_ && address + count <= start_ + count_;

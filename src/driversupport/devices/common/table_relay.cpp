@@ -6,13 +6,39 @@
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
-QDTableRelay::QDTableRelay(const ModelTables& tables, Frame frame, std::vector<int> thresholds,
-                           int channels, std::span<const Family> families)
-    : QDLeakageRelay(tables, 3, channels, families),
-      thresholds_(std::move(thresholds)),
-      frame_(frame) {}
+QDTableRelay::QDTableRelay(const ModelTables& tables, Frame frame, int channels,
+                           std::span<const Family> families)
+    : QDLeakageRelay(tables, 3, channels, families), frame_(frame) {}
 
 // --- Tables and their texts -------------------------------------------------------------------
+
+bool QDTableRelay::Start() {
+  tables_read_ = false;
+  ForgetTables();
+  return QDLeakageRelay::Start();
+}
+
+void QDTableRelay::LearnTables(QDDriverConnection& connection) {
+  if (tables_read_) return;
+  ModbusStation station = Station(connection);
+  tables_read_ = ReadTables(station);
+  if (tables_read_) InvalidateDriverGUID();
+}
+
+bool QDTableRelay::PreparePolling(QDDriverConnection& connection) {
+  if (step_ == 0) LearnTables(connection);
+  return true;
+}
+
+bool QDTableRelay::Offers(size_t threshold, size_t delay) const {
+  const std::optional<int> milliamperes = Row(thresholds_, threshold);
+  return milliamperes && Row(delays_, delay) && (delay == 0 || !ProtectsPeople(*milliamperes));
+}
+
+std::optional<double> QDTableRelay::ThresholdAt(int row) const {
+  const std::optional<int> milliamperes = Row(thresholds_, row);
+  return milliamperes ? std::optional(*milliamperes / 1000.0) : std::nullopt;
+}
 
 std::vector<int> QDTableRelay::DefaultDelays() {
   return {1, 2, 20, 100, 200, 300, 400, 500, 750, 1000, 3000, 5000, 10000};

@@ -5,8 +5,8 @@
 #include "driversupport/devices/common/leakage_relay.h"
 
 // An earth-leakage relay whose thresholds, delays and reconnections are rows of tables.
-// Any thread may read the tables, which identification rebuilds: they are handed out as copies, and
-// an index beyond a table means its row 0.
+// Any thread may read the tables, which are handed out as copies. One that the relay tells itself is
+// empty until it has arrived.
 class QDTableRelay : public QDLeakageRelay {
   RUNTIME_CLASS_OF(QDTableRelay, QDLeakageRelay)
 
@@ -21,6 +21,7 @@ class QDTableRelay : public QDLeakageRelay {
   };
   using Sequences = std::vector<QDReconnectionSequence>;
 
+  bool Start() override;
   // Takes only 0 and 1.
   bool SetValue(unsigned index, const QDValue& value) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
@@ -34,13 +35,8 @@ class QDTableRelay : public QDLeakageRelay {
   int PreAlarmType() const { return pre_alarm_type_; }
 
   std::vector<int> ThresholdCurrentTable() const { return Copy(thresholds_); }
-  int ThresholdCurrentTableSize() const { return std::ssize(Copy(thresholds_)); }
-  int ThresholdCurrentTableValue2mA(int index) const { return Row(thresholds_, index); }
-  double ThresholdCurrentTableValue2A(int index) const { return Row(thresholds_, index) / 1000.0; }
   // Milliseconds, but for the settings 1 and 2.
   std::vector<int> DelayTimeTable() const { return Copy(delays_); }
-  int DelayTimeTableSize() const { return std::ssize(Copy(delays_)); }
-  int DelayTimeTableValue(int index) const { return Row(delays_, index); }
 
   static QDWString& ThresholdCurrentString(double amperes, QDWString& text);
   static QDWString& DelayTimeString(int delay, QDWString& text);
@@ -57,9 +53,21 @@ class QDTableRelay : public QDLeakageRelay {
   static constexpr int kReconnecting = 2;
   static constexpr uint32_t kModelDivisor = 10'000'000;
 
-  QDTableRelay(const ModelTables& tables, Frame frame, std::vector<int> thresholds,
-               int channels = 1, std::span<const Family> families = {});
+  QDTableRelay(const ModelTables& tables, Frame frame, int channels = 1,
+               std::span<const Family> families = {});
 
+  // Asks for the relay's own tables, as far as they are missing; true once all are there. Comes with
+  // the identification, and before each pass until then.
+  virtual bool ReadTables(ModbusStation& station) = 0;
+  // Another relay may have come in its place.
+  virtual void ForgetTables() = 0;
+  void LearnTables(QDDriverConnection& connection);
+  bool PreparePolling(QDDriverConnection& connection) override;
+
+  // Whether the relay may be set to these rows: both exist, and protection of people has no delay.
+  bool Offers(size_t threshold, size_t delay) const;
+  // In amperes; none for a row that the table lacks.
+  std::optional<double> ThresholdAt(int row) const;
   // Does the writes within the frame; afterwards the relay is identified again.
   bool WriteSetup(QDDriverConnection& connection,
                   const std::function<bool(ModbusStation&)>& writes);
@@ -83,21 +91,21 @@ class QDTableRelay : public QDLeakageRelay {
     guarded = std::move(value);
   }
   template <typename Value>
-  Value Row(const std::vector<Value>& table, int index) const {
+  std::optional<Value> Row(const std::vector<Value>& table, size_t index) const {
     std::lock_guard lock(tables_mutex_);
-    if (table.empty()) return {};
-    return table[index >= 0 && index < std::ssize(table) ? index : 0];
+    return index < table.size() ? std::optional(table[index]) : std::nullopt;
   }
 
   std::atomic<int> driver_type_{1};
   std::vector<int> thresholds_;  // these two: through Copy, Row and Replace
-  std::vector<int> delays_ = DefaultDelays();
+  std::vector<int> delays_;
 
  private:
   bool OpenFrame(ModbusStation& station) const;
   bool CloseFrame(ModbusStation& station) const;
 
   const Frame frame_;
+  bool tables_read_ = false;  // the polling thread's
   mutable std::mutex tables_mutex_;
   std::atomic<int> pre_alarm_value_{0};
   std::atomic<int> pre_alarm_type_{0};

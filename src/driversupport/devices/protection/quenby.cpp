@@ -99,22 +99,22 @@ bool ReadWord(ModbusStation& station, int address, int& word) {
   return true;
 }
 
-// False when there is none at that address, or no answer.
+// Without any steps when there is none at that address. False without an answer.
 bool ReadSequence(ModbusStation& station, int address, Sequence& sequence) {
   constexpr int kMostIntervals = 8;
-  if (!ReadWord(station, address, sequence.count) || sequence.count == 0 ||
-      !ReadWord(station, address + 2, sequence.final_time)) {
-    return false;
-  }
+  if (!ReadWord(station, address, sequence.count)) return false;
+  if (sequence.count == 0) return true;
+  if (!ReadWord(station, address + 2, sequence.final_time)) return false;
   for (int i = 0; i < std::min(sequence.count, kMostIntervals); ++i) {
     int seconds = 0;
     if (!ReadWord(station, address + 4 + 2 * i, seconds)) return false;
     if (seconds == 0) break;
     sequence.steps.push_back({1, seconds});
   }
-  if (sequence.steps.empty()) return false;
   // The last interval serves all attempts that are left.
-  sequence.steps.back().attempts += sequence.count - static_cast<int>(sequence.steps.size());
+  if (!sequence.steps.empty()) {
+    sequence.steps.back().attempts += sequence.count - static_cast<int>(sequence.steps.size());
+  }
   return true;
 }
 
@@ -127,8 +127,10 @@ constexpr QDLeakageRelay::Family kFamilies[] = {{L"AELI", "IDS_00546"},
 }  // namespace
 
 QDDriverDeviceQuenby::QDDriverDeviceQuenby()
-    : QDTableRelay(TablesOf<kModel>(), {kFrame, 1000}, {0, 30, 100, 300, 500, 1000, 3000},
-                   kChannels, kFamilies) {}
+    : QDTableRelay(TablesOf<kModel>(), {kFrame, 1000}, kChannels, kFamilies) {
+  thresholds_ = {0, 30, 100, 300, 500, 1000, 3000};
+  delays_ = DefaultDelays();
+}
 
 // --- Identification ---------------------------------------------------------------------------
 
@@ -144,27 +146,39 @@ bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool prob
   Cfg cfg;
   TakeSetup(station, cfg);
   SetPreAlarm(station.Register(kPreAlarm), true);
-  if (driver_type_ == kReconnecting) Replace(sequences_, ReadSequences(station));
   Replace(identified_, cfg);
+  LearnTables(connection);
   return true;
 }
 
-QDTableRelay::Sequences QDDriverDeviceQuenby::ReadSequences(ModbusStation& station) const {
+// A word takes long to read, so that an attempt goes on where the last one ended.
+bool QDDriverDeviceQuenby::ReadTables(ModbusStation& station) {
   constexpr int kMost = 12, kSize = 20;
-  Sequences table(1);
-  for (int i = 0; i < kMost; ++i) {
+  if (driver_type_ != kReconnecting) return true;
+  while (std::ssize(arrived_) <= kMost) {
     Sequence sequence;
-    if (!ReadSequence(station, kSize * i, sequence)) break;
-    table.push_back(std::move(sequence));
+    const int address = kSize * (static_cast<int>(arrived_.size()) - 1);
+    const bool answered = ReadSequence(station, address, sequence);
+    if (!answered && !station.Refused()) return false;
+    if (!answered || sequence.steps.empty()) break;
+    arrived_.push_back(std::move(sequence));
   }
-  return table.size() > 1 ? table : DefaultSequences({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
+  Replace(sequences_, arrived_.size() > 1
+                          ? arrived_
+                          : DefaultSequences({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}));
+  return true;
 }
 
-double QDDriverDeviceQuenby::Threshold(int channel) const {
-  return ThresholdCurrentTableValue2A(Copy(identified_).ChannelThresholdIndex(channel));
+void QDDriverDeviceQuenby::ForgetTables() {
+  arrived_ = Sequences(1);  // the first row is none
+  Replace(sequences_, {});
 }
-int QDDriverDeviceQuenby::DelayTime(int channel) const {
-  return DelayTimeTableValue(Copy(identified_).ChannelDelayIndex(channel));
+
+std::optional<double> QDDriverDeviceQuenby::Threshold(int channel) const {
+  return ThresholdAt(Copy(identified_).ChannelThresholdIndex(channel));
+}
+std::optional<int> QDDriverDeviceQuenby::DelayTime(int channel) const {
+  return Row(delays_, Copy(identified_).ChannelDelayIndex(channel));
 }
 bool QDDriverDeviceQuenby::ChannelReconnectionEnabled(int channel) const {
   return Copy(identified_).ChannelReconnectionEnabled(channel) != 0;
@@ -237,10 +251,7 @@ bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
 }
 
 bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
-  if (!IsChannel(cfg.Channel()) || cfg.ThresholdIndex() >= ThresholdCurrentTableSize() ||
-      cfg.DelayIndex() >= DelayTimeTableSize()) {
-    return false;
-  }
+  if (!IsChannel(cfg.Channel()) || !Offers(cfg.ThresholdIndex(), cfg.DelayIndex())) return false;
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     return WriteSetup(connection, [&](ModbusStation& station) {
       const auto write = [&](int first, uint16_t value) {

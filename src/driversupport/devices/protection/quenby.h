@@ -42,16 +42,13 @@ class QDDriverDeviceQuenby : public QDTableRelay {
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
 
   // What identification has found, by the channel's index. Any thread.
-  double Threshold(int channel) const;  // amperes
-  int DelayTime(int channel) const;
+  // Amperes, and a delay; none for a row that their table lacks.
+  std::optional<double> Threshold(int channel) const;
+  std::optional<int> DelayTime(int channel) const;
   bool ChannelReconnectionEnabled(int channel) const;
   int ChannelReconnectionSequenceIndex(int channel) const;
-  // Empty unless the relay reconnects. An empty table gives a sequence of count 0.
+  // Empty unless the relay reconnects.
   Sequences ReconnectionSequenceTable() const { return Copy(sequences_); }
-  int ReconnectionSequenceTableSize() const { return std::ssize(Copy(sequences_)); }
-  QDReconnectionSequence ReconnectionSequenceTableValue(int index) const {
-    return Row(sequences_, index);
-  }
 
   // From any thread but the polling one: they wait behind a progress dialog.
   bool GetDeviceCfg(CDeviceCfg& cfg);
@@ -63,11 +60,13 @@ class QDDriverDeviceQuenby : public QDTableRelay {
  protected:
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool WriteCommand(ModbusStation& station, unsigned variable, bool trip) override;
+  bool ReadTables(ModbusStation& station) override;
+  void ForgetTables() override;
 
  private:
-  Sequences ReadSequences(ModbusStation& station) const;
-
   CDeviceCfg identified_;  // these two: through Copy, Row and Replace
   Sequences sequences_;
-  int status_word_ = 0;  // the polling thread's
+  // The rest belongs to the polling thread.
+  Sequences arrived_ = Sequences(1);  // of the relay's sequences, until all have
+  int status_word_ = 0;
 };

@@ -120,7 +120,7 @@ bool WriteReconnecting(ModbusStation& station, QDProgress& progress, const Cfg& 
 }  // namespace
 
 QDDriverDeviceRastel::QDDriverDeviceRastel()
-    : QDTableRelay(TablesOf<kModel>(), {kFrame, 500}, DefaultThresholds()) {
+    : QDTableRelay(TablesOf<kModel>(), {kFrame, 500}) {
   Variable(L"ST")->Disable();
 }
 
@@ -162,12 +162,22 @@ bool QDDriverDeviceRastel::ReadVersion(QDDriverConnection& connection, bool prob
   EnableVariables(L"DO0 DO1", !Reconnects());
   EnableVariables(L"ST RCPD RCTD RCPM RCTM", Reconnects());
 
-  if (!tables_read_ && (newer || Reconnects())) tables_read_ = ReadThresholdDelayTables(station);
-  if (!sequences_read_ && Reconnects()) sequences_read_ = ReadSequenceTables(station);
+  tells_tables_ = newer || Reconnects();
+  LearnTables(connection);
   return true;
 }
 
-// Both are read side by side, each up to its first 0. A failure changes neither.
+bool QDDriverDeviceRastel::ReadTables(ModbusStation& station) {
+  if (Copy(thresholds_).empty() && !ReadThresholdDelayTables(station)) return false;
+  return !Reconnects() || ReadSequenceTables(station);
+}
+
+void QDDriverDeviceRastel::ForgetTables() {
+  Replace(thresholds_, {});
+  Replace(delays_, {});
+}
+
+// Both are read side by side, each up to its first 0. A relay without them has the usual ones.
 bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
   constexpr int kPause = 50;
   struct {
@@ -175,7 +185,7 @@ bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
     bool open = true;
     std::vector<int> values = {};
   } tables[] = {{kThresholdTable}, {kDelayTable}};
-  for (int word = 0; word < kTableWords && (tables[0].open || tables[1].open); ++word) {
+  const auto read_row = [&](int word) {
     for (const auto& table : tables) {
       if (table.open && !PointAt(station, table.address, word)) return false;
     }
@@ -185,9 +195,16 @@ bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
       table.open = table.open && station.Register(table.address) != 0;
       if (table.open) table.values.push_back(station.Register(table.address));
     }
+    return true;
+  };
+  for (int word = 0; tells_tables_ && word < kTableWords; ++word) {
+    if (!tables[0].open && !tables[1].open) break;
+    if (read_row(word)) continue;
+    if (!station.Refused()) return false;
+    break;
   }
-  if (!tables[0].values.empty()) Replace(thresholds_, tables[0].values);
-  if (!tables[1].values.empty()) Replace(delays_, tables[1].values);
+  Replace(thresholds_, tables[0].values.empty() ? DefaultThresholds() : tables[0].values);
+  Replace(delays_, tables[1].values.empty() ? DefaultDelays() : tables[1].values);
   return true;
 }
 
@@ -202,11 +219,14 @@ bool QDDriverDeviceRastel::ReadSequenceTables(ModbusStation& station) {
                              {2, 30, {{2, 180}}},
                              {2, 30, {{2, 30}}},
                              {6, 30, {{6, 30}}}};
-  const bool first = ReadCustomReconnectionSequence(station, kOwnDifferential, differential);
-  const bool second = ReadCustomReconnectionSequence(station, kOwnShortCircuit, short_circuit);
+  const auto read = [&](int address, Sequences& table) {
+    return ReadCustomReconnectionSequence(station, address, table) || station.Refused();
+  };
+  const bool arrived =
+      read(kOwnDifferential, differential) && read(kOwnShortCircuit, short_circuit);
   Replace(differential_, std::move(differential));
   Replace(short_circuit_, std::move(short_circuit));
-  return first && second;
+  return arrived;
 }
 
 // --- Polling ----------------------------------------------------------------------------------
@@ -295,10 +315,7 @@ bool QDDriverDeviceRastel::ServiceReadChannel(CDeviceCfg& cfg) {
 
 bool QDDriverDeviceRastel::ServiceWriteChannel(CDeviceCfg& cfg) {
   constexpr int kSettling = 5000;
-  if (cfg.FiredCurrent() >= ThresholdCurrentTableSize() ||
-      cfg.FiredDelay() >= DelayTimeTableSize()) {
-    return false;
-  }
+  if (!Offers(cfg.FiredCurrent(), cfg.FiredDelay())) return false;
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     if (!WriteChannelCfg(connection, cfg)) return false;
     Station(connection).Pause(kSettling);

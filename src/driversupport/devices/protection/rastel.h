@@ -38,22 +38,14 @@ class QDDriverDeviceRastel : public QDTableRelay {
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
 
-  // What identification has found. Any thread. Until the relay has told its tables, the usual ones
-  // stand in.
-  double Threshold() const { return ThresholdCurrentTableValue2A(threshold_index_); }
-  int DelayTime() const { return DelayTimeTableValue(delay_index_); }
+  // What identification has found. Any thread.
+  // Amperes, and a delay; none for a row that their table lacks.
+  std::optional<double> Threshold() const { return ThresholdAt(threshold_index_); }
+  std::optional<int> DelayTime() const { return Row(delays_, delay_index_); }
   bool ReconnectionEnabled() const { return reconnection_enabled_; }
   int CutElement() const { return cut_element_; }
   Sequences ReconnectionDifferentialSequenceTable() const { return Copy(differential_); }
-  int ReconnectionDifferentialSequenceTableSize() const { return std::ssize(Copy(differential_)); }
-  QDReconnectionSequence ReconnectionDifferentialSequenceTableValue(int index) const {
-    return Row(differential_, index);
-  }
   Sequences ReconnectionShortCircuitSequenceTable() const { return Copy(short_circuit_); }
-  int ReconnectionShortCircuitSequenceTableSize() const { return std::ssize(Copy(short_circuit_)); }
-  QDReconnectionSequence ReconnectionShortCircuitSequenceTableValue(int index) const {
-    return Row(short_circuit_, index);
-  }
   static QDWString& ReconnectionCutElementString(int element, QDWString& text);
 
   // From any thread but the polling one: they wait behind a progress dialog.
@@ -68,6 +60,8 @@ class QDDriverDeviceRastel : public QDTableRelay {
  protected:
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool WriteCommand(ModbusStation& station, unsigned variable, bool trip) override;
+  bool ReadTables(ModbusStation& station) override;
+  void ForgetTables() override;
 
  private:
   bool Reconnects() const { return driver_type_ == kReconnecting; }
@@ -80,6 +74,6 @@ class QDDriverDeviceRastel : public QDTableRelay {
   std::atomic<bool> reconnection_enabled_{true};
   Sequences differential_, short_circuit_;  // through Copy, Row and Replace
   // The rest belongs to the polling thread.
-  bool tables_read_ = false, sequences_read_ = false;
+  bool tells_tables_ = true;
   int status_word_ = 0, reconnection_state_ = 0;
 };

@@ -48,10 +48,9 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
                            {L"STATUS", 1}});
   EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
   EXPECT_EQ(device_.Threshold(2), 3);
-  EXPECT_EQ(device_.Threshold(3), 0);  // beyond the table
+  EXPECT_EQ(device_.Threshold(3), std::nullopt);  // beyond the table
   EXPECT_EQ(device_.DelayTime(2), 10000);
   EXPECT_EQ(device_.PreAlarmValue(), 60);
-  EXPECT_EQ(device_.ReconnectionSequenceTableValue(70).count, 0);
 
   Configure(
       "<Channels><Channel><Num>2</Num><Description>A&amp;B</Description></Channel></Channels>");
@@ -66,15 +65,36 @@ TEST_F(QuenbyTest, TakesTheRelaysSequencesOrElseTheUsualOnes) {
   relay_.pointers = [&](int, int pointer) { return std::pair(41, memory[pointer]); };
   Put32(19, 1'770'000'000);
   Poll();
-  EXPECT_EQ(device_.ReconnectionSequenceTableSize(), 13);
-  EXPECT_EQ(Text(device_.ReconnectionSequenceTableValue(5)), "6 - 2' (1), 4' (1), 8' (4) - 15'");
+  ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 13u);
+  EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[5]), "6 - 2' (1), 4' (1), 8' (4) - 15'");
 
   memory = {{0, 30}, {2, 15}, {4, 20}, {6, 40}, {8, 300}};
   device_.Start();
   Poll();
-  EXPECT_EQ(device_.ReconnectionSequenceTableSize(), 2);
-  EXPECT_EQ(Text(device_.ReconnectionSequenceTableValue(1)),
+  ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 2u);
+  EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]),
             "30 - 20\" (1), 40\" (1), 5' (28) - 15'");
+}
+
+TEST_F(QuenbyTest, AsksForItsSequencesUntilTheyHaveComeAndThenNoMore) {
+  std::map<int, int> memory = {{0, 30}, {2, 15}, {4, 20}, {20, 6}, {22, 5}, {24, 60}};
+  relay_.pointers = [&](int, int pointer) { return std::pair(41, memory[pointer]); };
+  Put32(19, 1'770'000'000);
+  relay_.deaf_to = 40;
+  Poll();
+  EXPECT_EQ(device_.Status(), 1);
+  relay_.deaf_to = -1;
+  relay_.frames_to_loss = 10;  // within the second sequence
+  Poll();
+  EXPECT_TRUE(device_.ReconnectionSequenceTable().empty());
+  EXPECT_TRUE(Poll().starts_with("40=20 "));  // goes on there
+  ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 3u);
+  EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]), "30 - 20\" (30) - 15'");
+
+  Quenby::CChannelCfg channel(2);
+  channel.SetThresholdIndex(4);
+  EXPECT_FALSE(Ask(&Quenby::ServiceWriteChannel, channel).ends_with("failed"));
+  EXPECT_EQ(Poll(), "");
 }
 
 TEST_F(QuenbyTest, KeepsEveryCommandUntilItArrives) {
@@ -101,6 +121,8 @@ TEST_F(QuenbyTest, WritesItsSetUpWithinTheFrame) {
   EXPECT_EQ(Ask(&Quenby::ServiceReadChannel, channel), "");
   EXPECT_TRUE(channel.ReconnectionEnabled());
   channel.SetThresholdIndex(7);
+  EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "failed");
+  channel.SetThresholdIndex(1);  // 30 mA protect people: no delay
   EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "failed");
   channel.SetThresholdIndex(4);
   EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "35=0 5=4 9=3 (1000) 35=65535 ");
@@ -161,10 +183,10 @@ TEST_F(RastelTest, ReconnectingVariantHasAStateAndCounters) {
   Put(36, {0x1000});
   Poll();
   ExpectReadings(device_, {{L"ST", 6}});
-  EXPECT_EQ(Text(device_.ReconnectionDifferentialSequenceTableValue(12)), "6 - 8\" (6) - 15'");
-  EXPECT_EQ(Text(device_.ReconnectionDifferentialSequenceTableValue(13)),
+  EXPECT_EQ(Text(device_.ReconnectionDifferentialSequenceTable().at(12)), "6 - 8\" (6) - 15'");
+  EXPECT_EQ(Text(device_.ReconnectionDifferentialSequenceTable().at(13)),
             "4 - 1' (2), 2' (2) - 15'");
-  EXPECT_EQ(device_.ReconnectionShortCircuitSequenceTableSize(), 8);
+  EXPECT_EQ(device_.ReconnectionShortCircuitSequenceTable().size(), 8u);
 
   Rastel::CDeviceCfg cfg;
   Ask(&Rastel::ServiceReadChannel, cfg);
@@ -183,9 +205,12 @@ TEST_F(RastelTest, AsksAgainForTablesThatDidNotArrive) {
   Put32(11, 1'510'000'000);
   relay_.deaf_to = 35;
   Poll();
-  EXPECT_EQ(device_.Threshold(), 0.1);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(device_.Threshold(), std::nullopt);
+  EXPECT_TRUE(device_.ThresholdCurrentTable().empty());
+  Rastel::CDeviceCfg cfg;
+  EXPECT_EQ(Ask(&Rastel::ServiceWriteChannel, cfg), "failed");
   relay_.deaf_to = -1;
-  device_.Start();
   Poll();
   EXPECT_EQ(device_.Threshold(), 0.08);
   EXPECT_EQ(device_.DelayTime(), 100);
