@@ -103,22 +103,22 @@ constexpr Block kUlvaneBlocks[] = {
 
 // --- Sorvan -----------------------------------------------------------------------------------
 
-// These codes are stored in whole units.
+// Older files have them in whole units.
 constexpr VariableRow kSorvanTotals[] = {
-    Energy(L"AE", "166", kActive, 0x1000, 2072),
-    Energy(L"CE", "168", kCapacitive, 0x1000, 2074),
-    Energy(L"IE", "167", kInductive, 0x1000, 2073),
-    Energy(L"NAE", "207", kActive, 0x1000, 2076),
-    Energy(L"NCE", "213", kCapacitive, 0x1000, 2078),
-    Energy(L"NIE", "210", kInductive, 0x1000, 2077),
+    Energy(L"AE", "166", kActive, kStdDouble, 2072),
+    Energy(L"CE", "168", kCapacitive, kStdDouble, 2074),
+    Energy(L"IE", "167", kInductive, kStdDouble, 2073),
+    Energy(L"NAE", "207", kActive, kStdDouble, 2076),
+    Energy(L"NCE", "213", kCapacitive, kStdDouble, 2078),
+    Energy(L"NIE", "210", kInductive, kStdDouble, 2077),
 };
 constexpr VariableRow kOfTariff[] = {
-    Energy(L"AET#", "166 t", kActive, 0x1000, 2000),
-    Energy(L"IET#", "167 t", kInductive, 0x1000, 2001),
-    Energy(L"CET#", "168 t", kCapacitive, 0x1000, 2002),
-    Energy(L"NAET#", "207 t", kActive, 0x1000, 2004),
-    Energy(L"NCET#", "213 t", kCapacitive, 0x1000, 2006),
-    Energy(L"NIET#", "210 t", kInductive, 0x1000, 2005),
+    Energy(L"AET#", "166 t", kActive, kStdDouble, 2000),
+    Energy(L"IET#", "167 t", kInductive, kStdDouble, 2001),
+    Energy(L"CET#", "168 t", kCapacitive, kStdDouble, 2002),
+    Energy(L"NAET#", "207 t", kActive, kStdDouble, 2004),
+    Energy(L"NCET#", "213 t", kCapacitive, kStdDouble, 2006),
+    Energy(L"NIET#", "210 t", kInductive, kStdDouble, 2005),
 };
 constexpr VariableRow kTariffNow[] = {PlainRow(L"ACTTARIFF", nullptr)};
 constexpr VariableRow kPulses[] = {
@@ -138,7 +138,7 @@ constexpr auto kSorvanVariables = [] {
     }
   }
   add({kPartials});
-  add({.rows = kTariffNow, .user_decimals = 1});
+  add({kTariffNow});
   add({kDigitalOutputRow, kInstant, 1, 2});
   add({kDigitalInputRow, kInstant, 1, 2});
   add({kPulses, kInstant, 1, 2});

@@ -144,7 +144,7 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
   Set32(60, 123457);
   Set32(10, 700'099);
   Store(15);
-  EXPECT_EQ(History({L"C1", L"C1E", L"CE"}), "- 1234.56 -;0.01 1234.57 447.00;");
+  EXPECT_EQ(History({L"C1", L"C1E", L"CE"}), "- 1234.56 -;0.01 1234.57 447.28;");
 }
 
 TEST_F(Sorvan, LoadsTariffsAndWholeCountsOfOlderFiles) {

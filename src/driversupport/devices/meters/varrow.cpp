@@ -24,9 +24,9 @@ constexpr VariableRow kValues[] = {
 constexpr VariableRow kEnergy[] = {
     {L"AE", kNone, "166", kCounted, kUnitsWattHour, 3, 3, -1, kCount, kStdDouble, {46}}};
 constexpr VariableRow kMeasures[] = {
-    {L"ME", kNone, "796", kMean, kUnitsVolt, 0, 3, -1, kLogged, 0, {1016}},
-    {L"PK", kNone, "797", kMaximumOnly, kUnitsVolt, 0, 3, -1, kLogged, 0, {1116}},
-    {L"VL", kNone, "798", {kSampleMin, 0, 0}, kUnitsVolt, 0, 3, -1, kLogged, 0, {1216}},
+    {L"ME", kNone, "796", kMean, kUnitsVolt, 0, 3, -1, kLogged, kStdDouble, {1016}},
+    {L"PK", kNone, "797", kMaximumOnly, kUnitsVolt, 0, 3, -1, kLogged, kStdDouble, {1116}},
+    {L"VL", kNone, "798", {kSampleMin, 0, 0}, kUnitsVolt, 0, 3, -1, kLogged, kStdDouble, {1216}},
 };
 constexpr VariableRow kPulses[] = {
     {L"C1", kNone, "668", kCounted, kUnitsNone, 0, 3, -1, kCount, 0x1000, {1750}}};
