@@ -189,14 +189,18 @@ void QDDriverDeviceCO::DecodeGeneral(const ModbusStation& reply) {
   Variable(L"CPFAIL")->SetValue(reply.LowByte(6));
   Variable(L"CPEXT1")->SetValue(reply.HighByte(9));
   Variable(L"CPEXT2")->SetValue(reply.LowByte(9));
-  Variable(kMaxTemperature)->SetValue(kColdest + reply.HighByte(13));
-  Variable(kTemperature)->SetValue(kColdest + reply.LowByte(13));
-  Variable(kMinTemperature)->SetValue(kColdest + reply.LowByte(14));
   const int status = reply.Register(kStatusWord);
   Variable(L"MUTE_CO")->SetValue(status == 0 ? 2 : status & 1);
-  if (status & kNoSensor) {
-    for (int index = kTemperature; index <= kMinGas; ++index) Variable(index)->Reset();
-  }
+  // Without a sensor these registers tell nothing; what was measured before stays in the period.
+  const auto measure = [&](int index, int value) {
+    status & kNoSensor ? Variable(index)->ResetValue() : Variable(index)->SetValue(value);
+  };
+  measure(kMaxTemperature, kColdest + reply.HighByte(13));
+  measure(kTemperature, kColdest + reply.LowByte(13));
+  measure(kMinTemperature, kColdest + reply.LowByte(14));
+  measure(kMaxGas, reply.Register(10));
+  measure(kGas, reply.Register(11));
+  measure(kMinGas, reply.Register(12));
 }
 
 void QDDriverDeviceCO::DecodeSensor(const ModbusStation& reply, int at) {

@@ -83,6 +83,16 @@ TEST_F(COTest, StoresEachSensorApartAndLoadsInTheUsersUnit) {
   EXPECT_TRUE(History({L"TI", L"TI7", L"COI7"}).starts_with("77.00 23.00 250.00;"));
 }
 
+TEST_F(COTest, KeepsWhatWasMeasuredBeforeASensorWasLost) {
+  device_.DoOneHzCall(At(0, -1));
+  Poll();
+  Put(10, {0, 0, 0, 0});
+  Put(19, {0x40});
+  Poll();
+  device_.DoOneHzCall(At(0));
+  EXPECT_EQ(History({L"COI", L"TI", L"COMX"}), "11.00 25.00 10.00;");
+}
+
 TEST_F(COTest, CountsOnFromTheMonthBefore) {
   constexpr int kDay = 24 * 60;
   Put(4, {65000});
