@@ -153,6 +153,15 @@ TEST_F(OstrakTest, StoresEveryTripOnce) {
   EXPECT_EQ(History({L"HST1", L"HST2"}), expected);
 }
 
+TEST_F(OstrakTest, StoresTripsThatCameAfterItsClockWasPutBack) {
+  LogTrip(600, 1, 30);
+  Poll(3);
+  LogTrip(0, 2, 500);
+  LogTrip(60, 2, 400);
+  PollAfterRestart();
+  EXPECT_EQ(History({L"HST1", L"HST2"}), "- 0.50;- 0.40;0.03 -;");
+}
+
 TEST_F(OstrakTest, ReadsAFullRingOnce) {
   for (int i = 0; i < 100; ++i) LogTrip(i, 3, 100);
   Poll();

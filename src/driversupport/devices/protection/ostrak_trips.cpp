@@ -147,11 +147,18 @@ bool TripLog::CreateHst(const wchar_t* path) const {
 }
 
 bool TripLog::IsStored(const tagEvent& event) const {
+  // Later trips tell nothing: the relay's clock may have been put back since.
+  const QDDateTime time = Unpack(event.date).LTC2UTC();
   QDStdFile file;
-  if (!file.Open(HSTFileName(Unpack(event.date).LTC2UTC()), true) || !file.GoLast()) return false;
-  const tagEvent last = {PackRelayTime(WholeSecond(file).UTC2LTC()), CodedValue(file, kLeakageCode),
-                         CodedValue(file, kChannelCode)};
-  return last.date > event.date || last == event;
+  if (!file.Open(HSTFileName(time), true)) return false;
+  for (int i = file.SearchByTime(time, 1); i >= 0 && file.GoRecord(i); ++i) {
+    if (WholeSecond(file) != time) break;
+    if (CodedValue(file, kLeakageCode) == event.current &&
+        CodedValue(file, kChannelCode) == event.channel) {
+      return true;
+    }
+  }
+  return false;
 }
 
 void TripLog::SaveEvents() {

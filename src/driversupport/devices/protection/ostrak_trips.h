@@ -35,7 +35,6 @@ class TripLog {
     uint32_t date;  // packed local time
     int current;    // mA
     int channel;
-    bool operator==(const tagEvent&) const = default;
   };
   enum class State { kNotStarted, kCatchingUp, kFollowing };
 
