@@ -1,6 +1,9 @@
 #include "driversupport/devices/meters/brannoc.h"
 
+#include <cmath>
+
 #include "driversupport/devices/common/channel_rows.h"
+#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/history/std_file.h"
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
@@ -101,24 +104,35 @@ bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool pro
   return true;
 }
 
-// A register without a value leaves its variables as they are.
+// A register without a value, as of a slave that is gone, takes those of its variables away.
 void QDDriverDeviceBrannoc::DecodeMore(int block, const ModbusStation& reply) {
   const int start = block * kRegisters, first = FirstOf(block);
   const auto take = [&](int at, int variable, double scale) {
     const uint16_t raw = reply.Register(start + at);
-    if (raw != kNoValue) Variable(first + variable)->SetValue(static_cast<int16_t>(raw) * scale);
+    if (raw == kNoValue) return Variable(first + variable)->invalidateInstantaneousValue();
+    Variable(first + variable)->SetValue(static_cast<int16_t>(raw) * scale);
   };
   const uint16_t inputs = reply.Register(start + kInputsAt);
   for (int n = 0; n < kChannels; ++n) {
     take(n, n, 0.01);
-    if (inputs != kNoValue) Variable(first + kFirstInput + n)->SetValue(inputs >> n & 1);
+    CVariable& input = *Variable(first + kFirstInput + n);
+    inputs == kNoValue ? input.invalidateInstantaneousValue() : input.SetValue(inputs >> n & 1);
   }
   take(kVoltageAt, kVoltage, 0.1);
   take(kNumberAt, kNumber, 1);
 }
 
 double QDDriverDeviceBrannoc::StoredValue(int, CVariable& variable) const {
-  return variable.HasValue() || variable.HasStdValue() ? variable.StdValue() : 0;
+  return variable.HasValue() || variable.HasStdValue() ? variable.StdValue() : std::nan("");
+}
+
+QDModelDevice::ColumnReader QDDriverDeviceBrannoc::OwnColumn(QDStdFile& file, int index) const {
+  ColumnReader stored = NumbersOf(file, Variable(index)->Stored() ? StoredColumn(file, index) : -1);
+  if (!stored) return {};
+  return [stored] {
+    const std::optional<double> value = stored();
+    return value && std::isnan(*value) ? std::nullopt : value;
+  };
 }
 
 // A file of the old codes keeps its columns: the new codes would hide them.

@@ -38,7 +38,16 @@ TEST_F(Brannoc, ReadsEachModuleThatItHas) {
 
   Set32(8, 0xFFFFFFFF);
   EXPECT_EQ(Pass(), 3);
-  ExpectReadings(device_, {{L"VI", 0.8}, {L"DI2", 0}});
+  EXPECT_FALSE(device_.HasValue(Index(L"VI")) || device_.HasValue(Index(L"DI2")));
+}
+
+TEST_F(Brannoc, StoresNothingOfASlaveThatIsGone) {
+  Set(2100, 1);
+  Store(0);
+  for (int address = 11; address < 22; ++address) Set(address, 0xFFFF);
+  Store(15);
+  Store(30);
+  EXPECT_EQ(History({L"AI1", L"M01AI1"}), "0.00 0.11;0.00 -;0.00 -;");
 }
 
 TEST_F(Brannoc, GivesBackTheInputsOfAllSlavesAsTheyWereRead) {
