@@ -157,7 +157,7 @@ struct Block {
   int start;
   int count;
   std::array<FieldGroup, 3> groups = {};
-  // What the first two registers hold while the instrument has no extremes yet; it ends the pass.
+  // What the first two registers hold while the instrument has no extremes yet.
   uint32_t none_yet = 0;
   // The resets (bits of Reset::which) after which these values are no longer true.
   uint32_t stale_after = 0;

@@ -154,8 +154,8 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   if (!read) return CountFailure();
   failures_ = 0;
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
-    step_ = 0;
-    return kTurnOver;
+    ForgetValues(step_);
+    return BlockDone(connection);
   }
   {
     CSingleLock lock(&mutex_, TRUE);
@@ -189,6 +189,11 @@ int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   if (!EndCycle(connection, status)) return CountFailure();
   SetStatus(status);
   return kTurnOver;
+}
+
+void QDModelDevice::ForgetValues(int block) {
+  CSingleLock lock(&mutex_, TRUE);
+  for (const auto& field : tables_.Fields(block)) Variable(field.variable)->ResetValue();
 }
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {

@@ -124,6 +124,7 @@ class QDModelDevice : public QDDriverDevice {
   class HistoryColumns;
 
   bool WriteResets(QDDriverConnection& connection);
+  void ForgetValues(int block);
   void Decode(int block, const ModbusStation& reply);
   void DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply);
   int NextBlock(int block) const;

@@ -37,10 +37,13 @@ QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(::Tables()) {}
 
 bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool probe) {
   int version = 0;
-  if (!ReadIdentity(connection, kTamrikIdentity, probe)) return false;
-  if (probe) return true;
-  if (!ReadFirmwareVersion(connection, kTamrikIdentity.firmware_bytes, version)) return false;
   ModbusStation station = Station(connection);
+  if (!station.ReadRegisters(10000, 2)) return false;
+  if (probe) return true;
+  // Some meters tell one digit more behind their code.
+  const uint32_t number = station.Pair(10000);
+  if (number / 1'000'000 != kTamrikCode && number / 10'000'000 != kTamrikCode) return RefuseModel();
+  if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
   if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
   if (station.Byte(kModelByte) != 1) return RefuseModel();
   const bool has_output = HasOutput(station.Byte(kOutputModes));
@@ -76,9 +79,9 @@ bool QDDriverDeviceTamrik::ReadCfg(QDDriverConnection& connection, QDProgress& p
   cfg.SetInputType(station.Byte(kInputType) & 0x0F);
   cfg.SetAlarm(HasOutput(station.Byte(kOutputModes)));
   int version = 0;
-  if (!ReadFirmwareVersion(connection, kTamrikIdentity.firmware_bytes, version)) return false;
+  if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
   cfg.SetVersion(version);
-  cfg.SetNumSerie(static_cast<int>(kTamrikIdentity.code));
+  cfg.SetNumSerie(kTamrikCode);
 
   progress.SetPos(2);
   if (cfg.IsAlarm() && !ReadCfgBlock(station, kAlarm, cfg)) return false;

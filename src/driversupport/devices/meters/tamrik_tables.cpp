@@ -50,7 +50,7 @@ constexpr VariableGroup kVariables[] = {
 // at, variable, raw, scale
 constexpr Field kValueFields[] = {{0, L"V$1", kU32, 0.1},
                                   {2, L"A$1", kU32, 0.001},
-                                  {4, L"AP$1", kU32, 0.001},
+                                  {4, L"AP$1", kSplitS32, 0.001},
                                   {6, L"HZ$", kU32, 0.1}};
 constexpr Field kEnergyFields[] = {{8, L"AE", kU32, 0.001}, {10, L"PAE", kU32, 0.001}};
 constexpr Field kOutputFields[] = {{0, L"DO1", kCoil}};

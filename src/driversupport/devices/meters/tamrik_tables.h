@@ -4,4 +4,4 @@
 
 extern const DeviceModel kTamrikModel;
 
-constexpr Identity kTamrikIdentity = {4, 10000, 1'000'000, 326, 5};
+constexpr int kTamrikCode = 326, kTamrikFirmwareBytes = 5;

@@ -55,7 +55,7 @@ TEST_F(TamrikTest, KnowsItsModelAndWhetherItHasAnOutput) {
     bool has_output;
   } cases[] = {
       {325, 1, 0x02, 66, true}, {326, 2, 0x02, 66, true}, {326, 1, 0x40, 1, false},
-      {326, 1, 0x12, 1, true},  {326, 1, 0x30, 1, true},
+      {326, 1, 0x12, 1, true},  {326, 1, 0x30, 1, true},  {3260, 1, 0x02, 1, true},
   };
   for (const auto& c : cases) {
     SetModel(c.model);
@@ -91,9 +91,12 @@ TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
   // After the reset the meter has no maxima for a while.
   meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 96, 0x80000001);
   EXPECT_TRUE(device_.ResetVariableValue(4));
+  meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
+  meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 4, -2411);  // the wrong way round
   meter_.Pass(device_);
   EXPECT_TRUE(meter_.Coil(2102));
   EXPECT_FALSE(device_.HasValue(4));
+  ExpectReadings(device_, {{L"DO1", 1}, {L"API1", 0}});  // the pass went on
   meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 96, 2305);
   meter_.Pass(device_);
   ExpectReadings(device_, {{L"VMX1", 230.5}});
