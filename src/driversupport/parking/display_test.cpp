@@ -45,7 +45,7 @@ TEST_F(Displays, HarrowSendsTheFreePlacesWhenTheyChange) {
   EXPECT_EQ(Info(L"D7.VALUE").maximum, 999);
   south_.Set(12345);
   Pass(harrow_);
-  EXPECT_EQ(Shown(), "9999");
+  EXPECT_EQ(Shown(), "0999");
   EXPECT_EQ(Pass(harrow_), "7:5");
   south_.Set(1, 9);
   Force(L"D7.BRIGHT", 150);

@@ -14,7 +14,7 @@ constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatus}};
 constexpr DeviceModel kModel = {driver_type::kHarrow, 0x1C, {}, kVariables, {}};
 
 constexpr int kFirstWithSetup = 14;  // firmware
-constexpr int kDigits = 4, kLargestNumber = 9999;
+constexpr int kDigits = 4;
 
 }  // namespace
 
@@ -30,14 +30,14 @@ QDParkingDevice::Family QDDriverDeviceHarrow::TheFamily() {
 
 bool QDDriverDeviceHarrow::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
   if (!QDParkingDisplay::VariableValueInfo(index, info)) return false;
-  const int model = Model();
   if (index == kBright) info.maximum = 100;
-  if (index == kValue) {
-    info.maximum = model == kHarrock || model == kHarrowin ? 999
-                   : model == kHarrowel                    ? 99
-                                                           : kLargestNumber;
-  }
+  if (index == kValue) info.maximum = LargestNumber();
   return true;
+}
+
+int QDDriverDeviceHarrow::LargestNumber() const {
+  const int model = Model();
+  return model == kHarrock || model == kHarrowin ? 999 : model == kHarrowel ? 99 : 9999;
 }
 
 bool QDDriverDeviceHarrow::CanSetBaudRate() const {
@@ -66,7 +66,7 @@ void QDDriverDeviceHarrow::WorkForceVariables(QDDriverConnection& connection) {
       continue;
     }
     std::vector<BYTE> data = {kDigits};
-    AppendDigits(data, forced.value, kLargestNumber);
+    AppendDigits(data, forced.value, LargestNumber());
     Settle(forced, Station(connection).Send(kShowNumber, data));
   }
 }

@@ -79,6 +79,7 @@ TEST_F(ParkingConnection, ServesItsDevicesInTheBusesPlace) {
   Add(display_, Bus::kDisplay, 7);
   Add(module_, Bus::kModule, 9);
   bus_.Add(Bus::kSensor, 261)->occupied = true;
+  bus_.Display(7)->model = 46;  // of four digits
   bus_.Module(9)->both_ways = true;
   bus_.Module(9)->inputs = 0x80;
   bus_.Module(9)->outputs = 0x03;
