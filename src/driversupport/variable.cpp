@@ -29,7 +29,7 @@ QDDriver::CVariable::CVariable(const wchar_t* name, const char* title_xml, int s
                                uint16_t std_code, uint32_t flags)
     : description_(SharedDescription(
           {.name = SharedText(name),
-           .title_xml = title_xml ? SharedTitle(title_xml) : SharedText(WideToUtf8(name).c_str()),
+           .title_xml = SharedTitle(title_xml ? title_xml : WideToUtf8(name).c_str()),
            .sample_mode = sample_mode,
            .measure_units = measure_units,
            .units_factor = units_factor,

@@ -67,7 +67,7 @@ TEST(Arvel, LaysOutItsVariables) {
       {1125, L"C24", 0x1000, 1773, 8, 0x76, nullptr},
       {1173, L"C24E", 0xC000, 0, 7, 0x60, nullptr},
       {1197, L"AII24", 0xC000, 0, 3, 0x14, nullptr},
-      {1199, L"STATUS", 0xC000, 0, 7, 0x14, "STATUS"},
+      {1199, L"STATUS", 0xC000, 0, 7, 0x14, "<textStr>STATUS</textStr>"},
   };
   TestArvel device;
   ASSERT_EQ(device.NVars(), 1200);

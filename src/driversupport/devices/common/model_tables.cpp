@@ -178,7 +178,8 @@ void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int
   for (const Phase& phase : PhasesOf(row.phases)) {
     const bool stored = IsStored(row, kind) && row.std_codes[code] != kNoCode;
     std::wstring name = ExpandName(row.name, kind, phase.suffix, number);
-    std::string title = row.title ? MakeTitle(row.title, kind, phase, number) : WideToUtf8(name);
+    std::string title = row.title ? MakeTitle(row.title, kind, phase, number)
+                                  : "<textStr>" + WideToUtf8(name) + "</textStr>";
     if (group.module > 0) AddModule(group.module, name, title);
     QDVariableDescription description = {
         .name = SharedText(name.c_str()),
