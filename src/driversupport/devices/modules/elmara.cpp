@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kCount = QDDriverTCPDeviceElmara::kInputs;
-constexpr VariableRow kInputRow[] = {PlainRow(L"DI#", "572#", kLastOne, 1)};
+constexpr VariableRow kInputRow[] = {PlainRow(L"DI#", "572#")};
 constexpr VariableGroup kVariables[] = {{kInputRow, ValueKind::kInstant, 1, kCount},
                                         {kTimeAndStatus}};
 constexpr Block kBlocks[] = {{3, 0, 4, {RunAt(kInputBits, 0, kCount)}}};
