@@ -120,6 +120,11 @@ void QDDeviceCfgSorvan::OnWorkingMode() {
 
 bool QDDeviceCfgSorvan::CheckInput(int input) {
   const int id = InputId(input, kWeight);
+  // What is not in use stays as it was.
+  Input& edited = edited_.inputs[input] = loaded_.inputs[input];
+  if (edited_.tariffs) return true;
+  edited.counts = IsDlgButtonChecked(InputId(input, kCounts));
+  if (!edited.counts) return true;
   const auto refuse = [&](const QDWString& reason) {
     return Refuse(id, (Words(32066_text, input + 1).text += L"\n\n") += reason);
   };
@@ -131,8 +136,8 @@ bool QDDeviceCfgSorvan::CheckInput(int input) {
   if (text.IsEmpty() || pulses < 0 || pulses > kMostPulses) {
     return refuse((Words(32254_text).text += L"\n\n") += WeightRange(decimals));
   }
-  edited_.inputs[input] = {IsDlgButtonChecked(InputId(input, kCounts)), static_cast<int>(pulses),
-                           decimals};
+  edited.pulses = static_cast<int>(pulses);
+  edited.decimals = decimals;
   return true;
 }
 

@@ -98,13 +98,13 @@ TEST(SorvanSetUp, WritesAPulseWeightAsItWasTyped) {
         .On<MeterSetUp>([](User& user) {
           user.Click(MeterSetUp::kReactiveFunction + 3);
           user.Click(Sorvan::kDirection + 1);
-          user.Type(Sorvan::InputId(1, Sorvan::kWeight), L"12.50");
+          user.Type(Sorvan::InputId(1, Sorvan::kWeight), L"1..5");
           user.Click(Sorvan::InputId(1, Sorvan::kHasState));
           Enters({{kWeight, L"0.29"}, {MeterSetUp::kBacklight, L"99"}})(user);
         })
         .OnMessage(326, IDYES);
   });
-  EXPECT_EQ(Written(plant, 1115, 1126), (std::vector{1, 0, 0, 0, 0, 29, 2, 1, 0, 1250, 2, 1}));
+  EXPECT_EQ(Written(plant, 1115, 1126), (std::vector{1, 0, 0, 0, 0, 29, 2, 1, 0, 0, 0, 1}));
   EXPECT_EQ(plant.unit.Get(kCoils, kApplyCoil), 1);
 }
 
