@@ -102,24 +102,30 @@ class ContactsScreen : public QDDeviceScreen {
     return {kGap, {70, Label(QDText::FromUtf8(variable.info.title_xml), kLabelFont)}, kGap};
   }
 
-  Piece ContactRow(const FoundVariable& variable) const {
+  Piece ContactRow(const FoundVariable& variable, const XmlNode* entry) const {
+    // At 0 the contact is as it rests.
+    const bool rests_closed = entry && entry->Value(L"State").StartsWith(L"NORMALLY_CLOSE");
     QDDriverControlCondition contact;
-    contact.NewCondition(variable.shown.name, 0, 0, {{.picture = open_}});
-    contact.NewCondition(variable.shown.name, 1, 1, {{.picture = closed_}});
+    contact.NewCondition(variable.shown.name, 0, 0, {{.picture = rests_closed ? closed_ : open_}});
+    contact.NewCondition(variable.shown.name, 1, 1, {{.picture = rests_closed ? open_ : closed_}});
     const int width = metrics_.Pixels2Size(kContactPixels).cx;
     return TitledRow(variable).Add(
         {{width, contact}, kGap, {30, Value(Unconverted(variable))}, kGap});
   }
 
-  Piece CounterRow(const FoundVariable& variable) const {
+  Piece CounterRow(const FoundVariable& variable, const XmlNode*) const {
     return TitledRow(variable).Add({{30, Value(Unconverted(variable, 0))}, kGap});
   }
 
-  Piece RowsBox(const Family& family,
-                Piece (ContactsScreen::*make_row)(const FoundVariable&) const) const {
+  // `entry` is what the user said of the channel, or null.
+  using RowMaker = Piece (ContactsScreen::*)(const FoundVariable&, const XmlNode* entry) const;
+
+  Piece RowsBox(const Family& family, RowMaker make_row) const {
     Pieces rows;
     for (int n = 1; n <= family.count; ++n) {
-      if (const auto variable = Find(family.Code(n))) rows.push_back((this->*make_row)(*variable));
+      if (const auto variable = Find(family.Code(n))) {
+        rows.push_back((this->*make_row)(*variable, family.Entry(DeviceNode(), n)));
+      }
     }
     if (rows.empty()) return {};
     const int count = static_cast<int>(rows.size()), rest = 100 % count;

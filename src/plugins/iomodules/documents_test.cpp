@@ -161,6 +161,23 @@ TEST(GaldorScreen, HasTheCountersThatExistBelowTheOutputs) {
   }
 }
 
+TEST(GaldorScreen, ShowsAContactThatRestsClosedTheOtherWayRound) {
+  const GaldorPlant plant(
+      "<Outputs><Output><Num>2</Num><State>NORMALLY_CLOSE</State></Output></Outputs>");
+  const XmlDocument screen = ScreenOf(plant.Driver());
+  const auto pictures = [&](const char* output) {
+    std::vector<QDWString> ids;
+    for (const XmlNode* condition : All(*screen.Root(), L"condition")) {
+      if (Outline(*condition).find(output) == std::string::npos) continue;
+      ids.push_back(All(*condition, L"imageId").at(0)->Value());
+    }
+    return ids;
+  };
+  const std::vector<QDWString> open = pictures("DO1"), closed = pictures("DO2");
+  ASSERT_EQ(open.size(), 2u);
+  EXPECT_EQ(closed, (std::vector{open[1], open[0]}));
+}
+
 TEST_F(ModulesOnTheWeb, GaldorTakesThePostedListsInPlaceOfAllItsOwn) {
   const std::string outputs = "<Outputs><Output><Num>7</Num></Output></Outputs>";
   const std::string inputs =
