@@ -87,7 +87,7 @@ TEST(OstrakDialog, WritesWhatTheUserChangedAndKeepsTheRest) {
   EXPECT_EQ(plant.Written(275, 6), (Registers{400, 0, 800, 2500, 1, 100}));
   EXPECT_EQ(plant.Written(552, 5), (Registers{80, 2010, 2500, 0, 60000}));
   EXPECT_EQ(plant.Written(529), Registers{1});
-  EXPECT_EQ(plant.Written(564), Registers{77});
+  EXPECT_EQ(plant.Written(564), Registers{100});  // the relay knows no 77
   EXPECT_EQ(plant.Written(307), Registers{0});  // the reconnection was not sent
 }
 
@@ -166,6 +166,25 @@ TEST(OstrakDialog, RefusesWhatTheRelayCannotTake) {
   });
   EXPECT_FALSE(plant.configuration.Dirty());
   EXPECT_EQ(plant.Written(777), Registers{0});
+}
+
+TEST(OstrakDialog, GivesNoDelayToAUsersCurrentThatProtectsPeople) {
+  LoggingPlant plant(kOstrak);
+  plant.Start();
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script.On<Dialog>(ThenOk([](User& user) { user.Type(Dialog::kUserCurrent, L"0.03"); }))
+        .OnMessage(Words(64050, 4).text)
+        .On<Dialog>(ThenOk([](User& user) {
+          user.Pick(Dialog::kDelay, 3);
+          EXPECT_FALSE(IsEnabled(user, Dialog::kDelay));
+          ShowChannel(user, 6);
+          user.Pick(Dialog::kThreshold, L"User");
+          EXPECT_FALSE(IsEnabled(user, Dialog::kDelay));
+        }))
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(270, 3), (Registers{30, 0, 30}));
+  EXPECT_EQ(plant.Written(278, 3), (Registers{1, 0, 1}));
 }
 
 TEST(PelmarDialog, WarnsBeforeItSwitchesReconnectionOn) {

@@ -152,7 +152,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
 
   int WorkMode(int i) const { return has_modes_ ? Value(kWorkMode, i) : 0; }
   int Milliamperes(int i) const override {
-    return Offers(kThreshold, i, Value(kThreshold, i)) ? Value(kThreshold, i) : 0;
+    return Value(Value(kThreshold, i) == kUser ? kUserCurrent : kThreshold, i);
   }
 
   bool IsInUse(int id, int i) const override {
@@ -217,12 +217,17 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
       wanted.threshold = Value(kThreshold, i);
     }
     if (id == kThreshold || id == kDelay) {
-      wanted.delay = Milliamperes(i) == kPersonalProtection ? kFirstDelay : Value(kDelay, i);
+      wanted.delay = ProtectsPeople(Milliamperes(i)) ? kFirstDelay : Value(kDelay, i);
     }
     if ((id == kType || id == kWorkMode) && Value(id, i) != before && Value(kType, i) != 0) {
       times_[i] = TimesOf(Value(kType, i));
       SetValue(kThreshold, i, ThresholdInRange(i));
       SetValue(kDelay, i, AllowsWantedDelay(i) ? wanted.delay : kFirstDelay);
+      // A channel that had no use for its off delay may hold one that the relay does not know.
+      const bool had_use = ValueRead(kType, i) != 0 && has_modes_ && ValueRead(kWorkMode, i) == 1;
+      if (!had_use && IsInUse(kDelayOff, i) && !Offers(kDelayOff, i, Value(kDelayOff, i))) {
+        SetValue(kDelayOff, i, QDLoggingRelay::kDelaysOff[0]);
+      }
     }
   }
 
@@ -242,7 +247,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
   bool AllowsWantedDelay(int i) const {
-    if (Milliamperes(i) == kPersonalProtection) return false;
+    if (ProtectsPeople(Milliamperes(i))) return false;
     const int delay = wanted_[i].delay;
     return delay == kUser || (delay > 0 && delay <= LongestDelay(WorkMode(i)));
   }
@@ -293,6 +298,10 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
           kUserCurrent, i,
           QDFormat(Words(32160_text).text.Text(), i + 1, Number(lowest / 1000.0, -2).text.Text(),
                    Number(highest / 1000.0, 0).text.Text()));
+    }
+    const bool touched = IsChanged(kUserCurrent) || Value(kThreshold, i) != ValueRead(kThreshold, i);
+    if (uses(kThreshold) && ProtectsPeople(current) && touched && Value(kDelay, i) != kFirstDelay) {
+      return RefuseChannel(kDelay, i, {64050_text, i + 1});
     }
     const int longest = LongestDelay(WorkMode(i));
     if (has_modes_ && uses(kDelay) && (delay == 0 || delay > longest)) {

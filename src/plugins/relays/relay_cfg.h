@@ -146,7 +146,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
                     std::initializer_list<ui::Control> controls);
   const Entry& EntryOf(int id, int i) const;
   Entry& EntryOf(int id, int i);
-  bool NeedsFirstDelay() const { return Milliamperes(channel_) == kPersonalProtection; }
+  bool NeedsFirstDelay() const { return ProtectsPeople(Milliamperes(channel_)); }
   void KeepTexts();
   void ShowFields();
   void ShowList(int id);
