@@ -371,7 +371,7 @@ TEST_F(StdFile, ScalesByStorageCodeAndHeader) {
     double value;
     uint32_t stored;
   } cases[] = {
-      {4, 320, -1, 0.7, 6},  // 0.7 / 0.1 is a little less than 7
+      {4, 320, -1, 0.7, 7},  // 0.7 / 0.1 is a little less than 7
       {104, 320, -2, 230.25, 23025}, {12, 0, 0, 1.5, 1500},      {12, 322, 3, 1500, 1500},
       {59, 393, -3, 1.5, 1500},      {70, 0, 0, 1.25, 125},      {550, 0, 0, 2.5, 25},
       {818, 391, 11, 7, 7},          {818, 391, 10, 7, 7000},    {873, 0, 0, 1.5, 1500},
@@ -400,6 +400,27 @@ TEST_F(StdFile, ScalesByStorageCodeAndHeader) {
   QDStdFile file;
   ASSERT_TRUE(file.Open(kPath, true) && file.GoFirst());
   EXPECT_DOUBLE_EQ(file.VarValue(1), -0.5) << "a power factor above 1 stands for a negative one";
+}
+
+TEST_F(StdFile, KeepsAMeanThatIsExactButForItsRounding) {
+  StdFileTemplate header("Drv", "Alpha", 1);
+  for (int type : {0x2000 | 36, 0x8000 | 2500}) {
+    header.AddRecordVariable(0, static_cast<uint16_t>(type));
+  }
+  QDStdFile file;
+  ASSERT_TRUE(QDStdFile::Create(kPath, header) && file.Open(kPath, false) && file.NewRecord());
+  for (int polls : {15, 60, 180, 450}) {
+    for (double value : {0.95, 0.94, 0.57, 0.9849}) {
+      double sum = 0;
+      for (int i = 0; i < polls; ++i) sum += value;
+      file.SetValue(1, sum / polls);
+      EXPECT_DOUBLE_EQ(file.VarValue(1), std::floor(value * 100 + 1e-9) / 100) << polls;
+    }
+  }
+  file.SetValue(2, 1.9999999999);
+  EXPECT_EQ(file.VarValue(2), 2);
+  file.SetValue(2, -1.25);
+  EXPECT_EQ(file.VarValue(2), -1.25);
 }
 
 TEST_F(StdFile, KeepsBlocksOfExtraValues) {

@@ -19,6 +19,13 @@ int64_t Truncate(double value) {
   return value > -kLimit && value < kLimit ? static_cast<int64_t>(value) : 0;
 }
 
+// The whole number that a calculation has missed by its rounding, else the number.
+double WithoutRounding(double value) {
+  constexpr double kNearly = 1e-6;
+  const double whole = std::round(value);
+  return std::abs(value - whole) < kNearly ? whole : value;
+}
+
 void PutSamples(uint8_t* bytes, int size, const QDValue& value) {
   std::fill_n(bytes, size, 0);
   const QDValueComplex* complex = value.Complex();
@@ -70,7 +77,8 @@ int StdValueSize(uint16_t word, int sample_count) {
 
 bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sample_count) {
   const double number = value.Numeric();
-  const uint32_t whole = static_cast<uint32_t>(Truncate(number));
+  const int64_t integer = Truncate(WithoutRounding(number));
+  const uint32_t whole = static_cast<uint32_t>(integer);
   switch (word & kStdTypeMask) {
     case kStdSigned32:
     case kStdUnsigned32:
@@ -90,7 +98,8 @@ bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sam
       return true;
     case kStdThousandths:
       PutBig32(bytes, whole);
-      PutBig32(bytes + 4, static_cast<uint32_t>(Truncate((number - std::trunc(number)) * 1000)));
+      PutBig32(bytes + 4, static_cast<uint32_t>(Truncate(
+                              WithoutRounding((number - static_cast<double>(integer)) * 1000))));
       return true;
     case kStdSamples:
       PutSamples(bytes, StdValueSize(word, sample_count), value);
