@@ -77,6 +77,14 @@ bool QDEventFile::Update() {
   return true;
 }
 
+void QDEventFile::StoreTogether() {
+  EventRecordFile::StoreTogether();
+  annotations_.StoreTogether();
+}
+
+// The texts first, as in Complete().
+bool QDEventFile::Commit() { return annotations_.Commit() && EventRecordFile::Commit(); }
+
 bool QDEventFile::InsertByTime(const QDDateTime& time) {
   QDEventFile stored;
   std::string bytes;

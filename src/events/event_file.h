@@ -45,6 +45,8 @@ class QDEventFile : public EventRecordFile {
   // As that of the base, but a new record that is older than others is stored at its place in
   // time: the clock has been set back. Readers then see the old file or the new one.
   bool Update();
+  void StoreTogether();
+  bool Commit();
 
   // Of the current record. The annotation is UTF-8, and empty when it cannot be read.
   void EventId(GUID& id) const;

@@ -99,6 +99,7 @@ void QDTransformEventsFilesTo27::Transform() {
     std::string annotations;
     bool is_used_up = ReadMarkedFile(annotations_path, kAnnotationsMark, annotations);
     for (const QDWString& path : paths) {
+      if (next_file_) next_file_(path);
       if (TransformFile(path, month.year, month.month, annotations)) {
         journal_.Remove(path);
       } else {
@@ -154,6 +155,7 @@ bool QDTransformEventsFilesTo27::AddToLog(const QDWString& path, std::vector<Rec
     Fail(path);
   }
   std::multiset<Key> present = KeysOf(file);
+  file.StoreTogether();
   // A log is kept in order of time; each record out of it would have the file written anew.
   std::ranges::stable_sort(records, {}, &Record::time);
   for (const Record& record : records) {
@@ -161,5 +163,6 @@ bool QDTransformEventsFilesTo27::AddToLog(const QDWString& path, std::vector<Rec
         !present.extract({record.time, guidtow(record.id), record.status}).empty();
     if (!is_there && !record.AppendTo(file)) Fail(path);
   }
+  if (!file.Commit()) Fail(path);
   return true;
 }

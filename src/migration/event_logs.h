@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "migration/journal.h"
@@ -9,7 +10,10 @@
 // annotations, once all its records are on the disk in their logs.
 class QDTransformEventsFilesTo27 {
  public:
-  explicit QDTransformEventsFilesTo27(Journal& journal) : journal_(journal) {}
+  // `next_file` is told the path of each old file before it is converted.
+  using Notice = std::function<void(const wchar_t* path)>;
+  explicit QDTransformEventsFilesTo27(Journal& journal, Notice next_file = {})
+      : journal_(journal), next_file_(std::move(next_file)) {}
 
   void Transform();
 
@@ -21,5 +25,6 @@ class QDTransformEventsFilesTo27 {
   bool AddToLog(const QDWString& path, std::vector<Record>& records);
 
   Journal& journal_;
+  const Notice next_file_;
   std::map<QDWString, QDWString> names_;  // of the events, by id
 };

@@ -12,6 +12,8 @@
 #include "migration/to_27.h"
 #include "support/version.h"
 #include "tools/old_configuration.h"
+#include "tools/progress.h"
+#include "tools/texts/string_table.h"
 
 using namespace migration;
 
@@ -85,14 +87,40 @@ void ConvertBraceFiles(XmlNode& root, const DisplayMetrics& display, Journal& jo
       .ScadaQDCfgFile2Xml(NodeOrNew(root, L"Preferences"));
 }
 
+// Called before each file that is converted.
+using NextFile = std::function<void(const wchar_t* path)>;
+
+// Runs a long conversion of stored files, whose steps begin with a call of NextFile. The user sees
+// at which it is; who asks the program to end, ends it between two of them.
+void ConvertStored(const std::function<void(const NextFile&)>& convert) {
+  const std::wstring caption = QDLoadString(64150).Text();
+  const auto job = [&](QDProgress& progress) {
+    convert([&, is_told = false](const wchar_t* path) mutable {
+      if (progress.Cancelled()) throw MigrationFailure{path, QDLoadString(64151)};
+      if (!std::exchange(is_told, true)) Log(L"converts stored files, from \"%s\" on", path);
+      progress.SetText(path);
+    });
+    return true;
+  };
+  QDRunJob({.caption = caption.c_str()}, job);
+}
+
 void ConvertMeterFiles(const XmlDocument& configuration, Journal& journal) {
-  QDWString last;
-  const QDTransformStdToZabFiles meters([&](const wchar_t* path) {
-    last = path;
-    journal.Remove(IndexFile::PathOf(path));
-    journal.Remove(path);
+  ConvertStored([&](const NextFile& next) {
+    QDWString last;
+    const QDTransformStdToZabFiles meters([&](const wchar_t* path) {
+      next(path);
+      last = path;
+      journal.Remove(IndexFile::PathOf(path));
+      journal.Remove(path);
+    });
+    if (!meters.TransformFiles(configuration)) Fail(last);
   });
-  if (!meters.TransformFiles(configuration)) Fail(last);
+}
+
+void ConvertEventLogs(Journal& journal) {
+  ConvertStored(
+      [&](const NextFile& next) { QDTransformEventsFilesTo27(journal, next).Transform(); });
 }
 
 // All the steps that the installation lacks. The main configuration is not saved.
@@ -103,7 +131,7 @@ void Convert(XmlDocument& configuration, bool has_braces, const DisplayMetrics& 
   if (version < kVersion25) QDTransformCfgTo25(display, journal).transform();
   ConvertMeterFiles(configuration, journal);
   QDTransformCfgTo27(journal).transform(configuration);
-  QDTransformEventsFilesTo27(journal).Transform();
+  ConvertEventLogs(journal);
 }
 
 // At once, not at the next start: meanwhile the old release can go on, and what is changed in the

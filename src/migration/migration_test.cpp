@@ -2,6 +2,7 @@
 #include "core/damaged_file.h"
 #include "migration/migration_testing.h"
 #include "support/protected_password.h"
+#include "tools/progress.h"
 
 using namespace old_installations;
 
@@ -146,6 +147,22 @@ TEST(Migration, ThatFailsLeavesTheOldInstallationToBeCorrected) {
   }
   ASSERT_TRUE(corrected.Save());
   EXPECT_TRUE(plant.Start());
+}
+
+TEST(Migration, EndsBetweenTwoFilesWhenTheProgramIsAskedToEnd) {
+  Plant plant;
+  Put25Installation("1502", "8080");
+  const auto files = [] { return Listing(Cfg(L"")) + Listing(Data(L"")) + Listing(L"C:\\Own\\"); };
+  const std::string before = files();
+  struct : QDSilentProgress {
+    bool Cancelled() const override { return true; }
+  } asked_to_end;
+  QDSetJobRunner([&](const QDJobTexts&, const QDJob& job) { return job(asked_to_end); });
+  EXPECT_FALSE(plant.Start());
+  EXPECT_EQ(files(), before);
+  QDSetJobRunner({});
+  EXPECT_TRUE(plant.Start());
+  EXPECT_TRUE(plant.Logs("converts stored files"));
 }
 
 TEST(Migration, RunsTheStepsThatAVersionLacks) {

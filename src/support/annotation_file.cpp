@@ -45,7 +45,9 @@ uint32_t AnnotationFile::Append(std::string_view text) {
   std::copy(text.begin(), text.end(), entry.begin() + kLengthSize);
   const int64_t place = file_.Length();
   if (place < static_cast<int64_t>(sizeof kHeader) || place > UINT32_MAX) return 0;
-  return file_.Write(place, entry.data(), entry.size(), true) ? static_cast<uint32_t>(place) : 0;
+  return file_.Write(place, entry.data(), entry.size(), waits_for_disk_)
+             ? static_cast<uint32_t>(place)
+             : 0;
 }
 
 std::string_view AnnotationFile::Read(uint32_t place) {

@@ -16,6 +16,9 @@ class AnnotationFile {
   // Names the file; it is opened, or created with its folders, when it is first needed.
   void SetPath(const QDWString& path, bool read_only);
   void Close() { file_.Close(); }
+  // As those of EventRecordFile.
+  void StoreTogether() { waits_for_disk_ = false; }
+  bool Commit() { return !file_.IsOpen() || file_.Commit(); }
 
   // Where the text stands from now on; 0 for an empty one, and when it cannot be written. What
   // exceeds 65,534 bytes is cut off.
@@ -26,5 +29,6 @@ class AnnotationFile {
  private:
   QDWString path_;
   bool read_only_ = true;
+  bool waits_for_disk_ = true;
   DataFile file_;
 };

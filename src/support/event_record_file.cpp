@@ -142,7 +142,7 @@ bool EventRecordFile::Update() {
   Complete();
   Seal();
   const int64_t offset = header_size_ + current_ * static_cast<int64_t>(record_.size());
-  if (!file_.Write(offset, record_.data(), record_.size(), true)) return false;
+  if (!file_.Write(offset, record_.data(), record_.size(), waits_for_disk_)) return false;
   dirty_ = false;
   count_ = std::max(count_, current_ + 1);
   return true;

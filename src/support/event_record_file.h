@@ -54,6 +54,9 @@ class EventRecordFile {
   // is read-only or cannot be written, and for a time before EndTime() or that is none; then the
   // file is as it was.
   bool Update();
+  // For many records in a row: from now on only Commit() waits for the disk, once for all of them.
+  void StoreTogether() { waits_for_disk_ = false; }
+  bool Commit() { return file_.Commit(); }
 
   // The record to begin with for a reader of all from `time` on (mode 1): the first sound one at or
   // after it, or -1. Mode 2 differs outside the file's span: -1 before it, the last record after
@@ -106,6 +109,7 @@ class EventRecordFile {
   bool read_only_ = true;
   bool may_be_replaced_ = false;
   bool dirty_ = false;
+  bool waits_for_disk_ = true;
   int base_year_ = 2000;
   int count_ = 0;
   int current_ = -1;

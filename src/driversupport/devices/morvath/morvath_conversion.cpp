@@ -77,10 +77,11 @@ Outcome Convert(const std::wstring& source_path, const std::wstring& target_path
       target.SetValue(target.StdCode2VarIndex(kCodeEnergies + i), reading.totals[i] + rounding);
     }
     errno = 0;  // a record that is refused for its date leaves it so
-    if (target.Update()) continue;
+    if (target.UpdateUncommitted()) continue;
     if (errno != 0) return Outcome::kNotWritten;
     complete = false;
   }
+  if (!target.Commit()) return Outcome::kNotWritten;
   return complete ? Outcome::kWhole : Outcome::kNotAllRead;
 }
 
