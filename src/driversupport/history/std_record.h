@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 #include "driversupport/history/std_format.h"
 #include "driversupport/history/std_layout.h"
@@ -52,6 +53,9 @@ class StdRecord {
   bool LacksValue(int i) const {
     return lacking_index_ >= 0 && i >= 0 && i < lacking_index_ &&
            (GetBig32(LackingBits(i)) >> i % 32 & 1) != 0;
+  }
+  bool LacksAny(std::span<const int> columns) const {
+    return std::ranges::any_of(columns, [this](int i) { return LacksValue(i); });
   }
   // The value, unless the record lacks it.
   std::optional<double> Number(int i) const {

@@ -70,12 +70,14 @@ QDModelDevice::ColumnReader QDDriverDeviceArvel::OwnColumn(QDStdFile& file, int 
   for (const auto& row : kBeforeTransformer) {
     const int column = row.variable == index ? file.StdCode2VarIndex(row.code) : -1;
     if (column < 0) continue;
-    return [&file, column, ratio = VoltageRatio(file)] { return file.VarValue(column) * ratio; };
+    return [&file, column, stored, ratio = VoltageRatio(file)] {
+      return file.LacksValue(column) ? file.Number(stored) : file.VarValue(column) * ratio;
+    };
   }
   if (index == kApparentL1) {
     const int exported = file.StdCode2VarIndex(Variable(kExportedL1)->StdCode());
     return [&file, stored, exported] {
-      return exported >= 0 && file.VarValue(exported) > 0 ? 0 : file.VarValue(stored);
+      return exported >= 0 && file.VarValue(exported) > 0 ? 0 : file.Number(stored);
     };
   }
   return {};
@@ -183,7 +185,7 @@ bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wan
       if (series.orders.empty()) continue;
       QDValueComplexARM harmonics;
       for (const auto& [order, column] : series.orders) {
-        harmonics.AddValue(file.VarValue(column), order);
+        if (!file.LacksValue(column)) harmonics.AddValue(file.VarValue(column), order);
       }
       QDValue value;
       value.SetComplex(harmonics);
@@ -348,6 +350,7 @@ void QDDriverDeviceArvel::LoadFlicker(QDLoggerData& data, const Variables& wante
       columns[i] = file.StdCode2VarIndex(Variable(kArvelPst + i)->StdCode());
 
     WalkRecords(file, StoredPeriod(file, Period()), first, to, [&](const QDDateTime& time, int) {
+      if (file.LacksAny(columns)) return;
       const auto flags = static_cast<uint32_t>(file.VarValue(flags_column));
       for (int i = 0; i < 3; ++i) windows[i].Add(time, file.VarValue(columns[i]), flags);
       if (time < from) return;

@@ -14,7 +14,7 @@ using RecordColumn = std::function<std::optional<double>()>;
 // That of a column; empty for -1.
 inline RecordColumn NumbersOf(const QDStdFile& file, int column) {
   if (column < 0) return {};
-  return [&file, column] { return std::optional(file.VarValue(column)); };
+  return [&file, column] { return file.Number(column); };
 }
 
 // Opens a device's files of that type.

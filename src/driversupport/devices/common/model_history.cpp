@@ -24,7 +24,9 @@ struct SpectrumColumns {
 
   QDValue Read(const QDStdFile& file) const {
     QDValueComplexARM harmonics;
-    for (const auto& [order, column] : orders) harmonics.AddValue(file.VarValue(column), order);
+    for (const auto& [order, column] : orders) {
+      if (!file.LacksValue(column)) harmonics.AddValue(file.VarValue(column), order);
+    }
     QDValue value;
     value.SetComplex(harmonics);
     return value;
@@ -87,7 +89,8 @@ class QDModelDevice::HistoryColumns {
   Column MakeComputed(const ModelTables::ComputedRow& computed) {
     std::array<int, 3> columns;
     for (size_t i = 0; i < columns.size(); ++i) columns[i] = Find(computed.parts[i]);
-    const auto sum = [this, columns] {
+    const auto sum = [this, columns]() -> std::optional<double> {
+      if (file_.LacksAny(columns)) return std::nullopt;
       double total = 0;
       for (int column : columns) total += file_.VarValue(column);
       return total;
@@ -96,9 +99,10 @@ class QDModelDevice::HistoryColumns {
       case Rule::kSum:
         return sum;
       case Rule::kMean:
-        return [sum] { return sum() / 3; };
+        return Scaled(sum, 1.0 / 3);
       case Rule::kApparent:
-        return [this, columns] {
+        return [this, columns]() -> std::optional<double> {
+          if (file_.LacksAny(columns)) return std::nullopt;
           // Voltage and current are those of both directions: the idle one has no part in them.
           const bool idle = columns[2] >= 0 && file_.VarValue(columns[2]) <= 0;
           return idle ? 0 : StdProductOrValue(file_, columns[0], columns[1], columns[2]);
@@ -118,7 +122,8 @@ class QDModelDevice::HistoryColumns {
     for (int part : computed.parts) {
       if (device_.Variable(part)->Enabled()) columns.push_back(Find(part));
     }
-    return [this, columns] {
+    return [this, columns]() -> std::optional<double> {
+      if (file_.LacksAny(columns)) return std::nullopt;
       double largest = 0;
       for (int column : columns) largest = std::max(largest, file_.VarValue(column));
       return largest;

@@ -70,6 +70,20 @@ TEST_F(Ulvane, StoresAllThatItCanCount) {
   EXPECT_EQ(History({L"AE", L"AEE"}), "- 5000000.00;4999999.00 9999999.00;6.00 5.00;");
 }
 
+TEST_F(Ulvane, CountsGeneratedEnergyWheneverItHasIt) {
+  const struct {
+    int minute, quadrants, hundredths;
+  } records[] = {{0, 2, 0}, {15, 4, 5'000'000}, {30, 4, 5'000'100}, {45, 2, 0}, {60, 4, 5'000'300}};
+  for (const auto& record : records) {
+    Set(1106, record.quadrants == 4);
+    Identify();
+    Set32(0, 100 * record.minute);
+    Set32(2, record.hundredths);
+    Store(record.minute);
+  }
+  EXPECT_EQ(History({L"AE", L"NAE"}), "- -;15.00 -;15.00 1.00;15.00 -;15.00 2.00;");
+}
+
 TEST_F(Ulvane, GoesOnWithAFileOfThousandths) {
   WriteFile({0x1000 | 46}, {{100}, {112.5}});
   Set32(0, 12000);

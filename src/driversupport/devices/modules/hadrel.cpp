@@ -238,5 +238,8 @@ void QDDriverDeviceHadrel::AddHeader(StdFileTemplate& header) const {
 QDModelDevice::ColumnReader QDDriverDeviceHadrel::OwnColumn(QDStdFile& file, int index) const {
   const int column = Variable(index)->Stored() ? StoredColumn(file, index) : -1;
   if (column < 0) return {};
-  return [this, &file, index, column] { return Scaled(index, file.VarValue(column)); };
+  return [this, &file, index, column]() -> std::optional<double> {
+    if (file.LacksValue(column)) return std::nullopt;
+    return Scaled(index, file.VarValue(column));
+  };
 }

@@ -171,14 +171,17 @@ Column QDQualityAnalyser::History::PlainColumn(int variable) const {
 Column QDQualityAnalyser::History::Stored(int variable) const {
   const int column = ColumnOf(file_, variable);
   if (column < 0) return {};
-  return [this, column] { return file_.VarValue(column); };
+  return NumbersOf(file_, column);
 }
 
 // The voltages are the first variables: those of the phases, then those between them.
 Column QDQualityAnalyser::History::Voltage(int which) const {
   const int column = file_.StdCode2VarIndex(static_cast<uint16_t>(kSecondaryVoltages[which]));
   if (column < 0) return Stored(which);
-  return [this, column, ratio = VoltageRatio(file_)] { return file_.VarValue(column) * ratio; };
+  return [this, column, ratio = VoltageRatio(file_)]() -> std::optional<double> {
+    if (file_.LacksValue(column)) return {};
+    return file_.VarValue(column) * ratio;
+  };
 }
 
 Column QDQualityAnalyser::History::OfNominal(int phase) const {
@@ -192,7 +195,10 @@ Column QDQualityAnalyser::History::OfNominal(int phase) const {
                                                : Column();
   const double nominal = SecondaryNominalVoltage(file_) * VoltageRatio(file_);
   if (!voltage || nominal == 0) return {};
-  return [voltage, nominal] { return *voltage() * 100 / nominal; };
+  return [voltage, nominal]() -> std::optional<double> {
+    const std::optional<double> volts = voltage();
+    return volts ? std::optional(*volts * 100 / nominal) : std::nullopt;
+  };
 }
 
 // The analyser records it once, for both directions; that of the first phase tells whose it is.
@@ -200,7 +206,7 @@ Column QDQualityAnalyser::History::Apparent(bool generated) const {
   const Column own = Stored(tables_.Find(generated ? L"NVAI" : L"VAI"));
   const Column both = Stored(tables_.Find(L"VAI")), generating = Stored(tables_.Find(L"NAPI1"));
   if ((generated && own) || !both || !generating) return own;
-  return [=] { return (*generating() > 0) == generated ? *both() : 0; };
+  return [=] { return (generating().value_or(0) > 0) == generated ? both() : 0; };
 }
 
 Column QDQualityAnalyser::History::Share(const Unbalance& unbalance) const {
@@ -208,7 +214,7 @@ Column QDQualityAnalyser::History::Share(const Unbalance& unbalance) const {
   const int whole = file_.StdCode2VarIndex(unbalance.whole);
   if (part < 0 || whole < 0) return {};
   return [this, part, whole]() -> std::optional<double> {
-    if (file_.VarValue(whole) == 0) return {};
+    if (file_.VarValue(whole) == 0 || file_.LacksValue(part)) return {};
     return std::min(std::abs(file_.VarValue(part) / file_.VarValue(whole)) * 100, 100.0);
   };
 }
@@ -253,6 +259,7 @@ void QDQualityAnalyser::History::LoadPLT(const Wanted& wanted) {
   const QDDateTime first = std::min(from_, from_ - LongTermFlicker::kWindow);
   WalkRecords(file_, FilePeriod(), first, to_, [&](const QDDateTime& time, int) {
     for (const auto& [position, column] : columns) {
+      if (file_.LacksValue(column)) continue;
       LongTermFlicker& flicker = flicker_[position];
       flicker.Add(time, file_.VarValue(column),
                   static_cast<uint16_t>(Whole(file_.VarValue(marks))));
