@@ -113,8 +113,8 @@ bool CMeridaneApp::InitInstance(bool reload) {
   }
   // Without it the program would know neither its devices nor the folder of the plant.
   if (!has_setup) {
-    const QDWString file = QDFormat(L"%sprogram.xcfg", folder_.Text());
-    AfxMessageBox(QDFormat(QDLoadString(64350), file.Text()), MB_ICONERROR);
+    const std::wstring file = Utf8ToWide(NativePath(L"program.xcfg"));
+    AfxMessageBox(QDFormat(QDLoadString(64350), file.c_str()), MB_ICONERROR);
     return false;
   }
   if (!BecomeTheOneInstance(reload)) return false;
