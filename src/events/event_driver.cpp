@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "driversupport/virtual/calculated_variables.h"
+#include "events/activation_mark.h"
 #include "events/event_system.h"
 #include "platform/system/threads.h"
 #include "tools/dates/date_text.h"
@@ -147,11 +148,25 @@ bool QDEventDriver::KnowsItsCondition() {
          !QDDriverVirtualCalculatedVariables::ReachesStartingDevice(formula);
 }
 
-void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& now) {
+void QDEventDriver::AddOpenInLog(std::vector<EventActivation>& open, const LoggedMonths& logged,
+                                 const QDDateTime& now) const {
   for (EventActivation& one : Log().Unfinished(logged, now)) {
+    one.event = id_;
+    one.notifies = notify_;
+    if (ActivationMark(one.id) == ActivationMark(id_, condition_text_, notify_)) {
+      one.condition = condition_text_;
+    }
+    open.push_back(std::move(one));
+  }
+}
+
+void QDEventDriver::TakeUp(std::vector<EventActivation>& open) {
+  std::erase_if(open, [this](EventActivation& one) {
+    if (one.event != id_) return false;
     if (!notify_) one.flags |= kEventAcknowledged;
     if (!one.IsFinished()) instances_.push_back(std::move(one));
-  }
+    return true;
+  });
   const auto standing = std::ranges::find_if(
       instances_, [](const EventActivation& one) { return !one.Has(kEventDeactivated); });
   if (standing == instances_.end()) return;
@@ -163,7 +178,7 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& now) {
   taken_up_ = GetTickCount();
   // What it has watched until now is over, and it may be raised anew by what it watches from now
   // on.
-  if (ActivationMark(standing->id) != Mark()) Disable(false);
+  if (standing->condition != condition_text_ || standing->notifies != notify_) Disable(false);
 }
 
 // What devices have not told yet ends no activation.
@@ -217,7 +232,10 @@ void QDEventDriver::ExecuteActions(EventMoment moment) {
 
 QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT() {
   tagSEventRT& instance = instances_.emplace_back();
-  instance.id = Mark().NewActivation();
+  NewGUID(&instance.id);
+  instance.event = id_;
+  instance.condition = condition_text_;
+  instance.notifies = notify_;
   instance.flags = notify_ ? 0 : kEventAcknowledged;
   instance.is_logged = record_;
   instance.annotation.Assign(Escaped(annotation_));
@@ -232,6 +250,7 @@ void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
     ExecuteActions(kOnAcknowledge);
   }
   instance.flags |= status;
+  QDEventSystem::Get().SetAlarmsChanged();
   SaveEvent(instance, status, time);
   Publish(instance, status, time);
 }

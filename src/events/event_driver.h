@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "driversupport/formulas/evaluator.h"
-#include "events/activation_mark.h"
 #include "events/event_actions.h"
 #include "events/event_log.h"
 #include "events/event_state.h"
@@ -66,9 +65,18 @@ class QDEventDriver : public CObject {
   std::shared_ptr<const QDEventState> State() const { return state_; }
   bool HasInstances() const { return !instances_.empty(); }
 
-  // Once, before the first check: goes on with the activations that its log has from before the
-  // program, the mode or the configuration was changed.
-  void TakeUp(const LoggedMonths& logged, const QDDateTime& now);
+  // Once, before the first check: takes its own activations out of those that were open when the
+  // program, the mode or the configuration was changed, and goes on with them.
+  void TakeUp(std::vector<EventActivation>& open);
+  // Adds those that its log has from earlier releases, which kept no file of them.
+  void AddOpenInLog(std::vector<EventActivation>& open, const LoggedMonths& logged,
+                    const QDDateTime& now) const;
+  // Adds what has not both ended and been acknowledged.
+  void AddOpen(std::vector<const EventActivation*>& open) const {
+    for (const EventActivation& one : instances_) {
+      if (!one.IsFinished()) open.push_back(&one);
+    }
+  }
   // One check at that local time, with all that follows from it.
   void Work(const QDDateTime& now);
 
@@ -117,8 +125,6 @@ class QDEventDriver : public CObject {
   using Actions = std::array<std::vector<std::unique_ptr<QDEventAction>>, kEventMoments>;
 
   void LoadActions(const XmlNode* node, Actions& actions);
-  ActivationMark Mark() const { return {id_, condition_text_, notify_}; }
-
   bool AwaitsItsDevices();
   void Enable();
   // An end that the time table brings keeps the annotation.

@@ -49,9 +49,7 @@ bool QDEventFile::Open(const QDWString& path, bool read_only) {
 
 bool QDEventFile::OpenToAppend(const QDWString& path) {
   if (Open(path, false)) return true;
-  FileInfo info;
-  const bool has_records = GetFileInfo(path, info) && info.size >= kHeaderSize;
-  return MayBeReplaced() && !has_records && Create(path, CNewFileTemplate()) && Open(path, false);
+  return MayBeReplaced() && Create(path, CNewFileTemplate()) && Open(path, false);
 }
 
 void QDEventFile::Close() {

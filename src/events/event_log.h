@@ -24,6 +24,10 @@ struct EventActivation {
   QDDateTime activated, acknowledged, disabled;  // UTC; invalid until it happens
   QDString annotation;                           // UTF-8, with the entities of XML
   bool is_logged = false;
+  // The event that made it, what that watched, and whether it waits to be acknowledged.
+  GUID event;
+  QDWString condition;
+  bool notifies = false;
 
   bool Has(EventStatus status) const { return flags & status; }
   bool IsFinished() const {

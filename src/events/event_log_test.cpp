@@ -55,14 +55,22 @@ TEST_F(EventLog, HasTheBytesThatOtherReadersKnow) {
 }
 
 TEST_F(EventLog, RefusesWhatWouldDoHarm) {
-  const std::string damaged = "EVENTv2.70 and what was a month of alarms";
-  plant_.root.Write(kMarch, damaged);
-  EXPECT_FALSE(Write(1, 1, At(3, 1), kEventActivated));
-  EXPECT_EQ(plant_.root.Read(kMarch), damaged);
-  plant_.root.Write(kMarch, "EVENT");
   EXPECT_TRUE(Write(1, 1, At(3, 1), kEventActivated));
   EXPECT_FALSE(Write(1, 1, QDDateTime(2064, 1, 1, 0, 0, 0, 0, 0), kEventActivated));
   EXPECT_FALSE(QDEventLog(TestGuid(1), L"..\\x", true).Append({}, At(3, 1), kEventActivated, ""));
+}
+
+TEST_F(EventLog, BeginsAnewBesideAFileThatIsDamaged) {
+  const std::string damaged = "EVENTv2.70 and what was a month of alarms";
+  plant_.root.Write(kMarch, damaged);
+  EXPECT_TRUE(Write(1, 1, At(3, 1), kEventActivated, "x"));
+  EXPECT_EQ(plant_.root.Read(L"C:\\Data\\2009\\03\\A 03-2009.su1"), damaged);
+  for (const char* rest : {"", "ANNOTAT"}) {
+    plant_.root.Write(L"C:\\Data\\2009\\03\\A 03-2009.dat", rest);
+    const int day = *rest ? 2 : 3;
+    EXPECT_TRUE(Write(1, day, At(3, day), kEventActivated, "y"));
+    EXPECT_EQ(Read(At(3, day), At(3, day + 1)), Format("%dy(-1 -1) ", day));
+  }
 }
 
 TEST_F(EventLog, GivesTheActivationsOfAPeriodWithTheirEnds) {

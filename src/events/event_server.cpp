@@ -119,11 +119,10 @@ void QDEventServer::Work() {
 void QDEventServer::CheckEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
   if (std::exchange(are_new_, false)) {  // all before the first check: they can watch each other
-    const QDDateTime utc = QDDateTime::UTC();
-    const LoggedMonths logged = QDEventLog::MonthsAround(utc);
-    for (const auto& event : system_.AllEvents()) event->TakeUp(logged, utc);
+    system_.TakeUpOpenAlarms(QDDateTime::UTC());
   }
   for (const auto& event : system_.AllEvents()) event->Work(now);
+  system_.SaveOpenAlarms();
   system_.Feed().Save();
 }
 
@@ -206,6 +205,7 @@ bool QDEventServer::ProcessHttpServiceAck(const char* body) {
       if (event->ProcessHttpServiceAck(id)) break;
     }
   }
+  system_.SaveOpenAlarms();
   system_.Feed().Save();
   return true;
 }

@@ -345,7 +345,11 @@ TEST_F(Events, NeverWaitForASilentMailServer) {
   plant_.Check(1);
   ASSERT_TRUE(silent.AcceptFrom(listener, 10000));
   for (int i = 0; i < 200; ++i) plant_.Check(1);
-  EXPECT_EQ(plant_.server.MailQueue().Size(), 128u);
+  EXPECT_EQ(plant_.server.MailQueue().Size(), 202u) << "a burst waits whole";
+  for (int i = 0; i < 320; ++i) plant_.Check(1);
+  EXPECT_EQ(plant_.server.MailQueue().Size(), 512u);
+  EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("is dropped, as 512 others wait"),
+            std::string::npos);
   EXPECT_EQ(WaitReadable(silent, 0), 0) << "the first mail still waits";
   const std::jthread stopper([&] { plant_.server.MailQueue().Stop(); });
   EXPECT_TRUE(WaitFor([&] { return PeerHasEnded(silent); }));

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "events/open_alarms.h"
 #include "support/meridane_setup.h"
+#include "tools/log_file.h"
 
 namespace {
 
@@ -111,4 +113,23 @@ bool QDEventSystem::LoadRssCfg(const XmlNode* settings) {
   const CSingleLock lock(&mutex_, TRUE);
   feed_.LoadRssCfg(settings);
   return true;
+}
+
+void QDEventSystem::TakeUpOpenAlarms(const QDDateTime& now) {
+  std::vector<EventActivation> open;
+  if (!LoadOpenAlarms(open)) {
+    const LoggedMonths logged = QDEventLog::MonthsAround(now);
+    for (const auto& event : events_) event->AddOpenInLog(open, logged, now);
+  }
+  for (const auto& event : events_) event->TakeUp(open);
+  alarms_have_changed_ = true;  // where events are gone, and so that the logs are not asked again
+}
+
+void QDEventSystem::SaveOpenAlarms() {
+  if (!alarms_have_changed_) return;
+  std::vector<const EventActivation*> open;
+  for (const auto& event : events_) event->AddOpen(open);
+  alarms_have_changed_ = !::SaveOpenAlarms(open);
+  if (alarms_have_changed_ && !has_told_failure_) printlog("The open alarms cannot be stored\n");
+  has_told_failure_ = alarms_have_changed_;
 }

@@ -54,6 +54,12 @@ class QDEventSystem {
   const Events& AllEvents() const { return events_; }
   const Groups& EventsGroups() const { return groups_; }
 
+  // Goes on with what was open before, once the events are loaded.
+  void TakeUpOpenAlarms(const QDDateTime& now);
+  void SetAlarmsChanged() { alarms_have_changed_ = true; }
+  // Stores the open activations, if any has changed since the last time.
+  void SaveOpenAlarms();
+
   QDEventFeed& Feed() { return feed_; }
   // These two need no lock of the caller's. See QDEventFeed.
   bool LoadRssCfg(const XmlNode* settings);
@@ -66,6 +72,8 @@ class QDEventSystem {
 
   CMutex mutex_;
   QDEventFeed feed_;
+  bool alarms_have_changed_ = false;
+  bool has_told_failure_ = false;
   Groups groups_;
   std::vector<std::unique_ptr<QDTimeTable>> time_tables_;
   Events events_;

@@ -59,10 +59,23 @@ bool QDEventMailQueue::Add(const std::vector<QDString>& addresses, const QDStrin
   const std::lock_guard lock(mutex_);
   Load();
   mails_.push_back({++added_, addresses, subject, body, Clock::now()});
-  if (mails_.size() > kMostMails) mails_.pop_front();
+  MakeRoom();
   Save();
   StartThread();
   return true;
+}
+
+void QDEventMailQueue::MakeRoom() {
+  if (mails_.size() <= kMostMails) return;
+  const auto has_failed = [](const Mail& mail) { return mail.pause.count() != 0; };
+  auto oldest = std::ranges::find_if(mails_, has_failed);
+  if (oldest == mails_.end()) {
+    if (mails_.size() <= kMostInABurst) return;
+    oldest = mails_.begin();
+  }
+  printlog("The mail \"%s\" is dropped, as %d others wait\n", oldest->subject.Text(),
+           static_cast<int>(mails_.size()) - 1);
+  mails_.erase(oldest);
 }
 
 void QDEventMailQueue::Resume() {

@@ -17,8 +17,10 @@
 // cut is not mailed again: what has not gone out by then goes out after the next start.
 class QDEventMailQueue {
  public:
-  // One more drops the oldest.
+  // One more drops the oldest that the server has failed to take, and the log says so. A burst of
+  // others may wait beside them, until there are as many as these in all.
   static constexpr size_t kMostMails = 128;
+  static constexpr size_t kMostInABurst = 512;
 
   explicit QDEventMailQueue(int port = kSmtpPort) : port_(port) {}
   ~QDEventMailQueue() { Stop(); }
@@ -44,6 +46,7 @@ class QDEventMailQueue {
 
   void Load();
   void Save() const;
+  void MakeRoom();
   void StartThread();
   void Work();
   // The addresses that are left. The lock is let go meanwhile.

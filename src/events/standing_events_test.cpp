@@ -1,3 +1,4 @@
+#include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "events/events_testing.h"
 #include "events/events_variables.h"
@@ -161,6 +162,38 @@ TEST_F(StandingEvents, GetTheirEndInTheLogThoughTheyNoLongerHaveOne) {
   EXPECT_EQ(Logged(), Texts{"over"});
   EXPECT_EQ(plant_.Check(1), 1);
   EXPECT_EQ(Logged(), Texts{"over"});
+}
+
+TEST_F(StandingEvents, NeedNoLogAndMayBeOld) {
+  const std::string events = EventXml(1, "E", kNotify) + EventXml(2, "over", kNotify, "[Plc.B]==1");
+  plant_.plc.Set(L"B", 1);
+  plant_.Load(events);
+  EXPECT_EQ(plant_.Check(1), 2);
+  plant_.plc.Set(L"B", 0);
+  EXPECT_EQ(plant_.Check(1), 1);
+  std::string stored = plant_.root.Read(L"C:\\Cfg\\alarms.xml");
+  const std::string today = TextsOf(stored, "activated").at(0).substr(0, 8);
+  for (size_t at; (at = stored.find(today)) != stored.npos;) stored.replace(at, 8, "28102009");
+  plant_.root.Write(L"C:\\Cfg\\alarms.xml", stored);
+  plant_.Load(events);
+  EXPECT_EQ(plant_.Check(1), 1);
+  const Texts dates = TextsOf(plant_.Notified(), "dateTime");
+  ASSERT_EQ(dates.size(), 2u);
+  EXPECT_EQ(dates[0].substr(0, 8), "28102009");
+  plant_.Load("");  // deleted
+  plant_.Check(1);
+  plant_.Load(events);
+  EXPECT_EQ(plant_.Notified(), "<notifiedEvents></notifiedEvents>");
+}
+
+TEST_F(StandingEvents, AreTakenFromTheLogsOfAnEarlierRelease) {
+  const std::string event = EventXml(1, "E", kLogged + kNotify);
+  plant_.Load(event);
+  const ActivationMark mark(TestGuid(1), L"[Plc.A]==1", true);
+  QDEventLog(TestGuid(1), L"E", true)
+      .Append(mark.NewActivation(), QDDateTime::UTC(), kEventActivated, "");
+  EXPECT_EQ(plant_.Check(1), 1);
+  EXPECT_EQ(Logged(), Texts{"on"});
 }
 
 TEST_F(StandingEvents, SeeEachOther) {

@@ -32,8 +32,9 @@ void AnnotationFile::SetPath(const QDWString& path, bool read_only) {
 
 uint32_t AnnotationFile::Append(std::string_view text) {
   if (read_only_ || text.empty()) return 0;
-  if (!file_.IsOpen() && !file_.Open(path_, false)) {
-    if (errno != ENOENT) return 0;
+  const bool is_there = file_.IsOpen() || file_.Open(path_, false);
+  if (!is_there && errno != ENOENT) return 0;
+  if (!is_there || file_.Length() < std::ssize(kHeader)) {
     const auto write_header = [](int file) {
       return _write(file, kHeader, sizeof kHeader) == sizeof kHeader;
     };

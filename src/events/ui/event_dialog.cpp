@@ -166,7 +166,7 @@ RECT PageRoom(const CWnd& dialog, int id) {
 
 QDEDlgEventCfg::QDEDlgEventCfg(CWnd* parent, XmlNode* event, const XmlNode* events,
                                const XmlNode* groups, const XmlNode* time_tables)
-    : QDEventEditor(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       event_(*event),
       events_(*events),
       groups_(*groups),
@@ -436,11 +436,16 @@ int QDEDlgEventCfg::AnnotationWizzard(AnnotationText& text) {
 
 // --- OK
 
+bool QDEDlgEventCfg::HasChanges() const {
+  return modified_ || std::ranges::any_of(pages_, [](const auto& side) {
+           return std::ranges::any_of(side, &QDEventEditor::IsModified);
+         });
+}
+
 void QDEDlgEventCfg::OnOK() {
   if (!IsValid()) return;
   UpdateCfg();
-  for (const auto& side : pages_)
-    modified_ |= std::ranges::any_of(side, &QDEventEditor::IsModified);
+  modified_ = HasChanges();
   QDEventEditor::OnOK();
 }
 

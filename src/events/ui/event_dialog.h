@@ -4,10 +4,11 @@
 
 #include "events/ui/actions_page.h"
 #include "events/ui/annotation_wizards.h"
+#include "toolsmfc/keeps_changes.h"
 
 // One event, on four tabs. A wrong name is refused; for a doubtful formula or action the user is
 // asked whether to keep it.
-class QDEDlgEventCfg : public QDEventEditor {
+class QDEDlgEventCfg : public KeepsChanges<QDEventEditor> {
  public:
   // `events` holds the event and all others. `groups` and the root of the time tables, which may be
   // null, are only read.
@@ -19,6 +20,10 @@ class QDEDlgEventCfg : public QDEventEditor {
   void OnSize(int width, int height) override;
 
   QDEDlgEventActionsCfg& Page(ActionSide side, EventMoment moment) { return pages_[side][moment]; }
+
+ protected:
+  // Lists and actions; a typed text is no great loss.
+  bool HasChanges() const override;
 
  private:
   enum Tab { kGeneralTab, kAdvancedTab, kActionsTab, kClientActionsTab };
