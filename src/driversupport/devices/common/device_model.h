@@ -85,10 +85,10 @@ inline constexpr VariableRow kTimeAndStatus[] = {
     {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent | kFlagScreen},
 };
 
-// The same of the models that offer them for nothing.
-inline constexpr VariableRow kUnofferedTimeAndStatus[] = {
-    {L"VDTTM", Phases::kNone, nullptr, kLastOne, kUnitsDateTime, 0, 6, -1, 0},
-    {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, 0},
+// The same of the models that offer them for alarms alone.
+inline constexpr VariableRow kTimeAndStatusForEvents[] = {
+    {L"VDTTM", Phases::kNone, nullptr, kLastOne, kUnitsDateTime, 0, 6, -1, kFlagEvent},
+    {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent},
 };
 
 // Rows, one kind of value of them, and the run of numbers that they take. The order of the groups,

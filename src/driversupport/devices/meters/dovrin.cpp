@@ -13,7 +13,7 @@ constexpr int kHolding = 3;
 
 constexpr VariableRow kRows[] = {PlainRow(L"RC", "32236"), PlainRow(L"RN", "32144"),
                                  PlainRow(L"RT", "32237"), Forcible(PlainRow(L"ST", "32238"))};
-constexpr VariableGroup kVariables[] = {{kRows}, {kUnofferedTimeAndStatus}};
+constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatusForEvents}};
 constexpr Field kFields[] = {
     {1, L"RC", Raw::kU16}, {2, L"RN", Raw::kU16}, {3, L"RT", Raw::kU16}, {4, L"ST", Raw::kU16}};
 constexpr Block kBlocks[] = {{kHolding, 1, 4, {{{kFields}}}}};

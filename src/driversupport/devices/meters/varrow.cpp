@@ -52,7 +52,7 @@ constexpr VariableGroup kVariables[] = {
     {.rows = kPulses, .kind = kBegin, .flags = kAtEnds},
     {.rows = kPulses, .kind = kEnd, .flags = kAtEnds},
     {kFlow},
-    {kUnofferedTimeAndStatus},
+    {kTimeAndStatusForEvents},
 };
 constexpr wchar_t kPowerVariables[] = L"V$ A$ AP$ AE AEB AEE";
 constexpr wchar_t kMeasureVariables[] = L"ME PK VL";

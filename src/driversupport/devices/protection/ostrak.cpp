@@ -34,7 +34,7 @@ constexpr std::array<VariableGroup, 4> VariablesWith(std::span<const VariableRow
   return {{{kChannelRows, ValueKind::kInstant, 1, kCount},
            {trips, ValueKind::kInstant, 1, kCount},
            {kGeneralRows},
-           {kUnofferedTimeAndStatus}}};
+           {kTimeAndStatusForEvents}}};
 }
 constexpr auto kOstrakVariables = VariablesWith(kOstrakTrips);
 constexpr auto kPelmarVariables = VariablesWith(kPelmarTrips);
