@@ -111,13 +111,20 @@ bool LoadConfiguration(QDWString* problem) {
   QDWString message;
   const bool readable = ReadFile(configuration, message);
   if (readable) PutDamagedPartsAside(message);
-  if (problem) *problem = message;
   if (!readable) {
     configuration.Reset(L"");
     configuration.Create(L"main");
   }
   MakeMissingNodes(*configuration.Root());
-  if (readable) StampVersion(configuration);
+  if (readable) {
+    StampVersion(configuration);
+    const auto save = [&] { return configuration.Save(); };
+    if (!RenameDevicesHistory(configuration.Node(L"CommSystem"), save)) {
+      if (!message.IsEmpty()) message += L"\n\n";
+      message += QDLoadString(32927);
+    }
+  }
+  if (problem) *problem = message;
   configuration.Publish();
 
   devices.LoadCfg(*configuration.Node(L"CommSystem"));
@@ -133,6 +140,12 @@ bool LoadConfiguration(QDWString* problem) {
   LoadRssPreferences();
   ReleaseFreedMemory();  // that of the plant before
   return readable;
+}
+
+bool StoreMode() {
+  const DWORD mode = QDMeridaneSetup::Get().Runtime();
+  return UserSettings().ReadDword(L"Runtime").value_or(0) == mode ||
+         UserSettings().WriteDword(L"Runtime", mode);
 }
 
 void LoadSystemEventsPreferences() {

@@ -187,10 +187,6 @@ class CMainFrame : public CFrameWnd {
   // Returns the id of the device that the user wants to be led to, or nothing.
   QDWString CheckCommSystem();
   void CheckAndReload(int text_id);
-  // What follows once changed devices are on the disk: their history takes their names.
-  void CompleteDeviceChanges();
-  // The same for changes that could not be saved at first, if there are any.
-  void CompleteLateDeviceChanges();
 
   // Views (main_frame_views.cpp)
   const HostedView* Hosted(ViewKind kind) const;
@@ -244,7 +240,4 @@ class CMainFrame : public CFrameWnd {
   std::map<std::wstring, FailedProgram> failed_programs_;
   bool has_place_ = false;
   bool first_run_prompt_pending_ = true;
-  // The node "CommSystem" as the driver tree and the history know it, while changes wait to be
-  // saved.
-  std::optional<XmlDocument> devices_before_;
 };

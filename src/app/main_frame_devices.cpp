@@ -43,34 +43,19 @@ bool CMainFrame::EditDevices(const QDWString& selected) {
 }
 
 bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) {
-  QDMainCfg& configuration = QDMainCfg::Get();
-  XmlDocument before(NodeOrNew(*configuration.Root(), L"CommSystem"));
-  if (!EditCopy(*configuration.Root(), editor)) return false;
-  if (!devices_before_) devices_before_ = before;
-  if (!SaveEdited(this, configuration)) {
-    OnViewRefresh();  // what the view holds of the configuration is gone
+  // Their history files follow when the configuration is loaded anew.
+  bool has_tried = false;
+  const auto note_names = [&](const XmlNode& before, XmlNode& after) {
+    has_tried = true;
+    NoteRenamedDevices(before.Node(L"CommSystem"), after.Node(L"CommSystem"));
+  };
+  if (!EditAndSave(this, QDMainCfg::Get(), L"", editor, note_names)) {
+    if (has_tried) OnViewRefresh();  // what the view holds of the configuration is gone
     return false;
   }
-  CompleteDeviceChanges();
-  return true;
-}
-
-void CMainFrame::CompleteDeviceChanges() {
-  const XmlNode* devices = QDMainCfg::Get().Node(L"CommSystem");
-  const bool renamed = WaitBehind(this, QDLoadString(601), [&](QDProgress&) {
-    return RenameDevicesHistory(devices_before_->Root(), devices);
-  });
-  devices_before_.reset();
   QDMeridaneSetup::Get().InvalidateDeviceId();
   QDSystemEventsServer::instance->saveSystemEvent(kDevicesChanged);
-  if (!renamed) AfxMessageBox(32927, MB_OK, this);
-}
-
-void CMainFrame::CompleteLateDeviceChanges() {
-  QDMainCfg& configuration = QDMainCfg::Get();
-  if (!devices_before_ || (configuration.Dirty() && !configuration.Save())) return;
-  StopCommSystem(kStopping);
-  CompleteDeviceChanges();
+  return true;
 }
 
 QDWString CMainFrame::CheckCommSystem() {

@@ -100,7 +100,6 @@ bool CMainFrame::SaveConfiguration() {
 
 bool CMainFrame::ReloadAll(int text_id) {
   if (!SaveConfiguration()) return false;
-  CompleteLateDeviceChanges();
   SaveLastView();
   SetView(nullptr);
   history_.clear();
@@ -153,7 +152,6 @@ void CMainFrame::CloseProgram() {
   SaveLastView();
   SetView(nullptr);
   StopCommSystem(32036_text);
-  CompleteLateDeviceChanges();
   QDSystemEventsServer::instance->saveSystemEvent(kProgramClosed);
   DestroyWindow();
   ui::Application::Quit();

@@ -253,9 +253,18 @@ void CMeridaneApp::OnIdle() {
 void CMeridaneApp::SaveChanges() {
   constexpr std::chrono::seconds kPatience(10);  // after a failure: the disk may be full
   const auto now = std::chrono::steady_clock::now();
-  if (configuration_.Dirty() && now >= next_save_ && !configuration_.Save()) {
-    next_save_ = now + kPatience;
+  if (now < next_save_) return;
+  const bool is_saved = !configuration_.Dirty() || configuration_.Save();
+  if (is_saved && StoreMode()) {
+    has_told_failure_ = false;
+    return;
   }
+  next_save_ = now + kPatience;
+  if (std::exchange(has_told_failure_, true)) return;
+  const int text = is_saved ? 64400_text : 60102_text;
+  printlog(L"%s\n", QDLoadString(text).Text());
+  // Not from within the idle handler, which must go on.
+  ui::Post(frame_->Handle(), [this, text] { AfxMessageBox(text, MB_ICONERROR, frame_.get()); });
 }
 
 void CMeridaneApp::RunPostedChanges() {

@@ -240,8 +240,14 @@ bool EditCalculatedVariables(CWnd* parent) {
   const QDWString path = QDMeridaneSetup::Get().CfgFile(L"default.xcal");
   XmlDocument document;
   if (!LoadForEditing(parent, document, path, L"variablesGroups")) return false;
-  const bool saved = QDDlgVirtualSetup(parent, document).DoModal() == IDOK && document.Dirty() &&
-                     SaveEdited(parent, document);
+  bool has_changed = false;
+  const auto store = [&](CWnd* asker) {
+    has_changed = document.Dirty();
+    return !has_changed || SaveEdited(asker, document);
+  };
+  const bool saved =
+      EditUntilStored(parent, [&] { return QDDlgVirtualSetup(parent, document).DoModal(); }, store) &&
+      has_changed;
   if (!saved) document.Load(path);
   ResetCalculatedVariables(document.Root());
   return saved;

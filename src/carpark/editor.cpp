@@ -50,11 +50,17 @@ bool EditCarPark(CWnd* parent) {
   if (!LoadCarPark(parent, document)) return false;
   const XmlDocument before(document);
   PrepareCarPark(*document.Root());
-  if (QDDlgParkingSetup(parent, &document).DoModal() != IDOK) return false;
-  FinishCarPark(*document.Root());
-  if (!SaveEdited(parent, document)) return false;
+  XmlDocument finished;
+  const auto store = [&](CWnd* asker) {
+    finished = document;
+    FinishCarPark(*finished.Root());
+    return SaveEdited(asker, finished);
+  };
+  if (!EditUntilStored(parent, [&] { return QDDlgParkingSetup(parent, &document).DoModal(); }, store)) {
+    return false;
+  }
   const auto restart = [&](QDProgress&) {
-    return RestartParkingDrivers(*before.Root(), *document.Root());
+    return RestartParkingDrivers(*before.Root(), *finished.Root());
   };
   if (!WaitBehind(parent, QDLoadString(32746), restart)) {
     AfxMessageBox(32927_text, MB_ICONWARNING, parent);

@@ -89,28 +89,48 @@ void ForEachMonthBack(const QDWString& root, const std::function<void(int, int)>
   }
 }
 
-bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
-  QDWString root = device->Value(L"STDPath");
+namespace {
+
+// Calls `visit(folder, name, rest)` with each history file of a device; the rest of its name follows
+// that of the device.
+template <typename Visit>
+void ForEachDeviceFile(const XmlNode& device, Visit visit) {
+  QDWString root = device.Value(L"STDPath");
   if (root.IsEmpty()) root = QDMeridaneSetup::Get().DataPath();
-  const QDWString old_name = device->Value(L"Name");
-  const bool has_sensor_files = device->Value(L"Driver") == driver_type::kCO;
-  bool renamed = true;
+  if (root.Right(1) != L"\\") root += L"\\";
+  const QDWString name = device.Value(L"Name");
+  const bool has_sensor_files = device.Value(L"Driver") == driver_type::kCO;
   ForEachMonthBack(root, [&](int year, int month) {
     const QDWString folder = QDFormat(L"%s%04d\\%02d\\", root.Text(), year, month);
     std::vector<FoundFile> files =
-        FindFiles(QDFormat(L"%s%s %02d-%04d.*", folder.Text(), old_name.Text(), month, year));
+        FindFiles(QDFormat(L"%s%s %02d-%04d.*", folder.Text(), name.Text(), month, year));
     if (has_sensor_files) {  // each with its index
       const QDWString pattern =
-          QDFormat(L"%s%s ??? %02d-%04d.*sco", folder.Text(), old_name.Text(), month, year);
+          QDFormat(L"%s%s ??? %02d-%04d.*sco", folder.Text(), name.Text(), month, year);
       for (const FoundFile& file : FindFiles(pattern)) files.push_back(file);
     }
     for (const FoundFile& file : files) {
-      const wchar_t* month_and_kind = file.name.c_str() + old_name.GetLength();
-      if (IsOfAnEvent(month_and_kind)) continue;
-      const QDWString from = QDFormat(L"%s%s", folder.Text(), file.name);
-      const QDWString to = QDFormat(L"%s%s%s", folder.Text(), newName, month_and_kind);
-      renamed &= _wrename(from, to) == 0 || errno == ENOENT;
+      const wchar_t* month_and_kind = file.name.c_str() + name.GetLength();
+      if (!IsOfAnEvent(month_and_kind)) visit(folder, file.name, month_and_kind);
     }
   });
+}
+
+}  // namespace
+
+bool HasDeviceFiles(const XmlNode& device) {
+  bool has_any = false;
+  ForEachDeviceFile(device, [&](const auto&...) { has_any = true; });
+  return has_any;
+}
+
+bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
+  bool renamed = true;
+  const auto rename = [&](const QDWString& folder, const std::wstring& name, const wchar_t* rest) {
+    const QDWString from = QDFormat(L"%s%s", folder.Text(), name);
+    const QDWString to = QDFormat(L"%s%s%s", folder.Text(), newName, rest);
+    renamed &= _wrename(from, to) == 0 || errno == ENOENT;
+  };
+  ForEachDeviceFile(*device, rename);
   return renamed;
 }

@@ -28,6 +28,8 @@ void ParseDateTime(const QDString& text, QDDateTime& time, bool endOfPeriod);
 // The months from the present one back to January 2000, as far as the data folder has their year.
 void ForEachMonthBack(const QDWString& root, const std::function<void(int year, int month)>& visit);
 
+// Whether a device has a history file under the name of its node.
+bool HasDeviceFiles(const XmlNode& device);
 // Gives a device's history files its new name, before the node takes it. False when a file kept the
 // old one.
 bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName);

@@ -74,6 +74,7 @@ TEST_F(FileNames, RenamesADevicesHistory) {
   XmlDocument document;
   document.Create(L"Device");
   document.Root()->SetValue(L"Name", L"Line1");
+  document.Root()->SetValue(L"STDPath", L"C:\\Data");  // also without its last backslash
   EXPECT_TRUE(RenameDeviceFilesDataName(document.Root(), L"Main"));
   EXPECT_EQ(root_.Read(path(L"Main", now.Year(), now.Month())), "now");
   EXPECT_EQ(root_.Read(path(L"Main", 2003, 12)), "then");

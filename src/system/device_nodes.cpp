@@ -55,47 +55,90 @@ bool HasSerialPort(const XmlNode& driver) {
 
 namespace {
 
-struct Renaming {
-  XmlDocument device;  // with the name that its files have now
-  QDWString old_name, new_name;
+// The node in a renamed device that has the name, the folder and the type of its files.
+constexpr wchar_t kFiles[] = L"HistoryFiles";
+constexpr wchar_t kHasRoom[] = L"HasRoom";  // in it: nothing is in the way of the new names
 
-  bool MoveTo(const wchar_t* name) {
-    const bool moved = RenameDeviceFilesDataName(device.Root(), name);
-    device.Root()->SetValue(L"Name", name);
+struct Renaming {
+  XmlNode* device;
+  XmlNode* files;
+
+  QDWString OldName() const { return files->Value(L"Name"); }
+  QDWString NewName() const { return device->Value(L"Name"); }
+  bool MoveTo(const wchar_t* name) const {
+    const bool moved = RenameDeviceFilesDataName(files, name);
+    files->SetValue(L"Name", name);
     return moved;
   }
 };
 
-std::vector<Renaming> FindRenamings(const XmlNode* before, const XmlNode* after) {
-  std::map<QDWString, QDWString> names;
-  for (const XmlNode* node : AllDriverNodes(after)) {
-    names.emplace(node->Value(L"Id"), node->Value(L"Name"));
-  }
+std::vector<Renaming> FindRenamings(XmlNode* system) {
   std::vector<Renaming> renamings;
-  for (const XmlNode* node : AllDriverNodes(before)) {
-    const QDWString name = node->Value(L"Name");
-    const auto now = names.find(node->Value(L"Id"));
-    if (now == names.end() || now->first.IsEmpty() || name.IsEmpty()) continue;
-    // Files are found in any case of their name.
-    if (CompareNoCase(now->second, name) == 0) continue;
-    renamings.push_back({XmlDocument(*node), name, now->second});
+  for (const XmlNode* node : AllDriverNodes(system)) {
+    XmlNode* device = const_cast<XmlNode*>(node);  // it is the caller's to change
+    if (XmlNode* files = device->Node(kFiles)) renamings.push_back({device, files});
   }
   return renamings;
 }
 
+// Who holds a name that another one is to get is called otherwise for a while. What else has such a
+// name was left by a device that is gone.
+bool MakeRoom(const std::vector<Renaming>& renamings) {
+  bool moved = true;
+  int parked = 0;
+  for (const Renaming& holder : renamings) {
+    const QDWString name = holder.OldName();
+    const bool wanted = std::ranges::any_of(renamings, [&](const Renaming& other) {
+      return CompareNoCase(other.NewName(), name) == 0;
+    });
+    if (wanted) moved &= holder.MoveTo(QDFormat(L"%s~%d", name.Text(), ++parked));
+  }
+  for (const Renaming& renaming : renamings) {
+    if (IsTrue(*renaming.files, kHasRoom)) continue;  // those are its own, since it was renamed
+    XmlDocument gone(*renaming.files);
+    gone.Root()->SetValue(L"Name", renaming.NewName());
+    if (!HasDeviceFiles(*gone.Root())) continue;
+    XmlDocument free(gone);
+    do {
+      free.Root()->SetValue(L"Name", QDFormat(L"%s~%d", renaming.NewName().Text(), ++parked));
+    } while (HasDeviceFiles(*free.Root()));
+    moved &= RenameDeviceFilesDataName(gone.Root(), free.Value(L"Name"));
+  }
+  return moved;
+}
+
 }  // namespace
 
-bool RenameDevicesHistory(const XmlNode* before, const XmlNode* after) {
-  std::vector<Renaming> renamings = FindRenamings(before, after);
-  bool renamed = true;
-  // Who holds a name that another one is to get makes room first.
-  int parked = 0;
-  for (Renaming& holder : renamings) {
-    const bool wanted = std::ranges::any_of(renamings, [&](const Renaming& other) {
-      return CompareNoCase(other.new_name, holder.old_name) == 0;
-    });
-    if (wanted) renamed &= holder.MoveTo(QDFormat(L"%s~%d", holder.old_name.Text(), ++parked));
+void NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
+  std::map<QDWString, const XmlNode*> earlier;
+  for (const XmlNode* node : AllDriverNodes(before)) earlier.emplace(node->Value(L"Id"), node);
+  for (const XmlNode* node : AllDriverNodes(after)) {
+    const auto found = earlier.find(node->Value(L"Id"));
+    if (found == earlier.end() || found->first.IsEmpty() || node->Node(kFiles)) continue;
+    const QDWString name = found->second->Value(L"Name");
+    // Files are found in any case of their name.
+    if (name.IsEmpty() || CompareNoCase(name, node->Value(L"Name")) == 0) continue;
+    XmlNode& files = *const_cast<XmlNode*>(node)->NewChild(kFiles);
+    for (const wchar_t* key : {L"Name", L"STDPath", L"Driver"}) {
+      if (const XmlNode* value = found->second->Node(key)) files.SetValue(key, value->Value());
+    }
   }
-  for (Renaming& renaming : renamings) renamed &= renaming.MoveTo(renaming.new_name);
-  return renamed;
+}
+
+bool RenameDevicesHistory(XmlNode* system, const std::function<bool()>& save) {
+  const std::vector<Renaming> renamings = FindRenamings(system);
+  if (renamings.empty()) return true;
+  bool renamed = true;
+  if (!std::ranges::all_of(renamings, [](auto& one) { return IsTrue(*one.files, kHasRoom); })) {
+    renamed = MakeRoom(renamings);
+    for (const Renaming& renaming : renamings) SetFlag(*renaming.files, kHasRoom, true);
+    // From here on the new names are those of the devices' own files, also after a crash.
+    if (!save()) return false;
+  }
+  for (const Renaming& renaming : renamings) {
+    const bool moved = RenameDeviceFilesDataName(renaming.files, renaming.NewName());
+    if (moved) renaming.device->EraseTag(kFiles);
+    renamed &= moved;
+  }
+  return save() && renamed;
 }

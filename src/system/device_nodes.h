@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "tools/xml/xml_nodes.h"
@@ -27,7 +28,13 @@ bool IsStationTaken(const XmlNode& parent, int station, const wchar_t* except_id
 // Whether a driver at the top opens the serial port of its "Port".
 bool HasSerialPort(const XmlNode& driver);
 
-// Gives the history files of the devices whose name differs between two states of the node, by
-// their ids, the new name. Names may have been exchanged. The devices are stopped. False when a
-// file kept its old name.
-bool RenameDevicesHistory(const XmlNode* before, const XmlNode* after);
+// A device whose name was changed remembers in its node how its history files are called, from the
+// save of its new name until they have followed: a full disk, a crash or a power cut between the two
+// takes no device its past.
+//
+// Notes the devices whose name differs between two states of the node, by their ids.
+void NoteRenamedDevices(const XmlNode* before, XmlNode* after);
+// Gives the files of the noted devices their new names, which may have been exchanged. Files of such
+// a name that belong to no device get another one. `save` stores the configuration between the
+// steps. The devices are stopped. False when a file kept its old name; it is tried again.
+bool RenameDevicesHistory(XmlNode* system, const std::function<bool()>& save);

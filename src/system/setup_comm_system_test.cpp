@@ -101,23 +101,42 @@ TEST_F(PlantSetup, SetsAConverterToTheSpeedOfItsLine) {
   EXPECT_FALSE(system.Node(L"Device/ComBaudRate"));
 }
 
-TEST_F(PlantSetup, HistoryFollowsDevicesThatExchangeTheirNames) {
+TEST_F(PlantSetup, HistoryFollowsRenamedDevicesThroughACrash) {
   const QDDateTime now = QDDateTime::UTC();
   const auto file = [&](const wchar_t* name) {
     return Format(L"..\\Data\\%04d\\%02d\\%s %02d-%04d.std", now.Year(), now.Month(), name,
                   now.Month(), now.Year());
   };
-  for (const wchar_t* name : {L"A", L"B", L"C"}) root_.Write(file(name).c_str(), WideToUtf8(name));
   const XmlDocument before =
       System(Line("COM_RS", "Bus", "",
-                  Device("Arvel", "A", 1) + Device("Arvel", "B", 2) + Device("Arvel", "C", 3)));
-  const XmlDocument after = System(
+                  Device("Arvel", "A", 1) + Device("Arvel", "B", 2) + Device("Arvel", "C", 3) +
+                      Device("Arvel", "Gone", 4)));
+  // A and B exchange their names, and C takes that of a device that is gone.
+  const XmlDocument renamed = System(
       Line("COM_RS", "Bus", "", Device("Arvel", "B", 1, "A") + Device("Arvel", "A", 2, "B")) +
-      Line("COM_RS", "Other", "", Device("Arvel", "D", 3, "C")));
-  EXPECT_TRUE(RenameDevicesHistory(before.Root(), after.Root()));
-  EXPECT_EQ(root_.Read(file(L"A").c_str()) + root_.Read(file(L"B").c_str()) +
-                root_.Read(file(L"D").c_str()),
-            "BAC");
+      Line("COM_RS", "Other", "", Device("Arvel", "Gone", 3, "C")));
+  for (const int saves : {3, 1, 0}) {  // before the program is killed
+    for (const wchar_t* name : {L"A", L"B", L"C", L"Gone"}) {
+      root_.Write(file(name).c_str(), WideToUtf8(name));
+    }
+    XmlDocument system(renamed), disk;
+    NoteRenamedDevices(before.Root(), system.Root());
+    disk = system;
+    int saved = 0;
+    const auto save = [&] {
+      if (saved++ >= saves) return false;
+      disk = system;
+      return saved < saves;
+    };
+    EXPECT_EQ(RenameDevicesHistory(system.Root(), save), saves == 3);
+    EXPECT_TRUE(RenameDevicesHistory(disk.Root(), [] { return true; }));
+    EXPECT_EQ(root_.Read(file(L"A").c_str()) + root_.Read(file(L"B").c_str()) +
+                  root_.Read(file(L"Gone").c_str()) + root_.Read(file(L"Gone~3").c_str()),
+              "BACGone")
+        << saves;
+    EXPECT_FALSE(disk.Node(L"Device/ChildDevices/ChildDevice/HistoryFiles"));
+    DeleteFileW(file(L"Gone~3").c_str());
+  }
 }
 
 }  // namespace

@@ -68,6 +68,13 @@ bool EditSecurity(CWnd* parent) {
     return false;
   }
   const XmlNode* devices = QDMainCfg::Get().Node(L"CommSystem");
-  return QDDlgAuthentifiedCfg(parent, &security, devices, &calculated).DoModal() == IDOK &&
-         security.Dirty() && SaveEdited(parent, security);
+  bool has_changed = false;
+  const auto edit = [&] {
+    return QDDlgAuthentifiedCfg(parent, &security, devices, &calculated).DoModal();
+  };
+  const auto store = [&](CWnd* asker) {
+    has_changed = security.Dirty();
+    return !has_changed || SaveEdited(asker, security);
+  };
+  return EditUntilStored(parent, edit, store) && has_changed;
 }

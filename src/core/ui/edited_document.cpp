@@ -3,6 +3,7 @@
 #include "core/damaged_file.h"
 #include "platform/system/storage/files.h"
 #include "platform/ui/message_box.h"
+#include "platform/ui/store_on_ok.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 
@@ -34,9 +35,10 @@ bool AskToSaveAgain(CWnd* parent, const wchar_t* path) {
          IDRETRY;
 }
 
-bool EditCopy(XmlNode& node, const std::function<int(XmlNode& copy)>& edit) {
-  XmlDocument copy(node);
-  if (edit(*copy.Root()) != IDOK) return false;
-  node = *copy.Root();
-  return true;
+bool EditUntilStored(CWnd* parent, const std::function<int()>& edit,
+                     const std::function<bool(CWnd* parent)>& store) {
+  bool is_stored = false;
+  const ui::StoreOnOk scope([&](CDialog& dialog) { return is_stored = store(&dialog); });
+  if (edit() != IDOK) return false;
+  return is_stored || store(parent);
 }

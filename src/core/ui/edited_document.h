@@ -16,7 +16,7 @@ bool LoadForEditing(CWnd* parent, XmlDocument& document, const wchar_t* path, co
 bool AskToSaveAgain(CWnd* parent, const wchar_t* path);
 
 // Saves a document, or the main configuration, as often as the user wants to try. After false it
-// is still dirty and holds its changes, and the file is as it was.
+// still holds its changes, and the file is as it was.
 template <typename Document>
 bool SaveEdited(CWnd* parent, Document& document) {
   document.SetDirty(true);
@@ -26,17 +26,32 @@ bool SaveEdited(CWnd* parent, Document& document) {
   return true;
 }
 
-// Runs `edit` on a copy of the node; when it answers IDOK the node becomes that copy, and the
-// answer is true. Nothing is saved.
-bool EditCopy(XmlNode& node, const std::function<int(XmlNode& copy)>& edit);
+// Runs `edit`, which shows a dialog and gives its result. The dialog ends with IDOK only once
+// `store` has answered true: what could not be stored stays in it, until the user gives it up there.
+// True once it is stored.
+bool EditUntilStored(CWnd* parent, const std::function<int()>& edit,
+                     const std::function<bool(CWnd* parent)>& store);
 
-// The same on the node at that path of a document, which is then saved; true once it is. The node
-// is made when it is missing; the empty path is the root.
+// Runs `edit` on a copy of the node at that path of a document; on IDOK the node becomes that copy,
+// and the document is saved. The node is made when it is missing; the empty path is the root. When
+// the document cannot be saved, it is as it was. `complete` may add to what was edited.
 //
 //   EditAndSave(&frame, QDMainCfg::Get(), L"Preferences",
 //               [&](XmlNode& copy) { return CDlgPreferences(&frame, &copy).DoModal(); });
 template <typename Document>
 bool EditAndSave(CWnd* parent, Document& document, const wchar_t* path,
-                 const std::function<int(XmlNode& copy)>& edit) {
-  return EditCopy(NodeOrNew(*document.Root(), path), edit) && SaveEdited(parent, document);
+                 const std::function<int(XmlNode& copy)>& edit,
+                 const std::function<void(const XmlNode& before, XmlNode& after)>& complete = {}) {
+  XmlNode& node = NodeOrNew(*document.Root(), path);
+  const XmlDocument before(node);
+  XmlDocument copy(node);
+  const auto store = [&](CWnd* asker) {
+    node = *copy.Root();
+    if (complete) complete(*before.Root(), node);
+    if (SaveEdited(asker, document)) return true;
+    node = *before.Root();
+    document.SetDirty(true);  // as other threads read it
+    return false;
+  };
+  return EditUntilStored(parent, [&] { return edit(*copy.Root()); }, store);
 }

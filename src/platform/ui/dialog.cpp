@@ -14,6 +14,7 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
+#include "platform/ui/store_on_ok.h"
 #include "tools/texts/string_table.h"
 
 using ui::Native;
@@ -156,6 +157,7 @@ bool CDialog::CreateHidden(CWnd* parent) {
 
 int CDialog::DoModal() {
   if (ui::EndsEverything()) return IDCANCEL;
+  ui::StoreOnOk::Begin(*this);
   QPointer<QWidget> before = QApplication::activeWindow();
   if (!CreateHidden(owner_)) return ended_ ? result_ : -1;
   if (!ended_) {
@@ -188,6 +190,7 @@ bool CDialog::Create(CWnd* parent) {
 }
 
 void CDialog::EndDialog(int result) {
+  if (result == IDOK && !ended_ && !ui::StoreOnOk::MayEnd(*this)) return;
   result_ = result;
   ended_ = true;
   if (leave_loop_) {
