@@ -21,7 +21,8 @@ bool Edit(CMainFrame& frame, XmlDocument& document, const Editor& edit) {
   XmlDocument copy(*document.Root());
   XmlDocument stored;  // read only so that a damaged file is out of the way
   if (!LoadForEditing(&frame, stored, document.FileName(), L"main")) return false;
-  if (edit(copy) != IDOK || !SaveEdited(&frame, copy)) return false;
+  const auto store = [&](CWnd* parent) { return SaveEdited(parent, copy); };
+  if (!EditUntilStored(&frame, [&] { return edit(copy); }, store)) return false;
   *document.Root() = *copy.Root();
   return true;
 }

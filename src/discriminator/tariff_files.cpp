@@ -45,11 +45,13 @@ bool TariffExists(const QDWString& name) {
 bool StoreTariff(XmlDocument& tariff, const QDWString& name) {
   const QDWString path = TariffPath(name);
   tariff.Root()->SetValue(L"name", name);
+  // Readers make an index that is missing, but trust one that is old: there is none of the former
+  // tariff beside the new one at any time, and none that was made while it was stored.
+  _wremove(IndexPath(path));
   if (!tariff.SaveAs(path)) return false;
   for (const QDWString& stored : TariffPaths()) {
     if (stored != path && CompareNoCase(stored, path) == 0) _wrename(stored, path);
   }
-  // Readers make an index that is missing, but trust one that is old.
   _wremove(IndexPath(path));
   CreateDiscriminatorIndex(FileName(name));
   return true;

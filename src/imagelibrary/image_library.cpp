@@ -1,10 +1,12 @@
 #include "imagelibrary/image_library.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/damaged_file.h"
 #include "imagesupport/image_text.h"
 #include "platform/system/storage/files.h"
+#include "platform/system/storage/native_path.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/guid.h"
@@ -60,27 +62,39 @@ CxImage ReadPictureText(const QDWString& name, const wchar_t* extension) {
   return CxImage(bitmap);
 }
 
-void WriteIdentity(const QDWString& name) {
+bool WriteIdentity(const QDWString& name) {
   XmlDocument identity;
   identity.Create(L"imageId");
   identity.Root()->SetValue(L"id", NewGuidText());
-  identity.SaveAs(PathOf(name, L".ximg"));
+  return identity.SaveAs(PathOf(name, L".ximg"));
 }
 
 }  // namespace
 
 QDImageLibrary::QDImageLibrary() {
   const QDWString path = PathOf(L"images", L".xcfg");
-  if (tree_.Load(path)) return;
-  may_save_ = _waccess(path, 0) != 0 || !PutAside(path).IsEmpty();
-  tree_.Create(L"root");
-  XmlNode* images = Root().NewChild(L"images");
+  const bool is_new = !tree_.Load(path);
+  if (is_new) {
+    may_save_ = _waccess(path, 0) != 0 || !PutAside(path).IsEmpty();
+    tree_.Create(L"root");
+    Root().NewChild(L"images");
+  }
+  ListTheRest();
+  if (is_new && may_save_) tree_.SaveAs(path);
+}
+
+void QDImageLibrary::ListTheRest() {
+  std::vector<QDWString> listed;
+  CollectNames(Root(), listed);
+  std::set<std::wstring> known;
+  for (const QDWString& name : listed) known.insert(FoldedName(name.View()));
   for (const FoundFile& file : FindFiles(PathOf(L"*", L".img"))) {
     QDWString name, folder;
     ExtractNameFromPath(file.name.c_str(), name, folder);
-    images->NewChild(L"image")->SetValue(name);
+    if (known.contains(FoldedName(name.View()))) continue;
+    NodeOrNew(Root(), L"images").NewChild(L"image")->SetValue(name);
+    tree_.SetDirty(true);
   }
-  if (may_save_) tree_.SaveAs(path);
 }
 
 bool QDImageLibrary::Save() {
@@ -178,10 +192,14 @@ int QDImageLibrary::Import(const wchar_t* path, const QDWString& name, XmlNode& 
   if (!image.IsValid()) return 34019_text;
   if (std::max(image.GetWidth(), image.GetHeight()) > kLongestSide) return 34021_text;
   SHPathPrepareForWriteW(QDMeridaneSetup::Get().ImagesPath());
-  if (!Image2XMLFile(name, &image)) return 61800_text;
-  WriteIdentity(name);
+  // The picture itself comes last: without it the others are nothing.
+  if (!WriteIdentity(name) || !Image2XMLFile(name, &image)) {
+    RemoveUnlisted(name);
+    return 61800_text;
+  }
   changed_ = true;
   List(category, name);
+  Save();  // a failure shows when the window closes; until then nothing is lost
   return 0;
 }
 

@@ -15,8 +15,8 @@
 // of pictures are the same in any spelling of case.
 class QDImageLibrary {
  public:
-  // Without a tree that can be read, a new one is made and saved, with all pictures in its root; a
-  // damaged one is put aside first.
+  // Without a tree that can be read, a new one is made and saved; a damaged one is put aside first.
+  // Pictures that no category lists are in its root.
   QDImageLibrary();
 
   // True when the tree is on the disk as it is now.
@@ -51,6 +51,7 @@ class QDImageLibrary {
   static constexpr int kThumbnailSide = 64;
 
  private:
+  void ListTheRest();
   void Change();
   void RemoveUnlisted(const QDWString& name);
 

@@ -79,7 +79,5 @@ bool Image2XMLFile(const wchar_t* name, CxImage* image) {
   image->Resample(size.cx, size.cy, CxImage::kBest, &copy);
   QDString reduced;
   if (!copy.Encode(reduced, CxImage::kPng)) return false;
-  if (!Store(name, L".img", whole)) return false;
-  Store(name, L".limg", reduced);
-  return true;
+  return Store(name, L".limg", reduced) && Store(name, L".img", whole);
 }

@@ -18,6 +18,6 @@ bool EncodedImage(QDString& text, CxImage& image, COLORREF transparent_colour);
 bool EncodedImage(QDWString& text, CxImage& image, COLORREF transparent_colour);
 
 // Stores the picture in the images folder, with a reduced copy whose shorter side has 64 pixels.
-// True once the picture is on the disk; the copy may be missing. False, and nothing changed, when
-// the name is none for a file, the picture cannot be encoded, or the disk is full.
+// True once both are on the disk. False, and the picture as it was, when the name is none for a file,
+// it cannot be encoded, or the disk is full.
 bool Image2XMLFile(const wchar_t* name, CxImage* image);

@@ -79,10 +79,13 @@ bool QDEditControlWnd::LoadReport(const QDWString& name) {
     file_.Empty();
   }
   modified_ = !is_read || document_.id.IsEmpty();
-  // A file that was copied by hand is another document than its source.
-  const bool is_copy = !document_.name.IsEmpty() && document_.name != name;
-  if (is_copy) document_.name = name;
-  if (is_copy || document_.id.IsEmpty()) document_.id = NewGuidText();
+  // The name of the file counts. One that was copied by hand is another document than its source;
+  // where there is no source, a renaming was cut short.
+  if (!document_.name.IsEmpty() && document_.name != name) {
+    document_.name = name;
+    if (IsCopy()) document_.id.Empty();
+  }
+  if (document_.id.IsEmpty()) document_.id = NewGuidText();
   GetParent()->SetWindowText(Name().IsEmpty() ? QDLoadString(32468) : Name());
 
   current_ = 0;
@@ -94,6 +97,14 @@ bool QDEditControlWnd::LoadReport(const QDWString& name) {
   return true;
 }
 
+bool QDEditControlWnd::IsCopy() const {
+  const QDWString all = DocumentPath(document_.id, L"*", kind_.document.extension);
+  return std::ranges::any_of(FindFiles(all), [this](const FoundFile& other) {
+    const QDWString path = QDMeridaneSetup::Get().CfgFile(other.name.c_str());
+    return CompareNoCase(path, file_) != 0;
+  });
+}
+
 bool QDEditControlWnd::SaveReport() {
   if (!Name().IsEmpty()) return WriteReport();
   CDlgInformesList dialog(this, kind_);
@@ -103,11 +114,10 @@ bool QDEditControlWnd::SaveReport() {
 }
 
 bool QDEditControlWnd::SaveBesideStored() {
-  const QDWString stored = file_;
   const QDWString aside =
-      stored.IsEmpty() ? stored : PutAside(stored, L"had unsaved changes when the program ended");
+      file_.IsEmpty() ? file_ : CopyAside(file_, L"had unsaved changes when the program ended");
   if (SaveReport()) return true;
-  if (!aside.IsEmpty()) _wrename(aside, stored);
+  if (!aside.IsEmpty()) _wremove(aside);
   return false;
 }
 

@@ -60,6 +60,7 @@ class QDEditControlWnd : public CFrameWnd, public CanvasFrame {
 
   // Document and pages (editor_frame.cpp)
   void BindMessages();
+  bool IsCopy() const;  // another file has its id
   bool WriteReport();
   QDEditTemplateWnd& AppendPage();
   void ShowPage(int index);
