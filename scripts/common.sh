@@ -19,12 +19,30 @@ install_packages() {
   [ -n "$missing" ] || return 0
   say "Installing:" $missing
   if [ "$(id -u)" != 0 ]; then
-    command -v sudo > /dev/null || fail "please install these packages as root, then try again"
     as_root=sudo
+    { command -v sudo && sudo -v; } > /dev/null || fail "please let an administrator install these \
+packages, then try again:
+  apt-get install --no-install-recommends" $missing
   fi
+  $as_root dpkg --configure -a > /dev/null || true  # an installation that was cut short
   $as_root apt-get update -qq || fail "the package lists cannot be fetched"
-  DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends $missing \
-    > /dev/null || fail "the packages above could not be installed"
+  $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+    $missing > /dev/null || fail "the packages above could not be installed"
+  # Debian starts what it brings as a service, and again at every boot. The tests start their own.
+  if grep -qw lighttpd <<< "$missing"; then
+    $as_root systemctl disable --now lighttpd > /dev/null 2>&1 \
+      || { $as_root service lighttpd stop && $as_root update-rc.d lighttpd disable; } > /dev/null 2>&1 \
+      || true
+  fi
+}
+
+# Ends with a hint when somebody else, as root with sudo, has made the folder.
+check_writable() {
+  local folder
+  for folder; do
+    [ ! -e "$folder" ] || [ -w "$folder" ] \
+      || fail "$folder belongs to $(stat -c %U "$folder"): remove it with \`sudo rm -r $folder\`, then try again"
+  done
 }
 
 # is_configured FOLDER: for this checkout, and not for one that was moved or copied here.
@@ -39,6 +57,7 @@ build() {
   shift
   while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1") && shift; done
   [ $# -eq 0 ] || shift
+  check_writable "$folder" "$folder/build.ninja" "$folder/.ninja_log"
   if ! is_configured "$folder"; then
     say "Configuring $folder"
     cmake --fresh -G Ninja -B "$folder" "${options[@]}" > "$folder.log" 2>&1 \

@@ -96,7 +96,7 @@ CMeridaneApp::~CMeridaneApp() = default;
 int CMeridaneApp::Main(bool reload) {
   WatchForEnd();
   OutliveFailedWrites();
-  const int code = InitInstance(reload) ? Run() : 0;
+  const int code = InitInstance(reload) ? Run() : runs_already_ ? 0 : 1;
   ExitInstance();
   return code;
 }
@@ -143,7 +143,9 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
     if (!has_window) shutdown(instance_->ShowRequests(), SHUT_RDWR);  // there is nothing to show
     return true;
   }
-  if (const int reason = errno; reason != EWOULDBLOCK) {
+  const int reason = errno;
+  runs_already_ = reason == EWOULDBLOCK;
+  if (!runs_already_) {
     const std::wstring folder = Utf8ToWide(RootFolder());
     const std::wstring why = Utf8ToWide(std::strerror(reason));
     AfxMessageBox(Format(QDLoadString(60103), folder.c_str(), why.c_str()).c_str(), MB_ICONERROR);

@@ -66,6 +66,7 @@ class CMeridaneApp {
   bool is_in_registry_ = false;  // the main window's handle
   std::chrono::steady_clock::time_point next_save_;
   bool has_told_failure_ = false;
+  bool runs_already_ = false;  // another instance
 
   std::mutex changes_mutex_;
   std::vector<std::function<void()>> changes_;  // of the configuration, for which a thread waits

@@ -2,6 +2,9 @@
 
 #include <arpa/inet.h>
 
+#include <cerrno>
+#include <cstring>
+
 #include "app/configuration.h"
 #include "core/main_cfg.h"
 #include "platform/system/text/text.h"
@@ -22,12 +25,13 @@ QDHttpServer& Server() {
 }
 
 // Who runs the program without its window finds the reason in the log.
-void LogChange(bool listens) {
+void LogChange(bool listens, int reason) {
   static bool listened = true;
   if (listens == listened) return;
   listened = listens;
-  printlog(L"The web server %s port %d\n", listens ? L"listens at" : L"waits for",
-           QDMeridaneSetup::Get().HttpServerPort());
+  const std::wstring why = listens ? L"" : L": " + Utf8ToWide(std::strerror(reason));
+  printlog(L"The web server %s port %d%s\n", listens ? L"listens at" : L"waits for",
+           QDMeridaneSetup::Get().HttpServerPort(), why);
 }
 
 }  // namespace
@@ -41,6 +45,7 @@ bool StartHttpServer() {
 
   Server().Setup(&ProcessHttpRequest, name, port, kWorkers);
   const bool started = Server().Start(run_mode ? INADDR_ANY : htonl(INADDR_LOOPBACK), true);
+  const int reason = errno;
   setup.SetHttpServerListens(started);
   if (started) {
     setup.SetHttpServerPort(Server().Port());  // the system's choice when none was given
@@ -48,7 +53,7 @@ bool StartHttpServer() {
   } else {
     setup.SetHttpServerPort(run_mode ? port : kUsualPort);
   }
-  LogChange(started);
+  LogChange(started, reason);
   return started;
 }
 

@@ -11,6 +11,8 @@
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
 #include <QtWidgets/QStyleOption>
+#include <dlfcn.h>
+
 #include <clocale>
 #include <map>
 
@@ -208,10 +210,28 @@ Program& The() {
 
 namespace ui {
 
+namespace {
+
+// The toolkit ends the process when the display cannot be opened, and so where none is named. It
+// brings the library that tells.
+bool HasDisplay() {
+  if (!qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) return true;
+  void* const library = dlopen("libX11.so.6", RTLD_NOW);
+  const auto open = reinterpret_cast<void* (*)(const char*)>(library ? dlsym(library, "XOpenDisplay")
+                                                                     : nullptr);
+  const auto close =
+      reinterpret_cast<int (*)(void*)>(library ? dlsym(library, "XCloseDisplay") : nullptr);
+  if (!open || !close) return !qEnvironmentVariableIsEmpty("DISPLAY");
+  void* const display = open(nullptr);
+  if (display) close(display);
+  return display;
+}
+
+}  // namespace
+
 Application::Application(int& argc, char** argv) {
-  const auto is_named = [](const char* variable) { return !qEnvironmentVariableIsEmpty(variable); };
-  if (!is_named("DISPLAY") && !is_named("WAYLAND_DISPLAY") && !is_named("QT_QPA_PLATFORM")) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");  // as over ssh; without it the toolkit would abort
+  if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !HasDisplay()) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
   }
   QApplication::setStyle(new Style);
   The().app = std::make_unique<App>(argc, argv);
