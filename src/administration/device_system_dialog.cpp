@@ -81,21 +81,23 @@ bool QDDlgDeviceSystemCfg::OnInitDialog() {
   Arrange(*this,
           Column{Row{ListInBox(kParentBox, kParentButtons), ListInBox(kChildBox, kChildButtons)},
                  OkCancel()});
-  FillParentList();
+  FillParentList(nullptr);
   if (!selected_.IsEmpty()) Select(selected_);
   return true;
 }
 
 XmlNode* QDDlgDeviceSystemCfg::SelectedParent() const { return OnlySelected(List(kParents)); }
 
-void QDDlgDeviceSystemCfg::FillParentList() {
+void QDDlgDeviceSystemCfg::FillParentList(const XmlNode* changed) {
   CListCtrl& list = List(kParents);
-  const int selected = std::max(list.GetNextSelected(), 0);
+  int selected = std::max(list.GetNextSelected(), 0);
   list.DeleteAllItems();
   for (const XmlNode* driver : ChildrenAt(root_, L"CommSystem", L"Device")) {
     AddDriverRow(list, driver);
   }
   if (list.GetItemCount() == 0) return FillChildList();
+  const int row = list.FindItemData(reinterpret_cast<LPARAM>(changed));
+  if (changed && row >= 0) selected = row;
   SelectAlone(list, std::min(selected, list.GetItemCount() - 1));
 }
 
@@ -132,24 +134,34 @@ void QDDlgDeviceSystemCfg::Select(const wchar_t* id) {
 
 // --- Drivers at the top
 
-void QDDlgDeviceSystemCfg::ParentsChanged() {
+void QDDlgDeviceSystemCfg::ParentsChanged(const XmlNode* changed) {
   modified_ = true;
-  FillParentList();
+  FillParentList(changed);
 }
 
 void QDDlgDeviceSystemCfg::OnAddParent() {
-  if (AddParentDriver(this, root_)) ParentsChanged();
+  if (const XmlNode* added = AddParentDriver(this, root_)) ParentsChanged(added);
 }
 
 void QDDlgDeviceSystemCfg::OnModifyParent() {
-  if (EditParentDriver(this, SelectedParent(), root_)) ParentsChanged();
+  XmlNode* parent = SelectedParent();
+  if (EditParentDriver(this, parent, root_)) ParentsChanged(parent);
+}
+
+bool QDDlgDeviceSystemCfg::AskToRemove(int list, const QDWString& rest) {
+  QDWString question = QDLoadString(374);
+  question += L"\n";
+  for (const XmlNode* node : SelectedNodes(List(list))) {
+    question += L"\n";
+    question += node->Value(L"Name");
+  }
+  return Confirm(this, question += rest);
 }
 
 void QDDlgDeviceSystemCfg::OnRemoveParents() {
-  if (!Confirm(this, QDFormat(L"%s\n\n%s", QDLoadString(374).Text(), QDLoadString(33950).Text())))
-    return;
+  if (!AskToRemove(kParents, QDFormat(L"\n\n%s", QDLoadString(33950).Text()))) return;
   for (XmlNode* driver : SelectedNodes(List(kParents))) RemoveParentDriver(driver, root_);
-  ParentsChanged();
+  ParentsChanged(nullptr);
 }
 
 // --- Devices below them
@@ -174,7 +186,7 @@ void QDDlgDeviceSystemCfg::OnModifyChild() {
 }
 
 void QDDlgDeviceSystemCfg::OnRemoveChildren() {
-  if (!Confirm(this, 374)) return;
+  if (!AskToRemove(kChildren, {})) return;
   for (XmlNode* device : SelectedNodes(List(kChildren))) {
     RemoveChildDriver(device, SelectedParent(), root_);
   }

@@ -16,7 +16,8 @@ class QDDlgDeviceSystemCfg : public KeepsChanges<QDListsDialog> {
  private:
   bool HasChanges() const override { return IsModified(); }
   XmlNode* SelectedParent() const;
-  void FillParentList();
+  // Selects the changed driver, if any, or the row that was selected.
+  void FillParentList(const XmlNode* changed);
   void FillChildList();
   void Select(const wchar_t* id);
   void UpdateChildButtons();
@@ -28,7 +29,9 @@ class QDDlgDeviceSystemCfg : public KeepsChanges<QDListsDialog> {
   void OnModifyChild();
   void OnRemoveChildren();
   void OnDragChildren();
-  void ParentsChanged();
+  void ParentsChanged(const XmlNode* changed);
+  // Names the selected ones of that list.
+  bool AskToRemove(int list, const QDWString& rest);
   // The device that was added or changed stays selected; null for any other change.
   void ChildrenChanged(const XmlNode* changed);
 

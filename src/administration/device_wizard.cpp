@@ -88,7 +88,7 @@ void QDDlgDeviceSystemWizzard::FindEntries() {
   }
   std::ranges::stable_sort(
       entries_, [](const Entry& a, const Entry& b) { return CompareNoCase(a.name, b.name) < 0; });
-  entries_.push_back({QDLoadString(376) += L"..."});
+  entries_.push_back({QDLoadString(64404)});
 }
 
 void QDDlgDeviceSystemWizzard::OnAddChild() {

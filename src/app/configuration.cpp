@@ -13,6 +13,7 @@
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
+#include "system/device_nodes.h"
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"

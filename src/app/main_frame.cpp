@@ -184,7 +184,7 @@ void CMainFrame::ShowServerInTray(bool failed) {
   if (!failed) return parts_.tray->SetIcon(ProgramIcon());
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   parts_.tray->SetIcon(CBitmap::Load(setup.ProgramIDResourceHttpServerError()));
-  parts_.tray->ShowBalloon(QDLoadString(33848), QDLoadString(587), true, 10000);
+  parts_.tray->ShowBalloon(QDLoadString(33848), QDLoadString(64405), true, 10000);
 }
 
 void CMainFrame::OnTrayMenu(POINT screen) {

@@ -203,9 +203,15 @@ void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
   const QDWString name = std::exchange(pointed_document_, {});
   if (name.IsEmpty()) return;
   MakeActive(documents, name);
-  if (!Confirm(this, commands.texts.delete_question)) return;
+  if (!Confirm(this, QDFormat(QDLoadString(commands.texts.delete_question).Text(), name.Text()))) {
+    return;
+  }
   const QDWString path = FindDocumentFile(name, documents.extension);
-  if (path.IsEmpty() || !DeleteFileW(path)) return;
+  if (path.IsEmpty()) return;
+  if (!DeleteFileW(path)) {
+    AfxMessageBox(QDFormat(QDLoadString(64423).Text(), name.Text()), MB_ICONERROR, this);
+    return;
+  }
   const bool was_shown = IsShown(hosted.kind, name);
   if (was_shown) {
     view_->SendMessage(WM_DROP_CHANGES);  // saving them would bring the file back
@@ -220,6 +226,7 @@ void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
 
 void CMainFrame::TellOfDocument(const HostedView& hosted, const QDWString& old_name,
                                 const QDWString& name) {
+  debug_bar_.Follow(hosted.documents->warnings, old_name, name);
   if (hosted.Commands()->follow) hosted.Commands()->follow(old_name, name);
   TellView(hosted.Commands()->modified_message);
   hosted.documents->changed();

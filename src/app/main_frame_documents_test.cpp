@@ -118,7 +118,7 @@ TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
   EXPECT_EQ(DocumentTitles(L".XRPT"), Names({L"7.beta", L"7.Omega"}));
 
   Editor().SetModified(true);
-  ChooseOfFirst(kDelete, [](ui::Script& script) { script.OnMessage(32392, IDYES); });
+  ChooseOfFirst(kDelete, [](ui::Script& script) { script.OnMessage(L"Do you want to delete the report \"", IDYES); });
   EXPECT_EQ(DocumentNames(L".XRPT"), Names{L"beta"});
   EXPECT_STREQ(Editor().Name(), L"beta");
 }
@@ -140,7 +140,7 @@ TEST_F(ScreenDocuments, AreMadeRenamedAndDeletedWithTheStartScreenInStep) {
   EXPECT_STREQ(configuration_.Value(kStart), L"Yard");
 
   ASSERT_TRUE(Editor().SaveReport());
-  ChooseOfFirst(kDeleteScreen, [](ui::Script& script) { script.OnMessage(687, IDYES); });
+  ChooseOfFirst(kDeleteScreen, [](ui::Script& script) { script.OnMessage(L"Do you want to delete the screen \"", IDYES); });
   EXPECT_EQ(DocumentNames(L".XSCN"), Names{});
   EXPECT_STREQ(configuration_.Value(kStart), L"");
 }

@@ -49,7 +49,7 @@ void CMainFrame::StopCommSystem(int text_id) {
 
 void CMainFrame::OnRunMode() {
   if (IsRunMode()) return;
-  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return;
+  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return TellView(WM_VIEW_STAYS);
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(true);
   tool_bar_.ShowWindow(false);

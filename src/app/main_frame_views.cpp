@@ -86,6 +86,7 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
     view = hosted->open(*this, entry.name);
   }
   if (!view) {
+    TellView(WM_VIEW_STAYS);
     if (drop_denied && history_.size() > 1) history_.pop_back();
     return false;
   }

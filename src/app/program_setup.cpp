@@ -8,6 +8,7 @@
 #include "tools/old_configuration.h"
 #include "tools/texts/languages.h"
 #include "tools/texts/string_table.h"
+#include "tools/xml/xml_nodes.h"
 
 namespace {
 
@@ -43,6 +44,19 @@ bool OpenTexts(const std::wstring& code) {
   return true;
 }
 
+// A type of driver whose name is a number is called by that text.
+void NameDrivers() {
+  XmlDocument file;
+  if (!ReadSetupFile(file)) return;
+  XmlNode* const drivers = file.Node(L"Drivers");
+  for (XmlNode* driver : ChildrenAt(drivers, L"")) {
+    const QDWString name = driver->Value(L"Name");
+    if (name.IsEmpty() || name.View().find_first_not_of(L"0123456789") != name.View().npos) continue;
+    driver->SetValue(L"Name", QDLoadString(ReadInt(name)));
+  }
+  QDMeridaneSetup::Get().ReadDriversSetup(drivers);
+}
+
 std::wstring WantedLanguage() {
   const RegistryKey key = UserSettings();
   const std::wstring chosen = key.ReadString(L"Language", 31).value_or(L"");
@@ -68,7 +82,10 @@ bool InitProgramSetup() {
 }
 
 bool InitLanguage() {
-  if (OpenTexts(WantedLanguage()) || OpenTexts(L"en") || OpenTexts(L"es")) return true;
+  if (OpenTexts(WantedLanguage()) || OpenTexts(L"en") || OpenTexts(L"es")) {
+    NameDrivers();
+    return true;
+  }
   AfxMessageBox(L"No language file (stc) found.\nPlease reinstall program.");
   return false;
 }

@@ -60,7 +60,7 @@ void Dialog::BuildTabs() {
   tabs.DeleteAllItems();
   tabs.InsertItem(0, QDLoadString(34035), kSensorPicture);
   if (WithoutSensors()) {
-    tabs.InsertItem(1, (QDLoadString(33993) += L"/") += QDLoadString(33994), kBarrierPicture);
+    tabs.InsertItem(1, (QDLoadString(64406) += L"/") += QDLoadString(64407), kBarrierPicture);
   } else {
     tabs.InsertItem(1, QDLoadString(34036), kCrossingPicture);
   }

@@ -251,7 +251,7 @@ Zones::QDDlgParkingCounterSetupTabZones(XmlNode& counter, const XmlDocument& doc
 }
 
 bool Zones::OnInitDialog() {
-  for (const int list : {kFree, kZones}) AddColumns(list, 33993_text);
+  for (const int list : {kFree, kZones}) AddColumns(list, 64406_text);
   List(kZones).InsertColumn(kTimeColumn, QDLoadString(666) += L" (s)", 0);
   AddAllRows(kFree);
   for (const XmlNode* zone : ChildrenAt(&counter_, L"crossingZones", L"crossingZone")) {

@@ -102,5 +102,7 @@ void FinishCarPark(XmlNode& root) {
 }
 
 bool RenameCountersHistory(const XmlNode& before, const XmlNode& after) {
-  return RenameDevicesHistory(AsDevices(before).Root(), AsDevices(after).Root());
+  XmlDocument counters = AsDevices(after);
+  NoteRenamedDevices(AsDevices(before).Root(), counters.Root());
+  return RenameDevicesHistory(counters.Root(), [] { return true; });
 }

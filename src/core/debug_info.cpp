@@ -27,6 +27,16 @@ void QDDebugInfo::AddWarning(int code, const QDWString& name, const QDWString& i
   warnings_.push_back({code, name, info, extra});
 }
 
+void QDDebugInfo::Follow(int resource, const QDWString& name, const QDWString& new_name) {
+  const auto is_its = [&](const Warning& one) {
+    return (one.code & 0xF000) == resource && one.name == name;
+  };
+  if (new_name.IsEmpty()) std::erase_if(warnings_, is_its);
+  for (Warning& one : warnings_) {
+    if (is_its(one)) one.name = new_name;
+  }
+}
+
 QDWString& QDDebugInfo::WarningStr(int index, QDWString& text) const {
   text = Name(index);
   text += L": ";

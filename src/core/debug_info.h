@@ -25,6 +25,8 @@ class QDDebugInfo {
   // `info` the place in it: the id of the element, or of the event. `extra` may be empty.
   void AddWarning(int code, const QDWString& name, const QDWString& info, const QDWString& extra);
   void Invalidate() { warnings_.clear(); }
+  // The document of that kind and name has another one, or none and is gone.
+  void Follow(int resource, const QDWString& name, const QDWString& new_name);
 
   int Size() const { return static_cast<int>(warnings_.size()); }
   // Of the warning of that index, which exists.

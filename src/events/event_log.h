@@ -33,10 +33,13 @@ struct EventActivation {
   bool IsFinished() const {
     return flags == (kEventActivated | kEventDeactivated | kEventAcknowledged);
   }
-  QDDateTime& TimeOf(EventStatus status) {
+  const QDDateTime& TimeOf(EventStatus status) const {
     return status == kEventActivated     ? activated
            : status == kEventDeactivated ? disabled
                                          : acknowledged;
+  }
+  QDDateTime& TimeOf(EventStatus status) {
+    return const_cast<QDDateTime&>(std::as_const(*this).TimeOf(status));
   }
 };
 

@@ -1,5 +1,6 @@
 #include "reports/page_editor.h"
 
+#include "reports/text_elements.h"
 #include "reports/text_style.h"
 
 namespace {
@@ -12,6 +13,23 @@ struct Axis {
   double PageBox::*length;
 };
 constexpr Axis kAxes[] = {{&PageBox::x, &PageBox::width}, {&PageBox::y, &PageBox::height}};
+
+// Where the one value begins in which two states of a page differ; 0 when they differ in more.
+size_t ChangedValueAt(std::string_view before, std::string_view after) {
+  const size_t shorter = std::min(before.size(), after.size());
+  const size_t same = std::ranges::mismatch(before, after).in1 - before.begin();
+  size_t rest = 0;
+  while (rest < shorter - same && before[before.size() - rest - 1] == after[after.size() - rest - 1]) {
+    ++rest;
+  }
+  for (const std::string_view text : {before, after}) {
+    if (text.substr(same, text.size() - rest - same).find('<') != text.npos) return 0;
+  }
+  const size_t bracket = before.rfind('>', same);
+  return bracket == before.npos || before.substr(bracket, same - bracket).find('<') != before.npos
+             ? 0
+             : bracket + 1;
+}
 
 }  // namespace
 
@@ -33,16 +51,19 @@ void PageEditor::Read(const XmlNode& page) {
 
 void PageEditor::AddUndoInfo(bool new_page) {
   if (new_page) undo_.clear();
-  Remember();
+  Remember(!new_page);
 }
 
-bool PageEditor::Remember() {
+bool PageEditor::Remember(bool is_typed) {
   XmlDocument document;
   document.Create(L"undo");
   page_.Write(*document.Root());
   QDString text;
   document.CreateXmlCode(text, false);
   if (!undo_.empty() && undo_.back().page == text) return false;
+  const size_t at = is_typed ? ChangedValueAt(undo_.back().page.View(), text.View()) : 0;
+  if (at != 0 && at == typed_at_ && undo_.size() > 1) undo_.pop_back();
+  typed_at_ = at;
   undo_.push_back({std::move(text), selection_});
   if (undo_.size() > kMostUndoSteps + 1) undo_.pop_front();
   return true;
@@ -54,6 +75,7 @@ void PageEditor::ControlUndo() {
   XmlDocument document;
   if (!IsActionUndoEnabled() || !document.Parse(undo_[undo_.size() - 2].page)) return;
   undo_.pop_back();
+  typed_at_ = 0;
   Read(*document.Node(L"page"));
   // The styles may have changed since: the present state is what was read.
   selection_ = std::move(undo_.back().selection);
@@ -233,6 +255,13 @@ void PageEditor::PasteElements(const XmlNode& clipboard) {
 
   selection_.clear();
   for (auto& element : pasted.elements) {
+    // Only a report has a period whose begin or end a date may show.
+    if (auto* date = dynamic_cast<QDCardDate*>(element.get()); date && &kind_ != &ReportKind()) {
+      if (date->field == QDCardDate::kBegin || date->field == QDCardDate::kEnd) {
+        date->field.Empty();
+        date->SetMoment(QDDateTime::UTC());
+      }
+    }
     element->InitializeId();
     element->LoadPictures();
     KeepOnPage(element->box);

@@ -27,8 +27,9 @@ class PageEditor {
   QDGlobalProperties& Properties() { return page_.properties; }
   const TemplatePage& Page() const { return page_; }
   QDCardControl* GetControlById(const QDWString& id) const { return page_.Find(id); }
-  // Remembers the page as it is now, unless that is how it was last. For a new page, as the state
-  // that nothing leads back from.
+  // Remembers the page as it is now, unless that is how it was last. Successive changes of one value,
+  // such as the letters of a text, are one step. For a new page, as the state that nothing leads back
+  // from.
   void AddUndoInfo(bool new_page);
 
   Orientation GetOrientation() const;
@@ -80,7 +81,7 @@ class PageEditor {
   };
 
   void Read(const XmlNode& page);
-  bool Remember();
+  bool Remember(bool is_typed = false);
   PageBox SelectionBounds() const;
   void KeepOnPage(PageBox& box) const;
 
@@ -89,4 +90,5 @@ class PageEditor {
   Orientation square_orientation_ = kTall;
   std::vector<QDWString> selection_;
   std::deque<Snapshot> undo_;  // the last is the present state
+  size_t typed_at_ = 0;        // where its page has the value that was changed last; 0: none alone
 };

@@ -127,8 +127,8 @@ void QDXmlTableEVE::AppendRows(std::string& out, const Record& record) const {
 }
 
 void QDXmlTableMOV::AppendHeaders(std::string& out) const {
-  AppendHeader(out, "BEGIN_DATE", 33, 33993_text);
-  AppendHeader(out, "END_DATE", 33, 33994_text);
+  AppendHeader(out, "BEGIN_DATE", 33, 64406_text);
+  AppendHeader(out, "END_DATE", 33, 64407_text);
   AppendHeader(out, "DURATION", 34, 32726_text);
 }
 

@@ -108,7 +108,7 @@ void QDDlgDriverDeviceCfg::InitDialogValues() {
 void QDDlgDriverDeviceCfg::InitializeDiscriminatorComboBox() {
   if (!(device_.Flags() & kFlagDiscriminable)) return Hide({kTariffBox, kDiscriminator});
   auto& list = Item<CComboBox>(kDiscriminator);
-  list.AddString(QDLoadString(32044));
+  list.AddString(QDLoadString(358));
   for (const FoundFile& file : FindFiles(QDMeridaneSetup::Get().CfgFile(L"*.XDCT"))) {
     list.AddString(file.name.substr(0, file.name.rfind(L'.')).c_str());
   }

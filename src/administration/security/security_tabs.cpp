@@ -32,9 +32,9 @@ constexpr ListColumn kRightColumns[] = {{Text(355)}, {Text(32104)}};
 constexpr Control kProfileControls[] = {
     {kProfilesBox, kGroupBox, Text(879)},
     {kProfileButtons.list, kList, {}, Rows(kNameColumn)},
-    {kProfileButtons.add, kImageButton, Text(881), {.image = 121}},
+    {kProfileButtons.add, kImageButton, Text(64401), {.image = 121}},
     {kProfileButtons.modify, kImageButton, Text(882), {.image = 125}},
-    {kProfileButtons.remove, kImageButton, Text(883), {.image = 123}},
+    {kProfileButtons.remove, kImageButton, Text(64402), {.image = 123}},
     {kRightsBox, kGroupBox},
     {kRights, kList, {}, Rows(kRightColumns)},
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kList = 5600;
+constexpr int kList = 5600;  // CDebugDlgBar::kListId
 constexpr int kBarId = 9450;
 constexpr int kFirstHeight = 130;
 constexpr ui::ListColumn kColumns[] = {{ui::Text(789)}};
@@ -43,7 +43,11 @@ RegistryKey Settings(const wchar_t* profile) {
 CDebugDlgBar::CDebugDlgBar() : CDialogBar(kDebugBar) {
   Bind(kList, list_);
   OnItem(kList, &CDebugDlgBar::ShowSource);
-  On(ui::Event::kFocus, kList, &CDebugDlgBar::ShowSource);
+  // A click gives the list the keyboard before it chooses its row: what counts is the choice after.
+  On(ui::Event::kFocus, kList, [this](const ui::Notice& notice) {
+    ui::Post(Handle(), [this, notice] { ShowSource(notice); });
+    return 0;
+  });
   OnDoubleClick(kList, &CDebugDlgBar::ShowSource);
 }
 
@@ -80,6 +84,11 @@ void CDebugDlgBar::ShowWarnings() {
   if (!was_shown_) SetDockSize(height_ > 0 ? height_ : kFirstHeight);
   was_shown_ = true;
   if (list_.GetItemCount() > 0) list_.Select(0);
+}
+
+void CDebugDlgBar::Follow(int resource, const QDWString& name, const QDWString& new_name) {
+  warnings_.Follow(resource, name, new_name);
+  UpdateWarningList();
 }
 
 void CDebugDlgBar::LoadState(const wchar_t* profile) {

@@ -19,6 +19,10 @@ class CDebugDlgBar : public CDialogBar {
   bool Create(CFrameWnd& frame);
   // Fills the list anew, opens the bar and chooses the first warning.
   void ShowWarnings();
+  // See QDDebugInfo::Follow.
+  void Follow(int resource, const QDWString& name, const QDWString& new_name);
+  // Gives the list the keyboard back, which a shown source has taken.
+  void TakeKeyboard() { GotoDlgCtrl(kListId); }
   // Its sizes, in the user's settings of the program.
   void LoadState(const wchar_t* profile);
   void SaveState(const wchar_t* profile) const;
@@ -27,6 +31,8 @@ class CDebugDlgBar : public CDialogBar {
   void OnBarClosed() override;
 
  private:
+  static constexpr int kListId = 5600;
+
   void UpdateWarningList();
   void ShowSource(const ui::Notice& notice);
 

@@ -13,6 +13,7 @@ enum : UINT {
   WM_IS_DIRTY = 1038,                // answers 1 while something is not saved
   WM_SAVE_AS_TEMPLATE = 1039,        // wParam: const wchar_t*, the name of the copy
   WM_SAVE_CFG = 1194,                // save what has changed
+  WM_VIEW_STAYS = 1197,              // after WM_SAVE_CFG: what was not saved is still to be edited
   WM_STOP_VIEW_UPDATES = 1195,       // stop, with all threads: the view is about to go
   WM_DROP_CHANGES = 1196,            // its document is gone: there is nothing to save
   WM_EVENTS_GROUPS_MODIFIED = 1227,  // these four: something that it may show has changed

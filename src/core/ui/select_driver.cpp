@@ -204,7 +204,7 @@ void QDSelectDriver::FillDiscriminators() {
   }
   std::ranges::stable_sort(names, [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
   auto& list = Item<CComboBox>(kDiscriminators);
-  list.AddString(QDLoadString(32044));
+  list.AddString(QDLoadString(358));
   for (const QDWString& name : names) list.AddString(name);
   list.SetCurSel(0);
   for (const int id : {int{kDiscriminators}, int{kDiscriminatorsBox}}) {

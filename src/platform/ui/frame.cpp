@@ -260,7 +260,8 @@ bool CDialogBar::Create(CFrameWnd& frame, Dock dock, const wchar_t* title, bool 
                                            Qt::RightDockWidgetArea, Qt::TopDockWidgetArea};
   auto* main = As<QMainWindow>(frame);
   auto* around = new ::Dock(*this, main);
-  around->setObjectName(ToQt(title));
+  // Stored places go by it: a title differs with the language.
+  around->setObjectName(QStringLiteral("Bar%1").arg(main->findChildren<QDockWidget*>().size()));
   around->setWindowTitle(ToQt(title));
   around->setWidget(Inner()->widget);
   if (!movable) around->setAllowedAreas(kAreas[dock]);
@@ -380,7 +381,7 @@ void CFrameWnd::AddToolBar(CToolBar& bar, const wchar_t* title) {
   bar.CreateChild(this, {0, {}}, {});
   auto* tool_bar = static_cast<QToolBar*>(bar.Inner()->widget.data());
   tool_bar->setWindowTitle(ToQt(title));
-  tool_bar->setObjectName(ToQt(title));
+  tool_bar->setObjectName(QStringLiteral("ToolBar%1").arg(tool_bars_.size()));
   main->addToolBar(tool_bar);
   tool_bars_.push_back(&bar);
 }

@@ -233,7 +233,9 @@ bool Native::eventFilter(QObject* object, QEvent* event) {
       if (object == input) owner->OnMouseLeave();
       break;
     case QEvent::ContextMenu:
-      if (object == input) {
+      // The key of menus is told at the outer part of lists and trees, a click at the inner one.
+      if (object == input || static_cast<QContextMenuEvent*>(event)->reason() ==
+                                 QContextMenuEvent::Keyboard) {
         owner->OnContextMenu(FromQt(static_cast<QContextMenuEvent*>(event)->globalPos()));
       }
       break;

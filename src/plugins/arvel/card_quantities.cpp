@@ -59,9 +59,9 @@ constexpr Row kReactivePowers[] = {
     {{933_text}, 4, L"(kVar)"}, {{34467_text}, 4, L"(kVar)"}, {{34468_text}, 4, L"(kVar)"}};
 constexpr Row kEnergies[] = {
     {{547_text}, 3, L"(kWh)", kEnergy},        {{521_text}, 3, L"(kVarhL)", kEnergy},
-    {{520_text}, 3, L"(kVarhC)", kEnergy},     {{32235_text}, 3, L"(Kva)", kEnergy},
+    {{520_text}, 3, L"(kVarhC)", kEnergy},     {{32235_text}, 3, L"(kVAh)", kEnergy},
     {{34391_text}, 3, L"(kWh -)", kEnergy},    {{34392_text}, 3, L"(kVarhL -)", kEnergy},
-    {{34393_text}, 3, L"(kVarhC -)", kEnergy}, {{34394_text}, 3, L"(Kva -)", kEnergy},
+    {{34393_text}, 3, L"(kVarhC -)", kEnergy}, {{34394_text}, 3, L"(kVAh -)", kEnergy},
 };
 constexpr Row kDemands[] = {
     {{271_text, 240_text}, 4, L"(kW)"},      {{271_text, 241_text}, 4, L"(Kva)"},

@@ -45,7 +45,7 @@ constexpr AlarmVariable kOfThreePhases[] = {
     {32, 269_text, kIII, 1000, L"(kVarh)", kCounter},
     {33, 270_text, kIII, 1000, L"(kVarh)", kCounter},
     {34, 241_text, kIII, 1000, L"(Kva)"},
-    {35, 271_text, kNoPhase, 1000, L"(Kv/Kva)"},
+    {35, 271_text, kNoPhase, 1000, L"(kW/kVA)"},
     {37, 272_text, kNoPhase, 1000, L"(A)"},
     {90, 122_text, kAnyPhase, 10, L"(V)"},
     {91, 126_text, kAnyPhase, 1000, L"(A)"},
@@ -71,7 +71,7 @@ constexpr AlarmVariable kOfOnePhase[] = {
     {11, 269_text, kIII, 1000, L"(kVarh)", kCounter},
     {12, 270_text, kIII, 1000, L"(kVarh)", kCounter},
     {13, 241_text, kIII, 1000, L"(Kva)"},
-    {14, 271_text, kNoPhase, 1000, L"(Kv/Kva)"},
+    {14, 271_text, kNoPhase, 1000, L"(kW/kVA)"},
 };
 
 // The first whose bit is set names the variant.

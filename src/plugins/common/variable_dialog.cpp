@@ -173,7 +173,7 @@ constexpr Control kUnitsControls[] = {
 };
 constexpr Control kOtherControls[] = {
     {kOthersBox, kGroupBox, Text(33896)},
-    {Measured::kSave, kCheckBox, Text(33856)},
+    {Measured::kSave, kCheckBox, Text(64403)},
     {Measured::kIncremental, kCheckBox, Text(34457)},
     {Measured::kAnalog, kCheckBox, Text(34775)},
 };

@@ -39,7 +39,7 @@ constexpr VariableDetail kDetails[] = {
     {34339_text, L"precision", detail_text::Decimals},
     {407_text, L"units", detail_text::Units},
     {33831_text, L"sampleMode", detail_text::SampleMode},
-    {33856_text, L"save", detail_text::YesOrNo},
+    {64403_text, L"save", detail_text::YesOrNo},
 };
 constexpr MapEditor::List kLists[] = {{3329_text, nullptr, 100, kColumns, kDetails}};
 constexpr const wchar_t* kElements[] = {

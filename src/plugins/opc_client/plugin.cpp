@@ -123,7 +123,7 @@ constexpr VariableDetail kDetails[] = {
     {34339_text, L"precision", FormatText},
     {407_text, L"units", detail_text::Units},
     {33831_text, L"sampleMode", detail_text::SampleMode},
-    {33856_text, L"save", detail_text::YesOrNo},
+    {64403_text, L"save", detail_text::YesOrNo},
     {34457_text, L"incremental", CounterText},
     {340_text, L"analog", detail_text::YesOrNo},
 };

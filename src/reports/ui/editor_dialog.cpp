@@ -52,6 +52,7 @@ void CDlgEditor::BindMessages() {
     if (state) frame_.Canvas().GetEditMenuState(*reinterpret_cast<EditMenuState*>(state));
   });
   on(WM_CONTROL_HIDE_WARNING, [this](WPARAM) { frame_.Canvas().ControlHideWarning(); });
+  on(WM_VIEW_STAYS, [this](WPARAM) { drops_changes_ = false; });
   on(WM_DROP_CHANGES, [this](WPARAM) { frame_.SetModified(false); });
   on(WM_STYLES_MODIFIED, [this](WPARAM) { frame_.StylesModified(); });
   for (const UINT message : {WM_EVENTS_GROUPS_MODIFIED, WM_SCREENS_MODIFIED, WM_REPORTS_MODIFIED}) {
@@ -100,12 +101,12 @@ void CDlgEditor::OnDestroy() {
 }
 
 bool CDlgEditor::Save() {
-  if (!frame_.IsModified()) return true;
+  if (!frame_.IsModified() || drops_changes_) return true;
   // Not by Confirm: Escape must not lose them.
   const int answer = AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this);
   if (answer == IDYES) return frame_.SaveReport();
   if (answer != IDNO) return frame_.SaveBesideStored();  // the program must end, and nobody answers
-  frame_.SetModified(false);
+  drops_changes_ = true;
   return true;
 }
 

@@ -34,4 +34,5 @@ class CDlgEditor : public CDialog {
 
   XmlDocument fields_;
   QDEditControlWnd frame_;
+  bool drops_changes_ = false;  // the user wants them lost, if the view really goes
 };
