@@ -8,6 +8,15 @@ namespace {
 
 constexpr int kLargest = 9999;
 
+// A field keeps the zeros that another variable's decimals have given it.
+std::wstring WithoutLastZeros(std::wstring_view text) {
+  if (text.find_first_of(L".,") != text.npos) {
+    text = text.substr(0, text.find_last_not_of(L'0') + 1);
+    if (text.ends_with(L'.') || text.ends_with(L',')) text.remove_suffix(1);
+  }
+  return std::wstring(text);
+}
+
 Words RangeDetail(int lowest, int highest = kLargest) {
   return QDFormat(Words(32926_text).text.Text(), lowest, highest);
 }
@@ -29,7 +38,12 @@ void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& 
   }
   list.SetCurSel(selected);
   UpdateAlarmControls();
+  ShowNumbers();
+}
 
+void AlarmFields::ShowNumbers() {
+  has_unit_ = Selected().code != 0;
+  const AlarmValues& values = read_;
   const double factor = Selected().factor;
   const double numbers[kFields] = {0, values.maximum / factor, values.minimum / factor,
                                    1.0 * values.delay, 1.0 * values.delay_off};
@@ -58,6 +72,8 @@ const AlarmVariable& AlarmFields::Selected() const {
 
 void AlarmFields::OnSelected() {
   selected_anew_ = true;
+  // An alarm that was off keeps the instrument's own numbers, which mean nothing without a variable.
+  if (!has_unit_ && Selected().code != 0) ShowNumbers();
   UpdateAlarmControls();
   if (Selected().kind != AlarmVariable::kCounter) return;
   for (const Field field : {kMinimum, kDelay, kDelayOff}) {
@@ -94,7 +110,7 @@ bool AlarmFields::Refuse(Field field, const Words& complaint, const Words& detai
 
 bool AlarmFields::IsNumber(Field field, int decimals, int complaint) {
   const QDWString text = Text(field);
-  return (IsValidNumber(text.Text(), decimals) && !(setup_.strict && text.IsEmpty())) ||
+  return (IsValidNumber(WithoutLastZeros(text.View()).c_str(), decimals) && !(setup_.strict && text.IsEmpty())) ||
          Refuse(field, complaint, {551_text, decimals});
 }
 
@@ -115,7 +131,7 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
   const auto holds = [this](bool (*rule)(double), int complaint, const Words& detail = {}) {
     for (const Field field : {kMaximum, kMinimum}) {
       const int own = field == kMaximum ? 659_text : 660_text;
-      if (!rule(Number(field))) return Refuse(field, complaint ? complaint : own, detail);
+      if (!IsUntouched(field) && !rule(Number(field))) return Refuse(field, complaint ? complaint : own, detail);
     }
     return true;
   };
@@ -142,7 +158,7 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
 }
 
 bool AlarmFields::CheckDelay(Field field, int heading, int complaint) {
-  return IsNumber(field, 0, heading) &&
+  return IsUntouched(field) || IsNumber(field, 0, heading) &&
          ((Number(field) >= 0 && Number(field) <= kLargest) || Refuse(field, complaint));
 }
 

@@ -67,6 +67,11 @@ class AlarmFields {
 
  private:
   const AlarmVariable& Selected() const;
+  // What was read, in the unit of the selected variable.
+  void ShowNumbers();
+  bool IsUntouched(Field field) const {
+    return !selected_anew_ && Text(field) == first_shown_[field];
+  }
   void UpdateAlarmControls();
   void Enable(Field field, bool enable, bool with_heading);
   QDWString Text(Field field) const { return dialog_.GetDlgItemText(setup_.ids[field]); }
@@ -84,4 +89,5 @@ class AlarmFields {
   std::array<QDWString, kFields> first_shown_;
   bool has_delay_off_ = false;
   bool selected_anew_ = false;
+  bool has_unit_ = false;  // the numbers that show have that of a variable
 };

@@ -185,14 +185,16 @@ bool LimitsDialog::IsValid(const Shown& shown) {
   const LimitsRules& rules = shown.page->rules;
   const std::optional<LimitFault> fault = CheckLimitsGroup(*shown.row, rules, Typed(shown));
   if (!fault) return true;
-  const Words& head = shown.row->head.IsEmpty() ? rules.head : shown.row->head;
+  const Words& head = !shown.row->head.IsEmpty() ? shown.row->head
+                      : !rules.head.IsEmpty()    ? rules.head
+                                                 : shown.row->title;
   QDWString message = Words(fault->reason).text;
   if (rules.message) {
     message = rules.message(*shown.row, fault->field, message);
   } else if (!head.IsEmpty()) {
     message = QDFormat(L"%s\n\n%s", head.text.Text(), message.Text());
   }
-  if (table_.shows_refused_page) ShowPageOf(shown.ids[fault->field]);
+  ShowPageOf(shown.ids[fault->field]);
   RefuseField(shown.ids[fault->field], message);
   return false;
 }

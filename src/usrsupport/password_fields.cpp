@@ -49,10 +49,18 @@ void PasswordFields::Show(bool enabled, int password) {
 }
 
 void PasswordFields::OnEnabled() {
+  // The number that an open instrument happens to hold is nobody's password.
+  if (IsEnabled() && !was_enabled_) {
+    for (const int id : {kPassword, kConfirmation}) dialog_.SetDlgItemText(id, L"");
+  }
   for (const int id : {kPassword, kConfirmation}) dialog_.EnableDlgItem(id, IsEnabled());
 }
 
 bool PasswordFields::Check() {
+  if (IsEnabled() && dialog_.GetDlgItemText(kPassword).IsEmpty()) {
+    dialog_.RefuseField(kPassword, 33061_text);
+    return false;
+  }
   if (!IsEnabled() || dialog_.GetDlgItemText(kPassword) == dialog_.GetDlgItemText(kConfirmation)) {
     return true;
   }

@@ -91,7 +91,7 @@ std::vector<LimitsRow> UsualLimitRows(std::wstring_view keys) {
 }
 
 LimitsRules UsualLimitRules() {
-  return {.accepts_100 = true, .side_by_side = true, .head = 3329_text};
+  return {.accepts_100 = true, .side_by_side = true};
 }
 
 LimitsTable UsualLimits(const UsualLimitsPage& general, const UsualLimitsPage& powers) {

@@ -163,6 +163,11 @@ bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
   edited_.demand_period = loaded_.demand_period;
   if (DemandCode() == 0) return true;
   const int period = edited_.demand_period = ReadInt(GetDlgItemText(kPeriod));
+  // What the user has left alone is not judged.
+  if (period == loaded_.demand_period && edited_.demand_code == loaded_.demand_code &&
+      edited_.window == loaded_.window) {
+    return true;
+  }
   if (period >= period_bound) return Refuse(kPeriod, 32928_text);
   return (period >= 1 && period <= kLongestPeriod) || Refuse(kPeriod, 321_text);
 }

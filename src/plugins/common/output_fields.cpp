@@ -38,18 +38,22 @@ Cell OutputFields::Show(std::vector<AlarmVariable> variables, const OutputValues
   if (!variables_.empty()) {
     list.SetCurSel(std::max(list.FindItemData(values.code), 0));
     FillRanges(dialog_.Item<CComboBox>(Id(kType)), current, values.type);
-    for (const auto& [field, raw] :
-         {std::pair(kZero, values.zero), {kFullScale, values.full_scale}}) {
-      QDWString text;
-      FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
-      dialog_.SetDlgItemText(Id(field), text);
-    }
+    ShowNumbers();
     UpdateControls();
   }
   const auto labelled = [this](Field field) { return LabelAbove(Heading(field), Id(field)); };
   return Row{Sized(9, Column{kTextHeightGap, kHalfSmallGap, Put(Caption())}),
              Sized(40, labelled(kVariable)), labelled(kZero), labelled(kFullScale),
              labelled(kType)};
+}
+
+void OutputFields::ShowNumbers() {
+  has_unit_ = Selected().code != 0;
+  for (const auto& [field, raw] : {std::pair(kZero, read_.zero), {kFullScale, read_.full_scale}}) {
+    QDWString text;
+    FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
+    dialog_.SetDlgItemText(Id(field), text);
+  }
 }
 
 const AlarmVariable& OutputFields::Selected() const {
@@ -63,6 +67,8 @@ void OutputFields::UpdateControls() {
 
 void OutputFields::OnSelected() {
   picked_ = true;
+  // Without a variable the numbers were the instrument's own.
+  if (!has_unit_ && Selected().code != 0) ShowNumbers();
   UpdateControls();
 }
 

@@ -36,6 +36,8 @@ class OutputFields {
   int Heading(Field field) const { return Id(field) + kFields; }
   int Caption() const { return Heading(kFields); }
   const AlarmVariable& Selected() const;
+  // What was read, in the unit of the selected variable.
+  void ShowNumbers();
   double Number(Field field) const;
   void UpdateControls();
   bool Refuse(Field field, const QDWString& complaint);
@@ -45,6 +47,7 @@ class OutputFields {
   std::vector<AlarmVariable> variables_;
   OutputValues read_, values_;
   bool picked_ = false;
+  bool has_unit_ = false;  // the numbers that show have that of a variable
 };
 
 // The two ranges of an analog channel, of a current or of a voltage.

@@ -46,7 +46,6 @@ LimitsTable Limits(QDDriverDevice&) {
   general.insert(general.begin() + 1, {L"VN", 32929_text, L"(V)", Sides::kBoth});
   AddBothDirections(table.pages.back(), L"PF");
   AddBothDirections(table.pages.back(), L"AP IP CP VA");
-  table.shows_refused_page = true;
   return table;
 }
 
