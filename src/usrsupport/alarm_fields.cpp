@@ -158,7 +158,8 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
 }
 
 bool AlarmFields::CheckDelay(Field field, int heading, int complaint) {
-  return IsUntouched(field) || IsNumber(field, 0, heading) &&
+  if (IsUntouched(field)) return true;
+  return IsNumber(field, 0, heading) &&
          ((Number(field) >= 0 && Number(field) <= kLargest) || Refuse(field, complaint));
 }
 
