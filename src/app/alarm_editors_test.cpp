@@ -148,7 +148,8 @@ TEST_F(AlarmEditors, WriteOnlyWhatWasChangedAndCouldBeSaved) {
     _wmkdir(kEventsFile);
     user.Click(IDOK);
   });
-  script.OnMessage(61702, IDCANCEL);
+  // The editor stays, and the user gives it up there.
+  script.OnMessage(61702, IDCANCEL).On<Events>([](User& user) { user.Click(IDCANCEL); });
   Choose(kEventsCommand);
   EXPECT_EQ(root_.Read(LogOf(L"Old")), "log");
   EXPECT_EQ(CountInDiary(kEventsChanged), 0);

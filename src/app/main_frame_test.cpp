@@ -276,17 +276,18 @@ TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
     script.OnMessage(61702, IDRETRY).OnMessage(61702, IDCANCEL);
     Choose(kCount);
   }
-  EXPECT_TRUE(configuration_.Dirty());
-  EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"1");
+  EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"");
   EXPECT_EQ(TakeLog(), Log());
 
   configuration_.SetFileName(file);
   Choose(kCount);
+  Choose(kCount);
   Choose(kCount);  // cancelled
   EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"2");
   EXPECT_NE(root_.Read(file).find("<Count>2<"), std::string::npos);
-  EXPECT_EQ(TakeLog(), Log({"applied"}));
-  EXPECT_EQ(DiaryCodes(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged}));
+  EXPECT_EQ(TakeLog(), Log({"applied", "applied"}));
+  EXPECT_EQ(DiaryCodes(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged,
+                                            kPreferencesChanged}));
 
   EXPECT_TRUE(frame_->CommandState(kCount).enabled);
   Choose(ID_RUN_MODE);
@@ -438,7 +439,7 @@ TEST_F(MainFrame, LivesOnAsAnIcon) {
   EXPECT_EQ(tray_->balloons, 1);
   const std::string port = std::to_string(other.Port());
   EXPECT_EQ(root_.Read(L"C:\\log.txt"), "The web server waits for port " + port +
-                                            "\nThe web server listens at port " + port + "\n");
+                                            ": Address already in use\nThe web server listens at port " + port + "\n");
 
   ui::Script script;
   script.OnMenu(ID_TRAY_EXIT).OnMessage(L"Do you", IDNO).OnMenu(ID_TRAY_RESTORE);

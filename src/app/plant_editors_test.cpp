@@ -143,13 +143,14 @@ TEST_F(PlantEditors, HistoryTakesANewNameOnlyOnceThatIsSaved) {
 
   configuration_.SetFileName(L"C:\\plant\\Cfg");  // a folder cannot be written
   RenameTheMeter(IDOK);
-  script_.OnMessage(61702, IDCANCEL);
+  script_.OnMessage(61702, IDCANCEL).On<QDDlgDeviceSystemCfg>(Clicks(IDCANCEL));
   Choose(kDevicesCommand);
   EXPECT_TRUE(HasHistory(L"Meter") && HasVoltage("Meter"));
   EXPECT_EQ(CountInDiary(kDevicesChanged), 0);
 
   configuration_.SetFileName(kFile);
-  EXPECT_TRUE(frame_->ReloadAll(601));
+  RenameTheMeter(IDOK);
+  Choose(kDevicesCommand);
   EXPECT_TRUE(HasHistory(L"Pump") && HasVoltage("Pump"));
   EXPECT_EQ(CountInDiary(kDevicesChanged), 1);
 }

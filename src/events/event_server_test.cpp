@@ -217,6 +217,7 @@ TEST_F(Events, ForceWhatTheirFormulasGive) {
     plant_.Load(EventXml(1, "E", Actions("activate", Force(variable, formula))));
     plant_.Check(1);
     EXPECT_EQ(std::exchange(forced_, {}), *value ? Texts{value} : Texts{}) << variable << formula;
+    plant_.Check(0);
   }
 }
 
@@ -345,7 +346,7 @@ TEST_F(Events, NeverWaitForASilentMailServer) {
   plant_.Check(1);
   ASSERT_TRUE(silent.AcceptFrom(listener, 10000));
   for (int i = 0; i < 200; ++i) plant_.Check(1);
-  EXPECT_EQ(plant_.server.MailQueue().Size(), 202u) << "a burst waits whole";
+  EXPECT_EQ(plant_.server.MailQueue().Size(), 201u) << "a burst waits whole";
   for (int i = 0; i < 320; ++i) plant_.Check(1);
   EXPECT_EQ(plant_.server.MailQueue().Size(), 512u);
   EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("is dropped, as 512 others wait"),

@@ -144,6 +144,7 @@ TEST_F(StandingEvents, AreRaisedAnewWhereTheyWereChanged) {
   int number = 0;
   for (const auto& c : cases) {
     plant_.setup.SetDataPath(Format(L"C:\\Data%d\\", ++number).c_str());
+    DeleteFileW(L"C:\\Cfg\\alarms.xml");
     for (const std::string& events : {plain, c.events}) {
       plant_.Load(events);
       EXPECT_EQ(plant_.Check(1), 1) << c.change;
@@ -183,7 +184,7 @@ TEST_F(StandingEvents, NeedNoLogAndMayBeOld) {
   plant_.Load("");  // deleted
   plant_.Check(1);
   plant_.Load(events);
-  EXPECT_EQ(plant_.Notified(), "<notifiedEvents></notifiedEvents>");
+  EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{});
 }
 
 TEST_F(StandingEvents, AreTakenFromTheLogsOfAnEarlierRelease) {

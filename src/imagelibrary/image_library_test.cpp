@@ -181,6 +181,9 @@ TEST_F(ImageLibrary, MovesAndCopiesByDragging) {
       {L"Yard", L"Tank", false, 0, L"(Hall Pump Valve)(Yard(Tank Pump))"},
   };
   for (const auto& c : cases) {
+    for (const wchar_t* name : {L"Pump", L"Valve"}) {
+      DeleteFileW(QDFormat(L"C:\\Images\\%s.img", name));
+    }
     root.Write(kTreeFile, "<root></root>");
     Fill();
     Script script;

@@ -1,5 +1,7 @@
 #include "remote/tcp_socket.h"
 
+#include <cerrno>
+
 #include "platform/system/threads.h"
 
 namespace {
@@ -96,8 +98,10 @@ int QDTcpSocket::Send(const void* data, int length) {
 void QDTcpSocket::Close() {
   const unsigned int closing = handle_.exchange(INVALID_SOCKET);
   if (closing == INVALID_SOCKET) return;
+  const int reason = errno;  // of the failure for which it is closed
   if (ShutdownSending(closing)) WaitReadable(closing, kFarewellMs);
   closesocket(closing);
+  errno = reason;
 }
 
 bool QDTcpSocket::Connected() const {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kList = 5600;  // CDebugDlgBar::kListId
+constexpr int kList = 5600;
 constexpr int kBarId = 9450;
 constexpr int kFirstHeight = 130;
 constexpr ui::ListColumn kColumns[] = {{ui::Text(789)}};
@@ -45,7 +45,7 @@ CDebugDlgBar::CDebugDlgBar() : CDialogBar(kDebugBar) {
   OnItem(kList, &CDebugDlgBar::ShowSource);
   // A click gives the list the keyboard before it chooses its row: what counts is the choice after.
   On(ui::Event::kFocus, kList, [this](const ui::Notice& notice) {
-    ui::Post(Handle(), [this, notice] { ShowSource(notice); });
+    if (!takes_keyboard_) ui::Post(Handle(), [this, notice] { ShowSource(notice); });
     return 0;
   });
   OnDoubleClick(kList, &CDebugDlgBar::ShowSource);
@@ -84,6 +84,12 @@ void CDebugDlgBar::ShowWarnings() {
   if (!was_shown_) SetDockSize(height_ > 0 ? height_ : kFirstHeight);
   was_shown_ = true;
   if (list_.GetItemCount() > 0) list_.Select(0);
+}
+
+void CDebugDlgBar::TakeKeyboard() {
+  takes_keyboard_ = true;
+  GotoDlgCtrl(kList);
+  takes_keyboard_ = false;
 }
 
 void CDebugDlgBar::Follow(int resource, const QDWString& name, const QDWString& new_name) {

@@ -22,7 +22,7 @@ class CDebugDlgBar : public CDialogBar {
   // See QDDebugInfo::Follow.
   void Follow(int resource, const QDWString& name, const QDWString& new_name);
   // Gives the list the keyboard back, which a shown source has taken.
-  void TakeKeyboard() { GotoDlgCtrl(kListId); }
+  void TakeKeyboard();
   // Its sizes, in the user's settings of the program.
   void LoadState(const wchar_t* profile);
   void SaveState(const wchar_t* profile) const;
@@ -31,8 +31,6 @@ class CDebugDlgBar : public CDialogBar {
   void OnBarClosed() override;
 
  private:
-  static constexpr int kListId = 5600;
-
   void UpdateWarningList();
   void ShowSource(const ui::Notice& notice);
 
@@ -41,4 +39,5 @@ class CDebugDlgBar : public CDialogBar {
   CListCtrl list_;
   int height_ = 0;  // of the last time, for the first time that it shows; 0: unknown
   bool was_shown_ = false;
+  bool takes_keyboard_ = false;  // without showing the source again
 };

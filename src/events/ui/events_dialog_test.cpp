@@ -110,6 +110,7 @@ TEST_F(EventDialogs, ChangeNothingUnlessTheUserDoesAndConfirms) {
         page.Pick(kActions, 0);
         page.Press(VK_ESCAPE);
       })
+      .OnMessage(L"Do you want to save the changes?", IDNO)
       .On<Events>(PressOk);
   EXPECT_EQ(EditEvents(), IDCANCEL);
   EXPECT_EQ(XmlOf(events_.Root()), before);

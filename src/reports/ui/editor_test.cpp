@@ -205,13 +205,19 @@ TEST_F(Editor, SavesBesideWhatWasStoredWhenTheProgramEndsBeforeAnAnswer) {
 }
 
 TEST_F(Editor, LeavesOneFileOfANameWhateverIdItHad) {
-  for (const char* head : {"<name>Bill</name>", "<id>7</id><name>Source</name>",
-                           "<id>..\\out</id><name>Bill</name><dpiFont>0</dpiFont>"}) {
+  constexpr int kNewId = 36;
+  const struct {
+    const char* head;
+    int id_length;
+  } cases[] = {{"<name>Bill</name>", kNewId},
+               {"<id>7</id><name>Source</name>", 1},  // a renaming that was cut short
+               {"<id>..\\out</id><name>Bill</name><dpiFont>0</dpiFont>", kNewId}};
+  for (const auto& [head, id_length] : cases) {
     root_.Write(kBill, Format("<reportLayout>%s</reportLayout>", head));
     Open(L"Bill");
     ASSERT_TRUE(Frame().SaveReport());
     ASSERT_EQ(Files().size(), 1u) << head;
-    EXPECT_EQ(Files()[0].Find(L".Bill"), 36) << head;
+    EXPECT_EQ(Files()[0].Find(L".Bill"), id_length) << head;
     DeleteFileW(FindDocumentFile(L"Bill", L".XRPT"));
   }
 }
