@@ -189,8 +189,14 @@ bool QDHttpClient::TakeChallenge() {
   return is_digest;
 }
 
+// A refusal's body is short. One that is not, or does not end, goes with its connection.
 void QDHttpClient::DropBody() {
-  while (Fill()) continue;
+  constexpr size_t kLongestRefusal = 64 << 10;
+  constexpr uint32_t kRefusalLimitMs = 5000;
+  socket_.LimitReceiving(kRefusalLimitMs);
+  size_t dropped = 0;
+  while (dropped <= kLongestRefusal && Fill()) dropped += ready_.size();
+  if (dropped > kLongestRefusal) Cancel();
 }
 
 int QDHttpClient::Read(unsigned char* buffer, int count) {

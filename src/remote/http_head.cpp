@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/system/threads.h"
+
 HttpHead::State HttpHead::Receive(QDTcpSocket& socket) {
   // Only what belongs to the text may be taken, so look before taking.
   char piece[8192];
@@ -20,10 +22,13 @@ HttpHead::State HttpHead::Receive(QDTcpSocket& socket) {
 }
 
 HttpHead::State HttpHead::ReceiveAll(QDTcpSocket& socket) {
-  constexpr int kSilenceLimitMs = 20000;
+  constexpr uint32_t kLimitMs = 20000;
   Clear();
+  const uint32_t begin = GetTickCount();
   for (;;) {
-    const int ready = WaitReadable(socket, kSilenceLimitMs);
+    const uint32_t passed = GetTickCount() - begin;
+    if (passed >= kLimitMs) return kPartial;
+    const int ready = WaitReadable(socket, static_cast<int>(kLimitMs - passed));
     if (ready <= 0) return ready == 0 ? kPartial : kEnded;
     const State state = Receive(socket);
     if (state != kPartial) return state;

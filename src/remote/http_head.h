@@ -23,7 +23,7 @@ class HttpHead {
   // Takes what the socket has, and waits when it has nothing. kEnded: the peer has ended, or the
   // connection failed.
   State Receive(QDTcpSocket& socket);
-  // Takes all of it, unless the peer is silent for 20 s: kPartial.
+  // Takes all of it, unless that lasts longer than 20 s: kPartial.
   State ReceiveAll(QDTcpSocket& socket);
   const std::string& Text() const { return text_; }
 
