@@ -6,7 +6,6 @@
 #include "support/driver_types.h"
 #include "support/protected_password.h"
 #include "tools/base64.h"
-#include "tools/dates/date_text.h"
 #include "tools/encodings.h"
 #include "tools/guid.h"
 #include "tools/xml/xml_nodes.h"
@@ -18,19 +17,10 @@ QDMeridaneGuids* guids_instance = nullptr;
 
 constexpr int kMostPasswordBytes = 511;
 
-// The computer's zone as the zone files name it.
+// The computer's zone, or a listed one with the same time, as the zone files name it.
 QDWString FindOlsonTimeZone() {
-  TIME_ZONE_INFORMATION now;
-  if (GetTimeZoneInformation(&now) == TIME_ZONE_ID_INVALID) return {};
-  const auto is_ours = [&](const std::wstring& name) {
-    return name == now.DaylightName || name == now.StandardName;
-  };
-  for (const TimeZoneKey& zone : TimeZoneKeys()) {
-    if (is_ours(zone.daylight) || is_ours(zone.standard)) {
-      return Win32TimeZoneToOlsonTimeZone(zone.key.c_str());
-    }
-  }
-  return {};
+  if (const TimeZoneKey* zone = ListedLocalZone()) return zone->olson.c_str();
+  return Utf8ToWide(TimeZone::Local().Name()).c_str();
 }
 
 QDString Utf8Value(const XmlNode& node, const wchar_t* path) {

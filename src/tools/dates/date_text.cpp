@@ -108,17 +108,3 @@ double AdjustToSamplePeriod(double time, double period) {
   const double fraction = std::modf(time / period, &whole);
   return period * (fraction > kAlmostOne ? whole + 1 : whole);
 }
-
-const wchar_t* Win32TimeZoneToOlsonTimeZone(const wchar_t* name) {
-  for (const TimeZoneNames& zone : TimeZoneTable()) {
-    if (std::wcscmp(zone.key, name) == 0) return zone.olson;
-  }
-  return L"";
-}
-
-const wchar_t* OlsonTimeZoneToWin32TimeZone(const wchar_t* name) {
-  for (const TimeZoneNames& zone : TimeZoneTable()) {
-    if (std::wcscmp(zone.olson, name) == 0) return zone.key;
-  }
-  return L"";
-}

@@ -27,8 +27,3 @@ int DaysOfMonth(const QDDateTime& time);
 // The start of the sampling period that holds a time, both in seconds (QDDateTime::toDouble). The
 // period 31 is a calendar month.
 double AdjustToSamplePeriod(double time, double period);
-
-// The other name of a zone: that of the registry ("Romance Standard Time") or of the zone files
-// ("Europe/Brussels"). Letter case counts. An empty text when the table lacks the zone.
-const wchar_t* Win32TimeZoneToOlsonTimeZone(const wchar_t* name);
-const wchar_t* OlsonTimeZoneToWin32TimeZone(const wchar_t* name);

@@ -23,9 +23,8 @@ constexpr bool HasFixedScales(uint32_t model, int firmware) {
 
 // The computer's own, unless the name is a known one.
 REG_TZI_FORMAT ZoneOf(const wchar_t* olson) {
-  const std::wstring_view key = OlsonTimeZoneToWin32TimeZone(olson);
   for (const TimeZoneKey& zone : TimeZoneKeys()) {
-    if (zone.key == key) return zone.tzi;
+    if (zone.olson == olson) return zone.tzi;
   }
   return TimeZone::Local().Rules();
 }

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -73,11 +72,15 @@ class TimeZone {
   int64_t ToLocal(int64_t utc) const;
   int64_t ToUtc(int64_t local) const;
 
-  // The rules that hold from now on, and their text in the zone file.
+  // Whether both wall clocks show the same from that time (UTC) on.
+  bool HasSameClock(const TimeZone& other, int64_t from) const;
+
+  // The rules that hold from now on.
   const REG_TZI_FORMAT& Rules() const { return rules_; }
-  const std::string& RuleText() const { return rule_text_; }
   // "Europe/Madrid"; empty when it is not known.
   const std::string& Name() const { return name_; }
+  // Where the zone files lie, with a slash at its end.
+  static std::string Folder();
 
  private:
   friend struct TimeZoneBuilder;
@@ -91,7 +94,6 @@ class TimeZone {
   int64_t OffsetAt(int64_t time, int64_t Span::*begin) const;
 
   std::string name_;
-  std::string rule_text_;
   std::vector<Span> spans_;  // never empty
   REG_TZI_FORMAT rules_;
   mutable std::atomic<size_t> last_span_ = 0;  // where the last question was answered
@@ -104,34 +106,19 @@ int64_t LocalToUtcTime(int64_t local);
 // changed, when there is none such.
 bool SetLocalTimeZone(const std::string& name);
 
-// The fixed table of zones: the registry's key name and the name in the zone files.
-struct TimeZoneNames {
-  const wchar_t* key;
-  const wchar_t* olson;
-};
-std::span<const TimeZoneNames> TimeZoneTable();
-
 // What the registry holds of a zone, below ...\CurrentVersion\Time Zones\<key>.
 struct TimeZoneKey {
   std::wstring key;
+  std::wstring olson;     // its name in the zone files
   std::wstring display;   // "Display"
   std::wstring standard;  // "Std"
   std::wstring daylight;  // "Dlt"
   REG_TZI_FORMAT tzi;     // "TZI"
+  std::shared_ptr<const TimeZone> zone;
 };
-// Every zone of the table that this machine knows, sorted by key name. Made once.
+// Every zone of a fixed list that this machine knows, sorted by key name. Made once.
 const std::vector<TimeZoneKey>& TimeZoneKeys();
 
-constexpr DWORD TIME_ZONE_ID_UNKNOWN = 0;
-constexpr DWORD TIME_ZONE_ID_STANDARD = 1;
-constexpr DWORD TIME_ZONE_ID_DAYLIGHT = 2;
-constexpr DWORD TIME_ZONE_ID_INVALID = 0xFFFFFFFF;
-
-struct TIME_ZONE_INFORMATION : REG_TZI_FORMAT {
-  std::wstring StandardName;
-  std::wstring DaylightName;
-};
-// The computer's zone with the names of its registry key. A zone that the table lacks takes the
-// names of a listed one with the same rules, of the same continent if there is one. Answers the
-// season that holds now, TIME_ZONE_ID_UNKNOWN in a zone without seasons.
-DWORD GetTimeZoneInformation(TIME_ZONE_INFORMATION* zone);
+// The one that is, or keeps the same time as, the computer's zone: of several the nearest, as
+// Brussels is for Madrid. Null when there is none; TimeZone::Local().Name() tells the zone then.
+const TimeZoneKey* ListedLocalZone();

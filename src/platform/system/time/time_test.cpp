@@ -36,6 +36,9 @@ TEST(TimeZone, KnowsBothHoursOfEachChangeOfClock) {
       // Ireland's file calls its winter the special season.
       {"Europe/Dublin", At(2040, 7, 1, 12), At(2040, 7, 1, 13), At(2040, 7, 1, 12)},
       {"CET-1CEST,M3.5.0,M10.5.0/3", At(2024, 7, 1, 12), At(2024, 7, 1, 14), At(2024, 7, 1, 12)},
+      // Without dates, those of the system's library.
+      {"CET-1CEST", At(2024, 7, 1, 12), At(2024, 7, 1, 14), At(2024, 7, 1, 12)},
+      {"CET-1CEST", At(2024, 3, 5, 12), At(2024, 3, 5, 13), At(2024, 3, 5, 12)},
   };
   for (const auto& c : cases) {
     const auto zone = TimeZone::Load(c.zone);
@@ -74,24 +77,28 @@ TEST(TimeZone, GivesTheRegistryItsRules) {
   EXPECT_EQ(romance->tzi.StandardDate.wHour, 3);
 }
 
-TEST(TimeZone, NamesTheComputersZoneByAListedOne) {
-  struct {
+TEST(TimeZone, FindsAListedOneForTheComputersZone) {
+  const struct {
     const char* zone;
-    int bias;
-    const wchar_t* standard;
-    bool seasons;
+    const wchar_t* olson;
+    const wchar_t* key;
   } cases[] = {
-      {"America/New_York", 300, L"Eastern Standard Time", true},
-      {"Europe/Madrid", -60, L"Central European Standard Time", true},
-      {"Asia/Kolkata", -330, L"India Standard Time", false},
-      {"Etc/UTC", 0, L"Etc/UTC", false},
+      {"America/New_York", L"America/New_York", L"Eastern Standard Time"},
+      {"Europe/Madrid", L"Europe/Brussels", L"Romance Standard Time"},
+      {"Europe/London", L"Europe/Dublin", L"GMT Standard Time"},
+      {"Europe/Lisbon", L"Europe/Dublin", L"GMT Standard Time"},
+      {"Atlantic/Canary", L"Europe/Dublin", L"GMT Standard Time"},
+      {"Africa/Johannesburg", L"Africa/Harare", L"South Africa Standard Time"},
+      // Not Casablanca, whose clocks change with Ramadan.
+      {"Africa/Algiers", L"Africa/Lagos", L"W. Central Africa Standard Time"},
+      {"Asia/Kolkata", L"Asia/Calcutta", L"India Standard Time"},
+      {"Etc/UTC", L"", L""},
   };
   for (const auto& c : cases) {
     ASSERT_TRUE(SetLocalTimeZone(c.zone));
-    TIME_ZONE_INFORMATION zone;
-    EXPECT_EQ(GetTimeZoneInformation(&zone) != TIME_ZONE_ID_UNKNOWN, c.seasons) << c.zone;
-    EXPECT_EQ(zone.Bias, c.bias) << c.zone;
-    EXPECT_EQ(zone.StandardName, c.standard);
+    const TimeZoneKey* listed = ListedLocalZone();
+    EXPECT_EQ(listed ? listed->olson : L"", c.olson) << c.zone;
+    EXPECT_EQ(listed ? listed->key : L"", c.key) << c.zone;
   }
 }
 

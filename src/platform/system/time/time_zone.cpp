@@ -72,11 +72,17 @@ struct ZoneRule {
     if (in.peek() == EOF) return IsOffset(standard);
     if (!Name(in)) return false;
     daylight = standard + 3600;
-    if (in.peek() != ',') {
+    if (in.peek() != ',' && in.peek() != EOF) {
       if (!Offset(in, daylight)) return false;
       daylight = -daylight;
     }
     if (!IsOffset(standard) || !IsOffset(daylight)) return false;
+    if (in.peek() == EOF) {
+      // The dates that the system's library takes when there are none.
+      to_daylight = {.month = 3, .week = 2};
+      to_standard = {.month = 11, .week = 1};
+      return has_seasons = true;
+    }
     has_seasons = Change(in, to_daylight) && Change(in, to_standard) && in.peek() == EOF;
     // Ireland's file calls its winter the special season.
     if (daylight < standard) {
@@ -160,12 +166,12 @@ class Bytes {
   size_t at_ = 0;
 };
 
-std::string ZoneFolder() {
+}  // namespace
+
+std::string TimeZone::Folder() {
   const char* folder = std::getenv("TZDIR");
   return folder && *folder ? std::string(folder) + "/" : "/usr/share/zoneinfo/";
 }
-
-}  // namespace
 
 struct TimeZoneBuilder {
   TimeZone* zone;
@@ -182,7 +188,6 @@ struct TimeZoneBuilder {
   bool AddRule(const std::string& text, int64_t after) {
     ZoneRule rule;
     if (!rule.Parse(text)) return false;
-    zone->rule_text_ = text;
     zone->rules_ = rule.Registry();
     if (!rule.has_seasons) {
       AddSpan(after, rule.standard);
@@ -254,7 +259,7 @@ struct TimeZoneBuilder {
 
   static std::shared_ptr<const TimeZone> Load(const std::string& name) {
     if (name.empty() || name.find("..") != std::string::npos) return nullptr;
-    const std::string folder = ZoneFolder();
+    const std::string folder = TimeZone::Folder();
     const std::string path = name[0] == '/' ? name : folder + name;
     auto zone = std::make_shared<TimeZone>();
     TimeZoneBuilder builder{zone.get()};
@@ -330,6 +335,18 @@ int64_t TimeZone::OffsetAt(int64_t time, int64_t Span::*begin) const {
 
 int64_t TimeZone::ToLocal(int64_t utc) const { return utc + OffsetAt(utc, &Span::begin); }
 int64_t TimeZone::ToUtc(int64_t local) const { return local - OffsetAt(local, &Span::local_begin); }
+
+bool TimeZone::HasSameClock(const TimeZone& other, int64_t from) const {
+  const auto next = [from](const TimeZone& zone) {
+    return std::upper_bound(zone.spans_.begin() + 1, zone.spans_.end(), from,
+                            [](int64_t t, const Span& span) { return t < span.begin; });
+  };
+  return ToLocal(from) == other.ToLocal(from) &&
+         std::equal(next(*this), spans_.end(), next(other), other.spans_.end(),
+                    [](const Span& a, const Span& b) {
+                      return a.begin == b.begin && a.offset == b.offset;
+                    });
+}
 
 int64_t UtcToLocalTime(int64_t utc) { return TimeZone::Local().ToLocal(utc); }
 int64_t LocalToUtcTime(int64_t local) { return TimeZone::Local().ToUtc(local); }

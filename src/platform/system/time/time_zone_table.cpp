@@ -1,10 +1,22 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <numbers>
+#include <sstream>
 
 #include "platform/system/time/time.h"
 
 namespace {
+
+// The registry's key name and the name in the zone files.
+struct TimeZoneNames {
+  const wchar_t* key;
+  const wchar_t* olson;
+};
 
 constexpr TimeZoneNames kZones[] = {
     {L"Tonga Standard Time", L"Pacific/Tongatapu"},
@@ -106,9 +118,11 @@ std::vector<TimeZoneKey> ReadTimeZoneKeys() {
     if (!zone) continue;
     TimeZoneKey key;
     key.key = key.standard = key.daylight = names.key;
+    key.olson = names.olson;
     key.daylight.replace(key.daylight.find(L"Standard"), 8, L"Daylight");
     key.display = DisplayName(zone->Rules().Bias, names.olson);
     key.tzi = zone->Rules();
+    key.zone = zone;
     keys.push_back(std::move(key));
   }
   std::sort(keys.begin(), keys.end(),
@@ -116,52 +130,76 @@ std::vector<TimeZoneKey> ReadTimeZoneKeys() {
   return keys;
 }
 
-// How well a listed zone speaks for `zone`: 0 not at all, 3 when it is the zone itself.
-int Likeness(const TimeZone& zone, const TimeZone& listed) {
-  if (zone.Name() == listed.Name()) return 3;
-  if (zone.RuleText().empty() || zone.RuleText() != listed.RuleText()) return 0;
-  const std::string continent = zone.Name().substr(0, zone.Name().find('/') + 1);
-  return !continent.empty() && listed.Name().starts_with(continent) ? 2 : 1;
+// In degrees, north and east.
+struct Place {
+  double latitude, longitude;
+};
+
+// "+4024" or "-0034115": degrees of so many digits, minutes, and maybe seconds.
+double Degrees(const std::string& text, size_t digits) {
+  const auto number = [&](size_t at, size_t count) {
+    return at < text.size() ? std::atoi(text.substr(at, count).c_str()) : 0;
+  };
+  const double degrees =
+      number(1, digits) + number(1 + digits, 2) / 60.0 + number(3 + digits, 2) / 3600.0;
+  return text[0] == '-' ? -degrees : degrees;
 }
 
-const wchar_t* KeyOf(const TimeZone& zone) {
-  const wchar_t* key = nullptr;
-  int best = 0;
-  for (const TimeZoneNames& names : kZones) {
-    const std::shared_ptr<const TimeZone> listed = TimeZone::Load(Narrow(names.olson));
-    const int likeness = listed ? Likeness(zone, *listed) : 0;
-    if (likeness > best) {
-      best = likeness;
-      key = names.key;
-    }
+// Of the zones' towns, as far as the machine's list has them.
+std::map<std::string, Place> ReadPlaces() {
+  std::map<std::string, Place> places;
+  std::ifstream file(TimeZone::Folder() + "zone.tab");
+  for (std::string line; std::getline(file, line);) {
+    std::istringstream in(line);
+    std::string country, at, name;
+    if (line.starts_with('#') || !(in >> country >> at >> name)) continue;
+    const size_t east = at.find_first_of("+-", 1);
+    if (east != at.npos) places[name] = {Degrees(at, 2), Degrees(at.substr(east), 3)};
   }
-  return key;
+  return places;
+}
+
+// Older names lead to the present ones, which the places have.
+std::string PresentName(const std::string& name) {
+  std::error_code failed;
+  const std::string folder = std::filesystem::canonical(TimeZone::Folder(), failed).string() + "/";
+  const std::string path = std::filesystem::canonical(folder + name, failed).string();
+  return path.starts_with(folder) ? path.substr(folder.size()) : name;
+}
+
+// Good enough to compare.
+double Distance(const Place& a, const Place& b) {
+  const double radians = std::numbers::pi / 180;
+  const double east = std::remainder(a.longitude - b.longitude, 360) *
+                      std::cos((a.latitude + b.latitude) / 2 * radians);
+  return std::hypot(a.latitude - b.latitude, east);
 }
 
 }  // namespace
-
-std::span<const TimeZoneNames> TimeZoneTable() { return kZones; }
 
 const std::vector<TimeZoneKey>& TimeZoneKeys() {
   static const std::vector<TimeZoneKey> keys = ReadTimeZoneKeys();
   return keys;
 }
 
-DWORD GetTimeZoneInformation(TIME_ZONE_INFORMATION* information) {
+const TimeZoneKey* ListedLocalZone() {
   const TimeZone& zone = TimeZone::Local();
-  static_cast<REG_TZI_FORMAT&>(*information) = zone.Rules();
-  information->StandardName.assign(zone.Name().begin(), zone.Name().end());
-  information->DaylightName = information->StandardName;
-  if (const wchar_t* name = KeyOf(zone)) {
-    for (const TimeZoneKey& key : TimeZoneKeys()) {
-      if (key.key != name) continue;
-      information->StandardName = key.standard;
-      information->DaylightName = key.daylight;
-    }
+  const std::vector<TimeZoneKey>& keys = TimeZoneKeys();
+  for (const TimeZoneKey& key : keys) {
+    if (key.zone->Name() == zone.Name()) return &key;
   }
-  if (zone.Rules().DaylightDate.wMonth == 0) return TIME_ZONE_ID_UNKNOWN;
-  const int64_t now = std::time(nullptr);
-  const int64_t standard_minutes = -(zone.Rules().Bias + zone.Rules().StandardBias);
-  return zone.ToLocal(now) - now == standard_minutes * 60 ? TIME_ZONE_ID_STANDARD
-                                                          : TIME_ZONE_ID_DAYLIGHT;
+  const std::map<std::string, Place> places = ReadPlaces();
+  const auto distance = [&](const TimeZoneKey& key) {
+    const auto from = places.find(PresentName(zone.Name()));
+    const auto to = places.find(PresentName(key.zone->Name()));
+    constexpr double kFarthest = 360;
+    return from == places.end() || to == places.end() ? kFarthest
+                                                      : Distance(from->second, to->second);
+  };
+  const TimeZoneKey* nearest = nullptr;
+  for (const TimeZoneKey& key : keys) {
+    if (!key.zone->HasSameClock(zone, std::time(nullptr))) continue;
+    if (!nearest || distance(key) < distance(*nearest)) nearest = &key;
+  }
+  return nearest;
 }
