@@ -44,7 +44,8 @@ constexpr Customs kCustoms[] = {
     {"tr", 0x041F, L",", L".", L".", kDayFirst, kMonday, L"\u20BA"},
     {"ru", 0x0419, L",", L"\u00A0", L".", kDayFirst, kMonday, L"\u20BD"},
     {"sv", 0x041D, L",", L"\u00A0", L"-", kYearFirst, kMonday, L"kr"},
-    {"", 0x0409, L".", L",", L"/", kMonthFirst, kSunday, L"$"},
+    {"en_US", 0x0409, L".", L",", L"/", kMonthFirst, kSunday, L"$"},
+    {"", 0x0409, L".", L",", L"/", kDayFirst, kMonday, L"$"},
 };
 
 // The language of a category of the environment, the way the C library chooses it.
