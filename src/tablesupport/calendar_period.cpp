@@ -1,6 +1,7 @@
 #include "tablesupport/calendar_period.h"
 
 #include "tablesupport/document.h"
+#include "tools/dates/local_days.h"
 #include "tools/texts/locale_information.h"
 #include "tools/texts/text_id.h"
 
@@ -28,11 +29,9 @@ const Grouping* GroupingOf(const QDString& word) {
   return nullptr;
 }
 
-QDDateTime ToUtc(const QDDateTime& local) { return local.Valid() ? local.LTC2UTC() : local; }
-
 // The month counts from 0, and may be one of the following year.
 QDDateTime FirstOfMonth(int year, int month) {
-  return ToUtc(QDDateTime(year + month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0));
+  return FromDayClock(QDDateTime(year + month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0));
 }
 
 }  // namespace
@@ -53,12 +52,13 @@ TimeRange Grouping::Around(const QDDateTime& utc) const {
   }
   const QDDateTime day(local.Year(), local.Month(), local.Day(), 0, 0, 0, 0, 0);
   const int before = (LocaleInformationWide().WeekPosition(day) - 1) % days;
-  return {ToUtc(Shifted(day, -before * kDay)), ToUtc(Shifted(day, (days - before) * kDay))};
+  return {FromDayClock(Shifted(day, -before * kDay)),
+          FromDayClock(Shifted(day, (days - before) * kDay))};
 }
 
 QDDateTime Grouping::Moved(const QDDateTime& utc, int direction) const {
-  const QDDateTime local = utc.UTC2LTC();
-  if (days) return ToUtc(Shifted(local, direction * days * kDay));
+  const QDDateTime local = ToDayClock(utc);
+  if (days) return FromDayClock(Shifted(local, direction * days * kDay));
   // A period that a request began in its middle is left for a whole one at the turn of the year.
   const int month = local.Month() - 1 + direction * months;
   if (month < 0) return FirstOfMonth(local.Year() - 1, 12 - months);
@@ -76,14 +76,24 @@ bool CalendarPeriod::Complete() {
 
 TimeRange CalendarPeriod::Previous(Future future) const {
   if (const Grouping* grouping = GroupingOf(group_by)) return {grouping->Moved(begin, -1), begin};
-  QDDateTime earlier = Shifted(begin, -Seconds());
+  QDDateTime earlier = MovedByLength(begin, -1);
   if (future == kNotIntoFuture && earlier > QDDateTime::UTC()) earlier.Invalidate();
   return {earlier, begin};
 }
 
 TimeRange CalendarPeriod::Next() const {
   const Grouping* grouping = GroupingOf(group_by);
-  return {end, grouping ? grouping->Moved(end, 1) : Shifted(end, Seconds())};
+  return {end, grouping ? grouping->Moved(end, 1) : MovedByLength(end, 1)};
+}
+
+// A range of whole days is moved by days, over a change of clock too.
+QDDateTime CalendarPeriod::MovedByLength(const QDDateTime& time, int direction) const {
+  const QDDateTime first = ToDayClock(begin), last = ToDayClock(end);
+  if (first.Seconds() % kDay != 0 || last.Seconds() % kDay != 0) {
+    return Shifted(time, direction * Seconds());
+  }
+  const int64_t length = int64_t{last.Seconds()} - first.Seconds();
+  return FromDayClock(Shifted(ToDayClock(time), direction * length));
 }
 
 void CalendarPeriod::AppendTitle(std::string& out) const {
@@ -95,9 +105,9 @@ void CalendarPeriod::AppendTitle(std::string& out) const {
   }
   if (grouping->is_named) AppendTextId(out, grouping->text);
   AppendTextDate(out, begin, grouping->first_day);
-  // A day of 23 hours ends a week in spring: the day before is found in local time.
+  // A day of 23 hours ends a week in spring: the day before is found on the clock of days.
   if (grouping->last_day) {
-    AppendTextDate(out, ToUtc(Shifted(end.UTC2LTC(), -kDay)), grouping->last_day);
+    AppendTextDate(out, FromDayClock(Shifted(ToDayClock(end), -kDay)), grouping->last_day);
   }
 }
 

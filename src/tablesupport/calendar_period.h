@@ -58,4 +58,7 @@ struct CalendarPeriod : TimeRange {
   std::string_view RowPattern() const;
 
   QDString group_by = "WEEK";
+
+ private:
+  QDDateTime MovedByLength(const QDDateTime& time, int direction) const;
 };

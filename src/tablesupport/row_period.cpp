@@ -46,7 +46,11 @@ void RowPeriod::AppendButton(std::string& out, const CalendarPeriod& period,
     options.push_back({seconds == current, std::move(text), Param("period", seconds)});
   };
   offer(kAutomatic, OptionText(753_text));
-  if (stored_) offer(stored_, OptionText(757_text, stored_ / kMinute));
+  if (stored_ % kMinute != 0) {
+    offer(stored_, OptionText(64301_text, stored_));
+  } else if (stored_) {
+    offer(stored_, OptionText(757_text, stored_ / kMinute));
+  }
   for (const auto& [seconds, text, parameter] : kOffers) {
     if (stored_ <= 1 || seconds <= stored_ || seconds >= period.Seconds()) continue;
     offer(seconds, parameter ? OptionText(text, parameter) : OptionText(text));

@@ -1,5 +1,6 @@
 #include "tools/dates/date_time.h"
 
+#include "tools/dates/local_days.h"
 #include "tools/dates/machine_clock.h"
 #include "tools/texts/locale_information.h"
 
@@ -200,7 +201,7 @@ void QDDateTime::AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* or
   if (!Valid() || span.TotalSeconds() <= 0) return;
   const Period period = PeriodOf(span);
   if (period != kSeconds) {
-    *this = PeriodStart(UTC2LTC(), period).LTC2UTC();
+    *this = FromDayClock(PeriodStart(UTC2LTC(), period));
     return;
   }
   const uint32_t length = static_cast<uint32_t>(span.TotalSeconds());
@@ -212,7 +213,7 @@ void QDDateTime::AdjustToPeriod(const QDDateTimeSpan& span, const QDDateTime* or
 QDDateTime QDDateTime::PeriodEnd(const QDDateTimeSpan& span) const {
   const Period period = PeriodOf(span);
   if (period == kSeconds) return *this + span;
-  return NextPeriodStart(PeriodStart(UTC2LTC(), period), period).LTC2UTC();
+  return FromDayClock(NextPeriodStart(PeriodStart(UTC2LTC(), period), period));
 }
 
 void QDDateTime::AdjustToEndPeriod(const QDDateTimeSpan& span) {

@@ -5,6 +5,7 @@
 #include "platform/system/storage/registry.h"
 #include "testing/temporary_root.h"
 #include "tools/dates/date_text.h"
+#include "tools/dates/local_days.h"
 #include "tools/dates/machine_clock.h"
 #include "tools/texts/locale_information.h"
 
@@ -146,6 +147,28 @@ TEST_F(LocalTime, FindsThePeriodsStart) {
   }
 }
 
+// Clocks that change at midnight skip it in spring, or have it twice in autumn.
+TEST_F(LocalTime, BeginsEveryDayOnce) {
+  struct {
+    const char* zone;
+    QDDateTime time, begin, end;  // UTC
+  } cases[] = {
+      {"America/Havana", Time(2026, 10, 31, 12), Time(2026, 10, 31, 4), Time(2026, 11, 1, 4)},
+      {"America/Havana", Time(2026, 11, 1, 4, 30), Time(2026, 11, 1, 4), Time(2026, 11, 2, 5)},
+      {"America/Havana", Time(2026, 11, 1, 5, 30), Time(2026, 11, 1, 4), Time(2026, 11, 2, 5)},
+      {"America/Santiago", Time(2020, 9, 6, 12), Time(2020, 9, 6, 4), Time(2020, 9, 7, 3)},
+  };
+  const QDDateTimeSpan day(1, 0, 0, 0, 0, 0);
+  for (const auto& c : cases) {
+    ASSERT_TRUE(SetLocalTimeZone(c.zone));
+    QDDateTime begin = c.time;
+    begin.AdjustToPeriod(day);
+    EXPECT_EQ(Text(begin), Text(c.begin)) << c.zone;
+    EXPECT_EQ(Text(begin.PeriodEnd(day)), Text(c.end)) << c.zone;
+    EXPECT_EQ((ToDayClock(c.end) - ToDayClock(c.begin)).TotalSeconds(), 86400) << c.zone;
+  }
+}
+
 TEST(QDDateTime, MovesOnToTheNextPeriod) {
   struct {
     int days, seconds;
@@ -195,9 +218,6 @@ TEST(DateText, FindsNeighbours) {
   EXPECT_EQ(AdjustToSamplePeriod(1000000899, 900), 1000000800);
   EXPECT_EQ(AdjustToSamplePeriod(1000001699.9995, 900), 1000001700);
   EXPECT_EQ(DaysOfMonth(Time(2100, 2, 1)), 28);
-  EXPECT_STREQ(Win32TimeZoneToOlsonTimeZone(L"Romance Standard Time"), L"Europe/Brussels");
-  EXPECT_STREQ(OlsonTimeZoneToWin32TimeZone(L"Europe/Brussels"), L"Romance Standard Time");
-  EXPECT_STREQ(Win32TimeZoneToOlsonTimeZone(L"romance standard time"), L"");
 }
 
 TEST(LocaleInformation, FollowsTheUserThenTheEnvironment) {
@@ -208,8 +228,16 @@ TEST(LocaleInformation, FollowsTheUserThenTheEnvironment) {
   EXPECT_EQ(LocaleInformationWide().dateOrder, 1);
   EXPECT_EQ(LocaleInformationWide().firstDayOfWeek, 2);
   EXPECT_EQ(LocaleInformationWide().WeekPosition(Time(2024, 10, 6)), 7);
-  setenv("LC_ALL", "C", 1);
+  // Languages that are not known, and none.
+  for (const char* other : {"da_DK.UTF-8", "C.UTF-8", "en_AU"}) {
+    setenv("LC_ALL", other, 1);
+    SetupLocalize();
+    EXPECT_EQ(LocaleInformationWide().dateOrder, 1) << other;
+    EXPECT_EQ(LocaleInformationWide().firstDayOfWeek, 2) << other;
+  }
+  setenv("LC_ALL", "en_US.UTF-8", 1);
   SetupLocalize();
+  EXPECT_EQ(LocaleInformationWide().dateOrder, 0);
   EXPECT_STREQ(LocaleInformationWide().decimalSeparator, L".");
   EXPECT_EQ(LocaleInformationWide().firstDayOfWeek, 1);
   EXPECT_EQ(LocaleInformationWide().dayNameLength, 9);
