@@ -39,7 +39,7 @@ void QDDayTypeCalendar::Load(const XmlNode& calendar, const XmlNode& day_types) 
   for (const XmlNode* year : calendar.Childs()) {
     if (year->Tag() == L"year" && IsShown(NumberOf(*year))) LoadYear(*year);
   }
-  anchor_ = GetDateValue();
+  anchor_.Invalidate();
   modified_ = false;
 }
 
@@ -104,13 +104,13 @@ bool QDDayTypeCalendar::OnReflect(const ui::Notice& notice, LRESULT&) {
   const QDDateTime current = GetDateValue();
   const bool shift = notice.key == VK_SHIFT;
   if (notice.event == ui::Event::kItem && shift) {
+    if (!anchor_.Valid()) anchor_ = current;
     ForDays(std::min(anchor_, current), std::max(anchor_, current),
             [this](const QDDateTime& date) { Paint(date, brush_); });
   } else if (notice.event == ui::Event::kDoubleClick) {
     anchor_ = current;
     Paint(current, brush_);
-  } else if (notice.event == ui::Event::kItem ||
-             (notice.event == ui::Event::kSelect && !shift && current.Year() != anchor_.Year())) {
+  } else if (notice.event == ui::Event::kItem) {
     anchor_ = current;
   }
   return false;

@@ -5,8 +5,9 @@
 #include "tools/xml/xml_document.h"
 
 // A year calendar on which the user gives days their day type, for tariffs and time tables. A
-// double click paints a day, a Shift-click all days from the one that was clicked last. Day types
-// count from 0 in the order of their element; -1 is none, and painting with it clears.
+// double click paints a day, a Shift-click all days from the one that was clicked last, in whatever
+// year. Day types count from 0 in the order of their element; -1 is none, and painting with it
+// clears.
 class QDDayTypeCalendar : public CYear {
  public:
   // Once the window exists. `day_types` outlives it. Days of unknown types stay clear.
@@ -31,7 +32,7 @@ class QDDayTypeCalendar : public CYear {
   const XmlNode* day_types_ = nullptr;
   std::vector<const XmlNode*> types_;
   int brush_ = -1;
-  QDDateTime anchor_;
+  QDDateTime anchor_;  // the day that was clicked last
   bool modified_ = false;
 };
 

@@ -213,20 +213,29 @@ void CYear::PaintMonth(CDC& dc, unsigned month) const {
           SystemColour(Colour::kGreyText));
   }
   const year_month shown = Year() / static_cast<int>(month);
-  for (Day day = shown / 1; day <= Day(shown / last); ++day) PaintDay(dc, day);
+  for (Day day = shown / 1; day <= Day(shown / last); ++day) {
+    // A style may be as white as the window.
+    dc.SetFont(CFont(L"", -size, IsStyled(day) ? CFont::kBold : CFont::kPlain));
+    PaintDay(dc, day);
+  }
+}
+
+bool CYear::IsStyled(Day day) const {
+  const auto style = styles_.find(day);
+  return style != styles_.end() && colours_.contains(style->second);
 }
 
 void CYear::PaintDay(CDC& dc, Day day) const {
   const RECT place = Place(day);
   COLORREF back = SystemColour(Colour::kWindow);
-  const auto style = styles_.find(day);
-  const bool styled = style != styles_.end() && colours_.contains(style->second);
-  if (styled) back = colours_.at(style->second);
+  const bool is_styled = IsStyled(day);
+  if (is_styled) back = colours_.at(styles_.at(day));
   if (day == current_) back = selected_colour_.value_or(back);
   const RECT tile{place.left, place.top, place.right - 1, place.bottom - 1};
   dc.FillRect(tile, back);
-  // A white style must differ from none.
-  if (styled && back == SystemColour(Colour::kWindow)) dc.FrameRect(tile, kBandColour);
+  if (is_styled && back == SystemColour(Colour::kWindow)) {
+    dc.FrameRect(tile, SystemColour(Colour::kShadow));
+  }
   const Colour text = !IsEnabled(day) ? Colour::kShadow
                       : IsDark(back)  ? Colour::kSelectedText
                                       : Colour::kText;

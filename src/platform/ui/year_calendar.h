@@ -9,8 +9,8 @@
 #include "tools/dates/date_time.h"
 
 // The twelve months of a year, with arrows to the other years. Every day may have a style, by name,
-// whose colour it shows. One day is the current one, and its year is the one shown. The window's
-// text stands before the year. Of a QDDateTime only the date counts.
+// whose colour it shows, with bold digits. One day is the current one, and its year is the one
+// shown. The window's text stands before the year. Of a QDDateTime only the date counts.
 //
 // The control changes no style itself. It tells, with the new current date in place:
 //   ui::Event::kSelect       the user made another day the current one
@@ -72,6 +72,7 @@ class CYear : public CWnd {
   RECT Place(Day day) const;
   std::optional<Day> DayAt(POINT point) const;
   bool IsEnabled(Day day) const;
+  bool IsStyled(Day day) const;
   void MoveTo(Day day);
   void MoveByYears(int years);
   void Tell(ui::Event event, bool shift = false);
