@@ -4,6 +4,7 @@
 
 #include "core/ui/formula_wizard.h"
 #include "tools/format.h"
+#include "tools/identifiers.h"
 #include "tools/texts/string_table.h"
 #include "tools/xml/xml_nodes.h"
 #include "toolsmfc/field_checks.h"
@@ -237,6 +238,10 @@ bool QDDlgVirtualSetupNewModifyVariable::CheckNames() {
       RefuseField(field, (QDLoadString(if_invalid) += L"#, ., :, @").Text());
       return false;
     }
+  }
+  if (touched_.contains(kName) && !HasPairedBrackets(TextOf(kName).View())) {
+    RefuseField(kName, 32764_text);
+    return false;
   }
   const auto is_free = [this](const wchar_t* element, int field) {
     return !FindChild(group_.Node(L"variables"), L"variable", element, TextOf(field), &variable_);

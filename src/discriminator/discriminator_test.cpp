@@ -234,7 +234,8 @@ TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {
   using Hour = CDlgAddModifyHourType;
   script.On<CDlgHourTypes>(
       [](User& user) { user.Click(kAdd), ModifyFirst(user), user.Click(kRemove); });
-  for (const auto& [name, message] : {std::pair{L"", 477}, {L"a@b", 32764}, {L"Peak", 466}}) {
+  for (const auto& [name, message] :
+       {std::pair{L"", 477}, {L"a@b", 32764}, {L"a]", 32764}, {L"Peak", 466}}) {
     script.On<Hour>(Enters(kHourName, name)).OnMessage(message);
   }
   script.On<Hour>([](User& user) { user.Click(kHourSwatch), Enters(kHourName, L"peak")(user); })
@@ -324,6 +325,28 @@ TEST_F(TariffEditor, PaintsTheCalendarAndKeepsYearsThatItCannotShow) {
             "<year><year>2010</year><month1><day31>H</day31></month1></year>"
             "<year><year>2011</year></year><year><year>2012</year>"
             "<month3><day9>H</day9><day10>W</day10><day12>W</day12></month3></year></calendar>");
+}
+
+TEST_F(TariffEditor, PaintsARangeOverTheTurnOfTheYear) {
+  day.Node(L"calendar")->Reset();
+  Script script;
+  script.On<CDlgCalendar>([](User& user) {
+    auto& year = user.Window().Item<CYear>(kYear);
+    const auto click = [&](const QDDateTime& date, int keys) {
+      user.ClickAt(kYear, Middle(year.DayRect(date)), keys);
+    };
+    year.SetDateValue(Date(2012, 6, 1));
+    user.Pick(kBrushes, 0);
+    click(Date(2012, 12, 30), 0);
+    user.ClickAt(kYear, Middle(year.ArrowRect(true)));
+    click(Date(2013, 1, 2), MK_SHIFT);
+    user.Click(IDOK);
+  });
+  EXPECT_EQ(CDlgCalendar(nullptr, day.Node(L"calendar"), Days()).DoModal(), IDOK);
+  EXPECT_EQ(XmlOf(day.Node(L"calendar")),
+            "<calendar><year><year>2012</year><month12><day30>W</day30><day31>W</day31></month12>"
+            "</year><year><year>2013</year><month1><day1>W</day1><day2>W</day2></month1></year>"
+            "</calendar>");
 }
 
 TEST_F(TariffEditor, FastSelectionTakesBothFormsOfDayTypesAndOnlyItsMonths) {

@@ -230,10 +230,12 @@ bool TypeFields::Check(CDialog& dialog, int empty_text, int characters_text) con
     name_taken |= other->Value(L"name") == name;
     colour_taken |= ReadColor(other->Value(L"color")) == swatch.Color();
   }
-  // The name of an hour type ends at the "@" in "Day.XDCT@Peak:Meter.AE".
-  const bool cuts_variables = type.Tag() == L"hour" && name.Find(L'@') >= 0;
-  const int fault = name.IsEmpty()                             ? empty_text
-                    : !IsValidId(name, true) || cuts_variables ? 32764_text
+  // Hour types stand in "[Day.XDCT@Peak:Meter.AE]", behind the "@".
+  const bool is_valid = type.Tag() == L"hour"
+                            ? IsValidVariablePart(name, true) && name.Find(L'@') < 0
+                            : IsValidId(name, true);
+  const int fault = name.IsEmpty() ? empty_text
+                    : !is_valid    ? 32764_text
                     : name.View().find_first_of(L"\"\\,") != std::wstring_view::npos
                         ? characters_text
                     : name_taken && name != type.Value(L"name") ? 466_text

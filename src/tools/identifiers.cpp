@@ -55,6 +55,19 @@ bool IsValidId(const wchar_t* text, bool allow_spaces) {
   return !IsReserved(text);
 }
 
+bool HasPairedBrackets(std::wstring_view name) {
+  int open = 0;
+  for (const wchar_t unit : name) {
+    if (unit == '[') ++open;
+    if (unit == ']' && --open < 0) return false;
+  }
+  return open == 0;
+}
+
+bool IsValidVariablePart(const wchar_t* text, bool allow_spaces) {
+  return IsValidId(text, allow_spaces) && HasPairedBrackets(text);
+}
+
 bool NormalizeId(QDWString& text) {
   for (int i = 0; i < text.GetLength(); ++i) {
     if (IsForbidden(text[i])) text.SetAt(i, L'_');

@@ -39,6 +39,12 @@ TEST(Identifiers, NamesMustServeAsFileNames) {
     EXPECT_EQ(IsValidId(c.name, false), c.valid) << c.name;
     EXPECT_EQ(IsValidId(c.name, true), c.valid_with_spaces) << c.name;
   }
+  for (const wchar_t* paired : {L"M[1]", L"M [1[a]][]"}) {
+    EXPECT_TRUE(IsValidVariablePart(paired, true)) << paired;
+  }
+  for (const wchar_t* unpaired : {L"M[1", L"M]1[", L"M 1]", L"M/1"}) {
+    EXPECT_FALSE(IsValidVariablePart(unpaired, true)) << unpaired;
+  }
   const wchar_t* mended[][2] = {{L"a/b:c", L"a_b_c"}, {L"lpt2", L"L_P_T_2"}, {L"con", L"C_O_N"}};
   for (const auto& c : mended) {
     QDWString name = c[0];

@@ -87,13 +87,24 @@ void QDTokenProducer::GetToken(QDToken& token) {
 
 void QDTokenProducer::GetVariableDevice(QDToken& token) {
   const int bracket = position_++;
-  const int end = text_.Find(L']', position_);
+  const int end = ClosingBracket();
   if (end > position_) {
     token.Set(text_.Mid(position_, end - position_), position_, kTokenVariable, kNumericOperand);
   } else {
     token.Set(L"", bracket, kTokenInvalid, kNoOperand);
   }
   position_ = end < 0 ? text_.GetLength() : end + 1;
+}
+
+// The one that closes the bracket before the current position, or -1. Names may have brackets of
+// their own; of one whose brackets don't pair, as older names may be, the first one ends it.
+int QDTokenProducer::ClosingBracket() const {
+  int open = 1;
+  for (int i = position_; i < text_.GetLength(); ++i) {
+    if (At(i) == '[') ++open;
+    if (At(i) == ']' && --open == 0) return i;
+  }
+  return text_.Find(L']', position_);
 }
 
 void QDTokenProducer::GetVarOrFunction(QDToken& token) {

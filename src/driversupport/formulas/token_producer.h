@@ -46,6 +46,7 @@ class QDTokenProducer {
 
   void InitFunctions();
   void GetVariableDevice(QDToken& token);
+  int ClosingBracket() const;
   void GetVarOrFunction(QDToken& token);
   void GetConstant(QDToken& token);
 

@@ -128,9 +128,9 @@ bool QDEventEditor::IsAccepted(int field, int question, const QDWString& fault) 
 
 bool QDEventEditor::IsValidName(int field, int empty_text, bool is_taken, int taken_text) {
   if (!IsFilled(field, empty_text)) return false;
-  const int fault = !IsValidId(GetDlgItemText(field), true) ? 32764_text
-                    : is_taken                              ? taken_text
-                                                            : 0;
+  const int fault = !IsValidVariablePart(GetDlgItemText(field), true) ? 32764_text
+                    : is_taken                                        ? taken_text
+                                                                      : 0;
   if (fault) RefuseField(field, fault);
   return !fault;
 }

@@ -99,7 +99,7 @@ bool UserVariableDialog::Refuse(int id, const QDWString& message) {
 bool UserVariableDialog::CheckNames(bool plain_name) {
   const QDWString id = GetDlgItemText(kId), name = GetDlgItemText(kName);
   if (id.IsEmpty()) return Refuse(kId, QDLoadString(34215));
-  if (!IsValidId(id, false)) return Refuse(kId, WithForbiddenCharacters(34216_text));
+  if (!IsValidVariablePart(id, false)) return Refuse(kId, WithForbiddenCharacters(34216_text));
   if (name.IsEmpty()) return Refuse(kName, QDLoadString(34217));
   if (plain_name && !IsValidId(name, true)) {
     return Refuse(kName, WithForbiddenCharacters(34218_text));
