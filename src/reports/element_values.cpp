@@ -1,6 +1,5 @@
 #include "reports/element_values.h"
 
-#include <cmath>
 #include <set>
 
 AnalysedFormulas::Formula& AnalysedFormulas::Get(const QDWString& text) {
@@ -70,6 +69,7 @@ std::optional<double> ElementValues::Evaluate(const QDWString& text, int wanted,
   double value = 0;
   int result_type = kNoOperand;
   const int code = evaluator.Evaluate(value, result_type);
-  if ((code != 0 && code != kProvisional) || !std::isfinite(value)) return {};
+  // Without a period its functions give 1; that is no reason to show nothing.
+  if (code != 0 && (code != kProvisional || evaluator.LacksValue())) return {};
   return value;
 }

@@ -30,21 +30,51 @@ void ExchangeLook(ElementFields& fields, QDCardReportGraph::Variable& variable) 
   fields.Number(L"width", variable.width, 1, QDCardReportGraph::kWidest);
 }
 
-// Begins the range so many of its own lengths earlier, calendar periods if it is one. Returns the
-// seconds by which such a length is asked for.
-int ReachBack(TimeRange& range, int lengths) {
+struct Bars {
+  std::vector<TimeRange> periods;
+  int seconds;  // how long they are said to be
+};
+
+// The range and what precedes it in its own length, which is that of a calendar period if it is
+// one. The earliest comes first.
+Bars BarsUpTo(const TimeRange& range, int count) {
+  CalendarPeriod period{range, "USER"};
+  int64_t seconds = range.Seconds();
   for (const Grouping& grouping : Groupings()) {
     const TimeRange around = grouping.Around(range.begin);
     if (around.begin != range.begin || around.end != range.end) continue;
-    for (int i = 0; i < lengths && grouping.Moved(range.begin, -1).Valid(); ++i) {
-      range.begin = grouping.Moved(range.begin, -1);
-    }
-    return (grouping.days + std::min(grouping.months * 31, 365)) * 86400;
+    period.group_by = grouping.word;
+    seconds = (grouping.days + std::min(grouping.months * 31, 365)) * 86400;
   }
-  const int64_t length = range.Seconds();
-  const int64_t possible = std::min<int64_t>(lengths, range.begin.Seconds() / length);
-  range.begin = QDDateTime::FromSeconds(range.begin.Seconds() - possible * length);
-  return static_cast<int>(std::min<int64_t>(length, INT_MAX));
+  std::vector<TimeRange> periods = {range};
+  for (int i = 1; i < count; ++i) {
+    static_cast<TimeRange&>(period) = period.Previous(CalendarPeriod::kAlsoIntoFuture);
+    if (!period.begin.Valid()) break;
+    periods.push_back(period);
+  }
+  std::ranges::reverse(periods);
+  return {std::move(periods), static_cast<int>(std::min<int64_t>(seconds, INT_MAX))};
+}
+
+// A record for each bar, summed up as formulas get it.
+void LoadBars(QDLoggerData& data, const Bars& bars, const QDLoggerInfo& info) {
+  QDLoggerData stored;
+  stored.Setup(info);
+  stored.SelectData(bars.periods.front().begin, bars.periods.back().end);
+  data.Setup(stored.Info());
+  data.SetPeriod({0, 0, 0, bars.seconds, 0, 0});
+  const int variables = static_cast<int>(std::min(data.Info().NVars(), stored.Info().NVars()));
+  for (const TimeRange& period : bars.periods) {
+    const QDLoggerData::CDataRecord* sum = stored.DataRecord(period.begin, period.end);
+    if (!sum) continue;
+    QDLoggerData::CDataRecord bar = data.NewRecord(period.begin);
+    for (int i = 0; i < variables; ++i) {
+      if (!sum->IsValid(i)) continue;
+      QDValue value;
+      sum->Value(i, value);
+      bar.SetValue(i, value);
+    }
+  }
 }
 
 }  // namespace
@@ -103,10 +133,19 @@ void QDCardReportGraph::ApplyStyle(TextStyles& styles) {
 void QDCardReportGraph::AppendValue(std::string& out, ElementValues& state) const {
   TimeRange range = state.Period();
   if (!range.begin.Valid() || !range.end.Valid() || range.Seconds() <= 0) return;
-  const int step =
-      period == kAutomatic ? ReachBack(range, values - 1) : std::max(ReadInt(period), 0);
+  int step = std::max(ReadInt(period), 0);
+  QDLoggerData bar_data;
+  if (period == kAutomatic) {
+    const Bars bars = BarsUpTo(range, values);
+    QDLoggerInfo info;
+    for (const Variable& variable : variables) info.AddVariable(variable.name);
+    LoadBars(bar_data, bars, info);
+    range.begin = bars.periods.front().begin;
+    step = bars.seconds;
+  }
   QDXmlCreatorGraph creator;
-  creator.Setup(range.begin, range.end, step, kPartValues | kPartInfo, "USER", false);
+  creator.Setup(range.begin, range.end, step, kPartValues | kPartInfo, "USER", false,
+                period == kAutomatic ? &bar_data : nullptr);
   for (const Variable& variable : variables) creator.AddVariable(variable.name);
   QDHttpResponseText written;
   XmlDocument graph;

@@ -80,6 +80,19 @@ TEST_F(Reports, ComputeOfWhatIsStoredForThePeriod) {
   EXPECT_EQ(Result(Ask(state), L"energy"), "999");
 }
 
+TEST_F(Reports, ShowNothingWhereAVariableHasNoValue) {
+  StoredDriver silent(L"S", {{L"V"}});
+  WriteReport(plant_.root, "Bill",
+              FormulaXml("voltage", "[S.V]") + FormulaXml("sum", "volts+1") +
+                  FormulaXml("days", "daysinperiod") +
+                  ElementXml("conditioned", "if", CaseXml("[S.V]==1", FormulaXml("x", "1"))),
+              "<formules><formule><name>volts</name><text>[S.V]</text></formule></formules>");
+  const XmlDocument now = Ask("reports/reportState.xml?id=Bill");
+  EXPECT_EQ(Result(now, L"voltage") + Result(now, L"sum"), "##");
+  EXPECT_EQ(At(now, L"control?id=if?/condition"), "-1");
+  EXPECT_EQ(Result(now, L"days"), "1") << "without a period";
+}
+
 TEST_F(Reports, DrawAGraphOfThePeriodsBeforeInTheElementsColours) {
   WriteReport(plant_.root, "Bill",
               ElementXml("reportGraph", "g",
@@ -101,6 +114,32 @@ TEST_F(Reports, DrawAGraphOfThePeriodsBeforeInTheElementsColours) {
     months.push_back(ReadDouble(value->Value(L"y")));
   }
   EXPECT_EQ(months, std::vector<double>({5, 30}));
+}
+
+// Also where the calendar's days and weeks begin at other times.
+TEST_F(Reports, DrawBarsThatAreAsLongAsTheReport) {
+  const QDDateTime noon(2020, 3, 20, 12, 0, 0, 0, 0);
+  meter_.records.clear();
+  for (int i = 0; i < 24 * 200; ++i) {
+    meter_.records.push_back({noon - QDDateTimeSpan(0, i + 1, 0, 0, 0, 0), {1}});
+  }
+  WriteReport(
+      plant_.root, "Bill",
+      ElementXml("reportGraph", "g", "<values>4</values><variable><id>M.E</id></variable>"));
+  for (const int hours : {24, 36, 7 * 24, 31 * 24}) {
+    const QDDateTime begin = noon - QDDateTimeSpan(0, hours, 0, 0, 0, 0);
+    const XmlDocument state =
+        Ask("reports/reportState.xml?id=Bill?begin=" + DateText(begin) + "?end=" + DateText(noon));
+    std::vector<double> bars;
+    std::string last;
+    for (const XmlNode* value :
+         ChildrenAt(state.Root(), L"control/graph/zone/axis/subset", L"value")) {
+      bars.push_back(ReadDouble(value->Value(L"y")));
+      last = WideToUtf8(value->Value(L"x").View());
+    }
+    EXPECT_EQ(bars, std::vector<double>(4, hours)) << hours;
+    EXPECT_EQ(last, DateText(begin)) << hours;
+  }
 }
 
 TEST_F(Reports, GiveTheLayoutThatIsAskedForWithoutFormulas) {

@@ -35,6 +35,7 @@ class QDEvaluator {
 
   // See QDPolaca.
   int Evaluate(double& value, int& type) { return translation_.Evaluate(value, type); }
+  bool LacksValue() const { return translation_.LacksValue(); }
   bool SetPeriod(const QDDateTime& from, const QDDateTime& to) {
     return translation_.SetPeriod(from, to);
   }

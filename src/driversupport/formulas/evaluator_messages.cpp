@@ -25,8 +25,10 @@ constexpr int kTexts[] = {
     // A provisional value; atan2, round, trunc, if, mod, max, min, abs.
     32740_text, 32741_text, 32742_text, 33934_text, 33936_text, 33935_text, 33937_text, 33958_text,
     33959_text, 33961_text, 34196_text, 34197_text, 34501_text, 34198_text, 34199_text, 34200_text,
-    34201_text, 34202_text, 34203_text};
-static_assert(std::size(kTexts) == 81);
+    34201_text, 34202_text, 34203_text,
+    // An infinite result.
+    64300_text};
+static_assert(std::size(kTexts) == 82);
 
 }  // namespace
 

@@ -172,7 +172,10 @@ TEST(QDEvaluator, Computes) {
     EXPECT_NEAR(result.value, c.value, 1e-12) << WideToUtf8(c.text);
     EXPECT_EQ(result.type, c.type) << WideToUtf8(c.text);
   }
-  EXPECT_TRUE(std::isinf(Evaluate(L"exp(1000)").value));
+  for (const wchar_t* endless : {L"exp(1000)", L"1e400", L"1e400-1e400", L"second+1e400"}) {
+    EXPECT_EQ(Evaluate(endless).code, 81) << WideToUtf8(endless);
+    EXPECT_EQ(Evaluate(endless).value, kNoFormulaValue) << WideToUtf8(endless);
+  }
   for (const wchar_t* zero : {L"round(-0.4)", L"trunc(-0.4)", L"mod(-4,2)"}) {
     EXPECT_FALSE(std::signbit(Evaluate(zero).value)) << WideToUtf8(zero);
   }
@@ -189,7 +192,9 @@ TEST(QDEvaluator, ComputesTheSameOfWhatChanges) {
                {L"(hoursinperiod*6-2)/4", 2.5},
                {L"1-hoursinperiod*3/(hoursinperiod+1)", -1},
                {L"if(hoursinperiod>1,hoursinperiod,9)^3", 8},
-               {L"max(1,hoursinperiod)*max(hoursinperiod,7)", 14}};
+               {L"max(1,hoursinperiod)*max(hoursinperiod,7)", 14},
+               {L"3+if(hoursinperiod>1,5,7)+1", 9},
+               {L"if(hoursinperiod<1,5,7)*2+if(1>2,hoursinperiod,hoursinperiod+1)", 17}};
   for (const auto& c : cases) {
     formula.Set(c.text);
     ASSERT_EQ(formula.AnalizeExpression(), 0);
@@ -335,7 +340,7 @@ TEST(QDEvaluator, ExplainsItsErrorCodes) {
   constexpr int kOthers[] = {32740, 32741, 32742, 33934, 33936, 33935, 33937, 33958, 33959, 33961,
                              34196, 34197, 34501, 34198, 34199, 34200, 34201, 34202, 34203};
   for (int code = 62; code <= 80; ++code) EXPECT_EQ(text(code), kOthers[code - 62]);
-  for (const int unknown : {0, 81, -1, 1'000'000}) EXPECT_EQ(text(unknown), 32617);
+  for (const int unknown : {0, 82, -1, 1'000'000}) EXPECT_EQ(text(unknown), 32617);
 }
 
 // --- Formulas that use each other -------------------------------------------------------------

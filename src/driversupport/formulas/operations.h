@@ -44,6 +44,7 @@ enum FormulaError : int {
   kProvisional = 62,
   kNoCondition = 71,
   kModuloZero = 74,
+  kNotFinite = 81,
 };
 
 // Of that QDTokenType; one of kTokenNone for what is no operator or function.

@@ -7,6 +7,7 @@
 #include "driversupport/formulas/operations.h"
 #include "platform/system/threads.h"
 #include "support/value.h"
+#include "tools/dates/local_days.h"
 
 namespace {
 
@@ -159,8 +160,16 @@ int QDPolaca::Compute(double& value, int& type) {
   value = kNoFormulaValue;
   undefined_.clear();
   status_ = 0;
-  const int error = program_.Run(*this, value, type);
-  return error != 0 ? error : status_;
+  double result = kNoFormulaValue;
+  int result_type = type;
+  int error = program_.Run(*this, result, result_type);
+  if (error == 0 && !std::isfinite(result)) {
+    error = OutsideDomain(kNotFinite, static_cast<int>(translation_.size()));
+  }
+  if (error != 0) return error;
+  value = result;
+  type = result_type;
+  return status_;
 }
 
 // A warning hides no error, and success hides neither.
@@ -176,6 +185,7 @@ int QDPolaca::Operand(int place, double& number) {
     code = IsValidVariableDevice(token.GetValue(), number);
     if (code == kUnusableVariable) return code;
     if (code == kProvisional) number = 1;
+    lacks_value_ |= code == kProvisional;
   } else {
     code = IsValidFormule(token.GetValue(), number);
     if (code == kUnusableVariable || code == kUndefinedNames) {
@@ -208,7 +218,7 @@ double QDPolaca::Function(int type) {
     case kTokenHoursInPeriod:
       return (to_ - from_).TotalHours();
     case kTokenDaysInPeriod:
-      return (to_ - from_).TotalDays();
+      return (ToDayClock(to_) - ToDayClock(from_)).TotalDays();
     default:
       return of_end ? Field(to_.UTC2LTC(), type - kTokenEndSecond)
                     : Field(from_.UTC2LTC(), type - kTokenBeginSecond);
@@ -230,6 +240,25 @@ int QDPolaca::OutsideDomain(int code, int place) {
   return undefined_.empty() ? code : kUndefinedNames;
 }
 
+// What has no value, or gives an error with the present ones, does no harm there. What can never be
+// computed does, as it would without the "if".
+int QDPolaca::PassOver(int place) {
+  const QDToken& token = translation_[place];
+  if (token.GetType() == kTokenVariable) {
+    QDDriverVariable variable(token.GetValue());
+    return IsUsable(variable, token.GetValue()) ? 0 : kUnusableVariable;
+  }
+  const bool lacked_value = lacks_value_;
+  double value = 0;
+  const int code = IsValidFormule(token.GetValue(), value);
+  lacks_value_ = lacked_value;
+  if (code == kUndefinedNames) {
+    AddUndefined(token);
+    Remember(code);
+  }
+  return code == kWrongFormula ? code : 0;
+}
+
 void QDPolaca::AddUndefined(const QDToken& name) {
   if (std::find(undefined_.begin(), undefined_.end(), name) == undefined_.end()) {
     undefined_.push_back(name);
@@ -245,6 +274,7 @@ int QDPolaca::IsValidFormule(const QDWString& name, double& value) {
   }
   const Answer& answer = found->second;
   for (const QDToken& undefined : answer.undefined) AddUndefined(undefined);
+  lacks_value_ |= answer.lacks_value;
   value = answer.value;
   return answer.code;
 }
@@ -269,15 +299,20 @@ QDPolaca::Answer QDPolaca::Answered(const QDWString& name, Calls& calls) const {
   int type = 0;
   answer.code = formula.Evaluate(answer.value, type);
   answer.undefined = *formula.GetUndefinedTokens();
+  answer.lacks_value = formula.LacksValue();
   calls.open.pop_back();
   return answer;
 }
 
+bool QDPolaca::IsUsable(QDDriverVariable& variable, const QDWString& name) const {
+  tagSVariableInfo info;
+  return variable.Lock() && variable.Info(info) && info.flags & flags_ &&
+         (discriminators_ || QDEvaluator::IsPlainVariable(name));
+}
+
 int QDPolaca::IsValidVariableDevice(const QDWString& name, double& value) const {
   QDDriverVariable variable(name);
-  tagSVariableInfo info;
-  if (!variable.Lock() || !variable.Info(info) || !(info.flags & flags_)) return kUnusableVariable;
-  if (!discriminators_ && !QDEvaluator::IsPlainVariable(name)) return kUnusableVariable;
+  if (!IsUsable(variable, name)) return kUnusableVariable;
   if (!record_) {
     QDValue present;
     if (!variable.ReadValue(present)) return kProvisional;

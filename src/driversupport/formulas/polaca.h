@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <vector>
 
@@ -7,6 +8,8 @@
 #include "driversupport/logged/logger_data.h"
 #include "tools/dates/date_time.h"
 #include "tools/xml/xml_document.h"
+
+class QDDriverVariable;
 
 // Named formulas may use each other so deep.
 constexpr size_t kDeepestFormulas = 500;
@@ -34,8 +37,12 @@ class QDPolaca {
   // for whatever is missing; also with 1, when only a named formula needs the unusable variable.
   // With any other code `value` is kNoFormulaValue, `type` as it was.
   int Evaluate(double& value, int& type) {
-    return program_.IsConstant(value, type) ? 0 : Compute(value, type);
+    lacks_value_ = false;
+    return program_.IsConstant(value, type) && std::isfinite(value) ? 0 : Compute(value, type);
   }
+  // Whether a variable had no value in the last evaluation. Its code was 62, which a function of
+  // the period gives too when there is no period.
+  bool LacksValue() const { return lacks_value_; }
 
   // What the formula is evaluated with. The caller keeps it alive meanwhile; null takes it away
   // again. Always true.
@@ -66,6 +73,7 @@ class QDPolaca {
   struct Answer {
     int code = 0;
     double value = kNoFormulaValue;
+    bool lacks_value = false;
     std::vector<QDToken> undefined = {};
   };
   // The evaluation of a name, with all the names that it leads to.
@@ -82,9 +90,11 @@ class QDPolaca {
   int Operand(int place, double& number);
   double Function(int type);
   int OutsideDomain(int code, int place);
+  int PassOver(int place);
 
   int IsValidFormule(const QDWString& name, double& value);
   Answer Answered(const QDWString& name, Calls& calls) const;
+  bool IsUsable(QDDriverVariable& variable, const QDWString& name) const;
   int IsValidVariableDevice(const QDWString& name, double& value) const;
   void Remember(int code);
   void AddUndefined(const QDToken& name);
@@ -95,6 +105,7 @@ class QDPolaca {
 
   std::vector<QDToken> undefined_;
   int status_ = 0;  // the code of the present evaluation, so far
+  bool lacks_value_ = false;
   const XmlDocument* formulas_ = nullptr;
   const QDLoggerInfo* info_ = nullptr;
   const QDLoggerData::CDataRecord* record_ = nullptr;

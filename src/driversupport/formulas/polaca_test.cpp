@@ -142,6 +142,39 @@ TEST(QDPolaca, ReadsDevices) {
   EXPECT_FALSE(meter.Locked());
 }
 
+TEST(QDPolaca, ComputesOnlyTheBranchThatIsChosen) {
+  QDMeridaneSetup setup;
+  const Meter meter;
+  const Formulas formulas = {{L"mean", L"100/([Meter.AE]-7)"}, {L"loop", L"loop"}};
+  struct {
+    const wchar_t* text;
+    int code;
+    double value;
+  } cases[] = {
+      {L"if([Meter.AE]!=7,100/([Meter.AE]-7),5)", 0, 5},
+      {L"if([Meter.AE]==7,5,log([Meter.AE]-7))+1", 0, 6},
+      {L"if([Meter.AE]==7,100/([Meter.AE]-7),5)", 10, kNoFormulaValue},
+      {L"if([Meter.AE]!=7,mean,5)", 0, 5},
+      {L"if([Meter.AE]==7,mean,5)", 10, kNoFormulaValue},
+      {L"if([Meter.AE]!=7,if([Meter.AE]>0,1/0,2),if([Meter.AE]>0,3,1/0))*2", 0, 6},
+      // A variable that is first asked for in the other branch.
+      {L"if([Meter.AE]!=7,[Meter.VI1],1)+[Meter.VI1]", 0, 231},
+      {L"if([Meter.AE]!=7,[Meter.VI1],[Meter.VI1]+1)", 0, 231},
+      // One without a value, and what can never be computed.
+      {L"if([Meter.AE]!=7,[Meter.VI2],5)", 0, 5},
+      {L"if([Meter.AE]==7,[Meter.VI2],5)", 62, 1},
+      {L"if([Meter.AE]!=7,[Nowhere.VI1],5)", 1, kNoFormulaValue},
+      {L"if([Meter.AE]!=7,x,5)", 40, 5},
+      {L"if([Meter.AE]!=7,loop,5)", 43, kNoFormulaValue},
+      {L"if([Meter.AE]!=7,1+(1>0),5)", 3, kNoFormulaValue},
+  };
+  for (const auto& c : cases) {
+    const Result result = Evaluate(c.text, &formulas.document);
+    EXPECT_EQ(result.code, c.code) << WideToUtf8(c.text);
+    EXPECT_EQ(result.value, c.value) << WideToUtf8(c.text);
+  }
+}
+
 TEST(QDPolaca, ReadsRecords) {
   QDMeridaneSetup setup;
   const Meter meter;

@@ -12,9 +12,11 @@ bool IsBasic(int type) { return type >= kTokenAdd && type <= kTokenDivide; }
 void FormulaProgram::Clear() {
   steps_.clear();
   values_.clear();
-  types_.clear();
+  left_.clear();
   operands_.clear();
   kept_.clear();
+  has_choices_ = false;
+  is_wrong_ = false;
 }
 
 void FormulaProgram::Add(const QDToken& token, int place) {
@@ -23,44 +25,70 @@ void FormulaProgram::Add(const QDToken& token, int place) {
   const int type = token.GetType();
   const FormulaOperation& operation = OperationOf(type);
   if (operation.type != kTokenNone) {
-    const int error = WrongOperands(operation);
-    // Nobody gets to the steps behind an error.
-    error == 0 ? AddOperation(operation, place) : AddStep(kRaise, error);
+    if (const int error = WrongOperands(operation)) {
+      // Nobody gets to the steps behind it, so no branch may lead past it.
+      is_wrong_ = true;
+      return AddStep(kRaise, error);
+    }
+    AddOperation(operation, place);
   } else if (type == kTokenNumber) {
+    left_.push_back({kNumericOperand, StepCount()});
     AddStep(type, place, token.GetDoubleValue());
-    types_.push_back(kNumericOperand);
   } else if (type == kTokenName || type == kTokenVariable) {
     const auto [known, is_new] = operands_.try_emplace({type, token.GetValue().Text()}, place);
+    left_.push_back({kNumericOperand, StepCount()});
     AddStep(is_new ? type : kAgain, known->second);
-    types_.push_back(kNumericOperand);
     kept_.resize(place + 1);
   }
 }
 
-void FormulaProgram::AddOperation(const FormulaOperation& operation, int place) {
-  const int operands = operation.operands;
-  types_.resize(types_.size() - operands);
-  const bool condition = operation.type >= kTokenLess && operation.type <= kTokenNot;
-  types_.push_back(condition ? kBooleanOperand : kNumericOperand);
-  if (operation.changes) return AddStep(kAsk, operation.type);
+// Whether it is a number and nothing else.
+bool FormulaProgram::IsNumber(const Operand& operand) const {
+  const auto next = &operand == &left_.back() ? StepCount() : (&operand + 1)->first_step;
+  return next == operand.first_step + 1 && steps_[operand.first_step].type == kTokenNumber;
+}
 
-  const auto is_number = [](const Step& step) { return step.type == kTokenNumber; };
-  const auto first = steps_.end() - operands;
-  if (std::all_of(first, steps_.end(), is_number)) {
+void FormulaProgram::AddOperation(const FormulaOperation& operation, int place) {
+  const auto operands = left_.end() - operation.operands;
+  const int first_step = operands == left_.end() ? StepCount() : operands->first_step;
+  const bool is_condition = operation.type >= kTokenLess && operation.type <= kTokenNot;
+  const auto is_number = [this](const Operand& operand) { return IsNumber(operand); };
+  const bool all_numbers = std::all_of(operands, left_.end(), is_number);
+  const bool last_is_number = operands != left_.end() && IsNumber(left_.back());
+  if (operation.type == kTokenIf && !all_numbers && !is_wrong_) AddBranches(&*operands);
+  left_.erase(operands, left_.end());
+  left_.push_back(
+      {static_cast<int8_t>(is_condition ? kBooleanOperand : kNumericOperand), first_step});
+
+  if (operation.changes) return AddStep(kAsk, operation.type);
+  if (all_numbers) {
     double numbers[3] = {};
-    std::transform(first, steps_.end(), numbers, [](const Step& step) { return step.number; });
+    std::transform(steps_.begin() + first_step, steps_.end(), numbers,
+                   [](const Step& step) { return step.number; });
     if (CalculateOperation(operation.type, numbers) == 0) {
-      steps_.erase(first, steps_.end());
+      steps_.erase(steps_.begin() + first_step, steps_.end());
       return AddStep(kTokenNumber, place, numbers[0]);
     }
-  } else if (is_number(steps_.back()) && IsBasic(operation.type)) {
+  } else if (last_is_number && IsBasic(operation.type)) {
     const double number = steps_.back().number;
     if (operation.type != kTokenDivide || number != 0) {
       steps_.pop_back();
       return AddStep(operation.type + kByNumber, place, number);
     }
   }
-  AddStep(operation.type, place, 0, operands);
+  if (operation.type != kTokenIf || is_wrong_)
+    AddStep(operation.type, place, 0, operation.operands);
+}
+
+// Behind the condition a step leads to the second branch, and behind the first one to its end.
+void FormulaProgram::AddBranches(const Operand* operands) {
+  const int first = operands[1].first_step, second = operands[2].first_step;
+  const auto passing = [](int type, int steps) {
+    return Step{static_cast<int16_t>(type), 0, steps, 0};
+  };
+  steps_.insert(steps_.begin() + second, passing(kLeave, StepCount() - second));
+  steps_.insert(steps_.begin() + first, passing(kChoose, second - first + 1));
+  has_choices_ = true;
 }
 
 void FormulaProgram::AddStep(int type, int place, double number, int operands) {
@@ -68,9 +96,9 @@ void FormulaProgram::AddStep(int type, int place, double number, int operands) {
 }
 
 int FormulaProgram::WrongOperands(const FormulaOperation& operation) const {
-  if (types_.size() < static_cast<size_t>(operation.operands)) return operation.error;
-  const auto first = types_.end() - operation.operands;
-  const auto conditions = std::count(first, types_.end(), kBooleanOperand);
+  if (left_.size() < static_cast<size_t>(operation.operands)) return operation.error;
+  const auto first = left_.end() - operation.operands;
+  const auto conditions = std::ranges::count(first, left_.end(), kBooleanOperand, &Operand::type);
   bool accepted = false;
   switch (operation.accepts) {
     case FormulaOperands::kNumbers:
@@ -83,7 +111,7 @@ int FormulaProgram::WrongOperands(const FormulaOperation& operation) const {
       accepted = conditions != 1;
       break;
     case FormulaOperands::kChoice:
-      if (*first != kBooleanOperand) return kNoCondition;
+      if (first->type != kBooleanOperand) return kNoCondition;
       accepted = conditions == 1;
       break;
   }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -9,6 +12,7 @@
 // A formula as the steps that compute it. What can be known beforehand is worked out when the steps
 // are added: parts of constants alone, and whether each operation gets the operands that it takes.
 // A name or variable that comes several times is asked for once, and so has one value throughout.
+// Of an "if" only the branch that is chosen is computed.
 class FormulaProgram {
  public:
   void Clear();
@@ -19,7 +23,7 @@ class FormulaProgram {
   bool IsConstant(double& value, int& type) const {
     if (steps_.size() != 1 || steps_[0].type != kTokenNumber) return false;
     value = steps_[0].number;
-    type = types_[0];
+    type = left_[0].type;
     return true;
   }
   // Computes the value and its QDTokenValueType, or returns an error code and leaves both alone.
@@ -28,6 +32,8 @@ class FormulaProgram {
   //   double Function(int type): a function whose result changes.
   //   int OutsideDomain(int code, int place): the code to end with, when an operation cannot take
   //     its operands.
+  //   int PassOver(int place): a name or variable of a branch that is not chosen. Ends with the
+  //     code unless 0.
   template <typename Outside>
   int Run(Outside& outside, double& value, int& type);
 
@@ -43,16 +49,30 @@ class FormulaProgram {
   static constexpr int kAgain = 80;     // the name or variable of `place`
   static constexpr int kAsk = 81;       // for the function that `place` is
   static constexpr int kRaise = 82;     // the code that `place` is
+  // The branches of an "if" begin with a step that passes over the `place` steps behind it:
+  static constexpr int kChoose = 83;  // unless the condition holds
+  static constexpr int kLeave = 84;   // always, as the first branch was chosen
+
+  // A value that the steps leave, and the first step that it is computed with.
+  struct Operand {
+    int8_t type;
+    int first_step;
+  };
 
   void AddOperation(const FormulaOperation& operation, int place);
+  int StepCount() const { return static_cast<int>(steps_.size()); }
+  bool IsNumber(const Operand& operand) const;
+  void AddBranches(const Operand* operands);
   void AddStep(int type, int place, double number = 0, int operands = 0);
   int WrongOperands(const FormulaOperation& operation) const;
 
   std::vector<Step> steps_;
   std::vector<double> values_;
-  std::vector<int8_t> types_;                             // of the values that the steps leave
+  std::vector<Operand> left_;                             // what the steps leave
   std::map<std::pair<int, std::wstring>, int> operands_;  // the first place of each
   std::vector<double> kept_;                              // their values, by place
+  bool has_choices_ = false;
+  bool is_wrong_ = false;  // it ends with an error, whatever the values
 };
 
 template <typename Outside>
@@ -60,7 +80,12 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
   // The last value is kept apart from those below it.
   double* below = values_.data();
   double last = 0;
-  for (const Step& step : steps_) {
+  // What is first asked for in a branch that is passed over has no value yet.
+  constexpr double kNotAsked = std::numeric_limits<double>::quiet_NaN();
+  if (has_choices_) std::ranges::fill(kept_, kNotAsked);
+  const Step* const end = steps_.data() + steps_.size();
+  for (const Step* at = steps_.data(); at != end; ++at) {
+    const Step& step = *at;
     switch (step.type) {
       case kTokenNumber:
         *below++ = last;
@@ -91,6 +116,13 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
       case kTokenDivide + kByNumber:
         last /= step.number;
         break;
+      case kAgain:
+        if (!std::isnan(kept_[step.place])) {
+          *below++ = last;
+          last = kept_[step.place];
+          break;
+        }
+        [[fallthrough]];
       case kTokenName:
       case kTokenVariable: {
         *below++ = last;
@@ -99,10 +131,17 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
         kept_[step.place] = last;
         break;
       }
-      case kAgain:
-        *below++ = last;
-        last = kept_[step.place];
+      case kChoose:
+      case kLeave: {
+        const bool holds = last == 1;
+        if (step.type == kChoose) last = *--below;
+        if (step.type == kChoose && holds) break;
+        for (const Step* const branch_end = at + step.place; at != branch_end;) {
+          const bool is_operand = (++at)->type == kTokenName || at->type == kTokenVariable;
+          if (const int code = is_operand ? outside.PassOver(at->place) : 0) return code;
+        }
         break;
+      }
       case kAsk:
         *below++ = last;
         last = outside.Function(step.place);
@@ -118,8 +157,8 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
       }
     }
   }
-  if (types_.empty()) return kNothingLeft;
+  if (left_.empty()) return kNothingLeft;
   value = last;
-  type = types_.back();
+  type = left_.back().type;
   return 0;
 }
