@@ -36,7 +36,7 @@ TEST(Fuzz, AnswersOfAnotherInstallation) {
   ThrowAt(
       [&](std::string_view bytes) {
         std::vector<RemoteValue> values;
-        EXPECT_TRUE(ReadRemoteValues(std::string(bytes), names, values) || values.empty());
+        EXPECT_TRUE(ReadRemoteValues(std::string(bytes), names, 0, values) || values.empty());
         expect_sound(values);
         RemoteRecords records;
         EXPECT_TRUE(ReadRemoteRecords(std::string(bytes), names, 0, range, records) ||
@@ -46,7 +46,8 @@ TEST(Fuzz, AnswersOfAnotherInstallation) {
           expect_sound(fields);
         }
       },
-      {"<values><variable><id>A.V</id><value>1.5e30</value></variable><variable/></values>",
+      {"<values><variable><id>A.STATUS</id><value>1</value></variable>"
+       "<variable><id>A.V</id><value>1.5e30</value></variable><variable/></values>",
        "<g><record><dateTime>01032024101500</dateTime><field><id>B.W</id><value>-2</value></field>"
        "<field><id>A.V</id></field></record></g>"});
 }

@@ -12,6 +12,7 @@ constexpr uint32_t kLongestReplyMs = 300000;
 HttpPeer::HttpPeer() { client_.LimitReplies(kLongestReplyMs); }
 
 bool HttpPeer::Answered(int status, int wanted) {
+  status_ = status;
   if (status != wanted) client_.Cancel();  // its body is of no interest
   return status == wanted;
 }

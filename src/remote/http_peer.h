@@ -23,6 +23,8 @@ class HttpPeer {
   // True, with the body, when it answered 200. A body beyond the limit is a failure.
   bool Get(const HttpLogin& login, const QDString& uri, std::string& body,
            size_t limit = kLongestBody);
+  // Whether the last request failed because the server, which answers, does not give its user that.
+  bool Refused() const { return status_ == 401 || status_ == 403; }
   // True when it answered 204.
   bool Put(const HttpLogin& login, const QDString& uri, std::string_view body);
 
@@ -33,4 +35,5 @@ class HttpPeer {
   bool Answered(int status, int wanted);
 
   QDHttpClient client_;
+  int status_ = 0;  // of the last request, or a QDHttpClient::Failure
 };

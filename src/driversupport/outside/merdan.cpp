@@ -1,9 +1,14 @@
 #include "driversupport/outside/merdan.h"
 
+#include <algorithm>
+#include <limits>
+#include <utility>
+
 #include "driversupport/variable_names.h"
 #include "support/driver_types.h"
 #include "support/protected_password.h"
 #include "tools/format.h"
+#include "tools/log_file.h"
 #include "tools/xml/xml_nodes.h"
 #include "user/built_in_users.h"
 
@@ -43,19 +48,32 @@ void QDDriverMerdan::LoadSetup(const XmlNode& node) {
   auto setup = std::make_unique<Setup>();
   setup->login = LoginOf(node);
   for (const XmlNode* element : ChildrenAt(&node, L"variables", L"variable")) {
-    const unsigned place = static_cast<unsigned>(setup->variables.size());
-    const RemoteVariable& variable = setup->variables.emplace_back(*element);
-    const auto add_to = [&](Choice& choice) {
-      choice.indexes.push_back(kFirst + place);
-      choice.names.push_back(variable.remote_id);
-    };
-    if (place % kNamesPerRequest == 0) setup->windows.emplace_back();
-    if (variable.IsRead() && variable.flags & (kFlagScreen | kFlagEvent)) {
-      add_to(setup->windows.back());
-    }
-    if (variable.flags & kFlagReport) add_to(setup->reported);
+    setup->variables.emplace_back(*element);
   }
+  const std::vector<RemoteVariable>& all = setup->variables;
+  setup->polled = Choose(all, [](const RemoteVariable& variable) {
+    return variable.IsRead() && variable.flags & (kFlagScreen | kFlagEvent);
+  });
+  setup->reported =
+      Choose(all, [](const RemoteVariable& variable) { return variable.flags & kFlagReport; });
+  setup->windows = InRequests(setup->polled.names);
   TakeSetup(setup_, std::move(setup));
+}
+
+template <typename IsWanted>
+QDDriverMerdan::Choice QDDriverMerdan::Choose(const std::vector<RemoteVariable>& variables,
+                                              IsWanted is_wanted) {
+  Choice choice;
+  for (unsigned i = 0; i < variables.size(); ++i) {
+    if (is_wanted(variables[i])) choice.indexes.push_back(i);
+  }
+  const auto device = [&](unsigned place) { return DeviceOfVariable(variables[place].remote_id); };
+  std::ranges::stable_sort(choice.indexes, {}, device);
+  for (unsigned& index : choice.indexes) {
+    choice.names.push_back(variables[index].remote_id);
+    index += kFirst;
+  }
+  return choice;
 }
 
 const RemoteVariable* QDDriverMerdan::Definition(unsigned index) const {
@@ -91,39 +109,65 @@ void QDDriverMerdan::TakeStep() {
   if (RetryLimitReached()) return NoteLost();
   WorkForceVariables();
 
-  const std::vector<Choice>& windows = setup_->windows;
-  if (windows.empty()) return;
+  const std::vector<RemoteNames>& windows = setup_->windows;
+  if (setup_->variables.empty()) return;
   if (static_cast<size_t>(step_) == windows.size()) return EndCycle();
   ReadWindow(windows[step_]) ? ++step_ : ++failures_;
 }
 
 bool QDDriverMerdan::Ask(const QDString& request, std::string& answer, size_t limit) {
-  if (thread_.Stopping() || !peer_.Get(setup_->login, request, answer, limit)) {
-    link_ = kLost;
-    return false;
-  }
-  return true;
+  if (!thread_.Stopping() && peer_.Get(setup_->login, request, answer, limit)) return true;
+  if (thread_.Stopping() || !peer_.Refused()) link_ = kLost;
+  return false;
 }
 
-bool QDDriverMerdan::ReadWindow(const Choice& window) {
-  if (window.names.empty()) return true;
+bool QDDriverMerdan::AskFor(RemoteNames names, Request request, size_t limit, const Take& take) {
   std::string answer;
-  std::vector<RemoteValue> values;
-  if (!Ask(VariablesRequest("/services/user/values.xml", window.names), answer,
-           kLongestValuesAnswer) ||
-      !ReadRemoteValues(answer, window.names, values)) {
-    return false;
+  const std::vector<RemoteNames> devices = ByDevice(names);
+  if (Ask(request(names), answer, limit)) {
+    for (const RemoteNames& device : devices) refused_.erase(DeviceOfVariable(device.front()));
+    is_given_ = true;
+    return take(names, answer);
   }
+  if (link_ != kReached) return false;
+  if (devices.size() == 1) {
+    NoteRefusal(DeviceOfVariable(names.front()));
+    return true;
+  }
+  return std::ranges::all_of(
+      devices, [&](RemoteNames device) { return AskFor(device, request, limit, take); });
+}
+
+void QDDriverMerdan::NoteRefusal(const QDWString& device) {
+  if (!refused_.insert(device).second) return;
+  AnnounceInLog(
+      Format(L"\"%s\": the other installation refuses \"%s\", whose name or rights may "
+             L"have changed there\n",
+             Name(), device));
+}
+
+bool QDDriverMerdan::ReadWindow(RemoteNames window) {
+  std::vector<RemoteValue> values;
+  const auto read = [&](RemoteNames names, const std::string& answer) {
+    return ReadRemoteValues(answer, names, names.data() - window.data(), values);
+  };
+  if (!AskFor(window, ValuesRequest, kLongestValuesAnswer, read)) return false;
   failures_ = 0;
+  std::vector<double> numbers(window.size(), std::numeric_limits<double>::quiet_NaN());
+  for (const RemoteValue& value : values) numbers[value.place] = value.value;
+  const Choice& polled = setup_->polled;
+  const size_t first = window.data() - polled.names.data();
   CSingleLock lock(&mutex_, TRUE);
-  for (const RemoteValue& value : values) TakeValue(window.indexes[value.place], value.value);
+  for (size_t i = 0; i < numbers.size(); ++i) TakeValue(polled.indexes[first + i], numbers[i]);
   return true;
 }
 
 void QDDriverMerdan::EndCycle() {
   DownloadWhenDue();
   step_ = 0;
-  NoteCycle();
+  // With a wrong password it answers, and gives nothing.
+  const bool is_given = std::exchange(is_given_, false);
+  is_given || refused_.empty() ? NoteCycle() : void(SetStatus(kStatusNoCommunication));
 }
 
 bool QDDriverMerdan::Write(unsigned index, double value) {

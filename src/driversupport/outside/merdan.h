@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <set>
+
+#include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/merdan_replies.h"
 #include "driversupport/outside/outside_device.h"
 #include "remote/http_peer.h"
@@ -23,7 +27,8 @@ constexpr RemoteFlag kRemoteFlags[] = {
 };
 
 // Another installation of this program, reached through its web services. Variables for screens and
-// events are polled; of those for reports its history is downloaded every two hours.
+// events are polled; of those for reports its history is downloaded every two hours. What it has no
+// value for, or refuses, has no value here.
 class QDDriverMerdan : public QDOutsideDevice {
   RUNTIME_CLASS_OF(QDDriverMerdan, QDOutsideDevice)
 
@@ -70,7 +75,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   void TakeStep();
 
  private:
-  // Variables that are asked for together.
+  // Variables that are asked for, device by device.
   struct Choice {
     std::vector<unsigned> indexes;
     std::vector<QDWString> names;
@@ -78,14 +83,23 @@ class QDDriverMerdan : public QDOutsideDevice {
   struct Setup {
     HttpLogin login;
     std::vector<RemoteVariable> variables;
-    std::vector<Choice> windows;  // the polled ones of each thirty variables
-    Choice reported;
+    Choice polled, reported;
+    std::vector<RemoteNames> windows;  // of the polled ones, for one step each
   };
 
   bool HasFlag(unsigned index, uint32_t flag) const;
-  // A failure means that the other installation is lost.
+  template <typename IsWanted>
+  static Choice Choose(const std::vector<RemoteVariable>& variables, IsWanted is_wanted);
+  // A failure means that the other installation is lost, unless it has refused the request.
   bool Ask(const QDString& request, std::string& answer, size_t limit);
-  bool ReadWindow(const Choice& window);
+  // Calls `take(names, answer)` for what the other installation gives of these variables; false
+  // when that or an answer fails. It refuses a request for one device that it does not give, so
+  // each is then asked for alone.
+  using Request = const std::function<QDString(RemoteNames names)>&;
+  using Take = std::function<bool(RemoteNames names, const std::string& answer)>;
+  bool AskFor(RemoteNames names, Request request, size_t limit, const Take& take);
+  void NoteRefusal(const QDWString& device);
+  bool ReadWindow(RemoteNames window);
   void EndCycle();
 
   // merdan_history.cpp
@@ -96,11 +110,14 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime LastStoredDate(const QDDateTime& present) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
   bool StoreRecords(const RemoteRecords& records);
+  bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
 
   KeptSetup<Setup> setup_;
   // The thread's own. Times are UTC.
   HttpPeer peer_;
+  std::set<QDWString> refused_;  // devices there that it does not give
+  bool is_given_ = false;        // anything in this cycle
   QDDateTime next_download_;
-  QDDateTime continuation_;  // what lies before it is stored; invalid until that is known
+  QDDateTime continuation_;  // behind the newest record that is stored; invalid until that is known
   int range_multiplier_ = 1;
 };

@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+#include "driversupport/codes.h"
+#include "driversupport/variable_names.h"
+#include "remote/http_client.h"
 #include "support/file_names.h"
 #include "tools/dates/date_text.h"
 #include "tools/format.h"
@@ -9,40 +12,126 @@
 
 namespace {
 
-// Adds what the children of that tag say, each with "id" and "value".
-void ReadFields(const XmlNode& parent, const wchar_t* tag, RemoteNames names, size_t first_place,
-                std::vector<RemoteValue>& values) {
+constexpr wchar_t kStatus[] = L"STATUS";
+constexpr wchar_t kTime[] = L"VDTTM";  // of the last whole reading
+
+// Of the target, well below what servers take.
+constexpr size_t kLongestVariables = 3500;
+
+void AppendVariable(std::string& request, const QDWString& name) {
+  request.append("?var=").append(WideToUtf8(name.View()));
+}
+
+// What a name takes in a target, which writes some characters as three.
+size_t LengthOf(const QDWString& name) {
+  std::string variable;
+  AppendVariable(variable, name);
+  QDString target;
+  URI2Web(target, QDString(variable));
+  return target.View().size();
+}
+
+// Its status may tell something besides.
+bool Communicates(double status) {
+  const int code = static_cast<int>(status);
+  return code & kStatusCommunicating || code == kStatusBadPhase || code == kStatusMemoryCardError;
+}
+
+// Calls `take(id, value)` for each child of that tag.
+template <typename Take>
+void ForEachField(const XmlNode& parent, const wchar_t* tag, Take take) {
   for (const XmlNode* field : parent.Childs()) {
-    if (field->Tag() != tag) continue;
-    const QDWString id = field->Value(L"id");
-    const auto name = std::ranges::find(names, id.View(), &QDWString::View);
-    const double value = ReadDouble(field->Value(L"value"));
-    if (name == names.end() || !std::isfinite(value)) continue;
-    values.push_back({first_place + (name - names.begin()), value});
+    if (field->Tag() == tag) take(field->Value(L"id"), ReadDouble(field->Value(L"value")));
   }
+}
+
+void AddValue(const QDWString& id, double value, RemoteNames names, size_t first_place,
+              std::vector<RemoteValue>& values) {
+  const auto name = std::ranges::find(names, id.View(), &QDWString::View);
+  if (name == names.end() || !std::isfinite(value)) return;
+  values.push_back({first_place + (name - names.begin()), value});
 }
 
 }  // namespace
 
+std::vector<RemoteNames> ByDevice(RemoteNames names) {
+  std::vector<RemoteNames> devices;
+  for (size_t first = 0, next; first < names.size(); first = next) {
+    const QDWString device = DeviceOfVariable(names[first]);
+    for (next = first + 1; next < names.size() && DeviceOfVariable(names[next]) == device;) ++next;
+    devices.push_back(names.subspan(first, next - first));
+  }
+  return devices;
+}
+
 std::vector<RemoteNames> InRequests(RemoteNames names) {
   std::vector<RemoteNames> runs;
-  for (size_t first = 0; first < names.size(); first += kNamesPerRequest) {
-    runs.push_back(names.subspan(first, std::min(kNamesPerRequest, names.size() - first)));
+  size_t first = 0, length = 0;
+  QDWString device;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const QDWString its_device = DeviceOfVariable(names[i]);
+    const size_t states = 3 * LengthOf(QDFormat(L"%s.%s", its_device.Text(), kStatus));
+    size_t needed = LengthOf(names[i]) + (its_device == device && i > first ? 0 : states);
+    if (i - first == kNamesPerRequest || (i > first && length + needed > kLongestVariables)) {
+      runs.push_back(names.subspan(first, i - first));
+      needed = LengthOf(names[i]) + states;
+      first = i;
+      length = 0;
+    }
+    length += needed;
+    device = its_device;
   }
+  if (first < names.size()) runs.push_back(names.subspan(first));
   return runs;
 }
 
 QDString VariablesRequest(const char* path, RemoteNames names) {
   std::string request = path;
-  for (const QDWString& name : names) request.append("?var=").append(WideToUtf8(name.View()));
+  for (const QDWString& name : names) AppendVariable(request, name);
   return QDString(request);
 }
 
-bool ReadRemoteValues(const std::string& answer, RemoteNames names,
+// The server reads one after the other. A device that falls silent meanwhile is found out by the
+// status behind its values, and one that comes back by what stands before them.
+QDString ValuesRequest(RemoteNames names) {
+  std::string request = "/services/user/values.xml";
+  for (const RemoteNames variables : ByDevice(names)) {
+    const QDWString device = DeviceOfVariable(variables.front());
+    const auto append_state = [&](const wchar_t* code) {
+      QDWString name;
+      JoinDriverVariable(device, code, name);
+      if (!device.IsEmpty()) AppendVariable(request, name);
+    };
+    append_state(kStatus);
+    append_state(kTime);
+    for (const QDWString& name : variables) AppendVariable(request, name);
+    append_state(kStatus);
+  }
+  return QDString(request);
+}
+
+bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,
                       std::vector<RemoteValue>& values) {
   XmlDocument document;
   if (!document.Parse(answer.c_str())) return false;
-  ReadFields(*document.Root(), L"variable", names, 0, values);
+  const auto is_state = [](const QDWString& code) { return code == kStatus || code == kTime; };
+  std::map<QDWString, bool> present;  // devices that have told how they are
+  ForEachField(*document.Root(), L"variable", [&](const QDWString& id, double value) {
+    QDWString device, code;
+    SplitDriverVariable(id, device, code);
+    if (!is_state(code)) return;
+    const bool is_good = code == kStatus ? Communicates(value) : value != 0;
+    const auto [known, is_new] = present.try_emplace(device, is_good);
+    known->second &= is_good;
+  });
+  ForEachField(*document.Root(), L"variable", [&](const QDWString& id, double value) {
+    QDWString device, code;
+    SplitDriverVariable(id, device, code);
+    const auto known = present.find(device);
+    const bool counts =
+        device.IsEmpty() || is_state(code) || (known != present.end() && known->second);
+    if (counts) AddValue(id, value, names, first_place, values);
+  });
   return true;
 }
 
@@ -64,8 +153,10 @@ bool ReadRemoteRecords(const std::string& answer, RemoteNames names, size_t firs
     ParseDateTime(QDString(WideToUtf8(record->Value(L"dateTime").View())), date, false);
     // A date in the future would be taken for the place where the history goes on.
     if (!date.Valid() || date < range.begin || date > range.end) continue;
-    ReadFields(*record, L"field", names, first_place,
-               records[QDDateTime::FromSeconds(date.Seconds())]);
+    std::vector<RemoteValue>& values = records[QDDateTime::FromSeconds(date.Seconds())];
+    ForEachField(*record, L"field", [&](const QDWString& id, double value) {
+      AddValue(id, value, names, first_place, values);
+    });
   }
   return true;
 }

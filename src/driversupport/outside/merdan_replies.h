@@ -11,13 +11,16 @@
 // What is asked of another installation's web services, and what their answers say. Variables go by
 // their full names there; an answer gives each by its place among those that were asked for.
 
-// A longer target would be cut off by the server.
 constexpr size_t kNamesPerRequest = 30;
 
+// Those of one device stand together.
 using RemoteNames = std::span<const QDWString>;
 
-// In runs that fit one request each.
+// In runs that fit one request each; the server would cut off a longer target.
 std::vector<RemoteNames> InRequests(RemoteNames names);
+// In runs of one device each.
+std::vector<RemoteNames> ByDevice(RemoteNames names);
+
 // The service's path with "?var=" and each name.
 QDString VariablesRequest(const char* path, RemoteNames names);
 
@@ -26,8 +29,12 @@ struct RemoteValue {
   double value;  // finite
 };
 
-// Of values.xml, in their order. False when the answer is no document.
-bool ReadRemoteValues(const std::string& answer, RemoteNames names,
+// Asks how the devices are, too.
+QDString ValuesRequest(RemoteNames names);
+// Adds the values, with `first_place` for the first name, in the answer's order. The service writes
+// 0 for what has no value, so those of a device count only while it communicates and has been read.
+// False when the answer is no document.
+bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,
                       std::vector<RemoteValue>& values);
 
 // Stored records by their dates (UTC). Of two values for one place the later counts.

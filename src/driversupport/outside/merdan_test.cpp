@@ -28,6 +28,58 @@ std::string Variables(int first, int count, const std::string& more) {
 std::string Field(const char* tag, int variable, const std::string& value) {
   return Format("<%s><id>Far.V%d</id><value>%s</value></%s>", tag, variable, value, tag);
 }
+constexpr char kAlive[] = "<variable><id>Far.STATUS</id><value>1.000000</value></variable>";
+
+std::string TextOf(const QDDateTime& date) {
+  QDString text;
+  DateTime2String(text, date, false, false);
+  return std::string(text.View());
+}
+
+// The service writes 0 for what has no value.
+TEST(RemoteValues, AreThoseThatADeviceHasReallyMeasured) {
+  const std::string value = Field("variable", 0, "0.000000");
+  const auto state = [](const char* code, const char* text) {
+    return Format("<variable><id>Far.%s</id><value>%s</value></variable>", code, text);
+  };
+  const std::string alive = state("STATUS", "1.000000");
+  const std::string read = state("VDTTM", "27122026061500");
+  const struct {
+    const char* what;
+    std::string answer;
+    bool counts;
+  } cases[] = {
+      {"alive", alive + read + value + alive, true},
+      {"never read", alive + state("VDTTM", "") + value + alive, false},
+      {"silent", state("STATUS", "34.000000") + read + value, false},
+      {"silent meanwhile", alive + read + value + state("STATUS", "34.000000"), false},
+      {"stores its history", state("STATUS", "129.000000") + read + value, true},
+      {"has no time of its own", alive + value, true},
+      {"does not tell", value, false},
+  };
+  const std::vector<QDWString> names = {L"Far.V0"};
+  for (const auto& c : cases) {
+    std::vector<RemoteValue> values;
+    EXPECT_TRUE(ReadRemoteValues("<values>" + c.answer + "</values>", names, 0, values));
+    EXPECT_EQ(values.size(), c.counts) << c.what;
+  }
+}
+
+// The server cuts off longer targets.
+TEST(RemoteValues, AreAskedForInTargetsThatFit) {
+  std::vector<QDWString> names;
+  for (int i = 0; i < 60; ++i) {
+    names.push_back(QDFormat(L"%02d Gr\u00FCn und Blau im Keller hinten.VI1", i));
+  }
+  size_t asked = 0;
+  for (const RemoteNames run : InRequests(names)) {
+    QDString target;
+    URI2Web(target, ValuesRequest(run));
+    EXPECT_LT(target.GetLength(), 3900);
+    asked += run.size();
+  }
+  EXPECT_EQ(asked, names.size());
+}
 
 class Installation : public OutsideTest<QDDriverMerdan> {
  protected:
@@ -62,10 +114,10 @@ class Installation : public OutsideTest<QDDriverMerdan> {
 
 TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
   const ScriptedHost host([](const Request& request) {
-    return request.Reply(200, "<values>" + Field("variable", 0, "1") + Field("variable", 0, "2") +
-                                  Field("variable", 1, "none") + Field("variable", 2, "1e999") +
-                                  Field("variable", 30, "3") + Field("variable", 60, "12") +
-                                  "</values>");
+    return request.Reply(200, std::string("<values>") + kAlive + Field("variable", 0, "1") +
+                                  Field("variable", 0, "2") + Field("variable", 1, "none") +
+                                  Field("variable", 2, "1e999") + Field("variable", 30, "3") +
+                                  Field("variable", 60, "12") + "</values>");
   });
   Run(host.Port(), Variables(0, 30, kShown) + Variables(30, 30, kReported) +
                        Variables(60, 1, "<hasEvent>T</hasEvent><unitsFactor>3</unitsFactor>") +
@@ -76,8 +128,9 @@ TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
   for (const wchar_t* code : {L"V2", L"V3", L"V30"}) EXPECT_TRUE(std::isnan(Read(code)));
   const std::vector<std::string> requests = host.Requests();
   EXPECT_EQ(requests.at(0), "/services/system/status.xml");
-  EXPECT_EQ(std::ranges::count(requests.at(1), '?'), 30);
-  EXPECT_EQ(requests.at(2), "/services/user/values.xml?var=Far.V60");
+  EXPECT_EQ(std::ranges::count(requests.at(1), '?'), 30 + 3);
+  EXPECT_EQ(requests.at(2),
+            "/services/user/values.xml?var=Far.STATUS?var=Far.VDTTM?var=Far.V60?var=Far.STATUS");
 
   XmlDocument units;
   units.Create(L"UnitSetup");
@@ -118,7 +171,7 @@ TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
     if (request.target.ends_with("status.xml")) return request.Reply(200);
     const Mood now = mood;
     const std::string begin =
-        "<values>" + Field("variable", 0, now == kSound ? std::to_string(value) : "666");
+        "<values>" + (kAlive + Field("variable", 0, now == kSound ? std::to_string(value) : "666"));
     if (now != kEndless) return request.Reply(200, begin + (now == kSound ? "</values>" : ""));
     request.Send("HTTP/1.1 200 OK\r\nContent-Length: 2000000000\r\n\r\n" + begin);
     while (request.Send(std::string(65536, ' '))) continue;
@@ -133,6 +186,32 @@ TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
     mood = kSound;
   }
   Halt();
+}
+
+TEST_F(Installation, GoesOnWithoutADeviceThatIsRefused) {
+  std::atomic<bool> refuses = false;
+  const ScriptedHost host([&](const Request& request) {
+    if (refuses && request.target.find("Gone.") != std::string::npos) return request.Reply(403);
+    return request.Reply(
+        200, std::string("<values><variable><id>Gone.STATUS</id><value>1</value></variable>") +
+                 "<variable><id>Gone.V</id><value>5</value></variable>" + kAlive +
+                 Field("variable", 0, refuses ? "2" : "1") + "</values>");
+  });
+  Run(host.Port(),
+      "<variable><hasScada>T</hasScada><id>W</id><idMerdan>Gone.V</idMerdan>"
+      "<varCode>9</varCode><wr>READ</wr></variable>" +
+          Variables(0, 1, kShown));
+  ASSERT_TRUE(Becomes(L"W", 5));
+  refuses = true;
+  ASSERT_TRUE(Becomes(L"V0", 2));
+  EXPECT_TRUE(std::isnan(Read(L"W")));
+  EXPECT_EQ(Read(L"STATUS"), 1);
+  refuses = false;
+  EXPECT_TRUE(Becomes(L"W", 5));
+  Halt();
+  const std::string log = root_.Read(L"C:\\log.txt");
+  EXPECT_EQ(log.find("\"Gone\""), log.rfind("\"Gone\"")) << log;
+  EXPECT_NE(log.find("\"Gone\""), log.npos);
 }
 
 // A request to such a host lasts twenty seconds, twice as long as these waits do.
@@ -160,17 +239,13 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   // The other one has a record each hour, but for the 30 that follow our last.
   QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 60, 0, 0, 0, 0);
   last.AdjustToPeriod(kHour);
-  const auto date_text = [](const QDDateTime& date) {
-    QDString text;
-    DateTime2String(text, date, false, false);
-    return std::string(text.View());
-  };
   const ScriptedHost host([&](const Request& request) {
-    // All of them, whatever is asked, and one of the next year.
-    std::string records = "<recordGroup>";
+    // All of them, whatever is asked, the one that we have, and one of the next year.
+    std::string records = "<recordGroup><record><dateTime>" + TextOf(last) + "</dateTime>" +
+                          Field("field", 0, "0") + "</record>";
     for (int hour = 31; hour <= 60; ++hour) {
       const QDDateTime date = last + QDDateTimeSpan(0, hour < 60 ? hour : 9000, 0, 0, 0, 0);
-      records += "<record><dateTime>" + date_text(date) + "</dateTime>" +
+      records += "<record><dateTime>" + TextOf(date) + "</dateTime>" +
                  Field("field", 0, std::to_string(hour)) +
                  (hour % 2 ? Field("field", 30, "7") : "") + "</record>";
     }
@@ -191,13 +266,48 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   }
   EXPECT_EQ(History(L"V0", last, far_on), all);
   EXPECT_EQ(History(L"V30", last, far_on), odd);
-  const auto request = [&](int days) {
-    return "/services/user/records.xml?var=Far.V30?begin=" +
-           date_text(last + QDDateTimeSpan(0, 0, 0, 1, 0, 0)) +
-           "?end=" + date_text(last + QDDateTimeSpan(days, 0, 0, 0, 0, 0)) + "?period=FILE";
+  // Each request goes on where the one before ended, and comes back for what is stored there late.
+  const std::vector<std::string> requests = Requests(host, "records");
+  const std::string begin = "?begin=" + TextOf(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
+  EXPECT_TRUE(requests.at(1).ends_with("?var=Far.V30" + begin +
+                                       "?end=" + TextOf(last + QDDateTimeSpan(1, 0, 0, 1, 0, 0)) +
+                                       "?period=FILE"));
+  EXPECT_TRUE(requests.at(3).find("?end=" + TextOf(last + QDDateTimeSpan(2, 0, 0, 1, 0, 0))) !=
+              std::string::npos);
+}
+
+TEST_F(Installation, AddsWhatIsStoredThereLater) {
+  QDDateTime hour = QDDateTime::UTC() - QDDateTimeSpan(0, 2, 0, 0, 0, 0);
+  hour.AdjustToPeriod(kHour);
+  std::atomic<bool> is_late = false;
+  const ScriptedHost host([&](const Request& request) {
+    const std::string late = is_late ? Field("field", 1, "7") : "";
+    return request.Reply(200, "<recordGroup><record><dateTime>" + TextOf(hour) + "</dateTime>" +
+                                  Field("field", 0, is_late ? "6" : "5") + late +
+                                  "</record></recordGroup>");
+  });
+  const auto download = [&](int requests) {
+    LoadFor(host.Port(), Variables(0, 2, kReported));
+    ASSERT_TRUE(device_.Start());
+    // The second cycle begins when the first download is stored.
+    ASSERT_TRUE(WaitFor([&] { return Requests(host, "records").size() >= size_t(requests); }));
+    ASSERT_TRUE(Becomes(L"STATUS", 1));
+    Halt();
   };
-  EXPECT_EQ(Requests(host, "records").at(1), request(1));
-  EXPECT_EQ(Requests(host, "records").at(3), request(2));
+  LoadFor(host.Port(), Variables(0, 2, kReported));
+  Store(hour - kHour, 1);
+  download(1);
+  const QDDateTime end = hour + kHour;
+  EXPECT_TRUE(History(L"V1", hour, end).empty());
+  is_late = true;
+  for (int i = 0; i < 3; ++i) download(static_cast<int>(Requests(host, "records").size()) + 1);
+  EXPECT_EQ(History(L"V0", hour, end), (std::map<int, double>{{0, 5}})) << "what is stored stays";
+  EXPECT_EQ(History(L"V1", hour, end), (std::map<int, double>{{0, 7}}));
+  QDWString path;
+  device_.FileName(path, hour, QDDriverDevice::kFileStd);
+  QDVirtualFile file;
+  ASSERT_TRUE(file.Open(path, true));
+  EXPECT_LE(file.NRecords(), 3);
 }
 
 TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
