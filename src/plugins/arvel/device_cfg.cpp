@@ -149,9 +149,10 @@ void QDDeviceCfgArvel::LoadValues() {
               .tariff_number = Number(L"tariff/tariffNumber"),
               .input = Number(L"tariff/input"),
               .date_change = {}};
-  if (!String2DateTime(initial_.date_change, Root().Value(L"tariff/dateChange"))) {
-    initial_.date_change = QDDateTime::LTC();
-  }
+  // The analyser's clock shows UTC, this dialog local time.
+  QDDateTime change;
+  const bool has_change = String2DateTime(change, Root().Value(L"tariff/dateChange"));
+  initial_.date_change = has_change ? change.UTC2LTC() : QDDateTime::LTC();
 }
 
 void QDDeviceCfgArvel::ShowValues() {
@@ -352,7 +353,7 @@ void QDDeviceCfgArvel::SaveValues(const SDeviceCfgValues& values) {
   Root().SetValue(L"moduleName", values.module_name.Text());
   Root().SetValue(L"tariff/modified", L"T");
   QDWString change;
-  DateTime2String(change, values.date_change, false, false);
+  DateTime2String(change, values.date_change.LTC2UTC(), false, false);
   Root().SetValue(L"tariff/dateChange", change.Text());
 }
 

@@ -24,6 +24,7 @@ using Files = QDDeviceTariffSelectionDlgArvel;
 enum { kTypesBox = 9702, kFilesBox = 9733 };
 constexpr Control kControls[] = {
     {Dialog::kYear, kYearCalendar, Text(432)},
+    {Dialog::kNote, kLabel},
     {kTypesBox, kGroupBox, Text(431)},
     {Dialog::kDayType, kRadioButton, {}, {.group = true}},
     {Run(Dialog::kDayType + 1, kDayTypes - 1), kRadioButton},
@@ -82,6 +83,15 @@ QDWString SoundDigits(const QDWString& text, int length, int limit) {
   return digits;
 }
 
+QDWString UtcNote() {
+  const QDDateTime now = QDDateTime::UTC();
+  const int minutes = (now.UTC2LTC() - now).TotalSeconds() / 60;
+  const int size = std::abs(minutes);
+  const QDWString difference =
+      QDFormat(L"%s%02d:%02d", minutes < 0 ? L"-" : L"+", size / 60, size % 60);
+  return QDFormat(QDLoadString(64302).Text(), difference);
+}
+
 // --- The calendar
 
 QDDeviceTariffCfgArvel::QDDeviceTariffCfgArvel(CWnd* parent, const QDDriverDevice& device,
@@ -118,7 +128,8 @@ bool QDDeviceTariffCfgArvel::OnInitDialog() {
 
   const Cell box = Box(kTypesBox, {Sized(100, Column(std::move(types))), Put(kProfiles)});
   const Cell side = Column{Sized(100, box), Put(kFastSelection), Put(kLoad), Put(kSave)};
-  Arrange(*this, Column{Sized(100, Row{Sized(78, Put(kYear)), side}), OkCancel()});
+  SetDlgItemText(kNote, UtcNote());
+  Arrange(*this, Column{Sized(100, Row{Sized(78, Put(kYear)), side}), Put(kNote), OkCancel()});
   SetMinimumSize(Pixels(kCalendarDialog.size));
   return true;
 }

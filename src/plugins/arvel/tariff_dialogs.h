@@ -18,6 +18,9 @@ QDWString ProfileElement(int day_type);
 // Exactly so many digits: what is missing, or no digit below the limit, becomes "0".
 QDWString SoundDigits(const QDWString& text, int length, int limit);
 
+// Tells that these hours and days are those of UTC, and what time it is here then.
+QDWString UtcNote();
+
 // The day types of the coming year. It changes the element as it goes, so give it a copy; it ends
 // as Cancel without a change.
 class QDDeviceTariffCfgArvel : public CDialog {
@@ -29,6 +32,7 @@ class QDDeviceTariffCfgArvel : public CDialog {
     kLoad = 9705,
     kFastSelection = 9706,
     kDayType = 9731,  // the first radio button
+    kNote = 9745,
   };
 
   QDDeviceTariffCfgArvel(CWnd* parent, const QDDriverDevice& device, XmlNode& tariff,
@@ -105,7 +109,7 @@ class QDDayProfilesCtrl : public CWnd {
 // OK writes the profiles that have changed; without any it ends as Cancel.
 class QDDeviceTariffDaysProfilesDlgArvel : public CDialog {
  public:
-  enum { kStrips = 9700, kTariff = 9706 };
+  enum { kStrips = 9700, kTariff = 9706, kNote = 9745 };
 
   QDDeviceTariffDaysProfilesDlgArvel(CWnd* parent, const QDDriverDevice& device, XmlNode& tariff,
                                      int tariff_number);

@@ -16,6 +16,7 @@ enum { kTariffsBox = 9717, kStripsBox = 9728 };
 constexpr Control kControls[] = {
     {kStripsBox, kGroupBox, Text(455)},
     {Dialog::kStrips, kPanel},
+    {Dialog::kNote, kLabel},
     {kTariffsBox, kGroupBox, Text(34176)},
     {Dialog::kTariff, kRadioButton, {}, {.group = true}},
     {Run(Dialog::kTariff + 1, kArvelTariffs - 1), kRadioButton},
@@ -127,7 +128,8 @@ bool QDDeviceTariffDaysProfilesDlgArvel::OnInitDialog() {
   CheckRadio(kTariff, 0);
   const Cell strips = Box(kStripsBox, {Sized(100, Put(kStrips))});
   const Cell choice = Box(kTariffsBox, {Column(std::move(tariffs)), 100});
-  Arrange(*this, Column{Sized(100, Row{Sized(80, strips), choice}), OkCancel()});
+  SetDlgItemText(kNote, UtcNote());
+  Arrange(*this, Column{Sized(100, Row{Sized(80, strips), choice}), Put(kNote), OkCancel()});
   SetMinimumSize(Pixels(kProfilesDialog.size));
   return true;
 }
