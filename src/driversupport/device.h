@@ -5,6 +5,8 @@
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
 
+class QDStdFile;
+
 // An instrument: it has a station on its connection's line, is asked step by step by the polling
 // thread, and stores a record of its variables each save period.
 class QDDriverDevice : public QDDriver {
@@ -52,6 +54,8 @@ class QDDriverDevice : public QDDriver {
   // Whether Load gives harmonics and waveforms the date of their record, which ends its save
   // period, rather than that period's begin as all other values have it.
   virtual bool DatesCapturesAsStored() const { return false; }
+  // Whether a file of the device has columns for those of the variable. Any thread.
+  virtual bool HoldsCaptures(const QDStdFile&, unsigned /*index*/) const { return true; }
 
   // Folder, discriminator and period may be changed while the device is polled and read.
   // The folder of the history files; it ends in a backslash.

@@ -12,9 +12,9 @@ constexpr int kQualityEvents = 1;
 // A device and where its variables have records.
 struct Source {
   LockedDriver device;
-  unsigned files = 0;  // a bit a kind of file
-  uint8_t phases = 0;  // of the power-quality events; 0: any
-  bool has_captures = false;
+  unsigned files = 0;                   // a bit a kind of file
+  uint8_t phases = 0;                   // of the power-quality events; 0: any
+  std::vector<unsigned> captures = {};  // the variables that are harmonics or waveforms
 };
 
 // The phases whose events a variable has.
@@ -44,7 +44,7 @@ std::vector<Source> SourcesOf(const std::vector<QDWString>& names) {
     WithVariable(*source->device, code, [&](unsigned index, const tagSVariableInfo& info) {
       const unsigned files = source->device->VariableFileInfo(index);
       source->files |= files;
-      if (info.flags & (kFlagHarmonics | kFlagWaveform)) source->has_captures = true;
+      if (info.flags & (kFlagHarmonics | kFlagWaveform)) source->captures.push_back(index);
       if (files & 1 << kQualityEvents) AddPhases(code.View(), source->phases);
     });
   }
@@ -53,7 +53,8 @@ std::vector<Source> SourcesOf(const std::vector<QDWString>& names) {
 
 // One direction, for each way in which records are dated.
 struct Search {
-  decltype(&NextDateSTDRecord) values, captures;
+  decltype(&NextDateSTDRecord) values;
+  decltype(&NextDateCapture) captures;
   decltype(&NextDateEVQRecord) events;
 };
 constexpr Search kNearest{NearestDateSTDRecord, NearestDateCapture, NearestDateEVQRecord};
@@ -69,10 +70,11 @@ QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date,
       if (!(source.files & 1u << kind)) continue;
       const QDDriver* device = &*source.device;
       QDDateTime found;
-      const auto find = source.has_captures ? search.captures : search.values;
       const bool is_found = kind == kQualityEvents && source.phases
                                 ? search.events(device, date, found, source.phases, kind)
-                                : find(device, date, found, kind);
+                            : source.captures.empty()
+                                ? search.values(device, date, found, kind)
+                                : search.captures(device, date, found, kind, source.captures);
       if (!is_found) continue;
       if (!closest.Valid() || (found - date).Abs() < (closest - date).Abs()) closest = found;
     }

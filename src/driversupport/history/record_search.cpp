@@ -20,7 +20,8 @@ struct Wanted {
   const QDDriver* driver;
   int type;
   enum { kValues, kCaptures, kEvents } kind;
-  uint8_t phases = 0;  // of events, a bit each
+  uint8_t phases = 0;               // of events, a bit each
+  CaptureVariables variables = {};  // of captures
 
   // How much later than its instant a record is dated.
   QDDateTimeSpan Shift(const QDStdFile& file) const {
@@ -32,6 +33,11 @@ struct Wanted {
     return (kind == kCaptures ? QDDateTime::FromSeconds(date.Seconds() - date.Seconds() % 5)
                               : date) -
            shift;
+  }
+  bool MayBeIn(const QDStdFile& file) const {
+    return kind != kCaptures || std::ranges::any_of(variables, [&](unsigned index) {
+             return DeviceOf(driver)->HoldsCaptures(file, index);
+           });
   }
   bool Matches(const QDStdFile& file) const {
     const auto has = [this](uint32_t phase) {
@@ -79,7 +85,8 @@ bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, boo
     QDWString path;
     DriverFileName(wanted.driver, path, month, wanted.type);
     QDStdFile file;
-    if (file.Open(path, true) && FindInFile(wanted, file, time, direction, inclusive, out)) {
+    if (file.Open(path, true) && wanted.MayBeIn(file) &&
+        FindInFile(wanted, file, time, direction, inclusive, out)) {
       return true;
     }
   }
@@ -122,15 +129,17 @@ bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDat
   return Find({driver, type, Wanted::kValues}, time, kBackwards, false, out);
 }
 
-bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
-  return FindNearest({driver, type, Wanted::kCaptures}, time, out);
+bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                        CaptureVariables variables) {
+  return FindNearest({driver, type, Wanted::kCaptures, 0, variables}, time, out);
 }
-bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type) {
-  return Find({driver, type, Wanted::kCaptures}, time, kForwards, false, out);
+bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                     CaptureVariables variables) {
+  return Find({driver, type, Wanted::kCaptures, 0, variables}, time, kForwards, false, out);
 }
-bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
-                         int type) {
-  return Find({driver, type, Wanted::kCaptures}, time, kBackwards, false, out);
+bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                         CaptureVariables variables) {
+  return Find({driver, type, Wanted::kCaptures, 0, variables}, time, kBackwards, false, out);
 }
 
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,

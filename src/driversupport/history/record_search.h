@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "driversupport/driver.h"
 
 // The file of a device or a container, by its month and its kind (QDDriverDevice::FileType); "???"
@@ -16,10 +18,15 @@ bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDat
                            int type);
 
 // The same for harmonics and waveforms, by the dates at which their device loads them: to five
-// seconds, and see DatesCapturesAsStored.
-bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
-bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
-bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type);
+// seconds, and see DatesCapturesAsStored. Files that hold those of none of the variables are passed
+// over.
+using CaptureVariables = std::span<const unsigned>;
+bool NearestDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                        CaptureVariables variables);
+bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                     CaptureVariables variables);
+bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
+                         CaptureVariables variables);
 
 // The same among power-quality events of the phases 1 to 4 whose bits are set.
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,

@@ -18,6 +18,9 @@ class Meter : public QDDriverDevice {
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
   bool DatesCapturesAsStored() const override { return as_stored; }
+  bool HoldsCaptures(const QDStdFile& file, unsigned index) const override {
+    return file.Period() == QDDateTimeSpan(0, 0, 0, static_cast<int>(index), 0, 0);
+  }
 
   bool as_stored = false;
 };
@@ -87,14 +90,16 @@ TEST_F(RecordSearch, FindsMeasuredValuesByTheBeginningOfTheirPeriod) {
 TEST_F(RecordSearch, FindsCapturesByTheDateAtWhichTheyAreLoaded) {
   Store(At(3, 10, 12, 0) + QDDateTimeSpan(0, 0, 0, 7, 0, 0), 0);
   Store(At(5, 1, 0, 0), 0);
+  const unsigned held[] = {60, 900}, missing[] = {60};
   QDDateTime first, out;
-  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0));
+  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0, held));
   EXPECT_EQ(Text(true, first), "10032010114505");
   meter_.as_stored = true;
-  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0));
+  ASSERT_TRUE(NearestDateCapture(&meter_, At(3, 1, 0, 0), first, 0, held));
   EXPECT_EQ(Text(true, first), "10032010120005");
-  EXPECT_EQ(Text(PreviousDateCapture(&meter_, first, out, 0), out), "");
-  EXPECT_EQ(Text(NextDateCapture(&meter_, first, out, 0), out), "01052010000000");
+  EXPECT_EQ(Text(PreviousDateCapture(&meter_, first, out, 0, held), out), "");
+  EXPECT_EQ(Text(NextDateCapture(&meter_, first, out, 0, held), out), "01052010000000");
+  EXPECT_FALSE(NearestDateCapture(&meter_, first, out, 0, missing)) << "no file has its columns";
 }
 
 TEST_F(RecordSearch, FindsEventsOfTheWantedPhases) {

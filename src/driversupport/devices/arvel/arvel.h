@@ -42,6 +42,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   // Also the harmonic series, the quality events and the long-term flicker.
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool DatesCapturesAsStored() const override { return true; }
+  bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
   uint16_t VariableFileInfo(unsigned index) override;
   bool LoadCfg(const XmlNode& node) override;

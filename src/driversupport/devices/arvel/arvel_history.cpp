@@ -165,6 +165,12 @@ std::vector<std::pair<int, int>> QDDriverDeviceArvel::SeriesColumns(const QDStdF
   return orders;
 }
 
+bool QDDriverDeviceArvel::HoldsCaptures(const QDStdFile& file, unsigned index) const {
+  const int variable = static_cast<int>(index);
+  const bool is_series = variable >= kArvelHarmonicSeries && variable < kArvelHalfCycleEvents;
+  return !is_series || !SeriesColumns(file, variable).empty();
+}
+
 bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wanted,
                                         const QDDateTime& from, const QDDateTime& to,
                                         const wchar_t* path) const {

@@ -35,6 +35,7 @@ class QDModelDevice : public QDDriverDevice {
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
             const wchar_t* path) override;
+  bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
   // The node "UnitSetup" of the configuration.
   void UpdateUserUnits(const XmlNode& node) override;
 

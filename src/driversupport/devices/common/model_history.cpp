@@ -154,6 +154,13 @@ class QDModelDevice::HistoryColumns {
   CounterHistory<QDStdFile> counters_;
 };
 
+bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {
+  const std::vector<int>& harmonics = tables_.History(static_cast<int>(index)).harmonics;
+  return harmonics.empty() || std::ranges::any_of(harmonics, [&](int harmonic) {
+           return Variable(harmonic)->Stored() && StoredColumn(file, harmonic) >= 0;
+         });
+}
+
 bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   return Model().file_tag && QDDriverDevice::Load(data, from, to);
 }

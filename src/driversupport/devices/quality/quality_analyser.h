@@ -82,6 +82,7 @@ class QDQualityAnalyser : public QDModelDevice {
   using QDModelDevice::Load;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool DatesCapturesAsStored() const override { return true; }
+  bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
 
  protected:
   // --- What the models differ in. On the polling thread.

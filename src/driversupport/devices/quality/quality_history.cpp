@@ -96,6 +96,14 @@ bool QDQualityAnalyser::Load(QDLoggerData& data, const QDDateTime& from, const Q
   return loaded;
 }
 
+bool QDQualityAnalyser::HoldsCaptures(const QDStdFile& file, unsigned index) const {
+  const int variable = static_cast<int>(index);
+  const HistoryRun& run = RunOf(variable);
+  if (run.loader != Loader::kWaveform) return QDModelDevice::HoldsCaptures(file, index);
+  const int channel = variable - Tables().Find(run.first);
+  return file.StdSample2VarIndex(static_cast<uint16_t>(channel)) >= 0;
+}
+
 bool QDQualityAnalyser::History::Load(Loader loader, int type, const Wanted& wanted) {
   const QDDateTime first = loader == Loader::kFlicker ? from_ - LongTermFlicker::kWindow : from_;
   const QDDateTime last = std::max(to_, to_ + kLongestPeriod);
