@@ -35,6 +35,7 @@ enum StdCode : uint16_t {
   kStdExtraLength = 896,
   kStdMicroseconds = 976,
   kStdLacking = 4090,
+  kStdSetCounters = 4091,  // a bit a counter
 };
 
 // The bytes that a value takes; 0 for a type that is not stored. Waveforms without a size of their

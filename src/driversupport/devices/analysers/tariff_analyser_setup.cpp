@@ -155,6 +155,11 @@ bool QDTariffAnalyser::ReadDeviceCfg(KorvexStation& korvex, QDProgress& progress
 
 bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
   return WriteInKorvex(5, [&](auto& korvex, auto& progress) {
+    if (cfg.EnergyCounterLoad()) {
+      for (const int counter : Tables().Matching(L"AET# IET# CET# NAET# NIET# NCET#")) {
+        CounterWasSet(counter);
+      }
+    }
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;
     TakeDemandVariable(cfg.MaxDemandVar());
     version_pending_ = true;  // new ratios may have changed its scale

@@ -193,6 +193,7 @@ bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wan
       for (const auto& [order, column] : series.orders) {
         if (!file.LacksValue(column)) harmonics.AddValue(file.VarValue(column), order);
       }
+      if (harmonics.Size() == 0) continue;
       QDValue value;
       value.SetComplex(harmonics);
       row.SetValue(series.position, value);
@@ -304,6 +305,7 @@ class FlickerWindow {
     while (time - entries_.front().time >= kLength) entries_.pop_front();
   }
 
+  bool IsEmpty() const { return entries_.empty(); }
   // The long-term flicker: the cube root of the mean of the cubes. Its flags tell what it lacks.
   QDValueComplex LongTerm(const QDDateTimeSpan& period) const {
     constexpr uint32_t kTooFew = 1, kTooMany = 2, kUneven = 4;
@@ -358,10 +360,13 @@ void QDDriverDeviceArvel::LoadFlicker(QDLoggerData& data, const Variables& wante
     WalkRecords(file, StoredPeriod(file, Period()), first, to, [&](const QDDateTime& time, int) {
       if (file.LacksAny(columns)) return;
       const auto flags = static_cast<uint32_t>(file.VarValue(flags_column));
-      for (int i = 0; i < 3; ++i) windows[i].Add(time, file.VarValue(columns[i]), flags);
+      for (int i = 0; i < 3; ++i) {
+        if (const auto pst = file.Number(columns[i])) windows[i].Add(time, *pst, flags);
+      }
       if (time < from) return;
       QDLoggerData::CDataRecord row = data.NewRecord(time);
       for (const WantedVariable& variable : wanted) {
+        if (windows[variable.index - kArvelPlt].IsEmpty()) continue;
         QDValue value;
         value.SetComplex(windows[variable.index - kArvelPlt].LongTerm(Period()));
         row.SetValue(variable.position, value);

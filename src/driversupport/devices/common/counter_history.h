@@ -39,9 +39,18 @@ class CounterHistory {
   // Opens the file of the month in which the date lies.
   using Open = std::function<bool(File& file, const QDDateTime& date)>;
 
+  // Whether the month's current record says that the counter was set to another reading.
+  using WasSet = std::function<bool(int counter)>;
+
   // The month's file outlives it.
-  CounterHistory(File& month, CounterReadings::Zero zero, Find find, Open open)
-      : month_(month), zero_(zero), find_(std::move(find)), open_(std::move(open)) {}
+  CounterHistory(
+      File& month, CounterReadings::Zero zero, Find find, Open open,
+      WasSet was_set = [](int) { return false; })
+      : month_(month),
+        zero_(zero),
+        find_(std::move(find)),
+        open_(std::move(open)),
+        was_set_(std::move(was_set)) {}
   CounterHistory(const CounterHistory&) = delete;
   CounterHistory& operator=(const CounterHistory&) = delete;
 
@@ -62,7 +71,8 @@ class CounterHistory {
     for (auto& [counter, followed] : followed_) followed.next = followed.column();
     LookBack(record);
     const int64_t seconds = SecondsOf(month_);
-    for (auto& [counter, followed] : followed_) followed.readings.Next(followed.next, seconds);
+    for (auto& [counter, followed] : followed_)
+      followed.readings.Next(followed.next, seconds, was_set_(counter));
   }
 
  private:
@@ -126,5 +136,6 @@ class CounterHistory {
   const CounterReadings::Zero zero_;
   const Find find_;
   const Open open_;
+  const WasSet was_set_;
   std::map<int, Followed> followed_;  // whoever follows one keeps a pointer to its readings
 };

@@ -318,6 +318,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   file.SetValue(date_index, RecordDateFor(file, date, Period()).OleDateTime());
 
   std::vector<CVariable*> stored;
+  std::vector<int> marked;  // counters that were set, and read since
   {
     CSingleLock lock(&mutex_, TRUE);
     for (int i = 0; i < NVars(); ++i) {
@@ -328,11 +329,19 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
       file.SetValue(column, StoredValue(i, variable));
       stored.push_back(&variable);
     }
+    const int marks = file.StdCode2VarIndex(kStdSetCounters);
+    for (const int counter : set_counters_) {
+      if (marks >= 0 && Variable(counter)->HasValue()) marked.push_back(counter);
+    }
+    uint64_t bits = 0;
+    for (const int counter : marked) bits |= MarkOf(counter);
+    if (bits != 0) file.SetValue(marks, static_cast<double>(bits));
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
+  for (const int counter : marked) set_counters_.erase(counter);
   return true;
 }
 
@@ -357,6 +366,7 @@ StdFileTemplate QDModelDevice::NewFile() const {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
+  if (!set_counters_.empty()) header.AddRecordVariable(kStdDouble, kStdSetCounters);
   return header;
 }
 

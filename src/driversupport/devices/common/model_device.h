@@ -3,6 +3,7 @@
 #include <atomic>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
@@ -120,6 +121,9 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
   // What a new month's file holds.
   StdFileTemplate NewFile() const;
+  // A counter was set to another reading, or may have been: the record of its next one tells that
+  // it has not gained what lies between. On the polling thread.
+  void CounterWasSet(int counter);
 
  private:
   class HistoryColumns;
@@ -132,8 +136,12 @@ class QDModelDevice : public QDDriverDevice {
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
 
+  // The bit of a counter in a record's column of those that were set.
+  uint64_t MarkOf(int counter) const;
+
   const ModelTables& tables_;
   std::atomic<uint32_t> pending_resets_{0};
+  std::set<int> set_counters_;  // not yet stored; the polling thread's
 };
 
 // Moves a job's progress on; false when the user has cancelled it.

@@ -1,5 +1,7 @@
 // Loading a month's records: what is stored as it is, counters as increases, and what the file
 // lacks from its parts.
+#include <limits>
+
 #include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
@@ -28,7 +30,7 @@ struct SpectrumColumns {
       if (!file.LacksValue(column)) harmonics.AddValue(file.VarValue(column), order);
     }
     QDValue value;
-    value.SetComplex(harmonics);
+    if (harmonics.Size() > 0) value.SetComplex(harmonics);
     return value;
   }
 };
@@ -46,11 +48,19 @@ class QDModelDevice::HistoryColumns {
             [this](const QDStdFile& month, int counter) {
               return NumbersOf(month, FindIn(month, counter));
             },
-            MonthsOf<QDStdFile>(device)) {}
+            MonthsOf<QDStdFile>(device),
+            [this, marks = file.StdCode2VarIndex(kStdSetCounters)](int counter) {
+              return marks >= 0 &&
+                     (device_.MarkOf(counter) & static_cast<uint64_t>(file_.VarValue(marks))) != 0;
+            }) {}
 
   // Empty when the file has nothing for the variable.
   Column Make(int variable) {
-    if (Column own = device_.OwnColumn(file_, variable)) return own;
+    if (Column own = device_.OwnColumn(file_, variable)) {
+      return [this, own, column = Find(variable)] {
+        return file_.LacksValue(column) ? std::nullopt : own();
+      };
+    }
     const ModelTables::HistoryRow& row = device_.tables_.History(variable);
     if (row.counter >= 0) return MakeCounter(row);
     if (Column stored = NumbersOf(file_, Find(variable))) return stored;
@@ -154,6 +164,19 @@ class QDModelDevice::HistoryColumns {
   CounterHistory<QDStdFile> counters_;
 };
 
+uint64_t QDModelDevice::MarkOf(int counter) const {
+  int place = 0;
+  for (int i = 0; i < counter; ++i) place += tables_.CounterOf(i) != nullptr;
+  return place < std::numeric_limits<double>::digits ? uint64_t{1} << place : 0;
+}
+
+void QDModelDevice::CounterWasSet(int counter) {
+  if (!Variable(counter)->Enabled()) return;
+  set_counters_.insert(counter);
+  CSingleLock lock(&mutex_, TRUE);
+  Variable(counter)->invalidateInstantaneousValue();
+}
+
 bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {
   const std::vector<int>& harmonics = tables_.History(static_cast<int>(index)).harmonics;
   return harmonics.empty() || std::ranges::any_of(harmonics, [&](int harmonic) {
@@ -190,7 +213,9 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
       if (const std::optional<double> value = column()) row.SetValue(position, *value);
     }
     for (const SpectrumColumns& spectrum : spectra) {
-      row.SetValue(spectrum.position, spectrum.Read(file));
+      if (const QDValue value = spectrum.Read(file); value.IsComplex()) {
+        row.SetValue(spectrum.position, value);
+      }
     }
   });
   return true;

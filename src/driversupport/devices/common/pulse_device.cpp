@@ -100,8 +100,8 @@ double QDPulseDevice::CounterFactor(int input) {
 }
 
 void QDPulseDevice::RestartFlow(int input) {
+  CounterWasSet(CounterIndex(input));
   CSingleLock lock(&mutex_, TRUE);
-  Variable(CounterIndex(input))->invalidateInstantaneousValue();
   Flow(input).ResetValue();
 }
 

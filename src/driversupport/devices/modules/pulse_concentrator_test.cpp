@@ -118,6 +118,23 @@ TEST_F(Yalden, LoadsIncreasesAndFlowsOverTheTimeBetweenRecords) {
             "- 610.00 200.00 -;");               // reset
 }
 
+TEST_F(Yalden, GainsNothingByBeingSetToAnotherReading) {
+  Set32(0, 1000);
+  Set32(2, 1);
+  Store(0);
+  Set32(0, 1100);
+  Set32(2, 7);
+  Store(15);
+  ASSERT_TRUE(Force(L"C1", 50'000));
+  Set32(0, 50'000);  // it obeys
+  Store(30);
+  Set32(0, 50'040);
+  Set32(2, 9);
+  Store(45);
+  EXPECT_EQ(History({L"C1", L"C1E", L"C2"}),
+            "- 1000.00 -;100.00 1100.00 6.00;- 50000.00 0.00;40.00 50040.00 2.00;");
+}
+
 TEST_F(Yalden, WritesOnlyTheCountersThatTheUserChanged) {
   Set32(0x3500, 0x30313233);
   Set(0x3502, 0x3435);

@@ -99,7 +99,8 @@ CaptureReader SpectrumReader(const QDStdFile& file, std::vector<int> columns) {
   return [&file, columns = std::move(columns)] {
     QDValueComplexARM spectrum;
     for (int i = 0; i < std::ssize(columns); ++i) {
-      if (columns[i] >= 0) spectrum.AddValue(file.VarValue(columns[i]), i + 2);
+      const bool is_held = columns[i] >= 0 && !file.LacksValue(columns[i]);
+      if (is_held) spectrum.AddValue(file.VarValue(columns[i]), i + 2);
     }
     return spectrum.Size() > 0 ? ValueOf(spectrum) : QDValue();
   };
