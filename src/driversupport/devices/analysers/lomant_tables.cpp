@@ -21,6 +21,8 @@ constexpr Row InWatts(const Row& power, int decimals = 1, int shown = 1) {
   return power.Factor(0).Decimals(decimals, shown).StoredAs(kStdDouble);
 }
 
+constexpr Row kGeneratedApparent = InWatts(kGeneratedApparentPower, 1, 0);
+
 constexpr auto Set(ValueKind kind) {
   const bool maxima = kind == kMaximum;
   const int volts = maxima ? 1 : 2;
@@ -36,7 +38,8 @@ constexpr auto Set(ValueKind kind) {
       InWatts(kInductivePower),
       kPowerFactor.Decimals(3, 3),
       kCosine.Decimals(3, 3),
-      InWatts(maxima ? kGeneratedApparentPower : kGeneratedApparentPower.TotalStored(), 1, 0),
+      maxima ? kGeneratedApparent.Of(kL123) : kGeneratedApparent.Of(kL123).Unstored().Flags(kLive),
+      kGeneratedApparent.Total(),
       InWatts(phases_stored(kGeneratedActivePower), 3, 0),
       InWatts(phases_stored(kGeneratedCapacitivePower), 1, 0),
       InWatts(phases_stored(kGeneratedInductivePower), 1, 0),
@@ -47,7 +50,7 @@ constexpr auto Set(ValueKind kind) {
       kCurrentDistortion,
       maxima ? kFrequency.Decimals(1, 0) : kFrequency.Decimals(2, 2),
       InMilliamperes(kNeutralCurrent),
-      InWatts(kCapacitivePower).Named(L"ACP$*", "34742/34743 p").Unstored(),
+      InWatts(kCapacitivePower).Named(L"ACP$*", "34742/34743 p").Unstored().Flags(kLive),
   });
 }
 constexpr auto kValues = Set(kInstant), kMaxima = Set(kMaximum);
@@ -266,14 +269,12 @@ constexpr int kRates[] = {9600, 19200, 38400, 57600};
 // --- History and units ------------------------------------------------------------------------
 
 // Voltages and frequencies in hundredths, power factors in thousandths.
-constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
-                                 {0x2000, 320, -2},
-                                 {0x2000, 321, -3},
-                                 {0x2000, 475, -2},
-                                 {0x2000, 495, -3},
-                                 {0x2000, 392, 1},
+constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3},
+                                 {0x2000, 475, -2},          {0x2000, 495, -3}, {0x2000, 392, 1},
                                  {0x2000, 393, -3}};
 constexpr Counter kCounters[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
+constexpr Computed kComputed[] = {SUM_OF_PHASES(L"NAP$"), SUM_OF_PHASES(L"NCP$"),
+                                  SUM_OF_PHASES(L"NIP$")};
 constexpr Spectrum kSpectra[] = {{L"ARMV*", L"ARM#V*", 31}, {L"ARMA*", L"ARM#A*", 31}};
 constexpr UnitGroup kUnits[] = {
     {L"D", false, 1, L"DVI* DAI*"},
@@ -299,6 +300,7 @@ constexpr DeviceModel kModel = {
     .file_tag = "DrvLomant",
     .header = kHeader,
     .counters = kCounters,
+    .computed = kComputed,
     .units = kUnits,
     .spectra = kSpectra,
 };

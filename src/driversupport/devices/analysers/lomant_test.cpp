@@ -32,7 +32,7 @@ class LomantTest : public KorvexTest {
 TEST_F(LomantTest, HasItsVariablesInTheirPlaces) {
   ExpectVariables(device_, 588,
                   {{7, L"VI123", 0x1000, 3, 3, 2, 0x74},
-                   {36, L"NVAI1", 0xC000, 0, 3, 0, 0x74},
+                   {36, L"NVAI1", 0xC000, 0, 3, 0, 0x14},
                    {75, L"VMX", 0x1000, 107, 1, 2, 0x74},
                    {108, L"NVAMX1", 0x7000, 1119, 1, 0, 0x74},
                    {128, L"NCOSMX1", 0x0000, 1134, 1, 0, 0x74},

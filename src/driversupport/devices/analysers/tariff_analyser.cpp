@@ -247,7 +247,7 @@ int QDDriverDeviceBosk::TariffsOf(int card) const {
 
 void QDDriverDeviceBosk::TakeCard(int card, bool four_quadrants) {
   const bool counts = HasEnergy(card), three = HasThreeTariff(card);
-  EnableVariables(L"AE IE CE AET1 IET1 CET1 MDMXT1", counts);
+  EnableVariables(L"AE IE CE AET1 IET1 CET1 MDMXT1 MDMX", counts);
   EnableVariables(L"NAE NIE NCE NAET1 NIET1 NCET1", counts && four_quadrants);
   EnableVariables(L"AET+ IET+ CET+ MD$T+", three);
   EnableVariables(L"NAET+ NIET+ NCET+", three && four_quadrants);

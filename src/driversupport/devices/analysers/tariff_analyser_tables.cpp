@@ -37,23 +37,23 @@ constexpr VariableRow kTariffEnergies[] = {
     OfTariff(kGeneratedInductiveEnergy, L"NIET#", "210 t"),
     OfTariff(kGeneratedCapacitiveEnergy, L"NCET#", "213 t"),
 };
-constexpr Row kDemand = kPresentDemand.Of(kNone).Flags(kLogged);
+constexpr Row kDemand = kPresentDemand.Of(kNone);
 constexpr VariableRow kTariffDemands[] = {
     kDemand.Named(L"MDIT#", "32329 t"),
     kStoredDemand.Of(kNone).Named(L"MDMXT#", "271 t").StoredAs(0x0000),
 };
 constexpr VariableRow kExtended[] = {kVoltageDistortion, kCurrentDistortion, kNeutralCurrent};
 
-// These have values in the history only.
+constexpr Row OverTariffs(const Row& energy) { return energy.Unstored().Flags(kStoredByTariff); }
 constexpr VariableRow kTotalEnergies[] = {
-    kActiveEnergy.Unstored(),
-    kInductiveEnergy.Unstored(),
-    kCapacitiveEnergy.Unstored(),
-    kGeneratedActiveEnergy.Unstored(),
-    kGeneratedInductiveEnergy.Unstored(),
-    kGeneratedCapacitiveEnergy.Unstored(),
+    OverTariffs(kActiveEnergy),
+    OverTariffs(kInductiveEnergy),
+    OverTariffs(kCapacitiveEnergy),
+    OverTariffs(kGeneratedActiveEnergy),
+    OverTariffs(kGeneratedInductiveEnergy),
+    OverTariffs(kGeneratedCapacitiveEnergy),
 };
-constexpr Row kLargestDemand = kDemand.Named(L"MDMX", "271");
+constexpr Row kLargestDemand = kDemand.Named(L"MDMX", "271").Flags(kStoredOnly);
 
 constexpr VariableGroup kVariables[] = {
     {kValues},

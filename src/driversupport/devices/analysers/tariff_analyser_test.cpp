@@ -29,10 +29,10 @@ TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
                    {15, L"VAI", 0x0000, 45, 3, 1, 0x74},
                    {38, L"IET3", 0x1000, 248, 8, 1, 0x74},
                    {68, L"NCET3B", 0xC000, 0, 11, 3, 0x60},
-                   {87, L"MDIT1", 0xC000, 0, 1, 1, 0x74},
+                   {87, L"MDIT1", 0xC000, 0, 1, 1, 0x14},
                    {92, L"MDMXT3", 0x0000, 819, 1, 1, 0x76},
-                   {101, L"IE", 0xC000, 0, 8, 1, 0x76},
-                   {118, L"MDMX", 0xC000, 0, 1, 1, 0x74}});
+                   {101, L"IE", 0xC000, 0, 8, 1, 0x62},
+                   {118, L"MDMX", 0xC000, 0, 1, 1, 0x60}});
   Set32(6, -1000);
   Pass(device_);
   EXPECT_EQ(unit_.TakeCommands(), "VER RPE TAR MBS");

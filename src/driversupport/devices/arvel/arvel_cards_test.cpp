@@ -62,7 +62,10 @@ TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
   ExpectReadings(device_, {{L"DI1", 1}, {L"C2", 42949672.95}});
   EXPECT_STREQ(device_.Variable(L"DI1")->TitleXml(), "<textStr>Door</textStr>");
   EXPECT_EQ(device_.Variable(L"C2E")->MeasureUnits(), QDDriver::RegisterUnitsText(L"kWh"));
-  EXPECT_TRUE(device_.Variable(L"TI")->Flags() & kFlagStandard) << "without a memory card";
+  EXPECT_TRUE(device_.Variable(L"VI1")->Flags() & kFlagStandard) << "without a memory card";
+  for (const wchar_t* name : {L"TI", L"TMN", L"CFVI1", L"KFAMX3"}) {
+    EXPECT_FALSE(device_.Variable(name)->Flags() & kFlagStandard) << "no file stores it";
+  }
 
   bench_.Fit(0, Arvel::kMemoryCard);
   bench_.Fit(1, Arvel::kAnalogCard, 0x0100);

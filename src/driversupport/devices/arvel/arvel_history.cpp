@@ -101,7 +101,8 @@ void QDDriverDeviceArvel::OfferStdVariables(bool offer) {
   for (const auto& run : kRuns) {
     for (int i = run.first; i <= run.last; ++i) {
       const uint32_t flags = Variable(i)->Flags();
-      Variable(i)->SetFlags(offer ? flags | kHistory : flags & ~kHistory);
+      const uint32_t stored = Tables().MakeVariable(i)->Flags() & kHistory;
+      Variable(i)->SetFlags(offer ? flags | stored : flags & ~kHistory);
     }
   }
 }

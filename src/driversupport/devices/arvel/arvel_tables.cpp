@@ -91,7 +91,7 @@ constexpr VariableRow kQuantities[] = {
      .flags = kLogged,
      .std_type = 0x1000,
      .std_codes = {1029, 1129, 1229},
-     .only_instant_stored = true},
+     .extreme_code_step = 0},
     {L"CFV$*", kL123, "34330/34331/34332 p", kMean, kUnitsNone, 0, 2, 2, kLive},
     {L"T$", kNone, "32750/34410/34411", kAlwaysMean, kUnitsNone, 0, 1, 1, kLive},
 };
@@ -491,7 +491,7 @@ constexpr UnitGroup kUnits[] = {
 
 const DeviceModel kArvelModel = {
     .type = driver_type::kArvel,
-    .flags = 0x6F7,
+    .flags = 0x4F7,
     .rates = kRates,
     .variables = kVariables,
     .blocks = kBlocks,

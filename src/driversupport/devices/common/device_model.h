@@ -71,10 +71,9 @@ struct VariableRow {
   uint16_t std_type = kNotStored;
   std::array<uint16_t, 8> std_codes = {};  // one a phase, of the run's first number
   int std_code_step = 1;                   // from one number to the next
-  bool only_instant_stored = false;
   VariableClass variable_class = VariableClass::kPlain;
   // From a code to that of its maximum, and on to that of its minimum. 0: they are not stored, and
-  // keep the row's flags.
+  // offered for events and screens only.
   int extreme_code_step = 100;
 };
 

@@ -135,7 +135,7 @@ bool IsStored(const VariableRow& row, ValueKind kind) {
   if (row.std_type == kNotStored || kind == ValueKind::kBegin || kind == ValueKind::kEnd) {
     return false;
   }
-  return kind == ValueKind::kInstant || (!row.only_instant_stored && row.extreme_code_step != 0);
+  return kind == ValueKind::kInstant || row.extreme_code_step != 0;
 }
 
 int CodeOffset(const VariableRow& row, ValueKind kind) {
@@ -172,8 +172,7 @@ void ModelTables::AddRow(const VariableGroup& group, const VariableRow& row, int
   const ValueKind kind = group.kind;
   const int user_decimals = group.user_decimals < 0 ? row.user_decimals : group.user_decimals;
   uint32_t flags = group.flags ? group.flags : row.flags;
-  // What only the values of the moment keep is offered for events and screens.
-  if (!IsStored(row, kind) && row.only_instant_stored) flags = kFlagEvent | kFlagScreen;
+  if (kind != ValueKind::kInstant && row.extreme_code_step == 0) flags = kFlagEvent | kFlagScreen;
   size_t code = 0;
   for (const Phase& phase : PhasesOf(row.phases)) {
     const bool stored = IsStored(row, kind) && row.std_codes[code] != kNoCode;

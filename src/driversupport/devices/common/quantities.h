@@ -7,6 +7,8 @@
 namespace quantity {
 
 constexpr uint32_t kLive = 0x14, kLogged = 0x74, kByTariff = 0x76, kAtEnds = 0x60;
+// Of what has values in the history only.
+constexpr uint32_t kStoredOnly = kAtEnds, kStoredByTariff = 0x62;
 constexpr SampleModes kSeries = {kSampleSamples, 0, 0};
 
 struct Row : VariableRow {

@@ -91,8 +91,8 @@ constexpr VariableRow kUlvaneOutput[] = {Forcible(PlainRow(L"DO#", "573#", kMean
 constexpr VariableGroup kUlvaneVariables[] = {
     {kUlvaneTotals},
     {kPartials},
-    {.rows = kUlvaneTotals, .kind = kBegin, .flags = kLive},
-    {.rows = kUlvaneTotals, .kind = kEnd, .flags = kLive},
+    {.rows = kUlvaneTotals, .kind = kBegin, .flags = kAtEnds},
+    {.rows = kUlvaneTotals, .kind = kEnd, .flags = kAtEnds},
     {kUlvaneOutput, kInstant, 1, 2},
     {kTimeAndStatus},
 };

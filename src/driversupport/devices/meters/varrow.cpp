@@ -38,7 +38,7 @@ constexpr VariableRow kFlow[] = {{.name = L"F1",
                                   .units_factor = 0,
                                   .decimals = 3,
                                   .user_decimals = -1,
-                                  .flags = kLive,
+                                  .flags = kLogged,
                                   .variable_class = VariableClass::kFlow}};
 constexpr VariableGroup kVariables[] = {
     {kValues},

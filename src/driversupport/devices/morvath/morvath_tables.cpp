@@ -14,7 +14,6 @@ using enum ValueKind;
 using enum Raw;
 
 constexpr uint32_t kLive = 0x14, kLogged = 0x74, kEnergy = 0x76, kHistory = 0x60, kSplit = 0x62;
-constexpr uint32_t kDetail = 0x1FFF4;
 constexpr int kOwnFactor = 500;
 constexpr SampleModes kUnsampled = {kSampleNone, 0, 0}, kFirstOne = {kSampleFirst, 0, 0};
 constexpr SampleModes kDiscrete = {kSampleDiscrete, 0, 0};
@@ -76,7 +75,7 @@ constexpr VariableRow kOutputRow[] = {PlainRow(L"DO#", "573#", kMean)};
 constexpr VariableRow kRunningTariffRow[] = {PlainRow(L"TC#", nullptr)};
 
 constexpr VariableRow CurveDetail(const wchar_t* name, uint16_t type, uint16_t code) {
-  return {name, kNone, nullptr, kUnsampled, kUnitsNone, kOwnFactor, 0, -1, kDetail, type, {code}};
+  return {name, kNone, nullptr, kUnsampled, kUnitsNone, kOwnFactor, 0, -1, kHistory, type, {code}};
 }
 constexpr VariableRow kSingleRows[] = {
     PlainRow(L"QUAD", nullptr),
@@ -115,7 +114,7 @@ constexpr Family kTariffFamilies[] = {
 };
 
 constexpr Family Quality(const wchar_t* name) {
-  return {name, kUnsampled, kUnitsNone, kOwnFactor, 0, kDetail, kStdUnsigned8};
+  return {name, kUnsampled, kUnitsNone, kOwnFactor, 0, kHistory, kStdUnsigned8};
 }
 constexpr Family kClosures[] = {
     {L"AEABS", kLastOne, kUnitsWattHour, 3, 3, kSplit, kStdDouble},
@@ -134,8 +133,8 @@ constexpr Family kClosures[] = {
     {L"MDDT", kLastOne, kUnitsDateTime, 0, 3, kFlagStandard, kStdSigned32},
     {L"EXC", kCounted, kUnitsWatt, 3, 3, kHistory, kStdUnsigned32},
     {L"PF", kMeanPowerFactor, kUnitsNone, kOwnFactor, 3, kHistory},
-    {L"RES7", kUnsampled, kUnitsNone, kOwnFactor, 3, kDetail, kStdDouble},
-    {L"RES8", kUnsampled, kUnitsNone, kOwnFactor, 3, kDetail, kStdDouble},
+    {L"RES7", kUnsampled, kUnitsNone, kOwnFactor, 3, kHistory, kStdDouble},
+    {L"RES8", kUnsampled, kUnitsNone, kOwnFactor, 3, kHistory, kStdDouble},
     Quality(L"AEQ"),
     Quality(L"IEQ"),
     Quality(L"CEQ"),

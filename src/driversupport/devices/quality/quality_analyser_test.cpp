@@ -41,7 +41,7 @@ TEST_F(QualityAnalysers, HaveTheirVariablesInTheirPlaces) {
       {JandorModel(), L"DEVQ1", 858, 0xC000, 0x400},
       {JandorModel(), L"STATUS", 867, 0xC000, 0x14},
       {KestromModel(), L"HZI", 50, 0x5000 + 44, 0x74},
-      {KestromModel(), L"KAA", 77, 0xC000, 0x14},
+      {KestromModel(), L"KAA", 77, 0xC000, 0x60},
       {KestromModel(), L"ARM2A1", 231, 0x1000 + 651, 0x60},
       {KestromModel(), L"FOXA3", 383, 0xC000, 0x8000},
       {KestromModel(), L"NER", 392, 0x516E, 0x40},

@@ -285,7 +285,7 @@ constexpr VariableGroup kKestromVariables[] = {
     AtEnd(kCounters, ValueKind::kBegin),
     AtEnd(kCounters, ValueKind::kEnd),
     {kAngles},
-    {.rows = kUnbalances, .flags = kLive},
+    {kUnbalances},
     Run<kVoltageOrder1>(),
     Run<kVoltageOrders>(2, kHighestHarmonic),
     Run<kCurrentOrder1>(),
