@@ -1,9 +1,13 @@
 // One device of every type, all at once, with the real plug-ins behind the real web server.
 #include "app/every_type_testing.h"
 
+#include <fnmatch.h>
+
 #include <set>
+#include <sstream>
 
 #include "app/configuration.h"
+#include "core/driver_services.h"
 #include "core/main_cfg.h"
 #include "driversupport/container.h"
 #include "driversupport/forcing.h"
@@ -11,6 +15,10 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "events/event_server.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
+#include "platform/ui/message_box.h"
+#include "platform/ui/testing/script.h"
 #include "plugins/plugins.h"
 #include "scada/scada_server.h"
 #include "system/comm_system.h"
@@ -515,6 +523,165 @@ TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   AskForAllDevices();
   ExpectAllWellFormed();
   ExpectNoRouteForgotten();
+}
+
+// --- What can be chosen
+
+using Names = std::set<std::string>;
+
+// Variables that are offered in one place only, or nowhere though they have values. The names are
+// patterns of a shell.
+enum Where { kNowhere, kOnlyInWindows, kOnlyToBrowsers };
+constexpr struct Difference {
+  const wchar_t* type;  // or what it begins with
+  Where where;
+  const char* names;
+  const char* reason;
+} kDifferences[] = {
+    {L"", kNowhere, "VDTTM STATUS", "they tell of the driver, not of the plant"},
+    {kMorvath, kNowhere, "*", "its closures and qualities, of which its own tables make use"},
+    {kLomant, kNowhere, "ACP* C? C?? ALARM_*_DT ALARM_RELAY", "its screen shows them"},
+    {kCO, kNowhere, "*_FLT BAT_RES STATUS*", "its screen shows them"},
+    {kOstrak, kNowhere, "RFC? WM", "its set-up has them"},
+    {kPelmar, kNowhere, "RFC? WM", "its set-up has them"},
+    {kQuenby, kNowhere, "RST?", "they are forced, not shown"},
+    {kRastel, kNowhere, "RST", "it is forced, not shown"},
+    {kCadwel, kNowhere, "ALARMTIME BUSYDATE TEVE TMOV", "its screen and its tables have them"},
+    {kIpCamera, kNowhere, "PTIME", "its picture tells it"},
+    {L"R$PKC", kNowhere, "CROSSINGZONE", "it says how the counter is set up"},
+    {kGorran, kNowhere, "DO2", "its dialog and its document have one output"},
+    {kJandoral, kNowhere, "NER", "it marks records"},
+    {kJandorin, kNowhere, "NER", "it marks records"},
+    {kKestrom, kNowhere, "NER", "it marks records"},
+    {kJandoral, kOnlyInWindows, "*", "browsers have no pages for days, weeks and inputs"},
+    {kJandorin, kOnlyInWindows, "*", "browsers have no pages for days, weeks and inputs"},
+    {kKestrom, kOnlyInWindows, "HXEVQ", "it is chosen without a page"},
+    {kCO, kOnlyInWindows, "*", "browsers choose among the measured values"},
+    {kGaldor, kOnlyInWindows, "CDP?", "browsers choose among the contacts"},
+    {kHarrow, kOnlyInWindows, "VALUE", "what a display shows is chosen in windows"},
+    {kTalvery, kOnlyInWindows, "VALUE?", "what a display shows is chosen in windows"},
+    {L"R$PKC", kOnlyInWindows, "*", "browsers choose among the usual counts"},
+    {L"R$SYS", kOnlyInWindows, "TEVE", "it is chosen without a page"},
+    {kBosk, kNowhere, "AE CE IE NAE NCE NIE MDMX", "a tariff of the user has them"},
+    {kDunmar, kNowhere, "AE CE IE NAE NCE NIE MDMX", "a tariff of the user has them"},
+    {kMorvath, kOnlyInWindows, "CPWC* MD", "browsers choose no contracted powers"},
+    {kBrannoc, kNowhere, "*NPER", "it counts what the concentrator cannot show"},
+    {kBrannoc, kOnlyToBrowsers, "*NPER", "the concentrator's station has no page in windows"},
+    {kYalden, kOnlyToBrowsers, "DOP*", "windows offer them among the outputs"},
+    {kXarel, kOnlyToBrowsers, "DOP*", "windows offer them among the outputs"},
+};
+
+// Those of `names` that `others` lack, but for the known differences.
+std::string Missing(const QDDriver& driver, const Names& names, const Names& others, Where where) {
+  const std::wstring_view type = driver.Class();
+  const auto is_known = [&](const std::string& name) {
+    return std::ranges::any_of(kDifferences, [&](const Difference& one) {
+      if (one.where != where || !type.starts_with(one.type)) return false;
+      std::istringstream patterns(one.names);
+      for (std::string pattern; patterns >> pattern;) {
+        if (fnmatch(pattern.c_str(), name.c_str(), 0) == 0) return true;
+      }
+      return false;
+    });
+  };
+  std::string missing;
+  for (const std::string& name : names) {
+    if (!others.contains(name) && !is_known(name)) missing += name + " ";
+  }
+  return missing;
+}
+
+Names FlaggedFor(QDDriver& driver, uint32_t kind) {
+  Names names;
+  for (auto it = driver.VariableNamesBegin(); it != driver.VariableNamesEnd(); ++it) {
+    tagSVariableInfo info;
+    unsigned index = 0;
+    const bool exists = driver.LockVariable(it.Name(), index) && driver.VariableInfo(index, info);
+    if (exists && info.flags & kind) names.insert(Utf8(it.Name()));
+  }
+  return names;
+}
+
+// What a counter read at the ends of a period is for formulas and services: "AEB", "AEE".
+Names WithoutEndsOfPeriods(const Names& names) {
+  Names others = names;
+  std::erase_if(others, [&](const std::string& name) {
+    return (name.ends_with('B') || name.ends_with('E')) &&
+           names.contains(name.substr(0, name.size() - 1));
+  });
+  return others;
+}
+
+std::string WithoutDevice(const wchar_t* name) {
+  const std::string whole = Utf8(name);
+  return whole.substr(whole.find('.') + 1);
+}
+
+// Ticks every box that is free.
+Names OfferedInWindow(QDDriver& driver, uint32_t kinds) {
+  constexpr int kFirstBox = 10000;
+  bool opened = false;
+  QDDriverServices::Selection chosen;
+  ui::Script script;
+  script.OnWindow([](CWnd&) { return true; },
+                  [&](ui::User& user) {
+                    opened = true;
+                    for (int id = kFirstBox; CWnd* item = user.Window().GetDlgItem(id); ++id) {
+                      auto* box = dynamic_cast<CButton*>(item);
+                      if (box && box->IsWindowEnabled()) box->SetCheck(true);
+                    }
+                    user.Click(IDOK);
+                  });
+  QDDriverServices::SelectVarDlg(nullptr, &driver, chosen, static_cast<int>(kinds), 0);
+  if (!opened) AfxMessageBox(L"It chose without a window.");
+  Names names;
+  for (const QDWString& name : chosen) names.insert(WithoutDevice(name));
+  return names;
+}
+
+// The windows of a user's own variables are lists, which have no boxes.
+bool HasBoxes(const QDDriver& driver) {
+  const std::wstring_view type = driver.Class();
+  return type != kGenericModbus && type != kOpcClient && type != kMerdan;
+}
+
+TEST_F(EveryType, OffersTheSameInWindowsAndToBrowsers) {
+  const std::vector<QDDriver*> drivers = Drivers();
+  ASSERT_EQ(Await(drivers, [this](QDDriver& one) { return IsWell(one); }), "");
+  constexpr const char* kUses[] = {"EVENT", "SCADA", "REPORT", "GSTD",  "GARM",  "GFO",
+                                   "GXFO",  "GDEVQ", "GVEVQ",  "GHEVQ", "THXEVQ"};
+  for (QDDriver* driver : drivers) {
+    for (const char* use : kUses) {
+      const uint32_t kind = KindOfWord(use);
+      if (!(driver->Flags() & kind) || !HasBoxes(*driver)) continue;
+      SCOPED_TRACE(Utf8(driver->Name()) + " " + use);
+      const Names flagged = FlaggedFor(*driver, kind), in_window = OfferedInWindow(*driver, kind);
+      const std::string path =
+          "devices/varsSelection.xml?id=" + Utf8(driver->Name()) + kViewer + "?type=" + use;
+      XmlDocument selection;
+      selection.Parse(web_.Ask(path).body.c_str());
+      Names to_browsers;
+      for (const XmlNode* check : All(selection, L"check")) {
+        if (check->Value(L"enabled") != L"T") continue;
+        for (const XmlNode* id : check->Childs()) {
+          if (id->Tag() == L"id") to_browsers.insert(WithoutDevice(id->Value()));
+        }
+      }
+      EXPECT_EQ(Missing(*driver, in_window, to_browsers, kOnlyInWindows), "");
+      EXPECT_EQ(Missing(*driver, to_browsers, in_window, kOnlyToBrowsers), "");
+      Names offered = in_window;
+      offered.insert(to_browsers.begin(), to_browsers.end());
+      EXPECT_EQ(Missing(*driver, WithoutEndsOfPeriods(flagged), offered, kNowhere), "");
+      // A camera's picture is no variable.
+      offered.erase("IMG");
+      EXPECT_TRUE(std::ranges::includes(flagged, offered)) << "some have no such use";
+
+      // A tariff takes no variable away; but with it Dunmar and Bosk offer the sums of their own.
+      const std::wstring_view type = driver->Class();
+      if (type == kDunmar || type == kBosk) continue;
+      EXPECT_EQ(OfferedInWindow(*driver, kind | kFlagDiscriminable), in_window);
+    }
+  }
 }
 
 }  // namespace

@@ -179,8 +179,8 @@ class SelectionDialog::GridBuilder {
   int heads_top_ = 0, lines_top_ = 0;
 };
 
-SelectionDialog::SelectionDialog(const SelectionCall& call, Offers offers)
-    : FormDialog(call.parent), call_(call), offers_(offers) {}
+SelectionDialog::SelectionDialog(const SelectionCall& call)
+    : FormDialog(call.parent), call_(call) {}
 
 bool SelectionDialog::OnInitDialog() {
   SetWindowText(QDFormat(L"%s - %s", Words(196_text).text.Text(), call_.driver.Name()));
@@ -198,9 +198,7 @@ Words SelectionDialog::Note() const {
 
 bool SelectionDialog::IsOffered(const wchar_t* code) const {
   const std::optional<FoundVariable> variable = FindVariable(call_.driver, code);
-  if (!variable) return false;
-  const uint32_t common = variable->info.flags & call_.mask;
-  return offers_ == kAnyVariable || (offers_ == kAnyKindAsked ? common != 0 : common == call_.mask);
+  return variable && ServesOneOf(call_.mask, variable->info.flags);
 }
 
 void SelectionDialog::AddGrids(const Tab& tab, const std::vector<Grid>& grids) {
@@ -208,6 +206,7 @@ void SelectionDialog::AddGrids(const Tab& tab, const std::vector<Grid>& grids) {
 }
 
 void SelectionDialog::AddGridBands(const Tab& tab, const std::vector<std::vector<Grid>>& bands) {
+  if (std::ranges::all_of(bands, &std::vector<Grid>::empty)) return;
   BeginPage(tab);
   std::vector<GridBuilder> built;
   int most = 0, width = 0, height = 0;

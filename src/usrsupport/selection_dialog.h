@@ -16,8 +16,7 @@ std::vector<VariableChoice> DigitalOutputs(int count);
 // order in which their boxes were added.
 class SelectionDialog : public FormDialog {
  public:
-  // What a variable that exists needs to be offered.
-  enum Offers { kAnyKindAsked, kEveryKindAsked, kAnyVariable };
+  explicit SelectionDialog(const SelectionCall& call);
 
   bool OnInitDialog() override;
   void OnOK() override;
@@ -29,9 +28,8 @@ class SelectionDialog : public FormDialog {
   int ButtonOf(const std::vector<QDWString>& codes) const;
 
  protected:
-  explicit SelectionDialog(const SelectionCall& call, Offers offers = kAnyKindAsked);
-
   virtual void AddPages() = 0;
+  // Whether the driver has it, and it serves one of the uses asked for.
   virtual bool IsOffered(const wchar_t* code) const;
   // What explains the marks of the labels, below the pages.
   virtual Words Note() const;
@@ -41,7 +39,8 @@ class SelectionDialog : public FormDialog {
   bool Asks(uint32_t kinds) const { return (call_.mask & kinds) != 0; }
   // Grids side by side. What is not offered has no box, and a line without boxes is grey.
   void AddGrids(const Tab& tab, const std::vector<Grid>& grids);
-  // Bands of such grids below one another; a narrower one stands in the middle.
+  // Bands of such grids below one another; a narrower one stands in the middle. Without any grid
+  // there is no page.
   void AddGridBands(const Tab& tab, const std::vector<std::vector<Grid>>& bands);
   // Captioned boxes in a frame, column after column. What is not offered is grey.
   void AddChecks(const Tab& tab, const Words& title, const std::vector<VariableChoice>& choices,
@@ -69,7 +68,6 @@ class SelectionDialog : public FormDialog {
   void Toggle(const Button& button);
   void ShowStates();
 
-  const Offers offers_;
   std::map<int, QDWString> boxes_;  // codes by id, which is their order
   std::map<int, Button> buttons_;
 };

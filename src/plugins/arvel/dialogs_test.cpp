@@ -172,13 +172,17 @@ TEST(ArvelVariables, ComeBackPageByPageWithoutThoseChosenBefore) {
         user.Click(dialog.ButtonOf({L"ARMAN", L"ARMVN"}));
         user.Click(IDOK);
       })
+      .On<SelectionDialog>([](User& user, SelectionDialog& dialog) {
+        user.Click(dialog.BoxOf(L"DEVQ2"));
+        user.Click(IDOK);
+      })
       .OnMessage(32239);
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagStandard, 0, {L"Meter.VMX23"}),
             "Meter.VMX12 Meter.VMX31 Meter.PLT2 Meter.NIET1 Meter.NIET2 Meter.NIET3 Meter.NIE "
             "Meter.C1 ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagHarmonics), "Meter.ARMAN Meter.ARMVN ");
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDurationEvents), "Meter.DEVQ2 ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagWaveform), "cancelled");
-  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDurationEvents), "cancelled");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDeviceEvents, 0, {L"Meter.AE"}), "Meter.TEVE ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDeviceEvents, 0, {L"Meter.TEVE"}), "");
 }

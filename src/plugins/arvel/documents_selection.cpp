@@ -109,7 +109,7 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
     const auto add = [&](Piece page, QDText caption) {
       tabs.AddTab(std::move(page), kNoPicture, std::move(caption));
     };
-    if (Asks(kFlagStandard)) {
+    if (Asks(kValueKinds)) {
       add(CreateGeneralTab(), TextId(825_text));
       add(CreatePhaseTab({std::begin(kPowers), std::end(kPowers)}), TextId(128_text));
       add(CreateMaxDemandTab(), TextId(271_text));
@@ -271,7 +271,9 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
 
   Piece CreateMaxDemandTable(int kind) const {
     constexpr Quantity kRows[] = {{kActiveDemand, 33929_text},
+                                  {Generated(kActiveDemand), 33929_text, L" (-)"},
                                   {kApparentDemand, 33930_text},
+                                  {Generated(kApparentDemand), 33930_text, L" (-)"},
                                   {kCurrentDemand, 33931_text, L" III"},
                                   {kCurrentDemand, 33931_text, L" L1", 0},
                                   {kCurrentDemand, 33931_text, L" L2", 1},

@@ -93,7 +93,7 @@ TEST(ArvelSelection, OffersWhatIsOfTheKindAskedFor) {
   };
   EXPECT_EQ(Captions(selection(0x40)), "#825|#128|#271|#181|#808|#809|#487|");
   EXPECT_EQ(Captions(selection(0x50)), "#825|#128|#271|#181|#808|#809|#570 /  #487|#540|");
-  EXPECT_EQ(Captions(selection(0x10)), "");
+  EXPECT_EQ(Captions(selection(0x10)), Captions(selection(0x50)));
   EXPECT_EQ(Offered(selection(0x80)), "ARMA1 ARMA2 ARMA3 ARMAN ARMV1 ARMV2 ARMV3 ARMVN ");
   EXPECT_EQ(Offered(selection(0x400)), "DEVQ1 DEVQ2 DEVQ3 ");
 

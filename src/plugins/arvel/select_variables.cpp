@@ -63,18 +63,17 @@ CDlgSelectVarArvel::CDlgSelectVarArvel(const SelectionCall& call, bool lock_init
 }
 
 int CDlgSelectVarArvel::DoModal() {
-  return Asks(kValueKinds | kFlagHarmonics) ? SelectionDialog::DoModal() : IDCANCEL;
+  return Asks(kValueKinds | kFlagHarmonics | kFlagDurationEvents) ? SelectionDialog::DoModal()
+                                                                  : IDCANCEL;
 }
 
-// Of what is not stored, the history knows the long-term flicker and the spectra.
 bool CDlgSelectVarArvel::IsOffered(const wchar_t* code) const {
-  bool offered = false;
-  WithVariable(analyser_, code, [&](unsigned index, const tagSVariableInfo& info) {
-    const bool stored = analyser_.VarIndex2StdCode(static_cast<int>(index)) >= 0;
-    const bool has_history = stored || !(info.flags & kLiveKinds);
-    offered = returns_earlier_ ? stored : Asks(has_history ? info.flags : info.flags & kLiveKinds);
+  if (!returns_earlier_) return SelectionDialog::IsOffered(code);
+  bool stored = false;
+  WithVariable(analyser_, code, [&](unsigned index, const tagSVariableInfo&) {
+    stored = analyser_.VarIndex2StdCode(static_cast<int>(index)) >= 0;
   });
-  return offered;
+  return stored;
 }
 
 void CDlgSelectVarArvel::AddPages() {
@@ -99,6 +98,10 @@ void CDlgSelectVarArvel::AddPages() {
                              {HarmonicLine(809_text, kCurrentHarmonic, 0),
                               HarmonicLine(808_text, kVoltageHarmonic, 0)}}});
   }
+  if (Asks(kFlagDurationEvents)) {
+    AddGrids({32680_text},
+             {{{{{}, {L"L1", L"L2", L"L3"}}}, {{32726_text, {L"DEVQ1", L"DEVQ2", L"DEVQ3"}}}}});
+  }
 }
 
 // The lines of what only screens and events know, or only the history, come and go.
@@ -113,6 +116,7 @@ Grid CDlgSelectVarArvel::GeneralGrid() const {
       if (!optional || std::ranges::any_of(line.codes, offered)) grid.lines.push_back(line);
     }
   }
+  if (IsOffered(L"HEVQ1")) grid.lines.push_back(LineOf({kHalfCycleEvents, 32680_text}));
   return grid;
 }
 

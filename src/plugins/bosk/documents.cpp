@@ -154,7 +154,7 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
     for (const Energy& energy : bosk::kEnergies) {
       add(TextId(energy.choice) + (energy.generated ? L" (-)" : L" (+)"), energy.code);
     }
-    if (Asks(kFlagScreen)) add(TextId(623_text), L"MDI");
+    if (Asks(kLiveKinds)) add(TextId(623_text), L"MDI");
     add(TextId(271_text), L"MDMX");
     if (lines.labels.empty()) return {};
 
@@ -178,8 +178,7 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
 };
 
 constexpr Documents kDocuments{.screen = Screen<QDViewXmlCreatorBosk>,
-                               .selection = Selection<QDSelectionXmlCreatorBosk>,
-                               .selection_kinds = kFlagScreen | kFlagsLogged};
+                               .selection = Selection<QDSelectionXmlCreatorBosk>};
 const PluginDocuments kOfBosk(QDDriverDeviceBosk::GetThisClass(), kDocuments);
 const PluginDocuments kOfDunmar(QDDriverDeviceDunmar::GetThisClass(), kDocuments);
 

@@ -14,7 +14,8 @@ TEST(BoskDocuments, ShowWhatModelAndCardHave) {
     for (const wchar_t* code : {L"ANI", L"DVI1", L"NAET3", L"MDIT2"})
       EXPECT_TRUE(ControlOf(screen, code));
   }
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)),
+            Offered(SelectionOf(plant.Driver(), kFlagScreen)));
   EXPECT_TRUE(Holds(Offered(SelectionOf(plant.Driver(), kFlagScreen)), "NIET3 MDIT1 "));
   EXPECT_TRUE(Holds(Offered(SelectionOf(plant.Driver(), kFlagReport)), "NIET3 MDMXT1 "));
   EXPECT_TRUE(Holds(Offered(SelectionOf(plant.Driver(), 0x42, L"Day")),

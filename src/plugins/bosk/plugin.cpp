@@ -42,7 +42,7 @@ using CDlgLimitsBosk = TableDialog<LimitsDialog, Limits>;
 
 class CDlgSelectVarBosk : public SelectionDialog {
  public:
-  explicit CDlgSelectVarBosk(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarBosk(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override {

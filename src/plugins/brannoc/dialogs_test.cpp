@@ -116,7 +116,7 @@ TEST(BrannocVariables, LieBehindTheTabOfTheirModule) {
     user.Click(dialog.BoxOf(L"M03AI1"));
     user.Click(IDOK);
   });
-  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagReport | kFlagScreen),
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagReport | kFlagDiscriminable),
             "Meter.AI8 Meter.M03AI1 Meter.M09VI ");
 }
 

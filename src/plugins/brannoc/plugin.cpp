@@ -28,8 +28,7 @@ using CDlgLimitsBrannoc = TableDialog<LimitsDialog, Limits>;
 // The inputs of the concentrator and of its modules that serve every kind of use asked for.
 class CDlgSelectVarBrannoc : public SelectionDialog {
  public:
-  explicit CDlgSelectVarBrannoc(const SelectionCall& call)
-      : SelectionDialog(call, kEveryKindAsked) {}
+  explicit CDlgSelectVarBrannoc(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   Words Note() const override { return {}; }

@@ -7,7 +7,7 @@
 // lie behind further tabs.
 class CDlgSelectVarCO : public SelectionDialog {
  public:
-  explicit CDlgSelectVarCO(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarCO(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override;

@@ -156,9 +156,3 @@ Grid BothSpectraGrid(bool all_button) {
   grid.blocks.front().all_button = all_button;
   return grid;
 }
-
-// That a variable can be split by tariff does not make it one that tables can show.
-bool AnalyserSelectionDialog::IsOffered(const wchar_t* code) const {
-  const std::optional<FoundVariable> variable = FindVariable(call_.driver, code);
-  return variable && (!Asks(kEveryKind) || Asks(variable->info.flags & kEveryKind));
-}

@@ -33,12 +33,3 @@ std::vector<GridRow> GridRowsOf(std::span<const QDAnalyserSelection::SelectionRo
 Grid EnergyGrid(const Words& title, std::span<const QDAnalyserSelection::SelectionRow> energies);
 // The spectra of the currents and of the voltages.
 Grid BothSpectraGrid(bool all_button);
-
-// Offers the variables that serve one of the uses asked for, or all when no use is named.
-class AnalyserSelectionDialog : public SelectionDialog {
- public:
-  explicit AnalyserSelectionDialog(const SelectionCall& call) : SelectionDialog(call) {}
-
- protected:
-  bool IsOffered(const wchar_t* code) const override;
-};

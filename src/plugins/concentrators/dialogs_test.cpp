@@ -188,12 +188,12 @@ TEST(ConcentratorUnitsAndLimits, AreStoredForAllChannels) {
   EXPECT_STREQ(view.Value(L"Check?Var=F2?/MaxW"), L"5.000000");
 }
 
-TEST(ConcentratorVariables, HaveEveryKindAskedAndOneIsForced) {
+TEST(ConcentratorVariables, HaveAKindAskedAndOneIsForced) {
   const ConcentratorPlant plant(kXarel, kFirstFlowOn);
   Script script;
   script
       .On<SelectionDialog>([](User& user, SelectionDialog& dialog) {
-        EXPECT_EQ(dialog.BoxOf(L"DI1"), 0);
+        EXPECT_NE(dialog.BoxOf(L"DI1"), 0) << "a tariff takes nothing away";
         EXPECT_FALSE(dialog.GetDlgItem(dialog.BoxOf(L"F2"))->IsWindowEnabled());
         EXPECT_STREQ(user.Text(dialog.BoxOf(L"C12")), L"Counter 12 *");
         for (const wchar_t* code : {L"F1", L"C12", L"C3"}) {

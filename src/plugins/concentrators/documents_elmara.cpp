@@ -79,7 +79,7 @@ class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
   Piece CreateSelection() override {
     constexpr int kInLine = 10, kLines = kInputs / kInLine;
     Vertical page{50, kGap};
-    if (Asks(kFlagScreen)) {
+    if (Asks(kLiveKinds)) {
       Vertical lines;
       for (int first = 1; first <= kInputs; first += kInLine) {
         Horizontal line;
@@ -140,7 +140,6 @@ bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
 const PluginDocuments kDocuments(QDDriverTCPDeviceElmara::GetThisClass(),
                                  {.screen = Screen<QDViewXmlCreatorElmara>,
                                   .selection = Selection<QDSelectionXmlCreatorElmara>,
-                                  .selection_kinds = kEveryKind & ~uint32_t{kFlagEvent},
                                   .write_setup = WriteSetup});
 
 }  // namespace

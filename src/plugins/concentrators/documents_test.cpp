@@ -60,13 +60,13 @@ TEST(ConcentratorSelection, OffersWhatFitsTheUse) {
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagForcible)), "refused");
 }
 
-TEST(ElmaraDocuments, ShowFiftyLampsAndOfferThemToScreensOnly) {
+TEST(ElmaraDocuments, ShowFiftyLampsAndOfferThem) {
   const ConcentratorPlant plant(kElmara);
   EXPECT_EQ(All(*ScreenOf(plant.Driver()).Root(), L"digitalValue").size(), 50u);
   ExpectPieces(SelectionOf(plant.Driver(), kFlagScreen),
                {"-3 10:check(10 DI10) -3] -3 -4:H[-3 10:check(11 DI11)", "check(50 DI50) -3] -3]"});
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent | kFlagReport)), "");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)),
+            Offered(SelectionOf(plant.Driver(), kFlagScreen)));
 }
 
 std::string PostedInput(int number, const char* device, const char* type) {

@@ -78,8 +78,7 @@ std::vector<VariableChoice> ChoicesOf(QDDriver& driver, const VariableFamily& fa
 
 class CDlgSelectVarConcentrator : public SelectionDialog {
  public:
-  explicit CDlgSelectVarConcentrator(const SelectionCall& call)
-      : SelectionDialog(call, kEveryKindAsked) {}
+  explicit CDlgSelectVarConcentrator(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   // False, and no page, when none of them is offered.

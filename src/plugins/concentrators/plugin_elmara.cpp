@@ -34,7 +34,7 @@ class QDDeviceCfgElmara : public DeviceSetupDialog {
 
 class CDlgSelectVarElmara : public SelectionDialog {
  public:
-  explicit CDlgSelectVarElmara(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarElmara(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   Words Note() const override { return {}; }

@@ -52,7 +52,7 @@ using CDlgLimitsCorrin = TableDialog<LimitsDialog, Limits>;
 
 class CDlgSelectVarCorrin : public SelectionDialog {
  public:
-  explicit CDlgSelectVarCorrin(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarCorrin(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override {

@@ -71,9 +71,10 @@ TEST_F(DovrinOnTheWeb, HasButtonsThatSwitchBothCoils) {
   }
 }
 
-TEST_F(DovrinOnTheWeb, OffersItsVariablesToScreensOnly) {
+TEST_F(DovrinOnTheWeb, OffersItsVariablesToScreensAndEvents) {
   EXPECT_EQ(Offered(Parsed(Get("varsSelection.xml", "?type=SCADA?type=REPORT"))), "RC RN RT ST ");
-  EXPECT_EQ(Get("varsSelection.xml", "?type=EVENT").status, 404);
+  EXPECT_EQ(Offered(Parsed(Get("varsSelection.xml", "?type=EVENT"))), "RC RN RT ST ");
+  EXPECT_EQ(Get("varsSelection.xml", "?type=REPORT").status, 404);
 }
 
 TEST(DovrinDialogs, Walk) {

@@ -123,7 +123,6 @@ class QDSelectionXmlCreatorDovrin : public QDSelectionCreator {
 
 const PluginDocuments kDocuments(QDDriverDeviceDovrin::GetThisClass(),
                                  {.screen = Screen<QDViewXmlCreatorDovrin>,
-                                  .selection = Selection<QDSelectionXmlCreatorDovrin>,
-                                  .selection_kinds = kFlagScreen});
+                                  .selection = Selection<QDSelectionXmlCreatorDovrin>});
 
 }  // namespace

@@ -29,7 +29,7 @@ class QDDeviceCfgDovrin : public DeviceSetupDialog {
 
 class CDlgSelectVarDovrin : public SelectionDialog {
  public:
-  explicit CDlgSelectVarDovrin(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarDovrin(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   Words Note() const override { return {}; }

@@ -25,9 +25,9 @@ constexpr std::pair<int, int> kMeasured[] = {
     {kPowerFactor, 133_text},
 };
 
-class CDlgSelectVarGorran : public AnalyserSelectionDialog {
+class CDlgSelectVarGorran : public SelectionDialog {
  public:
-  using AnalyserSelectionDialog::AnalyserSelectionDialog;
+  using SelectionDialog::SelectionDialog;
 
  private:
   void AddPages() override {

@@ -274,7 +274,7 @@ class QDSelectionXmlCreatorHadrel : public ChannelSelection {
 
   Piece CreateSelection() override {
     const Section inputs{2, AnalogSection(kAnalogInputBank, for_tables_)};
-    if (!Asks(kFlagScreen)) return Stack({inputs});
+    if (!Asks(kLiveKinds)) return Stack({inputs});
     return Stack({inputs,
                   {1, AnalogSection(kAnalogOutputBank, false)},
                   {2, Across(DigitalSection(kOwnInputs), DigitalSection(kExpansionInputs))},
@@ -292,7 +292,7 @@ class ContactsSelection : public ChannelSelection {
  private:
   Piece CreateSelection() override {
     constexpr int kColumns = 4;
-    if (!Asks(kFlagScreen)) return Stack({});
+    if (!Asks(kLiveKinds)) return Stack({});
     std::vector<Section> sections;
     for (const Family* family : {&kInputs, &kOutputs}) {
       sections.push_back({2, Across(DigitalSection({*family, 1, family->count, kColumns}))});

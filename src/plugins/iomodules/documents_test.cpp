@@ -52,7 +52,7 @@ TEST(HadrelScreen, HasABoxForEachAnalogInputAboveTheDigitals) {
   EXPECT_TRUE(Shows(analog, "60:bar(AII2)"));
 }
 
-TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForScreens) {
+TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForLiveUses) {
   const HadrelPlant plant;
   const std::string inputs = Codes("AII", 1, 8);
   const XmlDocument screens = SelectionOf(plant.Driver(), kFlagScreen);
@@ -62,7 +62,8 @@ TEST(HadrelSelection, OffersOutputsAndDigitalsOnlyForScreens) {
         "-4:H[2 16:check(13 DI13) -2 16:check(14 DI14)"}) {
     EXPECT_TRUE(Shows(screens, part));
   }
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), inputs);
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), Offered(screens));
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagReport)), inputs);
   EXPECT_FALSE(Shows(SelectionOf(plant.Driver(), kFlagStandard), "multiCheck"));
   EXPECT_TRUE(Shows(SelectionOf(plant.Driver(), 0x1FFC0), "H[25 50:multiCheck(#183 AII1 "));
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagForcible)), "refused");
@@ -125,12 +126,12 @@ TEST(FennickScreen, ShowsEachContactOpenOrClosed) {
   }
 }
 
-TEST(FennickSelection, OffersAllChannelsForScreensOnly) {
+TEST(FennickSelection, OffersAllChannelsForLiveUses) {
   const FennickPlant plant;
   const XmlDocument screens = SelectionOf(plant.Driver(), kFlagScreen);
   EXPECT_EQ(Offered(screens), Codes("DI", 1, 8) + Codes("DO", 1, 4));
   EXPECT_TRUE(Shows(screens, "25:check(4 DI4)] 33 -4:H[25:check(5 DI5)"));
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), Offered(screens));
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagReport)), "refused");
 }
 

@@ -74,8 +74,7 @@ QDWString InOutCaption(QDDriverDevice&) {
 
 class ChannelSelectionDialog : public SelectionDialog {
  public:
-  explicit ChannelSelectionDialog(const SelectionCall& call)
-      : SelectionDialog(call, kAnyVariable) {}
+  explicit ChannelSelectionDialog(const SelectionCall& call) : SelectionDialog(call) {}
 
  protected:
   Words Note() const override { return {}; }  // no channel is split by tariff

@@ -15,7 +15,7 @@ class QDSelectionXmlCreatorIstra : public QDAnalyserSelection {
  private:
   Piece CreateSelection() override {
     EmbedCheckPictures();
-    const auto outputs = std::span(kOutputs).first(Asks(kFlagScreen) ? std::size(kOutputs) : 0);
+    const auto outputs = std::span(kOutputs).first(Asks(kLiveKinds) ? std::size(kOutputs) : 0);
     QDDriverControlTab tabs;
     tabs.AddTab(CreateGeneralLayout(Joined({NetworkRows(), kSignedDemands, kTemperature, outputs})),
                 kGeneralPicture, TextId(825_text));

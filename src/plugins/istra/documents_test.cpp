@@ -48,7 +48,7 @@ TEST(IstraScreen, PairsConsumedAndGeneratedEachWithItsOwnLimits) {
   EXPECT_TRUE(Holds(outline, "33 -4:H[-3 50:label(#32270) -3 50:value(NAE) -3] 33]"));
 }
 
-TEST(IstraSelection, HasThePagesOfTheUseAndOutputsForScreensOnly) {
+TEST(IstraSelection, HasThePagesOfTheUseAndOutputsForLiveOnesOnly) {
   const Plant plant({.morquel = true, .options = {kHasHarmonics, kHasSecondOutput}});
   plant.WriteTariff();
   const XmlDocument live = SelectionOf(plant.Driver(), kFlagScreen);
@@ -56,7 +56,8 @@ TEST(IstraSelection, HasThePagesOfTheUseAndOutputsForScreensOnly) {
   EXPECT_TRUE(Holds(Offered(live), "DAI3 MDI NMDI AII1 DO2 VMX1 "));
   EXPECT_TRUE(Holds(Sheet(live, 0), "multiCheck(#573 2 DO2)"));
   EXPECT_TRUE(Holds(Sheet(live, 1), "multiCheck(#32961 (-) NCOSI NCOSMX NCOSMN)"));
-  EXPECT_FALSE(Holds(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "DO2"));
+  EXPECT_TRUE(Holds(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "DO2"));
+  EXPECT_FALSE(Holds(Offered(SelectionOf(plant.Driver(), kFlagReport)), "DO2"));
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagHarmonics)),
             "ARMA1 ARMA2 ARMA3 ARMV1 ARMV2 ARMV3 ");
   EXPECT_TRUE(

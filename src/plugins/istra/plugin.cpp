@@ -88,9 +88,9 @@ using CDlgLimitsIstra = TableDialog<LimitsDialog, Limits>;
 
 // --- Variables
 
-class CDlgSelectVarIstra : public AnalyserSelectionDialog {
+class CDlgSelectVarIstra : public SelectionDialog {
  public:
-  using AnalyserSelectionDialog::AnalyserSelectionDialog;
+  using SelectionDialog::SelectionDialog;
 
  private:
   void AddPages() override {

@@ -165,7 +165,7 @@ TEST(LomantLimits, AreLabelledWithTheVariablesOwnUnitsAndStoredByPage) {
   EXPECT_TRUE(LimitKeys(plant).ends_with(" ARM32A "));
 }
 
-TEST(LomantVariables, ReturnEarlierEnergiesAndAlarmsAndTheCurrentsHarmonicsFirst) {
+TEST(LomantVariables, ReturnWhatIsNewAndTheCurrentsHarmonicsFirst) {
   const LomantPlant plant({{7, 95, 90, 10, 2, 1}});
   Script script;
   script
@@ -179,9 +179,9 @@ TEST(LomantVariables, ReturnEarlierEnergiesAndAlarmsAndTheCurrentsHarmonicsFirst
         user.Click(IDOK);
       })
       .OnMessage(32239);
-  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagScreen, 0,
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagScreen, 3,
                             {L"Meter.VI1", L"Meter.NAE", L"Meter.ALARM_COS_OUT"}),
-            "Meter.NAE Meter.ARM2A1 Meter.ARM32V3 Meter.ALARM_COS_VALUE Meter.ALARM_COS_OUT ");
+            "Meter.ARM2A1 Meter.ARM32V3 Meter.ALARM_COS_VALUE ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible), "cancelled");
 }
 

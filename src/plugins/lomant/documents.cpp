@@ -7,22 +7,21 @@ using screen::Horizontal, screen::kGap, screen::Vertical;
 
 namespace {
 
-// Its values for who asks for the standard history, else its spectra.
+// Its values, or else its spectra.
 class QDSelectionXmlCreatorLomant : public QDAnalyserSelection {
  public:
   using QDAnalyserSelection::QDAnalyserSelection;
 
  private:
   Piece CreateSelection() override {
-    constexpr int kOrdersOffered = 31;
     EmbedCheckPictures();
     QDDriverControlTab tabs;
-    if (Asks(kFlagStandard)) {
+    if (Asks(kValueKinds)) {
       tabs.AddTab(CreateNetworkLayout(), 139, TextId(3329_text));
       tabs.AddTab(CreateGeneralLayout(kSignedPowers), kPowerPicture, TextId(128_text));
       tabs.AddTab(CreateEnergyLayout(), kEnergyPicture, TextId(181_text));
-      tabs.AddTab(CreateHarmonicsLayout(kVoltageHarmonic, kOrdersOffered), 142, TextId(808_text));
-      tabs.AddTab(CreateHarmonicsLayout(kCurrentHarmonic, kOrdersOffered), 143, TextId(809_text));
+      tabs.AddTab(CreateHarmonicsLayout(kVoltageHarmonic, kOrders), 142, TextId(808_text));
+      tabs.AddTab(CreateHarmonicsLayout(kCurrentHarmonic, kOrders), 143, TextId(809_text));
     } else {
       tabs.AddTab(CreateSpectrumLayout(kBothSpectra), 140, TextId(562_text));
     }

@@ -54,18 +54,20 @@ TEST(LomantScreen, ShowsTheLimitsOfTheAlarmsThatAreOn) {
   EXPECT_EQ(ranges, "2147483647.00 ");
 }
 
-TEST(LomantSelection, OffersValuesToTheStandardHistoryAndElseTheSpectra) {
+TEST(LomantSelection, OffersValuesAndElseTheSpectra) {
   const LomantPlant plant;
   plant.WriteTariff();
   const XmlDocument values = SelectionOf(plant.Driver(), kFlagStandard | kFlagHarmonics);
   EXPECT_EQ(Captions(values), "#3329 #128 #181 #808 #809 ");
   EXPECT_TRUE(Holds(Offered(values), "DAMX3 API1 "));
   EXPECT_TRUE(Holds(Offered(values), "COSMN AE CE IE NAE NCE NIE ARM1V1 "));
-  EXPECT_TRUE(Holds(Offered(values), "ARM31V3 ARM1A1 "));
+  EXPECT_TRUE(Holds(Offered(values), "ARM32V3 ARM1A1 "));
   EXPECT_TRUE(
       Holds(Sheet(SelectionOf(plant.Driver(), 0x42, L"day"), 2), "20:multiCheck(#568 (-) * NIE)"));
   EXPECT_EQ(Captions(SelectionOf(plant.Driver(), kFlagHarmonics)), "#562 ");
-  EXPECT_EQ(Captions(SelectionOf(plant.Driver(), kFlagScreen)), "");
+  for (const uint32_t use : {kFlagEvent, kFlagScreen, kFlagReport}) {
+    EXPECT_EQ(Captions(SelectionOf(plant.Driver(), use)), "#3329 #128 #181 #808 #809 ");
+  }
   EXPECT_TRUE(Holds(Offered(SelectionOf(plant.Driver(), kFlagMaxMin)), "ACPMX3 ACPMX PFMN1 "));
 }
 

@@ -56,9 +56,9 @@ LimitsTable Limits(QDDriverDevice& device) {
 using CDlgUnitsLomant = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsLomant = TableDialog<LimitsDialog, Limits>;
 
-class CDlgSelectVarLomant : public AnalyserSelectionDialog {
+class CDlgSelectVarLomant : public SelectionDialog {
  public:
-  using AnalyserSelectionDialog::AnalyserSelectionDialog;
+  using SelectionDialog::SelectionDialog;
 
  private:
   void AddPages() override {
@@ -67,7 +67,7 @@ class CDlgSelectVarLomant : public AnalyserSelectionDialog {
       AddGrids({825_text, kGeneralPicture},
                {PhaseGrid(GridRowsOf(NetworkRows(160_text)), kMaximum)});
       AddGrids({128_text, kPowerPicture}, {PhaseGrid(GridRowsOf(kSignedPowers))});
-      AddOpenGrid({181_text, kEnergyPicture}, EnergyGrid({}, kSignedEnergies));
+      AddGrids({181_text, kEnergyPicture}, {EnergyGrid({}, kSignedEnergies)});
     }
     if (Asks(kValueKinds) && harmonics) {
       AddGrids({808_text, 142}, HarmonicGrids(kVoltageHarmonic, kOrders, kOrders));
@@ -75,15 +75,8 @@ class CDlgSelectVarLomant : public AnalyserSelectionDialog {
     }
     if (Asks(kFlagHarmonics) && harmonics) AddGrids({63281_text, 140}, {BothSpectraGrid(false)});
     if (const Grid alarms = AlarmGrid(); Asks(kLiveKinds) && !alarms.lines.empty()) {
-      AddOpenGrid({303_text, kAlarmPicture}, alarms);
+      AddGrids({303_text, kAlarmPicture}, {alarms});
     }
-  }
-
-  // What the caller had chosen of it can be cleared, and comes back if it is not.
-  void AddOpenGrid(const Tab& tab, const Grid& grid) {
-    returns_earlier_ = true;
-    AddGrids(tab, {grid});
-    returns_earlier_ = false;
   }
 
   // A line for each measured alarm that is switched on.

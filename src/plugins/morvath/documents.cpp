@@ -23,7 +23,6 @@ namespace {
 
 const PluginDocuments kDocuments(QDDriverDeviceMorvath::GetThisClass(),
                                  {.screen = Screen<QDViewXmlCreatorMorvath>,
-                                  .selection = Selection<QDSelectionXmlCreatorMorvath>,
-                                  .selection_kinds = kFlagScreen | kFlagsLogged});
+                                  .selection = Selection<QDSelectionXmlCreatorMorvath>});
 
 }  // namespace

@@ -39,7 +39,7 @@ Piece QDSelectionXmlCreatorMorvath::CreateSelection() {
   };
   tabs.AddTab(CreateGeneralTab(), 139, TextId(3329_text));
   if (!by_tariff) add_contracts(&QDSelectionXmlCreatorMorvath::CreateContractTab);
-  if (Asks(kFlagScreen)) {
+  if (Asks(kLiveKinds)) {
     tabs.AddTab(CreateOutputsTab(), 784, TextId(32260_text));
     add_contracts(&QDSelectionXmlCreatorMorvath::CreateContractEnergiesTab);
   }

@@ -85,7 +85,8 @@ TEST(MorvathSelection, HasTheTabsAndVariablesOfItsUse) {
     for (const std::string& part : c.offered) ExpectPart(offered, part);
     for (const std::string& part : c.missing) EXPECT_EQ(offered.find(part), offered.npos) << part;
   }
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)),
+            Offered(SelectionOf(plant.Driver(), kFlagScreen)));
   ExpectPart(Outline(*SelectionOf(plant.Driver(), kFlagReport).Root()),
              "40:multiCheck(#342 VI1 VI2 VI3 VI) -3 -6:multiCheck(VI1 VI2 VI3) -3 15:check(VI1)");
 }

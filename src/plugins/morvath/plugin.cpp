@@ -71,7 +71,7 @@ Grid ClosureGridOf(int contract) {
 
 class CDlgSelectVarMorvath : public SelectionDialog {
  public:
-  explicit CDlgSelectVarMorvath(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarMorvath(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override {

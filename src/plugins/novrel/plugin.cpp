@@ -19,9 +19,9 @@ LimitsTable Limits(QDDriverDevice&) {
 using CDlgUnitsNovrel = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsNovrel = TableDialog<LimitsDialog, Limits>;
 
-class CDlgSelectVarNovrel : public AnalyserSelectionDialog {
+class CDlgSelectVarNovrel : public SelectionDialog {
  public:
-  using AnalyserSelectionDialog::AnalyserSelectionDialog;
+  using SelectionDialog::SelectionDialog;
 
  private:
   void AddPages() override {

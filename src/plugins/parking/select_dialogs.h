@@ -12,7 +12,7 @@ class CDlgSelectVarCadwel : public SelectionDialog {
 
 class CDlgSelectVarIlvane : public SelectionDialog {
  public:
-  explicit CDlgSelectVarIlvane(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarIlvane(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override;

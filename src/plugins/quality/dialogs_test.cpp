@@ -135,7 +135,7 @@ TEST(QualityVariables, AreThoseOfTheKindAskedFor) {
   } cases[] = {
       {kKestrom, 0x74, 4, {L"FDV13", L"NVAI", L"ALEVEO3", L"ARM50A3", L"KAA"}, {L"VI12", L"PST1"}},
       {kKestrom, 0x8000, 1, {L"FOXV1", L"FOXA3"}, {L"ARMV1"}},
-      {kJandoral, 0x20, 6, {L"ANI", L"NIE", L"PLT2", L"ARM2MXCV1"}, {L"FDV12", L"HEVQ1", L"KDA"}},
+      {kJandoral, 0x20, 5, {L"ANI", L"NIE", L"PLT2", L"ARM2MXCV1"}, {L"FDV12", L"HEVQ1", L"KDA"}},
       {kJandoral, 0x500, 1, {L"FOA2", L"DEVQ3"}, {L"ARMMXPV1", L"VEVQ1"}},
       {kJandorin, 0x40, 5, {L"VPNOMI3", L"STCIV1", L"KDV"}, {L"AI1", L"AE", L"ARM1A1"}},
   };

@@ -182,8 +182,10 @@ class QDSelectionXmlCreatorQuality : public QDSelectionCreator {
   }
 
   Piece CreateQualityPage() const {
-    const VariableRows rows =
-        VariousRows({{{33028_text}, InTotal(L"KDV")}, {{33029_text}, InTotal(L"KAV")}});
+    const VariableRows rows = VariousRows({{{33028_text}, InTotal(L"KDV")},
+                                           {{33029_text}, InTotal(L"KAV")},
+                                           {{33081_text}, InTotal(L"KDA")},
+                                           {{33082_text}, InTotal(L"KAA")}});
     const Piece grid = CreateClosedGrid(rows, {.label_share = 70, .padded = false});
     return grid ? PaddedAcross(grid) : Piece();
   }

@@ -26,7 +26,6 @@ namespace {
 
 constexpr Documents kLogging{.screen = LoggingScreen,
                              .selection = LoggingSelection,
-                             .selection_kinds = kFlagScreen | kFlagsLogged,
                              .support_values = LoggingSupportValues,
                              .read_setup = ReadLoggingSetup,
                              .write_setup = WriteLoggingSetup};

@@ -25,7 +25,6 @@ Vertical& Spread(Vertical& column, const std::vector<Item>& lines, int room = 10
 struct Family {
   const wchar_t* name;
   int title;
-  bool always = false;  // offered whatever its flags say
 };
 
 struct GridModel {
@@ -34,7 +33,7 @@ struct GridModel {
   bool narrow;  // with half gaps between the boxes
 };
 
-constexpr Family kLoggingHistory[] = {{L"AELI", 32165_text}, {L"HST", 32209_text, true}};
+constexpr Family kLoggingHistory[] = {{L"AELI", 32165_text}, {L"HST", 32209_text}};
 constexpr Family kLoggingValues[] = {
     {L"ST", 32177_text}, {L"AELI", 32165_text}, {L"AELD", 32167_text}, {L"DO", 32190_text}};
 constexpr Family kQuenbyValues[] = {
@@ -45,7 +44,7 @@ constexpr Family kQuenbyValues[] = {
 class ChannelSelection : public QDSelectionCreator {
  public:
   ChannelSelection(const SelectionRequest& request, const GridModel& model)
-      : QDSelectionCreator(request), model_(model), logged_(Asks(kFlagsLogged & ~kFlagReport)) {}
+      : QDSelectionCreator(request), model_(model), logged_(Asks(kFlagsLogged)) {}
 
  private:
   struct Line {
@@ -63,8 +62,7 @@ class ChannelSelection : public QDSelectionCreator {
       Line line{i <= model_.channels ? i : 0, {}};
       for (const Family& family : Families()) {
         const QDWString code = Code(family.name, line.channel);
-        const bool offered = family.always ? Find(code).has_value() : Offer(code).has_value();
-        line.names.push_back(offered ? FullName(code) : QDWString());
+        line.names.push_back(Offer(code) ? FullName(code) : QDWString());
       }
       if (!Given(line.names).empty()) lines.push_back(std::move(line));
     }

@@ -166,7 +166,7 @@ TEST(PelmarSelection, KeepsEveryCheckLevelWithItsChannel) {
   const XmlDocument live = SelectionOf(plant.Driver(), kFlagScreen);
   EXPECT_TRUE(Offered(live).ends_with("AELD6 DO1 DO2 DO3 DO4 DO6 DO0 "));
   ExpectParts(live, {"multiCheck(#32190 DO0)", "check(ST6) 14 -6 14 1]"});
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), Offered(live));
 }
 
 TEST(PelmarSetUp, IsReadAndWrittenByChannel) {

@@ -23,7 +23,7 @@ Words ChannelName(const QDDriver& driver, int channel) {
 
 class RelaySelectionDialog : public SelectionDialog {
  public:
-  explicit RelaySelectionDialog(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit RelaySelectionDialog(const SelectionCall& call) : SelectionDialog(call) {}
 
  protected:
   Words Note() const override { return {}; }  // nothing is split by tariff
@@ -77,13 +77,6 @@ class CDlgSelectVarLogging : public ChannelGridDialog {
     const bool live = Asks(kLiveKinds);
     AddGrid({{L"ST", 32177_text}, kLeakage, kDetected, {L"DO", 32190_text}, {L"HST", 32209_text}},
             QDLoggingRelay::kChannels, true, !live);
-  }
-
-  // The trips have only a history, and of the rest only the leakage has one.
-  bool IsOffered(const wchar_t* code) const override {
-    const std::wstring_view name = code;
-    return (name.starts_with(kLeakage.name) || name.starts_with(L"HST") != Asks(kLiveKinds)) &&
-           SelectionDialog::IsOffered(code);
   }
 };
 

@@ -77,7 +77,7 @@ TEST(TamrikSelection, OffersWhatFitsTheUse) {
     std::string offered;
   } cases[] = {
       {kFlagReport, L"", values + maxima},
-      {kFlagEvent, L"", values + maxima},
+      {kFlagEvent, L"", values + "PAE DO1 " + maxima},
       {kFlagScreen, L"", values + "PAE DO1 " + maxima},
       {kFlagMaxMin | kFlagScreen, L"", maxima},
       {0x22, L"day", values + "DAY.XDCT@Peak:AE DAY.XDCT@Valley:AE " + maxima},

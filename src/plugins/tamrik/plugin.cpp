@@ -30,7 +30,7 @@ using CDlgLimitsTamrik = TableDialog<LimitsDialog, Limits>;
 
 class CDlgSelectVarTamrik : public SelectionDialog {
  public:
-  explicit CDlgSelectVarTamrik(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarTamrik(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override {

@@ -163,10 +163,7 @@ class QDSelectionXmlCreatorVarrow : public QDSelectionCreator {
 
   Piece CreateSelection() override {
     Pieces rows;
-    for (const VarrowLine& line : kVarrowLines) {
-      const bool flow = std::wstring_view(line.codes[0]) == L"F1";
-      if (!flow || Asks(kFlagScreen)) rows.push_back(CreateRow(line));
-    }
+    for (const VarrowLine& line : kVarrowLines) rows.push_back(CreateRow(line));
     Vertical column{50};
     for (const Pieces& lines : {CreateHeads(), Present(rows)}) {
       for (const Piece& line : lines) column.Add({kGap, {kEditLine, line}});

@@ -39,9 +39,9 @@ TEST(VarrowSelection, OffersWhatTheModelHasForTheUse) {
       {VarrowPlant::kSingleMeasure, kFlagEvent, "ME PK VL "},
       {VarrowPlant::kSingleMeasure, kFlagMaxMin | kFlagReport, "PK VL "},
       {VarrowPlant::kPowerMeter, kFlagMaxMin, "VMX VMN AMX AMN APMX APMN "},
-      {VarrowPlant::kPulseCounter, kFlagEvent, "C1 "},
+      {VarrowPlant::kPulseCounter, kFlagEvent, "C1 F1 "},
       {VarrowPlant::kPulseCounter, kFlagScreen, "C1 F1 "},
-      {VarrowPlant::kPulseCounter, 0x22, "C1 DAY.XDCT@Peak:C1 DAY.XDCT@Valley:C1 "},
+      {VarrowPlant::kPulseCounter, 0x22, "C1 DAY.XDCT@Peak:C1 DAY.XDCT@Valley:C1 F1 "},
   };
   for (const auto& c : cases) {
     const VarrowPlant plant(c.model, kVarrowFlow);

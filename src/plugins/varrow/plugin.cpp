@@ -43,7 +43,7 @@ using CDlgLimitsVarrow = TableDialog<LimitsDialog, Limits>;
 
 class CDlgSelectVarVarrow : public SelectionDialog {
  public:
-  explicit CDlgSelectVarVarrow(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarVarrow(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   void AddPages() override {

@@ -37,12 +37,12 @@ TEST(CalculatedSelectionDialog, ScrollsAndReturnsTheNewChoice) {
             "R$CAL_Plant B.V1 R$CAL_Plant B.V39 ");
 }
 
-TEST(CalculatedSelectionDialog, OpensOnlyForVariablesThatHaveEveryKindAsked) {
+TEST(CalculatedSelectionDialog, OpensOnlyForVariablesOfAKindAsked) {
   {
     const CalculatedPlant plant(Calculated("LIVE", "live", "<value>[Meter.V]</value>"));
     Script script;
     script.OnMessage(32239).OnMessage(32239);
-    const uint32_t masks[] = {kFlagReport, kFlagForcible, kFlagReport | kFlagScreen};
+    const uint32_t masks[] = {kFlagReport, kFlagForcible, kFlagReport | kFlagDiscriminable};
     for (const uint32_t mask : masks) EXPECT_EQ(SelectVariables(plant.Group(), mask), "cancelled");
   }
   const CalculatedPlant plant(Calculated("A", "a") +

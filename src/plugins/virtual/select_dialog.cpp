@@ -17,9 +17,9 @@ constexpr int kLinesAWheelStep = 3;
 }  // namespace
 
 CDlgSelectVarVIRTUAL::CDlgSelectVarVIRTUAL(const SelectionCall& call)
-    : SelectionDialog(call, kEveryKindAsked),
-      variables_(CalculatedVariables(
-          call.driver, [&call](uint32_t flags) { return (flags & call.mask) == call.mask; })) {
+    : SelectionDialog(call), variables_(CalculatedVariables(call.driver, [&call](uint32_t flags) {
+        return ServesOneOf(call.mask, flags);
+      })) {
   SetFrame(kSizingFrame);
   On(Event::kScroll, kScroll, &CDlgSelectVarVIRTUAL::PlaceLines);
 }
@@ -30,7 +30,7 @@ void CDlgSelectVarVIRTUAL::AddPages() {
   BeginPage({GroupName(call_.driver)});
   for (const ListedVariable& variable : variables_) {
     QDWString caption = variable.title;
-    if (Asks(kFlagDiscriminable)) caption += L" *";
+    if (Asks(kFlagDiscriminable & variable.info.flags)) caption += L" *";
     const int box = AddBox(variable.info.name);
     lines_.push_back({AddButton(caption, {box}), box});
   }

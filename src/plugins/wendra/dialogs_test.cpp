@@ -56,7 +56,7 @@ TEST(WendraSelection, OffersOutputsToScreensAndAllAtOnceToReports) {
   EXPECT_NE(Outline(*report.Root())
                 .find("100:box(#3329 V[20 -5:H[60 20:multiCheck(#183 AI DAI COSI) 20] 20 "),
             outline.npos);
-  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), "refused");
+  EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), Offered(live));
 }
 
 TEST(WendraDialogs, Walk) {

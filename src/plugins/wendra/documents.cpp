@@ -207,7 +207,6 @@ class QDSelectionXmlCreatorWendra : public QDSelectionCreator {
 
 const PluginDocuments kDocuments(QDDriverDeviceWendra::GetThisClass(),
                                  {.screen = Screen<QDViewXmlCreatorWendra>,
-                                  .selection = Selection<QDSelectionXmlCreatorWendra>,
-                                  .selection_kinds = kEveryKind & ~kFlagEvent});
+                                  .selection = Selection<QDSelectionXmlCreatorWendra>});
 
 }  // namespace

@@ -38,7 +38,7 @@ using CDlgLimitsWendra = TableDialog<LimitsDialog, Limits>;
 
 class CDlgSelectVarWendra : public SelectionDialog {
  public:
-  explicit CDlgSelectVarWendra(const SelectionCall& call) : SelectionDialog(call, kAnyVariable) {}
+  explicit CDlgSelectVarWendra(const SelectionCall& call) : SelectionDialog(call) {}
 
  private:
   Words Note() const override { return {}; }

@@ -20,6 +20,13 @@ constexpr uint32_t kLiveKinds = kFlagEvent | kFlagScreen;
 constexpr uint32_t kValueKinds = kLiveKinds | kFlagReport | kFlagStandard;
 constexpr uint32_t kEveryKind = kLiveKinds | kFlagsLogged;
 
+// Whether a variable with these flags is offered to who asks for these kinds of use, in windows and
+// to browsers. A chosen tariff is no use beside others: it only splits what can be split.
+constexpr bool ServesOneOf(uint32_t asked, uint32_t flags) {
+  const uint32_t uses = asked & ~uint32_t{kFlagDiscriminable};
+  return (flags & (uses ? uses : asked)) != 0;
+}
+
 // What a model does not have stays null. The driver that they get is never a container, but its
 // device.
 struct Documents {

@@ -35,7 +35,7 @@ bool QDSelectionCreator::CreateXmlCode(QDString& xml) {
 std::optional<QDSelectionCreator::Offered> QDSelectionCreator::Offer(const wchar_t* code,
                                                                      bool with_tariffs) const {
   const std::optional<FoundVariable> variable = Find(code);
-  if (!variable || !(max_min_ || Asks(variable->info.flags))) return std::nullopt;
+  if (!variable || !(max_min_ || ServesOneOf(mask_, variable->info.flags))) return std::nullopt;
   Offered offered{variable->shown.name, {}};
   offered.check.variables = {offered.name};
   if (with_tariffs && variable->info.flags & kFlagDiscriminable) {
