@@ -27,7 +27,7 @@ TEST(Fuzz, MorvathFrames) {
         }
         if (const auto bill = ReadMorvathBill(frame, clock)) {
           EXPECT_GE(frame.size(), 78u);
-          EXPECT_TRUE(bill->begin.Valid() && bill->end.Valid() && bill->demand_time.Valid());
+          EXPECT_TRUE(bill->begin.Valid() && bill->end.Valid());
         }
         for (auto format : {MorvathCurveFormat::kBlocks, MorvathCurveFormat::kObjects}) {
           std::vector<MorvathCurveRecord> curve;

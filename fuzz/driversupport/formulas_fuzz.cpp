@@ -34,7 +34,7 @@ TEST(Fuzz, Formulas) {
         double value = 0;
         int type = -1;
         const int code = formula.Evaluate(value, type);
-        ASSERT_TRUE(code >= 0 && code <= 80) << code;
+        ASSERT_TRUE(code >= 0 && code <= 81) << code;
         const bool has_value = type != -1;
         ASSERT_TRUE(has_value || (code != 0 && value == kNoFormulaValue));
         if (analysis >= 0 && code == 0) {

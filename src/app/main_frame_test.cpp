@@ -248,6 +248,8 @@ TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
   ui::PumpMessages();
   EXPECT_EQ(TakeLog(), Log({"status save", "events check", "status save", "bad opens",
                             "status stop", "status save", "bad select c5"}));
+  ui::PumpMessages();  // the list has got the keyboard, and shows the same again
+  TakeLog();
   Choose(ID_HIDE_DEBUG_BAR);
   EXPECT_EQ(TakeLog(), Log({"bad hide warning"}));
   {

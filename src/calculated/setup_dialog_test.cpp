@@ -145,7 +145,8 @@ TEST_F(CalculatedVariables, RunAsTheFileHasThemAfterCancelOrAFailedSave) {
         plant_.root.Write(L"C:\\Cfg\\default.xcal\\in the way", "");
         user.Click(IDOK);
       })
-      .OnMessage(61702, IDCANCEL);
+      .OnMessage(61702, IDCANCEL)
+      .On<Editor>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditCalculatedVariables(nullptr));
   EXPECT_EQ(ValueOf(L"R$CAL_G.B"), std::nullopt);
 }

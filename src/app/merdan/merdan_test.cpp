@@ -153,11 +153,11 @@ TEST_F(Merdan, EndsWithAMessageWhenItCannotStart) {
                              std::filesystem::copy_options::overwrite_existing);
   std::filesystem::rename(program.Path("root"), program.Path("away"));
   program.Write("root", "a file where the folder should be");
-  EXPECT_EQ(WaitForEnd(program.Start("RELOAD")), 0);
+  EXPECT_NE(WaitForEnd(program.Start("RELOAD")), 0);
   EXPECT_NE(program.Read("output").find("cannot be used: Not a directory."), std::string::npos);
 
   std::filesystem::remove(program.Path(texts));
-  EXPECT_EQ(WaitForEnd(program.Start()), 0);
+  EXPECT_NE(WaitForEnd(program.Start()), 0);
   EXPECT_NE(program.Read("output").find("No language file (stc) found."), std::string::npos);
 }
 

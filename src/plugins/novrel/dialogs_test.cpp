@@ -67,7 +67,7 @@ TEST(NovrelLimits, RefuseAPowerFactorInTheirOwnWordsAndStoreTheChangedPage) {
       };
     };
     script.On<LimitsDialog>(nominal(L"0.5"))
-        .OnMessage(Message({QDLoadString(3329), L"\n\n", QDLoadString(918)}))
+        .OnMessage(Message({QDLoadString(133), L"\n\n", QDLoadString(918)}))
         .On<LimitsDialog>(nominal(L"1"));
   });
   EXPECT_EQ(LimitKeys(plant), "PF AP IP CP VA ");

@@ -95,7 +95,7 @@ TEST(QualityLimits, StoreTheChangedPageAndColourTheScreen) {
   };
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [&](Script& script) {
     script.On<LimitsDialog>(type(L"NPF", kNominal, L"0.5"))
-        .OnMessage(Complaint(3329, 918))
+        .OnMessage((QDLoadString(133) += L" (-)\n\n") += QDLoadString(918))
         .On<LimitsDialog>([&](User& user, LimitsDialog& dialog) {
           user.Type(dialog.FieldOf(L"NPF", kNominal), L"0");
           type(L"NAP", kNominal, L"100")(user, dialog);

@@ -92,7 +92,7 @@ TEST(TamrikLimits, ColourTheScreenOnceTheyAreValid) {
     script
         .On<LimitsDialog>(type(
             {{kNominal, L"230"}, {kMaxW, L"10"}, {kMaxD, L"100"}, {kMinW, L"10"}, {kMinD, L"20"}}))
-        .OnMessage(351)
+        .OnMessage(L"Phase voltage\n\nThe margin must")
         .On<LimitsDialog>(type({{kMaxD, L"20"}}));
   });
   plant.Restart();

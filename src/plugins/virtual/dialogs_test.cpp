@@ -41,7 +41,7 @@ TEST(CalculatedSelectionDialog, OpensOnlyForVariablesOfAKindAsked) {
   {
     const CalculatedPlant plant(Calculated("LIVE", "live", "<value>[Meter.V]</value>"));
     Script script;
-    script.OnMessage(32239).OnMessage(32239);
+    script.OnMessage(32239).OnMessage(32239).OnMessage(32239);
     const uint32_t masks[] = {kFlagReport, kFlagForcible, kFlagReport | kFlagDiscriminable};
     for (const uint32_t mask : masks) EXPECT_EQ(SelectVariables(plant.Group(), mask), "cancelled");
   }

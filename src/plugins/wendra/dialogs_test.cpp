@@ -133,7 +133,7 @@ TEST(WendraLimits, CheckCosPhiLastAndByItsOwnRules) {
     script
         .On<LimitsDialog>(
             type({{L"COS", kNominal, L"0.5"}, {L"COS", kMinD, L"x"}, {L"DA", kNominal, L"100"}}))
-        .OnMessage(353)
+        .OnMessage(L"Current THD\n\nThe nominal")
         .On<LimitsDialog>(type({{L"DA", kNominal, L"99"}}))
         .OnMessage(of_cos(32964))
         .On<LimitsDialog>(

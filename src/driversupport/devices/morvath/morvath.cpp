@@ -145,7 +145,9 @@ bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool pro
   const uint32_t serial_number = station.Pair(kSerialNumber);
   if (!IsKnown(ModelOf(serial_number))) return RefuseModel();
   can_download_ = false;
-  return ReadScales(station, serial_number);
+  if (!ReadScales(station, serial_number)) return false;
+  if (Iec().download) PrepareDownloads(connection);  // a refusal is told now, not hours later
+  return true;
 }
 
 // A meter that refuses this, as one with another access key, is polled all the same.
