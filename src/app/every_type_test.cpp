@@ -603,12 +603,11 @@ Names FlaggedFor(QDDriver& driver, uint32_t kind) {
 }
 
 // What a counter read at the ends of a period is for formulas and services: "AEB", "AEE".
-Names WithoutEndsOfPeriods(QDDriver& driver, const Names& names) {
+Names WithoutEndsOfPeriods(const Names& names) {
   Names others = names;
   std::erase_if(others, [&](const std::string& name) {
-    unsigned index = 0;
-    return (name.ends_with('B') || name.ends_with('E')) &&
-           driver.LockVariable(Utf8ToWide(name.substr(0, name.size() - 1)).c_str(), index);
+    const std::string counter = name.substr(0, name.size() - 1);
+    return names.contains(counter + 'B') && names.contains(counter + 'E');
   });
   return others;
 }
@@ -672,7 +671,7 @@ TEST_F(EveryType, OffersTheSameInWindowsAndToBrowsers) {
       EXPECT_EQ(Missing(*driver, to_browsers, in_window, kOnlyToBrowsers), "");
       Names offered = in_window;
       offered.insert(to_browsers.begin(), to_browsers.end());
-      EXPECT_EQ(Missing(*driver, WithoutEndsOfPeriods(*driver, flagged), offered, kNowhere), "");
+      EXPECT_EQ(Missing(*driver, WithoutEndsOfPeriods(flagged), offered, kNowhere), "");
       // A camera's picture is no variable.
       offered.erase("IMG");
       EXPECT_TRUE(std::ranges::includes(flagged, offered)) << "some have no such use";
