@@ -92,7 +92,8 @@ QDString VariablesRequest(const char* path, RemoteNames names) {
 }
 
 // The server reads one after the other. A device that falls silent meanwhile is found out by the
-// status behind its values, and one that comes back by what stands before them.
+// status behind its values, and one that comes back by what stands before them. An older release
+// knows nothing of the last parameter and writes 0 for a calculated variable without a value.
 QDString ValuesRequest(RemoteNames names) {
   std::string request = "/services/user/values.xml";
   for (const RemoteNames variables : ByDevice(names)) {
@@ -107,7 +108,7 @@ QDString ValuesRequest(RemoteNames names) {
     for (const QDWString& name : variables) AppendVariable(request, name);
     append_state(kStatus);
   }
-  return QDString(request);
+  return QDString(request.append("?onlyKnown=true"));
 }
 
 bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,

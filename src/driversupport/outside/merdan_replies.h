@@ -29,11 +29,11 @@ struct RemoteValue {
   double value;  // finite
 };
 
-// Asks how the devices are, too.
+// For those values alone that are known there now, and for how the devices are.
 QDString ValuesRequest(RemoteNames names);
-// Adds the values, with `first_place` for the first name, in the answer's order. The service writes
-// 0 for what has no value, so those of a device count only while it communicates and has been read.
-// False when the answer is no document.
+// Adds the values, with `first_place` for the first name, in the answer's order. An older release
+// writes 0 for what has no value, so those of a device count only while it communicates and has
+// been read. False when the answer is no document.
 bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,
                       std::vector<RemoteValue>& values);
 

@@ -36,7 +36,7 @@ std::string TextOf(const QDDateTime& date) {
   return std::string(text.View());
 }
 
-// The service writes 0 for what has no value.
+// An older release writes 0 for what has no value.
 TEST(RemoteValues, AreThoseThatADeviceHasReallyMeasured) {
   const std::string value = Field("variable", 0, "0.000000");
   const auto state = [](const char* code, const char* text) {
@@ -128,9 +128,10 @@ TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
   for (const wchar_t* code : {L"V2", L"V3", L"V30"}) EXPECT_TRUE(std::isnan(Read(code)));
   const std::vector<std::string> requests = host.Requests();
   EXPECT_EQ(requests.at(0), "/services/system/status.xml");
-  EXPECT_EQ(std::ranges::count(requests.at(1), '?'), 30 + 3);
+  EXPECT_EQ(std::ranges::count(requests.at(1), '?'), 30 + 4);
   EXPECT_EQ(requests.at(2),
-            "/services/user/values.xml?var=Far.STATUS?var=Far.VDTTM?var=Far.V60?var=Far.STATUS");
+            "/services/user/values.xml?var=Far.STATUS?var=Far.VDTTM?var=Far.V60?var=Far.STATUS"
+            "?onlyKnown=true");
 
   XmlDocument units;
   units.Create(L"UnitSetup");
