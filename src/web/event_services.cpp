@@ -1,6 +1,7 @@
 #include "events/event_server.h"
 #include "support/file_names.h"
 #include "tablesupport/events_table.h"
+#include "tools/dates/local_days.h"
 #include "tools/xml/xml_text.h"
 #include "web/parts_wanted.h"
 #include "web/services.h"
@@ -12,7 +13,7 @@ bool MayAccessEvents(WebCall& call, const wchar_t* right) {
 }
 
 // The dates of these services are in local time.
-QDDateTime ToUtc(const QDDateTime& local) { return local.Valid() ? local.LTC2UTC() : local; }
+QDDateTime ToUtc(const QDDateTime& local) { return FromDayClock(local); }
 
 }  // namespace
 

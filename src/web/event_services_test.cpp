@@ -98,6 +98,13 @@ TEST_F(EventServices, OfferButtonsThatLeadToTheDaysBeside) {
   EXPECT_EQ(TextsOf(Table("?info=TOOLBAR"), "header"), Texts{});
 }
 
+TEST_F(EventServices, BeginADayAtItsFirstMidnight) {
+  ASSERT_TRUE(SetLocalTimeZone("Atlantic/Azores"));
+  const std::string table =
+      plant_.Ask("events/table.xml?begin=26102025?end=27102025?groupBy=DAY").body;
+  EXPECT_EQ(TextsOf(TextsOf(table, "title").at(0), "date"), Texts{"26102025000000"});
+}
+
 TEST_F(EventServices, CountAndAcknowledgeUntilTheServerStops) {
   plant_.events.Start();
   ASSERT_TRUE(WaitFor(
