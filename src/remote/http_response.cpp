@@ -36,6 +36,7 @@ QDHttpResponse::~QDHttpResponse() {
 }
 
 bool QDHttpResponse::Setup(int status, int flags, ...) {
+  has_begun_ = true;
   flags_ = flags;
   last_sent_ = GetTickCount();
   QDString reason;

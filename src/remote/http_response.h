@@ -46,6 +46,8 @@ class QDHttpResponse {
   // True when the connection can carry another request. The end of a deflated body shows only by
   // closing the connection, unless the head had kKeepAfterDeflated.
   virtual bool End();
+  // Whether there is a head already.
+  bool HasBegun() const { return has_begun_; }
 
   // Around the parts of a multipart body.
   bool SendBeginBoundary();
@@ -60,6 +62,7 @@ class QDHttpResponse {
 
   QDTcpSocket* socket_ = nullptr;
   int flags_ = 0;
+  bool has_begun_ = false;
   bool broken_ = false;
   uint32_t last_sent_ = 0;  // ticks
   std::string out_;         // not yet sent

@@ -74,8 +74,18 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);
   if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);
-  // The server closes the connections when it stops.
-  const LoadingWatch watch([&socket] { return socket.Connected() && !PeerHasEnded(socket); });
+  bool may_ask = request.Version() >= 11;
+  const LoadingWatch watch([&] {
+    if (may_ask && !response.HasBegun() && PeerHasEnded(socket)) {
+      // It may have ended its sending alone, and still wait. Then it skips this; one that has left
+      // breaks the connection.
+      constexpr std::string_view kContinue = "HTTP/1.1 100 Continue\r\n\r\n";
+      socket.Send(kContinue.data(), kContinue.size());
+      may_ask = false;
+    }
+    // The server closes the connections when it stops.
+    return socket.Connected();
+  });
   return RouteRequest(call);
 }
 

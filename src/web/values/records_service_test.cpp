@@ -1,10 +1,14 @@
+#include <atomic>
+
 #include "core/main_cfg.h"
+#include "driversupport/logged/loading_watch.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "testing/stored_driver.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"
+#include "testing/wait_for.h"
 #include "user/security_testing.h"
 #include "web/process_http_request.h"
 #include "web/services.h"
@@ -100,6 +104,55 @@ TEST_F(RecordsService, HoldsNoDeviceWhileItSends) {
     EXPECT_TRUE(ServeRecords(call));
     EXPECT_NE(response.text.View().find("<id>Meter.AE</id>"), std::string_view::npos);
   }
+}
+
+// As many clients do that send one request a connection.
+TEST_F(RecordsService, AnswersWhoEndsOnlyItsSending) {
+  StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}});
+  const QDDateTime begin(2024, 1, 1, 0, 0, 0, 0, 0);
+  for (int i = 0; i < 2880; ++i) {
+    meter.records.push_back({begin + QDDateTimeSpan(0, 0, 0, 30 * i, 0, 0), {1}});
+  }
+  for (const std::string version : {"1.0", "1.1"}) {
+    QDTcpSocket viewer;
+    ASSERT_TRUE(viewer.Connect("127.0.0.1", server_.server.Port()));
+    const std::string request =
+        "GET /services/user/records.xml?begin=01012024?end=01012024?period=ALL?var=Meter.AE HTTP/" +
+        version + "\r\n\r\n";
+    viewer.Send(request.data(), static_cast<int>(request.size()));
+    ASSERT_TRUE(ShutdownSending(viewer));
+    std::string answer;
+    char piece[4096];
+    for (int got; (got = viewer.Receive(piece, sizeof piece)) > 0;) answer.append(piece, got);
+    EXPECT_NE(answer.find("<value>2880.000000<"), answer.npos) << answer;
+  }
+}
+
+TEST_F(RecordsService, EndsALoadingWithItsViewer) {
+  struct EndlessDriver : StoredDriver {
+    using StoredDriver::StoredDriver;
+    using StoredDriver::Load;
+    bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime&) override {
+      is_loading = true;
+      try {
+        for (;;) data.NewRecord(from);
+      } catch (const LoadingEnded&) {
+        was_too_much = data.WasTooMuch();
+        has_ended = true;
+        throw;
+      }
+    }
+    std::atomic<bool> is_loading = false, has_ended = false, was_too_much = false;
+  } meter(L"Meter", {{L"AE"}});
+  QDTcpSocket viewer;
+  ASSERT_TRUE(viewer.Connect("127.0.0.1", server_.server.Port()));
+  constexpr std::string_view kRequest =
+      "GET /services/user/records.xml?begin=01012024?end=01012024?var=Meter.AE HTTP/1.1\r\n\r\n";
+  viewer.Send(kRequest.data(), kRequest.size());
+  EXPECT_TRUE(WaitFor([&] { return meter.is_loading.load(); }));
+  viewer.Close();
+  EXPECT_TRUE(WaitFor([&] { return meter.has_ended.load(); }));
+  EXPECT_FALSE(meter.was_too_much);
 }
 
 // With a status 404 the right was there: the dates are missing.
