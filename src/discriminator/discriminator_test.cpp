@@ -235,7 +235,7 @@ TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {
   script.On<CDlgHourTypes>(
       [](User& user) { user.Click(kAdd), ModifyFirst(user), user.Click(kRemove); });
   for (const auto& [name, message] :
-       {std::pair{L"", 477}, {L"a@b", 32764}, {L"a]", 32764}, {L"Peak", 466}}) {
+       {std::pair{L"", 477}, {L"a@b", 483}, {L"a]", 32764}, {L"Peak", 466}}) {
     script.On<Hour>(Enters(kHourName, name)).OnMessage(message);
   }
   script.On<Hour>([](User& user) { user.Click(kHourSwatch), Enters(kHourName, L"peak")(user); })

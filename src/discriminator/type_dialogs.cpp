@@ -231,11 +231,11 @@ bool TypeFields::Check(CDialog& dialog, int empty_text, int characters_text) con
     colour_taken |= ReadColor(other->Value(L"color")) == swatch.Color();
   }
   // Hour types stand in "[Day.XDCT@Peak:Meter.AE]", behind the "@".
-  const bool is_valid = type.Tag() == L"hour"
-                            ? IsValidVariablePart(name, true) && name.Find(L'@') < 0
-                            : IsValidId(name, true);
-  const int fault = name.IsEmpty() ? empty_text
-                    : !is_valid    ? 32764_text
+  const bool is_hour = type.Tag() == L"hour";
+  const bool is_valid = is_hour ? IsValidVariablePart(name, true) : IsValidId(name, true);
+  const int fault = name.IsEmpty()                     ? empty_text
+                    : is_hour && name.Find(L'@') >= 0 ? characters_text
+                    : !is_valid                        ? 32764_text
                     : name.View().find_first_of(L"\"\\,") != std::wstring_view::npos
                         ? characters_text
                     : name_taken && name != type.Value(L"name") ? 466_text

@@ -140,7 +140,7 @@ Piece RelayScreen::ResetCommand(const Command& command, const wchar_t* state, in
 }
 
 Piece RelayScreen::TripCommand(const Command& command, const wchar_t* state, int align) const {
-  QDDriverControlForceValues button = Button(32180_text, command, state, align);
+  QDDriverControlForceValues button = Button(64430_text, command, state, align);
   button.request_message = TextId(32206_text);
   return button;
 }

@@ -52,7 +52,7 @@ class TableRelayScreen : public RelayScreen {
     if (pre_alarm_type_ == kOfMain) return Note(TextId(32991_text), 33004_text);
     if (pre_alarm_type_ != kPerCent) return Note(TextId(32180_text), 33003_text);
     return Following(L"DO0", {{0, {Said(TextId(32935_text), 33000_text)}},
-                              {1, {Said(TextId(32937_text), 32297_text)}}});
+                              {1, {Said(TextId(335_text), 32297_text)}}});
   }
 
   // How a model shows the state 2, a trip by command.

@@ -48,10 +48,10 @@ constexpr VariableRow kAllEnergies[] = {
     Energy(L"NVAE", "32245", kUnitsVoltAmpereHour, 1018),
 };
 constexpr VariableRow kGeneratedDemands[] = {
-    kStoredDemand.Named(L"NMDI*", "271 p -")
+    kStoredDemand.Named(L"NMDI*", "32329 p -")
         .Codes({897, 898, 899, 900})
         .Class(VariableClass::kMaxDemand),
-    kLiveDemand.Named(L"NMDMX*", "271 338 p -"),
+    kLiveDemand.Named(L"NMDMX*", "271 p -"),
 };
 constexpr Row kWholeCurrentHarmonic = kCurrentHarmonic.Decimals(0, 1);
 constexpr Row kWholeVoltageHarmonic = kVoltageHarmonic.Decimals(0, 1);

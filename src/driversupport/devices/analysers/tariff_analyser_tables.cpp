@@ -16,7 +16,7 @@ using enum ValueKind;
 constexpr VariableRow kValues[] = {
     kVoltage.Of(kL123Total).PhasesStored(),
     kLineVoltage,
-    kVoltage.Of(kNone).Named(L"VI123", "157 153 154 155").Unstored(),
+    kVoltage.Of(kNone).Named(L"VI123", "157 934").Unstored(),
     kCurrent.PhasesStored(),
     kApparentPower.TotalStored().StoredAs(0x0000),
     kActivePower.PhasesStored().StoredAs(0x0000),

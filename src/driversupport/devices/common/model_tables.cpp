@@ -18,7 +18,7 @@ constexpr char kL1[] = "IDS_00153", kL2[] = "IDS_00154", kL3[] = "IDS_00155";
 constexpr char kThreePhase[] = "IDS_00156";
 constexpr Phase kPhases[] = {
     {L"1", {kL1}},       {L"2", {kL2}},       {L"3", {kL3}},       {L"", {kThreePhase}},
-    {L"12", {kL1, "2"}}, {L"23", {kL2, "3"}}, {L"31", {kL3, "1"}}, {L"123", {kL1, kL2, kL3}},
+    {L"12", {kL1, "2"}}, {L"23", {kL2, "3"}}, {L"31", {kL3, "1"}}, {L"123", {"IDS_00934"}},
 };
 constexpr Phase kNoPhase = {L"", {}};
 

@@ -128,14 +128,14 @@ constexpr VariableGroup AtEnd(std::span<const VariableRow> counters, ValueKind e
 }
 
 // The demand of the present window, and its maximum. One of the two is stored.
-constexpr Row kStoredDemand = Power(L"MDI*", "271 p", kUnitsWatt, {817, 818, 819, 820})
+constexpr Row kStoredDemand = Power(L"MDI*", "32329 p", kUnitsWatt, {817, 818, 819, 820})
                                   .Samples(kMaximumOnly)
                                   .Flags(kByTariff);
 constexpr Row kLiveDemand = kStoredDemand.Unstored().Flags(kLive);
 inline constexpr VariableRow kDemandsStoringPresent[] = {
-    kStoredDemand.Class(VariableClass::kMaxDemand), kLiveDemand.Named(L"MDMX*", "271 338 p")};
+    kStoredDemand.Class(VariableClass::kMaxDemand), kLiveDemand.Named(L"MDMX*", "271 p")};
 constexpr Row kPresentDemand =
-    kLiveDemand.Named(L"MDI*", "271 32171 p").Class(VariableClass::kMaxDemand);
+    kLiveDemand.Named(L"MDI*", "32329 p").Class(VariableClass::kMaxDemand);
 constexpr Row kStoredMaximumDemand = kStoredDemand.Named(L"MDMX*", "271 p");
 
 // --- Harmonics --------------------------------------------------------------------------------

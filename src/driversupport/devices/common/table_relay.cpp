@@ -109,7 +109,7 @@ bool QDTableRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& info
   if (!QDLeakageRelay::VariableValueInfo(index, info)) return false;
   if (Variable(index)->CanForce()) {
     AddChoice(info, 0, 32168_text);
-    AddChoice(info, 1, 32180_text);
+    AddChoice(info, 1, 64430_text);
   }
   return true;
 }

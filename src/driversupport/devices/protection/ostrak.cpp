@@ -25,15 +25,15 @@ constexpr VariableRow kChannelRows[] = {
 };
 constexpr QDLeakageRelay::Family kFamilies[] = {{L"AELI", "IDS_32165"}, {L"ST", "IDS_32177"},
                                                 {L"AELD", "IDS_32167"}, {L"DO", "IDS_32203"},
-                                                {L"RFC", "IDS_32210"},  {L"HST", "IDS_32209"}};
+                                                {L"RFC", "IDS_32210"},  {L"HST", "IDS_64431"}};
 // The logged trips, which have values in the history only.
 constexpr VariableRow Trips(VariableRow row) {
   row.flags = kFlagReport | kFlagStandard;
   return row;
 }
 constexpr VariableRow kOstrakTrips[] = {
-    Trips(CurrentRow(L"HST#", "32209 32147#", 3, kMaximumOnly))};
-constexpr VariableRow kPelmarTrips[] = {Trips(PlainRow(L"HST#", "32209 32147#", kMaximumOnly, 3))};
+    Trips(CurrentRow(L"HST#", "64431 32147#", 3, kMaximumOnly))};
+constexpr VariableRow kPelmarTrips[] = {Trips(PlainRow(L"HST#", "64431 32147#", kMaximumOnly, 3))};
 constexpr VariableRow kGeneralRows[] = {PlainRow(L"DO0", "32190"), PlainRow(L"WM", "32197")};
 
 constexpr std::array<VariableGroup, 4> VariablesWith(std::span<const VariableRow> trips) {
@@ -107,8 +107,8 @@ bool QDLoggingRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& in
   }
   if (kind == kState) AddChoice(info, kResetCommand, 32168_text);
   if (kind == kRemoteTrip) {
-    AddChoice(info, 0, 32179_text);
-    AddChoice(info, 1, 32180_text);
+    AddChoice(info, 0, 712_text);
+    AddChoice(info, 1, 711_text);
   }
   return kind == kState || kind == kRemoteTrip;
 }

@@ -34,7 +34,7 @@ constexpr VariableRow kChannelRows[] = {
     CurrentRow(L"AELD#", "32295 32147#", 1),
     PlainRow(L"DO#", "32896 32147#"),
     PlainRow(L"ST#", "32198 32147#"),
-    Forcible(PlainRow(L"RST#", "32168 32147#")),
+    Forcible(PlainRow(L"RST#", "33815 32147#")),
 };
 constexpr int kFirstState = 3 * kCount, kFirstCommand = 4 * kCount;
 constexpr VariableRow kPreAlarmRow[] = {PlainRow(L"DO0", "32203")};
@@ -122,7 +122,7 @@ constexpr QDLeakageRelay::Family kFamilies[] = {{L"AELI", "IDS_00546"},
                                                 {L"AELD", "IDS_32295"},
                                                 {L"DO", "IDS_32896"},
                                                 {L"ST", "IDS_32198"},
-                                                {L"RST", "IDS_32168"}};
+                                                {L"RST", "IDS_33815"}};
 
 }  // namespace
 

@@ -42,7 +42,7 @@ constexpr int kTableWords = 32;
 constexpr VariableRow kRows[] = {
     LeakageRow(L"AELI", "546"), CurrentRow(L"AELD", "32295", 1),
     PlainRow(L"DO1", "32896"),  PlainRow(L"ST", "32896"),
-    PlainRow(L"DO0", "32203"),  Forcible(PlainRow(L"RST", "32168")),
+    PlainRow(L"DO0", "32203"),  Forcible(PlainRow(L"RST", "33815")),
     PlainRow(L"RCPD", "32982"), PlainRow(L"RCTD", "32983"),
     PlainRow(L"RCPM", "32984"), PlainRow(L"RCTM", "32985"),
 };
