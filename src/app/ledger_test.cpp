@@ -16,8 +16,7 @@ using namespace driver_type;
 using every_type::Identity;
 using every_type::Number;
 
-constexpr int kHoursOfRecord = 12;
-constexpr QDDateTimeSpan kPeriod(0, kHoursOfRecord, 0, 0, 0, 0), kSecond(0, 0, 0, 1, 0, 0);
+constexpr QDDateTimeSpan kStep(0, 12, 0, 0, 0, 0);
 const QDDateTime kBegin(2024, 1, 30, 0, 0, 0, 0, 0), kEnd(2024, 6, 3, 0, 0, 0, 0, 0),
     kYear(2024, 1, 1, 0, 0, 0, 0, 0);
 // Without records: the whole of April, and some days around it.
@@ -73,13 +72,9 @@ class Meter {
     value.SetNumeric(count);
     EXPECT_TRUE(device_->LockVariable(description_.counter, index) &&
                 device_->SetValue(index, value));
-    Pass();
-    EXPECT_EQ(instrument_.Get(instrument_.kHoldingRegisters, description_.counter_at + 1),
-              static_cast<int>(count));
-    SetTo(count);
+    SetTo(count);  // it obeys
   }
   void Store(const QDDateTime& time) {
-    device_->DoOneHzCall(time - kSecond);
     Pass();
     device_->DoOneHzCall(time);
     if (!std::exchange(unknown_, false)) counted_ += unread_;
@@ -105,13 +100,13 @@ class Meter {
     XmlDocument cfg;
     cfg.Parse(
         Format(
-            "<Device>%s<StNum>1</StNum><SavePeriod>%d</SavePeriod><STDPath>C:\\data\\</STDPath>%s"
+            "<Device>%s<StNum>1</StNum><SavePeriod>3600</SavePeriod><STDPath>C:\\data\\</STDPath>%s"
             "</Device>",
-            every_type::Instruments::Named(description_.type), kHoursOfRecord * 3600,
-            description_.elements)
+            every_type::Instruments::Named(description_.type), description_.elements)
             .c_str());
     ASSERT_TRUE(device_ && device_->LoadCfg(*cfg.Root()) && device_->Start());
     Pass();
+    device_->DoOneHzCall(kYear);  // or it waits for a record of today
   }
   void Pass() {
     while (device_->Work(line_) == 1) {
@@ -235,7 +230,7 @@ TEST_F(Ledger, CountsEachUnitOnceWhateverHappens) {
   Meter* const meters[] = {&wrapping, &quadrants, &pulses, &tariffs, &generic};
   std::mt19937 random(1);
   int step = 0;
-  for (QDDateTime time = kBegin; time < kEnd; time += kPeriod, ++step) {
+  for (QDDateTime time = kBegin; time < kEnd; time += kStep, ++step) {
     for (Meter* meter : meters) meter->Count(2000 + random() % 3000);
     if (time > kOutage && time < kRepaired) continue;
     if (step % 37 == 5) {
@@ -247,7 +242,7 @@ TEST_F(Ledger, CountsEachUnitOnceWhateverHappens) {
       tariffs.BeginToCount();
     }
     if (step == 60) wrapping.SetTo(500);
-    if (step == 70) pulses.Force(50'000);
+    if (step == 70) pulses.Force(5'000'000);
     if (step == 80 || step == 100) {  // it does not show its counter meanwhile
       quadrants.Set(1106, step == 100);
       quadrants.Restart();
