@@ -24,7 +24,6 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     if (wrong_model_) return kTurnOver;
     if (!answered) return CountFailure();
     version_pending_ = false;
-    step_ = 0;  // what this pass has read may have had another scale
     SetStatus(kStatusCommunicating);
     InvalidateDriverGUID();
   }

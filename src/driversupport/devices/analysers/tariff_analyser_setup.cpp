@@ -163,6 +163,7 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;
     TakeDemandVariable(cfg.MaxDemandVar());
     version_pending_ = true;  // new ratios may have changed its scale
+    step_ = 0;                // also that of what this pass has read
     return true;
   });
 }
