@@ -129,7 +129,7 @@ std::optional<QDWString> ReadEditionPassword(const QDWString& stored) {
 }
 
 CDlgPreferences::CDlgPreferences(CWnd* parent, XmlNode* preferences)
-    : CDialog(kDialog, parent), preferences_(preferences) {
+    : CDialog(kDialog, parent), preferences_(preferences), stored_(*preferences) {
   for (const Switch& box : kSwitches) OnClick(box.id, &CDlgPreferences::EnableControls);
   OnClick(kSecurity, &CDlgPreferences::OnSecurity);
   OnClick(kMail, &CDlgPreferences::OnMail);
@@ -242,7 +242,7 @@ bool CDlgPreferences::Validate() {
 }
 
 bool CDlgPreferences::HasChanged() {
-  const XmlNode& stored = *preferences_;
+  const XmlNode& stored = *stored_.Root();
   const auto switched = [&](int id) { return IsDlgButtonChecked(id) != IsOn(stored, id); };
   changes_.portChanged = GetDlgItemText(kPort) != stored.Value(L"HTTP/Port");
   changes_.systemEventsChanged = switched(kSystemEvents);

@@ -40,6 +40,7 @@ class CDlgPreferences : public CDialog {
   bool SaveValues();
 
   XmlNode* const preferences_;
+  const XmlDocument stored_;  // a first OK may have failed to store what it wrote into the others
   QDWString initial_password_;
   int initial_language_ = 0;
   Changes changes_;

@@ -4,6 +4,7 @@
 #include "core/main_cfg.h"
 #include "deviceconfig/setup_testing.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/store_on_ok.h"
 #include "support/protected_password.h"
 #include "testing/mail_server.h"
 #include "tools/stored_password.h"
@@ -100,6 +101,15 @@ TEST_F(Preferences, TellWhatHasChanged) {
   script.On<CDlgPreferences>(Clicks(IDOK));
   EXPECT_EQ(Edit(), IDOK);
   EXPECT_EQ(node_.Value(L"StartScreen"), L"");
+}
+
+TEST_F(Preferences, AreStoredByASecondOkWhenTheFirstFailed) {
+  int tries = 0;
+  const ui::StoreOnOk scope([&](CDialog&) { return ++tries == 2; });
+  ui::Script script;
+  script.On<CDlgPreferences>(Enters({{kPort, L"8081"}})).On<CDlgPreferences>(Clicks(IDOK));
+  EXPECT_EQ(Edit(), IDOK);
+  EXPECT_TRUE(changes_.portChanged);
 }
 
 TEST_F(Preferences, ProtectThePasswordOfTheEditMode) {

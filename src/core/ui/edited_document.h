@@ -27,8 +27,8 @@ bool SaveEdited(CWnd* parent, Document& document) {
 }
 
 // Runs `edit`, which shows a dialog and gives its result. The dialog ends with IDOK only once
-// `store` has answered true: what could not be stored stays in it, until the user gives it up there.
-// True once it is stored.
+// `store` has answered true: what could not be stored stays in it, until the user gives it up
+// there. True once it is stored.
 bool EditUntilStored(CWnd* parent, const std::function<int()>& edit,
                      const std::function<bool(CWnd* parent)>& store);
 
@@ -45,13 +45,16 @@ bool EditAndSave(CWnd* parent, Document& document, const wchar_t* path,
   XmlNode& node = NodeOrNew(*document.Root(), path);
   const XmlDocument before(node);
   XmlDocument copy(node);
+  const bool was_dirty = document.Dirty();
   const auto store = [&](CWnd* asker) {
     node = *copy.Root();
     if (complete) complete(*before.Root(), node);
     if (SaveEdited(asker, document)) return true;
     node = *before.Root();
     document.SetDirty(true);  // as other threads read it
+    document.SetDirty(was_dirty);
     return false;
   };
-  return EditUntilStored(parent, [&] { return edit(*copy.Root()); }, store);
+  return EditUntilStored(
+      parent, [&] { return edit(*copy.Root()); }, store);
 }

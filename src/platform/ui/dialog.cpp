@@ -190,7 +190,9 @@ bool CDialog::Create(CWnd* parent) {
 }
 
 void CDialog::EndDialog(int result) {
-  if (result == IDOK && !ended_ && !ui::StoreOnOk::MayEnd(*this)) return;
+  if (result == IDOK && !ended_ && !ui::StoreOnOk::MayEnd(*this)) {
+    return ShowWindow();  // some hide themselves before they end
+  }
   result_ = result;
   ended_ = true;
   if (leave_loop_) {
