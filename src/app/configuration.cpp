@@ -119,7 +119,10 @@ bool LoadConfiguration(QDWString* problem) {
   MakeMissingNodes(*configuration.Root());
   if (readable) {
     StampVersion(configuration);
-    const auto save = [&] { return configuration.Save(); };
+    const auto save = [&] {
+      configuration.SetDirty(true);  // until it is saved, which is tried again
+      return configuration.Save();
+    };
     if (!RenameDevicesHistory(configuration.Node(L"CommSystem"), save)) {
       if (!message.IsEmpty()) message += L"\n\n";
       message += QDLoadString(32927);

@@ -18,6 +18,7 @@
 #include "imagesupport/image_text.h"
 #include "platform/system/network/opc.h"
 #include "platform/ui/message_box.h"
+#include "platform/ui/standing_message.h"
 #include "plugins/plugins.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
@@ -258,15 +259,16 @@ void CMeridaneApp::SaveChanges() {
   if (now < next_save_) return;
   const bool is_saved = !configuration_.Dirty() || configuration_.Save();
   if (is_saved && StoreMode()) {
-    has_told_failure_ = false;
+    told_failure_ = 0;
+    failure_.reset();
     return;
   }
   next_save_ = now + kPatience;
-  if (std::exchange(has_told_failure_, true)) return;
   const int text = is_saved ? 64400_text : 60102_text;
+  if (std::exchange(told_failure_, text) == text) return;
   printlog(L"%s\n", QDLoadString(text).Text());
-  // Not from within the idle handler, which must go on.
-  ui::Post(frame_->Handle(), [this, text] { AfxMessageBox(text, MB_ICONERROR, frame_.get()); });
+  // Perhaps nobody is there to answer, and it is to be tried again.
+  failure_ = ShowMessage(QDLoadString(text), MB_ICONERROR, frame_.get());
 }
 
 void CMeridaneApp::RunPostedChanges() {
@@ -280,9 +282,11 @@ void CMeridaneApp::RunPostedChanges() {
 
 void CMeridaneApp::ExitInstance() {
   if (configuration_.Dirty() && !configuration_.Save()) AfxMessageBox(60102, MB_ICONERROR);
+  if (frame_ && !StoreMode()) AfxMessageBox(64400_text, MB_ICONERROR);
   ui::SetIdleHandler(nullptr);
   if (is_in_registry_) UserSettings().DeleteValue(L"HWindow");
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
+  failure_.reset();
   frame_.reset();
   StopHttpServer();
   StopDdeServer();

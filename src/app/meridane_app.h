@@ -15,6 +15,7 @@
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 
+class CDialog;
 class CMainFrame;
 
 // The program: its services, its start and its end. Everything here belongs to the window thread;
@@ -65,7 +66,8 @@ class CMeridaneApp {
   std::unique_ptr<CMainFrame> frame_;
   bool is_in_registry_ = false;  // the main window's handle
   std::chrono::steady_clock::time_point next_save_;
-  bool has_told_failure_ = false;
+  int told_failure_ = 0;  // the text
+  std::unique_ptr<CDialog> failure_;
   bool runs_already_ = false;  // another instance
 
   std::mutex changes_mutex_;

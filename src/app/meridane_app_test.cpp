@@ -24,6 +24,7 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "testing/wait_for.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 
@@ -125,6 +126,23 @@ TEST_F(MeridaneApp, KeepsTheLastChangeOfTheConfiguration) {
   EXPECT_NE(root_.Read(kConfiguration).find("<Last>2<"), std::string::npos);
   WaitForLastQuestions();
   program_.reset();
+}
+
+TEST_F(MeridaneApp, TellsThatItsModeIsNotStoredUntilItIs) {
+  Start();
+  const RegistryKey settings(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane");
+  const std::string next = root_.Path() + "/user.reg~";
+  std::filesystem::create_directory(next);  // as on a full disk, it cannot be written
+  Choose(ID_EDIT_MODE);
+  const std::string text = WideToUtf8(QDLoadString(64400).View());
+  EXPECT_TRUE(ui::WaitFor([&] {
+    std::string log;
+    return ReadFileBytes(L"C:\\log.txt", log) && log.find(text + '\n') != std::string::npos;
+  })) << text;
+  EXPECT_EQ(settings.ReadDword(L"Runtime"), 1u);
+  EXPECT_EQ(ui::ModalDepth(), 0) << "nobody need answer";
+  std::filesystem::remove(next);
+  EXPECT_TRUE(ui::WaitFor([&] { return settings.ReadDword(L"Runtime") == 0u; }, 60000));
 }
 
 TEST_F(MeridaneApp, TakesASetUpWhileADialogIsOpenInRunMode) {

@@ -4,6 +4,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
+#include "platform/ui/standing_message.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -140,6 +141,13 @@ int AfxMessageBox(const wchar_t* text, UINT type, CWnd* parent) {
 
 int AfxMessageBox(int text_id, UINT type, CWnd* parent) {
   return AfxMessageBox(QDLoadString(text_id), type, parent);
+}
+
+std::unique_ptr<CDialog> ShowMessage(const wchar_t* text, UINT type, CWnd* parent) {
+  if (are_written) return Write(text, type), nullptr;
+  auto message = std::make_unique<MessageDialog>(text, type, parent);
+  message->Create(parent);
+  return message;
 }
 
 void ui::WriteMessages() { are_written = true; }
