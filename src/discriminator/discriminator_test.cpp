@@ -7,6 +7,7 @@
 #include "discriminator/discriminators_dialog.h"
 #include "discriminator/fast_selection_dialog.h"
 #include "discriminator/slot_controls.h"
+#include "discriminator/tariff_files.h"
 #include "discriminator/time_slot_dialog.h"
 #include "discriminator/type_dialogs.h"
 #include "platform/ui/testing/steps.h"
@@ -168,6 +169,13 @@ TEST_F(TariffEditor, ARenameKeepsTheIdAndLeavesNoOldFile) {
   EXPECT_EQ(Tariff(nullptr, L"C:\\Cfg\\Night.XDCT").DoModal(), IDOK);
   EXPECT_EQ(Files(), L"NIGHT.XDCT NIGHT.XDCTI Other.XDCT ");
   EXPECT_EQ(Stored(L"Night.XDCT", L"id"), L"T1");
+}
+
+TEST_F(TariffEditor, HasNoIndexOfTheFormerTariffWhileTheNewOneIsStored) {
+  root.Write(L"C:\\Cfg\\Day.XDCTI", "<hourTypes></hourTypes>");
+  root.Write(L"C:\\Cfg\\Day.XDCT\\x", "");  // a folder: storing ends here, as by a kill
+  EXPECT_FALSE(StoreTariff(day, L"Day"));
+  EXPECT_EQ(Files(), L"Day.XDCT ");
 }
 
 TEST_F(TariffEditor, PutsAFileAsideThatItCannotRead) {

@@ -125,6 +125,16 @@ TEST_F(ImageLibrary, ImportsEveryKindOfPictureIntoANewCategory) {
   EXPECT_NE(root.Read(L"C:\\Images\\b.ximg").find("<imageId><id>"), std::string::npos);
 }
 
+TEST_F(ImageLibrary, FindsPicturesAgainAfterAKill) {
+  Fill();
+  const std::string before = root.Read(kTreeFile);
+  QDImageLibrary library;
+  EXPECT_EQ(library.Import(L"C:\\in.png", L"Fan", library.Root()), 0);
+  EXPECT_EQ(Stored(), L" Fan(Hall Pump Valve)(Yard(Tank Pump))") << "before its window is closed";
+  root.Write(kTreeFile, before);  // killed before the tree was stored
+  EXPECT_EQ(Stored(), L" Fan(Hall Pump Valve)(Yard(Tank Pump))");
+}
+
 TEST_F(ImageLibrary, KeepsAPictureWhoseReplacementIsRefused) {
   Fill();
   const std::string before = root.Read(L"C:\\Images\\Pump.img");
