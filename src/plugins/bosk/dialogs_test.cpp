@@ -70,14 +70,17 @@ class TariffSetUp : public KorvexTest {
     Configure(device);
     Pass(device);
   }
-  // Gives the commands from the first that writes.
+  // Gives the commands from the first that writes, without those by which the instrument may have
+  // been identified afterwards.
   template <typename Dialog>
   std::string Open(QDDriverDevice& device) {
     WhilePolled(device, line_, [&] {
       return Dialog({nullptr, device, node_.Root()}).DoModal() == IDOK;
     });
     const std::string commands = unit_.TakeCommands();
-    return commands.substr(std::min(commands.find("WRT"), commands.size()));
+    const size_t begin = std::min(commands.find("WRT"), commands.size());
+    const std::string written = commands.substr(begin);
+    return written.substr(0, written.find(" VER"));
   }
 
   XmlDocument node_;
@@ -115,8 +118,7 @@ TEST_F(TariffSetUp, OfABoskWritesOnlyWhatTheInstrumentHolds) {
   EXPECT_STREQ(node_.Value(L"MDWindow"), L"Slicing");
   EXPECT_EQ(
       Open<QDDeviceCfgBosk>(bosk),
-      "WRT02000011000500 WPE1521 WCE000000000000000000000000070 WDA010102000000000000050000 MBS "
-      "VER RPE TAR MBS");
+      "WRT02000011000500 WPE1521 WCE000000000000000000000000070 WDA010102000000000000050000 MBS");
 }
 
 TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
@@ -136,8 +138,7 @@ TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
       .OnMessage(326, IDYES);
   EXPECT_EQ(
       Open<QDDeviceCfgBosk>(bosk),
-      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000002530000002000003 MBS "
-      "VER RPE TAR MBS");
+      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000002530000002000003 MBS");
 }
 
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
@@ -154,8 +155,7 @@ TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
       .OnMessage(326, IDYES);
   EXPECT_EQ(
       Open<QDDeviceCfgDunmar>(dunmar),
-      "WRT00040011000100 WPE1521 WDA010102000000000000050000 WDA020001000000000000230500 MBS "
-      "VER RPE TAR MBS");
+      "WRT00040011000100 WPE1521 WDA010102000000000000050000 WDA020001000000000000230500 MBS");
 }
 
 }  // namespace
