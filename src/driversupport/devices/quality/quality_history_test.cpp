@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/quality/quality_testing.h"
 #include "driversupport/history/record_search.h"
+#include "driversupport/history/std_file.h"
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/logged/logger_data.h"
 
@@ -178,6 +179,18 @@ TEST_F(AnalyserHistory, GivesWaveformsAndSpectraAtTheDateOfTheirRecord) {
   EXPECT_EQ(rows[0].milliseconds, 0);
   EXPECT_EQ(As<QDValueComplexARM>(rows[0].values[4]).Harmonic(0), 4);
   EXPECT_EQ(Numbers({L"ARM4MXPV1"}), "-900: 5.5;");
+
+  // Who looks for the nearest one passes over files without it.
+  QDStdFile stored;
+  ASSERT_TRUE(stored.Open(Path(*analyser.device, 0, kFileStd), true));
+  for (const auto& [name, is_held] : {std::pair{L"FOV1", true},
+                                      {L"FOA2", true},
+                                      {L"FOV2", false},
+                                      {L"ARMV2", true},
+                                      {L"ARMV1", false}}) {
+    EXPECT_EQ(analyser.device->HoldsCaptures(stored, analyser.Index(name)), is_held)
+        << WideToUtf8(name);
+  }
 }
 
 TEST_F(AnalyserHistory, GivesAJandorsEventsToTheirPhase) {
