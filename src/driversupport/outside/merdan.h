@@ -51,6 +51,9 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
             const wchar_t* path) override;
 
+  // Unknown: a device there may take other numbers than it shows.
+  std::optional<double> PresentAsForced(unsigned) override { return {}; }
+
   int ServerStatus() const { return LinkStatus(); }
   // False for VDTTM and STATUS.
   bool isScada(unsigned index) const { return HasFlag(index, kFlagScreen); }

@@ -138,6 +138,7 @@ TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
   device_.UpdateUserUnits(*units.Root());
   tagSVariableInfo info;
   ASSERT_TRUE(device_.VariableInfo(62, info));
+  EXPECT_EQ(device_.PresentAsForced(62), std::nullopt) << "the device there may take raw numbers";
   EXPECT_EQ(std::tuple(info.units_factor, info.user_unit_factor, info.flags, info.period),
             std::tuple(3, 3, uint32_t{kFlagEvent}, 60));
 }
