@@ -27,6 +27,7 @@ void FollowStartScreen(const QDWString& old_name, const QDWString& name) {
   if (!start || start->Value() != old_name) return;
   start->SetValue(name.Text());
   configuration.SetDirty(true);
+  configuration.Save();  // at once, as the file has its new name; should it fail, it is tried again
 }
 
 constexpr DocumentCommands kScreenCommands{
