@@ -276,8 +276,7 @@ bool CDlgPreferences::SaveValues() {
     node.SetValue(L"RSS/items", GetDlgItemText(kFeedItems));
   }
   if (changes_.languageChanged) {
-    const std::wstring code = Utf8ToWide(Win32LanguageIdToLanguageCode(Language()));
-    UserSettings().WriteString(L"Language", code.c_str());
+    changes_.language = Utf8ToWide(Win32LanguageIdToLanguageCode(Language()));
   }
   return true;
 }

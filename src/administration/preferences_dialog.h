@@ -6,8 +6,8 @@
 #include "tools/xml/xml_document.h"
 
 // The preferences of the whole program. It edits a copy of the node "Preferences"; IDOK means that
-// something has changed, and the caller then saves it and follows the flags. Two things do not wait
-// for that: the users' file is saved by its own dialog, and OK stores the language at once.
+// something has changed, and the caller then saves it and follows the flags. Only the users' file
+// does not wait for that: it is saved by its own dialog.
 class CDlgPreferences : public CDialog {
  public:
   CDlgPreferences(CWnd* parent, XmlNode* preferences);
@@ -17,7 +17,8 @@ class CDlgPreferences : public CDialog {
     bool smtpChanged = false;
     bool rssChanged = false;
     bool systemEventsChanged = false;
-    bool languageChanged = false;  // it takes a restart
+    bool languageChanged = false;  // the caller stores it with the rest; it takes a restart
+    std::wstring language;         // its code
   };
   const Changes& Changed() const { return changes_; }
 

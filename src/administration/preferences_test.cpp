@@ -85,7 +85,7 @@ TEST_F(Preferences, TellWhatHasChanged) {
   EXPECT_EQ(Edit(), IDOK);
   EXPECT_TRUE(changes_.rssChanged && changes_.languageChanged);
   EXPECT_FALSE(changes_.portChanged || changes_.smtpChanged || changes_.systemEventsChanged);
-  EXPECT_EQ(UserSettings().ReadString(L"Language", 9), L"es");
+  EXPECT_EQ(changes_.language, L"es");
   EXPECT_EQ(XmlOf(node_.Root()),
             "<Preferences><HTTP><Port>8080</Port></HTTP><Client><ActiveMenu>T</ActiveMenu></Client>"
             "<Authentication>F</Authentication><SaveSystemEvents>F</SaveSystemEvents>"

@@ -36,6 +36,9 @@ bool OnPreferences(CMainFrame& frame) {
   if (changes.smtpChanged) LoadSmtpPreferences();
   if (changes.systemEventsChanged) LoadSystemEventsPreferences();
   if (changes.rssChanged) LoadRssPreferences();
-  if (changes.languageChanged) frame.RestartProgram();
+  if (changes.languageChanged) {
+    UserSettings().WriteString(L"Language", changes.language.c_str());
+    frame.RestartProgram();
+  }
   return true;
 }

@@ -261,6 +261,7 @@ TEST_F(PlantEditors, AnotherLanguageStartsTheProgramOnceClosingIsCertain) {
            !started.empty();
   }));
   EXPECT_EQ(started, "RELOAD\n");
+  EXPECT_EQ(UserSettings().ReadString(L"Language", 9), L"en");
 }
 
 }  // namespace
