@@ -120,4 +120,16 @@ TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {
             (Registers{100, 104, 105, 107, 108, 109, 6}));
 }
 
+TEST_F(Wendra, AsksAgainHowManyStepsItHasWhenTheReplyWasLost) {
+  Set(110, 6);
+  unit_.Misbehave([request = 0]() mutable {
+    constexpr int kNoReplyToGateway = 11;
+    return std::pair(++request == 2 ? SimulatedUnit::kException : SimulatedUnit::kHealthy,
+                     kNoReplyToGateway);
+  });
+  Pass();
+  EXPECT_TRUE(Offers(L"DO6"));
+  EXPECT_FALSE(Offers(L"DO7"));
+}
+
 }  // namespace
