@@ -263,7 +263,8 @@ int QDDeviceCfgLomant::Chosen(int alarm, AlarmField field, int read) const {
   return picked || list.GetCurSel() != PlaceOf(list, read) ? list.GetCurSel() : read;
 }
 
-// False after a message. An alarm that is off keeps its limit in place of a bad one.
+// False after a message. An alarm that is off keeps its limit in place of a bad one, and one that
+// was on before keeps a limit that the user has left alone, whatever it is.
 bool QDDeviceCfgLomant::TakeLimit(int alarm, AlarmField field, int& limit) {
   const AlarmRule& rule = kRules[alarm];
   const int decimals = kAlarms[alarm].decimals, id = AlarmId(alarm, field);
@@ -271,6 +272,7 @@ bool QDDeviceCfgLomant::TakeLimit(int alarm, AlarmField field, int& limit) {
     return !IsOn(alarm) || Refuse(id, Words(rule.prefix).text += reason);
   };
   const QDWString text = GetDlgItemText(id);
+  if (read_[alarm].output != 0 && text == Scaled(limit, decimals, false)) return true;
   if (!IsValidNumber(text.Text(), decimals)) return refuse(Words(551_text, decimals).text);
   const double whole = std::round(ReadUserNumber(text) * std::pow(10.0, decimals));
   const int lowest = field == kMaximum ? rule.lowest_maximum : rule.lowest_minimum;
