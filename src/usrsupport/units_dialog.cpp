@@ -1,6 +1,9 @@
 #include "usrsupport/units_dialog.h"
 
+#include <ranges>
+
 #include "core/main_cfg.h"
+#include "driversupport/locked_driver.h"
 #include "support/meridane_setup.h"
 #include "usrsupport/device_setups.h"
 
@@ -8,8 +11,36 @@ using namespace ui;
 
 namespace {
 
-constexpr int kUsualUnit = 1;
 constexpr int kMarkWidth = 28;  // of a radio button beside its text
+
+// Variables that show a group, for rows without a probe; the first that the device has counts.
+constexpr std::pair<std::wstring_view, const wchar_t*> kShownBy[] = {
+    {L"V", L"VI1 VI"},        {L"HZ", L"HZI HZI1"},
+    {L"D", L"DAI1 DVI1 DAI"}, {L"A", L"AI1 AI"},
+    {L"AP", L"API1 API"},     {L"AP-VA", L"API1 API"},
+    {L"CP-IP", L"CPI1 CPI"},  {L"AE", L"AE AET1 AEC1TOT"},
+    {L"AE-VAE", L"AE"},       {L"CE-IE", L"CE CET1 IE1Q"},
+    {L"VAE", L"VAE VAET1"},   {L"ARM", L"ARM2A1"},
+    {L"PF", L"PFI1"},         {L"COS", L"COSI1"},
+    {L"C1", L"C1"},           {L"F1", L"F1"},
+    {L"AI1", L"AII1"},        {L"AI2", L"AII2"},
+    {L"AI3", L"AII3"},
+};
+
+std::optional<tagSVariableInfo> VariableOf(QDDriver& device, const UnitsRow& row) {
+  const wchar_t* codes = row.probe.codes;
+  for (const auto& [name, variables] : kShownBy) {
+    if (!codes && row.name.View() == name) codes = variables;
+  }
+  std::optional<tagSVariableInfo> found;
+  const auto take = [&found](unsigned, const tagSVariableInfo& info) { found = info; };
+  for (const auto code : std::views::split(std::wstring_view(codes ? codes : L""), L' ')) {
+    if (WithVariable(device, std::wstring(code.begin(), code.end()).c_str(), take)) break;
+  }
+  return found;
+}
+
+int FactorOf(const UnitChoice& choice) { return choice.factor ? ReadInt(choice.factor) : 0; }
 
 std::wstring TwoALine(const FormDialog::Groups& groups) {
   std::wstring lines;
@@ -54,13 +85,13 @@ void UnitsDialog::AddPage(const DecimalsPage& page) {
   for (const UnitsRow& row : page.rows) {
     const int caption = Add(kLabel, row.caption);
     std::vector<Cell> buttons;
-    Shown& shown = shown_.emplace_back(Shown{&row, Stored(row)});
+    Shown& shown = shown_.emplace_back(Shown{&row, InEffect(row)});
     for (int n = 0; n <= row.most_decimals; ++n) {
       const int id = Add(kRadioButton, std::to_wstring(n).c_str(), {.group = n == 0});
       if (n == 0) shown.decimals = id;
       buttons.push_back(Put(id));
     }
-    CheckRadio(shown.decimals, shown.stored.decimals);
+    CheckRadio(shown.decimals, shown.before.decimals);
     lines.push_back(page.rows.size() > kMostSpaced ? kHalfSmallGap : kSmallGap);
     lines.push_back(line(Put(caption), Row(std::move(buttons))));
     width = std::max(width, (row.caption.Width() + kMarkWidth) * 100 / kCaption);
@@ -71,20 +102,25 @@ void UnitsDialog::AddPage(const DecimalsPage& page) {
 FormDialog::Group UnitsDialog::AddGroup(const UnitsRow& row, const Words& caption,
                                         const Words& unit, bool present) {
   const int box = Add(kGroupBox, caption, {.disabled = !present});
-  Shown group{&row, Stored(row)};
+  Shown group{&row, InEffect(row)};
 
   const bool has_choice = row.choices.size() > 1;
   std::vector<Words> choices{unit};
   for (size_t i = 1; i < row.choices.size(); ++i) choices.push_back(row.choices[i].label);
   Group units{Column{}};
   if (!row.choices.empty()) units = AddChoices(407_text, choices, has_choice, present);
-  if (has_choice) CheckRadio(group.units = last_choices_, group.stored.unit);
+  if (has_choice) {
+    const auto in_effect = std::ranges::find(row.choices, group.before.factor, FactorOf);
+    const bool is_listed = in_effect != row.choices.end();
+    CheckRadio(group.units = last_choices_,
+               is_listed ? static_cast<int>(in_effect - row.choices.begin()) : -1);
+  }
 
   choices = {403_text};
   for (int n = 1; n <= row.most_decimals; ++n)
     choices.push_back({n == 1 ? 404_text : 32330_text, n});
   const Group decimals = AddChoices(table_.decimals_label, choices, true, present);
-  CheckRadio(group.decimals = last_choices_, group.stored.decimals);
+  CheckRadio(group.decimals = last_choices_, group.before.decimals);
 
   if (present) shown_.push_back(group);
   const int inside = std::max(2 * std::max(units.width, decimals.width), caption.Width());
@@ -111,36 +147,40 @@ const UnitsDialog::Shown& UnitsDialog::Named(const wchar_t* name) const {
   return shown_.at(std::ranges::find_if(shown_, named) - shown_.begin());
 }
 
-UnitsDialog::Choice UnitsDialog::Stored(const UnitsRow& row) const {
+UnitsDialog::Choice UnitsDialog::InEffect(const UnitsRow& row) const {
+  constexpr int kUsualUnit = 1;
+  Choice choice{row.choices.size() > 1 ? FactorOf(row.choices[kUsualUnit]) : 0, row.decimals};
+  if (const auto variable = VariableOf(device_, row)) {
+    choice = {variable->user_unit_factor, variable->user_decimals};
+  }
   const XmlNode* setup = FindUnitSetup(device_);
   const XmlNode* unit = setup ? setup->NodeV(L"Unit?Name=%s?", row.name.Text()) : nullptr;
-  Choice stored{row.choices.size() > 1 && !unit ? kUsualUnit : 0, row.decimals};
-  if (!unit) return stored;
-  if (const XmlNode* decimals = unit->Node(L"Decimals"))
-    stored.decimals = ReadInt(decimals->Value());
-  for (int i = 1; i < std::ssize(row.choices); ++i) {
-    if (unit->Value(L"Factor") == row.choices[i].factor) stored.unit = i;
-  }
-  return stored;
+  if (!unit) return choice;
+  const auto take = [unit](const wchar_t* key, int& number) {
+    if (const XmlNode* stored = unit->Node(key)) number = ReadInt(stored->Value());
+  };
+  take(L"Factor", choice.factor);
+  take(L"Decimals", choice.decimals);
+  return choice;
 }
 
-// Stored decimals that have no button stay.
+// What has no button stays.
 UnitsDialog::Choice UnitsDialog::Chosen(const Shown& group) const {
+  const int unit = group.units ? GetCheckedRadio(group.units) : -1;
   const int decimals = GetCheckedRadio(group.decimals);
-  return {group.units ? GetCheckedRadio(group.units) : 0,
-          decimals < 0 ? group.stored.decimals : decimals};
+  return {unit < 0 ? group.before.factor : FactorOf(group.row->choices[unit]),
+          decimals < 0 ? group.before.decimals : decimals};
 }
 
 void UnitsDialog::SaveUnits() {
   XmlNode& setup = UnitSetupOf(device_);
   for (const Shown& group : shown_) {
     const Choice chosen = Chosen(group);
+    if (chosen == group.before) continue;
     XmlNode& unit = UnitOf(setup, group.row->name);
     unit.SetValue(L"Decimals", chosen.decimals);
-    if (group.row->choices.empty()) continue;
-    if (const wchar_t* factor = group.row->choices[chosen.unit].factor) {
-      unit.SetValue(L"Factor", factor);
-    }
+    const std::span<const UnitChoice> choices = group.row->choices;
+    if (!choices.empty() && choices[0].factor) unit.SetValue(L"Factor", chosen.factor);
   }
   QDMainCfg::Get().SetDirty(true);
   device_.UpdateUserUnits(setup);
@@ -148,7 +188,7 @@ void UnitsDialog::SaveUnits() {
 
 void UnitsDialog::OnOK() {
   const bool changed =
-      std::ranges::any_of(shown_, [this](const Shown& one) { return Chosen(one) != one.stored; });
+      std::ranges::any_of(shown_, [this](const Shown& one) { return Chosen(one) != one.before; });
   if (changed) SaveUnits();
   EndDialog(changed ? IDOK : IDCANCEL);
 }

@@ -29,7 +29,7 @@ struct UnitsRow {
   Words caption;
   std::span<const UnitChoice> choices;  // none: decimals alone
   int most_decimals = 3;
-  int decimals = 1;  // until the user has chosen
+  int decimals = 1;  // where no variable tells what is in effect
   Probe probe = {};
 };
 
@@ -49,8 +49,9 @@ struct UnitsTable {
   std::vector<DecimalsPage> pages = {};
 };
 
-// The unit and the decimals of each group of a device's variables. After a change OK stores all
-// groups and hands them to the running device; else it ends as Cancel.
+// The unit and the decimals of each group of a device's variables. It opens on what is in effect.
+// After a change OK stores the groups that the user has changed, and hands them to the running
+// device; else it ends as Cancel.
 class UnitsDialog : public FormDialog {
  public:
   UnitsDialog(const OptionsCall& call, UnitsTable table);
@@ -64,18 +65,18 @@ class UnitsDialog : public FormDialog {
 
  private:
   struct Choice {
-    int unit, decimals;
+    int factor, decimals;
     bool operator==(const Choice&) const = default;
   };
   // A group that the device has, and the first of its buttons.
   struct Shown {
     const UnitsRow* row;
-    Choice stored;
+    Choice before;
     int units = 0, decimals = 0;
   };
 
   const Shown& Named(const wchar_t* name) const;
-  Choice Stored(const UnitsRow& row) const;
+  Choice InEffect(const UnitsRow& row) const;
   Choice Chosen(const Shown& group) const;
   Group AddGroup(const UnitsRow& row, const Words& caption, const Words& unit, bool present);
   Group AddChoices(const Words& label, const std::vector<Words>& choices, bool radios,

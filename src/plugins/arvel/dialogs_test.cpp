@@ -106,14 +106,17 @@ TEST(ArvelUnitsAndLimits, ReachTheConfigurationAndTheScreen) {
   plant.Run();
   PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
     script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
+      for (const wchar_t* name : {L"V", L"HZ"}) {
+        EXPECT_EQ(dialog.GetCheckedRadio(dialog.DecimalsButton(name, 0)), 2) << "as it shows";
+      }
       user.Click(dialog.UnitButton(L"AE", 0));
       user.Pick(FormDialog::kTabs, 1);
       user.Click(dialog.DecimalsButton(L"C1", 6));
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AE?"), "Name=AE Decimals=1 Factor=6 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AI9?"), "Name=AI9 Decimals=0 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups"),
+            "DriverId=2 Name=AE Decimals=1 Factor=6 Name=C1 Decimals=6 ");
   EXPECT_STREQ(ControlOf(ScreenOf(plant.Driver()), L"C1")->Value(L"variable/decimals"), L"6");
 
   const auto type = [](int tab, const wchar_t* key, LimitField field, const wchar_t* text) {

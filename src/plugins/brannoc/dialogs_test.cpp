@@ -86,8 +86,7 @@ TEST(BrannocLimitsAndUnits, ReachEveryModule) {
   });
   EXPECT_STREQ(ControlOf(ScreenOf(plant.Driver()), L"M03AI1")->Value(L"variable/factor"), L"3");
   // The decimals are still those that the driver began with.
-  EXPECT_EQ(plant.Stored(L"UnitSetups"),
-            "DriverId=2 Name=V Decimals=1 Factor=0 Name=A Decimals=2 Factor=-3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=A Decimals=2 Factor=-3 ");
 }
 
 TEST(BrannocDialogs, Walk) {

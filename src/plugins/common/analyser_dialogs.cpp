@@ -50,8 +50,8 @@ constexpr GridRow kGrid[] = {
 
 UnitsTable UsualUnits() {
   return {{
-              {L"V", 122_text, units::kVolts, 1},
-              {L"HZ", 135_text, units::kHertz, 1},
+              {L"V", 122_text, units::kVolts, 2},
+              {L"HZ", 135_text, units::kHertz, 2},
               {L"D", 398_text, units::kPercent, 1},
               {L"A", 126_text, units::kAmperes},
               {L"AP-VA", 399_text, units::kPowers},
@@ -90,9 +90,7 @@ std::vector<LimitsRow> UsualLimitRows(std::wstring_view keys) {
   return rows;
 }
 
-LimitsRules UsualLimitRules() {
-  return {.accepts_100 = true, .side_by_side = true};
-}
+LimitsRules UsualLimitRules() { return {.accepts_100 = true, .side_by_side = true}; }
 
 LimitsTable UsualLimits(const UsualLimitsPage& general, const UsualLimitsPage& powers) {
   const auto page = [](int caption, const UsualLimitsPage& its) {

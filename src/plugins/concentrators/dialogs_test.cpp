@@ -168,11 +168,12 @@ TEST(ConcentratorUnitsAndLimits, AreStoredForAllChannels) {
   plant.configuration.Root()->SetValue(L"ViewSetups/ViewSetup?DriverId=2?/Check?Var=F2?/MaxW", 5);
   PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
     script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
+      EXPECT_EQ(dialog.GetCheckedRadio(dialog.DecimalsButton(L"C1", 0)), 0) << "as it shows";
       user.Click(dialog.DecimalsButton(L"F1", 3));
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=C1 Decimals=1 Name=F1 Decimals=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=F1 Decimals=3 ");
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [](Script& script) {
     script.On<LimitsDialog>([](User& user, LimitsDialog& dialog) {
       EXPECT_FALSE(dialog.GetDlgItem(dialog.FieldOf(L"F2", kNominal))->IsWindowEnabled());

@@ -19,7 +19,7 @@ UnitsTable Units(QDDriverDevice&) {
               {L"HZ", 135_text, units::kHertz, 1},
               {L"D", 398_text, units::kPercent, 1},
               {L"A", 126_text, units::kAmperes},
-              {L"ARM", 562_text, units::kPercent, 1},
+              {L"ARM", 562_text, units::kPercent},
           },
           L"V HZ|D ARM|A=50"};
 }

@@ -39,8 +39,7 @@ TEST(EskelUnits, ShowEnergiesInMegawattHoursOnALineAndInAContainer) {
         user.Click(IDOK);
       });
     });
-    EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AE?"), "Name=AE Decimals=2 Factor=6 ");
-    EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=ARM?"), "Name=ARM Decimals=1 ");
+    EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=AE Decimals=2 Factor=6 ");
     for (const wchar_t* form : {L"TEXT", L"ANALOG"}) {
       const XmlDocument screen = ScreenOf(plant.Driver(), form);
       EXPECT_STREQ(ControlOf(screen, L"AE")->Value(L"variable/factor"), L"-3");

@@ -24,7 +24,7 @@ UnitsTable Units(QDDriverDevice&) {
   static constexpr UnitChoice kApparentEnergies[] = {{L"MVAh", L"6"}, {L"kVAh", L"3"}};
   UnitsTable table = UsualUnits();
   table.rows.insert(std::ranges::find(table.rows, QDWString(L"A"), &UnitsRow::name),
-                    {L"AI1", 32750_text, kOwnUnit, 1, 1, kTemperatureProbe});
+                    {L"AI1", 32750_text, kOwnUnit, 3, 1, kTemperatureProbe});
   table.rows.push_back({L"VAE", 32235_text, kApparentEnergies});
   table.lines = L"V HZ D|AI1=34|A AP-VA CP-IP|AE CE-IE VAE";
   return table;

@@ -132,18 +132,52 @@ TEST(LomantSetUp, ShowsWiringAndStepsAndSendsClockAndResetAtOnce) {
   EXPECT_EQ(plant.unit.Get(SimulatedModbusUnit::kCoils, 0x3020), 1);
 }
 
+TEST(LomantSetUp, LeavesALimitAloneThatTheRegulatorHoldsBeyondItsRange) {
+  constexpr int kThdV = 2, kLeakage = 6;
+  const LomantPlant plant({{kThdV, 15, 0, 30, 1, 0}, {kLeakage, 30000, 0, 10, 1, 0}});
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Pick(FormDialog::kTabs, kAlarmsPage);
+          user.Type(DeviceCfg::AlarmId(kThdV, DeviceCfg::kMaximum), L"12.5");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 0x3220, 2), (std::vector{0, 125}));
+  EXPECT_EQ(Written(plant.unit, 0x3260, 2), (std::vector{0, 30000}));
+}
+
+TEST(LomantUnits, OpenOnWhatShowsAndStoreOnlyWhatWasChanged) {
+  const LomantPlant plant;
+  PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
+    script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
+      EXPECT_EQ(dialog.GetCheckedRadio(dialog.UnitButton(L"A", 0)), 2) << "mA";
+      EXPECT_EQ(dialog.GetCheckedRadio(dialog.UnitButton(L"AP-VA", 0)), -1) << "W";
+      EXPECT_EQ(dialog.GetCheckedRadio(dialog.DecimalsButton(L"COS", 0)), 3);
+      user.Click(dialog.DecimalsButton(L"V", 0));
+      user.Click(dialog.DecimalsButton(L"AP-VA", 2));
+      user.Click(IDOK);
+    });
+  });
+  EXPECT_EQ(plant.Stored(L"UnitSetups"),
+            "DriverId=2 Name=V Decimals=0 Factor=0 Name=AP-VA Decimals=2 Factor=0 ");
+  const XmlDocument screen = ScreenOf(plant.Driver());
+  EXPECT_STREQ(ControlOf(screen, L"API1")->Value(L"variable/decimals"), L"2");
+  EXPECT_STREQ(ControlOf(screen, L"COSI1")->Value(L"variable/decimals"), L"3");
+}
+
 TEST(LomantUnits, OfferMilliamperesAndDecimalsOfThePowerFactor) {
   const LomantPlant plant;
   PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
     script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
-      user.Click(dialog.UnitButton(L"A", 2));
+      user.Click(dialog.UnitButton(L"A", 1));
+      user.Click(dialog.UnitButton(L"AP-VA", 1));
       user.Click(dialog.DecimalsButton(L"COS", 2));
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=A?"), "Name=A Decimals=1 Factor=-3 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=AE-VAE?"),
-            "Name=AE-VAE Decimals=1 Factor=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=A?"), "Name=A Decimals=1 Factor=0 ");
   const XmlDocument screen = ScreenOf(plant.Driver());
   EXPECT_STREQ(ControlOf(screen, L"API1")->Value(L"variable/factor"), L"-3");
   EXPECT_STREQ(ControlOf(screen, L"COSI1")->Value(L"variable/decimals"), L"2");

@@ -127,10 +127,7 @@ TEST(MorvathUnitsAndLimits, ReachTheScreen) {
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups"),
-            "DriverId=2 Name=V Decimals=1 Factor=3 Name=HZ Decimals=1 Name=A Decimals=3 Factor=0 "
-            "Name=AP-VA Decimals=3 Factor=3 Name=CP-IP Decimals=3 Factor=3 "
-            "Name=AE Decimals=3 Factor=3 Name=CE-IE Decimals=3 Factor=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=V Decimals=1 Factor=3 ");
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [](Script& script) {
     script.On<LimitsDialog>([](User& user, LimitsDialog& dialog) {
       EXPECT_EQ(user.Text(dialog.FieldOf(L"A", kMaxW)), L"1.000");

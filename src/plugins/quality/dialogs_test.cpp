@@ -67,15 +67,12 @@ TEST(QualityUnits, ShowEnergiesInMegawattHours) {
       script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
         user.Click(dialog.UnitButton(L"AE", 0));
         user.Click(dialog.DecimalsButton(L"AE", 2));
-        user.Click(dialog.DecimalsButton(L"HZ", 2));
+        user.Click(dialog.DecimalsButton(L"HZ", 1));
         user.Click(IDOK);
       });
     });
     EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup"),
-              "DriverId=2 Name=V Decimals=1 Factor=0 Name=HZ Decimals=2 Name=D Decimals=1 "
-              "Name=A Decimals=3 Factor=0 Name=AP-VA Decimals=3 Factor=3 "
-              "Name=CP-IP Decimals=3 Factor=3 Name=AE Decimals=2 Factor=6 "
-              "Name=CE-IE Decimals=3 Factor=3 ");
+              "DriverId=2 Name=HZ Decimals=1 Name=AE Decimals=2 Factor=6 ");
     for (const wchar_t* form : {L"TEXT", L"ANALOG"}) {
       const XmlDocument screen = ScreenOf(plant.Driver(), form);
       EXPECT_STREQ(ControlOf(screen, L"NAE")->Value(L"variable/factor"), L"-3");

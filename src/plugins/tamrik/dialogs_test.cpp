@@ -68,8 +68,7 @@ TEST(TamrikUnits, ReachTheScreenAtOnceAndAfterARestart) {
   for (const bool restarted : {false, true}) {
     if (restarted) plant.Restart();
     EXPECT_EQ(plant.Stored(L"UnitSetups"),
-              "DriverId=2 Name=HZ Decimals=5 Name=V Decimals=1 Factor=3 Name=A Decimals=3 Factor=0 "
-              "Name=AP Decimals=3 Factor=3 ");
+              "DriverId=2 Name=HZ Decimals=5 Name=V Decimals=1 Factor=3 ");
     const XmlDocument screen = ScreenOf(plant.Driver());
     EXPECT_STREQ(ControlOf(screen, L"VI1")->Value(L"variable/factor"), L"-3");
     EXPECT_NE(Outline(*screen.Root()).find("#157 ( kV )"), std::string::npos);

@@ -127,8 +127,7 @@ TEST(VarrowUnits, AreStoredForWhatTheModelHas) {
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups"),
-            "DriverId=2 Name=C1 Decimals=3 Factor=0 Name=F1 Decimals=1 Factor=0 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups"), "DriverId=2 Name=F1 Decimals=1 Factor=0 ");
 }
 
 TEST(VarrowVariables, AreWhateverTheModelHas) {
