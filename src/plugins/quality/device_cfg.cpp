@@ -92,8 +92,9 @@ QDWString ShownText(std::string stored) {
   return QDWString(Utf8ToWide(stored));
 }
 
-// Of two radio buttons.
-int ShownChoice(int stored) { return stored == 1 ? 1 : 0; }
+// Of two radio buttons. The driver takes every connection but 0 as star.
+int ShownCircuit(const File& setup) { return setup.Circuit() == 1 ? 1 : 0; }
+int ShownConnection(const File& setup) { return setup.Connection() != 0 ? 1 : 0; }
 
 }  // namespace
 
@@ -141,8 +142,9 @@ Cell QDDeviceCfgQuality::AddGeneral() {
   AddNumbers(lines, kPrimaryCurrent, kSecondaryCurrent);
   AddNumbers(lines, kNominalVoltage, kNominalFrequency);
   AddNumbers(lines, kNominalCurrent, kNominalPower);
-  lines.push_back(Row{AddChoice(kThreePhase, 33054_text, 33055_text, 33056_text, read_.Circuit()),
-                      AddChoice(kTriangle, 357_text, 33057_text, 33058_text, read_.Connection())});
+  lines.push_back(
+      Row{AddChoice(kThreePhase, 33054_text, 33055_text, 33056_text, ShownCircuit(read_)),
+          AddChoice(kTriangle, 357_text, 33057_text, 33058_text, ShownConnection(read_))});
   return Box(box, {Column(std::move(lines))});
 }
 
@@ -186,12 +188,12 @@ Cell QDDeviceCfgQuality::AddEdit(Field id, const Words& label, int limit, const 
 }
 
 Cell QDDeviceCfgQuality::AddChoice(Field first, int name, int first_text, int second_text,
-                                   int stored) {
+                                   int shown) {
   const Control controls[] = {{first - 1, kLabel, Text(name)},
                               {first, kRadioButton, Text(first_text), {.group = true}},
                               {first + 1, kRadioButton, Text(second_text)}};
   Add(controls);
-  CheckRadio(first, ShownChoice(stored));
+  CheckRadio(first, shown);
   return Column{Put(first - 1), kHalfSmallGap, Put(first), kHalfSmallGap, Put(first + 1)};
 }
 
@@ -245,8 +247,8 @@ bool QDDeviceCfgQuality::IsChanged(const NumberField& field) const {
 bool QDDeviceCfgQuality::IsSetupModified() const {
   return std::ranges::any_of(kNumbers, [this](auto& field) { return IsChanged(field); }) ||
          std::ranges::any_of(kTexts, [this](auto& text) { return IsTouched(text.id); }) ||
-         GetCheckedRadio(kThreePhase) != ShownChoice(read_.Circuit()) ||
-         GetCheckedRadio(kTriangle) != ShownChoice(read_.Connection());
+         GetCheckedRadio(kThreePhase) != ShownCircuit(read_) ||
+         GetCheckedRadio(kTriangle) != ShownConnection(read_);
 }
 
 DeviceSetupDialog::Change QDDeviceCfgQuality::IsModified() {
@@ -268,8 +270,9 @@ File QDDeviceCfgQuality::EditedSetup() const {
   for (const auto& text : kTexts) {
     if (IsTouched(text.id)) (file.*text.write)(WideToUtf8(GetDlgItemText(text.id).View()));
   }
-  file.SetCircuit(GetCheckedRadio(kThreePhase));
-  file.SetConnection(GetCheckedRadio(kTriangle));
+  const int circuit = GetCheckedRadio(kThreePhase), connection = GetCheckedRadio(kTriangle);
+  if (circuit != ShownCircuit(read_)) file.SetCircuit(circuit);
+  if (connection != ShownConnection(read_)) file.SetConnection(connection);
   return file;
 }
 

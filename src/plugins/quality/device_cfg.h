@@ -52,7 +52,7 @@ class QDDeviceCfgQuality : public DeviceSetupDialog {
   // Nothing for fields that the analyser lacks.
   void AddNumbers(std::vector<ui::Cell>& lines, Field left, Field right);
   ui::Cell AddNumber(Field id);
-  ui::Cell AddChoice(Field first, int name, int first_text, int second_text, int stored);
+  ui::Cell AddChoice(Field first, int name, int first_text, int second_text, int shown);
   ui::Cell AddEdit(Field id, const Words& label, int limit, const QDWString& text);
   bool Has(const NumberField& field) const;
   void OnReadEnabled() { reading_.OnEnabled(); }

@@ -242,6 +242,23 @@ TEST(QualitySetUp, SendsTheFileBackWithNothingChangedButWhatWasTyped) {
   });
 }
 
+TEST(QualitySetUp, LeavesAWordOfTheConnectionThatMeansStarAsItIs) {
+  constexpr int kConnectionWord = 64;
+  QualityPlant plant(kKestrom, [](State& state) { state.SetSetup(kConnectionWord, 2, 2); });
+  State expected = plant.Now();
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user, DeviceCfg& dialog) {
+          EXPECT_EQ(dialog.GetCheckedRadio(DeviceCfg::kTriangle), 1);
+          Enters({{DeviceCfg::kPrimaryVoltage, L"132000"}})(user);
+        })
+        .OnMessage(326, IDYES)
+        .OnMessage(33083, IDYES);
+  });
+  expected.SetSetup(32, 4, 132'000);
+  EXPECT_EQ(plant.Now().setup, expected.setup);
+}
+
 TEST(QualitySetUp, PutsEachFieldInItsPlace) {
   QualityPlant plant(kKestrom);
   const int wind_farm = static_cast<int>(plant.Now().setup.size()) - 14;
