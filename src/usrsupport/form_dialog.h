@@ -81,6 +81,7 @@ class FormDialog : public CDialog {
   // Named groups in lines: "V=67 A=33|HZ". A share that is not given is an equal one; what is
   // missing leaves its line, and the rest stands in the middle.
   static Group InLines(const Groups& groups, std::wstring_view lines);
+  void ShowPage(int index);
   // The control of an id that Add gave.
   CWnd& Added(int id) const { return *added_[id - kFirstId]; }
 
@@ -100,8 +101,7 @@ class FormDialog : public CDialog {
   void FillTabs(int id, const std::vector<Page>& pages);
   // Of several pages that one, or none.
   void Show(const std::vector<Page>& pages, int index);
-  void ShowPage(int index) { Show(pages_, index); }
-  void OnTab(const ui::Notice& notice) { ShowPage(notice.item); }
+  void OnTab(const ui::Notice& notice) { Show(pages_, notice.item); }
   void OnSubTab(const ui::Notice& notice);
 
   std::vector<CWnd*> added_;

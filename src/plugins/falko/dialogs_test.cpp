@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/item_controls.h"
 
 #include "plugins/falko/device_cfg.h"
 #include "plugins/testing/analysers.h"
@@ -79,6 +80,31 @@ TEST(FalkoSetUp, WritesItsChannelsAndKeepsTheirNames) {
       plant.configuration.DeviceNode(L"2")->Value(L"AnalogInputs/AnalogInput?Input=1?/VarName"),
       L"Tank");
   EXPECT_TRUE(Holds(Sheet(ScreenOf(plant.Driver()), 0), "label(Tank"));
+}
+
+TEST(FalkoSetUp, SwitchesAnOutputOnAgainWithItsScaleAndStaysOnTheUsersTab) {
+  FalkoPlant plant(kAnalogCard);
+  static constexpr int kOutputsPage = 2;
+  const std::vector<int> off{0, 0, 0, 0, 2305};  // of 230.5 V
+  for (size_t i = 0; i < off.size(); ++i) plant.Hold(1160 + static_cast<int>(i), off[i]);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Pick(FormDialog::kTabs, kOutputsPage);
+          user.Pick(OutputFields::Id(0, OutputFields::kVariable), 1);
+          EXPECT_STREQ(user.Text(OutputFields::Id(0, OutputFields::kFullScale)), L"230.5");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDNO)
+        .On<DeviceCfg>([](User& user, DeviceCfg& dialog) {
+          EXPECT_EQ(dialog.Item<CTabCtrl>(FormDialog::kTabs).GetCurSel(), kOutputsPage);
+          EXPECT_TRUE(
+              dialog.GetDlgItem(OutputFields::Id(0, OutputFields::kZero))->IsWindowVisible());
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1160, 5), (std::vector{1 << 8, 0, 0, 0, 2305}));
 }
 
 TEST(FalkoSetUp, WritesTheRatiosOfTheLeakageCard) {
