@@ -188,6 +188,12 @@ bool CardDialog::IsOutputValid(int output) {
     return RefuseRow(end.id, head, fault, {551_text, variable.decimals});
   }
   if (full_scale.value < zero.value) return RefuseRow(full_scale.id, head, scale_texts_.reversed);
+  // A variable that was just chosen has 0 for both; what a card had before is left to it.
+  const XmlNode& before = Entry(analog_list_, L"output", output);
+  const bool is_new = ReadInt(before.Value(L"code")) != variable.code ||
+                      ReadInt(before.Value(L"zero")) != variable.Held(zero.value) ||
+                      ReadInt(before.Value(L"fullScale")) != variable.Held(full_scale.value);
+  if (full_scale.value == zero.value && is_new) return RefuseRow(full_scale.id, head, 64600_text);
   const double largest = variable.Largest();
   for (const auto& [end, fault] : ends) {
     if (std::abs(end.value) <= largest) continue;

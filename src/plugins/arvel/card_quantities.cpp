@@ -46,11 +46,9 @@ constexpr Row kDistortions[] = {
     {{347_text, kL3}, 1, L"(%)", kPercentage}, {{34382_text}, 1, L"(%)", kPercentage},
 };
 constexpr Row kUnbalancesAndTemperature[] = {
-    {{33905_text}, 1, L"", kPercentage},
-    {{33906_text}, 1, L"", kPercentage},
-    {{33907_text}, 1, L"", kPercentage},
-    {{33908_text}, 1, L"", kPercentage},
-    {{32750_text}, 1, L"(\u00B0C o \u00B0F)", kPercentage},
+    {{33905_text}, 1, L"", kPercentage},       {{33906_text}, 1, L"", kPercentage},
+    {{33907_text}, 1, L"", kPercentage},       {{33908_text}, 1, L"", kPercentage},
+    {{32750_text}, 1, L"(\u00B0C / \u00B0F)"},
 };
 // Each of these for one phase after the other.
 constexpr Row kFactors[] = {

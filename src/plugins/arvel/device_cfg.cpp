@@ -291,7 +291,7 @@ bool QDDeviceCfgArvel::IsValid() {
   } checks[] = {
       {kPrimaryCurrent, ratios.primary_current, 1, kMostAmperes, Filled(323_text, 1, kMostAmperes)},
       {kPrimaryNeutral, ratios.primary_neutral, 0, kMostAmperes,
-       Filled(34408_text, 1, kMostAmperes)},
+       Filled(34408_text, 0, kMostAmperes)},
       {kPrimaryVoltage, ratios.primary_voltage, 1, kMostVolts,
        Filled(324_text, double{kMostVolts})},
       {kSecondaryVoltage, ratios.secondary_voltage, 1, kMostSecondary, {657_text, kMostSecondary}},

@@ -372,6 +372,26 @@ TEST(ArvelDigitalCard, KeepsAFactorsZerosAndRoundsLimits) {
   EXPECT_EQ(plant.Written(20400, 3), (Registers{50, 2, 'G' << 8 | 'a'}));
 }
 
+TEST(ArvelDigitalCard, WatchesATemperatureOfMoreThanAHundredDegrees) {
+  constexpr int kTemperature = 68;
+  ArvelPlant plant;
+  plant.FitThree();
+  plant.Run();
+  PressOption(plant.Driver(), kSlot, [](Script& script) {
+    script
+        .On<Card>([](User& user) {
+          user.Pick(FormDialog::kTabs, 1);
+          Clicks(Card::kAlarms, IDOK)(user);
+        })
+        .On<Alarms>([](User& user) {
+          user.Pick(Alarms::kQuantity, kTemperature);
+          Enters({{Alarms::kMaximum, L"104"}})(user);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(20000, 3), (Registers{kTemperature, 0, 1040}));
+}
+
 TEST(ArvelDigitalCard, TellsHowFarACountersFactorGoes) {
   ArvelPlant plant;
   plant.FitThree();
@@ -410,6 +430,8 @@ TEST(ArvelAnalogCards, ScaleTheirOutputsByTheQuantity) {
           Enters({{Card::kFullScale, L"999999"}})(user);
         })
         .OnMessage(Message({Filled(548, 1), QDLoadString(552)}))
+        .On<Card>(Enters({{Card::kFullScale, L"0"}}))
+        .OnMessage(Message({Filled(548, 1), QDLoadString(64600)}))
         .On<Card>(Enters({{Card::kFullScale, L"7.5"}}))
         .OnMessage(326, IDYES);
   });
