@@ -69,6 +69,8 @@ class MapEditor : public CDialog {
   virtual void ShowSettings(const XmlNode&) {}
   virtual void WriteSettings(XmlNode&) const {}
   virtual bool SettingsChanged() const { return false; }
+  // The highest that a variable has or had.
+  int LastCode() const { return last_code_; }
 
   XmlNode& Variables() { return *working_.Node(L"variables"); }
   // One that no variable of this device has had.

@@ -145,6 +145,7 @@ void QDDeviceCfgGMODBUS::ShowSettings(const XmlNode& map) {
 
 void QDDeviceCfgGMODBUS::WriteSettings(XmlNode& map) const {
   map.SetValue(L"maxRegisters", GetDlgItemText(kMaxRegisters).Text());
+  map.SetValue(L"lastVarCode", LastCode());
   SetFlag(map, L"littleEndianData", IsDlgButtonChecked(kLittleEndian));
 }
 

@@ -199,6 +199,10 @@ TEST(RegisterMaps, BringTheirOrderOfWordsToAnotherDevice) {
       });
     });
     ASSERT_TRUE(ReadFileBytes(L"C:\\Cfg\\GMODBUS\\Low first.xgmb", file));
+    size_t at = 0;
+    for (const char* name :
+         {"<maxRegisters>", "<lastVarCode>", "<littleEndianData>", "<variables>"})
+      EXPECT_NE(at = file.find(name, at), file.npos) << name;
   }
   GenericModbusPlant second("");
   second.root.Write(L"C:\\Cfg\\GMODBUS\\Low first.xgmb", file);
