@@ -72,7 +72,8 @@ const AlarmVariable& AlarmFields::Selected() const {
 
 void AlarmFields::OnSelected() {
   selected_anew_ = true;
-  // An alarm that was off keeps the instrument's own numbers, which mean nothing without a variable.
+  // An alarm that was off keeps the instrument's own numbers, which mean nothing without a
+  // variable.
   if (!has_unit_ && Selected().code != 0) ShowNumbers();
   UpdateAlarmControls();
   if (Selected().kind != AlarmVariable::kCounter) return;
@@ -109,8 +110,11 @@ bool AlarmFields::Refuse(Field field, const Words& complaint, const Words& detai
 }
 
 bool AlarmFields::IsNumber(Field field, int decimals, int complaint) {
+  constexpr int kAnyDecimals = 9;
   const QDWString text = Text(field);
-  return (IsValidNumber(WithoutLastZeros(text.View()).c_str(), decimals) && !(setup_.strict && text.IsEmpty())) ||
+  return (IsValidNumber(text.Text(), kAnyDecimals) &&
+          IsValidNumber(WithoutLastZeros(text.View()).c_str(), decimals) &&
+          !(setup_.strict && text.IsEmpty())) ||
          Refuse(field, complaint, {551_text, decimals});
 }
 
@@ -131,7 +135,8 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
   const auto holds = [this](bool (*rule)(double), int complaint, const Words& detail = {}) {
     for (const Field field : {kMaximum, kMinimum}) {
       const int own = field == kMaximum ? 659_text : 660_text;
-      if (!IsUntouched(field) && !rule(Number(field))) return Refuse(field, complaint ? complaint : own, detail);
+      if (!IsUntouched(field) && !rule(Number(field)))
+        return Refuse(field, complaint ? complaint : own, detail);
     }
     return true;
   };

@@ -141,6 +141,24 @@ TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
       "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000002530000002000003 MBS");
 }
 
+TEST_F(TariffSetUp, KeepsAThresholdBeyondItsRangeThatTheInstrumentHolds) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02420", 1);
+  unit_.Say("RCA",
+            "420000002500000001000005x"
+            "010000210000000000200003x");
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Type(DeviceCfg::AlarmId(1, AlarmFields::kDelay), L"5");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(
+      Open<QDDeviceCfgBosk>(bosk),
+      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000210000000000200005 MBS");
+}
+
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
   QDDriverDeviceDunmar dunmar;
   Poll(dunmar, "Bi31", "000C0", 6);

@@ -1,4 +1,5 @@
 #include "plugins/testing/dialogs.h"
+#include "platform/ui/item_controls.h"
 #include "platform/ui/testing/steps.h"
 
 #include "core/ui/password_dialog.h"
@@ -60,10 +61,12 @@ TEST(EskelLimits, StoreTheChangedPageWithoutTheRowsThatAreGrey) {
           user.Type(dialog.FieldOf(L"A", kMaxD), L"100");
           user.Pick(FormDialog::kTabs, 1);
           user.Type(dialog.FieldOf(L"PF", kMaxD), L"2");
+          user.Pick(FormDialog::kTabs, 0);
           user.Click(IDOK);
         })
         .OnMessage(Message({QDLoadString(133), L"\n\n", QDLoadString(911)}))
         .On<LimitsDialog>([](User& user, LimitsDialog& dialog) {
+          EXPECT_EQ(dialog.Item<CTabCtrl>(FormDialog::kTabs).GetCurSel(), 1) << "the wrong field's";
           user.Type(dialog.FieldOf(L"PF", kMaxD), L"-0.8");
           user.Click(IDOK);
         });
@@ -184,6 +187,67 @@ TEST(EskelSetUp, RefusesWhatTheAnalyserCannotTake) {
     script.On<DeviceCfg>(PressCancel);
   });
   EXPECT_EQ(plant.unit.Get(kCoils, 2000), 0);
+}
+
+// Steps of a set-up's dialog that ends with OK.
+void ChangeSetUp(const EskelPlant& plant, const std::function<void(User&)>& steps) {
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&steps](Script& script) {
+    script
+        .On<DeviceCfg>([&steps](User& user) {
+          steps(user);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+}
+
+TEST(EskelSetUp, SwitchesAnAlarmOffAndOnAgainWithItsThreshold) {
+  EskelPlant plant;
+  const int variable = DeviceCfg::AlarmId(0, kVariable), maximum = DeviceCfg::AlarmId(0, kMaximum);
+  const auto take_back = [&plant] {  // what it will tell when it is read again
+    const std::vector<int> alarm = Written(plant.unit, 1150, 7);
+    for (size_t i = 0; i < alarm.size(); ++i) plant.Hold(1150 + static_cast<int>(i), alarm[i]);
+  };
+  ChangeSetUp(plant, [&](User& user) {
+    user.Pick(variable, 1);
+    user.Type(maximum, L"230.5");
+  });
+  EXPECT_EQ(Written(plant.unit, 1150, 2), (std::vector{0, 2305}));
+  take_back();
+  ChangeSetUp(plant, [&](User& user) { user.Pick(variable, 0); });
+  EXPECT_EQ(Written(plant.unit, 1156, 1), std::vector{0});
+  take_back();
+  ChangeSetUp(plant, [&](User& user) {
+    user.Pick(variable, 1);
+    EXPECT_STREQ(user.Text(maximum), L"230.5");
+  });
+  EXPECT_EQ(Written(plant.unit, 1150, 2), (std::vector{0, 2305}));
+  take_back();
+  // A current has three decimals, a voltage one: the zeros that are left over are no fault.
+  ChangeSetUp(plant, [&](User& user) {
+    user.Pick(variable, 2);
+    user.Type(maximum, L"1.000");
+    user.Pick(variable, 1);
+  });
+  EXPECT_EQ(Written(plant.unit, 1150, 2), (std::vector{0, 10}));
+}
+
+TEST(EskelSetUp, LocksTheAnalyserOnlyWithAPasswordThatTheUserHasTyped) {
+  EskelPlant plant;
+  plant.Hold(1050, 4711);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Click(PasswordFields::kEnabled);
+          EXPECT_STREQ(user.Text(PasswordFields::kPassword), L"");
+          user.Click(IDOK);
+        })
+        .OnMessage(33061)
+        .On<DeviceCfg>(
+            Enters({{PasswordFields::kPassword, L"12"}, {PasswordFields::kConfirmation, L"12"}}))
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1050, 2), (std::vector{12, 0x0100}));
 }
 
 TEST(EskelSetUp, TakesVoltagesThatCannotBeChangedAsTheyAre) {

@@ -56,6 +56,15 @@ TEST(NovrelSetUp, OfOldFirmwareHasFewerDemandsAndAWindowWithinTheSavePeriod) {
   EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{34, 14}));
 }
 
+TEST(NovrelSetUp, ChangesTheDistortionThoughTheDemandIsLongerThanTheSavePeriod) {
+  NovrelPlant plant(" 5.00 ");  // without a sliding window
+  plant.Hold(1251, 15);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script.On<DeviceCfg>(Clicks(DeviceCfg::kThd + 1, IDOK)).OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant.unit, 1250, 2), (std::vector{16, 15}));
+}
+
 TEST(NovrelLimits, RefuseAPowerFactorInTheirOwnWordsAndStoreTheChangedPage) {
   const NovrelPlant plant;
   PressOption(plant.Driver(), QDDlgOptions::kLimits, [](Script& script) {
