@@ -92,7 +92,9 @@ bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool pro
   if (!station.ReadRegisters(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)
     return false;
   slaves_ = station.Register(kSlavesAt);
-  for (int index = FirstOf(slaves_ + 1); index < NVars(); ++index) EnableVariable(index, false);
+  for (int index = FirstOf(1); index < NVars(); ++index) {
+    EnableVariable(index, index < FirstOf(slaves_ + 1));
+  }
 
   for (int module = 0; module <= slaves_; ++module) {
     const int address = module * kRegisters + kNumberAt;

@@ -50,6 +50,15 @@ TEST_F(Brannoc, StoresNothingOfASlaveThatIsGone) {
   EXPECT_EQ(History({L"AI1", L"M01AI1"}), "0.00 0.11;0.00 -;0.00 -;");
 }
 
+TEST_F(Brannoc, StoresASlaveFromItsFirstRecordOn) {
+  Set(2100, 1);
+  Store(0);
+  Set(2100, 2);
+  device_.QDModelDevice::Start();
+  Store(15);
+  EXPECT_EQ(History({L"M01AI1", L"M02AI1"}), "0.11 -;0.11 0.22;");
+}
+
 TEST_F(Brannoc, GivesBackTheInputsOfAllSlavesAsTheyWereRead) {
   Set(0, 527);
   Set(41, 2301);
