@@ -188,6 +188,7 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
     if (!Attempt(retry_limit_, write_all)) return false;
     SetStatus(kStatusStarting);
     version_pending_ = true;
+    step_ = 0;  // counters that this pass has read may get other decimals
     return true;
   });
 }
