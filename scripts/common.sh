@@ -24,7 +24,8 @@ install_packages() {
 packages, then try again:
   apt-get install --no-install-recommends" $missing
   fi
-  $as_root dpkg --configure -a > /dev/null || true  # an installation that was cut short
+  # An installation that was cut short.
+  $as_root env DEBIAN_FRONTEND=noninteractive dpkg --configure -a > /dev/null || true
   $as_root apt-get update -qq || fail "the package lists cannot be fetched"
   $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
     $missing > /dev/null || fail "the packages above could not be installed"
@@ -36,12 +37,12 @@ packages, then try again:
   fi
 }
 
-# Ends with a hint when somebody else, as root with sudo, has made the folder.
+# check_writable FOLDER FILES...: ends with a hint when somebody else, as root with sudo, has made it.
 check_writable() {
-  local folder
-  for folder; do
-    [ ! -e "$folder" ] || [ -w "$folder" ] \
-      || fail "$folder belongs to $(stat -c %U "$folder"): remove it with \`sudo rm -r $folder\`, then try again"
+  local path
+  for path; do
+    [ ! -e "$path" ] || [ -w "$path" ] || fail "$1 belongs to $(stat -c %U "$path"): \
+remove it with \`sudo rm -r $1\`, then try again"
   done
 }
 
