@@ -1,5 +1,6 @@
 #include "system/comm_system.h"
 
+#include "driversupport/connections/driver_connection.h"
 #include "driversupport/variable_names.h"
 #include "events/event_system.h"
 #include "events/events_variables.h"
@@ -28,8 +29,8 @@ std::unique_ptr<QDDriver> NewConfigured(QDDriver* (*make)(const wchar_t*), const
   std::unique_ptr<QDDriver> driver(make(type));
   if (driver && driver->LoadCfg(element)) return driver;
   if (!type.IsEmpty()) {
-    printlog(L"Left out of the configuration: %s \"%s\", %s\n", type.Text(),
-             element.Value(L"Name").Text(), driver ? L"not complete" : L"of no known type here");
+    LogLine(L"Left out of the configuration: %s \"%s\", %s\n", type.Text(),
+            element.Value(L"Name").Text(), driver ? L"not complete" : L"of no known type here");
   }
   return nullptr;
 }
@@ -39,6 +40,8 @@ std::unique_ptr<QDDriver> NewConfigured(QDDriver* (*make)(const wchar_t*), const
 int QDHeldDrivers::Status() const {
   int overall = kStatusCommunicating;
   for (QDDriver* driver : drivers_) {
+    const auto* const line = dynamic_cast<const QDDriverConnection*>(driver);
+    if (line && line->ChildsSize() == 0) continue;
     const int status = driver->Status();
     if (status & kStatusCommunicating || status == kStatusBadPhase) continue;
     if (status != kStatusStarting) return kStatusUnknown;

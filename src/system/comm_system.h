@@ -31,7 +31,7 @@ class QDHeldDrivers {
   QDDriver* operator[](size_t i) const { return drivers_[i]; }
 
   // How they do as a whole: kStatusUnknown when one does not communicate, else kStatusStarting when
-  // one starts, else kStatusCommunicating.
+  // one starts, else kStatusCommunicating. A line without devices never starts, and does not count.
   int Status() const;
 
  private:

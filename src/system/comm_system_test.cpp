@@ -165,6 +165,10 @@ TEST(QDHeldDrivers, AreAsWellAsTheWorstOfThem) {
     }
     EXPECT_EQ(held.Status(), c.overall) << testing::PrintToString(c.drivers);
   }
+  const std::unique_ptr<QDDriver> line_without_devices(QDCommSystem::NewParentDriver(L"COM_RS"));
+  QDHeldDrivers held;
+  held.Hold(line_without_devices.get());
+  EXPECT_EQ(held.Status(), kStatusCommunicating);
 }
 
 }  // namespace
