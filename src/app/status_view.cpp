@@ -9,6 +9,7 @@
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "support/meridane_setup.h"
+#include "system/comm_system.h"
 #include "tools/encodings.h"
 #include "tools/texts/string_table.h"
 #include "toolsmfc/layout.h"
@@ -59,6 +60,9 @@ constexpr size_t kLongestType = 31;
 constexpr size_t kLongestId = 259;
 constexpr int kSmallestShare = 10;
 constexpr int kLargestShare = 90;
+
+// Begins the id of a node that stands for a type of devices, and so has no state.
+constexpr wchar_t kTypeNode[] = L"NODE_BYDRIVER_";
 
 // The nodes that were open in the last view, for the next one: it is made anew with each change of
 // mode and of the devices.
@@ -263,6 +267,12 @@ void QDViewStatus::AddNodes(const std::vector<StatusTree::Node>& nodes, HTREEITE
 void QDViewStatus::ShowStates(const std::vector<StatusTree::Node>& nodes) {
   std::map<QDWString, QDWString> states;
   AddStates(nodes, states);
+  // While the devices are edited, what they told last is no longer so.
+  if (!QDCommSystem::Get().Running()) {
+    for (auto& [id, state] : states) {
+      if (!id.StartsWith(kTypeNode)) state = L"STATUS_STOP";
+    }
+  }
   for (Row& row : rows_) {
     const auto state = states.find(row.id);
     if (state == states.end() || state->second == row.state) continue;
