@@ -97,6 +97,7 @@ CMeridaneApp::~CMeridaneApp() = default;
 int CMeridaneApp::Main(bool reload) {
   WatchForEnd();
   OutliveFailedWrites();
+  ui::SetIdleHandler([] {});  // a message before the main window opens gives way to the end, too
   const int code = InitInstance(reload) ? Run() : runs_already_ ? 0 : 1;
   ExitInstance();
   return code;
