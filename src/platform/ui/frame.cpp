@@ -490,14 +490,18 @@ void CFrameWnd::Activate() {
   widget->activateWindow();
 }
 
+// Of the bars' names. Places under other names would put all tool bars in one row.
+constexpr int kBarNames = 1;
+
 QDString CFrameWnd::GetBarState() const {
   const auto* main = As<QMainWindow>(*this);
-  return main ? QDString(main->saveState().toBase64().constData()) : QDString();
+  return main ? QDString(main->saveState(kBarNames).toBase64().constData()) : QDString();
 }
 
 void CFrameWnd::SetBarState(const QDString& state) {
   if (auto* main = As<QMainWindow>(*this)) {
-    main->restoreState(QByteArray::fromBase64(QByteArray(state.Text(), state.GetLength())));
+    const QByteArray places(state.Text(), state.GetLength());
+    main->restoreState(QByteArray::fromBase64(places), kBarNames);
   }
 }
 
