@@ -111,16 +111,25 @@ TEST_F(ReportDocuments, AreMadeAndListedWithTheActiveOneFirst) {
 TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
   Choose(kFirstReport + 1);
   Choose(kFirstReport + 1);
+  QDDebugInfo& warnings = QDDebugInfo::Get();
+  for (const wchar_t* name : {L"Alpha", L"beta"}) {
+    warnings.AddWarning(QDDebugInfo::kReport | 1, name, L"e", {});
+  }
   ChooseOfFirst(kRename, [](ui::Script& script) { Name(script, L"Omega"); });
   EXPECT_STREQ(frame_->GetWindowText().Left(8), L"Omega - ");
+  EXPECT_STREQ(warnings.Name(0), L"Omega");
   DeleteElement();
   ASSERT_TRUE(Editor().SaveReport());
   EXPECT_EQ(DocumentTitles(L".XRPT"), Names({L"7.beta", L"7.Omega"}));
 
   Editor().SetModified(true);
-  ChooseOfFirst(kDelete, [](ui::Script& script) { script.OnMessage(L"Do you want to delete the report \"", IDYES); });
+  ChooseOfFirst(kDelete, [](ui::Script& script) {
+    script.OnMessage(L"Do you want to delete the report \"", IDYES);
+  });
   EXPECT_EQ(DocumentNames(L".XRPT"), Names{L"beta"});
   EXPECT_STREQ(Editor().Name(), L"beta");
+  ASSERT_EQ(warnings.Size(), 1);
+  EXPECT_STREQ(warnings.Name(0), L"beta");
 }
 
 using ScreenDocuments = ReportDocuments;
@@ -140,7 +149,9 @@ TEST_F(ScreenDocuments, AreMadeRenamedAndDeletedWithTheStartScreenInStep) {
   EXPECT_STREQ(configuration_.Value(kStart), L"Yard");
 
   ASSERT_TRUE(Editor().SaveReport());
-  ChooseOfFirst(kDeleteScreen, [](ui::Script& script) { script.OnMessage(L"Do you want to delete the screen \"", IDYES); });
+  ChooseOfFirst(kDeleteScreen, [](ui::Script& script) {
+    script.OnMessage(L"Do you want to delete the screen \"", IDYES);
+  });
   EXPECT_EQ(DocumentNames(L".XSCN"), Names{});
   EXPECT_STREQ(configuration_.Value(kStart), L"");
 }

@@ -132,6 +132,26 @@ TEST_F(Page, ArrangesTheSelectionAndUndoesEachStep) {
   }
 }
 
+TEST_F(Page, UndoesATypedTextAtOnce) {
+  Open(ElementXml("label", "a", "<text><textStr>T</textStr></text>") + ElementXml("label", "b"));
+  const std::string before = Saved();
+  editor_.Select({L"b"});
+  editor_.ControlDelete();
+  const std::string deleted = Saved();
+  for (int letter = 0; letter < 150; ++letter) {
+    Get<QDCardLabel>(L"a").text += L"t";
+    editor_.AddUndoInfo(false);
+  }
+  const std::string typed = Saved();
+  Get<QDCardLabel>(L"a").color = 0x102030;
+  editor_.AddUndoInfo(false);
+  for (const std::string& step : {typed, deleted, before}) {
+    editor_.ControlUndo();
+    EXPECT_EQ(Saved(), step);
+  }
+  EXPECT_FALSE(editor_.IsActionUndoEnabled());
+}
+
 TEST_F(Page, BringsADeletedElementBackWithItsStyleAsThatIsNow) {
   WriteTitleStyle(root_);
   Open(FormulaXml("f", "1", "<style>5</style>"));
