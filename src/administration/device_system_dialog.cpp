@@ -1,6 +1,7 @@
 #include "administration/device_system_dialog.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "administration/device_tree.h"
 #include "deviceconfig/dialog_table.h"
@@ -149,12 +150,15 @@ void QDDlgDeviceSystemCfg::OnModifyParent() {
 }
 
 bool QDDlgDeviceSystemCfg::AskToRemove(int list, const QDWString& rest) {
+  constexpr size_t kMostNames = 15;  // a message has no scroll bar
+  const auto nodes = SelectedNodes(List(list));
   QDWString question = QDLoadString(374);
   question += L"\n";
-  for (const XmlNode* node : SelectedNodes(List(list))) {
+  for (const XmlNode* node : nodes | std::views::take(kMostNames)) {
     question += L"\n";
     question += node->Value(L"Name");
   }
+  if (nodes.size() > kMostNames) question += L"\n...";
   return Confirm(this, question += rest);
 }
 

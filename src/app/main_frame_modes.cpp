@@ -140,6 +140,7 @@ void CMainFrame::OnClose() {
 void CMainFrame::RestartProgram() {
   if (!Confirm(this, AboutTheProgram(60203_text)) || !SaveView()) return;
   if (StartProgram(QDFormat(L"\"%s\" RELOAD", parts_.program)) != 0) {
+    TellView(WM_VIEW_STAYS);
     AfxMessageBox(61706, MB_ICONERROR, this);
     return;
   }
