@@ -18,6 +18,7 @@
 #include "system/comm_system.h"
 #include "systemevents/diary_testing.h"
 #include "systemevents/system_events_server.h"
+#include "testing/logged_texts.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "tools/stored_password.h"
@@ -288,8 +289,8 @@ TEST_F(MainFrame, NotesAndAppliesOnlyWhatAnEditorHasStored) {
   EXPECT_EQ(configuration_.Value(L"Counter/Count"), L"2");
   EXPECT_NE(root_.Read(file).find("<Count>2<"), std::string::npos);
   EXPECT_EQ(TakeLog(), Log({"applied", "applied"}));
-  EXPECT_EQ(DiaryCodes(), std::vector<int>({kCommunicationsStarted, kPreferencesChanged,
-                                            kPreferencesChanged}));
+  EXPECT_EQ(DiaryCodes(),
+            std::vector<int>({kCommunicationsStarted, kPreferencesChanged, kPreferencesChanged}));
 
   EXPECT_TRUE(frame_->CommandState(kCount).enabled);
   Choose(ID_RUN_MODE);
@@ -440,8 +441,9 @@ TEST_F(MainFrame, LivesOnAsAnIcon) {
   EXPECT_TRUE(ui::WaitFor([&] { return tray_->icons == 2; }));
   EXPECT_EQ(tray_->balloons, 1);
   const std::string port = std::to_string(other.Port());
-  EXPECT_EQ(root_.Read(L"C:\\log.txt"), "The web server waits for port " + port +
-                                            ": Address already in use\nThe web server listens at port " + port + "\n");
+  EXPECT_EQ(LoggedTexts(root_), "The web server waits for port " + port +
+                                    ": Address already in use\nThe web server listens at port " +
+                                    port + "\n");
 
   ui::Script script;
   script.OnMenu(ID_TRAY_EXIT).OnMessage(L"Do you", IDNO).OnMenu(ID_TRAY_RESTORE);

@@ -267,7 +267,7 @@ void CMeridaneApp::SaveChanges() {
   next_save_ = now + kPatience;
   const int text = is_saved ? 64400_text : 60102_text;
   if (std::exchange(told_failure_, text) == text) return;
-  printlog(L"%s\n", QDLoadString(text).Text());
+  LogLine(L"%s\n", QDLoadString(text).Text());
   // Perhaps nobody is there to answer, and it is to be tried again.
   failure_ = ShowMessage(QDLoadString(text), MB_ICONERROR, frame_.get());
 }

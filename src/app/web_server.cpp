@@ -30,8 +30,8 @@ void LogChange(bool listens, int reason) {
   if (listens == listened) return;
   listened = listens;
   const std::wstring why = listens ? L"" : L": " + Utf8ToWide(std::strerror(reason));
-  printlog(L"The web server %s port %d%s\n", listens ? L"listens at" : L"waits for",
-           QDMeridaneSetup::Get().HttpServerPort(), why);
+  LogLine(L"The web server %s port %d%s\n", listens ? L"listens at" : L"waits for",
+          QDMeridaneSetup::Get().HttpServerPort(), why);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ QDWString Keep(const wchar_t* path, const wchar_t* why, const wchar_t* result, P
   QDWString aside;
   if (_waccess(path, 4) != 0) {
     const int reason = errno;
-    printlog(L"%s cannot be read: %s\n", path, Utf8ToWide(std::strerror(reason)));
+    LogLine(L"%s cannot be read: %s\n", path, Utf8ToWide(std::strerror(reason)));
     errno = reason;
     return aside;
   }
@@ -23,7 +23,7 @@ QDWString Keep(const wchar_t* path, const wchar_t* why, const wchar_t* result, P
   }
   const int reason = put(aside) ? 0 : errno;
   if (reason != 0) aside.Empty();
-  printlog(L"%s %s%s%s\n", path, why, aside.IsEmpty() ? L"" : result, aside.Text());
+  LogLine(L"%s %s%s%s\n", path, why, aside.IsEmpty() ? L"" : result, aside.Text());
   errno = reason;
   return aside;
 }

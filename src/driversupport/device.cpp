@@ -119,12 +119,11 @@ bool QDDriverDevice::SaveDue(const QDDateTime& now) {
   return due;
 }
 
-bool QDDriverDevice::SaveDone(const QDDateTime& now, bool stored) {
+bool QDDriverDevice::SaveDone(bool stored) {
   if (stored) fresh_values_ = false;
   if (!NoteSave(Id(), stored)) return stored;
   AnnounceInLog(Format(
-      L"%04d-%02d-%02d %02d:%02d UTC: the history of \"%s\" %s\n", now.Year(), now.Month(),
-      now.Day(), now.Hour(), now.Minute(), Name(),
+      L"the history of \"%s\" %s\n", Name(),
       stored ? L"is stored again"
              : L"cannot be stored: its file cannot be written, or has a record of that time"));
   return stored;

@@ -135,9 +135,9 @@ class QDDriverDevice : public QDDriver {
   // True once a save is due at `now`, which sets the time of the next one: the first boundary after
   // now, also when the clock was set back or has jumped.
   bool SaveDue(const QDDateTime& now);
-  // How the save that was due at `now` went; gives `stored`. The log file tells when saves begin to
+  // How the save that was due went; gives `stored`. The log file tells when saves begin to
   // fail, as on a full disk, and when that is over.
-  bool SaveDone(const QDDateTime& now, bool stored);
+  bool SaveDone(bool stored);
   // The save period that holds the time (UTC) begins there.
   QDDateTime PeriodStart(QDDateTime time) const;
 

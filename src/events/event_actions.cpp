@@ -121,7 +121,7 @@ bool QDEventActionForceVariable::Execute(EventMoment) {
   bool has_two_states = false;
   if (!CanBeForced(variable_, has_two_states)) {
     if (!std::exchange(is_refused_, true)) {
-      printlog(L"The event \"%s\" cannot force %s\n", Parent()->Name().Text(), variable_.Text());
+      LogLine(L"The event \"%s\" cannot force %s\n", Parent()->Name().Text(), variable_.Text());
     }
     return true;
   }

@@ -258,7 +258,7 @@ void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
 void QDEventDriver::SaveEvent(const tagSEventRT& instance, EventStatus status,
                               const QDDateTime& time) const {
   if (instance.is_logged && !Log().Append(instance.id, time, status, instance.annotation)) {
-    printlog(L"A record of the event \"%s\" cannot be written\n", name_.Text());
+    LogLine(L"A record of the event \"%s\" cannot be written\n", name_.Text());
   }
 }
 

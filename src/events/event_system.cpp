@@ -130,6 +130,6 @@ void QDEventSystem::SaveOpenAlarms() {
   std::vector<const EventActivation*> open;
   for (const auto& event : events_) event->AddOpen(open);
   alarms_have_changed_ = !::SaveOpenAlarms(open);
-  if (alarms_have_changed_ && !has_told_failure_) printlog("The open alarms cannot be stored\n");
+  if (alarms_have_changed_ && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
   has_told_failure_ = alarms_have_changed_;
 }

@@ -69,7 +69,7 @@ bool Carry(const std::vector<Move>& moves) {
   for (auto move = moves.begin(); move != moves.end(); ++move) {
     if (move->interim.IsEmpty() || _wrename(move->from, move->interim) == 0) continue;
     if (!Exists(move->from)) continue;  // two events had one name
-    printlog(L"%s cannot be renamed; the logs beside it keep their names\n", move->from.Text());
+    LogLine(L"%s cannot be renamed; the logs beside it keep their names\n", move->from.Text());
     while (move-- != moves.begin()) {
       if (!move->interim.IsEmpty()) _wrename(move->interim, move->from);
     }
@@ -80,7 +80,7 @@ bool Carry(const std::vector<Move>& moves) {
     if (Exists(to)) PutAside(to, L"is in the way of a renamed event's log");
     if (!Exists(interim) || (!to.IsEmpty() && _wrename(interim, to) == 0)) continue;
     const bool is_back = _wrename(interim, from) == 0;
-    printlog(L"%s cannot become %s\n", (is_back ? from : interim).Text(), to.Text());
+    LogLine(L"%s cannot become %s\n", (is_back ? from : interim).Text(), to.Text());
     carried = false;
   }
   return carried;

@@ -49,7 +49,7 @@ void QDEventMailQueue::Save() const {
       node.NewChild(L"address")->SetValue(Utf8ToWide(address.View()).c_str());
     }
   }
-  if (!document.SaveAs(FilePath())) printlog("The mails that wait cannot be stored\n");
+  if (!document.SaveAs(FilePath())) LogLine("The mails that wait cannot be stored\n");
 }
 
 // --- Sending ----------------------------------------------------------------------------------
@@ -73,8 +73,8 @@ void QDEventMailQueue::MakeRoom() {
     if (mails_.size() <= kMostInABurst) return;
     oldest = mails_.begin();
   }
-  printlog("The mail \"%s\" is dropped, as %d others wait\n", oldest->subject.Text(),
-           static_cast<int>(mails_.size()) - 1);
+  LogLine("The mail \"%s\" is dropped, as %d others wait\n", oldest->subject.Text(),
+          static_cast<int>(mails_.size()) - 1);
   mails_.erase(oldest);
 }
 
@@ -148,9 +148,9 @@ std::vector<QDString> QDEventMailQueue::Send(const Mail& mail, std::unique_lock<
   const bool is_given_up = !sent && client.Left().empty();
   const bool is_first_try = mail.pause.count() == 0;
   if (client.ErrorCode() != 0 && (is_first_try || client.Left().size() < mail.addresses.size())) {
-    printlog(is_given_up ? "The mail \"%s\" is given up, as nobody can get it: %s\n"
-                         : "The mail \"%s\" has not reached all: %s\n",
-             mail.subject.Text(), client.ErrorMsg().Text());
+    LogLine(is_given_up ? "The mail \"%s\" is given up, as nobody can get it: %s\n"
+                        : "The mail \"%s\" has not reached all: %s\n",
+            mail.subject.Text(), client.ErrorMsg().Text());
   }
   lock.lock();
   under_way_ = nullptr;

@@ -59,8 +59,8 @@ void QDTimeTableOfDays::Link(const Lookup& find) {
     const QDTimeTable* const table = find(name);
     std::set<const QDTimeTable*> seen;
     if (LeadsTo(table, this, seen)) {
-      printlog(L"The time table \"%s\" cannot use \"%s\", which leads back to it\n", Name().Text(),
-               table->Name().Text());
+      LogLine(L"The time table \"%s\" cannot use \"%s\", which leads back to it\n", Name().Text(),
+              table->Name().Text());
     } else if (table) {
       tables_[day] = table;
     }

@@ -29,7 +29,7 @@ void FailIfMissing(const wchar_t* path);
 // A line of the log file.
 template <typename... Texts>
 void Log(const wchar_t* format, const Texts&... texts) {
-  printlog(L"Migration: %s\n", Format(format, static_cast<const wchar_t*>(texts)...));
+  LogLine(L"Migration: %s\n", Format(format, static_cast<const wchar_t*>(texts)...));
 }
 void LogUnreadable(const wchar_t* path);
 

@@ -25,7 +25,7 @@ DamagedFiles& Damaged() {
 void TellIfDamaged(const wchar_t* path, const wchar_t* aside) {
   const std::lock_guard lock(Damaged().mutex);
   if (Damaged().is_told.erase(NativePath(path)) == 0) return;
-  printlog(L"The header of \"%s\" is damaged: the file is set aside as \"%s\"\n", path, aside);
+  LogLine(L"The header of \"%s\" is damaged: the file is set aside as \"%s\"\n", path, aside);
 }
 
 }  // namespace
@@ -40,8 +40,8 @@ bool DataFile::ReadHeader(const wchar_t* path, const std::function<bool()>& read
   bool& is_told = Damaged().is_told[NativePath(path)];
   // A writer moves it aside, and tells then.
   if (read_only_ && !std::exchange(is_told, true)) {
-    printlog(L"The header of \"%s\" is damaged: its records cannot be read; it stays in place\n",
-             path);
+    LogLine(L"The header of \"%s\" is damaged: its records cannot be read; it stays in place\n",
+            path);
   }
   return false;
 }

@@ -257,7 +257,7 @@ void QDSetupCommSystem::Start(QDProgress* progress) {
     try {
       workers.push_back(std::async(std::launch::async, &QDSetupConnection::Work, line.get()));
     } catch (const std::system_error&) {
-      printlog(L"A line has not been checked: the system has no thread left\n");
+      LogLine(L"A line has not been checked: the system has no thread left\n");
     }
   }
   for (const std::future<void>& worker : workers) {

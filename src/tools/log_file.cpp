@@ -1,6 +1,7 @@
 #include "tools/log_file.h"
 
 #include "platform/system/storage/files.h"
+#include "tools/dates/date_time.h"
 
 namespace {
 
@@ -19,8 +20,15 @@ void AppendToLog(std::string_view text) {
   if (!AppendToFile(text)) std::fwrite(text.data(), 1, text.size(), stderr);
 }
 
+std::string Dated(std::string_view text) {
+  const QDDateTime now = QDDateTime::UTC();
+  return Format("%04d-%02d-%02d %02d:%02d UTC: ", now.Year(), now.Month(), now.Day(), now.Hour(),
+                now.Minute())
+      .append(text);
+}
+
 void AnnounceInLog(std::wstring_view text) {
-  const std::string line = WideToUtf8(text.substr(0, kLongestText));
+  const std::string line = Dated(text.substr(0, kLongestText));
   AppendToFile(line);
   std::fwrite(line.data(), 1, line.size(), stderr);
 }

@@ -7,7 +7,17 @@
 void AppendToLog(std::string_view text);
 void AppendToLog(std::wstring_view text);
 
-// The same, and to the standard error output in any case: for what tells of a failing disk.
+// The text with the present date and time before it.
+std::string Dated(std::string_view text);
+inline std::string Dated(std::wstring_view text) { return Dated(WideToUtf8(text)); }
+
+// A line of the log, with its date. The format holds the line's end.
+template <typename Ch, typename... Values>
+void LogLine(const Ch* format, const Values&... values) {
+  AppendToLog(Dated(Format(format, values...)));
+}
+
+// Such a line, and to the standard error output in any case: for what tells of a failing disk.
 void AnnounceInLog(std::wstring_view text);
 
 // For diagnostics, from any thread: printf with types (see QDFormat). No line end is added.

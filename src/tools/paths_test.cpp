@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "testing/temporary_root.h"
+#include "testing/logged_texts.h"
 #include "tools/log_file.h"
 
 TEST(Paths, FoldersAreMadeForAFile) {
@@ -50,4 +50,13 @@ TEST(LogFile, GrowsByWhatIsPrinted) {
   EXPECT_EQ(root.Read(L"C:\\log.txt"), "started 1\n\xE2\x82\xAC");
   printlog("%s", std::string(5000, 'x'));
   EXPECT_EQ(root.Read(L"C:\\log.txt").size(), 13u + 4095u);
+}
+
+TEST(LogFile, DatesItsLines) {
+  const TemporaryRoot root;
+  LogLine("%s is damaged\n", "A");
+  LogLine(L"%s is damaged\n", L"\x20AC");
+  EXPECT_EQ(LoggedTexts(root), "A is damaged\n\xE2\x82\xAC is damaged\n");
+  EXPECT_EQ(root.Read(L"C:\\log.txt").size(),
+            LoggedTexts(root).size() + 2 * strlen("2031-05-01 00:30 UTC: "));
 }

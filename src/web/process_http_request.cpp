@@ -97,9 +97,9 @@ bool ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {
     return Process(socket, request);
   } catch (const std::exception& problem) {
     const std::string_view uri = request.URI().View();
-    printlog("The request %s was not answered: %s\n", uri.substr(0, uri.find('?')), problem.what());
+    LogLine("The request %s was not answered: %s\n", uri.substr(0, uri.find('?')), problem.what());
   } catch (...) {
-    printlog("A request was not answered: an exception of unknown kind\n");
+    LogLine("A request was not answered: an exception of unknown kind\n");
   }
   return false;
 }

@@ -49,7 +49,7 @@ bool Encoded(int number, QDString& text) {
   static std::mutex mutex;
   static std::set<int> missing;  // guarded by mutex
   const std::lock_guard lock(mutex);
-  if (missing.insert(number).second) printlog("The picture %d of a screen is missing\n", number);
+  if (missing.insert(number).second) LogLine("The picture %d of a screen is missing\n", number);
   return false;
 }
 

@@ -506,7 +506,7 @@ TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
   EXPECT_EQ(Stored({L"Line 1.Top"}, from, time), "5 | 7 | ");
   const std::string log = root_.Read(L"C:\\log.txt");
   EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2) << log;
-  EXPECT_TRUE(log.starts_with("2031-05-01 00:30 UTC: the history of \"Line 1\" cannot")) << log;
+  EXPECT_NE(log.find(" UTC: the history of \"Line 1\" cannot"), log.npos) << log;
 }
 
 TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {

@@ -150,7 +150,7 @@ bool KeepFormer(const wchar_t* path) {
   std::string bytes;
   const QDWString aside = AsideName(path);
   if (!ReadFileBytes(path, bytes) || !ReplaceFile(aside, bytes)) return false;
-  printlog(
+  LogLine(
       L"Some values of \"%s\" are of something else from now on: the former ones stay in "
       L"\"%s\"\n",
       path, aside);
@@ -192,13 +192,13 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
     if (merged.Take(header)) {
       if (IsSame(file.Layout(), merged)) return true;
       const bool written = WriteAnew(path, header, merged, file);
-      if (written) printlog(L"\"%s\" goes on with other columns\n", path);
+      if (written) LogLine(L"\"%s\" goes on with other columns\n", path);
       return written && file.Open(path, false);
     }
   }
   file.Close();
   if (!later) return true;
-  printlog(L"\"%s\" cannot go on with other columns: it is set aside\n", path);
+  LogLine(L"\"%s\" cannot go on with other columns: it is set aside\n", path);
   return create() && file.Open(path, false);
 }
 

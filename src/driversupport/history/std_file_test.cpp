@@ -10,6 +10,7 @@
 #include "driversupport/history/kvt_file.h"
 #include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
+#include "testing/logged_texts.h"
 #include "testing/processes.h"
 #include "testing/temporary_root.h"
 
@@ -209,11 +210,11 @@ TEST_F(StdFile, SaysOnceThatItIsDamagedAndWhereItWent) {
   const std::string damaged =
       "The header of \"C:\\Data\\2024\\03\\Board 03-2024.std\" is damaged: ";
   const std::string read = damaged + "its records cannot be read; it stays in place\n";
-  EXPECT_EQ(Bytes(L"C:\\log.txt"), read);
+  EXPECT_EQ(LoggedTexts(root_), read);
   QDStdFile file;
   ASSERT_TRUE(OpenToAdd(file, kPath, create));
   EXPECT_EQ(
-      Bytes(L"C:\\log.txt"),
+      LoggedTexts(root_),
       read + damaged + "the file is set aside as \"C:\\Data\\2024\\03\\Board 03-2024.st2\"\n");
 }
 

@@ -62,7 +62,7 @@ bool QDDriverMerdan::DownloadDataFile() {
 
   RemoteRecords records;
   if (!FetchRecords(range, records)) return false;
-  if (!records.empty()) SaveDone(QDDateTime::UTC(), StoreRecords(records));
+  if (!records.empty()) SaveDone(StoreRecords(records));
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;
   return range.end >= present;
 }

@@ -91,7 +91,7 @@ void QDDriverDeviceCadwel::DoOneHzCall(const QDDateTime& now) {
     QDWString path;
     FileName(path, end, kFileStd);
     // A failed record leaves its sums for the next one.
-    if (!SaveDone(now, StoreParkingRecord(path, kFileTag, Period(), end, columns))) return;
+    if (!SaveDone(StoreParkingRecord(path, kFileTag, Period(), end, columns))) return;
   }
   sums_.DropUntil(end);
 }
@@ -126,7 +126,7 @@ bool QDDriverDeviceCadwel::SaveEveRegister(State event, const QDDateTime& time) 
     file.SetEventValue(static_cast<double>(event));
     stored = file.Update();
   }
-  if (!stored && !events_fail_) printlog(L"The events of \"%s\" cannot be stored\n", Name());
+  if (!stored && !events_fail_) LogLine(L"The events of \"%s\" cannot be stored\n", Name());
   events_fail_ = !stored;
   return stored;
 }

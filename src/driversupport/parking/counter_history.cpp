@@ -33,7 +33,7 @@ void QDDriverVirtualParkingCounter::OneHzCall(const QDDateTime& now) {
   QDWString path;
   FileName(path, end);
   const bool stored = StoreParkingRecord(path, "PKC", kPeriod, end, columns);
-  if (!stored && !records_fail_) printlog(L"The history of \"%s\" cannot be stored\n", Name());
+  if (!stored && !records_fail_) LogLine(L"The history of \"%s\" cannot be stored\n", Name());
   records_fail_ = !stored;
   // A failed record leaves its samples for the next one.
   if (!stored) return;

@@ -4,6 +4,7 @@
 #include "driversupport/parking/galdor.h"
 #include "driversupport/parking/parking_connection.h"
 #include "platform/system/threads.h"
+#include "testing/logged_texts.h"
 #include "testing/wait_for.h"
 
 namespace {
@@ -185,7 +186,7 @@ TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
     Load(kZone);
     EXPECT_EQ(Free(), 100);
   }
-  EXPECT_EQ(root_.Read(L"C:\\log.txt"),
+  EXPECT_EQ(LoggedTexts(root_),
             "C:\\plant\\Z1.vpc is damaged: its zone of the car park counts anew\n");
 }
 

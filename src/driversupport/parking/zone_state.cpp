@@ -24,7 +24,7 @@ int32_t ZoneState::ReadOffset() {
   if (path_.IsEmpty() || _waccess(path_, 0) != 0) return 0;
   std::string file;
   if (!ReadFileBytes(path_, file) || file.size() < kSize) {
-    printlog(L"%s is damaged: its zone of the car park counts anew\n", path_.Text());
+    LogLine(L"%s is damaged: its zone of the car park counts anew\n", path_.Text());
     return 0;
   }
   const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());
@@ -41,7 +41,7 @@ void ZoneState::WriteOffset(int32_t offset) {
   const bool written = ReplaceFile(path_, {reinterpret_cast<const char*>(bytes), kSize});
   if (written) stored_ = offset;
   if (!written && !writes_fail_) {
-    printlog(L"%s cannot be written: its zone of the car park may lose its count\n", path_.Text());
+    LogLine(L"%s cannot be written: its zone of the car park may lose its count\n", path_.Text());
   }
   writes_fail_ = !written;
 }

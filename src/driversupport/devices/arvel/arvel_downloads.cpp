@@ -160,6 +160,6 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
   if (!fetched) return stopped() ? Copied::kGivenUp : Copied::kInterrupted;
   const bool stored = SaveStdFileDownloaded(*this, type, image, since);
   // Events that were stored tell nothing of the records.
-  if (type == kFileStd || !stored) SaveDone(QDDateTime::UTC(), stored);
+  if (type == kFileStd || !stored) SaveDone(stored);
   return stored ? Copied::kAll : Copied::kGivenUp;
 }

@@ -307,7 +307,7 @@ void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag || !SaveDue(now)) return;
   // A lost instrument shows no values, not even its last demand.
   if (Status() != kStatusNoCommunication) PrepareRecord();
-  if (fresh_values_ && SaveDone(now, StoreRecord(PeriodStart(now)))) RecordStored();
+  if (fresh_values_ && SaveDone(StoreRecord(PeriodStart(now)))) RecordStored();
 }
 
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {

@@ -6,7 +6,7 @@
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
-  if (fresh_values_) SaveDone(now, StoreRecord(PeriodStart(now)));
+  if (fresh_values_) SaveDone(StoreRecord(PeriodStart(now)));
 }
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {

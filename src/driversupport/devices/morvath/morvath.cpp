@@ -32,8 +32,8 @@ REG_TZI_FORMAT ZoneOf(const wchar_t* olson) {
 uint32_t AccessKeyOf(const XmlNode& node) {
   QDString key;
   if (!UnprotectPassword(node.Value(L"Access", L"0"), key)) {
-    printlog(L"The access key of \"%s\" was stored on another computer: enter it again\n",
-             node.Value(L"Name").Text());
+    LogLine(L"The access key of \"%s\" was stored on another computer: enter it again\n",
+            node.Value(L"Name").Text());
   }
   return static_cast<uint32_t>(ReadInt64(key.Text()));
 }
@@ -156,9 +156,10 @@ bool QDDriverDeviceMorvath::PrepareDownloads(QDDriverConnection& connection) {
   const IecSettings iec = Iec();
   can_download_ = downloads_.Identify(connection, iec.link, iec.zone);
   if (!std::exchange(refusal_told_, !can_download_) && !can_download_) {
-    AnnounceInLog(Format(L"\"%s\" gives no load curve and no closures: check its access key, link "
-                         L"address and measuring point\n",
-                         Name()));
+    AnnounceInLog(
+        Format(L"\"%s\" gives no load curve and no closures: check its access key, link "
+               L"address and measuring point\n",
+               Name()));
   }
   return can_download_;
 }

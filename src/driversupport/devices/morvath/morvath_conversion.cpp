@@ -94,7 +94,7 @@ bool ConvertFolder(const std::wstring& folder, const wchar_t* id,
         Convert(path, path.substr(0, path.rfind(L'.')) + L".zab", before_writing);
     if (outcome == Outcome::kNotWritten) return false;
     if (outcome == Outcome::kNotAllRead) {
-      printlog(L"The energies of \"%s\" could not all be converted\n", path.c_str());
+      LogLine(L"The energies of \"%s\" could not all be converted\n", path.c_str());
     }
   }
   return true;

@@ -93,7 +93,7 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     stored = FinishRecord(values, kFileStd);
     if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
   }
-  SaveDone(now, stored);
+  SaveDone(stored);
 }
 
 bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {

@@ -46,7 +46,7 @@ bool QDDriverDeviceCO::Start() {
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
   if (!SaveDue(now) || !fresh_values_) return;
   const QDDateTime date = PeriodStart(now);
-  if (!SaveDone(now, StoreRecordOf(0, date))) return;
+  if (!SaveDone(StoreRecordOf(0, date))) return;
   for (int sensor = 1; sensor <= kSensors; ++sensor) {
     if (IsPresent(sensor)) StoreRecordOf(sensor, date);
   }

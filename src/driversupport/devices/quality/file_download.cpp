@@ -109,9 +109,9 @@ bool FileDownload::Fetch(const QDDriverDevice& device, AnalyserStation& analyser
 DownloadedFile::Result FileDownload::Store(const QDDriverDevice& device, const std::string& image,
                                            const QDDateTime& since, const Save& save) {
   const auto log = [&](const char* what_follows) {
-    printlog("\"%s\" has sent a damaged %s, with the records from %s UTC on; %s\n",
-             WideToUtf8(device.Name()).c_str(), kKinds[type_].name, TimeText(since).c_str(),
-             what_follows);
+    LogLine("\"%s\" has sent a damaged %s, with the records from %s UTC on; %s\n",
+            WideToUtf8(device.Name()).c_str(), kKinds[type_].name, TimeText(since).c_str(),
+            what_follows);
   };
   if (image != refused_) refusals_ = 0;
   const bool skip_damaged = refusals_ == kMostRefusals;

@@ -88,7 +88,7 @@ void QDQualityAnalyser::DownloadTurn(AnalyserStation& analyser) {
   download.Continue(*this, analyser, now, [&](DownloadedFile& file) {
     const DownloadedFile::Result result = Save(file);
     if (result == DownloadedFile::kStored || result == DownloadedFile::kNotStored) {
-      SaveDone(now, result == DownloadedFile::kStored);
+      SaveDone(result == DownloadedFile::kStored);
     }
     return result;
   });
