@@ -239,7 +239,7 @@ TEST_F(Installation, IsReadReloadedAndStoppedWhileTheOtherHostIsSilent) {
 
 TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   // The other one has a record each hour, but for the 30 that follow our last.
-  QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 60, 0, 0, 0, 0);
+  QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 61, 0, 0, 0, 0);
   last.AdjustToPeriod(kHour);
   const ScriptedHost host([&](const Request& request) {
     // All of them, whatever is asked, the one that we have, and one of the next year.
