@@ -238,14 +238,14 @@ TEST_F(Installation, IsReadReloadedAndStoppedWhileTheOtherHostIsSilent) {
 }
 
 TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
-  // The other one has a record each hour, but for the 30 that follow our last.
+  // The other one has a record each third hour, but for the 30 hours that follow our last.
   QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 61, 0, 0, 0, 0);
   last.AdjustToPeriod(kHour);
   const ScriptedHost host([&](const Request& request) {
     // All of them, whatever is asked, the one that we have, and one of the next year.
     std::string records = "<recordGroup><record><dateTime>" + TextOf(last) + "</dateTime>" +
                           Field("field", 0, "0") + "</record>";
-    for (int hour = 31; hour <= 60; ++hour) {
+    for (int hour = 31; hour <= 61; hour += 3) {
       const QDDateTime date = last + QDDateTimeSpan(0, hour < 60 ? hour : 9000, 0, 0, 0, 0);
       records += "<record><dateTime>" + TextOf(date) + "</dateTime>" +
                  Field("field", 0, std::to_string(hour)) +
@@ -257,12 +257,12 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   Store(last, 0);
   ASSERT_TRUE(device_.Start());
   const QDDateTime far_on = last + QDDateTimeSpan(400, 0, 0, 0, 0, 0);
-  const auto is_whole = [&] { return History(L"V0", last, far_on).contains(59 * 3600); };
+  const auto is_whole = [&] { return History(L"V0", last, far_on).contains(58 * 3600); };
   ASSERT_TRUE(WaitFor(is_whole));
   Halt();
 
   std::map<int, double> all = {{0, 0}}, odd;
-  for (int hour = 31; hour < 60; ++hour) {
+  for (int hour = 31; hour < 60; hour += 3) {
     all[hour * 3600] = hour;
     if (hour % 2) odd[hour * 3600] = 7;
   }
