@@ -160,3 +160,20 @@ TEST_F(ContinuedFile, TakesRecordsOfAnotherPeriodByTheirBeginning) {
   take(Template({kVolts}), {30, 60});
   EXPECT_EQ(Records({kVolts}), "15:15.00 30:30.00 45:35.00 50:40.00 60:60.00 ");
 }
+
+TEST_F(ContinuedFile, TakesEventsThatFollowOneFromBeforeAChange) {
+  const uint16_t event = 0x5000 | kStdEvent;
+  ASSERT_TRUE(Store(Template({event}), 15, 1));
+  QDStdFile source;
+  ASSERT_TRUE(QDStdFile::Create(kSource, Template({event, kVolts})) && source.Open(kSource, false));
+  MonthlyRecords months(source, [](const QDDateTime&) { return QDWString(kPath); });
+  for (int minute : {15, 30, 45}) {
+    ASSERT_TRUE(source.NewRecord());
+    source.SetValue(0, Minute(minute).OleDateTime());
+    source.SetValue(2, minute);
+    ASSERT_TRUE(months.Store(Minute(minute)));
+  }
+  EXPECT_TRUE(months.Close());
+  EXPECT_EQ(Records({kVolts}), "30:30.00 45:45.00 ");
+  EXPECT_TRUE(Exists(kAside));
+}

@@ -2,7 +2,9 @@
 
 bool MonthlyRecords::Open(const QDDateTime& date) {
   const int month = date.Year() * 12 + date.Month();
-  if (month == month_ && (is_later_ || !file_.IsOpen() || date <= file_.EndTime())) return true;
+  // One that could not go on, and was closed, may have to make room for a later record.
+  const bool serves = is_later_ || (file_.IsOpen() && date <= file_.EndTime());
+  if (month == month_ && serves) return true;
   if (!Close() || !OpenToContinue(file_, path_of_(date), source_.Layout(), date)) return false;
   month_ = month;
   is_later_ = file_.IsOpen() && (!file_.EndTime().Valid() || date > file_.EndTime());
