@@ -153,6 +153,7 @@ TEST_F(RecordsService, EndsALoadingWithItsViewer) {
   viewer.Close();
   EXPECT_TRUE(WaitFor([&] { return meter.has_ended.load(); }));
   EXPECT_FALSE(meter.was_too_much);
+  server_.server.Stop();  // its thread still gives the meter back
 }
 
 // With a status 404 the right was there: the dates are missing.
