@@ -75,8 +75,10 @@ bool ServeScadaForceVariablesSetup(WebCall& call) {
   if (!Exists(wanted.id)) return AnswerEmpty(call, 404);
   if (!MayAccess(call, QDSecurityManager::kForce, wanted.id)) return call.response.End();
   // The right to force from a screen reaches no further than the screen does.
-  const ScreenOutputs outputs(wanted.id);
-  std::erase_if(wanted.variables, [&](const QDWString& name) { return !outputs.Has(name); });
+  {
+    const ScreenOutputs outputs(wanted.id);  // no device is held while the viewer reads
+    std::erase_if(wanted.variables, [&](const QDWString& name) { return !outputs.Has(name); });
+  }
   return AnswerForcingForm(call, wanted, false);
 }
 
@@ -89,9 +91,10 @@ bool ServeScadaForceVariables(WebCall& call) {
   }
   // An output must not switch later, when run mode begins.
   if (!QDScadaServer::instance->IsRunning()) return AnswerEmpty(call, 503);
-  const ScreenOutputs outputs(name);
-  const bool is_sound =
-      ForceVariables(reinterpret_cast<const char*>(call.body),
-                     [&outputs](const QDWString& wanted) { return outputs.Has(wanted); });
-  return AnswerEmpty(call, is_sound ? 204 : 400);
+  const auto force = [&] {
+    const ScreenOutputs outputs(name);
+    return ForceVariables(reinterpret_cast<const char*>(call.body),
+                          [&outputs](const QDWString& wanted) { return outputs.Has(wanted); });
+  };
+  return AnswerEmpty(call, force() ? 204 : 400);
 }
