@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "driversupport/history/monthly_records.h"
+#include "driversupport/history/monthly_files.h"
 #include "platform/system/storage/files.h"
 #include "testing/processes.h"
 #include "testing/temporary_root.h"

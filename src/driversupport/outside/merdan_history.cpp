@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "driversupport/devices/common/history_walk.h"
+#include "driversupport/history/monthly_files.h"
 #include "driversupport/outside/merdan.h"
 
 namespace {
@@ -93,21 +94,23 @@ bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& recor
 // Ends at the first that cannot be stored: the next download begins with it.
 bool QDDriverMerdan::StoreRecords(const RemoteRecords& records) {
   QDVirtualFile file;
-  QDDateTime month;
+  const auto open = [&](const wchar_t* path, const QDDateTime&) {
+    return OpenToAdd(file, path, [&] { return CreateVirtual(path); });
+  };
+  MonthlyFiles months(file, MonthPathOf(*this, kFileStd), open);
+  QDDateTime stored = continuation_;
+  bool all_stored = true;
   for (const auto& [date, fields] : records) {
     if (thread_.Stopping()) break;
-    if (MonthOf(date) != month) {
-      month = MonthOf(date);
-      QDWString path;
-      FileName(path, month, kFileStd);
-      if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
-    }
     std::vector<double> values(setup_->reported.indexes.size(), QDVirtualFile::kNoValue);
     for (const RemoteValue& field : fields) values[field.place] = field.value;
-    if (!StoreRecord(file, date, std::move(values))) return false;
-    continuation_ = std::max(continuation_, date + kSecond);
+    all_stored = months.Store(date, [&] { return StoreRecord(file, date, std::move(values)); });
+    if (!all_stored) break;
+    stored = std::max(stored, date + kSecond);
   }
-  return true;
+  if (!months.Close()) return false;
+  continuation_ = stored;
+  return all_stored;
 }
 
 // A record is never changed. What it lacks follows it two seconds later.
@@ -136,7 +139,7 @@ bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
   for (size_t k = 0; k < values.size(); ++k) {
     if (!is_addition || !is_none(values[k])) file.SetValue(code_of(k), values[k]);
   }
-  return file.Update();
+  return file.UpdateUncommitted();
 }
 
 bool QDDriverMerdan::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,

@@ -1,7 +1,7 @@
 #include "driversupport/devices/common/instrument_file.h"
 
 #include "driversupport/history/device_event_file.h"
-#include "driversupport/history/monthly_records.h"
+#include "driversupport/history/monthly_files.h"
 #include "platform/system/storage/files.h"
 
 namespace {
@@ -12,11 +12,7 @@ constexpr int kHeaderLengthAt = 18;  // in bytes, as the length itself
 
 bool CopyRecords(const QDDriverDevice& device, int type, QDStdFile& source,
                  const QDDateTime& since) {
-  MonthlyRecords months(source, [&](const QDDateTime& date) {
-    QDWString path;
-    device.FileName(path, date, type);
-    return path;
-  });
+  MonthlyRecords months(source, MonthPathOf(device, type));
   bool stored = true;
   for (int i = 0; i < source.NRecords() && stored; ++i) {
     QDDateTime date;

@@ -2,7 +2,7 @@
 
 #include "driversupport/devices/morvath/morvath_tables.h"
 #include "driversupport/history/kvt_file.h"
-#include "driversupport/history/std_file.h"
+#include "driversupport/history/monthly_files.h"
 
 namespace morvath {
 namespace {
@@ -11,12 +11,6 @@ namespace {
 QDDateTime MonthBefore(const QDDateTime& time, int months) {
   const int month = time.Year() * 12 + time.Month() - 1 - months;
   return {month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0};
-}
-
-QDWString PathOf(const QDDriverDevice& device, const QDDateTime& time, int type) {
-  QDWString path;
-  device.FileName(path, time, type);
-  return path;
 }
 
 void Put(StdRecord& file, int code, double value) {
@@ -32,7 +26,7 @@ bool Store(QDStdFile& file, const MorvathCurveRecord& interval) {
     Put(file, reserve < 0 ? kCodeEnergies + i : kCodeCurveReserves + reserve, interval.totals[i]);
     Put(file, kCodeCurveQualities + i, interval.qualities[i]);
   }
-  return file.Update();
+  return file.UpdateUncommitted();
 }
 
 bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
@@ -58,23 +52,23 @@ bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
   if (bill.demand_time.Valid()) Put(file, kCodeDemandTime, bill.demand_time.OleDateTime());
   Put(file, kCodeExcess, bill.excess.value);
   Put(file, kCodeExcessQuality, bill.excess.quality);
-  return file.Update();
+  return file.UpdateUncommitted();
 }
 
+// With one wait for the disk a month.
 template <typename File, typename Record, typename Create>
 size_t StoreByMonth(const QDDriverDevice& device, int type, std::span<const Record> records,
                     QDDateTime Record::*date, Create create) {
   File file;
-  QDWString open;
+  MonthlyFiles months(file, MonthPathOf(device, type), [&](const wchar_t* path, const QDDateTime&) {
+    return OpenToAdd(file, path, [&] { return create(path); });
+  });
   size_t stored = 0;
-  for (const Record& record : records) {
-    const QDWString path = PathOf(device, record.*date, type);
-    if (path != open && !OpenToAdd(file, path, [&] { return create(path); })) break;
-    open = path;
-    if (!Store(file, record)) break;
+  while (stored < records.size() &&
+         months.Store(records[stored].*date, [&] { return Store(file, records[stored]); })) {
     ++stored;
   }
-  return stored;
+  return months.Close() ? stored : 0;
 }
 
 }  // namespace
@@ -115,10 +109,10 @@ size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecor
 
 QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {
   constexpr int kFiles = 3;
+  const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileZab);
   for (int back = 0; back < kFiles; ++back) {
     QDStdFile file;
-    if (file.Open(PathOf(device, MonthBefore(now, back), QDDriverDevice::kFileZab), true) &&
-        file.EndTime().Valid()) {
+    if (file.Open(path_of(MonthBefore(now, back)), true) && file.EndTime().Valid()) {
       return file.EndTime();
     }
   }
@@ -127,10 +121,10 @@ QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {
 
 QDDateTime StoredBillsEnd(const QDDriverDevice& device, const QDDateTime& now) {
   constexpr int kFiles = 12;
+  const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileVop);
   for (int back = 0; back < kFiles; ++back) {
     QDKvtFile file;
-    if (!file.Open(PathOf(device, MonthBefore(now, back), QDDriverDevice::kFileVop), true))
-      continue;
+    if (!file.Open(path_of(MonthBefore(now, back)), true)) continue;
     const int column = file.KvtCode2VarIndex(kCodeClosureEnd);
     if (column < 0 || !file.GoLast()) continue;
     const QDDateTime end(COleDateTime(file.VarValue(column)));

@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/leakage_relay.h"
+#include "driversupport/history/monthly_files.h"
 #include "driversupport/logged/month_files.h"
 
 namespace {
@@ -162,14 +163,15 @@ bool TripLog::IsStored(const tagEvent& event) const {
 }
 
 void TripLog::SaveEvents() {
-  if (state_ != State::kFollowing) return;
+  if (state_ != State::kFollowing || pending_.empty()) return;
   QDStdFile file;
-  QDWString open_path;
-  for (; !pending_.empty(); pending_.pop_front()) {
-    const QDWString path = HSTFileName(Unpack(pending_.front().date).LTC2UTC());
-    if (path != open_path && !OpenToAdd(file, path, [&] { return CreateHst(path); })) return;
-    open_path = path;
-    if (!Store(file, pending_.front())) return;
+  const auto open = [&](const wchar_t* path, const QDDateTime&) {
+    return OpenToAdd(file, path, [&] { return CreateHst(path); });
+  };
+  MonthlyFiles months(file, MonthPathOf(device_, QDDriverDevice::kFileHst), open);
+  while (!pending_.empty() && months.Store(Unpack(pending_.front().date).LTC2UTC(),
+                                           [&] { return Store(file, pending_.front()); })) {
+    pending_.pop_front();
   }
 }
 

@@ -4,55 +4,11 @@
 #include "driversupport/devices/quality/file_header.h"
 #include "driversupport/devices/quality/waveform_check.h"
 #include "driversupport/history/device_event_file.h"
-#include "driversupport/history/monthly_records.h"
-#include "driversupport/value_equality.h"
+#include "driversupport/history/monthly_files.h"
 
 namespace {
 
 QDDateTime WholeSecond(const QDDateTime& time) { return QDDateTime::FromSeconds(time.Seconds()); }
-
-// The monthly files of one kind, each open for as long as records come for it. `Layout` tells
-// whether one Fits, and can Create it.
-template <typename File, typename Layout>
-class MonthlyFiles {
- public:
-  enum Opened { kOpen, kPassedOver, kFailed };
-
-  MonthlyFiles(const QDDriverDevice& device, int type, Layout& layout, File& file)
-      : device_(device), type_(type), layout_(layout), file_(file) {}
-
-  // A record from before a change of layout, which only came again, moves no file aside.
-  Opened Open(const QDDateTime& date) {
-    const int month = date.Year() * 12 + date.Month();
-    if (file_.IsOpen() && month == month_) return kOpen;
-    if (!Close()) return kFailed;
-    month_ = month;
-    QDWString path;
-    device_.FileName(path, date, type_);
-    const auto create = [&] { return layout_.Create(path); };
-    if (!OpenToAdd(file_, path, create)) return kFailed;
-    if (layout_.Fits(file_)) return kOpen;
-    const QDDateTime end = file_.EndTime();
-    file_.Close();
-    if (end.Valid() && date.Seconds() <= end.Seconds()) return kPassedOver;
-    return create() && file_.Open(path, false) ? kOpen : kFailed;
-  }
-
-  // True once all is on the disk.
-  bool Close() {
-    bool stored = true;
-    if constexpr (requires { file_.Commit(); }) stored = !file_.IsOpen() || file_.Commit();
-    file_.Close();
-    return stored;
-  }
-
- private:
-  const QDDriverDevice& device_;
-  const int type_;
-  Layout& layout_;
-  File& file_;
-  int month_ = 0;
-};
 
 // --- A Kestrom's events -----------------------------------------------------------------------
 
@@ -60,8 +16,8 @@ class EventRecords {
  public:
   explicit EventRecords(const QDStdFile& source) : source_(source) {}
 
-  bool Fits(const QDStdFile& monthly) const;
-  bool Create(const wchar_t* path) const;
+  // What a monthly file needs for them.
+  StdLayout Layout() const;
   QDDateTime Prepare(const QDDateTime& second);
   void Fill(QDStdFile& monthly) const;
   bool StepAside(QDStdFile& monthly, int record);
@@ -86,28 +42,15 @@ uint16_t EventRecords::StoredWord(int column) const {
   }
 }
 
-bool EventRecords::Fits(const QDStdFile& monthly) const {
-  if (std::strcmp(monthly.SerialNumber(), source_.SerialNumber()) != 0 ||
-      monthly.NHdrVars() != source_.NHdrVars() || monthly.NVars() != source_.NVars()) {
-    return false;
-  }
-  for (int i = 0; i < source_.NHdrVars(); ++i) {
-    const StdHeaderVariable &ours = monthly.HdrVariable(i), &theirs = source_.HdrVariable(i);
-    if (ours.word != theirs.word || !EqualValues(ours.value, theirs.value)) return false;
-  }
-  for (int i = 0; i < source_.NVars(); ++i) {
-    if (monthly.RecordVariable(i).word != StoredWord(i)) return false;
-  }
-  return true;
-}
-
-bool EventRecords::Create(const wchar_t* path) const {
+StdLayout EventRecords::Layout() const {
   StdFileTemplate header(source_.SerialNumber(), source_.Version(), -1);
-  for (int i = 0; i < source_.NHdrVars(); ++i) {
-    header.AddHeaderVariable(0, source_.HdrVariable(i).word, source_.HdrVariable(i).value);
+  for (const StdHeaderVariable& variable : source_.Layout().Header()) {
+    header.AddHeaderVariable(0, variable.word, variable.value);
   }
   for (int i = 0; i < source_.NVars(); ++i) header.AddRecordVariable(0, StoredWord(i));
-  return QDStdFile::Create(path, header);
+  StdLayout layout;
+  layout.Take(header);
+  return layout;
 }
 
 double EventRecords::Milliseconds(uint16_t half_cycles) const {
@@ -167,13 +110,6 @@ bool HasItsBlock(const QDStdFile& file) {
          RecordValue(file, kStdExtraLength).value_or(0) == 0 || file.ExtraValues();
 }
 
-// The stored record with the date and phase of the one that was just filled; below 0 without one.
-int RecordInItsPlace(QDStdFile& monthly) {
-  QDDateTime date;
-  if (!monthly.RecordDate(date)) return -1;
-  return monthly.SearchByTimePhase(date, static_cast<uint8_t>(monthly.RecordPhase()), kSearchExact);
-}
-
 // Of the record that was prepared last. True also when the month has it already.
 bool Store(EventRecords& records, QDStdFile& monthly) {
   while (monthly.NewRecord()) {
@@ -199,19 +135,23 @@ DiaryEntry CurrentEntry(const QDEveFile& file) {
   return entry;
 }
 
-struct DiaryLayout {
-  const QDEveFile& source;
-
-  bool Fits(const QDEveFile& monthly) const {
-    return std::strcmp(monthly.SerialNumber(), source.SerialNumber()) == 0 &&
-           std::strcmp(monthly.Version(), source.Version()) == 0 &&
-           monthly.BaseYear() == source.BaseYear();
-  }
-  bool Create(const wchar_t* path) const {
+// Opens a file of the same kind. One of another stays when it has the entry already, and is closed.
+bool OpenDiary(QDEveFile& monthly, const wchar_t* path, const QDEveFile& source,
+               const QDDateTime& first) {
+  const auto create = [&] {
     return QDEveFile::Create(
         path, {source.SerialNumber(), source.Version(), source.HdrFileName(), source.BaseYear()});
+  };
+  if (!OpenToAdd(monthly, path, create)) return false;
+  if (std::strcmp(monthly.SerialNumber(), source.SerialNumber()) == 0 &&
+      std::strcmp(monthly.Version(), source.Version()) == 0 &&
+      monthly.BaseYear() == source.BaseYear()) {
+    return true;
   }
-};
+  const QDDateTime end = monthly.EndTime();
+  monthly.Close();
+  return (end.Valid() && first <= end) || (create() && monthly.Open(path, false));
+}
 
 // Equal entries may share a second: this is the n-th of its like, from 1 on.
 bool HasEntry(QDEveFile& monthly, const DiaryEntry& entry, ptrdiff_t n) {
@@ -243,11 +183,7 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
 
 DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
   QDStdFile source;
-  MonthlyRecords months(source, [this](const QDDateTime& date) {
-    QDWString path;
-    device_.FileName(path, date, type_);
-    return path;
-  });
+  MonthlyRecords months(source, MonthPathOf(device_, type_));
   return SaveRecords(
       source, [&](const QDDateTime& date) { return months.Store(date); },
       [&] { return months.Close(); });
@@ -256,10 +192,12 @@ DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
 DownloadedFile::Result DownloadedFile::SaveEvqFileDownloaded() {
   QDStdFile source, monthly;
   EventRecords records(source);
-  MonthlyFiles months(device_, type_, records, monthly);
+  const auto open = [&](const wchar_t* path, const QDDateTime& first) {
+    return OpenToContinue(monthly, path, records.Layout(), first);
+  };
+  MonthlyFiles months(monthly, MonthPathOf(device_, type_), open);
   const auto store = [&](const QDDateTime& date) {
-    const auto opened = months.Open(records.Prepare(date));
-    return opened == months.kOpen ? Store(records, monthly) : opened == months.kPassedOver;
+    return months.Store(WholeSecond(records.Prepare(date)), [&] { return Store(records, monthly); });
   };
   return SaveRecords(source, store, [&] { return months.Close(); });
 }
@@ -279,21 +217,21 @@ DownloadedFile::Result DownloadedFile::SaveEveFileDownloaded() {
   // Our files ascend in time; the analyser's clock may have been set back.
   std::ranges::stable_sort(entries, {}, &DiaryEntry::time);
 
-  DiaryLayout layout = {source};
-  MonthlyFiles months(device_, type_, layout, monthly);
+  const auto open = [&](const wchar_t* path, const QDDateTime& first) {
+    return OpenDiary(monthly, path, source, first);
+  };
+  MonthlyFiles months(monthly, MonthPathOf(device_, type_), open);
   for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
     if (entry->time < since_) continue;
-    const auto opened = months.Open(entry->time);
-    if (opened == months.kFailed) return kNotStored;
-    const auto second = std::ranges::lower_bound(entries, entry->time, {}, &DiaryEntry::time);
-    if (opened != months.kOpen ||
-        HasEntry(monthly, *entry, std::count(second, entry + 1, *entry))) {
-      continue;
-    }
-    if (!monthly.NewRecord()) return kNotStored;
-    monthly.SetDateValue(entry->time);
-    monthly.SetEventValue(entry->event);
-    if (!monthly.Update()) return kNotStored;
+    const bool stored = months.Store(entry->time, [&] {
+      const auto second = std::ranges::lower_bound(entries, entry->time, {}, &DiaryEntry::time);
+      if (HasEntry(monthly, *entry, std::count(second, entry + 1, *entry))) return true;
+      if (!monthly.NewRecord()) return false;
+      monthly.SetDateValue(entry->time);
+      monthly.SetEventValue(entry->event);
+      return monthly.Update();
+    });
+    if (!stored) return kNotStored;
   }
   return entries.empty() ? kNoRecords : kStored;
 }
