@@ -5,7 +5,6 @@
 
 #include "graphsupport/channel_subsets.h"
 #include "graphsupport/standard_subset.h"
-#include "tablesupport/cells.h"
 #include "tools/numbers.h"
 #include "tools/texts/text_id.h"
 

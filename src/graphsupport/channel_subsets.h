@@ -1,7 +1,7 @@
 #pragma once
 
+#include "documentsupport/channels.h"
 #include "graphsupport/subset.h"
-#include "tablesupport/channels.h"
 
 // One channel of what the first record has captured: harmonics or a waveform.
 class QDXmlGraphChannelSubset : public QDXmlGraphSubset {

@@ -2,12 +2,11 @@
 
 #include <climits>
 
+#include "documentsupport/nearest_records.h"
+#include "documentsupport/toolbar.h"
 #include "graphsupport/channel_subsets.h"
 #include "graphsupport/event_subsets.h"
 #include "graphsupport/standard_subset.h"
-#include "tablesupport/cells.h"
-#include "tablesupport/nearest_records.h"
-#include "tablesupport/toolbar.h"
 
 struct GraphKind {
   enum Shows {

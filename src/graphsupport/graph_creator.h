@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "documentsupport/row_period.h"
 #include "graphsupport/axis.h"
-#include "tablesupport/row_period.h"
 
 struct GraphKind;
 

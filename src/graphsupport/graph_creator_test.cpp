@@ -1,6 +1,6 @@
 #include "graphsupport/graph_creator.h"
 
-#include "tablesupport/history_testing.h"
+#include "documentsupport/history_testing.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include <atomic>
 
 #include "driversupport/variable_names.h"
-#include "tablesupport/cells.h"
 #include "tools/numbers.h"
 
 namespace {

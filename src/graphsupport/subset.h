@@ -1,9 +1,9 @@
 #pragma once
 
+#include "documentsupport/calendar_period.h"
+#include "documentsupport/document.h"
+#include "documentsupport/shown_values.h"
 #include "graphsupport/graph_style.h"
-#include "tablesupport/calendar_period.h"
-#include "tablesupport/document.h"
-#include "tablesupport/shown_values.h"
 
 // What zones, axes and subsets know of the request, and the records that they draw.
 struct STagGraphRequestInfo {

@@ -3,9 +3,9 @@
 #include <map>
 #include <optional>
 
+#include "documentsupport/calendar_period.h"
 #include "driversupport/logged/logger_data.h"
 #include "reports/formula_trial.h"
-#include "tablesupport/calendar_period.h"
 
 // The formulas of a document, each analysed once. Used by one thread at a time.
 class AnalysedFormulas {

@@ -1,7 +1,7 @@
 #include "reports/report_server.h"
 
-#include "tablesupport/document.h"
-#include "tablesupport/toolbar.h"
+#include "documentsupport/document.h"
+#include "documentsupport/toolbar.h"
 #include "tools/xml/xml_elements.h"
 
 namespace {

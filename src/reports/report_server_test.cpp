@@ -3,10 +3,10 @@
 #include <future>
 
 #include "core/debug_info.h"
+#include "documentsupport/document.h"
 #include "platform/system/threads.h"
 #include "reports/element_check.h"
 #include "reports/report_testing.h"
-#include "tablesupport/document.h"
 #include "testing/stored_driver.h"
 #include "web/plant_testing.h"
 

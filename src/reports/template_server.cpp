@@ -2,10 +2,10 @@
 
 #include <shared_mutex>
 
+#include "documentsupport/document.h"
 #include "platform/system/threads.h"
 #include "remote/http_response.h"
 #include "support/meridane_setup.h"
-#include "tablesupport/document.h"
 #include "tools/guid.h"
 #include "tools/xml/xml_elements.h"
 

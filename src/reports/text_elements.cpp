@@ -2,10 +2,10 @@
 
 #include <charconv>
 
+#include "documentsupport/document.h"
 #include "reports/element_check.h"
 #include "reports/element_values.h"
 #include "support/text_block.h"
-#include "tablesupport/document.h"
 #include "tools/dates/date_text.h"
 #include "tools/xml/xml_elements.h"
 

@@ -1,8 +1,8 @@
 #include "tablesupport/calendar_table.h"
 
+#include "documentsupport/toolbar.h"
 #include "driversupport/variable_names.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/toolbar.h"
 
 bool QDXmlCalendarTable::Load() {
   if (!range_.Complete()) return false;

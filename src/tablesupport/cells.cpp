@@ -1,6 +1,6 @@
 #include "tablesupport/cells.h"
 
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 #include "tools/numbers.h"
 
 void AppendTableTitle(std::string& out, std::string_view text) {
@@ -51,8 +51,6 @@ void AppendDateColumn(std::string& out, std::string_view id, const QDDateTime& u
 void AppendCellImage(std::string& out, std::string_view id) {
   out.append("<image><imageId>").append(id).append("</imageId></image>");
 }
-
-void AppendText(std::string& out, std::string_view utf8) { AppendElement(out, "textStr", utf8); }
 
 void AppendNumber(std::string& out, double value, int decimals) {
   AppendFormat(out,

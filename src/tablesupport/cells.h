@@ -25,8 +25,7 @@ void AppendDateColumn(std::string& out, std::string_view id, const QDDateTime& u
 // A cell's picture, by the id under which the headers have brought it.
 void AppendCellImage(std::string& out, std::string_view id);
 
-// Pieces of a text block: a UTF-8 literal, and a number rounded to its decimals.
-void AppendText(std::string& out, std::string_view utf8);
+// A number, rounded to its decimals, as a piece of a text block.
 void AppendNumber(std::string& out, double value, int decimals);
 // Pieces that stand within a text of HTML: what they say does not become its markup.
 void AppendWithinHtml(std::string& out, std::string_view pieces);

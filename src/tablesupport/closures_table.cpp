@@ -2,8 +2,8 @@
 
 #include <optional>
 
+#include "documentsupport/toolbar.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/toolbar.h"
 #include "tools/texts/text_id.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "tablesupport/device_status_table.h"
 
 #include "core/main_cfg.h"
+#include "documentsupport/document.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/document.h"
 #include "tablesupport/status_images.h"
 #include "tools/texts/text_id.h"
 

@@ -1,9 +1,9 @@
 #include "core/main_cfg.h"
+#include "documentsupport/document.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
 #include "tablesupport/device_status_table.h"
 #include "tablesupport/device_status_tree.h"
-#include "tablesupport/document.h"
 #include "testing/temporary_root.h"
 #include "tools/xml/xml_testing.h"
 

@@ -4,10 +4,10 @@
 #include <array>
 
 #include "core/main_cfg.h"
+#include "documentsupport/document.h"
 #include "support/meridane_setup.h"
 #include "support/sort_support.h"
 #include "system/comm_system.h"
-#include "tablesupport/document.h"
 #include "tablesupport/driver_description.h"
 #include "tablesupport/status_images.h"
 #include "tools/guid.h"

@@ -1,7 +1,7 @@
 #include "tablesupport/durations_table.h"
 
+#include "documentsupport/toolbar.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/toolbar.h"
 #include "tools/texts/text_id.h"
 
 namespace {

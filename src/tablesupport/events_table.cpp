@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "documentsupport/toolbar.h"
 #include "events/event_system.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/toolbar.h"
 #include "tools/guid.h"
 #include "tools/texts/text_id.h"
 

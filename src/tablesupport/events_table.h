@@ -4,9 +4,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "documentsupport/calendar_period.h"
+#include "documentsupport/document.h"
 #include "events/event_logger_data.h"
-#include "tablesupport/calendar_period.h"
-#include "tablesupport/document.h"
 
 // The table of the configured events over a period: a row for each activation or, totalised, for
 // each event. It shows the events that are named and those of the named groups; all, when there are

@@ -1,7 +1,7 @@
 #include "tablesupport/quality_events.h"
 
+#include "documentsupport/document.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/document.h"
 #include "tools/texts/text_id.h"
 
 namespace {

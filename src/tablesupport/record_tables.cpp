@@ -1,10 +1,10 @@
 #include "tablesupport/record_tables.h"
 
+#include "documentsupport/channels.h"
+#include "documentsupport/toolbar.h"
 #include "driversupport/variable_names.h"
 #include "tablesupport/cells.h"
-#include "tablesupport/channels.h"
 #include "tablesupport/quality_events.h"
-#include "tablesupport/toolbar.h"
 #include "tools/dates/date_text.h"
 #include "tools/texts/text_id.h"
 

@@ -3,7 +3,7 @@
 #include <map>
 #include <optional>
 
-#include "tablesupport/nearest_records.h"
+#include "documentsupport/nearest_records.h"
 #include "tablesupport/table.h"
 
 // A table that shows what is within one stored record: the one nearest to the begin that was asked

@@ -1,8 +1,8 @@
 #include "tablesupport/standard_table.h"
 
+#include "documentsupport/toolbar.h"
 #include "tablesupport/cells.h"
 #include "tablesupport/quality_events.h"
-#include "tablesupport/toolbar.h"
 #include "tools/texts/text_id.h"
 
 namespace {

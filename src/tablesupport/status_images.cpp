@@ -1,6 +1,6 @@
 #include "tablesupport/status_images.h"
 
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 
 namespace {
 

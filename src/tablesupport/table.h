@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-#include "tablesupport/calendar_period.h"
-#include "tablesupport/document.h"
-#include "tablesupport/row_period.h"
-#include "tablesupport/shown_values.h"
+#include "documentsupport/calendar_period.h"
+#include "documentsupport/document.h"
+#include "documentsupport/row_period.h"
+#include "documentsupport/shown_values.h"
 
 // The base of every kind of table of logged data. A creator gives it variables and a period, then
 // CreateXmlCode writes all that stands between the frame's <info> and </table>: title and headers,

@@ -1,7 +1,7 @@
 #include "tablesupport/table_creator.h"
 
+#include "documentsupport/history_testing.h"
 #include "tablesupport/closures_table.h"
-#include "tablesupport/history_testing.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "web/parts_wanted.h"
 
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 #include "web/web_call.h"
 
 uint32_t ReadPartsWanted(std::string_view path, std::string_view info_word, ToolbarWord toolbar) {

@@ -1,13 +1,13 @@
 #include <set>
 
 #include "core/main_cfg.h"
+#include "documentsupport/document.h"
 #include "driversupport/driver.h"
 #include "events/event_server.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
-#include "tablesupport/document.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"
 #include "tools/texts/language_list.h"

@@ -1,10 +1,10 @@
 #include "web/web_call.h"
 
+#include "documentsupport/document.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/virtual/driver_virtual.h"
 #include "platform/system/text/text.h"
 #include "platform/system/threads.h"
-#include "tablesupport/document.h"
 #include "tools/encodings.h"
 #include "tools/xml/xml_document.h"
 #include "user/built_in_users.h"

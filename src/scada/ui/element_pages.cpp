@@ -1,5 +1,6 @@
 #include "scada/ui/element_pages.h"
 
+#include "documentsupport/calendar_period.h"
 #include "driversupport/codes.h"
 #include "reports/ui/graph_page.h"
 #include "scada/action_elements.h"
@@ -7,7 +8,6 @@
 #include "scada/screen_kind.h"
 #include "scada/ui/fill_area.h"
 #include "support/driver_types.h"
-#include "tablesupport/calendar_period.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"

@@ -2,10 +2,10 @@
 
 #include "core/ui/formula_wizard.h"
 #include "core/ui/select_driver.h"
+#include "documentsupport/calendar_period.h"
 #include "driversupport/codes.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/value_controls.h"
-#include "tablesupport/calendar_period.h"
 #include "tools/dates/date_text.h"
 #include "tools/format.h"
 #include "tools/xml/xml_nodes.h"

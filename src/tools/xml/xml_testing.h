@@ -15,6 +15,12 @@ inline std::string Texts(const XmlNode& node) {
   return out;
 }
 
+// The same of pieces of XML; themselves when they are not well-formed.
+inline std::string Texts(const std::string& pieces) {
+  XmlDocument document;
+  return document.Parse(("<x>" + pieces + "</x>").c_str()) ? Texts(*document.Root()) : pieces;
+}
+
 // A node as it is written; empty for none.
 inline std::string XmlOf(const XmlNode* node) {
   QDString text;

@@ -1,7 +1,7 @@
 #include "web/configuration/get_request.h"
 
+#include "documentsupport/document.h"
 #include "platform/system/text/text.h"
-#include "tablesupport/document.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/pictures.h"

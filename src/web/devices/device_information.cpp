@@ -1,6 +1,6 @@
+#include "documentsupport/document.h"
 #include "driversupport/locked_driver.h"
 #include "support/meridane_setup.h"
-#include "tablesupport/document.h"
 #include "tools/texts/text_id.h"
 #include "web/devices/type_pictures.h"
 #include "web/services.h"

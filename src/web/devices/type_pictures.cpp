@@ -1,7 +1,7 @@
 #include "web/devices/type_pictures.h"
 
+#include "documentsupport/document.h"
 #include "support/meridane_setup.h"
-#include "tablesupport/document.h"
 #include "tools/guid.h"
 
 void TypePictures::AppendReference(std::string& out, const wchar_t* type) {

@@ -1,7 +1,7 @@
+#include "documentsupport/document.h"
+#include "documentsupport/row_period.h"
 #include "driversupport/variable_names.h"
 #include "support/file_names.h"
-#include "tablesupport/document.h"
-#include "tablesupport/row_period.h"
 #include "web/services.h"
 #include "web/values/record_xml.h"
 

@@ -1,4 +1,4 @@
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 
 #include "tools/dates/date_text.h"
 #include "tools/pictures.h"
@@ -22,6 +22,8 @@ std::string DateText(const QDDateTime& utc) {
 void AppendDate(std::string& out, const char* tag, const QDDateTime& utc) {
   if (utc.Valid()) AppendElement(out, tag, DateText(utc));
 }
+
+void AppendText(std::string& out, std::string_view utf8) { AppendElement(out, "textStr", utf8); }
 
 void AppendTextDate(std::string& out, const QDDateTime& utc, std::string_view pattern) {
   out.append("<textDate><date>").append(DateText(utc)).append("</date>");

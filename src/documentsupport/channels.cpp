@@ -1,9 +1,9 @@
-#include "tablesupport/channels.h"
+#include "documentsupport/channels.h"
 
+#include "documentsupport/document.h"
 #include "driversupport/driver_variable.h"
 #include "driversupport/variable_names.h"
 #include "support/variable_codes.h"
-#include "tablesupport/cells.h"
 #include "tools/texts/text_id.h"
 #include "tools/xml/xml_elements.h"
 

@@ -1,6 +1,6 @@
-#include "tablesupport/toolbar.h"
+#include "documentsupport/toolbar.h"
 
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 #include "tools/pictures.h"
 #include "tools/texts/text_id.h"
 

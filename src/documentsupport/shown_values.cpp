@@ -1,4 +1,4 @@
-#include "tablesupport/shown_values.h"
+#include "documentsupport/shown_values.h"
 
 #include <charconv>
 

@@ -1,6 +1,6 @@
-#include "tablesupport/calendar_period.h"
+#include "documentsupport/calendar_period.h"
 
-#include "tablesupport/document.h"
+#include "documentsupport/document.h"
 #include "tools/dates/local_days.h"
 #include "tools/texts/locale_information.h"
 #include "tools/texts/text_id.h"

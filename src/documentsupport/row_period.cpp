@@ -1,6 +1,6 @@
-#include "tablesupport/row_period.h"
+#include "documentsupport/row_period.h"
 
-#include "tablesupport/toolbar.h"
+#include "documentsupport/toolbar.h"
 #include "tools/texts/text_id.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tablesupport/calendar_period.h"
+#include "documentsupport/calendar_period.h"
 
 // The buttons of tables and graphs, written to the end of a text between <toolbar> and </toolbar>.
 // A button carries the parameters of the request that it stands for; `params` are ready elements.

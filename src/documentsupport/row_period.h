@@ -1,7 +1,7 @@
 #pragma once
 
+#include "documentsupport/calendar_period.h"
 #include "driversupport/driver.h"
-#include "tablesupport/calendar_period.h"
 
 // The time that one row of a table, or one point of a graph, stands for.
 class RowPeriod {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "documentsupport/document.h"
+#include "documentsupport/row_period.h"
 #include "platform/system/time/time.h"
 #include "support/meridane_setup.h"
-#include "tablesupport/document.h"
-#include "tablesupport/row_period.h"
 #include "testing/recorded_device.h"
 #include "testing/temporary_root.h"
 #include "testing/unheld_response.h"

@@ -22,7 +22,9 @@ void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word =
 std::string DateText(const QDDateTime& utc);
 // <tag> with a date in UTC; nothing when it is invalid.
 void AppendDate(std::string& out, const char* tag, const QDDateTime& utc);
-// A date as a piece of a text block; without a pattern the viewer shows it in its own way.
+// Pieces of a text block: a UTF-8 literal, and a date, which without a pattern the viewer shows in
+// its own way.
+void AppendText(std::string& out, std::string_view utf8);
 void AppendTextDate(std::string& out, const QDDateTime& utc, std::string_view pattern = {});
 
 // <image> with the picture of that number under an id; nothing when there is no such picture.

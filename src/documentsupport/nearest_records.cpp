@@ -1,4 +1,4 @@
-#include "tablesupport/nearest_records.h"
+#include "documentsupport/nearest_records.h"
 
 #include "driversupport/history/record_search.h"
 #include "driversupport/locked_driver.h"
