@@ -91,14 +91,20 @@ void AppendChoiceButton(std::string& out, int text, int picture, std::string_vie
   AppendButton(out, {"BSTD", text, picture}, true, params, options);
 }
 
-void AppendGroupByButton(std::string& out, const CalendarPeriod& period, std::string_view params,
-                         int row_seconds, std::string_view option_params, ParamZone zone) {
+void AppendRangeButtons(std::string& out, const CalendarPeriod& period,
+                        const RangeToolbar& toolbar) {
+  const auto& [before, after, future, row_seconds, filters, zone, keeps_grouping] = toolbar;
+  const std::string same = filters + before + Param("groupBy", period.group_by.View()) + after;
+  const std::string typed = filters + before + Param("groupBy", "USER") + after;
+  AppendPreviousButton(out, period.Previous(future), same, kPlausibleDates, zone);
+  AppendNextButton(out, period.Next(), same, kPlausibleDates, zone);
+  AppendGoToButton(out, period, keeps_grouping ? same : typed, zone);
   std::vector<ButtonOption> options;
   for (const Grouping& grouping : Groupings()) {
     if (row_seconds >= grouping.seconds) continue;
     options.push_back({period.group_by == grouping.word, OptionText(grouping.text),
-                       RangeParams(grouping.Around(period.begin), zone).append(option_params) +
+                       RangeParams(grouping.Around(period.begin), zone).append(filters) +
                            Param("groupBy", grouping.word)});
   }
-  AppendButton(out, kGroupBy, true, params, options);
+  AppendButton(out, kGroupBy, true, before + after, options);
 }

@@ -39,8 +39,18 @@ std::string OptionText(int text, int parameter);
 void AppendChoiceButton(std::string& out, int text, int picture, std::string_view params,
                         const std::vector<ButtonOption>& options);
 
-// Offers the period of each grouping around the begin of this one, as far as rows of so many
-// seconds fit into it. `option_params` stand between an option's dates and its word.
-void AppendGroupByButton(std::string& out, const CalendarPeriod& period, std::string_view params,
-                         int row_seconds = 0, std::string_view option_params = {},
-                         ParamZone zone = ParamZone::kUtc);
+// The four buttons of a document that shows a range of time: back, on, to a range that the user
+// types, and to the period of another grouping around the begin of this one.
+struct RangeToolbar {
+  // The parameters of each button: before and behind the word of its grouping.
+  std::string before;
+  std::string after = "";
+  CalendarPeriod::Future future = CalendarPeriod::kNotIntoFuture;
+  int row_seconds = 0;  // groupings into which no such row fits are not offered
+  // In front of all; of those of the groupings it is a part of each option.
+  std::string filters = "";
+  ParamZone zone = ParamZone::kUtc;
+  bool keeps_grouping = false;  // when the user types a range
+};
+void AppendRangeButtons(std::string& out, const CalendarPeriod& period,
+                        const RangeToolbar& toolbar);

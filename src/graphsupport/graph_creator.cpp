@@ -2,7 +2,7 @@
 
 #include <climits>
 
-#include "documentsupport/nearest_records.h"
+#include "documentsupport/shown_record.h"
 #include "documentsupport/toolbar.h"
 #include "graphsupport/channel_subsets.h"
 #include "graphsupport/event_subsets.h"
@@ -138,42 +138,28 @@ void QDXmlCreatorGraph::SendRange(DocumentStream& stream) {
 }
 
 void QDXmlCreatorGraph::AppendRangeToolbar(std::string& out) const {
-  const std::string period = Param("period", period_.asked), variables = VariableParams();
-  const std::string params = period + Param("groupBy", range_.group_by.View()) + variables;
+  const RangeToolbar toolbar{.before = Param("period", period_.asked),
+                             .after = VariableParams(),
+                             .row_seconds = period_.asked,
+                             .keeps_grouping = true};
   out += "<toolbar>";
-  AppendPreviousButton(out, range_.Previous(CalendarPeriod::kNotIntoFuture), params);
-  AppendNextButton(out, range_.Next(), params);
-  AppendGoToButton(out, range_, params);
-  AppendGroupByButton(out, range_, period + variables, period_.asked);
-  if (kind_->shows == GraphKind::kSteps) period_.AppendButton(out, range_, variables);
+  AppendRangeButtons(out, range_, toolbar);
+  if (kind_->shows == GraphKind::kSteps) period_.AppendButton(out, range_, toolbar.after);
   out += "</toolbar>";
 }
 
 void QDXmlCreatorGraph::SendRecord(DocumentStream& stream) {
   std::vector<QDWString> names;
   for (const auto& subset : subsets_) names.push_back(subset->Id());
-  const NearestRecords dates =
-      NearestPreviousNextDateRecord(names, range_.begin, Wants(kPartToolbar));
-  const QDDateTimeSpan length(0, 0, 0, 0, kind_->milliseconds, 0);
-  const TimeRange range{dates.shown, dates.shown + length};
-  QDLoggerData data;
-  Load(data, range);
-  const QDLoggerData::CRecordGroup& records = data.RecordGroup({});
-  data.ReleaseDrivers();
-
+  const ShownRecord shown(names, range_.begin, kind_->milliseconds, Wants(kPartToolbar));
   std::string& out = stream.text;
-  const bool is_found = records.NRecords() > 0;
-  const TimeRange shown{is_found ? records.Begin()->Time() : dates.shown, {}};
   if (Wants(kPartToolbar)) {
-    const std::string variables = VariableParams();
     out += "<toolbar>";
-    AppendPreviousButton(out, {dates.previous, dates.shown}, variables, kAnyDate);
-    AppendNextButton(out, {dates.next, dates.shown}, variables, kAnyDate);
-    AppendGoToButton(out, shown, variables);
+    shown.AppendButtons(out, VariableParams(), kAnyDate);
     out += "</toolbar>";
   }
-  if (Wants(kPartInfo) && is_found) AppendSubtitle(out, shown);
-  SendZones(stream, range, records);
+  if (Wants(kPartInfo) && shown.Record()) AppendSubtitle(out, {shown.Date(), {}});
+  SendZones(stream, shown.Range(), shown.Records());
 }
 
 void QDXmlCreatorGraph::SendZones(DocumentStream& stream, const TimeRange& range,

@@ -13,12 +13,8 @@ void AppendToolbar(std::string& out, const QDWString& name, const QDWString& pag
   std::string report;
   AppendElement(report, "id", name);
   if (!page.IsEmpty()) AppendElement(report, "page", page);
-  const std::string same_grouping = report + Param("groupBy", period.group_by.View());
   out += "<toolbar>";
-  AppendPreviousButton(out, period.Previous(CalendarPeriod::kAlsoIntoFuture), same_grouping);
-  AppendNextButton(out, period.Next(), same_grouping);
-  AppendGoToButton(out, period, report + Param("groupBy", "USER"));
-  AppendGroupByButton(out, period, report);
+  AppendRangeButtons(out, period, {.before = report, .future = CalendarPeriod::kAlsoIntoFuture});
   out += "</toolbar>";
 }
 

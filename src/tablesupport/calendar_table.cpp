@@ -1,6 +1,5 @@
 #include "tablesupport/calendar_table.h"
 
-#include "documentsupport/toolbar.h"
 #include "driversupport/variable_names.h"
 #include "tablesupport/cells.h"
 
@@ -28,14 +27,4 @@ std::string QDXmlCalendarTable::TitleWithDevices() const {
   range_.AppendTitle(out);
   AppendText(out, "</P></HTML>");
   return out;
-}
-
-void QDXmlCalendarTable::AppendCalendarButtons(std::string& out, CalendarPeriod::Future future,
-                                               const std::string& variables,
-                                               const std::string& filters) const {
-  const std::string params = filters + variables + Param("groupBy", range_.group_by.View());
-  AppendPreviousButton(out, range_.Previous(future), params);
-  AppendNextButton(out, range_.Next(), params);
-  AppendGoToButton(out, range_, filters + variables + Param("groupBy", "USER"));
-  AppendGroupByButton(out, range_, variables, 0, filters);
 }

@@ -12,9 +12,6 @@ class QDXmlCalendarTable : public QDXmlTable {
   // The period by its name, and the same below the names of the variables' devices.
   std::string Title() const override;
   std::string TitleWithDevices() const;
-  // Previous, Next, Go to and Group by. The `filters` go with every range that they offer.
-  void AppendCalendarButtons(std::string& out, CalendarPeriod::Future future,
-                             const std::string& variables, const std::string& filters = "") const;
 
  private:
   bool Load() final;

@@ -107,8 +107,8 @@ void QDXmlTableKVT::AppendHeaders(std::string& out) const {
 
 void QDXmlTableKVT::AppendButtons(std::string& out) const {
   const std::string variables = VariableParams();
-  AppendCalendarButtons(out, CalendarPeriod::kNotIntoFuture, variables,
-                        FilterParams(contract_, tariff_));
+  AppendRangeButtons(out, range_,
+                     {.before = variables, .filters = FilterParams(contract_, tariff_)});
   std::vector<ButtonOption> contracts, tariffs;
   for (const Choice& choice : Contracts()) {
     contracts.push_back(

@@ -1,5 +1,6 @@
 #include "tablesupport/device_events_table.h"
 
+#include "documentsupport/toolbar.h"
 #include "tablesupport/cells.h"
 #include "tools/texts/text_id.h"
 
@@ -110,7 +111,8 @@ void QDXmlTableEVE::AppendHeaders(std::string& out) const {
 }
 
 void QDXmlTableEVE::AppendButtons(std::string& out) const {
-  AppendCalendarButtons(out, CalendarPeriod::kAlsoIntoFuture, VariableParams());
+  AppendRangeButtons(out, range_,
+                     {.before = VariableParams(), .future = CalendarPeriod::kAlsoIntoFuture});
 }
 
 void QDXmlTableEVE::AppendRows(std::string& out, const Record& record) const {
@@ -138,7 +140,8 @@ void QDXmlTableMOV::AppendImages(std::string& out) const {
 }
 
 void QDXmlTableMOV::AppendButtons(std::string& out) const {
-  AppendCalendarButtons(out, CalendarPeriod::kAlsoIntoFuture, VariableParams("device"));
+  AppendRangeButtons(
+      out, range_, {.before = VariableParams("device"), .future = CalendarPeriod::kAlsoIntoFuture});
 }
 
 void QDXmlTableMOV::AppendRows(std::string& out, const Record& record) const {

@@ -40,12 +40,8 @@ void QDXmlTableDEVQ::AppendHeaders(std::string& out) const {
 }
 
 void QDXmlTableDEVQ::AppendButtons(std::string& out) const {
-  const std::string variables = VariableParams();
-  const std::string params = Param("groupBy", range_.group_by.View()) + variables;
-  AppendPreviousButton(out, range_.Previous(CalendarPeriod::kAlsoIntoFuture), params);
-  AppendNextButton(out, range_.Next(), params);
-  AppendGoToButton(out, range_, Param("groupBy", "USER") + variables);
-  AppendGroupByButton(out, range_, variables, period_.asked);
+  AppendRangeButtons(out, range_,
+                     {"", VariableParams(), CalendarPeriod::kAlsoIntoFuture, period_.asked});
 }
 
 void QDXmlTableDEVQ::SendRows(DocumentStream& stream) const {

@@ -198,11 +198,7 @@ void QDXmlCreatorTableEvents::CreateToolbarXmlCode(std::string& out) const {
   const std::string grouping = Param("groupBy", period_.group_by.View());
   const std::string form = Param("totalized", totalized_ ? "T" : "F");
   out += "<toolbar>";
-  AppendPreviousButton(out, period_.Previous(CalendarPeriod::kNotIntoFuture),
-                       filters + grouping + form, kPlausibleDates, kZone);
-  AppendNextButton(out, period_.Next(), filters + grouping + form, kPlausibleDates, kZone);
-  AppendGoToButton(out, period_, filters + Param("groupBy", "USER") + form, kZone);
-  AppendGroupByButton(out, period_, filters + form, 0, "", kZone);
+  AppendRangeButtons(out, period_, {.before = filters, .after = form, .zone = kZone});
   if (!all_groups_.empty()) {
     AppendChoiceButton(out, 32682_text, 183, range + grouping + form,
                        FilterOptions("group", "event", all_groups_, groups_));

@@ -1,7 +1,6 @@
 #include "tablesupport/record_tables.h"
 
 #include "documentsupport/channels.h"
-#include "documentsupport/toolbar.h"
 #include "driversupport/variable_names.h"
 #include "tablesupport/cells.h"
 #include "tablesupport/quality_events.h"
@@ -45,25 +44,19 @@ void BeginDatedRow(std::string& out, const QDDateTime& date, bool with_microseco
 bool QDXmlRecordTable::Load() {
   std::vector<QDWString> names;
   for (const tagSTableVariable& variable : variables_) names.push_back(variable.name);
-  dates_ = NearestPreviousNextDateRecord(names, range_.begin, Wants(kPartToolbar));
-  Select<QDLoggerInfo>(data_, {dates_.shown, dates_.shown + QDDateTimeSpan(0, 0, 0, 1, 0, 0)});
-  const QDLoggerData::CRecordGroup& records = data_.RecordGroup({});
-  if (records.NRecords() > 0) record_ = *records.Begin();
-  data_.ReleaseDrivers();
+  shown_.emplace(names, range_.begin, 1000, Wants(kPartToolbar));
+  for (auto& variable : variables_) variable.place = shown_->PlaceOf(variable.name);
   return true;
 }
 
 std::string QDXmlRecordTable::Title() const {
   std::string out;
-  if (record_) AppendTextDate(out, record_->Time());
+  if (shown_->Record()) AppendTextDate(out, shown_->Date());
   return out;
 }
 
 void QDXmlRecordTable::AppendButtons(std::string& out) const {
-  const std::string variables = VariableParams();
-  AppendPreviousButton(out, {dates_.previous, dates_.shown}, variables);
-  AppendNextButton(out, {dates_.next, dates_.shown}, variables);
-  AppendGoToButton(out, {record_ ? record_->Time() : dates_.shown, {}}, variables);
+  shown_->AppendButtons(out, VariableParams(), kPlausibleDates);
 }
 
 bool QDXmlTableARM::Accept(tagSTableVariable& variable) {

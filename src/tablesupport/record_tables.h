@@ -3,7 +3,7 @@
 #include <map>
 #include <optional>
 
-#include "documentsupport/nearest_records.h"
+#include "documentsupport/shown_record.h"
 #include "tablesupport/table.h"
 
 // A table that shows what is within one stored record: the one nearest to the begin that was asked
@@ -23,16 +23,15 @@ class QDXmlRecordTable : public QDXmlTable {
   // What the record has for the variable; null when that is of another class, or there is none.
   template <typename Complex>
   const Complex* ValueOf(const tagSTableVariable& variable) const {
-    return record_ ? ComplexAt<Complex>(*record_, variable.place) : nullptr;
+    const QDLoggerData::CDataRecord* const record = shown_->Record();
+    return record ? ComplexAt<Complex>(*record, variable.place) : nullptr;
   }
 
  private:
   bool Load() final;
   void AppendButtons(std::string& out) const final;
 
-  NearestRecords dates_;
-  QDLoggerData data_;
-  std::optional<QDLoggerData::CDataRecord> record_;
+  std::optional<ShownRecord> shown_;
 };
 
 // Harmonics: a row an order.

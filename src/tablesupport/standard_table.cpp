@@ -57,13 +57,10 @@ void QDXmlTableSTD::AppendImages(std::string& out) const {
 }
 
 void QDXmlTableSTD::AppendButtons(std::string& out) const {
-  const std::string period = Param("period", period_.asked), variables = VariableParams();
-  const std::string params = period + Param("groupBy", range_.group_by.View()) + variables;
-  AppendPreviousButton(out, range_.Previous(StepsBack()), params);
-  AppendNextButton(out, range_.Next(), params);
-  AppendGoToButton(out, range_, period + Param("groupBy", "USER") + variables);
-  AppendGroupByButton(out, range_, period + variables, period_.asked);
-  period_.AppendButton(out, range_, variables);
+  const RangeToolbar toolbar{Param("period", period_.asked), VariableParams(), StepsBack(),
+                             period_.asked};
+  AppendRangeButtons(out, range_, toolbar);
+  period_.AppendButton(out, range_, toolbar.after);
 }
 
 void QDXmlTableSTD::SendRows(DocumentStream& stream) const {

@@ -1,4 +1,4 @@
-#include "documentsupport/nearest_records.h"
+#include "documentsupport/shown_record.h"
 
 #include "driversupport/history/record_search.h"
 #include "driversupport/locked_driver.h"
@@ -84,12 +84,31 @@ QDDateTime Closest(const std::vector<Source>& sources, const QDDateTime& date,
 
 }  // namespace
 
-NearestRecords NearestPreviousNextDateRecord(const std::vector<QDWString>& names,
-                                             const QDDateTime& date, bool with_neighbours) {
-  const std::vector<Source> sources = SourcesOf(names);
-  const QDDateTime asked = date.Valid() ? date : QDDateTime::UTC();
-  const QDDateTime nearest = Closest(sources, asked, kNearest);
-  if (!nearest.Valid()) return {asked, {}, {}};
-  if (!with_neighbours) return {nearest, {}, {}};
-  return {nearest, Closest(sources, nearest, kPrevious), Closest(sources, nearest, kNext)};
+ShownRecord::ShownRecord(const std::vector<QDWString>& names, const QDDateTime& date,
+                         int milliseconds, bool with_neighbours) {
+  {
+    const std::vector<Source> sources = SourcesOf(names);
+    const QDDateTime asked = date.Valid() ? date : QDDateTime::UTC();
+    const QDDateTime nearest = Closest(sources, asked, kNearest);
+    range_.begin = nearest.Valid() ? nearest : asked;
+    if (nearest.Valid() && with_neighbours) {
+      previous_ = Closest(sources, nearest, kPrevious);
+      next_ = Closest(sources, nearest, kNext);
+    }
+  }
+  range_.end = range_.begin + QDDateTimeSpan(0, 0, 0, 0, milliseconds, 0);
+  QDLoggerInfo info;
+  for (const QDWString& name : names) info.AddVariable(name);
+  data_.Setup(info);
+  data_.SelectData(range_.begin, range_.end);
+  records_ = &data_.RecordGroup({});
+  if (records_->NRecords() > 0) record_ = *records_->Begin();
+  data_.ReleaseDrivers();
+}
+
+void ShownRecord::AppendButtons(std::string& out, std::string_view params,
+                                ButtonReach reach) const {
+  AppendPreviousButton(out, {previous_, range_.begin}, params, reach);
+  AppendNextButton(out, {next_, range_.begin}, params, reach);
+  AppendGoToButton(out, {Date(), {}}, params);
 }
