@@ -19,14 +19,30 @@ bool Consume(std::string_view& path, std::string_view beginning) {
   return true;
 }
 
-WebService FindService(int method, std::string_view path) {
+const WebRoute* FindRoute(int method, std::string_view path) {
   for (const WebRoute& route : WebRoutes()) {
     std::string_view rest = path;
     if (route.method == method && Consume(rest, route.group) && rest.starts_with(route.name)) {
-      return route.service;
+      return &route;
     }
   }
   return nullptr;
+}
+
+bool Serve(WebCall& call, const WebRoute& route) {
+  const WebRight& right = route.right;
+  if (route.refusals == WebRoute::kForBrowsers) call.is_applet = false;
+  if (right.type) {
+    call.resource = right.find ? right.find(call) : QDWString(right.name);
+    if (right.needs_resource && call.resource.IsEmpty()) return AnswerEmpty(call, 404);
+    const bool may_ask = MayAccess(call, right.type, call.resource);
+    if (right.event) {
+      const QDWString& noted_name = right.find ? call.resource : QDWString();
+      SaveWebSystemEvent(may_ask ? right.event : right.event + 1, noted_name, call);
+    }
+    if (!may_ask) return call.response.End();
+  }
+  return route.service(call);
 }
 
 bool RouteRequest(WebCall& call) {
@@ -40,9 +56,9 @@ bool RouteRequest(WebCall& call) {
   }
   call.is_applet = call.path.find("?isApplet=true") != std::string_view::npos;
   if (Consume(call.path, "services/")) {
-    if (const WebService service = FindService(method, call.path)) {
+    if (const WebRoute* const route = FindRoute(method, call.path)) {
       call.path.remove_prefix(call.path.find('/') + 1);
-      return service(call);
+      return Serve(call, *route);
     }
   }
   // Also where "services/" stands before it.

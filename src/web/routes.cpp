@@ -1,50 +1,112 @@
 #include "web/routes.h"
 
+#include "driversupport/locked_driver.h"
+#include "scada/scada_server.h"
+#include "support/meridane_setup.h"
 #include "web/services.h"
 
 namespace {
 
+constexpr int kGet = QDHttpRequest::kGet, kPut = QDHttpRequest::kPut, kPost = QDHttpRequest::kPost;
+
+// How a request names what it is about.
+
+QDWString DeviceIn(const WebCall& call) { return call.XmlText("id"); }
+
+QDWString ReportIn(const WebCall& call) { return call.Text("id"); }
+
+// Only the first parameter can name the screen that is to be shown.
+QDWString ScreenIn(const WebCall& call) {
+  const WebParameters parameters(call.path);
+  std::string_view value;
+  const bool is_named =
+      parameters.begin() != parameters.end() && IsParameter(*parameters.begin(), "id", value);
+  return is_named ? ParameterText(value) : QDWString();
+}
+
+// Values are forced on devices and from screens that exist.
+QDWString ForcedDeviceIn(const WebCall& call) {
+  QDWString name = call.Text("id");
+  const LockedDriver device(name);
+  return device ? name : QDWString();
+}
+
+QDWString ForcingScreenIn(const WebCall& call) {
+  QDWString name = call.Text("id"), file = name;
+  return QDScadaServer::IsValidScreen(file) ? name : QDWString();
+}
+
+// In edit mode there is no such service.
+QDWString ForcingScreenInRunMode(const WebCall& call) {
+  return QDMeridaneSetup::Get().Runtime() ? ForcingScreenIn(call) : QDWString();
+}
+
+constexpr WebRight kAsksItself{};
+constexpr WebRight kAnyUser{QDSecurityManager::kSystem, L"SYSTEM"};
+constexpr WebRight kAnyUserNoted{QDSecurityManager::kSystem, L"SYSTEM", nullptr, kWebInformation};
+constexpr WebRight Event(const wchar_t* name) { return {QDSecurityManager::kEvent, name}; }
+
+using Find = QDWString(const WebCall& call);
+constexpr WebRight To(int type, Find* find, int event = 0) { return {type, nullptr, find, event}; }
+// Without such a thing there is no service either, and nobody needs a right to hear that.
+constexpr WebRight ToExisting(int type, Find* find, int event = 0) {
+  return {type, nullptr, find, event, true};
+}
+
+using enum QDSecurityManager::ResourceType;
+
+constexpr auto kForBrowsers = WebRoute::kForBrowsers;
+
 constexpr WebRoute kRoutes[] = {
-    {QDHttpRequest::kGet, "system/", "status.xml", ServeSystemStatus},
-    {QDHttpRequest::kGet, "system/", "information.xml", ServeSystemInformation},
-    {QDHttpRequest::kGet, "system/", "languageStrings.xml", ServeLanguageStrings},
-    {QDHttpRequest::kGet, "devices/", "devices.xml", ServeDevices},
-    {QDHttpRequest::kGet, "devices/", "deviceInfo.xml", ServeDeviceInfo},
-    {QDHttpRequest::kGet, "devices/", "devicesSelectionInfo.xml", ServeDevicesSelection},
-    {QDHttpRequest::kGet, "devices/", "deviceState.xml", ServeDeviceState},
-    {QDHttpRequest::kGet, "devices/", "varsViewer.xml", ServeVariablesViewer},
-    {QDHttpRequest::kGet, "devices/", "varsSelection.xml", ServeVariablesSelection},
-    {QDHttpRequest::kGet, "devices/", "readSetup.xml", ServeReadSetup},
-    {QDHttpRequest::kPut, "devices/", "writeSetup.xml", ServeWriteSetup},
-    {QDHttpRequest::kGet, "devices/", "forceVariablesSetup.xml", ServeForceVariablesSetup},
-    {QDHttpRequest::kPut, "devices/", "forceVariables.xml", ServeForceVariables},
-    {QDHttpRequest::kPut, "values/", "resetValues.xml", ServeResetValues},
-    {QDHttpRequest::kGet, "devices/", "statusTable.xml", ServeStatusTable},
-    {QDHttpRequest::kGet, "devices/", "statusTree.xml", ServeStatusTree},
-    {QDHttpRequest::kGet, "devices/", "eventsTable.xml", ServeEventsTable},
-    {QDHttpRequest::kGet, "logger/", "table.xml", ServeLoggerTable},
-    {QDHttpRequest::kGet, "logger/", "graph.xml", ServeLoggerGraph},
-    {QDHttpRequest::kGet, "system/", "eventsActions.xml", ServeEventsActions},
-    {QDHttpRequest::kGet, "events/", "notified.xml", ServeNotifiedEvents},
-    {QDHttpRequest::kGet, "events/", "actived.xml", ServeActiveEvents},
-    {QDHttpRequest::kGet, "events/", "logger.xml", ServeEventsLog},
-    {QDHttpRequest::kGet, "events/", "table.xml", ServeEventsLogTable},
-    {QDHttpRequest::kPut, "events/", "acknowledge.xml", ServeAcknowledge},
-    {QDHttpRequest::kPost, "events/", "acknowledge.xml", ServeAcknowledge},
-    {QDHttpRequest::kGet, "scadas/", "information.xml", ServeScadaInformation},
-    {QDHttpRequest::kGet, "scadas/", "scadaLayout.xml", ServeScadaLayout},
-    {QDHttpRequest::kGet, "scadas/", "scadaState.xml", ServeScadaState},
-    {QDHttpRequest::kGet, "scadas/", "forceVariablesSetup.xml", ServeScadaForceVariablesSetup},
-    {QDHttpRequest::kPut, "scadas/", "forceVariables.xml", ServeScadaForceVariables},
-    {QDHttpRequest::kGet, "reports/", "information.xml", ServeReportInformation},
-    {QDHttpRequest::kGet, "reports/", "reportLayout.xml", ServeReportLayout},
-    {QDHttpRequest::kGet, "reports/", "reportState.xml", ServeReportState},
-    {QDHttpRequest::kGet, "user/", "devices.xml", ServeUserDevices},
-    {QDHttpRequest::kGet, "user/", "deviceInfo.xml", ServeUserDeviceInfo},
-    {QDHttpRequest::kGet, "user/", "varInfo.xml", ServeVariableInfo},
-    {QDHttpRequest::kGet, "user/", "values.xml", ServeValues},
-    {QDHttpRequest::kGet, "user/", "records.xml", ServeRecords},
-    {QDHttpRequest::kPut, "user/", "forceVariables.xml", ServeForceVariables},
+    {kGet, "system/", "status.xml", kAnyUser, ServeSystemStatus},
+    {kGet, "system/", "information.xml", kAnyUserNoted, ServeSystemInformation},
+    {kGet, "system/", "languageStrings.xml", kAnyUser, ServeLanguageStrings},
+    {kGet, "devices/", "devices.xml", kAnyUser, ServeDevices},
+    {kGet, "devices/", "deviceInfo.xml", kAnyUser, ServeDeviceInfo},
+    {kGet, "devices/", "devicesSelectionInfo.xml", kAnyUser, ServeDevicesSelection},
+    {kGet, "devices/", "deviceState.xml", To(kDevice, DeviceIn), ServeDeviceState},
+    {kGet, "devices/", "varsViewer.xml", To(kDevice, DeviceIn, kWebDeviceScreen),
+     ServeVariablesViewer},
+    {kGet, "devices/", "varsSelection.xml", To(kDevice, DeviceIn), ServeVariablesSelection},
+    {kGet, "devices/", "readSetup.xml", To(kDeviceConfig, DeviceIn, kWebSetupRead), ServeReadSetup},
+    {kPut, "devices/", "writeSetup.xml", ToExisting(kDeviceConfig, DeviceIn, kWebSetupWritten),
+     ServeWriteSetup},
+    {kGet, "devices/", "forceVariablesSetup.xml", ToExisting(kDeviceForce, ForcedDeviceIn),
+     ServeForceVariablesSetup},
+    {kPut, "devices/", "forceVariables.xml",
+     ToExisting(kDeviceForce, ForcedDeviceIn, kWebDeviceForcing), ServeForceVariables},
+    {kPut, "values/", "resetValues.xml", kAnyUser, ServeResetValues},
+    {kGet, "devices/", "statusTable.xml", kAnyUser, ServeStatusTable},
+    {kGet, "devices/", "statusTree.xml", kAnyUser, ServeStatusTree},
+    {kGet, "devices/", "eventsTable.xml", kAsksItself, ServeEventsTable},
+    {kGet, "logger/", "table.xml", kAsksItself, ServeLoggerTable},
+    {kGet, "logger/", "graph.xml", kAsksItself, ServeLoggerGraph, kForBrowsers},
+    {kGet, "system/", "eventsActions.xml", Event(L"Actions"), ServeEventsActions},
+    {kGet, "events/", "notified.xml", Event(L"Notified"), ServeNotifiedEvents},
+    {kGet, "events/", "actived.xml", Event(L"Actived"), ServeActiveEvents},
+    {kGet, "events/", "logger.xml", Event(L"Logger"), ServeEventsLog},
+    {kGet, "events/", "table.xml", Event(L"Logger"), ServeEventsLogTable},
+    {kPut, "events/", "acknowledge.xml", Event(L"Acknowledge"), ServeAcknowledge},
+    {kPost, "events/", "acknowledge.xml", Event(L"Acknowledge"), ServeAcknowledge},
+    {kGet, "scadas/", "information.xml", kAnyUser, ServeScadaInformation},
+    {kGet, "scadas/", "scadaLayout.xml", ToExisting(kScreen, ScreenIn, kWebScreen),
+     ServeScadaLayout},
+    {kGet, "scadas/", "scadaState.xml", ToExisting(kScreen, ScreenIn), ServeScadaState},
+    {kGet, "scadas/", "forceVariablesSetup.xml", ToExisting(kForce, ForcingScreenIn),
+     ServeScadaForceVariablesSetup},
+    {kPut, "scadas/", "forceVariables.xml",
+     ToExisting(kForce, ForcingScreenInRunMode, kWebScreenForcing), ServeScadaForceVariables},
+    {kGet, "reports/", "information.xml", kAnyUser, ServeReportInformation},
+    {kGet, "reports/", "reportLayout.xml", ToExisting(kReport, ReportIn, kWebReport),
+     ServeReportLayout},
+    {kGet, "reports/", "reportState.xml", ToExisting(kReport, ReportIn), ServeReportState},
+    {kGet, "user/", "devices.xml", kAnyUser, ServeUserDevices, kForBrowsers},
+    {kGet, "user/", "deviceInfo.xml", kAnyUser, ServeUserDeviceInfo, kForBrowsers},
+    {kGet, "user/", "varInfo.xml", kAnyUser, ServeVariableInfo, kForBrowsers},
+    {kGet, "user/", "values.xml", kAsksItself, ServeValues, kForBrowsers},
+    {kGet, "user/", "records.xml", kAsksItself, ServeRecords, kForBrowsers},
+    {kPut, "user/", "forceVariables.xml",
+     ToExisting(kDeviceForce, ForcedDeviceIn, kWebDeviceForcing), ServeForceVariables},
 };
 
 }  // namespace

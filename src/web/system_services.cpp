@@ -53,30 +53,9 @@ void AppendPictureFile(std::string& out, const char* tag, const wchar_t* path) {
   out.append("</").append(tag).append(">");
 }
 
-// What a request for language texts asks.
-struct WantedStrings {
-  std::wstring language;
-  std::set<uint32_t> ids;  // empty: all
-};
-
-WantedStrings ReadWantedStrings(std::string_view path) {
-  WantedStrings wanted;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "lng=", value)) {
-      wanted.language = ParameterXmlText(value).Text();
-    } else if (IsParameter(parameter, "id=", value) && value.size() > 4) {
-      // As our own answers write them: IDS_00436.
-      wanted.ids.insert(static_cast<uint32_t>(ReadInt(std::string(value.substr(4)).c_str())));
-    }
-  }
-  return wanted;
-}
-
 }  // namespace
 
 bool ServeSystemStatus(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   std::string out = "<systemStatus>";
   AppendFormat(out, "<deviceStatus>%d</deviceStatus>", QDCommSystem::Get().Drivers().Status());
@@ -89,9 +68,6 @@ bool ServeSystemStatus(WebCall& call) {
 }
 
 bool ServeSystemInformation(WebCall& call) {
-  if (!MayAccessNoted(call, QDSecurityManager::kSystem, L"SYSTEM", kWebInformation, nullptr)) {
-    return call.response.End();
-  }
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
 
@@ -116,13 +92,18 @@ bool ServeSystemInformation(WebCall& call) {
 }
 
 bool ServeLanguageStrings(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
-  const WantedStrings wanted = ReadWantedStrings(call.path);
-  if (wanted.language.empty()) return AnswerEmpty(call, 400);
+  const std::wstring language = call.XmlText("lng").Text();
+  if (language.empty()) return AnswerEmpty(call, 400);
+  std::set<uint32_t> wanted;  // empty: all
+  for (const std::string_view id : call.Values("id")) {
+    // As our own answers write them: IDS_00436.
+    if (id.size() > 4)
+      wanted.insert(static_cast<uint32_t>(ReadInt(std::string(id.substr(4)).c_str())));
+  }
 
   QDStringTableFile table;
-  const bool is_name = wanted.language.find_first_of(L"/\\.") == std::wstring::npos;
-  std::wstring path = LanguageTablePath(wanted.language);
+  const bool is_name = language.find_first_of(L"/\\.") == std::wstring::npos;
+  std::wstring path = LanguageTablePath(language);
   FileInfo info;
   if (!is_name || !GetFileInfo(path.c_str(), info)) {
     path = LanguageTablePath(L"en");
@@ -137,11 +118,11 @@ bool ServeLanguageStrings(WebCall& call) {
   call.response.Setup(200, BodyForm(call.request) | QDHttpResponse::kLastModified, &written);
   std::string out(kXmlDeclaration);
   out += "<languageStrings>";
-  AppendElement(out, "languageCode", wanted.language.c_str());
+  AppendElement(out, "languageCode", language.c_str());
   out += "<strings>";
   for (int i = 0; i < table.Size(); ++i) {
     const QDStringTableFile::Entry& entry = table[i];
-    if (!wanted.ids.empty() && !wanted.ids.contains(entry.id)) continue;
+    if (!wanted.empty() && !wanted.contains(entry.id)) continue;
     AppendFormat(out, "<string><id>IDS_%05d</id>", entry.id);
     AppendElement(out, "text", entry.text);
     out += "</string>";

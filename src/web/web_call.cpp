@@ -5,8 +5,10 @@
 #include "driversupport/virtual/driver_virtual.h"
 #include "platform/system/text/text.h"
 #include "platform/system/threads.h"
+#include "support/file_names.h"
 #include "tools/encodings.h"
 #include "tools/xml/xml_document.h"
+#include "tools/xml/xml_text.h"
 #include "user/built_in_users.h"
 #include "user/http_rights.h"
 
@@ -34,6 +36,46 @@ QDWString ParameterText(std::string_view value) {
   QDWString text;
   std::ranges::copy(value, text.GetBuffer(static_cast<int>(value.size())));
   return text;
+}
+
+std::string_view WebCall::Value(std::string_view name, std::string_view missing) const {
+  for (const std::string_view parameter : WebParameters(path)) {
+    IsParameter(parameter, name, missing);
+  }
+  return missing;
+}
+
+QDWString WebCall::Text(std::string_view name) const { return ParameterText(Value(name)); }
+
+QDWString WebCall::XmlText(std::string_view name) const { return ParameterXmlText(Value(name)); }
+
+QDString WebCall::Word(std::string_view name, std::string_view missing) const {
+  return CleanUtf8(Value(name, missing)).c_str();
+}
+
+int WebCall::Number(std::string_view name) const {
+  return ReadInt(std::string(Value(name)).c_str());
+}
+
+QDDateTime WebCall::Time(std::string_view name, bool is_end) const {
+  QDDateTime time;
+  ParseDateTime(QDString(Value(name)), time, is_end);
+  return time;
+}
+
+std::vector<std::string_view> WebCall::Values(std::string_view name) const {
+  std::vector<std::string_view> values;
+  for (const std::string_view parameter : WebParameters(path)) {
+    std::string_view value;
+    if (IsParameter(parameter, name, value)) values.push_back(value);
+  }
+  return values;
+}
+
+std::vector<QDWString> WebCall::Texts(std::string_view name) const {
+  std::vector<QDWString> texts;
+  for (const std::string_view value : Values(name)) texts.push_back(ParameterText(value));
+  return texts;
 }
 
 QDWString ParameterXmlText(std::string_view value) {

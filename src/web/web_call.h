@@ -18,6 +18,8 @@ struct WebCall {
   QDHttpResponse& response;
   // What routing has left of the path: the service's name and its parameters.
   std::string_view path;
+  // What the user has the right to, as the table of routes says.
+  QDWString resource = {};
   // The viewer's own client asks for refusals in a form that its browser does not handle itself.
   bool is_applet = false;
   // Whether the diary notes the request also when the program's own windows ask.
@@ -28,6 +30,19 @@ struct WebCall {
   uint32_t body_length = 0;
   // The same as it came, for the check of the login alone.
   std::string_view unchecked_body = "";
+
+  // The value of the path's parameter of that name, "?begin=01012026?var=Meter1.VI1"; empty without
+  // one. The last of several counts.
+  std::string_view Value(std::string_view name, std::string_view missing = {}) const;
+  QDWString Text(std::string_view name) const;
+  QDWString XmlText(std::string_view name) const;  // with its entities replaced
+  QDString Word(std::string_view name, std::string_view missing) const;
+  int Number(std::string_view name) const;
+  // Of a day alone, on demand its end.
+  QDDateTime Time(std::string_view name, bool is_end = false) const;
+  // Those of all parameters of that name, in their order.
+  std::vector<std::string_view> Values(std::string_view name) const;
+  std::vector<QDWString> Texts(std::string_view name) const;
 };
 
 // Answers a request; true when the connection can carry another one.
@@ -63,11 +78,11 @@ class WebParameters {
   std::string_view path_;
 };
 
-// Whether the parameter has that name, "var=" with its equals sign; `value` is then what follows.
+// Whether the parameter has that name; `value` is then what follows its equals sign.
 inline bool IsParameter(std::string_view parameter, std::string_view name,
                         std::string_view& value) {
-  if (!parameter.starts_with(name)) return false;
-  value = parameter.substr(name.size());
+  if (!parameter.starts_with(name) || !parameter.substr(name.size()).starts_with('=')) return false;
+  value = parameter.substr(name.size() + 1);
   return true;
 }
 // A value as wide text, with or without its XML entities replaced.

@@ -9,7 +9,6 @@
 #include "tools/xml/xml_nodes.h"
 #include "web/configuration/calls.h"
 #include "web/services.h"
-#include "web/wanted_report.h"
 
 namespace {
 
@@ -63,14 +62,14 @@ void WriteStyle(QDProcessHttpGetRequest& request, const XmlDocument& style) {
 }
 
 // A report or screen: its file for an editor, for others what `serve` lays out.
-template <typename Serve>
 bool AnswerLayout(QDProcessHttpGetRequest& request, int resource_type, const wchar_t* extension,
-                  SystemEvent event, Serve serve) {
+                  SystemEvent event, WebService serve) {
   WebCall& call = request.Call();
   const QDWString name = request.Parameter("id");
   if (name.IsEmpty()) return AnswerEmpty(call, 404);
   if (request.Parameter("isEditor") != L"true") {
-    return MayAccessNoted(call, resource_type, name, event, name) ? serve(name)
+    call.resource = name;
+    return MayAccessNoted(call, resource_type, name, event, name) ? serve(call)
                                                                   : call.response.End();
   }
   if (!MayAccess(call, resource_type, name)) return call.response.End();
@@ -121,23 +120,11 @@ bool GetScadaInformation(QDProcessHttpGetRequest& request) {
 }
 
 bool GetReportLayout(QDProcessHttpGetRequest& request) {
-  const WebCall& call = request.Call();
-  const auto serve = [&](const QDWString& name) {
-    const WantedReport wanted(call.path);
-    return QDReportServer::instance->ProcessHttpServiceReportsReportLayout(
-        name, wanted.page, wanted.group_by, wanted.info, wanted.begin, wanted.end, call.request,
-        call.response);
-  };
   return AnswerLayout(request, QDSecurityManager::kReport, ReportKind().extension, kWebReport,
-                      serve);
+                      &ServeReportLayout);
 }
 
 bool GetScadaLayout(QDProcessHttpGetRequest& request) {
-  const WebCall& call = request.Call();
-  const auto serve = [&](const QDWString& name) {
-    return QDScadaServer::instance->ProcessHttpServiceScadasScadaLayout(name, call.request,
-                                                                        call.response);
-  };
   return AnswerLayout(request, QDSecurityManager::kScreen, ScreenKind().extension, kWebScreen,
-                      serve);
+                      &ServeScadaLayout);
 }

@@ -26,16 +26,6 @@ QDProcessHttpGetRequest::QDProcessHttpGetRequest(WebCall& call) : call_(call) {
   answer_.Write(kXmlDeclaration);
 }
 
-std::vector<QDWString> QDProcessHttpGetRequest::Parameters(std::string_view name) const {
-  const std::string beginning = std::string(name) + '=';
-  std::vector<QDWString> values;
-  for (const std::string_view parameter : WebParameters(call_.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, beginning, value)) values.push_back(ParameterText(value));
-  }
-  return values;
-}
-
 QDWString QDProcessHttpGetRequest::Parameter(std::string_view name, const wchar_t* fallback) const {
   const std::vector<QDWString> values = Parameters(name);
   return values.empty() ? QDWString(fallback) : values.front();

@@ -16,7 +16,7 @@ class QDProcessHttpGetRequest {
 
   WebCall& Call() const { return call_; }
   // The values of the parameters of that name, in their order; or that of the first.
-  std::vector<QDWString> Parameters(std::string_view name) const;
+  std::vector<QDWString> Parameters(std::string_view name) const { return call_.Texts(name); }
   QDWString Parameter(std::string_view name, const wchar_t* fallback = L"") const;
 
   // "<tag>"; the closing one is "/tag".

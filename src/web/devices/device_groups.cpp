@@ -83,7 +83,6 @@ void AppendCalculatedVariables(std::string& out) {
 }  // namespace
 
 bool ServeDevices(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
   std::string out = "<devices>";
   if (const XmlNode* groups = configuration->Node(L"DeviceGroups")) {

@@ -21,13 +21,10 @@ constexpr View kViews[] = {{"ANALOG", 340_text, 74, &QDMeridaneSetup::HasAnalogV
 }  // namespace
 
 bool ServeDeviceInfo(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   TypePictures type_pictures;
   std::string view_pictures[std::size(kViews)];  // their ids, once they are named
   std::string out = "<devices>";
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view id;
-    if (!IsParameter(parameter, "id=", id)) continue;
+  for (const std::string_view id : call.Values("id")) {
     const LockedDriver driver(ParameterXmlText(id));
     if (!driver) continue;
     QDString information;

@@ -105,23 +105,23 @@ struct Filter {
   }
 };
 
-Filter ReadFilter(std::string_view path) {
+Filter ReadFilter(const WebCall& call) {
   Filter filter;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "type=", value)) {
-      filter.kinds |= value == "ALL" ? UINT32_MAX : KindOfWord(value);
-    } else if (IsParameter(parameter, "id=", value)) {
-      if (const LockedDriver driver(ParameterXmlText(value)); driver) {
-        filter.visible.emplace_back(driver->Name());
-      }
-    } else if (IsParameter(parameter, "deviceType=", value)) {
-      filter.types.push_back(ParameterXmlText(value));
-    } else if (IsParameter(parameter, "notDeviceType=", value)) {
-      filter.excluded_types.push_back(ParameterXmlText(value));
-    }
+  for (const std::string_view word : call.Values("type")) {
+    filter.kinds |= word == "ALL" ? UINT32_MAX : KindOfWord(word);
   }
   if (filter.kinds == 0) filter.kinds = UINT32_MAX;
+  for (const std::string_view id : call.Values("id")) {
+    if (const LockedDriver driver(ParameterXmlText(id)); driver) {
+      filter.visible.emplace_back(driver->Name());
+    }
+  }
+  for (const std::string_view type : call.Values("deviceType")) {
+    filter.types.push_back(ParameterXmlText(type));
+  }
+  for (const std::string_view type : call.Values("notDeviceType")) {
+    filter.excluded_types.push_back(ParameterXmlText(type));
+  }
   return filter;
 }
 
@@ -320,8 +320,7 @@ class Selection {
 }  // namespace
 
 bool ServeDevicesSelection(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   // Its drivers are let go before the answer is sent.
-  const std::string xml = Selection(ReadFilter(call.path)).Write();
+  const std::string xml = Selection(ReadFilter(call)).Write();
   return AnswerElement(call, xml);
 }

@@ -6,40 +6,29 @@
 
 namespace {
 
-// The device, and what its model is told about the set-up wanted: whole parameters, in order,
-// without those that describe the viewer's screen to us.
-struct WantedSetup {
-  QDWString id;
+// What the device's model is told about the set-up wanted: whole parameters, in order.
+enum LayoutParameters { kWithLayout, kWithoutLayout };
+QDDriverServices::Parameters ParametersOf(const WebCall& call, LayoutParameters layout) {
   QDDriverServices::Parameters parameters;
-};
-
-WantedSetup ReadWantedSetup(std::string_view path, bool has_layout) {
-  WantedSetup wanted;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) {
-      wanted.id = ParameterXmlText(value);
-    } else if (!has_layout || !IsLayoutParameter(parameter)) {
-      wanted.parameters.push_back(ParameterXmlText(parameter));
-    }
+  for (const std::string_view parameter : WebParameters(call.path)) {
+    // Those that describe the viewer's screen are for us.
+    if (parameter.starts_with("id=")) continue;
+    if (layout == kWithoutLayout && IsLayoutParameter(parameter)) continue;
+    parameters.push_back(ParameterXmlText(parameter));
   }
-  return wanted;
+  return parameters;
 }
 
 }  // namespace
 
 bool ServeReadSetup(WebCall& call) {
-  WantedSetup wanted = ReadWantedSetup(call.path, true);
-  if (!MayAccessNoted(call, QDSecurityManager::kDeviceConfig, wanted.id, kWebSetupRead,
-                      wanted.id)) {
-    return call.response.End();
-  }
+  QDDriverServices::Parameters parameters = ParametersOf(call, kWithoutLayout);
   QDString xml;
   {
-    const LockedDriver driver(wanted.id);
+    const LockedDriver driver(call.resource);
     QDDriverLayoutMetrics metrics;
-    if (!driver || !ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
-    if (!QDDriverServices::ProcessHttpDeviceReadSetup(&*driver, wanted.parameters, xml, &metrics)) {
+    if (!driver || !ReadLayoutMetrics(call, metrics)) return AnswerEmpty(call, 400);
+    if (!QDDriverServices::ProcessHttpDeviceReadSetup(&*driver, parameters, xml, &metrics)) {
       return AnswerEmpty(call, 501);
     }
   }
@@ -47,17 +36,12 @@ bool ServeReadSetup(WebCall& call) {
 }
 
 bool ServeWriteSetup(WebCall& call) {
-  WantedSetup wanted = ReadWantedSetup(call.path, false);
-  if (wanted.id.IsEmpty()) return AnswerEmpty(call, 404);
-  if (!MayAccessNoted(call, QDSecurityManager::kDeviceConfig, wanted.id, kWebSetupWritten,
-                      wanted.id)) {
-    return call.response.End();
-  }
-  const LockedDriver driver(wanted.id);
+  QDDriverServices::Parameters parameters = ParametersOf(call, kWithLayout);
+  const LockedDriver driver(call.resource);
   XmlDocument document;
   try {
     if (!driver || !document.Parse(reinterpret_cast<const char*>(call.body)) ||
-        !QDDriverServices::ProcessHttpDeviceWriteSetup(&*driver, wanted.parameters, document)) {
+        !QDDriverServices::ProcessHttpDeviceWriteSetup(&*driver, parameters, document)) {
       return AnswerEmpty(call, 400);
     }
   } catch (const QDMainCfg::Busy&) {

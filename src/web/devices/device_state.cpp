@@ -71,20 +71,12 @@ void AppendState(std::string& out, QDDriver& driver) {
 }  // namespace
 
 bool ServeDeviceState(WebCall& call) {
-  QDWString id;
-  bool wants_all = false;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) id = ParameterXmlText(value);
-    if (IsParameter(parameter, "type=", value)) wants_all = value == "ALL";
-  }
-  if (!MayAccess(call, QDSecurityManager::kDevice, id)) return call.response.End();
-
   std::string out = "<deviceState>";
-  if (const LockedDriver driver(id); driver) {
+  if (const LockedDriver driver(call.resource); driver) {
     AppendState(out, *driver);
     QDString further;
-    if (wants_all && QDDriverServices::ProcessHttpDeviceSupportVarsValues(&*driver, further)) {
+    if (call.Value("type") == "ALL" &&
+        QDDriverServices::ProcessHttpDeviceSupportVarsValues(&*driver, further)) {
       out += further.View();
     }
   }
@@ -93,21 +85,13 @@ bool ServeDeviceState(WebCall& call) {
 }
 
 bool ServeVariablesViewer(WebCall& call) {
-  QDWString id, type;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) id = ParameterXmlText(value);
-    if (IsParameter(parameter, "type=", value)) type = ParameterXmlText(value);
-  }
-  if (!MayAccessNoted(call, QDSecurityManager::kDevice, id, kWebDeviceScreen, id)) {
-    return call.response.End();
-  }
+  QDWString type = call.XmlText("type");
   QDString xml;
   {
-    const LockedDriver driver(id);
+    const LockedDriver driver(call.resource);
     if (!driver) return AnswerEmpty(call, 404);
     QDDriverLayoutMetrics metrics;
-    if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+    if (!ReadLayoutMetrics(call, metrics)) return AnswerEmpty(call, 400);
     if (!QDDriverServices::ProcessHttpDeviceVarsViewer(&*driver, xml, type, &metrics)) {
       return AnswerEmpty(call, 404);
     }
@@ -117,27 +101,18 @@ bool ServeVariablesViewer(WebCall& call) {
 
 bool ServeVariablesSelection(WebCall& call) {
   constexpr uint32_t kAll = kFlagStandard;  // here the word stands for these alone
-  QDWString id, discriminator;
+  QDWString discriminator = call.XmlText("discriminator");
   uint32_t kinds = 0;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) {
-      id = ParameterXmlText(value);
-    } else if (IsParameter(parameter, "type=", value)) {
-      kinds |= value == "ALL" ? kAll : value == "MAXMIN" ? kFlagMaxMin : KindOfWord(value);
-    } else if (IsParameter(parameter, "discriminator=", value)) {
-      discriminator = ParameterXmlText(value);
-      kinds |= kFlagDiscriminable;
-    }
+  if (!call.Values("discriminator").empty()) kinds |= kFlagDiscriminable;
+  for (const std::string_view word : call.Values("type")) {
+    kinds |= word == "ALL" ? kAll : word == "MAXMIN" ? kFlagMaxMin : KindOfWord(word);
   }
-  // The rights check takes all event variables for one device.
-  if (!MayAccess(call, QDSecurityManager::kDevice, id)) return call.response.End();
   if (kinds == 0) return AnswerEmpty(call, 404);
   QDDriverLayoutMetrics metrics;
-  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+  if (!ReadLayoutMetrics(call, metrics)) return AnswerEmpty(call, 400);
   QDString xml;
   {
-    const LockedDriver driver(id);
+    const LockedDriver driver(call.resource);
     if (!driver || !(driver->Flags() & kinds) ||
         !QDDriverServices::ProcessHttpDeviceVarsSelection(&*driver, xml, kinds, discriminator,
                                                           &metrics)) {

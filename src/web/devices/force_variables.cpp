@@ -12,11 +12,6 @@
 
 namespace {
 
-bool Exists(const QDWString& device) {
-  const LockedDriver driver(device);
-  return static_cast<bool>(driver);
-}
-
 bool IsVariableOf(const QDWString& variable, const QDWString& device) {
   const LockedDriver driver(DeviceOfVariable(variable)), wanted(device);
   return driver && wanted && &*driver == &*wanted;
@@ -29,19 +24,11 @@ const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& doc
 
 }  // namespace
 
-WantedForcing::WantedForcing(std::string_view path) {
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "id=", value)) id = ParameterText(value);
-    if (IsParameter(parameter, "var=", value)) variables.push_back(ParameterText(value));
-  }
-}
-
-bool AnswerForcingForm(WebCall& call, const WantedForcing& wanted, bool is_device) {
+bool AnswerForcingForm(WebCall& call, const std::vector<QDWString>& variables, bool is_device) {
   QDDriverLayoutMetrics metrics;
-  if (!ReadLayoutMetrics(call.path, metrics)) return AnswerEmpty(call, 400);
+  if (!ReadLayoutMetrics(call, metrics)) return AnswerEmpty(call, 400);
   QDString xml;
-  QDXmlCreatorForceVariablesSetup().CreateXml(xml, wanted.id, wanted.variables, metrics, is_device);
+  QDXmlCreatorForceVariablesSetup().CreateXml(xml, call.resource, variables, metrics, is_device);
   return AnswerDocument(call, xml.View());
 }
 
@@ -66,30 +53,21 @@ bool ForceVariables(const char* body, const std::function<bool(const QDWString& 
 }
 
 bool ServeForceVariables(WebCall& call) {
-  const QDWString id = WantedForcing(call.path).id;
-  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
-  if (!MayAccessNoted(call, QDSecurityManager::kDeviceForce, id, kWebDeviceForcing, id)) {
-    return call.response.End();
-  }
-  const bool is_sound =
-      ForceVariables(reinterpret_cast<const char*>(call.body),
-                     [&id](const QDWString& name) { return DeviceOfVariable(name) == id; });
+  const bool is_sound = ForceVariables(
+      reinterpret_cast<const char*>(call.body),
+      [&call](const QDWString& name) { return DeviceOfVariable(name) == call.resource; });
   return AnswerEmpty(call, is_sound ? 204 : 400);
 }
 
 bool ServeForceVariablesSetup(WebCall& call) {
-  WantedForcing wanted(call.path);
-  const QDWString& id = wanted.id;
-  if (id.IsEmpty() || !Exists(id)) return AnswerEmpty(call, 404);
-  if (!MayAccess(call, QDSecurityManager::kDeviceForce, id)) return call.response.End();
+  std::vector<QDWString> variables = call.Texts("var");
   // The form shows present values: only of the device that the right is for.
-  std::erase_if(wanted.variables, [&](const QDWString& name) { return !IsVariableOf(name, id); });
-  return AnswerForcingForm(call, wanted, true);
+  std::erase_if(variables,
+                [&](const QDWString& name) { return !IsVariableOf(name, call.resource); });
+  return AnswerForcingForm(call, variables, true);
 }
 
 bool ServeResetValues(WebCall& call) {
-  // Which rights are needed, only the body tells.
-  if (!MayAccessSystem(call)) return call.response.End();
   XmlDocument document;
   const XmlNode* root =
       ParseBody(reinterpret_cast<const char*>(call.body), L"resetValues", document);
@@ -100,6 +78,7 @@ bool ServeResetValues(WebCall& call) {
     variables.push_back(id->Value());
     devices.push_back(DeviceOfVariable(variables.back()));
   }
+  // Which further rights are needed, only the body tells.
   if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
   for (const QDWString& name : variables) {
     QDDriverVariable variable(name);

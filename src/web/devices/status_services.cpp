@@ -4,26 +4,21 @@
 #include "web/services.h"
 
 bool ServeStatusTable(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   QDXmlCreatorTableDeviceStatus table;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "device=", value)) table.AddDevice(ParameterText(value));
-  }
-  table.Setup(ReadPartsWanted(call.path, "TABLEINFO", kWithoutToolbar));
+  for (const QDWString& device : call.Texts("device")) table.AddDevice(device);
+  table.Setup(ReadPartsWanted(call, "TABLEINFO", kWithoutToolbar));
   table.CreateXmlCode(call.request, call.response);
   return call.response.End();
 }
 
 bool ServeStatusTree(WebCall& call) {
-  if (!MayAccessSystem(call)) return call.response.End();
   QDXmlCreatorDeviceStatusTree tree;
   uint32_t type = QDXmlCreatorDeviceStatusTree::kByConnection;
-  for (const std::string_view parameter : WebParameters(call.path)) {
-    if (parameter == "type=BYCONNECTION") type = QDXmlCreatorDeviceStatusTree::kByConnection;
-    if (parameter == "type=BYDRIVER") type = QDXmlCreatorDeviceStatusTree::kByDriver;
+  for (const std::string_view word : call.Values("type")) {
+    if (word == "BYCONNECTION") type = QDXmlCreatorDeviceStatusTree::kByConnection;
+    if (word == "BYDRIVER") type = QDXmlCreatorDeviceStatusTree::kByDriver;
   }
-  tree.Setup(ReadPartsWanted(call.path, "TREEINFO", kWithoutToolbar), type);
+  tree.Setup(ReadPartsWanted(call, "TREEINFO", kWithoutToolbar), type);
   tree.CreateXmlCode(call.request, call.response);
   return call.response.End();
 }

@@ -12,42 +12,16 @@ namespace {
 
 constexpr wchar_t kDiary[] = L"R$SYS.TEVE";
 
-// What a request for a table or a graph asks.
-struct WantedHistory {
-  // Tables take "device=" for a variable too, as the buttons of those of movements name it. In the
-  // table of device events any name stands for the device's events.
-  enum Names { kGraphVariables, kTableVariables, kEventSources };
-  WantedHistory(std::string_view path, Names names);
-
+// Tables take "device=" for a variable too, as the buttons of those of movements name it.
+std::vector<QDWString> TableVariables(const WebCall& call) {
   std::vector<QDWString> variables;
-  QDDateTime begin, end;
-  int period = RowPeriod::kAutomatic;
-  QDString group_by = "WEEK";
-  QDString contract = "ALL", tariff = "ALL";
-};
-
-WantedHistory::WantedHistory(std::string_view path, Names names) {
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "var=", value) ||
-        (names != kGraphVariables && IsParameter(parameter, "device=", value))) {
-      const QDWString name = ParameterText(value);
-      variables.push_back(names == kEventSources ? EventsVariable(name) : name);
-    } else if (IsParameter(parameter, "begin=", value)) {
-      ParseDateTime(QDString(value), begin, false);
-    } else if (IsParameter(parameter, "end=", value)) {
-      ParseDateTime(QDString(value), end, false);
-    } else if (IsParameter(parameter, "period=", value)) {
-      // "FILE" reads as 0, like every word.
-      period = value == "AUTO" ? RowPeriod::kAutomatic : ReadInt(std::string(value).c_str());
-    } else if (IsParameter(parameter, "groupBy=", value)) {
-      group_by = CleanUtf8(value).c_str();
-    } else if (IsParameter(parameter, "contract=", value)) {
-      contract = CleanUtf8(value).c_str();
-    } else if (IsParameter(parameter, "tariff=", value)) {
-      tariff = CleanUtf8(value).c_str();
+  for (const std::string_view parameter : WebParameters(call.path)) {
+    std::string_view name;
+    if (IsParameter(parameter, "var", name) || IsParameter(parameter, "device", name)) {
+      variables.push_back(ParameterText(name));
     }
   }
+  return variables;
 }
 
 // The right to each variable's device. With `notes_diary`, the diary tells who asked to read it.
@@ -67,12 +41,22 @@ bool MayRead(WebCall& call, const std::vector<QDWString>& variables, bool notes_
   return true;
 }
 
-bool AnswerTable(WebCall& call, QDXmlCreatorTable&& creator, const WantedHistory& wanted) {
-  for (const QDWString& variable : wanted.variables) creator.AddVariable(variable);
-  creator.Setup(wanted.begin, wanted.end, wanted.period,
-                ReadPartsWanted(call.path, "TABLEINFO", kWithToolbar), wanted.group_by);
+// Of tables and graphs alike.
+template <typename Creator>
+void Setup(Creator& creator, const WebCall& call, const char* info_word) {
+  // "FILE" reads as 0, like every word.
+  const int period =
+      call.Value("period", "AUTO") == "AUTO" ? RowPeriod::kAutomatic : call.Number("period");
+  creator.Setup(call.Time("begin"), call.Time("end"), period,
+                ReadPartsWanted(call, info_word, kWithToolbar), call.Word("groupBy", "WEEK"));
+}
+
+bool AnswerTable(WebCall& call, QDXmlCreatorTable&& creator,
+                 const std::vector<QDWString>& variables) {
+  for (const QDWString& variable : variables) creator.AddVariable(variable);
+  Setup(creator, call, "TABLEINFO");
   if (auto* closures = dynamic_cast<QDXmlTableKVT*>(creator.XmlTable())) {
-    closures->SetContractTariff(wanted.contract, wanted.tariff);
+    closures->SetContractTariff(call.Word("contract", "ALL"), call.Word("tariff", "ALL"));
   }
   if (!creator.CreateXmlCode(call.request, call.response)) return AnswerEmpty(call, 404);
   return call.response.End();
@@ -81,25 +65,25 @@ bool AnswerTable(WebCall& call, QDXmlCreatorTable&& creator, const WantedHistory
 }  // namespace
 
 bool ServeLoggerTable(WebCall& call) {
-  const WantedHistory wanted(call.path, WantedHistory::kTableVariables);
-  if (!MayRead(call, wanted.variables, true)) return call.response.End();
-  return AnswerTable(call, QDXmlCreatorTable(), wanted);
+  const std::vector<QDWString> variables = TableVariables(call);
+  if (!MayRead(call, variables, true)) return call.response.End();
+  return AnswerTable(call, QDXmlCreatorTable(), variables);
 }
 
 bool ServeLoggerGraph(WebCall& call) {
-  const WantedHistory wanted(call.path, WantedHistory::kGraphVariables);
-  call.is_applet = false;
-  if (!MayRead(call, wanted.variables, false)) return call.response.End();
+  const std::vector<QDWString> variables = call.Texts("var");
+  if (!MayRead(call, variables, false)) return call.response.End();
   QDXmlCreatorGraph creator;
-  creator.Setup(wanted.begin, wanted.end, wanted.period,
-                ReadPartsWanted(call.path, "GRAPHINFO", kWithToolbar), wanted.group_by);
-  for (const QDWString& variable : wanted.variables) creator.AddVariable(variable);
+  Setup(creator, call, "GRAPHINFO");
+  for (const QDWString& variable : variables) creator.AddVariable(variable);
   if (!creator.CreateXmlCode(call.request, call.response)) return AnswerEmpty(call, 404);
   return call.response.End();
 }
 
 bool ServeEventsTable(WebCall& call) {
-  const WantedHistory wanted(call.path, WantedHistory::kEventSources);
-  if (!MayRead(call, wanted.variables, false)) return call.response.End();
-  return AnswerTable(call, QDXmlCreatorTableEVE(), wanted);
+  std::vector<QDWString> variables = TableVariables(call);
+  // Any name stands for the device's events.
+  for (QDWString& variable : variables) variable = EventsVariable(variable);
+  if (!MayRead(call, variables, false)) return call.response.End();
+  return AnswerTable(call, QDXmlCreatorTableEVE(), variables);
 }

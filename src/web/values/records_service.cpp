@@ -1,7 +1,6 @@
 #include "documentsupport/document.h"
 #include "documentsupport/row_period.h"
 #include "driversupport/variable_names.h"
-#include "support/file_names.h"
 #include "web/services.h"
 #include "web/values/record_xml.h"
 
@@ -13,7 +12,7 @@ enum : int { kAsStored = 0, kAutomatic = -1, kWhole = -2 };
 struct WantedRecords {
   QDLoggerInfo variables;
   QDDateTime begin, end;
-  int period = kAutomatic;
+  int period;
 };
 
 int ReadPeriod(std::string_view text) {
@@ -23,20 +22,10 @@ int ReadPeriod(std::string_view text) {
   return ReadInt(std::string(text).c_str());
 }
 
-WantedRecords ReadWantedRecords(std::string_view path) {
-  WantedRecords wanted;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view value;
-    if (IsParameter(parameter, "var=", value)) {
-      wanted.variables.AddVariable(ParameterText(value));
-    } else if (IsParameter(parameter, "begin=", value)) {
-      ParseDateTime(std::string(value).c_str(), wanted.begin, false);
-    } else if (IsParameter(parameter, "end=", value)) {
-      ParseDateTime(std::string(value).c_str(), wanted.end, false);
-    } else if (IsParameter(parameter, "period=", value)) {
-      wanted.period = ReadPeriod(value);
-    }
-  }
+WantedRecords ReadWantedRecords(const WebCall& call) {
+  WantedRecords wanted{
+      {}, call.Time("begin"), call.Time("end"), ReadPeriod(call.Value("period", "AUTO"))};
+  for (const QDWString& name : call.Texts("var")) wanted.variables.AddVariable(name);
   return wanted;
 }
 
@@ -59,8 +48,7 @@ QDDateTimeSpan PeriodOf(const WantedRecords& wanted, const QDDateTimeSpan& store
 }  // namespace
 
 bool ServeRecords(WebCall& call) {
-  WantedRecords wanted = ReadWantedRecords(call.path);
-  call.is_applet = false;
+  WantedRecords wanted = ReadWantedRecords(call);
   if (!MayAccessAll(call, QDSecurityManager::kDevice, DevicesOf(wanted.variables))) {
     return call.response.End();
   }

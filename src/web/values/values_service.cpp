@@ -92,7 +92,6 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
 
 bool ServeValues(WebCall& call) {
   const WantedVariables wanted(call.path);
-  call.is_applet = false;
   // Finding the devices for their rights costs as much as reading them.
   if (QDSecurityManagerEnabled() &&
       !MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {

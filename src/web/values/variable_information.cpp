@@ -26,16 +26,6 @@ constexpr FlagElement kRawFlags[] = {
     {kFlagMovements, "hasTMOV"},        {kFlagClosures, "hasTKVT"},
     {kFlagExtendedWaveform, "hasGXFO"}, {kFlagExtendedEvents, "hasTHXEVQ"}};
 
-// For another installation, in place of people: "mode=raw"; the last one counts.
-bool WantsRaw(std::string_view path) {
-  bool is_raw = false;
-  for (const std::string_view parameter : WebParameters(path)) {
-    std::string_view mode;
-    if (IsParameter(parameter, "mode=", mode)) is_raw = mode == "raw";
-  }
-  return is_raw;
-}
-
 void AppendInformation(std::string& out, const wchar_t* name, const tagSVariableInfo& info,
                        bool is_raw) {
   out += "<var>";
@@ -63,8 +53,6 @@ void AppendInformation(std::string& out, const wchar_t* name, const tagSVariable
 }  // namespace
 
 bool ServeUserDevices(WebCall& call) {
-  call.is_applet = false;
-  if (!MayAccessSystem(call)) return call.response.End();
   std::string out = "<devices>";
   for (const QDDriver* driver : QDCommSystem::Get().Drivers()) {
     AppendElement(out, "id", driver->Name());
@@ -74,8 +62,6 @@ bool ServeUserDevices(WebCall& call) {
 }
 
 bool ServeUserDeviceInfo(WebCall& call) {
-  call.is_applet = false;
-  if (!MayAccessSystem(call)) return call.response.End();
   std::string out = "<devices>";
   const WantedVariables wanted(call.path);
   for (const wchar_t* const name : wanted.devices) {
@@ -98,10 +84,9 @@ bool ServeUserDeviceInfo(WebCall& call) {
 }
 
 bool ServeVariableInfo(WebCall& call) {
-  call.is_applet = false;
-  if (!MayAccessSystem(call)) return call.response.End();
   const WantedVariables wanted(call.path);
-  const bool is_raw = WantsRaw(call.path);
+  // For another installation, in place of people.
+  const bool is_raw = call.Value("mode") == "raw";
   std::string out = "<varInfo>";
   for (const wchar_t* const device : wanted.devices) {
     const LockedDriver driver(device);

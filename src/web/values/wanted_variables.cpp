@@ -10,9 +10,9 @@ WantedVariables::WantedVariables(std::string_view path) {
   names_.reserve(path.size());
   for (const std::string_view parameter : WebParameters(path)) {
     std::string_view value;
-    if (IsParameter(parameter, "id=", value)) {
+    if (IsParameter(parameter, "id", value)) {
       devices.push_back(Keep(value));
-    } else if (IsParameter(parameter, "var=", value)) {
+    } else if (IsParameter(parameter, "var", value)) {
       variables.push_back(Keep(value));
     } else if (parameter == "onlyKnown=true") {
       only_known = true;
