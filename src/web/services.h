@@ -2,7 +2,8 @@
 
 #include "web/web_call.h"
 
-// The services that the table of routes names. Each checks the user's right before it writes.
+// The services that the table of routes names, with the right that routing asks before it calls
+// them.
 
 bool ServeStaticFile(WebCall& call);
 
