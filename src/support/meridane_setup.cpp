@@ -17,10 +17,24 @@ QDMeridaneGuids* guids_instance = nullptr;
 
 constexpr int kMostPasswordBytes = 511;
 
+bool HasSameSeasons(const REG_TZI_FORMAT& a, const REG_TZI_FORMAT& b) {
+  const auto is_northern = [](const REG_TZI_FORMAT& rules) {
+    return rules.DaylightDate.wMonth < rules.StandardDate.wMonth;
+  };
+  return a.Bias == b.Bias && a.DaylightBias == b.DaylightBias && is_northern(a) == is_northern(b);
+}
+
 // The computer's zone, or a listed one with the same time, as the zone files name it.
 QDWString FindOlsonTimeZone() {
   if (const TimeZoneKey* zone = ListedLocalZone()) return zone->olson.c_str();
-  return Utf8ToWide(TimeZone::Local().Name()).c_str();
+  const TimeZone& local = TimeZone::Local();
+  if (local.Name().empty() && local.Rules().DaylightBias != 0) {
+    // "CET-1CEST" has the hours of a zone, but not its dates of change: those are some weeks off.
+    for (const TimeZoneKey& zone : TimeZoneKeys()) {
+      if (HasSameSeasons(zone.tzi, local.Rules())) return zone.olson.c_str();
+    }
+  }
+  return Utf8ToWide(local.Name()).c_str();
 }
 
 QDString Utf8Value(const XmlNode& node, const wchar_t* path) {

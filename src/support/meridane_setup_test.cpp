@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "platform/system/time/time.h"
 #include "support/driver_types.h"
 #include "testing/temporary_root.h"
 #include "tools/base64.h"
@@ -31,6 +32,18 @@ TEST_F(MeridaneSetup, KeepsTheRunModeOverARestart) {
   setup.SetVersion(1);
   setup.ReadRuntime();
   EXPECT_TRUE(setup.Runtime());
+}
+
+// A browser knows zones by their names alone.
+TEST_F(MeridaneSetup, NamesAZoneForAComputerThatHasARuleInstead) {
+  for (const auto& [rule, zone] : {std::pair{"CET-1CEST", L"Europe/Belgrade"},
+                                   {"CET-1CEST,M3.5.0,M10.5.0/3", L"Europe/Belgrade"},
+                                   {"AEST-10AEDT,M9.2.0,M4.2.0", L"Australia/Sydney"},
+                                   {"UTC0", L""}}) {
+    ASSERT_TRUE(SetLocalTimeZone(rule));
+    EXPECT_STREQ(QDMeridaneSetup().OlsonTimeZone(), zone) << rule;
+  }
+  SetLocalTimeZone("UTC");
 }
 
 TEST_F(MeridaneSetup, GivesTheMailPasswordBackAfterARestart) {
