@@ -58,8 +58,9 @@ int main() {
                {"slow bodies", Strangers::kSlowBodies, 240, 0.1},
                {"slow readers", Strangers::kSlowReaders, 16, 3},
                {"slow readers", Strangers::kSlowReaders, 240, 3},
-               {"tireless", Strangers::kTireless, 240, 3},
-               {"silent", Strangers::kSilent, 500, 0.1}};
+               {"silent", Strangers::kSilent, 500, 0.1},
+               // The last: its refusals hold workers for a moment longer.
+               {"tireless", Strangers::kTireless, 240, 3}};
   for (const auto& c : cases) {
     const double mine = ViewersWait(ours.Port(), c.kind, c.count);
     std::printf("%3d %-12s %6.3f s (at most %g), lighttpd %6.3f s\n", c.count, c.name, mine, c.goal,
