@@ -56,13 +56,12 @@ constexpr Block kBlocks[] = {
 };
 
 constexpr Spectrum kSpectra[] = {{L"ARMA*", L"ARM#A*", 31}};
-constexpr UnitGroup kUnits[] = {
-    USUAL_UNITS,
-    kCurrentUnits,
-    {L"ARM", false, 0,
-     L"ARM2A* ARM3A* ARM4A* ARM5A* ARM6A* ARM7A* ARM8A* ARM9A* ARM10A* ARM11A* ARM12A* ARM13A* "
-     L"ARM14A* ARM15A*"},
-};
+constexpr auto kUnits = Joined(
+    kUsualUnits,
+    {kCurrentUnits,
+     {L"ARM", false, 0,
+      L"ARM2A* ARM3A* ARM4A* ARM5A* ARM6A* ARM7A* ARM8A* ARM9A* ARM10A* ARM11A* ARM12A* ARM13A* "
+      L"ARM14A* ARM15A*"}});
 
 constexpr DeviceModel kDevice = {
     .type = driver_type::kEskel,

@@ -72,14 +72,11 @@ constexpr Block kBlocks[] = {
 };
 
 constexpr Spectrum kSpectra[] = {{L"ARMA*", L"ARM#A*", 15}};
-constexpr UnitGroup kUnits[] = {
-    USUAL_UNITS,
-    kCurrentUnits,
-    {L"AI1", false, 0, L"AI$1"},
-    {L"AI2", false, 0, L"AI$2"},
-    {L"AI3", false, 0, L"AI$3"},
-    {L"ARM", false, 0, L"ARM+A*"},
-};
+constexpr auto kUnits = Joined(kUsualUnits, {kCurrentUnits,
+                                             {L"AI1", false, 0, L"AI$1"},
+                                             {L"AI2", false, 0, L"AI$2"},
+                                             {L"AI3", false, 0, L"AI$3"},
+                                             {L"ARM", false, 0, L"ARM+A*"}});
 
 constexpr DeviceModel kDevice = {
     .type = driver_type::kFalko,

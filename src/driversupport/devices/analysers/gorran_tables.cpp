@@ -42,7 +42,7 @@ constexpr Block kBlocks[] = {
 };
 
 constexpr int kAllRates[] = {1200, 2400, 4800, 9600, 19200, 38400};
-constexpr UnitGroup kUnits[] = {USUAL_UNITS, kCurrentUnits};
+constexpr auto kUnits = Joined(kUsualUnits, {kCurrentUnits});
 
 constexpr DeviceModel kDevice = {
     .type = driver_type::kGorran,
@@ -55,7 +55,7 @@ constexpr DeviceModel kDevice = {
     .file_tag = "DrvGorran",
     .header = kUsualHeader,
     .counters = kCounters,
-    .computed = std::span(kComputed, 1),
+    .computed = std::span(kComputed).first(1),
     .units = kUnits,
 };
 constexpr uint32_t kCodes[] = {306};
@@ -64,7 +64,8 @@ constexpr AnalyserModel kModel = {.device = kDevice,
                                   .demands = std::span(kDemands, 1),
                                   .phases = 1,
                                   .demand_at = 26,
-                                  .works_out_powers = false,
+                                  .sums_phases = false,
+                                  .apparent_from_voltage = false,
                                   .shows_fixed_window = false,
                                   .chooses_window = false};
 

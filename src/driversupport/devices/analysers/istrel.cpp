@@ -2,7 +2,6 @@
 
 #include "driversupport/devices/analysers/istrel_tables.h"
 #include "driversupport/history/std_file.h"
-#include "support/driver_types.h"
 
 using namespace analyser;
 
@@ -14,17 +13,13 @@ constexpr int kDisplay = 1104, kDistortion = 1105;
 }  // namespace
 
 QDDriverDeviceIstrel::QDDriverDeviceIstrel(int variant)
-    : QDAnalyserDevice(IstrelTables()), morquel_(variant == kMorquel) {
-  works_out_apparent_power_ = !morquel_;
+    : QDAnalyserDevice(variant == kMorquel ? MorquelTables() : IstrelTables()),
+      morquel_(variant == kMorquel) {
   const int degrees = RegisterUnitsText(L"\u00B0C");
   for (const wchar_t* name : {L"AII1", L"AIMX1", L"AIMN1"}) {
     Variable(name)->SetMeasureUnits(degrees);
     if (!morquel_) Variable(name)->Disable();
   }
-}
-
-const wchar_t* QDDriverDeviceIstrel::Class() const {
-  return morquel_ ? driver_type::kMorquel : driver_type::kIstrel;
 }
 
 bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation& options) {
@@ -38,11 +33,6 @@ bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation&
   EnableVariables(L"ARM#A* ARM#V* ARMA* ARMV*", options.Option(kHarmonicsOption));
   TakeHarmonics(options.Option(kHarmonicsOption) ? 15 : 0);
   return true;
-}
-
-int QDDriverDeviceIstrel::BlockCount(int block) const {
-  const bool outputs = Model().blocks[block].function == 1;
-  return outputs && !morquel_ ? 5 : QDAnalyserDevice::BlockCount(block);
 }
 
 void QDDriverDeviceIstrel::DecodeMore(int block, const ModbusStation& reply) {

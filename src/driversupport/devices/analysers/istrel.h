@@ -18,8 +18,6 @@ class QDDriverDeviceIstrel : public QDAnalyserDevice {
   enum Variant { kIstrel = 0, kMorquel = 1 };
   explicit QDDriverDeviceIstrel(int variant = kIstrel);
 
-  const wchar_t* Class() const override;
-
   // From any thread but the polling one: they wait behind a progress dialog. False when the
   // instrument did not answer, or the user gave up; a record may then be filled in part.
   bool GetDeviceCfg(CDeviceCfg& cfg);
@@ -29,7 +27,6 @@ class QDDriverDeviceIstrel : public QDAnalyserDevice {
   bool TakeOptions(QDDriverConnection& connection, const ModbusStation& options) override;
   bool KnowsDemandByPhase() const override { return true; }
   bool CanSlide() const override { return true; }
-  int BlockCount(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   void AddHeader(StdFileTemplate& header) const override;
 

@@ -96,69 +96,82 @@ constexpr Field kVoltageHarmonics[] = {
 constexpr Block VoltageHarmonicsBlock(int phase) {
   return HarmonicsBlock(686 + 30 * phase, kVoltageFundamentals[phase], kVoltageHarmonics[phase]);
 }
-constexpr Block kBlocks[] = {
-    PhasesBlock(kInstant, kTotals),
-    NetworkBlock(kInstant, 34, kApparent),
-    PhasesBlock(kMaximum, kTotals),
-    NetworkBlock(kMaximum, 34, kApparent),
-    PhasesBlock(kMinimum, kTotals),
-    NetworkBlock(kMinimum, 34, kApparent),
-    SetBlock(kInstant, kIstrelPhasePowersAt, 22, {kTemperature}, {kMoreEnergies}),
-    SetBlock(kMaximum, kIstrelPhasePowersAt, 12, {kTemperature}),
-    SetBlock(kMinimum, kIstrelPhasePowersAt, 12, {kTemperature}),
-    CurrentHarmonicsBlock(0),
-    CurrentHarmonicsBlock(1),
-    CurrentHarmonicsBlock(2),
-    VoltageHarmonicsBlock(0),
-    VoltageHarmonicsBlock(1),
-    VoltageHarmonicsBlock(2),
-    OutputsBlock(),
-};
+constexpr auto Blocks(int coils) {
+  return std::to_array<Block>({
+      PhasesBlock(kInstant, kTotals),
+      NetworkBlock(kInstant, 34, kApparent),
+      PhasesBlock(kMaximum, kTotals),
+      NetworkBlock(kMaximum, 34, kApparent),
+      PhasesBlock(kMinimum, kTotals),
+      NetworkBlock(kMinimum, 34, kApparent),
+      SetBlock(kInstant, kIstrelPhasePowersAt, 22, {kTemperature}, {kMoreEnergies}),
+      SetBlock(kMaximum, kIstrelPhasePowersAt, 12, {kTemperature}),
+      SetBlock(kMinimum, kIstrelPhasePowersAt, 12, {kTemperature}),
+      CurrentHarmonicsBlock(0),
+      CurrentHarmonicsBlock(1),
+      CurrentHarmonicsBlock(2),
+      VoltageHarmonicsBlock(0),
+      VoltageHarmonicsBlock(1),
+      VoltageHarmonicsBlock(2),
+      OutputsBlock(L"", coils),
+  });
+}
+constexpr auto kIstrelBlocks = Blocks(5), kMorquelBlocks = Blocks(8);
 
 // --- History and units ------------------------------------------------------------------------
 
 constexpr Counter kAllCounters[] = {WattHours(L"AE CE IE VAE"),
                                     WattHours(L"NAE NCE NIE NVAE", 99'999.999)};
-constexpr Computed kAllComputed[] = {
-    APPARENT_POWERS(L"VA$", L"AP$"), APPARENT_POWERS(L"NVA$", L"NAP$"),
-    SUM_OF_PHASES(L"AP$"),           SUM_OF_PHASES(L"CP$"),
-    SUM_OF_PHASES(L"IP$"),           SUM_OF_PHASES(L"NAP$"),
-    SUM_OF_PHASES(L"NCP$"),          SUM_OF_PHASES(L"NIP$"),
-};
+constexpr auto kAllComputed =
+    Joined(kComputed, {{L"NVA$#", Rule::kApparent, {L"V$#", L"A$#", L"NAP$#"}},
+                       {L"NAP$", Rule::kSum, {L"NAP$#"}},
+                       {L"NCP$", Rule::kSum, {L"NCP$#"}},
+                       {L"NIP$", Rule::kSum, {L"NIP$#"}}});
 constexpr Spectrum kSpectra[] = {{L"ARMA*", L"ARM#A*", 15}, {L"ARMV*", L"ARM#V*", 15}};
-constexpr UnitGroup kUnits[] = {
-    USUAL_UNITS,
-    kCurrentUnits,
-    {L"AI1", false, 1, L"AI$1"},
-    {L"VAE", true, 1, L"VAE NVAE"},
-    {L"ARM", false, 1, L"ARM+A* ARM+V*"},
-};
+constexpr auto kUnits = Joined(kUsualUnits, {kCurrentUnits,
+                                             {L"AI1", false, 1, L"AI$1"},
+                                             {L"VAE", true, 1, L"VAE NVAE"},
+                                             {L"ARM", false, 1, L"ARM+A* ARM+V*"}});
 
-constexpr DeviceModel kDevice = {
-    .type = driver_type::kIstrel,
-    .flags = 0xFF,
-    .rates = kRates,
-    .variables = kVariables,
-    .blocks = kBlocks,
-    .resets = kResets,
-    .outputs = kOutputs,
-    .file_tag = "DrvIstra",
-    .header = kUsualHeader,
-    .counters = kAllCounters,
-    .computed = kAllComputed,
-    .units = kUnits,
-    .spectra = kSpectra,
-};
+constexpr DeviceModel Device(const wchar_t* type, std::span<const Block> blocks) {
+  return {.type = type,
+          .flags = 0xFF,
+          .rates = kRates,
+          .variables = kVariables,
+          .blocks = blocks,
+          .resets = kResets,
+          .outputs = kOutputs,
+          .file_tag = "DrvIstra",
+          .header = kUsualHeader,
+          .counters = kAllCounters,
+          .computed = kAllComputed,
+          .units = kUnits,
+          .spectra = kSpectra};
+}
+constexpr DeviceModel kIstrel = Device(driver_type::kIstrel, kIstrelBlocks),
+                      kMorquel = Device(driver_type::kMorquel, kMorquelBlocks);
+
+// Either is identified to its end before it is refused as the other.
 constexpr uint32_t kCodes[] = {kIstrelCode, kMorquelCode};
-constexpr AnalyserModel kModel = {.device = kDevice,
-                                  .divisor = 10'000'000,
-                                  .codes = kCodes,
-                                  .demands = kDemands,
-                                  .demand_is_option = false};
+constexpr AnalyserModel Analyser(const DeviceModel& device, bool apparent_from_voltage) {
+  return {.device = device,
+          .divisor = 10'000'000,
+          .codes = kCodes,
+          .demands = kDemands,
+          .apparent_from_voltage = apparent_from_voltage,
+          .demand_is_option = false};
+}
+constexpr AnalyserModel kIstrelModel = Analyser(kIstrel, true),
+                        kMorquelModel = Analyser(kMorquel, false);
 
 }  // namespace
 
 const AnalyserTables& IstrelTables() {
-  static const AnalyserTables tables(kModel);
+  static const AnalyserTables tables(kIstrelModel);
+  return tables;
+}
+
+const AnalyserTables& MorquelTables() {
+  static const AnalyserTables tables(kMorquelModel);
   return tables;
 }

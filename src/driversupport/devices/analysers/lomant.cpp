@@ -8,14 +8,19 @@ using Cfg = QDDriverDeviceLomant::CDeviceCfg;
 
 constexpr int kNoReading = 1000;  // in place of an alarm's value or date
 
-// The variables of an alarm.
+// The variables of an alarm: its value, state and relay; or the steps' states, whether they are
+// shut, and the relay.
 struct VariableRun {
   int first, count;
 };
-constexpr VariableRun VariablesOf(int alarm) {
+VariableRun VariablesOf(int alarm) {
   constexpr int kOfMeasured = 3, kOfSteps = 2 * kLomantSteps + 1;
-  if (alarm < kLomantMeasuredAlarms) return {kLomantAlarmValue + alarm * kOfMeasured, kOfMeasured};
-  return {kLomantStepAlarm + (alarm - kLomantMeasuredAlarms) * kOfSteps, kOfSteps};
+  const ModelTables& tables = LomantTables();
+  if (alarm < kLomantMeasuredAlarms) {
+    return {tables.Place(L"ALARM_TEMP_VALUE") + alarm * kOfMeasured, kOfMeasured};
+  }
+  const bool leakage = alarm == kLomantMeasuredAlarms;
+  return {tables.Place(leakage ? L"ALARM_LEAKAGE_C1_OUT" : L"ALARM_LOSTIC_C1_OUT"), kOfSteps};
 }
 
 // --- The clock --------------------------------------------------------------------------------
@@ -154,7 +159,7 @@ QDDriverDeviceLomant::QDDriverDeviceLomant() : QDModelDevice(LomantTables()) {
     Variable(name)->SetMeasureUnits(RegisterUnitsText(units));
   EnableVariables(L"ARM#AC* ARMAC*", false);
   for (int alarm = 0; alarm < kLomantMeasuredAlarms; ++alarm)
-    Variable(kLomantAlarmDate + alarm)->SetValue(0);
+    Variable(Tables().Place(L"ALARM_TEMP_DT") + alarm)->SetValue(0);
   Variable(L"ALARM_RELAY")->SetValue(2);
   Variable(L"VDTTM")->SetValue(0);
 }
@@ -181,7 +186,7 @@ bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
   if (!station.ReadRegisters(kModel, 1)) return false;
   if (const int found = station.Register(kModel) / 10; found < kClasses) model_class_ = found;
   for (int step = kStepsOfClass[model_class_ % 3]; step < kLomantSteps; ++step) {
-    EnableVariable(kLomantStep + step, false);
+    EnableVariable(Tables().Place(L"C1") + step, false);
   }
   return true;
 }
@@ -225,13 +230,12 @@ bool QDDriverDeviceLomant::SetupDeviceCommunications(QDDriverConnection& connect
 // --- The alarms' states -----------------------------------------------------------------------
 
 void QDDriverDeviceLomant::DecodeMore(int block, const ModbusStation& reply) {
-  const int at = Model().blocks[block].start;
-  if (const int alarm = block - kLomantAlarmBlocks; alarm >= 0 && alarm < kLomantAlarms) {
+  const int at = Model().blocks[block].start, id = Model().blocks[block].id;
+  if (id >= kLomantDateBlock) {
+    DecodeAlarmDate(reply, at, id - kLomantDateBlock);
+  } else if (const int alarm = id - kLomantAlarmBlock; alarm >= 0) {
     alarm < kLomantMeasuredAlarms ? DecodeMeasuredAlarm(reply, at, alarm)
                                   : DecodeStepAlarm(reply, at, alarm);
-  }
-  if (const int alarm = block - kLomantDateBlocks; alarm >= 0 && alarm < kLomantMeasuredAlarms) {
-    DecodeAlarmDate(reply, at, alarm);
   }
 }
 
@@ -269,7 +273,7 @@ void QDDriverDeviceLomant::DecodeAlarmDate(const ModbusStation& reply, int at, i
   };
   const QDDateTime date(2000 + bits(26, 6), bits(22, 4), bits(17, 5), bits(12, 5), bits(6, 6),
                         bits(0, 6), 0, 0);
-  Variable(kLomantAlarmDate + alarm)
+  Variable(Tables().Place(L"ALARM_TEMP_DT") + alarm)
       ->SetValue((date.Valid() ? date : QDDateTime::LTC()).OleDateTime());
 }
 

@@ -231,8 +231,15 @@ constexpr Block Harmonics(int channel) {
   return {4, start, 31, {{{std::span(kHarmonics + channel, 1), start, kInstant, 2, 31, 1}}}};
 }
 // The driver decodes these.
-constexpr Block Alarm(int alarm) { return {4, 0x1800 + 16 * alarm, 10}; }
-constexpr Block AlarmDate(int alarm) { return {4, 0x1900 + 16 * alarm, 4}; }
+constexpr Block Alarm(int alarm) {
+  return WithId(kLomantAlarmBlock + alarm, {4, 0x1800 + 16 * alarm, 10});
+}
+constexpr Block StepAlarm(int alarm, int start) {
+  return WithId(kLomantAlarmBlock + alarm, {4, start, 2 * kLomantSteps + 1});
+}
+constexpr Block AlarmDate(int alarm) {
+  return WithId(kLomantDateBlock + alarm, {4, 0x1900 + 16 * alarm, 4});
+}
 
 constexpr uint32_t kNoMaxima = 0x80000001, kNoMinima = 0x7FFFFFFF;
 
@@ -250,8 +257,7 @@ constexpr Block kBlocks[] = {
     Harmonics(0), Harmonics(1), Harmonics(2), Harmonics(3), Harmonics(4), Harmonics(5),
     Plain(0x0600, 12, kEnergyFields),
     Alarm(0), Alarm(1), Alarm(2), Alarm(3), Alarm(4), Alarm(5), Alarm(6), Alarm(7), Alarm(8),
-    {4, 0x1890, 33},
-    {4, 0x18C0, 33},
+    StepAlarm(9, 0x1890), StepAlarm(10, 0x18C0),
     {4, 0x1730, 16, {{{kStepField, 0x1730, kInstant, 1, kLomantSteps, 1}}}},
     Plain(0x1700, 8, kBankPowers),
     Plain(0x1708, 16, kSpread<kBankPowers>, kMaximum),
@@ -260,8 +266,6 @@ constexpr Block kBlocks[] = {
     Plain(0x18F8, 1, kRelayField),
 };
 // clang-format on
-static_assert(kBlocks[kLomantAlarmBlocks].start == Alarm(0).start &&
-              kBlocks[kLomantDateBlocks].start == AlarmDate(0).start);
 
 constexpr Reset kResets[] = {{.which = kLomantExtremes, .coils = {0x3010}, .function = 15}};
 constexpr int kRates[] = {9600, 19200, 38400, 57600};
@@ -273,8 +277,9 @@ constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, 
                                  {0x2000, 475, -2},          {0x2000, 495, -3}, {0x2000, 392, 1},
                                  {0x2000, 393, -3}};
 constexpr Counter kCounters[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
-constexpr Computed kComputed[] = {SUM_OF_PHASES(L"NAP$"), SUM_OF_PHASES(L"NCP$"),
-                                  SUM_OF_PHASES(L"NIP$")};
+constexpr Computed kComputed[] = {{L"NAP$", Rule::kSum, {L"NAP$#"}},
+                                  {L"NCP$", Rule::kSum, {L"NCP$#"}},
+                                  {L"NIP$", Rule::kSum, {L"NIP$#"}}};
 constexpr Spectrum kSpectra[] = {{L"ARMV*", L"ARM#V*", 31}, {L"ARMA*", L"ARM#A*", 31}};
 constexpr UnitGroup kUnits[] = {
     {L"D", false, 1, L"DVI* DAI*"},

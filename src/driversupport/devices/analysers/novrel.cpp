@@ -23,9 +23,8 @@ QDAnalyserDevice::DemandChoice QDDriverDeviceNovrel::DemandOf(int code) const {
   return choice;
 }
 
-// The last block has the maxima of the phases' demands.
 bool QDDriverDeviceNovrel::SkipsBlock(int block) const {
-  return block + 1 == static_cast<int>(Model().blocks.size()) && !Slides();
+  return Model().blocks[block].id == kNovrelSlidingDemands && !Slides();
 }
 
 // --- The set-up -------------------------------------------------------------------------------

@@ -45,10 +45,10 @@ constexpr Block kBlocks[] = {
     PhasesBlock(kInstant, kTotals), NetworkBlock(kInstant, 32, kApparent),
     PhasesBlock(kMaximum, kTotals), NetworkBlock(kMaximum, 32, kApparent),
     PhasesBlock(kMinimum, kTotals), NetworkBlock(kMinimum, 32, kApparent),
-    PhaseDemandsBlock(kInstant),    PhaseDemandsBlock(kMaximum),
+    PhaseDemandsBlock(kInstant),    WithId(kNovrelSlidingDemands, PhaseDemandsBlock(kMaximum)),
 };
 
-constexpr UnitGroup kUnits[] = {USUAL_UNITS, {L"A", true, 1, L"A$#"}};
+constexpr auto kUnits = Joined(kUsualUnits, {{L"A", true, 1, L"A$#"}});
 
 constexpr DeviceModel kDevice = {
     .type = driver_type::kNovrel,
@@ -68,7 +68,8 @@ constexpr uint32_t kCodes[] = {386};
 constexpr AnalyserModel kModel = {.device = kDevice,
                                   .codes = kCodes,
                                   .demands = kConsumedDemands,
-                                  .works_out_powers = false,
+                                  .sums_phases = false,
+                                  .apparent_from_voltage = false,
                                   .demand_is_option = false,
                                   .shows_fixed_window = false};
 

@@ -104,27 +104,27 @@ constexpr Reset kResets[] = {{kDemandReset, {}}};
 
 constexpr Counter kCounters[] = {NineDigits(L"AET# IET# CET# NAET# NIET# NCET#")};
 
-#define OVER_TARIFFS(energy)                                \
-  OF_THREE(energy, Rule::kIncreases, energy L"T"),          \
-      OF_THREE(energy L"B", Rule::kSumBefore, energy L"T"), \
-      OF_THREE(energy L"E", Rule::kSum, energy L"T")
+#define OVER_TARIFFS(energy)                                                                     \
+  {energy, Rule::kIncreases, {energy L"T#"}}, {energy L"B", Rule::kSumBefore, {energy L"T#"}}, { \
+    energy L"E", Rule::kSum, { energy L"T#" }                                                    \
+  }
 constexpr Computed kComputed[] = {
-    OF_THREE(L"VI", Rule::kMean, L"VI"),
-    OF_THREE(L"AI", Rule::kMean, L"AI"),
+    {L"VI", Rule::kMean, {L"VI#"}},
+    {L"AI", Rule::kMean, {L"AI#"}},
     {L"VI123", Rule::kMean, {L"VI12", L"VI23", L"VI31"}},
-    APPARENT_POWERS(L"VA$", L"AP$"),
-    SUM_OF_PHASES(L"API"),
-    SUM_OF_PHASES(L"CPI"),
-    SUM_OF_PHASES(L"IPI"),
+    kApparentPowers,
+    {L"API", Rule::kSum, {L"API#"}},
+    {L"CPI", Rule::kSum, {L"CPI#"}},
+    {L"IPI", Rule::kSum, {L"IPI#"}},
     OVER_TARIFFS(L"AE"),
     OVER_TARIFFS(L"IE"),
     OVER_TARIFFS(L"CE"),
     OVER_TARIFFS(L"NAE"),
     OVER_TARIFFS(L"NIE"),
     OVER_TARIFFS(L"NCE"),
-    OF_THREE(L"MDMX", Rule::kLargest, L"MDMXT"),
+    {L"MDMX", Rule::kLargest, {L"MDMXT#"}},
 };
-constexpr UnitGroup kUnits[] = {USUAL_UNITS, analyser::kCurrentUnits};
+constexpr auto kUnits = Joined(analyser::kUsualUnits, {analyser::kCurrentUnits});
 
 constexpr DeviceModel Model(const wchar_t* type, const char* file_tag) {
   return {.type = type,

@@ -459,17 +459,12 @@ constexpr Counter kCounters[] = {
     {L"C#", 99'999'999, 97'999'999.02},
 };
 constexpr Computed kComputed[] = {
-    {L"V$", Rule::kMean, {L"V$1", L"V$2", L"V$3"}},
-    {L"V$123", Rule::kMean, {L"V$12", L"V$23", L"V$31"}},
-    {L"A$", Rule::kMean, {L"A$1", L"A$2", L"A$3"}},
-    {L"VA$", Rule::kSum, {L"VA$1", L"VA$2", L"VA$3"}},
-    {L"AP$", Rule::kSum, {L"AP$1", L"AP$2", L"AP$3"}},
-    {L"CP$", Rule::kSum, {L"CP$1", L"CP$2", L"CP$3"}},
-    {L"IP$", Rule::kSum, {L"IP$1", L"IP$2", L"IP$3"}},
-    {L"NVA$", Rule::kSum, {L"NVA$1", L"NVA$2", L"NVA$3"}},
-    {L"NAP$", Rule::kSum, {L"NAP$1", L"NAP$2", L"NAP$3"}},
-    {L"NCP$", Rule::kSum, {L"NCP$1", L"NCP$2", L"NCP$3"}},
-    {L"NIP$", Rule::kSum, {L"NIP$1", L"NIP$2", L"NIP$3"}},
+    {L"V$", Rule::kMean, {L"V$#"}},    {L"V$123", Rule::kMean, {L"V$12", L"V$23", L"V$31"}},
+    {L"A$", Rule::kMean, {L"A$#"}},    {L"VA$", Rule::kSum, {L"VA$#"}},
+    {L"AP$", Rule::kSum, {L"AP$#"}},   {L"CP$", Rule::kSum, {L"CP$#"}},
+    {L"IP$", Rule::kSum, {L"IP$#"}},   {L"NVA$", Rule::kSum, {L"NVA$#"}},
+    {L"NAP$", Rule::kSum, {L"NAP$#"}}, {L"NCP$", Rule::kSum, {L"NCP$#"}},
+    {L"NIP$", Rule::kSum, {L"NIP$#"}},
 };
 
 constexpr UnitGroup kUnits[] = {

@@ -8,9 +8,7 @@
 using namespace analyser;
 
 QDAnalyserDevice::QDAnalyserDevice(const AnalyserTables& tables)
-    : QDDemandDevice(tables, tables.Analyser().demands),
-      works_out_apparent_power_(tables.Analyser().works_out_powers),
-      analyser_tables_(tables) {}
+    : QDDemandDevice(tables, tables.Analyser().demands), analyser_tables_(tables) {}
 
 const AnalyserModel& QDAnalyserDevice::Analyser() const { return analyser_tables_.Analyser(); }
 

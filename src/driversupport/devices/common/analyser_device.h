@@ -86,7 +86,6 @@ class QDAnalyserDevice : public QDDemandDevice {
   int model_code_ = 0;
   int version_ = 0;
   bool flash_ = false;
-  bool works_out_apparent_power_;
   std::atomic<int> outputs_{0};
 
  private:

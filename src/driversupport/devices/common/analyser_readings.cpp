@@ -50,7 +50,7 @@ void QDAnalyserDevice::DecodeMore(int block, const ModbusStation& reply) {
   const ValueKind kind = analyser::kKinds[row.start / kSetSize];
   const int base = row.start - row.start % kSetSize;
   if (row.start == base) DecodePhases(reply, base, kind);
-  if (Analyser().works_out_powers && !FourQuadrants() && reply.Has(base + kApparentAt, 2)) {
+  if (Analyser().sums_phases && !FourQuadrants() && reply.Has(base + kApparentAt, 2)) {
     DecodeApparentPower(reply, base + kApparentAt, kind);
   }
   if (HasDemand() && kind != kMinimum) DecodeDemands(reply, base, kind);
@@ -69,7 +69,7 @@ void QDAnalyserDevice::DecodePhases(const ModbusStation& reply, int base, ValueK
     DecodePhase(reply, base + kPhaseSize * phase, kind, phase);
   }
   // Only now all values are of this cycle.
-  if (kind == kMinimum && Analyser().works_out_powers) SumPowers();
+  if (kind == kMinimum && Analyser().sums_phases) SumPowers();
   if (Analyser().phases == 1 || FourQuadrants()) return;
   const double scale = kind == kInstant && bad_phase_ ? 0 : 0.01;
   Put(kFactor, false, kind, kTotal, reply.SignedPair(base + kTotalFactorAt) * scale + 0.0);
@@ -89,7 +89,7 @@ void QDAnalyserDevice::DecodePhase(const ModbusStation& reply, int at, ValueKind
     };
     PutPower(kActive, generated, kind, phase, flows ? std::abs(active) : 0);
     put(kFactor, reply.SignedPair(at + kFactorAt) * 0.01);
-    if (works_out_apparent_power_) put(kApparent, apparent * kKilo);
+    if (Analyser().apparent_from_voltage) put(kApparent, apparent * kKilo);
 
     const double reactive = flows ? reply.SignedPair(at + kReactiveAt) * kKilo : 0;
     if (kind == kInstant) {

@@ -17,8 +17,10 @@ struct AnalyserModel {
   std::span<const QDDemandDevice::DemandNames> demands;
   int phases = 3;
   int demand_at = 68;
-  // It tells no apparent power of a phase and no sums of powers: the driver works them out.
-  bool works_out_powers = true;
+  // It tells no sums of the phases' powers: the driver works them out.
+  bool sums_phases = true;
+  // Nor a phase's apparent power: that is its voltage times its current.
+  bool apparent_from_voltage = true;
   bool demand_is_option = true;
   // The demand of a fixed window is shown while it grows; else only when it ends, at a save.
   bool shows_fixed_window = true;
@@ -62,7 +64,7 @@ constexpr ValueKind kKinds[] = {ValueKind::kInstant, ValueKind::kMaximum, ValueK
 
 // A block of one set, by its place there.
 constexpr Block SetBlock(ValueKind kind, int offset, int count, FieldGroup first = {},
-                         FieldGroup second = {}, const wchar_t* only_with = nullptr) {
+                         FieldGroup second = {}, const wchar_t* only_with = L"") {
   const int base = kSetSize * static_cast<int>(kind);
   for (FieldGroup* group : {&first, &second}) {
     group->offset += base;
@@ -135,8 +137,8 @@ constexpr quantity::Row kFundamental = quantity::kFundamentalCurrent.Named(L"ARM
 constexpr quantity::Row kHarmonic = quantity::kCurrentHarmonic.Named(L"ARM#A*", "564# p");
 
 inline constexpr Field kOutputFields[] = {{0, L"DO1", Raw::kCoil}, {1, L"DO2", Raw::kCoil}};
-constexpr Block OutputsBlock(const wchar_t* only_with = nullptr) {
-  return {1, 0, 8, {{{kOutputFields}}}, 0, 0, only_with};
+constexpr Block OutputsBlock(const wchar_t* only_with = L"", int coils = 8) {
+  return {1, 0, coils, {{{kOutputFields}}}, 0, 0, only_with};
 }
 inline constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 
@@ -149,8 +151,9 @@ inline constexpr QDDemandDevice::DemandNames kDemands[] = {
 constexpr std::span<const QDDemandDevice::DemandNames> kConsumedDemands(kDemands, 4);
 
 inline constexpr Counter kCounters[] = {quantity::WattHours(L"AE CE IE")};
-inline constexpr Computed kComputed[] = {APPARENT_POWERS(L"VA$", L"AP$"), SUM_OF_PHASES(L"AP$"),
-                                         SUM_OF_PHASES(L"CP$"), SUM_OF_PHASES(L"IP$")};
+inline constexpr std::array kComputed = {
+    quantity::kApparentPowers, Computed{L"AP$", Rule::kSum, {L"AP$#"}},
+    Computed{L"CP$", Rule::kSum, {L"CP$#"}}, Computed{L"IP$", Rule::kSum, {L"IP$#"}}};
 
 // name, scaled, decimals, variables; of these a model has what it has.
 constexpr UnitGroup kVoltageUnits = {L"V", true, 1, L"V$* ARM1V*"};
@@ -162,9 +165,8 @@ constexpr UnitGroup kReactivePowerUnits = {L"CP-IP", true, 1, L"CP$* IP$* NCP$* 
 constexpr UnitGroup kEnergyUnits = {L"AE", true, 1, L"AE NAE AET# NAET#"};
 constexpr UnitGroup kReactiveEnergyUnits = {L"CE-IE", true, 1,
                                             L"CE IE NCE NIE CET# IET# NCET# NIET#"};
-#define USUAL_UNITS                                                                 \
-  analyser::kVoltageUnits, analyser::kDistortionUnits, analyser::kFrequencyUnits,   \
-      analyser::kPowerUnits, analyser::kReactivePowerUnits, analyser::kEnergyUnits, \
-      analyser::kReactiveEnergyUnits
+inline constexpr std::array kUsualUnits = {
+    kVoltageUnits,       kDistortionUnits, kFrequencyUnits,     kPowerUnits,
+    kReactivePowerUnits, kEnergyUnits,     kReactiveEnergyUnits};
 
 }  // namespace analyser

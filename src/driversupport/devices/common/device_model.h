@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -121,7 +122,7 @@ enum class Raw : uint8_t {
   kInvertedCoil,
   kS16,
   kU16OrNone,  // 0xFFFF takes the variable's value away
-  kBit,        // bit `sign_at` of a register, 0 the lowest
+  kBit,
   // One bit for each number of the group's run: from the lowest on, and on into the next registers.
   kBitRun,
 };
@@ -138,7 +139,11 @@ struct Field {
   int sign_at = 0;
   // A variable that makes this one 0 while it is 0 itself: no current has no distortion.
   const wchar_t* zero_with = nullptr;
+  int bit = 0;  // of kBit: 0 the lowest
 };
+constexpr Field BitField(int at, const wchar_t* variable, int bit) {
+  return {.at = at, .variable = variable, .raw = Raw::kBit, .bit = bit};
+}
 
 // Fields at an offset of the block, repeated for a run of numbers.
 struct FieldGroup {
@@ -160,9 +165,15 @@ struct Block {
   uint32_t none_yet = 0;
   // The resets (bits of Reset::which) after which these values are no longer true.
   uint32_t stale_after = 0;
-  // A variable without which, being disabled, the block is skipped.
-  const wchar_t* only_with = nullptr;
+  // Patterns of variables: while all of them are disabled, the block is skipped.
+  const wchar_t* only_with = L"";
+  // What the driver knows it by, where it has to.
+  int id = 0;
 };
+constexpr Block WithId(int id, Block block) {
+  block.id = id;
+  return block;
+}
 
 // What users and stored records ask to be set back in the instrument.
 struct Reset {
@@ -204,7 +215,9 @@ struct Counter {
   double step = 1;  // from the top to 0
 };
 
-// What a file lacks and its parts give. Parts that are missing too count as 0.
+// What a file lacks and its parts give. Parts that are missing too count as 0. A variable with a
+// "#" stands for those with 1, 2 and 3, each made of its own parts. The only part of another stands
+// for its three: {L"API", Rule::kSum, {L"API#"}}.
 enum class Rule : uint8_t {
   kSum,
   kMean,
@@ -235,6 +248,14 @@ struct UnitGroup {
   const wchar_t* variables;  // patterns, set apart by spaces
   int factor = 500;          // when the configuration has none; 500: the variable's own
 };
+
+// The rows of a table, and more behind them.
+template <typename Row, size_t kCount, size_t kMore>
+constexpr auto Joined(const std::array<Row, kCount>& table, const Row (&more)[kMore]) {
+  std::array<Row, kCount + kMore> rows = {};
+  std::copy_n(more, kMore, std::copy(table.begin(), table.end(), rows.begin()));
+  return rows;
+}
 
 // --- The whole model --------------------------------------------------------------------------
 

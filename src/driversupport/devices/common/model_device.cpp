@@ -33,7 +33,7 @@ double RawNumber(const ModelTables::BlockField& field, const ModbusStation& repl
     case Raw::kS16:
       return static_cast<int16_t>(reply.Register(field.address));
     case Raw::kBit:
-      return reply.Register(field.address) >> field.sign_address & 1;
+      return reply.Register(field.address) >> field.bit & 1;
     case Raw::kU32:
       return reply.Pair(field.address);
     case Raw::kU32AndThousandths:
@@ -173,9 +173,10 @@ int QDModelDevice::BlockDone(QDDriverConnection& connection) {
 }
 
 int QDModelDevice::NextBlock(int block) const {
-  const auto skipped = [this](int i) {
-    const int only_with = tables_.OnlyWith(i);
-    return (only_with >= 0 && !Variable(only_with)->Enabled()) || SkipsBlock(i);
+  const auto enabled = [this](int variable) { return Variable(variable)->Enabled(); };
+  const auto skipped = [&](int i) {
+    const std::vector<int>& users = tables_.OnlyWith(i);
+    return (!users.empty() && std::ranges::none_of(users, enabled)) || SkipsBlock(i);
   };
   do {
     ++block;

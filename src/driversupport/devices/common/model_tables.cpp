@@ -113,7 +113,7 @@ void AddModule(int module, std::wstring& name, std::string& title) {
 void PlaceInRun(ModelTables::BlockField& field, int n) {
   field.raw = Raw::kBit;
   field.address += n / 16;
-  field.sign_address = n % 16;
+  field.bit = n % 16;
 }
 
 int SampleModeOf(const SampleModes& modes, ValueKind kind) {
@@ -237,7 +237,7 @@ std::vector<int> ModelTables::Matching(std::wstring_view patterns) const {
 
 void ModelTables::ResolveBlock(const Block& block) {
   std::vector<BlockField>& fields = fields_.emplace_back();
-  only_with_.push_back(block.only_with ? Find(block.only_with) : -1);
+  only_with_.push_back(Matching(block.only_with));
   for (const FieldGroup& group : block.groups) {
     for (int i = 0; i < group.count; ++i) {
       const int offset = group.offset + i * group.stride;
@@ -255,8 +255,9 @@ void ModelTables::ResolveBlock(const Block& block) {
                           .export_variable = splits ? Find(L"N" + name) : -1,
                           .raw = field.raw,
                           .scale = field.scale,
-                          .sign_address = field.sign_at + (field.raw == Raw::kBit ? 0 : offset),
-                          .zero_with = field.zero_with ? Find(expand(field.zero_with)) : -1});
+                          .sign_address = field.sign_at + offset,
+                          .zero_with = field.zero_with ? Find(expand(field.zero_with)) : -1,
+                          .bit = field.bit});
         if (field.raw == Raw::kBitRun) PlaceInRun(fields.back(), i);
       }
     }
@@ -286,15 +287,23 @@ void ModelTables::ResolveHistory() {
     history_[i].rate = true;
   }
   for (const Computed& computed : model_.computed) {
+    const bool numbered = std::wstring_view(computed.variable).find(L'#') != std::wstring::npos;
     for (ValueKind kind : {ValueKind::kInstant, ValueKind::kMaximum, ValueKind::kMinimum}) {
-      const int variable = Find(ExpandName(computed.variable, kind, L"", 0));
-      if (variable < 0 || history_[variable].rule >= 0) continue;
-      history_[variable].rule = static_cast<int>(computed_.size());
-      ComputedRow& row = computed_.emplace_back(ComputedRow{computed.rule, {}});
-      for (size_t i = 0; i < row.parts.size(); ++i) {
-        row.parts[i] = Find(ExpandName(computed.parts[i], kind, L"", 0));
+      for (int number = numbered; number <= (numbered ? 3 : 0); ++number) {
+        ResolveComputed(computed, kind, number);
       }
     }
+  }
+}
+
+void ModelTables::ResolveComputed(const Computed& computed, ValueKind kind, int number) {
+  const int variable = Find(ExpandName(computed.variable, kind, L"", number));
+  if (variable < 0 || history_[variable].rule >= 0) return;
+  history_[variable].rule = static_cast<int>(computed_.size());
+  ComputedRow& row = computed_.emplace_back(ComputedRow{computed.rule, {}});
+  for (int i = 0; i < std::ssize(row.parts); ++i) {
+    const wchar_t* part = computed.parts[i] ? computed.parts[i] : computed.parts[0];
+    row.parts[i] = Find(ExpandName(part, kind, L"", number > 0 ? number : i + 1));
   }
 }
 

@@ -21,8 +21,9 @@ class ModelTables {
     int export_variable;  // -1: none
     Raw raw;
     double scale;
-    int sign_address;  // of a bit: its number
-    int zero_with;     // -1: none
+    int sign_address;
+    int zero_with;  // -1: none
+    int bit;
   };
   struct ComputedRow {
     Rule rule;
@@ -42,11 +43,13 @@ class ModelTables {
   std::unique_ptr<QDDriver::CVariable> MakeVariable(int index) const;
   // -1 when there is none.
   int Find(std::wstring_view name) const;
+  // The same of one that there has to be: a wrong name throws, and so ends every test of the model.
+  int Place(std::wstring_view name) const { return names_.at(name); }
   // The variables that the patterns, set apart by spaces, give.
   std::vector<int> Matching(std::wstring_view patterns) const;
   const std::vector<BlockField>& Fields(int block) const { return fields_[block]; }
-  // The variable without which a block is skipped, or -1.
-  int OnlyWith(int block) const { return only_with_[block]; }
+  // The variables of which one has to be enabled for the block to be read; none: it always is.
+  const std::vector<int>& OnlyWith(int block) const { return only_with_[block]; }
   const std::vector<int>& UnitMembers(int group) const { return unit_members_[group]; }
   const HistoryRow& History(int index) const { return history_[index]; }
   // Null when the variable is no counter.
@@ -63,13 +66,14 @@ class ModelTables {
   void AddRow(const VariableGroup& group, const VariableRow& row, int number);
   void ResolveBlock(const Block& block);
   void ResolveHistory();
+  void ResolveComputed(const Computed& computed, ValueKind kind, int number);
   void ResolveSpectrum(const Spectrum& spectrum);
 
   const DeviceModel& model_;
   std::vector<Variable> variables_;
   std::unordered_map<std::wstring_view, int> names_;
   std::vector<std::vector<BlockField>> fields_;
-  std::vector<int> only_with_;
+  std::vector<std::vector<int>> only_with_;
   std::vector<std::vector<int>> unit_members_;
   std::vector<HistoryRow> history_;
   std::unordered_map<int, const Counter*> counters_;

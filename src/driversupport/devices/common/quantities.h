@@ -186,16 +186,6 @@ constexpr Counter WattHours(const wchar_t* variables, double top = 999'999.999) 
 }
 
 // Of each phase: the apparent power that its file lacks.
-#define APPARENT_POWERS(apparent, active)                                \
-  {apparent L"1", Rule::kApparent, {L"V$1", L"A$1", active L"1"}},       \
-      {apparent L"2", Rule::kApparent, {L"V$2", L"A$2", active L"2"}}, { \
-    apparent L"3", Rule::kApparent, { L"V$3", L"A$3", active L"3" }      \
-  }
-// A value that is made of those with a 1, 2 and 3 behind the name.
-#define OF_THREE(variable, rule, part)                  \
-  {                                                     \
-    variable, rule, { part L"1", part L"2", part L"3" } \
-  }
-#define SUM_OF_PHASES(variable) OF_THREE(variable, Rule::kSum, variable)
+constexpr Computed kApparentPowers = {L"VA$#", Rule::kApparent, {L"V$#", L"A$#", L"AP$#"}};
 
 }  // namespace quantity

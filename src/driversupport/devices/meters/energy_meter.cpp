@@ -108,15 +108,15 @@ bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
   constexpr int kFirstFitted = 0x10;
   if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
   const int fitted = station.Byte(0);
-  has_outputs_ = false;
+  bool any = false;
   for (int output = 0; output < 2; ++output) {
     const int weight_at = kPulseWeightsAt + 2 * output;
     if (!station.ReadRegisters(weight_at, 2)) return false;
     const bool forcible = (fitted & kFirstFitted << output) != 0 && station.Pair(weight_at) == 0;
-    EnableVariable(Tables().Find(L"DO1") + output, forcible);
-    has_outputs_ |= forcible;
+    EnableVariable(Tables().Place(L"DO1") + output, forcible);
+    any |= forcible;
   }
-  SetFlags(has_outputs_ ? Model().flags : Model().flags & ~kFlagForcible);
+  SetFlags(any ? Model().flags : Model().flags & ~kFlagForcible);
   return true;
 }
 
@@ -129,11 +129,6 @@ bool QDEnergyMeter::ReadQuadrants(ModbusStation& station) {
   EnableVariables(L"PAE PCE PIE", partials);
   EnableVariables(L"PNAE PNCE PNIE", partials && generated);
   return true;
-}
-
-bool QDEnergyMeter::SkipsBlock(int block) const {
-  const Block& row = Model().blocks[block];
-  return row.function == 1 && row.start == kMeterOutputsAt && !has_outputs_;
 }
 
 bool QDEnergyMeter::SetupDeviceCommunications(QDDriverConnection& connection, int station,
@@ -237,18 +232,13 @@ bool QDDriverDeviceSorvan::ReadInput(ModbusStation& station, int input) {
     if (!station.ReadRegisters(kInputDecimalsAt[input], 1)) return false;
     decimals_[input] = std::min<int>(station.Register(kInputDecimalsAt[input]), kMostDecimals);
   }
-  EnableVariable(Tables().Find(L"C1") + input, counts);
-  EnableVariable(Tables().Find(L"DI1") + input, !counts);
+  EnableVariable(Tables().Place(L"C1") + input, counts);
+  EnableVariable(Tables().Place(L"DI1") + input, !counts);
   return true;
 }
 
-bool QDDriverDeviceSorvan::SkipsBlock(int block) const {
-  if (Model().blocks[block].start != kMeterPulsesAt) return QDEnergyMeter::SkipsBlock(block);
-  return !Variable(L"C1")->Enabled() && !Variable(L"C2")->Enabled();
-}
-
 double QDDriverDeviceSorvan::FieldScale(int variable) const {
-  return std::pow(10, -decimals_[variable - Tables().Find(L"C1")]);
+  return std::pow(10, -decimals_[variable - Tables().Place(L"C1")]);
 }
 
 void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
@@ -261,12 +251,12 @@ void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
 // The file cuts off what is beyond its decimals: a count that is a hair too small would lose a
 // pulse.
 double QDDriverDeviceSorvan::StoredValue(int index, CVariable& variable) const {
-  return variable.StdValue() + (index >= Tables().Find(L"C1") ? FieldScale(index) / 2 : 0);
+  return variable.StdValue() + (index >= Tables().Place(L"C1") ? FieldScale(index) / 2 : 0);
 }
 
 std::optional<Counter> QDDriverDeviceSorvan::CounterOf(int index) const {
   const std::optional<Counter> counter = QDEnergyMeter::CounterOf(index);
-  const bool counts_pulses = counter && index >= Tables().Find(L"C1");
+  const bool counts_pulses = counter && index >= Tables().Place(L"C1");
   return counts_pulses ? std::optional(InSteps(*counter, FieldScale(index))) : counter;
 }
 

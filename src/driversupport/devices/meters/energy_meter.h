@@ -30,8 +30,6 @@ class QDEnergyMeter : public QDModelDevice {
   // The guarded resets are taken only while coil 11000 is on.
   QDEnergyMeter(const ModelTables& tables, uint32_t model_code, std::vector<int> guarded_resets);
 
-  bool SkipsBlock(int block) const override;
-
   // The set-up moves one request a field. After a write the meter is identified again.
   template <typename Cfg, size_t kCount>
   bool RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& fields, const Cfg& cfg);
@@ -43,7 +41,6 @@ class QDEnergyMeter : public QDModelDevice {
 
   const uint32_t model_code_;
   const std::vector<int> guarded_resets_;
-  bool has_outputs_ = false;  // that can be forced
 };
 
 class QDDriverDeviceUlvane : public QDEnergyMeter {
@@ -89,7 +86,6 @@ class QDDriverDeviceSorvan : public QDEnergyMeter {
   bool SetDeviceCfg(CDeviceCfg& cfg);
 
  protected:
-  bool SkipsBlock(int block) const override;
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   double StoredValue(int index, CVariable& variable) const override;

@@ -99,7 +99,7 @@ constexpr VariableGroup kUlvaneVariables[] = {
 
 constexpr Field kUlvaneStates[] = {{1, L"DO1", kCoil}, {0, L"DO2", kCoil}};
 constexpr Block kUlvaneBlocks[] = {
-    kTotalsBlock, kPartialsBlock, {1, kMeterOutputsAt, 8, {{{kUlvaneStates}}}}};
+    kTotalsBlock, kPartialsBlock, {1, 0, 8, {{{kUlvaneStates}}}, 0, 0, L"DO#"}};
 
 // --- Sorvan -----------------------------------------------------------------------------------
 
@@ -160,8 +160,8 @@ constexpr Block kSorvanBlocks[] = {
     TariffBlock(2),
     TariffBlock(3),
     kPartialsBlock,
-    {4, kMeterPulsesAt, 4, {RunAt(kPulseField, kMeterPulsesAt, 2, 2)}},
-    {1, kMeterOutputsAt, 8, {{{kSorvanStates}}}},
+    {4, 60, 4, {RunAt(kPulseField, 60, 2, 2)}, 0, 0, L"C#"},
+    {1, 0, 8, {{{kSorvanStates}}}, 0, 0, L"DO#"},
     {1, kMeterInputsAt, 2, {RunAt(kInputField, kMeterInputsAt, 2, 1)}},
 };
 

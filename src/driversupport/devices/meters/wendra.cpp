@@ -28,10 +28,10 @@ constexpr VariableRow kStepRow[] = {PlainRow(L"DO#", "573#", kMean)};
 constexpr VariableGroup kVariables[] = {
     {kValues}, {kStepRow, ValueKind::kInstant, 1, kSteps}, {kTimeAndStatus}};
 
-// at, variable, raw, scale, bit
+// at, variable, raw, scale
 constexpr Field kFields[] = {
     {1, L"COSI", kU16, 0.01}, {2, L"AI", kU16, kOwnScale}, {3, L"DAI", kU16},
-    {4, L"QUADRANT", kU16},   {7, L"ALARM", kU16},         {kOutputsAt, L"DO0", kBit, 1, 15},
+    {4, L"QUADRANT", kU16},   {7, L"ALARM", kU16},         BitField(kOutputsAt, L"DO0", 15),
 };
 constexpr Block Single(int field, FieldGroup more = {}) {
   return {4, kFields[field].at, 1, {{{std::span(kFields).subspan(field, 1)}, more}}};

@@ -21,11 +21,8 @@ constexpr VariableGroup kVariables[] = {
     {kDigitalOutputRow, ValueKind::kInstant, 1, Fennick::kOutputs},
     {kTimeAndStatus},
 };
-// at, variable, raw, scale, bit
-constexpr Field kStates[] = {{kOutputsAt, L"DO1", Raw::kBit, 1, 8},
-                             {kOutputsAt, L"DO2", Raw::kBit, 1, 9},
-                             {kOutputsAt, L"DO3", Raw::kBit, 1, 10},
-                             {kOutputsAt, L"DO4", Raw::kBit, 1, 11}};
+constexpr Field kStates[] = {BitField(kOutputsAt, L"DO1", 8), BitField(kOutputsAt, L"DO2", 9),
+                             BitField(kOutputsAt, L"DO3", 10), BitField(kOutputsAt, L"DO4", 11)};
 constexpr Block kBlocks[] = {
     {4, kInputsAt, 1, {RunAt(kInputBits, kInputsAt, Fennick::kInputs)}},
     {4, kOutputsAt, 1, {{{kStates}}}},

@@ -230,14 +230,10 @@ constexpr StdHeader kHeader[] = {{kStdUnsigned16, kStdPeriod, kSavePeriod},
                                  {kStdSigned8, 393, -3}};
 constexpr Counter kCounters[] = {kEnergyRange};
 constexpr Computed kComputed[] = {
-    {L"VI", Rule::kMean, {L"VI1", L"VI2", L"VI3"}},
-    {L"VI123", Rule::kMean, {L"VI12", L"VI23", L"VI31"}},
-    {L"AI", Rule::kMean, {L"AI1", L"AI2", L"AI3"}},
-    {L"PFI", Rule::kMean, {L"PFI1", L"PFI2", L"PFI3"}},
-    {L"VAI", Rule::kSum, {L"VAI1", L"VAI2", L"VAI3"}},
-    {L"API", Rule::kSum, {L"API1", L"API2", L"API3"}},
-    {L"CPI", Rule::kSum, {L"CPI1", L"CPI2", L"CPI3"}},
-    {L"IPI", Rule::kSum, {L"IPI1", L"IPI2", L"IPI3"}},
+    {L"VI", Rule::kMean, {L"VI#"}},  {L"VI123", Rule::kMean, {L"VI12", L"VI23", L"VI31"}},
+    {L"AI", Rule::kMean, {L"AI#"}},  {L"PFI", Rule::kMean, {L"PFI#"}},
+    {L"VAI", Rule::kSum, {L"VAI#"}}, {L"API", Rule::kSum, {L"API#"}},
+    {L"CPI", Rule::kSum, {L"CPI#"}}, {L"IPI", Rule::kSum, {L"IPI#"}},
 };
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"VI*"},

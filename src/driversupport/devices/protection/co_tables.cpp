@@ -100,7 +100,7 @@ constexpr VariableRow kSensorRows[kFamilies] = {
 constexpr VariableGroup kVariables[] = {
     {kGeneralRows}, {kSensorRows, ValueKind::kInstant, 1, kSensors}, {kTimeAndStatus}};
 
-// at, variable, raw, scale, bit. The driver takes the registers of two bytes apart.
+// at, variable, raw, scale. The driver takes the registers of two bytes apart.
 constexpr Field kFields[] = {
     {4, L"CALARM", kU16},
     {5, L"CFAIL", kU16},
@@ -111,18 +111,18 @@ constexpr Field kFields[] = {
     {17, L"LEVELEXT1CO", kU16},
     {18, L"MODECO", kU16},
     {kStatusWord, L"STATUSCO", kU16},
-    {kStatusWord, L"RELAY_EXT1_CO", kBit, 1, 1},
-    {kStatusWord, L"RELAY_EXT2_CO", kBit, 1, 2},
-    {kStatusWord, L"RELAY_ALARM_CO", kBit, 1, 3},
-    {kStatusWord, L"ERR_SENSOR_CO", kBit, 1, 4},
-    {kStatusWord, L"ERR_COMM_SENSOR_CO", kBit, 1, 5},
-    {kStatusWord, L"NO_SENSOR_CO", kBit, 1, 6},
+    BitField(kStatusWord, L"RELAY_EXT1_CO", 1),
+    BitField(kStatusWord, L"RELAY_EXT2_CO", 2),
+    BitField(kStatusWord, L"RELAY_ALARM_CO", 3),
+    BitField(kStatusWord, L"ERR_SENSOR_CO", 4),
+    BitField(kStatusWord, L"ERR_COMM_SENSOR_CO", 5),
+    BitField(kStatusWord, L"NO_SENSOR_CO", 6),
     {20, L"STATUSBATERY", kU16},
-    {20, L"RED_FLT", kBit, 1, 0},
-    {20, L"AUX_FLT", kBit, 1, 1},
-    {20, L"SRV_FLT", kBit, 1, 2},
-    {20, L"BAT_FLT", kBit, 1, 3},
-    {20, L"BAT_RES", kBit, 1, 4},
+    BitField(20, L"RED_FLT", 0),
+    BitField(20, L"AUX_FLT", 1),
+    BitField(20, L"SRV_FLT", 2),
+    BitField(20, L"BAT_FLT", 3),
+    BitField(20, L"BAT_RES", 4),
     {21, L"PWMCO", kU16},
 };
 // The general block, then those of the sensors' table.

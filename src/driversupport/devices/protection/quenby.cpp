@@ -43,7 +43,7 @@ constexpr VariableGroup kVariables[] = {ShownInThousandths(kChannelRows, kCount)
                                         ShownInThousandths(kTimeAndStatus)};
 
 constexpr Field kCurrents[] = {{26, L"AELI#", kU16, 0.001}, {30, L"AELD#", kU16, 0.001}};
-constexpr Field kPreAlarmBit[] = {{kOutputs, L"DO0", kBit, 1, 4}};
+constexpr Field kPreAlarmBit[] = {BitField(kOutputs, L"DO0", 4)};
 constexpr Block kBlocks[] = {
     {4, kStatusWord, 1},
     {4,

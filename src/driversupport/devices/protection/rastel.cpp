@@ -50,7 +50,7 @@ constexpr VariableGroup kVariables[] = {ShownInThousandths(kRows),
                                         ShownInThousandths(kTimeAndStatus)};
 
 constexpr Field kFields[] = {
-    {18, L"RCPD", kU16},        {19, L"RCPM", kU16},        {kOutputs, L"DO0", kBit, 1, 4},
+    {18, L"RCPD", kU16},        {19, L"RCPM", kU16},        BitField(kOutputs, L"DO0", 4),
     {21, L"AELI", kU16, 0.001}, {22, L"AELD", kU16, 0.001}, {23, L"RCTD", kU16},
     {24, L"RCTM", kU16},
 };
