@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
 #include "driversupport/parking/heights.h"
 #include "driversupport/variable_titles.h"
@@ -32,6 +33,16 @@ constexpr VariableRow kRows[] = {
     OfferedFor(kFlagMovements, PlainRow(L"TMOV", "33982", kEvents)),
 };
 constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatus}};
+enum Index {
+  kState = PlaceOf(kVariables, L"STATE"),
+  kMode = PlaceOf(kVariables, L"MODE"),
+  kBusyDate = PlaceOf(kVariables, L"BUSYDATE"),
+  kBusyTime = PlaceOf(kVariables, L"BUSYTIME"),
+  kAlarmTime = PlaceOf(kVariables, L"ALARMTIME"),
+  kAlarm = PlaceOf(kVariables, L"ALARM"),
+  kHandicapped = PlaceOf(kVariables, L"HANDICAPPED"),
+  kBright = PlaceOf(kVariables, L"BRIGHT"),
+};
 constexpr DeviceModel kModel = {driver_type::kCadwel, 0x307E, {}, kVariables, {}};
 
 constexpr QDDateTimeSpan kRecordPeriod(0, 0, 5, 0, 0, 0);

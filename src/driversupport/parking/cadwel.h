@@ -66,19 +66,6 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   virtual QDDateTime Now() const { return QDDateTime::UTC(); }
 
  private:
-  enum Index {
-    kState,
-    kMode,
-    kBusyDate,
-    kBusyTime,
-    kAlarmTime,
-    kAlarm,
-    kHandicapped,
-    kMovements,
-    kOccupancy,
-    kBright,
-  };
-
   static Family TheFamily();
   std::vector<int> Group();
   void WorkForceVariables(QDDriverConnection& connection);

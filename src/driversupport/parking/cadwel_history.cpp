@@ -83,11 +83,11 @@ void QDDriverDeviceCadwel::DoOneHzCall(const QDDateTime& now) {
   if (!SaveDue(now)) return;
   const QDDateTime end = PeriodStart(now);
   if (fresh_values_) {
-    const auto column = [this](Index index, double value) {
-      return ParkingColumn{Variable(index)->StdType(), Variable(index)->StdCode(), value};
+    const auto column = [this](const wchar_t* name, double value) {
+      return ParkingColumn{Variable(name)->StdType(), Variable(name)->StdCode(), value};
     };
-    const ParkingColumn columns[] = {column(kMovements, sums_.Movements()),
-                                     column(kOccupancy, sums_.Percent(end))};
+    const ParkingColumn columns[] = {column(L"MOVEMENTS", sums_.Movements()),
+                                     column(L"OCCUPANCY", sums_.Percent(end))};
     QDWString path;
     FileName(path, end, kFileStd);
     // A failed record leaves its sums for the next one.

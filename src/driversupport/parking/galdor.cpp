@@ -4,6 +4,7 @@
 
 #include "driversupport/devices/common/model_tables.h"
 #include "driversupport/devices/common/user_titles.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
 #include "support/data_bytes.h"
 #include "support/driver_types.h"
@@ -19,18 +20,18 @@ namespace {
 using Galdor = QDDriverDeviceGaldor;
 
 constexpr int kOneWayCounters = Galdor::kCounters / 2;
-enum Index {
-  kFirstInput = 0,
-  kFirstOutput = Galdor::kInputs,
-  kFirstCounter = kFirstOutput + Galdor::kOutputs,
-  kFirstBackward = kFirstCounter + kOneWayCounters,
-};
 constexpr VariableRow kCounterRow[] = {PlainRow(L"CDP#", "34013#")};
 constexpr VariableGroup kVariables[] = {
     {kDigitalInputRow, ValueKind::kInstant, 1, Galdor::kInputs},
     {kDigitalOutputRow, ValueKind::kInstant, 1, Galdor::kOutputs},
     {kCounterRow, ValueKind::kInstant, 1, Galdor::kCounters},
     {kTimeAndStatus},
+};
+enum Index {
+  kFirstInput = PlaceOf(kVariables, L"DI#"),
+  kFirstOutput = PlaceOf(kVariables, L"DO#"),
+  kFirstCounter = PlaceOf(kVariables, L"CDP#"),
+  kFirstBackward = kFirstCounter + kOneWayCounters,
 };
 constexpr DeviceModel kModel = {driver_type::kGaldor, 0x1C, {}, kVariables, {}};
 

@@ -1,6 +1,7 @@
 #include "driversupport/parking/harrow.h"
 
 #include "driversupport/devices/common/model_tables.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
 #include "support/driver_types.h"
 
@@ -8,9 +9,9 @@ using namespace bus_command;
 
 namespace {
 
-enum Index { kValue, kBright };
 constexpr VariableRow kRows[] = {ShownNumberRow(L"VALUE", "32110"), kBrightnessRow};
 constexpr VariableGroup kVariables[] = {{kRows}, {kTimeAndStatus}};
+enum Index { kValue = PlaceOf(kVariables, L"VALUE"), kBright = PlaceOf(kVariables, L"BRIGHT") };
 constexpr DeviceModel kModel = {driver_type::kHarrow, 0x1C, {}, kVariables, {}};
 
 constexpr int kFirstWithSetup = 14;  // firmware

@@ -1,6 +1,7 @@
 #include "driversupport/parking/ilvane.h"
 
 #include "driversupport/devices/common/model_tables.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
 #include "support/driver_types.h"
 #include "support/value.h"
@@ -12,12 +13,6 @@ namespace {
 
 constexpr int kSlots = QDDriverDeviceIlvane::kSlots;
 
-enum Index {
-  kFirstValue = 0,
-  kFirstArrow = kSlots,
-  kFirstColour = 2 * kSlots,
-  kBright = 3 * kSlots
-};
 constexpr VariableRow kSlotRows[] = {
     ShownNumberRow(L"VALUE#", "32065#"),
     OfferedFor(0, PlainRow(L"ARROW#", "34543#")),
@@ -26,6 +21,11 @@ constexpr VariableRow kSlotRows[] = {
 constexpr VariableRow kOwnRows[] = {kBrightnessRow};
 constexpr VariableGroup kVariables[] = {
     {kSlotRows, ValueKind::kInstant, 1, kSlots}, {kOwnRows}, {kTimeAndStatus}};
+enum Index {
+  kFirstValue = PlaceOf(kVariables, L"VALUE#"),
+  kFirstArrow = PlaceOf(kVariables, L"ARROW#"),
+  kBright = PlaceOf(kVariables, L"BRIGHT"),
+};
 constexpr DeviceModel kModel = {driver_type::kTalvery, 0x1C, {}, kVariables, {}};
 
 constexpr int kModelCode = 55;
