@@ -93,7 +93,7 @@ bool QDPulseConcentrator::LoadCfg(const XmlNode& node) {
   if (!QDPulseDevice::LoadCfg(node)) return false;
   UpdateUserCounters(node.Node(L"Counters"));
   UpdateUserFlows(node.Node(L"Flows"));
-  UpdateUserDigitalInputs(node.Node(ListOf(InputTag()).c_str()));
+  UpdateUserDigitalInputs(node.Node(ListOf(model_.input_tag).c_str()));
   UpdateUserDigitalOutputs(node.Node(L"DigitalOutputs"));
   return true;
 }
@@ -106,7 +106,7 @@ bool QDPulseConcentrator::SaveCfg(XmlNode& node) {
   CSingleLock lock(&mutex_, TRUE);
   SaveList(node, L"Flow", Inputs(), [this](int n, XmlNode& child) { SaveFlow(n, child); });
   SaveList(node, L"Counter", Inputs(), [this](int n, XmlNode& child) { SaveCounter(n, child); });
-  SaveList(node, InputTag(), Inputs(), describe(input_texts_));
+  SaveList(node, model_.input_tag, Inputs(), describe(input_texts_));
   if (Outputs() > 0) SaveList(node, L"DigitalOutput", Outputs(), describe(output_texts_));
   return true;
 }
@@ -123,7 +123,7 @@ void QDPulseConcentrator::UpdateUserDigitalInputs(const XmlNode* node) {
   const int first = Tables().Find(L"DI1");
   CSingleLock lock(&mutex_, TRUE);
   for (int n = 0; n < Inputs(); ++n) {
-    input_texts_[n] = DescriptionOf(node, InputTag(), n);
+    input_texts_[n] = DescriptionOf(node, model_.input_tag, n);
     Variable(first + n)->SetTitleXml(ChannelTitle(input_texts_[n], 572_text, n + 1));
   }
 }
@@ -178,7 +178,9 @@ bool QDPulseConcentrator::WriteCounter(ModbusStation& station, int input, uint32
   const int address = model_.counters_at + 2 * input;
   // Also a write whose answer is lost may have set it.
   RestartFlow(input);
-  if (Outputs() > 0) return station.WriteRegisters(address, {HighWord(count), LowWord(count)});
+  if (model_.takes_whole_counter) {
+    return station.WriteRegisters(address, {HighWord(count), LowWord(count)});
+  }
   return station.WriteRegister(address, HighWord(count)) &&
          station.WriteRegister(address + 1, LowWord(count));
 }

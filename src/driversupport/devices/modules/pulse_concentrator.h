@@ -10,9 +10,11 @@
 // What tells one pulse concentrator from another, beside its tables.
 struct ConcentratorModel {
   DeviceModel tables;
-  int outputs;      // and as many timers. With outputs, a counter is written in one request.
-  int function;     // that reads its registers
-  int counters_at;  // the first counter's high register
+  int outputs = 0;                        // each with a timer
+  int function = 4;                       // that reads its registers
+  int counters_at = 0;                    // the first counter's high register
+  bool takes_whole_counter = false;       // in one request; else word by word
+  const wchar_t* input_tag = L"Digital";  // an input's element in the configuration
 };
 
 // The body of the four pulse concentrators. Each input has a counter that users can preset, a flow
@@ -74,7 +76,6 @@ class QDPulseConcentrator : public QDPulseDevice {
  private:
   using Forced = std::vector<ForcedValue>;
 
-  const wchar_t* InputTag() const { return Outputs() > 0 ? L"DigitalInput" : L"Digital"; }
   bool ReadCounters(ModbusStation& station, CDeviceCfg& cfg) const;
   bool ReadTimers(ModbusStation& station, CDeviceCfg& cfg) const;
   bool WriteTimers(ModbusStation& station, const CDeviceCfg& cfg) const;

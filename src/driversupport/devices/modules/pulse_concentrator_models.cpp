@@ -83,19 +83,27 @@ constexpr int kYaldenRates[] = {9600, 19200};  // its codes begin at 1
 constexpr int kZephanRates[] = {19200};
 constexpr int kAbrelRates[] = {9600, 4800, 2400, 1200};
 
-// tables, outputs, function, counters at
-constexpr ConcentratorModel kYalden = {Concentrator(driver_type::kYalden, "DrvYalden", kYaldenRates,
-                                                    kVariables<4, 4, 1>, kBlocksWithOutputs<4, 4>),
-                                       4, 4, 0};
-constexpr ConcentratorModel kXarel = {Concentrator(driver_type::kXarel, "DrvXarel", kYaldenRates,
-                                                   kVariables<25, 12>, kBlocksWithOutputs<25, 12>),
-                                      12, 4, 0};
+constexpr ConcentratorModel kYalden = {
+    .tables = Concentrator(driver_type::kYalden, "DrvYalden", kYaldenRates, kVariables<4, 4, 1>,
+                           kBlocksWithOutputs<4, 4>),
+    .outputs = 4,
+    .takes_whole_counter = true,
+    .input_tag = L"DigitalInput"};
+constexpr ConcentratorModel kXarel = {
+    .tables = Concentrator(driver_type::kXarel, "DrvXarel", kYaldenRates, kVariables<25, 12>,
+                           kBlocksWithOutputs<25, 12>),
+    .outputs = 12,
+    .takes_whole_counter = true,
+    .input_tag = L"DigitalInput"};
 constexpr ConcentratorModel kZephan = {
-    Concentrator(driver_type::kZephan, "DrvZephan", kZephanRates, kVariables<50, 0>, kZephanBlocks),
-    0, 4, 128};
+    .tables = Concentrator(driver_type::kZephan, "DrvZephan", kZephanRates, kVariables<50, 0>,
+                           kZephanBlocks),
+    .counters_at = 128};
 constexpr ConcentratorModel kAbrel = {
-    Concentrator(driver_type::kAbrel, "DrvAbrel", kAbrelRates, kVariables<24, 0>, kAbrelBlocks), 0,
-    3, 8};
+    .tables =
+        Concentrator(driver_type::kAbrel, "DrvAbrel", kAbrelRates, kVariables<24, 0>, kAbrelBlocks),
+    .function = 3,
+    .counters_at = 8};
 
 template <const ConcentratorModel& kModel>
 const ModelTables& ConcentratorTables() {
