@@ -8,6 +8,7 @@
 
 namespace {
 
+using Varrow = QDDriverDeviceVarrow;
 using enum Phases;
 using enum ValueKind;
 using enum Raw;
@@ -58,30 +59,52 @@ constexpr wchar_t kPowerVariables[] = L"V$ A$ AP$ AE AEB AEE";
 constexpr wchar_t kMeasureVariables[] = L"ME PK VL";
 constexpr wchar_t kPulseVariables[] = L"C1 C1B C1E";
 
-// The register maps. A meter has one of them; what their fields leave out, DecodeMore reads.
-enum Map { kFixedPoint, kPower, kPointEach, kCounting, kSigned, kUnsigned, kUnknown };
-constexpr Map kMapOfCode[] = {kUnknown, kFixedPoint, kFixedPoint, kPower,  kPointEach, kCounting,
-                              kUnknown, kFixedPoint, kUnknown,    kSigned, kUnsigned};
-
 constexpr Field kFixedPointFields[] = {
     {2, L"ME", kU16, kOwnScale}, {4, L"VL", kU16, kOwnScale}, {6, L"PK", kU16, kOwnScale}};
 constexpr Field kPowerFields[] = {{1, L"VI", kU16, kOwnScale},   {2, L"AI", kU16, kOwnScale},
                                   {8, L"VMX", kU16, kOwnScale},  {9, L"VMN", kU16, kOwnScale},
                                   {10, L"AMX", kU16, kOwnScale}, {11, L"AMN", kU16, kOwnScale}};
 
-constexpr uint32_t kExtremes = 1;
-// By map: function, start, count, fields, "none yet", stale after
-constexpr Block kBlocks[] = {
-    {3, 2, 6, {{{kFixedPointFields}}}, 0, kExtremes},
-    {3, 1, 15, {{{kPowerFields}}}, 0, kExtremes},
-    {3, 1, 9, {}, 0, kExtremes},
-    {3, 1, 2, {}, 0, kExtremes},
-    {3, 1, 7, {}, 0, kExtremes},
-    {3, 1, 7, {}, 0, kExtremes},
+// A number whose decimals are in a register of their own.
+struct Pointed {
+  const wchar_t* variable;
+  int at, decimals_at;
 };
-// By map: the registers of the extremes; a 0 ends them.
-constexpr int kExtremesAt[][8] = {
-    {4, 6}, {8, 9, 10, 11, 12, 13, 14, 15}, {4, 5, 7, 8}, {}, {4, 5, 6, 7}, {4, 5, 6, 7}, {}};
+constexpr Pointed kEachPointed[] = {{L"ME", 1, 3}, {L"PK", 4, 6}, {L"VL", 7, 9}};
+constexpr Pointed kAllPointed[] = {{L"ME", 1, 3}, {L"VL", 4, 3}, {L"PK", 6, 3}};
+
+constexpr uint32_t kExtremes = 1;
+constexpr Block Registers(int start, int count, std::span<const Field> fields = {}) {
+  return {3, start, count, {{{fields}}}, 0, kExtremes};
+}
+
+// The kinds of meters. What is neither in fields nor pointed, DecodeMore reads.
+struct Kind {
+  std::array<uint32_t, 3> codes;  // a 0 ends them, and the registers of the extremes
+  Block block;
+  std::array<int, 8> extremes_at;
+  std::span<const Pointed> pointed = {};
+  bool is_signed = false;
+};
+constexpr Kind kKinds[] = {
+    {{1, 2, 7}, Registers(2, 6, kFixedPointFields), {4, 6}},
+    {{Varrow::kPowerMeter}, Registers(1, 15, kPowerFields), {8, 9, 10, 11, 12, 13, 14, 15}},
+    {{Varrow::kPulseCounter}, Registers(1, 2), {}},
+    {{4}, Registers(1, 9), {4, 5, 7, 8}, kEachPointed},
+    {{9}, Registers(1, 7), {4, 5, 6, 7}, kAllPointed, true},
+    {{10}, Registers(1, 7), {4, 5, 6, 7}, kAllPointed},
+};
+// Null for a model that is none of them.
+const Kind* KindOf(uint32_t code) {
+  const Kind* kind = std::ranges::find_if(
+      kKinds, [code](const Kind& one) { return std::ranges::count(one.codes, code) > 0; });
+  return code == 0 || kind == std::end(kKinds) ? nullptr : kind;
+}
+constexpr auto kBlocks = [] {
+  std::array<Block, std::size(kKinds)> blocks = {};
+  std::ranges::transform(kKinds, blocks.begin(), &Kind::block);
+  return blocks;
+}();
 constexpr Reset kResets[] = {{kExtremes, {}}};
 
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
@@ -142,18 +165,19 @@ bool QDDriverDeviceVarrow::LoadCfg(const XmlNode& node) {
 
 bool QDDriverDeviceVarrow::SaveCfg(XmlNode& node) {
   if (!QDPulseDevice::SaveCfg(node)) return false;
-  const Map map = kMapOfCode[code_];
+  const Kind* kind = KindOf(code_);
+  const bool power = code_ == kPowerMeter;
   const auto set_or_erase = [&](const wchar_t* key, int decimals, bool used) {
     used ? node.SetValue(key, decimals) : void(node.Erase(key));
   };
-  if (map != kUnknown) {
-    set_or_erase(kMeasureKey, measure_decimals_, map == kFixedPoint || map == kCounting);
-    set_or_erase(kVoltageKey, voltage_decimals_, map == kPower);
-    set_or_erase(kCurrentKey, current_decimals_, map == kPower);
+  if (kind) {
+    set_or_erase(kMeasureKey, measure_decimals_, !power && kind->pointed.empty());
+    set_or_erase(kVoltageKey, voltage_decimals_, power);
+    set_or_erase(kCurrentKey, current_decimals_, power);
   }
   CSingleLock lock(&mutex_, TRUE);
   node.SetValue(L"UserUnit", user_unit_);
-  if (map == kCounting) {
+  if (code_ == kPulseCounter) {
     node.EraseTag(L"Counter");
     node.EraseTag(L"Flow");
     SaveCounter(0, *node.NewChild(L"Counter"));
@@ -204,7 +228,7 @@ bool QDDriverDeviceVarrow::ReadVersion(QDDriverConnection& connection, bool prob
   if (!station.ReadRegisters(10000, 2)) return false;
   if (probe) return true;
   const uint32_t code = station.Pair(10000);
-  if (code >= std::size(kMapOfCode) || kMapOfCode[code] == kUnknown) return RefuseModel();
+  if (!KindOf(code)) return RefuseModel();
   code_ = static_cast<int>(code);
 
   const bool power = code == kPowerMeter, pulses = code == kPulseCounter;
@@ -218,7 +242,7 @@ bool QDDriverDeviceVarrow::ReadVersion(QDDriverConnection& connection, bool prob
   return true;
 }
 
-bool QDDriverDeviceVarrow::SkipsBlock(int block) const { return block != kMapOfCode[code_]; }
+bool QDDriverDeviceVarrow::SkipsBlock(int block) const { return &kKinds[block] != KindOf(code_); }
 
 double QDDriverDeviceVarrow::PulseScale() const { return Scale(measure_decimals_); }
 
@@ -233,31 +257,24 @@ void QDDriverDeviceVarrow::DecodeMore(int block, const ModbusStation& reply) {
   const auto with_thousandths = [&](int at) {
     return reply.Register(at) + reply.Register(at + 1) * 0.001;
   };
-  const auto pointed = [&](int at, int decimals_at) {
-    const double digits = block == kSigned ? 1.0 * reply.SignedPair(at) : reply.Pair(at);
-    return digits / std::pow(10, reply.Register(decimals_at));
-  };
-  if (block == kPower) {
+  const Kind& kind = kKinds[block];
+  for (const auto& [variable, at, decimals_at] : kind.pointed) {
+    const double digits = kind.is_signed ? 1.0 * reply.SignedPair(at) : reply.Pair(at);
+    set(variable, digits / std::pow(10, reply.Register(decimals_at)));
+  }
+  if (code_ == kPowerMeter) {
     set(L"API", with_thousandths(3));
     set(L"AE", reply.Register(5) * 1000.0 + with_thousandths(6));
     set(L"APMX", with_thousandths(12));
     set(L"APMN", with_thousandths(14));
-  } else if (block == kPointEach) {
-    set(L"ME", pointed(1, 3));
-    set(L"PK", pointed(4, 6));
-    set(L"VL", pointed(7, 9));
-  } else if (block == kSigned || block == kUnsigned) {
-    set(L"ME", pointed(1, 3));
-    set(L"VL", pointed(4, 3));
-    set(L"PK", pointed(6, 3));
-  } else if (block == kCounting && reply.Pair(1) <= kLargestCount) {
+  } else if (code_ == kPulseCounter && reply.Pair(1) <= kLargestCount) {
     set(L"C1", reply.Pair(1));
   }
 }
 
 // A write that is lost only leaves the meter's extremes as they were.
 bool QDDriverDeviceVarrow::WriteReset(QDDriverConnection& connection, const Reset&) {
-  for (int address : kExtremesAt[kMapOfCode[code_]]) {
+  for (int address : KindOf(code_)->extremes_at) {
     if (address != 0) Station(connection).WriteRegister(address, 0);
   }
   return true;
