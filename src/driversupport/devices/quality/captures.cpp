@@ -28,7 +28,7 @@ double EventDuration(const QDStdFile& file) {
 // --- A Jandor's events ------------------------------------------------------------------------
 
 // The voltages of an event have codes in two runs: as squares, and as they are.
-enum EventVoltage { kLowest, kHighest, kAverage, kPrevious, kEventVoltages };
+enum EventVoltage { kHighest, kLowest, kAverage, kPrevious, kEventVoltages };
 constexpr int kSquares = 345, kPlainVoltages = 382;
 
 class PercentOfNominal {
@@ -116,7 +116,7 @@ CaptureReader EventReader(const QDStdFile& file, int phase, int half_cycle) {
     event.SetEventType(static_cast<int>(word & 0x0F));
     event.SetPhase(phase);
     event.SetEndForced((word & kForcedEnd) != 0);
-    event.SetValue(percent(event.EventType() > 1 ? kLowest : kHighest));
+    event.SetValue(percent(event.EventType() > 1 ? kHighest : kLowest));
     event.SetAverageValue(percent(kAverage));
     event.SetPreviousValue(percent(kPrevious));
     event.SetDuration(EventDuration(file));

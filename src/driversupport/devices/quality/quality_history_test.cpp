@@ -208,20 +208,20 @@ TEST_F(AnalyserHistory, GivesAJandorsEventsToTheirPhase) {
   const std::vector<Row> rows = Rows({L"DEVQ3", L"VEVQ3"});
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_EQ(rows[0].milliseconds, 7250);
-  const auto sag = As<QDValueComplexEVQ>(rows[0].values[1]);
-  EXPECT_EQ(Text(sag.EventType(), sag.Phase(), sag.EndForced(), sag.Value(), sag.AverageValue(),
-                 sag.PreviousValue(), sag.Duration()),
+  const auto swell = As<QDValueComplexEVQ>(rows[0].values[1]);
+  EXPECT_EQ(Text(swell.EventType(), swell.Phase(), swell.EndForced(), swell.Value(),
+                 swell.AverageValue(), swell.PreviousValue(), swell.Duration()),
             " 3 3 1 50 60 0 2500");
   std::string voltages;
-  for (int i = 0; i < sag.SemicycleVoltageSize(); ++i) {
-    voltages +=
-        Text((sag.SemicycleVoltageDate(i) - At(7)).TotalMSeconds(), sag.SemicycleVoltageValue(i));
+  for (int i = 0; i < swell.SemicycleVoltageSize(); ++i) {
+    voltages += Text((swell.SemicycleVoltageDate(i) - At(7)).TotalMSeconds(),
+                     swell.SemicycleVoltageValue(i));
   }
   EXPECT_EQ(voltages, " 230 220 240 222 2740 60 2750 224");
 
-  const auto swell = As<QDValueComplexEVQ>(rows[1].values[0]);
-  EXPECT_DOUBLE_EQ(swell.Value(), 110);
-  EXPECT_EQ(swell.Duration(), 0);
+  const auto sag = As<QDValueComplexEVQ>(rows[1].values[0]);
+  EXPECT_DOUBLE_EQ(sag.Value(), 110);
+  EXPECT_EQ(sag.Duration(), 0);
   EXPECT_FALSE(rows[1].values[1].IsComplex());
 }
 
