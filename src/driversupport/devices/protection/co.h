@@ -29,8 +29,8 @@ class QDDriverDeviceCO : public QDModelDevice {
   using QDModelDevice::Load;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   void DoOneHzCall(const QDDateTime& now) override;
-  // Sensor 0 is the controller itself.
-  void FileName(QDWString& out, const QDDateTime& date, int sensor) const override;
+  // Its values are in the file of sensor 0.
+  void FileName(QDWString& out, const QDDateTime& date, int type) const override;
 
   // What identification has found. Any thread.
   bool HasAnalogicSensors() const { return analogue_count_ > 0; }
@@ -58,6 +58,8 @@ class QDDriverDeviceCO : public QDModelDevice {
   void DecodeSensor(const ModbusStation& reply, int at);
   bool IsPresent(int sensor) const;
 
+  // The sensor's values of that month; sensor 0 is the controller itself.
+  QDWString SensorFile(const QDDateTime& date, int sensor) const;
   // The stored variables of the sensor's file.
   std::vector<CVariable*> Columns(int sensor) const;
   bool CreateFileOf(int sensor, const wchar_t* path) const;

@@ -20,10 +20,15 @@ int FileOf(int index) {
 
 }  // namespace
 
-void QDDriverDeviceCO::FileName(QDWString& out, const QDDateTime& date, int sensor) const {
+void QDDriverDeviceCO::FileName(QDWString& out, const QDDateTime& date, int type) const {
+  if (type != kFileStd) return QDModelDevice::FileName(out, date, type);
+  out = SensorFile(date, 0);
+}
+
+QDWString QDDriverDeviceCO::SensorFile(const QDDateTime& date, int sensor) const {
   const std::wstring number = sensor == 0 ? L"" : Format(L" %03d", sensor);
-  out = QDFormat(L"%s%04d\\%02d\\%s%s %02d-%04d.sco", STDPath(), date.Year(), date.Month(), Name(),
-                 number.c_str(), date.Month(), date.Year());
+  return QDFormat(L"%s%04d\\%02d\\%s%s %02d-%04d.sco", STDPath(), date.Year(), date.Month(), Name(),
+                  number.c_str(), date.Month(), date.Year());
 }
 
 bool QDDriverDeviceCO::Start() {
@@ -31,9 +36,7 @@ bool QDDriverDeviceCO::Start() {
   QDStdFile file;
   const QDDateTime newest = OpenNewestMonth(*this, file);
   for (int sensor = 1; sensor <= kSensors && newest.Valid(); ++sensor) {
-    QDWString path;
-    FileName(path, newest, sensor);
-    if (!file.Open(path, true)) continue;
+    if (!file.Open(SensorFile(newest, sensor), true)) continue;
     for (int family = 0; family < kFamilies; ++family) {
       EnableVariable(IndexOf(family, sensor), true);
     }
@@ -77,8 +80,7 @@ bool QDDriverDeviceCO::CreateFileOf(int sensor, const wchar_t* path) const {
 
 // A failed record leaves the period's samples for the next one.
 bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
-  QDWString path;
-  FileName(path, date, sensor);
+  const QDWString path = SensorFile(date, sensor);
   QDStdFile file;
   if (!OpenToAdd(file, path, [&] { return CreateFileOf(sensor, path); }) ||
       file.StdCode2VarIndex(kStdDate) < 0 || !file.NewRecord()) {
@@ -108,8 +110,7 @@ bool QDDriverDeviceCO::Load(QDLoggerData& data, const QDDateTime& from, const QD
   return LoadMonths(from, to + Period(), [&](const QDDateTime& month) {
     bool loaded = false;
     for (int sensor : sensors) {
-      QDWString path;
-      FileName(path, month, sensor);
+      const QDWString path = SensorFile(month, sensor);
       loaded |= sensor == 0 ? Load(data, from, to, path) : LoadSensor(data, from, to, path, sensor);
     }
     return loaded;
