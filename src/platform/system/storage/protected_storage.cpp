@@ -1,16 +1,21 @@
 #include "platform/system/storage/protected_storage.h"
 
+#include <sodium.h>
 #include <sys/random.h>
 
-#include <algorithm>
-
-#include "platform/system/storage/chacha20_poly1305.h"
 #include "platform/system/storage/file_lock.h"
 
 namespace {
 
-using chacha20_poly1305::Key;
-using chacha20_poly1305::Nonce;
+// ChaCha20 and Poly1305 after RFC 8439. A nonce must never be used twice with one key.
+using Key = std::array<unsigned char, crypto_aead_chacha20poly1305_ietf_KEYBYTES>;
+using Nonce = std::array<unsigned char, crypto_aead_chacha20poly1305_ietf_NPUBBYTES>;
+constexpr size_t kTagSize = crypto_aead_chacha20poly1305_ietf_ABYTES;
+
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+const unsigned char* Bytes(std::string_view text) {
+  return reinterpret_cast<const unsigned char*>(text.data());
+}
 
 template <typename Bytes>
 bool FillRandom(Bytes& bytes) {
@@ -36,18 +41,31 @@ bool ReadOrMakeKey(Key& key) {
 
 }  // namespace
 
+// What is protected begins with its nonce; the encrypted text and its tag follow.
 bool ProtectData(std::string_view plain, std::string& sealed) {
   Key key;
   Nonce nonce;
   if (!ReadOrMakeKey(key) || !FillRandom(nonce)) return false;
-  sealed = std::string(nonce.begin(), nonce.end()) + chacha20_poly1305::Seal(key, nonce, {}, plain);
+  std::string result(nonce.begin(), nonce.end());
+  result.resize(nonce.size() + plain.size() + kTagSize);
+  crypto_aead_chacha20poly1305_ietf_encrypt(Bytes(result) + nonce.size(), nullptr, Bytes(plain),
+                                            plain.size(), nullptr, 0, nullptr, nonce.data(),
+                                            key.data());
+  sealed = std::move(result);
   return true;
 }
 
 bool UnprotectData(std::string_view sealed, std::string& plain) {
   Key key;
-  Nonce nonce;
-  if (sealed.size() < nonce.size() || !ReadKey(RootFolder() + "/protection.key", key)) return false;
-  std::copy_n(sealed.begin(), nonce.size(), nonce.begin());
-  return chacha20_poly1305::Open(key, nonce, {}, sealed.substr(nonce.size()), plain);
+  if (sealed.size() < sizeof(Nonce) + kTagSize) return false;
+  if (!ReadKey(RootFolder() + "/protection.key", key)) return false;
+  const std::string_view text = sealed.substr(sizeof(Nonce));
+  std::string opened(text.size() - kTagSize, '\0');
+  if (crypto_aead_chacha20poly1305_ietf_decrypt(Bytes(opened), nullptr, nullptr, Bytes(text),
+                                                text.size(), nullptr, 0, Bytes(sealed),
+                                                key.data()) != 0) {
+    return false;
+  }
+  plain = std::move(opened);
+  return true;
 }
