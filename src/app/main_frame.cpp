@@ -72,6 +72,7 @@ bool CMainFrame::DestroyWindow() {
   if (!HasWindow()) return false;
   debug_bar_.SaveState(kBars);
   SaveLastView();
+  SaveView();  // there is one still when the program ends by a fault
   SetView(nullptr);
   SavePlacement();
   parts_.tray->Hide();

@@ -76,9 +76,9 @@ class CMainFrame : public CFrameWnd {
 
   // Stops the devices, behind a wait dialog with that text.
   void StopCommSystem(int text_id);
-  // Saves the configuration, stops everything, reads the configuration anew and starts again. False
-  // when it could not be saved: the user knows, and nothing has changed. The text tells what the
-  // user waits for.
+  // Saves the configuration, stops everything, reads the configuration anew and starts again; what
+  // the view has not saved is gone. False when the configuration could not be saved: the user
+  // knows, and nothing has changed. The text tells what the user waits for.
   bool ReloadAll(int text_id);
   // Shows a view on top of the ones seen before; false when it cannot be had, and the present one
   // stays.
@@ -92,6 +92,9 @@ class CMainFrame : public CFrameWnd {
   void RestartProgram();
   // Tells the present view, if there is one, that something it shows has changed.
   void TellView(UINT message);
+  // Lets the view save what the user has changed there: whoever replaces it calls this once. False
+  // when it cannot, though the user wants it: the view should stay.
+  bool SaveView();
   // Stops the devices and ends the program's loop, the window gone.
   void CloseProgram();
   // The close box: the same after a question. Nothing while a dialog is open.
@@ -198,8 +201,6 @@ class CMainFrame : public CFrameWnd {
   // others and the caller wishes it, and the present view stays.
   bool ShowCurrentView(bool drop_denied);
   RECT ViewRoom() const;  // what the present view has, or one would have
-  // False when the user wants to keep changes that cannot be saved: the view must stay then.
-  bool SaveView();
   void SetView(std::unique_ptr<CWnd> view);
   ViewEntry StartView() const;
   void SaveLastView() const;

@@ -79,6 +79,7 @@ QDWString CMainFrame::CheckCommSystem() {
 
 void CMainFrame::CheckAndReload(int text_id) {
   SaveLastView();
+  if (!SaveView()) SaveView();  // it goes in any case, so the user gets a second chance
   SetView(nullptr);
   for (QDWString device; !(device = CheckCommSystem()).IsEmpty() && EditDevices(device);) {
   }

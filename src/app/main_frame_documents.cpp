@@ -213,10 +213,7 @@ void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
     return;
   }
   const bool was_shown = IsShown(hosted.kind, name);
-  if (was_shown) {
-    view_->SendMessage(WM_DROP_CHANGES);  // saving them would bring the file back
-    SetView(nullptr);
-  }
+  if (was_shown) SetView(nullptr);  // unsaved: that would bring the file back
   Note(commands.deleted_event, name);
   MakeActive(documents, {});
   std::erase_if(history_, [&](const ViewEntry& entry) { return entry.Is(hosted.kind, name); });

@@ -132,6 +132,25 @@ TEST_F(ReportDocuments, AreRenamedAndDeletedWhileTheyAreOpen) {
   EXPECT_STREQ(warnings.Name(0), L"beta");
 }
 
+// What is still on the screen after a "No" can still be saved.
+TEST_F(ReportDocuments, AskEachTimeTheyAreLeftAndOnlyOnce) {
+  Choose(kFirstReport + 1);
+  DeleteElement();
+  configuration_.SetFileName(L"C:\\plant\\Cfg");  // a folder: the mode cannot change
+  configuration_.SetDirty(true);
+  {
+    ui::Script script;
+    script.OnMessage(32472, IDNO).OnMessage(60202);
+    frame_->SendMessage(WM_COMMAND, ID_RUN_MODE);
+  }
+  EXPECT_TRUE(Editor().IsModified());
+  configuration_.SetDirty(false);
+  Choose(kFirstReport + 1, [](ui::Script& script) { script.OnMessage(32472, IDNO); });
+  EXPECT_STREQ(Editor().Name(), L"Alpha");
+  Choose(kFirstReport + 1);
+  EXPECT_EQ(Editor().Canvas().Page().elements.size(), 1u);
+}
+
 using ScreenDocuments = ReportDocuments;
 
 TEST_F(ScreenDocuments, AreMadeRenamedAndDeletedWithTheStartScreenInStep) {

@@ -49,7 +49,7 @@ void CMainFrame::StopCommSystem(int text_id) {
 
 void CMainFrame::OnRunMode() {
   if (IsRunMode()) return;
-  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return TellView(WM_VIEW_STAYS);
+  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return;
   if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
   QDMeridaneSetup::Get().SetRuntime(true);
   tool_bar_.ShowWindow(false);
@@ -140,7 +140,6 @@ void CMainFrame::OnClose() {
 void CMainFrame::RestartProgram() {
   if (!Confirm(this, AboutTheProgram(60203_text)) || !SaveView()) return;
   if (StartProgram(QDFormat(L"\"%s\" RELOAD", parts_.program)) != 0) {
-    TellView(WM_VIEW_STAYS);
     AfxMessageBox(61706, MB_ICONERROR, this);
     return;
   }

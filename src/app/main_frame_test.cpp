@@ -196,8 +196,8 @@ TEST_F(MainFrame, ChangesModeWithEverythingThatServes) {
   Choose(ID_RUN_MODE);
   EXPECT_TRUE(setup_.Runtime());
   EXPECT_EQ(TakeLog(),
-            Log({"status save", "events check", "status stop", "status stop", "status save",
-                 "events stop", "screens stop", "events start", "screens start", "status opens"}));
+            Log({"status save", "events check", "status stop", "status stop", "events stop",
+                 "screens stop", "events start", "screens start", "status opens"}));
   EXPECT_FALSE(frame_->CommandState(ID_VIEW_TOOLBAR).enabled);
   EXPECT_TRUE(frame_->CommandState(ID_RUN_MODE).checked);
 
@@ -248,7 +248,7 @@ TEST_F(MainFrame, KeepsItsModeWhenItShouldNotChange) {
   EXPECT_FALSE(setup_.Runtime());
   ui::PumpMessages();
   EXPECT_EQ(TakeLog(), Log({"status save", "events check", "status save", "bad opens",
-                            "status stop", "status save", "bad select c5"}));
+                            "status stop", "bad select c5"}));
   ui::PumpMessages();  // the list has got the keyboard, and shows the same again
   TakeLog();
   Choose(ID_HIDE_DEBUG_BAR);
@@ -345,10 +345,10 @@ TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
   EXPECT_EQ(TakeLog(), Log({"Hall save"}));
   Choose(ID_VIEW_REFRESH);
   EXPECT_TRUE(ui::WaitFor([] { return !log_.empty(); }));
-  EXPECT_EQ(TakeLog(), Log({"Hall save", "Hall opens", "Hall stop", "Hall save"}));
+  EXPECT_EQ(TakeLog(), Log({"Hall save", "Hall opens", "Hall stop"}));
 
   Choose(ID_VIEW_BACK);
-  EXPECT_EQ(TakeLog(), Log({"Hall save", "status opens", "Hall stop", "Hall save"}));
+  EXPECT_EQ(TakeLog(), Log({"Hall save", "status opens", "Hall stop"}));
   EXPECT_FALSE(frame_->CommandState(ID_VIEW_BACK).enabled);
   for (int i = 0; i < 20; ++i) frame_->OpenView(kScreenView, L"Hall");
   int back = 0;
@@ -393,7 +393,7 @@ TEST_F(MainFrame, HandsEditingCommandsToItsView) {
   type(L"Attic");
   Choose(ID_FILE_SAVE_AS);
   EXPECT_EQ(TakeLog(), Log({"Hall save as Attic", "screens changed", "Hall save", "Attic opens",
-                            "Hall stop", "Hall save"}));
+                            "Hall stop"}));
 }
 
 TEST_F(MainFrame, ClosesAfterAQuestion) {
@@ -407,7 +407,7 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
   frame_->OnClose();
   EXPECT_FALSE(devices_.Running());
   EXPECT_FALSE(IsWindow(window));
-  EXPECT_EQ(TakeLog(), Log({"status save", "status stop", "status save"}));
+  EXPECT_EQ(TakeLog(), Log({"status save", "status stop"}));
   EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kProgramClosed}));
 }

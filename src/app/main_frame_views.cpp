@@ -86,7 +86,6 @@ bool CMainFrame::ShowCurrentView(bool drop_denied) {
     view = hosted->open(*this, entry.name);
   }
   if (!view) {
-    TellView(WM_VIEW_STAYS);
     if (drop_denied && history_.size() > 1) history_.pop_back();
     return false;
   }
@@ -109,7 +108,6 @@ bool CMainFrame::SaveView() { return !view_ || view_->SendMessage(WM_SAVE_CFG) !
 void CMainFrame::SetView(std::unique_ptr<CWnd> view) {
   if (view_) {
     view_->SendMessage(WM_STOP_VIEW_UPDATES);
-    view_->SendMessage(WM_SAVE_CFG);
     CFrameWnd::SetView(nullptr);
     view_->DestroyWindow();
   }

@@ -250,7 +250,10 @@ void CMeridaneApp::OnIdle() {
   SaveChanges();
   // Not from within the idle handler: closing may ask questions, for which nobody may be there.
   if (end_is_asked.exchange(false)) {
-    ui::Post(frame_->Handle(), [this] { frame_->CloseProgram(); });
+    ui::Post(frame_->Handle(), [this] {
+      frame_->SaveView();
+      frame_->CloseProgram();
+    });
   }
 }
 

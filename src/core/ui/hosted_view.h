@@ -12,10 +12,8 @@ enum : UINT {
   WM_CONTROL_HIDE_WARNING = 1037,    // the warnings are not shown any longer
   WM_IS_DIRTY = 1038,                // answers 1 while something is not saved
   WM_SAVE_AS_TEMPLATE = 1039,        // wParam: const wchar_t*, the name of the copy
-  WM_SAVE_CFG = 1194,                // save what has changed
-  WM_VIEW_STAYS = 1197,              // after WM_SAVE_CFG: what was not saved is still to be edited
+  WM_SAVE_CFG = 1194,                // save what has changed, if the user wants it: he is asked
   WM_STOP_VIEW_UPDATES = 1195,       // stop, with all threads: the view is about to go
-  WM_DROP_CHANGES = 1196,            // its document is gone: there is nothing to save
   WM_EVENTS_GROUPS_MODIFIED = 1227,  // these four: something that it may show has changed
   WM_STYLES_MODIFIED = 31905,
   WM_SCREENS_MODIFIED = 31906,

@@ -52,8 +52,6 @@ void CDlgEditor::BindMessages() {
     if (state) frame_.Canvas().GetEditMenuState(*reinterpret_cast<EditMenuState*>(state));
   });
   on(WM_CONTROL_HIDE_WARNING, [this](WPARAM) { frame_.Canvas().ControlHideWarning(); });
-  on(WM_VIEW_STAYS, [this](WPARAM) { drops_changes_ = false; });
-  on(WM_DROP_CHANGES, [this](WPARAM) { frame_.SetModified(false); });
   on(WM_STYLES_MODIFIED, [this](WPARAM) { frame_.StylesModified(); });
   for (const UINT message : {WM_EVENTS_GROUPS_MODIFIED, WM_SCREENS_MODIFIED, WM_REPORTS_MODIFIED}) {
     on(message, [this](WPARAM) { frame_.Properties().Refresh(); });
@@ -95,19 +93,13 @@ bool CDlgEditor::Create(CWnd* parent) {
   return true;
 }
 
-void CDlgEditor::OnDestroy() {
-  Save();
-  frame_.DestroyWindow();
-}
-
 bool CDlgEditor::Save() {
-  if (!frame_.IsModified() || drops_changes_) return true;
+  if (!frame_.IsModified()) return true;
   // Not by Confirm: Escape must not lose them.
   const int answer = AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this);
   if (answer == IDYES) return frame_.SaveReport();
-  if (answer != IDNO) return frame_.SaveBesideStored();  // the program must end, and nobody answers
-  drops_changes_ = true;
-  return true;
+  // Neither: the program must end, and nobody answers.
+  return answer == IDNO || frame_.SaveBesideStored();
 }
 
 void CDlgEditor::OnPageSetup() {

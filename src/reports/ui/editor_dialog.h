@@ -3,8 +3,7 @@
 #include "platform/ui/dialog.h"
 #include "reports/ui/editor_frame.h"
 
-// An editor as a view of the main window: it answers the messages and commands of hosted_view.h,
-// and decides when its document is saved.
+// An editor as a view of the main window: it answers the messages and commands of hosted_view.h.
 class CDlgEditor : public CDialog {
  public:
   explicit CDlgEditor(CWnd* parent = nullptr, const EditorKind& kind = ReportEditorKind());
@@ -18,7 +17,7 @@ class CDlgEditor : public CDialog {
 
   void OnOK() override {}
   void OnCancel() override {}
-  void OnDestroy() override;
+  void OnDestroy() override { frame_.DestroyWindow(); }
 
  protected:
   // The editor with its window and that document; null when it gets no window.
@@ -28,11 +27,10 @@ class CDlgEditor : public CDialog {
  private:
   void BindMessages();
   void CreateDatabaseFields(const EditorKind& kind);
-  // Asks first. False when the user wants the changes kept and they could not be written.
+  // Asks first. False when the user wants the changes saved and they could not be written.
   bool Save();
   void OnPageSetup();
 
   XmlDocument fields_;
   QDEditControlWnd frame_;
-  bool drops_changes_ = false;  // the user wants them lost, if the view really goes
 };
