@@ -81,7 +81,7 @@ class CMainFrame : public CFrameWnd {
   // knows, and nothing has changed. The text tells what the user waits for.
   bool ReloadAll(int text_id);
   // Shows a view on top of the ones seen before; false when it cannot be had, and the present one
-  // stays.
+  // stays. The user is told of a document that is not there.
   bool OpenView(ViewKind kind, const QDWString& name);
 
   // Lets the user edit the devices, checks their lines, and reloads; true when they have changed.

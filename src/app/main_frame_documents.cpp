@@ -140,12 +140,8 @@ void CMainFrame::OpenListedDocument(const HostedView& hosted, int id) {
 }
 
 void CMainFrame::ShowDocument(const HostedView& hosted, const QDWString& name) {
-  if (!DocumentExists(*hosted.documents, name)) {
-    AfxMessageBox(QDFormat(QDLoadString(806).Text(), name.Text()), MB_OK, this);
-    return;
-  }
-  MakeActive(*hosted.documents, name);
-  if (hosted.Commands()->reopens || !IsShown(hosted.kind, name)) OpenView(hosted.kind, name);
+  const bool stays = IsShown(hosted.kind, name) && !hosted.Commands()->reopens;
+  if (stays || OpenView(hosted.kind, name)) MakeActive(*hosted.documents, name);
 }
 
 bool CMainFrame::AskFreeName(const ViewDocuments& documents, int title, QDWString& name) {

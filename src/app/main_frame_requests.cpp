@@ -67,15 +67,11 @@ LRESULT CMainFrame::OnShowWarningSource(WPARAM, LPARAM index) {
   }
   for (const HostedView& hosted : parts_.views) {
     if (!hosted.documents || hosted.documents->warnings != warnings.ResourceType(warning)) continue;
-    const bool is_shown =
-        !history_.empty() && history_.back().kind == hosted.kind && history_.back().name == name;
-    if (!is_shown && !DocumentExists(*hosted.documents, name)) {
-      AfxMessageBox(QDFormat(QDLoadString(806).Text(), name.Text()), MB_OK, this);
-    } else if ((is_shown || OpenView(hosted.kind, name)) && view_) {
-      view_->SendMessage(WM_SELECT_CONTROL_BY_ID, reinterpret_cast<WPARAM>(element.Text()));
-      // The next key is meant for the warnings, not for what the editor has selected.
-      if (!is_shown) debug_bar_.TakeKeyboard();
-    }
+    const bool is_shown = IsShown(hosted.kind, name);
+    if (!is_shown && !OpenView(hosted.kind, name)) return 0;
+    view_->SendMessage(WM_SELECT_CONTROL_BY_ID, reinterpret_cast<WPARAM>(element.Text()));
+    // The next key is meant for the warnings, not for what the editor has selected.
+    if (!is_shown) debug_bar_.TakeKeyboard();
     return 0;
   }
   return 0;

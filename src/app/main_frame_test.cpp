@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <fstream>
+
 #include "app/configuration.h"
 #include "app/web_server.h"
 #include "core/main_cfg.h"
@@ -21,6 +23,7 @@
 #include "testing/logged_texts.h"
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
+#include "tools/format.h"
 #include "tools/stored_password.h"
 #include "tools/texts/string_table.h"
 #include "user/security_manager.h"
@@ -34,6 +37,10 @@ using Log = std::vector<std::string>;
 Log log_;
 Log TakeLog() { return std::exchange(log_, {}); }
 std::string Narrow(const QDWString& text) { return WideToUtf8(text.View()); }
+
+QDWString ScreenFile(const wchar_t* name) {
+  return QDFormat(L"C:\\plant\\Cfg\\7.%s.XSCN", name);
+}
 
 // A view that writes down what it is told. "denied" cannot be opened, "full" cannot be saved.
 class TestView : public CDialog {
@@ -52,7 +59,12 @@ class TestView : public CDialog {
       });
     };
     with_text(WM_SELECT_CONTROL_BY_ID, "select");
-    with_text(WM_SAVE_AS_TEMPLATE, "save as");
+    OnMessage(WM_SAVE_AS_TEMPLATE, [this](WPARAM text, LPARAM) {
+      const auto* copy = reinterpret_cast<const wchar_t*>(text);
+      log_.push_back(name_ + " save as " + Narrow(copy));
+      std::ofstream(NativePath(ScreenFile(copy))) << "<scadaLayout/>";
+      return 0;
+    });
     OnMessage(WM_GET_EDIT_MENU_STATE, [](WPARAM state, LPARAM) {
       auto* can = reinterpret_cast<EditMenuState*>(state);
       can->copy = can->undo = true;
@@ -173,6 +185,10 @@ class MainFrame : public testing::Test {
     frame_ = std::make_unique<CMainFrame>(
         MainFrameParts{kViews, kServices, std::move(tray), kCheckers, editors});
     ASSERT_TRUE(OpenFrame(*frame_));
+  }
+  bool OpenScreen(const wchar_t* name) {
+    root_.Write(ScreenFile(name), "<scadaLayout/>");
+    return frame_->OpenView(kScreenView, name);
   }
   void Choose(int command) {
     frame_->SendMessage(WM_COMMAND, command);
@@ -336,11 +352,14 @@ TEST_F(MainFrame, AsksForThePasswordOfTheEditMode) {
 TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
   Start();
   EXPECT_FALSE(frame_->CommandState(ID_VIEW_BACK).enabled);
-  EXPECT_TRUE(frame_->OpenView(kScreenView, L"Hall"));
+  EXPECT_TRUE(OpenScreen(L"Hall"));
   EXPECT_EQ(frame_->GetWindowText(), L"Hall - Meridane");
   TakeLog();
 
-  EXPECT_FALSE(frame_->OpenView(kScreenView, L"denied"));
+  ui::Script script;
+  script.OnMessage(L"\"Attic\" does not exist.");
+  EXPECT_FALSE(frame_->OpenView(kScreenView, L"Attic"));
+  EXPECT_FALSE(OpenScreen(L"denied"));
   EXPECT_EQ(frame_->GetWindowText(), L"Hall - Meridane");
   EXPECT_EQ(TakeLog(), Log({"Hall save"}));
   Choose(ID_VIEW_REFRESH);
@@ -350,14 +369,13 @@ TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
   Choose(ID_VIEW_BACK);
   EXPECT_EQ(TakeLog(), Log({"Hall save", "status opens", "Hall stop"}));
   EXPECT_FALSE(frame_->CommandState(ID_VIEW_BACK).enabled);
-  for (int i = 0; i < 20; ++i) frame_->OpenView(kScreenView, L"Hall");
+  for (int i = 0; i < 20; ++i) OpenScreen(L"Hall");
   int back = 0;
   for (; frame_->CommandState(ID_VIEW_BACK).enabled; ++back) Choose(ID_VIEW_BACK);
   EXPECT_EQ(back, 14);
 
   // The next start in edit mode shows what was edited last, if it is still there.
   frame_->DestroyWindow();
-  root_.Write(L"C:\\plant\\Cfg\\7.Hall.XSCN", "<scadaLayout/>");
   TakeLog();
   Start();
   EXPECT_EQ(TakeLog(), Log({"Hall opens"}));
@@ -369,7 +387,7 @@ TEST_F(MainFrame, RemembersTheViewsThatWereSeen) {
 TEST_F(MainFrame, HandsEditingCommandsToItsView) {
   Start();
   EXPECT_FALSE(frame_->CommandState(ID_EDIT_COPY).enabled);
-  frame_->OpenView(kScreenView, L"Hall");
+  OpenScreen(L"Hall");
   TakeLog();
   EXPECT_TRUE(frame_->CommandState(ID_EDIT_COPY).enabled);
   EXPECT_FALSE(frame_->CommandState(ID_EDIT_CUT).enabled);
@@ -414,7 +432,7 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
 
 TEST_F(MainFrame, StaysWhileItsViewHoldsChangesThatCannotBeSaved) {
   Start();
-  frame_->OpenView(kScreenView, L"full");
+  OpenScreen(L"full");
   ui::Script script;
   script.OnMessage(L"Do you", IDYES);
   frame_->OnClose();

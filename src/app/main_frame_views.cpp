@@ -1,7 +1,10 @@
 #include "app/main_frame.h"
+#include "platform/ui/message_box.h"
 #include "reports/template_files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
+#include "tools/format.h"
+#include "tools/texts/string_table.h"
 #include "user/user_rights.h"
 
 namespace {
@@ -64,6 +67,11 @@ void CMainFrame::SaveLastView() const {
 }
 
 bool CMainFrame::OpenView(ViewKind kind, const QDWString& name) {
+  const HostedView* hosted = Hosted(kind);
+  if (hosted && hosted->documents && !DocumentExists(*hosted->documents, name)) {
+    AfxMessageBox(QDFormat(QDLoadString(806).Text(), name.Text()), MB_OK, this);
+    return false;
+  }
   history_.push_back({kind, name});
   return ShowCurrentView(true);
 }
