@@ -9,7 +9,7 @@
 #include "app/bmp_status_bar.h"
 #include "app/checkers.h"
 #include "app/editors.h"
-#include "app/services.h"
+#include "app/plant.h"
 #include "app/views.h"
 #include "core/ui/debug_bar.h"
 #include "events/event_requests.h"
@@ -50,9 +50,9 @@ struct MainFrameParts {
   std::wstring program = GetModuleFileNameW();  // what a restart starts
 };
 
-// The program's main window: menus and bars around one view. It starts, stops and reloads the
-// devices and services, and changes between run mode, in which they serve, and edit mode, in which
-// the configuration changes. Everything here belongs to the window thread.
+// The program's main window: menus and bars around one view. The user changes there between run
+// mode, in which the plant is served, and edit mode, in which its configuration changes. Everything
+// here belongs to the window thread.
 class CMainFrame : public CFrameWnd {
  public:
   explicit CMainFrame(MainFrameParts parts = {});
@@ -79,7 +79,7 @@ class CMainFrame : public CFrameWnd {
   // Saves the configuration, stops everything, reads the configuration anew and starts again; what
   // the view has not saved is gone. False when the configuration could not be saved: the user
   // knows, and nothing has changed. The text tells what the user waits for.
-  bool ReloadAll(int text_id);
+  bool ReloadAll(int text_id, Plant::Change change = Plant::kSameMode);
   // Shows a view on top of the ones seen before; false when it cannot be had, and the present one
   // stays. The user is told of a document that is not there.
   bool OpenView(ViewKind kind, const QDWString& name);
@@ -175,6 +175,7 @@ class CMainFrame : public CFrameWnd {
   // Run and edit mode (main_frame_modes.cpp)
   void OnRunMode();
   void OnEditMode();
+  void EnterMode(bool run_mode);
   bool AskEditionPassword();
   bool AskToClose();
   bool RunDebugCheck();
@@ -229,6 +230,7 @@ class CMainFrame : public CFrameWnd {
   LRESULT OnShowWarningSource(WPARAM, LPARAM index);
 
   MainFrameParts parts_;
+  Plant plant_{parts_.services};
   CToolBar tool_bar_;
   QDBmpStatusBar status_bar_;
   CDebugDlgBar debug_bar_;

@@ -9,17 +9,12 @@
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
-#include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
 namespace {
-
-// What the user reads while the configuration is reloaded for another mode.
-constexpr int kEnteringEditMode = 32743_text;
-constexpr int kEnteringRunMode = 32744_text;
 
 // The question, which takes the program's name.
 QDWString AboutTheProgram(int question) {
@@ -36,32 +31,31 @@ void CMainFrame::Wait(int text_id, const std::function<void()>& job) {
 }
 
 void CMainFrame::StartCommSystem() {
-  Wait(33855_text, [] { QDCommSystem::Get().Start(); });
+  Wait(33855_text, [this] { plant_.StartDevices(); });
   status_bar_.SetCommState(0);
   SetTimer(kCommTimer, 2000);
 }
 
 void CMainFrame::StopCommSystem(int text_id) {
   KillTimer(kCommTimer);
-  Wait(text_id, [] { QDCommSystem::Get().Stop(); });
+  Wait(text_id, [this] { plant_.StopDevices(); });
   status_bar_.SetCommState(0);
 }
 
 void CMainFrame::OnRunMode() {
   if (IsRunMode()) return;
-  if (!SaveView() || !RunDebugCheck() || !SaveConfiguration()) return;
-  if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
-  QDMeridaneSetup::Get().SetRuntime(true);
-  tool_bar_.ShowWindow(false);
-  ReloadAll(kEnteringRunMode);
+  if (SaveView() && RunDebugCheck() && SaveConfiguration()) EnterMode(true);
 }
 
 void CMainFrame::OnEditMode() {
-  if (IsEditMode() || !AskEditionPassword() || !SaveConfiguration()) return;
-  if (view_) view_->SendMessage(WM_STOP_VIEW_UPDATES);
-  QDMeridaneSetup::Get().SetRuntime(false);
-  tool_bar_.ShowWindow(UserSettings().ReadDword(L"StateToolbar").value_or(1));
-  ReloadAll(kEnteringEditMode);
+  if (!IsEditMode() && AskEditionPassword() && SaveConfiguration()) EnterMode(false);
+}
+
+void CMainFrame::EnterMode(bool run_mode) {
+  TellView(WM_STOP_VIEW_UPDATES);
+  QDMeridaneSetup::Get().SetRuntime(run_mode);
+  tool_bar_.ShowWindow(!run_mode && UserSettings().ReadDword(L"StateToolbar").value_or(1));
+  ReloadAll(run_mode ? 32744_text : 32743_text, Plant::kAnotherMode);
 }
 
 bool CMainFrame::AskEditionPassword() {
@@ -98,7 +92,7 @@ bool CMainFrame::SaveConfiguration() {
   return false;
 }
 
-bool CMainFrame::ReloadAll(int text_id) {
+bool CMainFrame::ReloadAll(int text_id, Plant::Change change) {
   if (!SaveConfiguration()) return false;
   SaveLastView();
   SetView(nullptr);
@@ -106,18 +100,9 @@ bool CMainFrame::ReloadAll(int text_id) {
   KillTimer(kHttpTimer);
   KillTimer(kCommTimer);
   QDWString problem;
-  Wait(text_id, [&] {
-    for (const RunModeService& service : parts_.services) service.stop();
-    StopHttpServer();
-    LoadConfiguration(&problem);
-  });
+  Wait(text_id, [&] { problem = plant_.Reload(change); });
   if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR, this);
   status_bar_.SetServerState(IsRunMode() ? -1 : 0);
-  if (text_id == kEnteringRunMode || text_id == kEnteringEditMode) {
-    QDSystemEventsServer::instance->saveSystemEvent(IsRunMode() ? kRunModeEntered
-                                                                : kEditModeEntered);
-  }
-  QDMeridaneSetup::Get().InvalidateStatusTreeId();
   StartCommSystem();
   ApplyUserChecks();
   ScheduleHttpServerStart();

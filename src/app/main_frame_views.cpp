@@ -43,9 +43,7 @@ void CMainFrame::OpenStartView() {
     return;
   }
   history_.push_back(StartView());
-  if (IsRunMode()) {
-    for (const RunModeService& service : parts_.services) service.start();
-  }
+  plant_.StartServices();
   ShowCurrentView(true);
 }
 

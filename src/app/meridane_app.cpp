@@ -10,8 +10,8 @@
 #include "app/configuration.h"
 #include "app/crash_filter.h"
 #include "app/main_frame.h"
+#include "app/plant.h"
 #include "app/program_setup.h"
-#include "app/services.h"
 #include "app/splash_window.h"
 #include "app/web_server.h"
 #include "core/dde_values.h"
@@ -294,9 +294,7 @@ void CMeridaneApp::ExitInstance() {
   frame_.reset();
   StopHttpServer();
   StopDdeServer();
-  for (const RunModeService& service : RunModeServices()) service.stop();
-  events_.MailQueue().Stop();
-  devices_.Stop();
+  Plant().StopAll();
   OpcApplication::terminate();
   instance_.reset();
 }
