@@ -29,7 +29,17 @@ void QDCardControl::Load(const XmlNode& node) {
 
 void QDCardControl::Save(XmlNode& node, ElementFields::Purpose purpose) const {
   ElementFields fields = ElementFields::Writing(node, purpose);
-  const_cast<QDCardControl*>(this)->Exchange(fields);  // writing changes no field
+  Clone()->Exchange(fields);  // so that writing changes no field
+}
+
+void QDCardControl::LoadField(const XmlNode& node, const wchar_t* path) {
+  ElementFields fields = ElementFields::Reading(node, path);
+  Exchange(fields);
+}
+
+void QDCardControl::SaveField(XmlNode& node, const wchar_t* path) const {
+  ElementFields fields = ElementFields::Writing(node, ElementFields::kForFile, path);
+  Clone()->Exchange(fields);
 }
 
 void QDCardControl::Exchange(ElementFields& fields) {

@@ -55,9 +55,12 @@ class QDCardControl {
   void SetParent(CWnd* window) { parent = window; }
   virtual void SetFlags(int kinds_of_variables) { flags = kinds_of_variables; }
 
-  // Neither touches a file.
+  // None touches a file.
   void Load(const XmlNode& node);
   void Save(XmlNode& node, ElementFields::Purpose purpose = ElementFields::kForFile) const;
+  // The same of one field, by its path, or of one list.
+  void LoadField(const XmlNode& node, const wchar_t* path);
+  void SaveField(XmlNode& node, const wchar_t* path) const;
   virtual void Exchange(ElementFields& fields);
 
   // Takes the font of its text style, as that is now.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "tools/xml/xml_nodes.h"
@@ -17,14 +18,20 @@ class ElementFields {
   };
   static constexpr double kLongest = 100000;  // no length is read as more, or less than minus it
 
-  static ElementFields Reading(const XmlNode& node) { return {&node, nullptr, kForFile}; }
-  static ElementFields Writing(XmlNode& node, Purpose purpose = kForFile) {
-    return {nullptr, &node, purpose};
+  // With `only`, the path of a field or the tag of a list, that alone is carried.
+  static ElementFields Reading(const XmlNode& node, std::wstring_view only = {}) {
+    return {&node, nullptr, kForFile, only};
+  }
+  static ElementFields Writing(XmlNode& node, Purpose purpose = kForFile,
+                               std::wstring_view only = {}) {
+    return {nullptr, &node, purpose, only};
   }
   // One of the two is null.
   const XmlNode* Source() const { return source_; }
   XmlNode* Target() const { return target_; }
   Purpose GetPurpose() const { return purpose_; }
+  // For a field that is costly to make.
+  bool Carries(std::wstring_view path) const;
 
   void Text(const wchar_t* path, QDWString& text);
   void OptionalText(const wchar_t* path, QDWString& text);  // not written when empty
@@ -41,6 +48,7 @@ class ElementFields {
   // A child of that tag for each item; `each(fields, item)` lists the item's fields.
   template <typename Item, typename Each>
   void List(const wchar_t* tag, std::vector<Item>& items, Each each) {
+    if (!Carries(tag)) return;
     if (source_) items.clear();
     for (const XmlNode* child : ChildrenAt(source_, L"", tag)) {
       ElementFields fields = Reading(*child);
@@ -54,12 +62,14 @@ class ElementFields {
   }
 
  private:
-  ElementFields(const XmlNode* source, XmlNode* target, Purpose purpose)
-      : source_(source), target_(target), purpose_(purpose) {}
+  ElementFields(const XmlNode* source, XmlNode* target, Purpose purpose, std::wstring_view only)
+      : source_(source), target_(target), purpose_(purpose), only_(only) {}
+  bool Writes(const wchar_t* path) const { return target_ && Carries(path); }
   // True when there is a text to be read.
   bool Read(const wchar_t* path, QDWString& text) const;
 
   const XmlNode* source_;
   XmlNode* target_;
   Purpose purpose_;
+  std::wstring_view only_;  // empty: all
 };

@@ -8,9 +8,11 @@
 namespace {
 
 void ExchangeMask(ElementFields& fields, PictureBytes& mask) {
+  constexpr wchar_t kPath[] = L"image/image64";
+  if (!fields.Carries(kPath)) return;
   QDWString text;
   if (mask) EncodeBase64(text, mask->data(), static_cast<int>(mask->size()));
-  fields.OptionalText(L"image/image64", text);
+  fields.OptionalText(kPath, text);
   if (!fields.Source()) return;
   std::string bytes(std::max(DecodedBase64Size(text.Text()), 0), '\0');
   const bool is_sound = !bytes.empty() && DecodeBase64(bytes.data(), text.Text());

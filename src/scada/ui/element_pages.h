@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scada/ui/field_page.h"
+#include "reports/ui/field_page.h"
 
 // What the user can set of each kind of element that only screens have.
 extern const PageDescription kFloodFillPage, kShowScadaPage, kLaunchAppPage, kForceValuesPage,

@@ -5,7 +5,7 @@
 #include "scada/action_elements.h"
 #include "scada/flood_fill.h"
 #include "scada/screen_kind.h"
-#include "scada/ui/field_page.h"
+#include "reports/ui/field_page.h"
 #include "tools/base64.h"
 
 namespace {

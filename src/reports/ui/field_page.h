@@ -70,9 +70,12 @@ class FieldPage : public PropertyPage {
 
   void BindField(Bound& bound);
   void BindList();
-  XmlDocument Stored() const;
+  // What the element stores of a field, by its path, or of the list.
+  XmlDocument Stored(const wchar_t* path) const;
+  const wchar_t* PathOf(const Bound& bound) const;
   // The node that a field's path begins at; null when it is a row's and none is selected.
   XmlNode* NodeOf(const Bound& bound, XmlDocument& stored) const;
+  QDWString ValueOf(const Bound& bound) const;
   int SelectedRow() const;
   void ShowField(Bound& bound, const QDWString& value);
   void ShowChoice(Bound& bound, const QDWString& value);

@@ -1,4 +1,4 @@
-#include "scada/ui/field_page.h"
+#include "reports/ui/field_page.h"
 
 #include "core/ui/formula_wizard.h"
 #include "core/ui/select_driver.h"
@@ -163,11 +163,15 @@ void FieldPage::BindList() {
   });
 }
 
-XmlDocument FieldPage::Stored() const {
+XmlDocument FieldPage::Stored(const wchar_t* path) const {
   XmlDocument stored;
   stored.Create(Shown()->Tag());
-  Shown()->Save(*stored.Root());
+  Shown()->SaveField(*stored.Root(), path);
   return stored;
+}
+
+const wchar_t* FieldPage::PathOf(const Bound& bound) const {
+  return bound.is_of_row ? list_.tag : bound.field.path;
 }
 
 int FieldPage::SelectedRow() const { return Item<CListCtrl>(kList).GetNextSelected(); }
@@ -179,13 +183,20 @@ XmlNode* FieldPage::NodeOf(const Bound& bound, XmlDocument& stored) const {
   return row >= 0 && row < std::ssize(items) ? items[row] : nullptr;
 }
 
+QDWString FieldPage::ValueOf(const Bound& bound) const {
+  if (*bound.field.path == 0) return {};  // a button, say
+  XmlDocument stored = Stored(PathOf(bound));
+  const XmlNode* node = NodeOf(bound, stored);
+  return node ? node->Value(bound.field.path) : QDWString();
+}
+
 void FieldPage::InitializeFields() { list_.tag ? ShowList(0) : ShowFields(); }
 
 void FieldPage::ShowList(int selected) {
   Showing([&] {
     auto& list = Item<CListCtrl>(kList);
     list.DeleteAllItems();
-    XmlDocument stored = Stored();
+    XmlDocument stored = Stored(list_.tag);
     for (const XmlNode* item : ItemsOf(stored, list_)) {
       list.InsertItem(list.GetItemCount(), item->Value(list_.key));
     }
@@ -195,12 +206,8 @@ void FieldPage::ShowList(int selected) {
 }
 
 void FieldPage::ShowFields() {
-  XmlDocument stored = Stored();
   Showing([&] {
-    for (Bound& bound : bound_) {
-      const XmlNode* node = NodeOf(bound, stored);
-      ShowField(bound, node ? node->Value(bound.field.path) : QDWString());
-    }
+    for (Bound& bound : bound_) ShowField(bound, ValueOf(bound));
   });
 }
 
@@ -263,12 +270,12 @@ QDWString FieldPage::Entered(const Bound& bound) const {
 }
 
 bool FieldPage::Store(const Bound& bound, QDCardControl& element) {
-  XmlDocument stored = Stored();
+  XmlDocument stored = Stored(PathOf(bound));
   XmlNode* node = NodeOf(bound, stored);
   const QDWString value = Entered(bound);
   if (!node || node->Value(bound.field.path) == value) return false;
   node->SetValue(bound.field.path, value);
-  element.Load(*stored.Root());
+  element.LoadField(*stored.Root(), PathOf(bound));
   if (bound.is_of_row) {
     Showing([&] { Item<CListCtrl>(kList).SetItemText(SelectedRow(), 0, node->Value(list_.key)); });
   }
@@ -276,7 +283,7 @@ bool FieldPage::Store(const Bound& bound, QDCardControl& element) {
 }
 
 bool FieldPage::AddRows(QDCardControl& element) {
-  XmlDocument stored = Stored();
+  XmlDocument stored = Stored(list_.tag);
   const std::vector<XmlNode*> items = ItemsOf(stored, list_);
   std::list<QDWString> keys;
   if (list_.variables == 0) {
@@ -286,7 +293,7 @@ bool FieldPage::AddRows(QDCardControl& element) {
   }
   if (keys.empty()) return false;
   for (const QDWString& key : keys) stored.Root()->NewChild(list_.tag)->SetValue(list_.key, key);
-  element.Load(*stored.Root());
+  element.LoadField(*stored.Root(), list_.tag);
   ShowList(static_cast<int>(items.size()));
   return true;
 }
@@ -294,9 +301,9 @@ bool FieldPage::AddRows(QDCardControl& element) {
 bool FieldPage::RemoveRow(QDCardControl& element) {
   const int row = SelectedRow();
   if (row < 0) return false;
-  XmlDocument stored = Stored();
+  XmlDocument stored = Stored(list_.tag);
   stored.Root()->RemoveChild(ItemsOf(stored, list_).at(row));
-  element.Load(*stored.Root());
+  element.LoadField(*stored.Root(), list_.tag);
   ShowList(row);
   return true;
 }
