@@ -6,6 +6,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/testing/walk.h"
+#include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
@@ -120,6 +121,8 @@ TEST(DebugBar, ShowsTheSourceOfTheChosenWarning) {
 
 TEST(DebugBar, RemembersItsHeight) {
   const TemporaryRoot root;
+  QDMeridaneSetup setup;
+  setup.SetVersion(0);
   for (const int height : {0, 150}) {
     Frame frame;
     ASSERT_TRUE(frame.Create(L"Plant", {0, 0, 800, 500}));

@@ -1,7 +1,6 @@
 #include "core/ui/debug_bar.h"
 
-#include "platform/system/storage/registry.h"
-#include "platform/ui/application.h"
+#include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
@@ -33,9 +32,7 @@ int PictureOf(int resource) {
 }
 
 RegistryKey Settings(const wchar_t* profile) {
-  return {HKEY_CURRENT_USER,
-          QDFormat(L"Software\\Halvorn\\%s\\%s-SCBar-%d", ui::ProgramName().Text(), profile, kBarId)
-              .View()};
+  return UserSettings().Subkey(Format(L"%s-SCBar-%d", profile, kBarId));
 }
 
 }  // namespace
