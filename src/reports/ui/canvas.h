@@ -40,8 +40,10 @@ class QDEditTemplateWnd : public CWnd, public PageEditor {
 
   // Above 0 a fixed factor, 1 for the paper's size; else minus the one at which the page fits.
   double Zoom() const { return fits_ ? -view_.zoom : view_.zoom; }
-  // 0 fits the page into the window from now on. Both answer whether Zoom has changed.
-  bool SetMode(int fit);
+  // Both answer whether Zoom has changed. It is the type of the number that chooses: a whole one,
+  // whichever it is, fits the page into the window from now on, so 1 does, and 1.0 is the paper's
+  // size.
+  bool SetMode(int);
   bool SetMode(double factor);
   void SetFontFactor(double factor) { view_.font_factor = factor; }
   void SetViewBoundingRectangles(bool handles) { shows_handles_ = handles; }
