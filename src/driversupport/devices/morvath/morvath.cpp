@@ -96,7 +96,8 @@ bool QDDriverDeviceMorvath::Start() {
 
 bool QDDriverDeviceMorvath::VariableInfo(unsigned index, tagSVariableInfo& info) {
   if (!QDModelDevice::VariableInfo(index, info)) return false;
-  if (index >= kClosureFamilies && index < kClosureValue) info.period = 3600;
+  const int place = static_cast<int>(index);
+  if (place >= At().closure_families && place < At().closure_value) info.period = 3600;
   return true;
 }
 
@@ -109,7 +110,7 @@ bool QDDriverDeviceMorvath::HasContract(int contract) const {
 void QDDriverDeviceMorvath::SetHasContract(uint32_t mask) {
   contract_mask_ = mask;
   for (int i = 0; i < kEnergyQuantities * kFamilyRun; ++i) {
-    EnableVariable(kTariffEnergies + i, HasContract(i % kFamilyRun / kContractRun + 1));
+    EnableVariable(At().tariff_energies + i, HasContract(i % kFamilyRun / kContractRun + 1));
   }
 }
 
@@ -119,20 +120,20 @@ int QDDriverDeviceMorvath::ActualTariff(int contract) const {
 }
 
 int QDDriverDeviceMorvath::ActiveQuadrant() const {
-  return static_cast<int>(Variable(kQuadrant)->Value());
+  return static_cast<int>(Variable(At().quadrant)->Value());
 }
 
 void QDDriverDeviceMorvath::SetContractedPower(int contract, int period, int watts) {
   const int place = contract * kTariffs + period;
   CSingleLock lock(&mutex_, TRUE);
   contracted_powers_[place] = watts;
-  Variable(kContractedPowers + place)->SetValue(watts);
+  Variable(At().contracted_powers + place)->SetValue(watts);
 }
 
 void QDDriverDeviceMorvath::ShowContractedPowers() {
   CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; i < kContracts * kTariffs; ++i) {
-    Variable(kContractedPowers + i)->SetValue(contracted_powers_[i]);
+    Variable(At().contracted_powers + i)->SetValue(contracted_powers_[i]);
   }
 }
 
@@ -185,19 +186,23 @@ bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_n
 void QDDriverDeviceMorvath::GiveUp(QDDriverConnection&) { failures_ = retry_limit_ - 3; }
 
 bool QDDriverDeviceMorvath::SkipsBlock(int block) const {
-  return block >= kContractBlocks && block - kContractBlocks != polled_contract_;
+  const int contract = Model().blocks[block].id - kContractBlocks;
+  return contract >= 0 && contract != polled_contract_;
 }
 
 double QDDriverDeviceMorvath::FieldScale(int variable) const {
-  if (variable >= kEnergies) return scales_.energy;
+  if (variable >= At().energies) return scales_.energy;
   return Variable(variable)->MeasureUnits() == kUnitsAmpere ? scales_.current : scales_.power;
 }
 
 void QDDriverDeviceMorvath::DecodeMore(int block, const ModbusStation& reply) {
-  if (block == kMainBlock) DecodeMainBlock(reply);
-  if (block == kLineVoltageBlock) SetMean(kLineVoltages);
-  if (block == kTariffBlock) ChooseNextContract();
-  if (block >= kContractBlocks) DecodeContract(block - kContractBlocks, reply);
+  const int id = Model().blocks[block].id;
+  if (id == kMainBlock) DecodeMainBlock(reply);
+  if (id == kLineVoltageBlock) SetMean(At().line_voltages);
+  if (id == kTariffBlock) ChooseNextContract();
+  if (id >= kContractBlocks) {
+    DecodeContract(id - kContractBlocks, reply, Model().blocks[block].start);
+  }
 }
 
 void QDDriverDeviceMorvath::DecodeMainBlock(const ModbusStation& reply) {
@@ -205,13 +210,13 @@ void QDDriverDeviceMorvath::DecodeMainBlock(const ModbusStation& reply) {
   double reactive = 0;  // in the end that of the three phases
   for (int phase = 0; phase < kPhaseRun; ++phase) {
     reactive = reply.SignedPair(kReactiveAt + 2 * phase) * scales_.power;
-    Variable(kCapacitivePowers + phase)->SetValue(reactive < 0 ? -reactive : 0);
-    Variable(kInductivePowers + phase)->SetValue(reactive < 0 ? 0 : reactive);
+    Variable(At().capacitive_powers + phase)->SetValue(reactive < 0 ? -reactive : 0);
+    Variable(At().inductive_powers + phase)->SetValue(reactive < 0 ? 0 : reactive);
   }
-  for (int first_phase : {kVoltages, kCurrents, kPowerFactors}) SetMean(first_phase);
-  Variable(kFrequency)->SetValue(reply.Pair(kFrequencyAt) * 0.1);
-  const bool imports = Variable(kActivePowers + kThreePhases)->Value() >= 0;
-  Variable(kQuadrant)->SetValue(reactive < 0 ? (imports ? 4 : 3) : (imports ? 1 : 2));
+  for (int first_phase : {At().voltages, At().currents, At().power_factors}) SetMean(first_phase);
+  Variable(At().frequency)->SetValue(reply.Pair(kFrequencyAt) * 0.1);
+  const bool imports = Variable(At().active_powers + kThreePhases)->Value() >= 0;
+  Variable(At().quadrant)->SetValue(reactive < 0 ? (imports ? 4 : 3) : (imports ? 1 : 2));
 }
 
 void QDDriverDeviceMorvath::SetMean(int first_phase) {
@@ -229,10 +234,9 @@ void QDDriverDeviceMorvath::ChooseNextContract() {
   }
 }
 
-void QDDriverDeviceMorvath::DecodeContract(int contract, const ModbusStation& reply) {
-  int address = Model().blocks[kContractBlocks + contract].start;
+void QDDriverDeviceMorvath::DecodeContract(int contract, const ModbusStation& reply, int address) {
   for (int quantity = 0; quantity < kEnergyQuantities; ++quantity) {
-    const int first = kTariffEnergies + quantity * kFamilyRun + contract * kContractRun;
+    const int first = At().tariff_energies + quantity * kFamilyRun + contract * kContractRun;
     for (int tariff = 0; tariff < kContractRun; ++tariff, address += 2) {
       Variable(first + tariff)->SetValue(reply.Pair(address) * scales_.energy);
     }

@@ -105,7 +105,8 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   bool PrepareDownloads(QDDriverConnection& connection);
   bool ReadScales(ModbusStation& station, uint32_t serial_number);
   void DecodeMainBlock(const ModbusStation& reply);
-  void DecodeContract(int contract, const ModbusStation& reply);
+  // Its registers begin at the address.
+  void DecodeContract(int contract, const ModbusStation& reply, int address);
   void SetMean(int first_phase);
   void ChooseNextContract();
   void ShowContractedPowers();

@@ -77,8 +77,8 @@ bool CreateZab(const wchar_t* path, const QDDateTimeSpan& period) {
   StdFileTemplate header(kFileTag, "Alpha", 1);
   header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, period.TotalSeconds());
   header.AddHeaderVariable(kStdSigned8, kCodeFormat, 1);
-  for (int i = kEnergies; i < kClosureFamilies; ++i) {
-    if (!IsEnergyTotal(i) && i < kCurveDetails) continue;
+  for (int i = At().energies; i < At().closure_families; ++i) {
+    if (!IsEnergyTotal(i) && i < At().curve_details) continue;
     const auto variable = Tables().MakeVariable(i);
     if (variable->Stored()) header.AddRecordVariable(variable->StdType(), variable->StdCode());
   }

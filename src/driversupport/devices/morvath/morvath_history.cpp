@@ -17,17 +17,17 @@ namespace {
 enum class Source { kValues, kCurve, kClosures, kClosureValue, kContractedPower };
 
 Source SourceOf(int index) {
-  if (IsEnergyTotal(index) || index == kDemand) return Source::kCurve;
-  if (index < kCurveDetails || index >= kAfterExcesses) return Source::kValues;
-  if (index < kClosureFamilies) return Source::kCurve;
-  if (index < kClosureValue) return Source::kClosures;
-  if (index == kClosureValue) return Source::kClosureValue;
-  return index < kExcesses ? Source::kContractedPower : Source::kCurve;
+  if (IsEnergyTotal(index) || index == At().demand) return Source::kCurve;
+  if (index < At().curve_details || index >= At().after_excesses) return Source::kValues;
+  if (index < At().closure_families) return Source::kCurve;
+  if (index < At().closure_value) return Source::kClosures;
+  if (index == At().closure_value) return Source::kClosureValue;
+  return index < At().excesses ? Source::kContractedPower : Source::kCurve;
 }
 
 // Whether the record of a save period in that kind of file takes the variable, if it is stored.
 bool GoesTo(QDDriverDevice::FileType type, int index) {
-  return index < kCurveDetails && IsEnergyTotal(index) == (type == QDDriverDevice::kFileZab);
+  return index < At().curve_details && IsEnergyTotal(index) == (type == QDDriverDevice::kFileZab);
 }
 
 double ValueOf(const StdRecord& file, int code) {
@@ -102,7 +102,7 @@ bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
     header.AddHeaderVariable(row.type, row.code,
                              row.value == kSavePeriod ? Period().TotalSeconds() : row.value);
   }
-  for (int i = 0; i < kCurveDetails; ++i) {
+  for (int i = 0; i < At().curve_details; ++i) {
     const CVariable& variable = *Variable(i);
     if (variable.Stored() && GoesTo(kFileStd, i)) {
       header.AddRecordVariable(variable.StdType(), variable.StdCode());
@@ -128,7 +128,7 @@ bool QDDriverDeviceMorvath::BeginRecord(QDStdFile& file, FileType type,
 bool QDDriverDeviceMorvath::FinishRecord(QDStdFile& file, FileType type) {
   std::vector<CVariable*> written;
   CSingleLock lock(&mutex_, TRUE);
-  for (int i = 0; i < kCurveDetails; ++i) {
+  for (int i = 0; i < At().curve_details; ++i) {
     CVariable& variable = *Variable(i);
     const int column = file.StdCode2VarIndex(variable.StdCode());
     if (!variable.Stored() || !GoesTo(type, i) || column < 0) continue;
@@ -152,7 +152,7 @@ int QDDriverDeviceMorvath::StoredColumn(const QDStdFile& file, int index) const 
 
 QDModelDevice::ColumnReader QDDriverDeviceMorvath::OwnColumn(QDStdFile&, int index) const {
   if (SourceOf(index) != Source::kContractedPower) return {};
-  return [watts = contracted_powers_[index - kContractedPowers].load()] { return watts; };
+  return [watts = contracted_powers_[index - At().contracted_powers].load()] { return watts; };
 }
 
 // What one data set wants of the curve and the closures. Loaders answer whether they read the file.
@@ -181,13 +181,13 @@ class QDDriverDeviceMorvath::HistoryRequest {
                                      MonthsOf<QDStdFile>(device_, kFileZab));
     std::vector<std::pair<int, RecordColumn>> columns;
     for (const auto& [position, index] : Wanted(Source::kCurve)) {
-      if (index >= kCurveDetails && index < kClosureFamilies) {
+      if (index >= At().curve_details && index < At().closure_families) {
         const int column = file.StdCode2VarIndex(device_.Variable(index)->StdCode());
         if (column < 0) continue;
         columns.emplace_back(position, [&file, column] { return file.VarValue(column); });
         continue;
       }
-      const int family = index < kDemand ? (index - kEnergies) / kPhaseRun : 0;
+      const int family = index < At().demand ? (index - At().energies) / kPhaseRun : 0;
       if (const auto* readings = totals.Follow(family % kEnergyQuantities, kEnergyRange)) {
         columns.emplace_back(position, CurveColumn(*readings, index));
       }
@@ -208,13 +208,13 @@ class QDDriverDeviceMorvath::HistoryRequest {
     return WalkClosures(path, [&](const QDKvtFile& file, const QDDateTime& time) {
       AddContractedPowers(time);
       for (const auto& [position, index] : Wanted(Source::kClosures)) {
-        const int place = (index - kClosureFamilies) % kFamilyRun;
-        if (index >= kClosureBegins || file.RecordContract() != place / kContractRun + 1 ||
+        const int place = (index - At().closure_families) % kFamilyRun;
+        if (index >= At().closure_begins || file.RecordContract() != place / kContractRun + 1 ||
             file.RecordTariff() != (place + 1) % kContractRun) {
           continue;
         }
         QDLoggerData::CDataRecord row = data_.NewRecord(time);
-        if (const auto value = ClosureValue(file, (index - kClosureFamilies) / kFamilyRun)) {
+        if (const auto value = ClosureValue(file, (index - At().closure_families) / kFamilyRun)) {
           row.SetValue(position, *value);
         }
       }
@@ -238,9 +238,9 @@ class QDDriverDeviceMorvath::HistoryRequest {
 
  private:
   RecordColumn CurveColumn(const CounterReadings& total, int index) const {
-    if (index < kDemand) {
+    if (index < At().demand) {
       constexpr ValueKind kKinds[] = {ValueKind::kInstant, ValueKind::kBegin, ValueKind::kEnd};
-      const ValueKind kind = kKinds[(index - kEnergies) / kPhaseRun / kEnergyQuantities];
+      const ValueKind kind = kKinds[(index - At().energies) / kPhaseRun / kEnergyQuantities];
       return [&total, kind] { return total.Value(kind); };
     }
     // In kW, over the time between the two records: a gap makes it longer, and a month may hold
@@ -250,8 +250,8 @@ class QDDriverDeviceMorvath::HistoryRequest {
       const std::optional<double> rate = total.Rate();
       return rate ? std::optional(kHour * *rate) : rate;
     };
-    if (index == kDemand) return demand;
-    return [demand, contracted = device_.contracted_powers_[index - kExcesses].load()] {
+    if (index == At().demand) return demand;
+    return [demand, contracted = device_.contracted_powers_[index - At().excesses].load()] {
       const std::optional<double> power = demand();
       if (!power) return power;
       const double above = std::max(*power - contracted / 1000.0, 0.0);
@@ -261,8 +261,8 @@ class QDDriverDeviceMorvath::HistoryRequest {
 
   void AddContractedPowers(const QDDateTime& time) {
     for (const auto& [position, index] : Wanted(Source::kContractedPower)) {
-      data_.NewRecord(time).SetValue(position,
-                                     device_.contracted_powers_[index - kContractedPowers].load());
+      data_.NewRecord(time).SetValue(
+          position, device_.contracted_powers_[index - At().contracted_powers].load());
     }
   }
 

@@ -210,14 +210,16 @@ constexpr Field kLineFields[] = {
     {2576, L"VI12", kU32, 0.1}, {2578, L"VI23", kU32, 0.1}, {2580, L"VI31", kU32, 0.1}};
 constexpr Field kRunningTariffFields[] = {{0, L"TC#", kU16}};
 
+constexpr Block kMain = {
+    4, 1794, 92, {{RunAt(kSumFields, 0, 3, 2), {kSumFields, 6}, RunAt(kPhaseFields, 0, 3, 2)}}};
 constexpr Block kBlocks[] = {
-    {4, 1794, 92, {{RunAt(kSumFields, 0, 3, 2), {kSumFields, 6}, RunAt(kPhaseFields, 0, 3, 2)}}},
-    {4, 2576, 6, {{{kLineFields}}}},
+    WithId(kMainBlock, kMain),
+    WithId(kLineVoltageBlock, {4, 2576, 6, {{{kLineFields}}}}),
     {4, 20, 1, {{RunAt(kOutputBits, 20, 4)}}},
-    {4, 22, 3, {{RunAt(kRunningTariffFields, 22, 3, 1)}}},
-    {4, 1886, 120},
-    {4, 2066, 120},
-    {4, 2246, 120},
+    WithId(kTariffBlock, {4, 22, 3, {{RunAt(kRunningTariffFields, 22, 3, 1)}}}),
+    WithId(kContractBlocks, {4, 1886, 120}),
+    WithId(kContractBlocks + 1, {4, 2066, 120}),
+    WithId(kContractBlocks + 2, {4, 2246, 120}),
 };
 constexpr int kRates[] = {4800, 9600, 19200, 38400};
 
