@@ -1,5 +1,6 @@
 #include "driversupport/devices/arvel/arvel_tables.h"
 
+#include "driversupport/devices/common/variable_places.h"
 #include "support/driver_types.h"
 
 namespace {
@@ -269,6 +270,23 @@ constexpr VariableGroup kVariables[] = {
     {kTimeAndStatus},
 };
 
+// Where the header says that they are.
+static_assert(PlaceOf(kVariables, L"PST*") == kArvelPst &&
+              PlaceOf(kVariables, L"PLT*") == kArvelPlt &&
+              PlaceOf(kVariables, L"ARM1V*") == kArvelVoltageHarmonics &&
+              PlaceOf(kVariables, L"ARM1A*") == kArvelCurrentHarmonics &&
+              PlaceOf(kVariables, L"ARMA*") == kArvelHarmonicSeries &&
+              PlaceOf(kVariables, L"HEVQ*") == kArvelHalfCycleEvents &&
+              PlaceOf(kVariables, L"DEVQ*") == kArvelDurationEvents &&
+              PlaceOf(kVariables, L"TEVE") == kArvelEvents &&
+              PlaceOf(kVariables, L"MDAPIT#") == kArvelFirstDemand &&
+              PlaceOf(kVariables, L"DI#") == kArvelLastDemand + 1 &&
+              PlaceOf(kVariables, L"DI#") == kArvelDigital &&
+              PlaceOf(kVariables, L"DO#") == kArvelOutput &&
+              PlaceOf(kVariables, L"C#") == kArvelCounter &&
+              PlaceOf(kVariables, L"AII#") == kArvelAnalog &&
+              PlaceOf(kVariables, L"VDTTM") == kArvelTime);
+
 // --- Registers --------------------------------------------------------------------------------
 
 constexpr Field kPhase[] = {{0, L"V$#", kU32, 0.01}, {2, L"A$#", kU32, 0.0001}};
@@ -444,6 +462,11 @@ constexpr Block kBlocks[] = {
     {4, 3200, 48},
     {4, 3250, 48},
 };
+static_assert(kBlocks[kArvelMaxima].start == 256 &&
+              kBlocks[kArvelMinima].start == 256 + kMinimaAt &&
+              kBlocks[kArvelDemands].start == 2048 && kBlocks[kArvelMaxDemands].start == 2304 &&
+              kBlocks[kArvelDigitalInputs].start == 3200 &&
+              kBlocks[kArvelAnalogInputs].start == 3250);
 
 constexpr Reset kResets[] = {{kArvelExtremes, {2103, 2104}, true}, {kArvelDemand, {2111}}};
 constexpr int kRates[] = {9600, 19200, 38400, 57600};

@@ -3,6 +3,7 @@
 #include <cwchar>
 
 #include "driversupport/devices/common/channel_rows.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "support/driver_types.h"
 #include "tools/xml/xml_nodes.h"
 
@@ -83,7 +84,6 @@ constexpr VariableRow kGeneralRows[] = {
     PlainRow(L"RELAY_EXT1_CO", "34640"),
     PlainRow(L"MUTE_CO", "34641"),
 };
-static_assert(std::size(kGeneralRows) == kFirstOfSensors);
 
 constexpr VariableRow kSensorRows[kFamilies] = {
     PlainRow(L"STATUS#", "34580#"),
@@ -99,6 +99,20 @@ constexpr VariableRow kSensorRows[kFamilies] = {
 };
 constexpr VariableGroup kVariables[] = {
     {kGeneralRows}, {kSensorRows, ValueKind::kInstant, 1, kSensors}, {kTimeAndStatus}};
+// Where the header says that they are.
+static_assert(PlaceOf(kVariables, L"TI") == kTemperature &&
+              PlaceOf(kVariables, L"TMX") == kMaxTemperature &&
+              PlaceOf(kVariables, L"TMN") == kMinTemperature &&
+              PlaceOf(kVariables, L"COI") == kGas && PlaceOf(kVariables, L"COMX") == kMaxGas &&
+              PlaceOf(kVariables, L"COMN") == kMinGas && PlaceOf(kVariables, L"PWMCO") == kFan &&
+              PlaceOf(kVariables, L"LEVELALARMCO") == kAlarmLevel &&
+              PlaceOf(kVariables, L"LEVELEXT1CO") == kExt1Level &&
+              PlaceOf(kVariables, L"LEVELEXT2CO") == kExt2Level &&
+              PlaceOf(kVariables, L"MODECO") == kMode && PlaceOf(kVariables, L"TESTCO") == kTest &&
+              PlaceOf(kVariables, L"CALARM") == kFirstCounter &&
+              PlaceOf(kVariables, L"CEXT2E") == kLastCounterEnd &&
+              PlaceOf(kVariables, L"RESETCNT") == kResetCounters &&
+              PlaceOf(kVariables, L"STATUS#") == kFirstOfSensors);
 
 // at, variable, raw, scale. The driver takes the registers of two bytes apart.
 constexpr Field kFields[] = {
