@@ -141,10 +141,10 @@ void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
 // In the table each total follows its three parts.
 void QDTariffAnalyser::WorkOutTotals() {
   const auto value = [this](const wchar_t* first, int phase) {
-    return Variable(Tables().Find(first) + phase)->Value();
+    return Variable(Tables().Place(first) + phase)->Value();
   };
   const auto set = [this](const wchar_t* first, int phase, double number) {
-    Variable(Tables().Find(first) + phase)->SetValue(number);
+    Variable(Tables().Place(first) + phase)->SetValue(number);
   };
   const auto sum = [&](const wchar_t* first) {
     return value(first, 0) + value(first, 1) + value(first, 2);

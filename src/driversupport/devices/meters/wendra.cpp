@@ -70,7 +70,7 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
   const int primary = station.Register(kPrimaryAt);
   current_scale_ = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
   if (!station.ReadRegisters(kStepsAt, 1)) return station.Refused();
-  const int first = Tables().Find(L"DO1");
+  const int first = Tables().Place(L"DO1");
   for (int step = 0; step < kSteps; ++step)
     EnableVariable(first + step, step < station.Register(kStepsAt));
   return true;

@@ -120,7 +120,7 @@ void QDPulseConcentrator::UpdateUserFlows(const XmlNode* node) {
 }
 
 void QDPulseConcentrator::UpdateUserDigitalInputs(const XmlNode* node) {
-  const int first = Tables().Find(L"DI1");
+  const int first = Tables().Place(L"DI1");
   CSingleLock lock(&mutex_, TRUE);
   for (int n = 0; n < Inputs(); ++n) {
     input_texts_[n] = DescriptionOf(node, model_.input_tag, n);
