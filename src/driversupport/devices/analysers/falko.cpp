@@ -157,10 +157,6 @@ bool QDDriverDeviceFalko::IsCardBlock(int block) const {
   return start < 3 * kSetSize && start % kSetSize == kFalkoCardAt;
 }
 
-bool QDDriverDeviceFalko::SkipsBlock(int block) const {
-  return IsCardBlock(block) && !HasAnalogInput() && !earth_leakage_ && !HasMaxDemandByPhase();
-}
-
 // Three inputs, the leakage, two demands: as far as the last that there is.
 int QDDriverDeviceFalko::BlockCount(int block) const {
   if (!IsCardBlock(block)) return QDAnalyserDevice::BlockCount(block);

@@ -98,7 +98,6 @@ class QDDriverDeviceFalko : public QDAnalyserDevice {
   bool ReadFirmware(QDDriverConnection& connection) override;
   bool TakeOptions(QDDriverConnection& connection, const ModbusStation& options) override;
   bool KnowsDemandByPhase() const override { return HasMaxDemandByPhase(version_, flash_); }
-  bool SkipsBlock(int block) const override;
   int BlockCount(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   void AddHeader(StdFileTemplate& header) const override;

@@ -53,7 +53,9 @@ constexpr VariableGroup kVariables[] = {
 constexpr Field kLeakage[] = {{80, L"AEL$", kU32, 0.001}};
 constexpr Field kInput[] = {{0, L"DI#", kCoil}};
 
-constexpr Block CardBlock(ValueKind kind) { return SetBlock(kind, kFalkoCardAt, 12, {kLeakage}); }
+constexpr Block CardBlock(ValueKind kind) {
+  return SetBlock(kind, kFalkoCardAt, 12, {kLeakage}, {}, L"AII# AELI MDI2");
+}
 constexpr Block kBlocks[] = {
     PhasesBlock(kInstant),
     NetworkBlock(kInstant, 34),
