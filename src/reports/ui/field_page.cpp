@@ -69,25 +69,39 @@ Cell CellOf(const PageField& field, int id) {
   }
 }
 
-PageControls ControlsOf(const PageDescription& description) {
-  PageControls all{};
+// Visits the fields with the ids of their controls.
+void ForEachField(const PageDescription& description,
+                  const std::function<void(const PageField&, int id, bool is_of_row)>& visit) {
   int count = 0;
-  const auto add = [&](std::span<const PageField> fields) {
-    for (const PageField& one : fields) all = all + ControlsOf(one, FieldPage::ControlOf(count++));
-  };
-  add(description.fields);
-  if (!description.list.tag) return all;
-  all = all + PageControls{
-                  {FieldPage::kList - 1, kLabel, Text(description.list.caption)},
-                  {FieldPage::kList,
-                   kList,
-                   {},
-                   {.noHeader = true, .columns = kOneColumn, .columnCount = 1}},
-                  {FieldPage::kAdd, kImageButton, Text(378), {.image = 152}},
-                  {FieldPage::kRemove, kImageButton, Text(380), {.image = 153}},
-              };
-  add(description.list.fields);
-  return all;
+  for (const bool is_of_row : {false, true}) {
+    for (const PageField& one : is_of_row ? description.list.fields : description.fields) {
+      const int usual = FieldPage::ControlOf(count++);
+      visit(one, one.id ? one.id : usual, is_of_row);
+    }
+  }
+}
+
+PageControls ControlsOf(const PageList& list) {
+  if (!list.tag) return {};
+  const Control rows{list.id,
+                     kList,
+                     {},
+                     {.noHeader = !list.header,
+                      .columns = list.header ? list.header : kOneColumn,
+                      .columnCount = 1}};
+  const PageControls all{rows,
+                         {list.id + 1, kImageButton, Text(378), {.image = 152}},
+                         {list.id + 2, kImageButton, Text(380), {.image = 153}}};
+  return list.header ? all : PageControls{{list.id - 1, kLabel, Text(list.caption)}} + all;
+}
+
+PageControls ControlsOf(const PageDescription& description) {
+  PageControls fields{}, fields_of_row{};
+  ForEachField(description, [&](const PageField& one, int id, bool is_of_row) {
+    PageControls& all = is_of_row ? fields_of_row : fields;
+    all = all + ControlsOf(one, id);
+  });
+  return fields + ControlsOf(description.list) + fields_of_row;
 }
 
 std::vector<XmlNode*> ItemsOf(XmlDocument& stored, const PageList& list) {
@@ -96,12 +110,21 @@ std::vector<XmlNode*> ItemsOf(XmlDocument& stored, const PageList& list) {
 
 }  // namespace
 
-FieldPage::FieldPage(const PageContext& context, const PageDescription& description)
-    : PropertyPage(context, ControlsOf(description)), list_(description.list) {
-  int count = 0;
-  for (const PageField& one : description.fields)
-    bound_.push_back({one, ControlOf(count++), false});
-  for (const PageField& one : list_.fields) bound_.push_back({one, ControlOf(count++), true});
+PageField::Options NumbersBetween(int first, int last) {
+  PageField::Options options;
+  for (int number = first; number <= last; ++number) {
+    const QDWString text = QDFormat(L"%d", number);
+    options.push_back({text, text});
+  }
+  return options;
+}
+
+FieldPage::FieldPage(const PageContext& context, const PageDescription& description,
+                     const PageControls& above)
+    : PropertyPage(context, above + ControlsOf(description)), list_(description.list) {
+  ForEachField(description, [this](const PageField& one, int id, bool is_of_row) {
+    bound_.push_back({one, id, is_of_row});
+  });
   for (Bound& bound : bound_) BindField(bound);
   if (list_.tag) BindList();
 }
@@ -152,10 +175,11 @@ void FieldPage::BindField(Bound& bound) {
 }
 
 void FieldPage::BindList() {
-  OnEdit<QDCardControl>(Event::kClick, kAdd, [this](QDCardControl& one) { return AddRows(one); });
-  OnEdit<QDCardControl>(Event::kClick, kRemove,
+  OnEdit<QDCardControl>(Event::kClick, list_.id + 1,
+                        [this](QDCardControl& one) { return AddRows(one); });
+  OnEdit<QDCardControl>(Event::kClick, list_.id + 2,
                         [this](QDCardControl& one) { return RemoveRow(one); });
-  OnItem(kList, [this](const Notice&) {
+  OnItem(list_.id, [this](const Notice&) {
     if (IsShowing() || !Shown()) return 0;
     ShowFields();
     Layout();
@@ -174,7 +198,7 @@ const wchar_t* FieldPage::PathOf(const Bound& bound) const {
   return bound.is_of_row ? list_.tag : bound.field.path;
 }
 
-int FieldPage::SelectedRow() const { return Item<CListCtrl>(kList).GetNextSelected(); }
+int FieldPage::SelectedRow() const { return Item<CListCtrl>(list_.id).GetNextSelected(); }
 
 XmlNode* FieldPage::NodeOf(const Bound& bound, XmlDocument& stored) const {
   if (!bound.is_of_row) return stored.Root();
@@ -194,7 +218,7 @@ void FieldPage::InitializeFields() { list_.tag ? ShowList(0) : ShowFields(); }
 
 void FieldPage::ShowList(int selected) {
   Showing([&] {
-    auto& list = Item<CListCtrl>(kList);
+    auto& list = Item<CListCtrl>(list_.id);
     list.DeleteAllItems();
     XmlDocument stored = Stored(list_.tag);
     for (const XmlNode* item : ItemsOf(stored, list_)) {
@@ -240,7 +264,7 @@ void FieldPage::ShowField(Bound& bound, const QDWString& value) {
 // What is no longer offered, a deleted report say, stays until the user chooses another.
 void FieldPage::ShowChoice(Bound& bound, const QDWString& value) {
   PageField::Options& options = bound.options;
-  options = bound.field.options();
+  options = OptionsOf(bound.field);
   const auto row = std::ranges::find(options, value, &PageField::Option::value) - options.begin();
   if (row == std::ssize(options)) options.push_back({value, value});
   CComboBox& box = Combo(bound.id);
@@ -277,7 +301,7 @@ bool FieldPage::Store(const Bound& bound, QDCardControl& element) {
   node->SetValue(bound.field.path, value);
   element.LoadField(*stored.Root(), PathOf(bound));
   if (bound.is_of_row) {
-    Showing([&] { Item<CListCtrl>(kList).SetItemText(SelectedRow(), 0, node->Value(list_.key)); });
+    Showing([&] { Item<CListCtrl>(list_.id).SetItemText(SelectedRow(), 0, node->Value(list_.key)); });
   }
   return true;
 }
@@ -310,7 +334,7 @@ bool FieldPage::RemoveRow(QDCardControl& element) {
 
 void FieldPage::ChangeVisibility() {
   const bool has_row = list_.tag && SelectedRow() >= 0;
-  if (list_.tag) EnableDlgItem(kRemove, has_row);
+  if (list_.tag) EnableDlgItem(list_.id + 2, has_row);
   for (const Bound& bound : bound_) {
     const int id = bound.id;
     if (bound.field.kind == PageField::kDay) EnableDlgItem(id, IsDlgButtonChecked(id - 1));
@@ -329,8 +353,10 @@ Cell FieldPage::Rows() const {
   };
   add(false);
   if (list_.tag) {
-    cells.push_back(Column{Put(kList - 1), kLabelEditGap, Sized(-40, Put(kList))});
-    cells.push_back(Row{Put(kAdd), Put(kRemove)});
+    const int id = list_.id;
+    cells.push_back(list_.header ? Sized(-60, Put(id))
+                                 : Column{Put(id - 1), kLabelEditGap, Sized(-40, Put(id))});
+    cells.push_back(Row{Put(id + 1), Put(id + 2)});
   }
   add(true);
   return Column(std::move(cells));

@@ -26,10 +26,18 @@ struct PageField {
   Kind kind;
   int caption;  // a text
   const wchar_t* path = L"";
-  Options (*options)() = nullptr;                                      // of a choice
+  Options (*options)() = nullptr;  // of a choice
+  int id = 0;                      // of its control; 0: see FieldPage::ControlOf
   bool (*press)(QDCardControl&, const QDGlobalProperties&) = nullptr;  // true: it has changed
   const wchar_t* device_type = nullptr;  // the only one that is offered; null: any
 };
+
+// The choice of a number between these.
+PageField::Options NumbersBetween(int first, int last);
+template <int kFirst, int kLast>
+PageField::Options Numbers() {
+  return NumbersBetween(kFirst, kLast);
+}
 
 // The children of one tag, as a list.
 struct PageList {
@@ -39,6 +47,8 @@ struct PageList {
   // The QDDriverFlags of the variables that are offered as new rows; 0: a new row is empty.
   int variables = 0;
   std::span<const PageField> fields = {};  // of the selected row
+  int id = 1990;                           // the buttons that add and remove rows have the next two
+  const ui::ListColumn* header = nullptr;  // in place of a caption above the list
 };
 
 struct PageDescription {
@@ -46,7 +56,8 @@ struct PageDescription {
   PageList list = {};
 };
 
-// The property page that a description gives; the description outlives it.
+// The property page that a description gives; the description outlives it. A kind of page that has
+// more to it derives from it.
 class FieldPage : public PropertyPage {
  public:
   enum { kList = 1990, kAdd, kRemove };
@@ -54,7 +65,21 @@ class FieldPage : public PropertyPage {
   // before, its button the next.
   static constexpr int ControlOf(int field) { return 2001 + 3 * field; }
 
-  FieldPage(const PageContext& context, const PageDescription& description);
+  // `above` are the controls that the page has above its fields.
+  FieldPage(const PageContext& context, const PageDescription& description,
+            const PageControls& above = {});
+
+ protected:
+  void InitializeFields() override;
+  void ChangeVisibility() override;
+  ui::Cell Rows() const override;
+  virtual PageField::Options OptionsOf(const PageField& field) const { return field.options(); }
+  // Asks for new rows; true when there are some.
+  virtual bool AddRows(QDCardControl& element);
+  int SelectedRow() const;  // below 0: none
+  // Reads the list anew, and chooses that row or the last one; below 0 none.
+  void ShowList(int selected);
+  void ShowFields();
 
  private:
   struct Bound {
@@ -64,10 +89,6 @@ class FieldPage : public PropertyPage {
     PageField::Options options = {};  // as its box lists them
   };
 
-  void InitializeFields() override;
-  void ChangeVisibility() override;
-  ui::Cell Rows() const override;
-
   void BindField(Bound& bound);
   void BindList();
   // What the element stores of a field, by its path, or of the list.
@@ -76,14 +97,10 @@ class FieldPage : public PropertyPage {
   // The node that a field's path begins at; null when it is a row's and none is selected.
   XmlNode* NodeOf(const Bound& bound, XmlDocument& stored) const;
   QDWString ValueOf(const Bound& bound) const;
-  int SelectedRow() const;
   void ShowField(Bound& bound, const QDWString& value);
   void ShowChoice(Bound& bound, const QDWString& value);
-  void ShowFields();
-  void ShowList(int selected);
   QDWString Entered(const Bound& bound) const;
   bool Store(const Bound& bound, QDCardControl& element);
-  bool AddRows(QDCardControl& element);
   bool RemoveRow(QDCardControl& element);
 
   const PageList& list_;

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "reports/graph_element.h"
+#include "reports/ui/field_page.h"
 #include "reports/ui/font_controls.h"
 
-class QDCardReportGraphProperties : public PropertyPage {
+class QDCardReportGraphProperties : public FieldPage {
  public:
   enum { kList = 1350, kAdd, kRemove, kPeriodLabel, kPeriod, kValuesLabel, kValues };
   enum { kBackLabel = 1357, kBack, kForeLabel, kFore, kTransparent };
@@ -11,28 +12,21 @@ class QDCardReportGraphProperties : public PropertyPage {
   enum { kStyleLabel = 1369, kStyle, kWidthLabel, kWidth, kLegends };
 
   explicit QDCardReportGraphProperties(const PageContext& context);
-  bool OnInitDialog() override;
 
  private:
   using Graph = QDCardReportGraph;
 
-  void BindGraph();
-  void BindVariable();
   void InitializeFields() override;
   void ChangeVisibility() override;
   ui::Cell Rows() const override;
-
-  Graph::Variable* SelectedVariable() const;  // or null
-  void ShowVariables(int selected);
-  void ShowVariable(const Graph::Variable& variable);
-  void FillGraphStyle(int type);
-  bool AddVariables(Graph& graph);
+  PageField::Options OptionsOf(const PageField& field) const override;
+  bool AddRows(QDCardControl& element) override;
+  const Graph::Variable* SelectedVariable() const;  // or null
   void TakeChosenStyle(Graph& graph);
-  bool ChooseColor(int swatch, uint32_t& color);
-  int ChosenData(int box) const;
 
   StyleControls styles_;
 };
 
-// The seconds that one value of a graph may stand for, below 0 for automatic, and their names.
-std::vector<std::pair<int, QDWString>> GraphPeriods();
+// The choice of the seconds that one value of a graph stands for; `automatic` is what an element
+// stores in place of them.
+PageField::Options GraphPeriods(const wchar_t* automatic);

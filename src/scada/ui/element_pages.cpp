@@ -8,7 +8,6 @@
 #include "scada/screen_kind.h"
 #include "scada/ui/fill_area.h"
 #include "support/driver_types.h"
-#include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -24,16 +23,6 @@ Options Documents() {
   return options;
 }
 
-template <int kFirst, int kLast>
-Options Numbers() {
-  Options options;
-  for (int number = kFirst; number <= kLast; ++number) {
-    const QDWString text = QDFormat(L"%d", number);
-    options.push_back({text, text});
-  }
-  return options;
-}
-
 Options TimeGroupings() {
   Options options;
   for (const Grouping& one : Groupings()) {
@@ -42,13 +31,7 @@ Options TimeGroupings() {
   return options;
 }
 
-Options Periods() {
-  Options options;
-  for (const auto& [seconds, text] : GraphPeriods()) {
-    options.push_back({seconds > 0 ? QDFormat(L"%d", seconds) : QDWString(), text});
-  }
-  return options;
-}
+Options Periods() { return GraphPeriods(L""); }
 
 Options EventGroups() {
   Options options{{L"", QDLoadString(62041)}};
@@ -76,7 +59,7 @@ constexpr int kLongestDisplay = ParkingElement::kMostDigits;
 
 constexpr PageField kFloodFill[] = {{kText, 62030_text, L"hotX"},
                                     {kText, 62031_text, L"hotY"},
-                                    {kButton, 62032_text, L"", nullptr, FindFillArea}};
+                                    {kButton, 62032_text, L"", nullptr, 0, FindFillArea}};
 constexpr PageField kFillRule[] = {{kCondition, 32479_text, L"condition"},
                                    {kColor, 411_text, L"color"}};
 constexpr PageField kShowScada[] = {{kChoice, 62033_text, L"scada", Documents<ScreenKind>}};
