@@ -78,6 +78,12 @@ std::vector<QDWString> WebCall::Texts(std::string_view name) const {
   return texts;
 }
 
+std::vector<QDWString> WebCall::XmlTexts(std::string_view name) const {
+  std::vector<QDWString> texts;
+  for (const std::string_view value : Values(name)) texts.push_back(ParameterXmlText(value));
+  return texts;
+}
+
 QDWString ParameterXmlText(std::string_view value) {
   QDWString text = ParameterText(value);
   if (value.find('&') != value.npos) Xml2Text(text, text);

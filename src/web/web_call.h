@@ -43,6 +43,7 @@ struct WebCall {
   // Those of all parameters of that name, in their order.
   std::vector<std::string_view> Values(std::string_view name) const;
   std::vector<QDWString> Texts(std::string_view name) const;
+  std::vector<QDWString> XmlTexts(std::string_view name) const;
 };
 
 // Answers a request; true when the connection can carry another one.

@@ -6,7 +6,6 @@
 #include "system/comm_system.h"
 #include "user/http_rights.h"
 #include "web/services.h"
-#include "web/values/wanted_variables.h"
 
 namespace {
 
@@ -34,10 +33,10 @@ void ForEachDeviceWith(const wchar_t* code, Use use) {
 }
 
 // Every device whose data the answer would hold.
-std::vector<QDWString> DevicesToRead(const WantedVariables& wanted) {
-  std::vector<QDWString> devices(wanted.devices.begin(), wanted.devices.end());
+std::vector<QDWString> DevicesToRead(std::vector<QDWString> devices,
+                                     const std::vector<QDWString>& variables) {
   std::wstring device;
-  for (const wchar_t* const variable : wanted.variables) {
+  for (const QDWString& variable : variables) {
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
       ForEachDeviceWith(code, [&](QDDriver& driver) { devices.emplace_back(driver.Name()); });
@@ -91,33 +90,34 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
 }  // namespace
 
 bool ServeValues(WebCall& call) {
-  const WantedVariables wanted(call.path);
+  const std::vector<QDWString> devices = call.XmlTexts("id"), variables = call.XmlTexts("var");
+  // Also those that were never read, unless the request says otherwise.
+  const bool only_known = std::ranges::count(call.Values("onlyKnown"), "true") > 0;
   // Finding the devices for their rights costs as much as reading them.
   if (QDSecurityManagerEnabled() &&
-      !MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(wanted))) {
+      !MayAccessAll(call, QDSecurityManager::kDevice, DevicesToRead(devices, variables))) {
     return call.response.End();
   }
 
   std::string out;
   out.reserve(kUsualAnswer);
   out.append(kXmlDeclaration).append("<values>");
-  for (const wchar_t* const device : wanted.devices) {
+  for (const QDWString& device : devices) {
     const LockedDriver driver(device);
     if (!driver) continue;
     const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
     for (auto name = driver->VariableNamesBegin(); name != end; ++name) {
-      AppendVariable(out, *driver, name.Name(), nullptr, wanted.only_known);
+      AppendVariable(out, *driver, name.Name(), nullptr, only_known);
     }
   }
   std::wstring device;
-  for (const wchar_t* const variable : wanted.variables) {
+  for (const QDWString& variable : variables) {
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
-      ForEachDeviceWith(code, [&](QDDriver& driver) {
-        AppendVariable(out, driver, code, nullptr, wanted.only_known);
-      });
+      ForEachDeviceWith(
+          code, [&](QDDriver& driver) { AppendVariable(out, driver, code, nullptr, only_known); });
     } else if (const LockedDriver driver(device.c_str()); driver) {
-      AppendVariable(out, *driver, code, variable, wanted.only_known);
+      AppendVariable(out, *driver, code, variable, only_known);
     }
   }
   out += "</values>";

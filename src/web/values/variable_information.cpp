@@ -4,7 +4,6 @@
 #include "support/text_block.h"
 #include "system/comm_system.h"
 #include "web/services.h"
-#include "web/values/wanted_variables.h"
 
 namespace {
 
@@ -63,8 +62,7 @@ bool ServeUserDevices(WebCall& call) {
 
 bool ServeUserDeviceInfo(WebCall& call) {
   std::string out = "<devices>";
-  const WantedVariables wanted(call.path);
-  for (const wchar_t* const name : wanted.devices) {
+  for (const QDWString& name : call.XmlTexts("id")) {
     const LockedDriver driver(name);
     if (!driver) continue;
     out += "<device>";
@@ -84,11 +82,10 @@ bool ServeUserDeviceInfo(WebCall& call) {
 }
 
 bool ServeVariableInfo(WebCall& call) {
-  const WantedVariables wanted(call.path);
   // For another installation, in place of people.
   const bool is_raw = call.Value("mode") == "raw";
   std::string out = "<varInfo>";
-  for (const wchar_t* const device : wanted.devices) {
+  for (const QDWString& device : call.XmlTexts("id")) {
     const LockedDriver driver(device);
     if (!driver) continue;
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
@@ -97,7 +94,7 @@ bool ServeVariableInfo(WebCall& call) {
       AppendInformation(out, name, info, is_raw);
     });
   }
-  for (const wchar_t* const variable : wanted.variables) {
+  for (const QDWString& variable : call.XmlTexts("var")) {
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
     const LockedDriver driver(device);
