@@ -17,7 +17,7 @@ class QDDlgDeviceSystemAddDevice : public CDialog {
   void OnOK() override {}
 
  private:
-  bool IsOffered(const wchar_t* type, bool modbus_variant) const;
+  bool IsOffered(const wchar_t* type) const;
   std::vector<int> LinksOf(int box) const;
   ui::Cell MakeFamilyBox(int box);
   void LayoutFamilies();

@@ -5,6 +5,7 @@
 #include "administration/add_device_dialog.h"
 #include "deviceconfig/dialog_table.h"
 #include "driversupport/driver.h"
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
@@ -91,11 +92,7 @@ std::vector<QDWString> ChildTypesOf(const XmlNode& driver) {
   return types;
 }
 
-int BusLimit(const wchar_t* type) {
-  using namespace driver_type;
-  const std::wstring_view word(type);
-  return word == kHarrow ? 5 : word == kGaldor ? 10 : word == kCadwel ? 128 : 0;
-}
+int BusLimit(const wchar_t* type) { return DriverInfo(type).stations.most_on_bus; }
 
 int CountChildren(const XmlNode& parent_driver, const wchar_t* type) {
   return static_cast<int>(

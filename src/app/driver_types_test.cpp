@@ -35,15 +35,6 @@ class DriverTypes : public SetupTest {
     }
     return nullptr;
   }
-  // Remote editors read the same from the catalogue.
-  static bool IsChildInCatalogue(const wchar_t* type) {
-    return std::ranges::any_of(Devices(), [type](const CDriverInfo& parent) {
-      return std::ranges::any_of(parent.allowed, [type](const CAllowedChild& child) {
-        return std::wstring_view(child.type) == type;
-      });
-    });
-  }
-
   // Chooses the type where new drivers are added; false when it is not offered.
   bool Choose(XmlNode& node, const wchar_t* type, XmlNode* parent) {
     ui::Script script;
@@ -68,14 +59,13 @@ TEST_F(DriverTypes, HaveAClassAndAPlace) {
     const std::unique_ptr<QDDriver> parent(QDCommSystem::NewParentDriver(row.type));
     const std::unique_ptr<QDDriver> child(QDCommSystem::NewChildDriver(row.type));
     EXPECT_TRUE(parent || child) << type << ": no row in src/system/driver_factories.cpp";
+    const char* const catalogue = " in its row of src/support/driver_catalogue.cpp";
     EXPECT_TRUE(is_connection || QDDriver::HasConfig(row.type))
-        << type << ": no row in kTypes of src/driversupport/capabilities.cpp";
-    EXPECT_TRUE(!parent || StandsAtTheTop(row.type))
-        << type << ": no row in kConnections of src/driversupport/capabilities.cpp";
-    EXPECT_TRUE(!child || ParentOf(row.type))
-        << type << ": no child of any connection in src/driversupport/capabilities.cpp";
-    EXPECT_TRUE(!child || IsChildInCatalogue(row.type))
-        << type << ": no child of any connection in src/support/driver_catalogue.cpp";
+        << type << ": no set-up" << catalogue;
+    EXPECT_EQ(parent != nullptr, StandsAtTheTop(row.type))
+        << type << ": a class and lines of its own go together" << catalogue;
+    EXPECT_EQ(child != nullptr, ParentOf(row.type) != nullptr)
+        << type << ": a class and the lines below which it stands go together" << catalogue;
   }
 }
 

@@ -5,6 +5,7 @@
 #include "deviceconfig/connection_dialogs.h"
 #include "deviceconfig/device_dialogs.h"
 #include "deviceconfig/morvath_dialogs.h"
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "system/device_nodes.h"
 
@@ -22,69 +23,53 @@ std::unique_ptr<CDialog> Device(CWnd* owner, XmlNode* node, XmlNode*, XmlNode* r
   return std::make_unique<Dialog>(owner, node, root);
 }
 
-std::unique_ptr<CDialog> BillingMeter(CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
-  return std::make_unique<QDDlgNewModifyMorvath>(owner, node, parent, root);
+template <typename Dialog>
+std::unique_ptr<CDialog> Child(CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
+  return std::make_unique<Dialog>(owner, node, parent, root);
 }
 
-template <bool kHexadecimal>
-std::unique_ptr<CDialog> Child(CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
+std::unique_ptr<CDialog> UsualChild(CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
   auto dialog = std::make_unique<QDDlgChildDeviceCfg>(owner, node, parent, root);
-  dialog->SetHexaStnum(kHexadecimal);
+  dialog->SetHexaStnum(DriverInfo(DriverTypeOf(*node).View()).stations.hex_digits > 0);
   return dialog;
 }
 
-using Table = std::map<std::pair<DriverLevel, QDWString>, MakeDriverDialog>;
-
-Table SharedDialogs() {
-  const struct {
-    DriverLevel level;
-    MakeDriverDialog make;
-    std::vector<const wchar_t*> types;
-  } rows[] = {
-      {kParentDriver, &Connection<QDDlgConnectionRSCfg>, {kComSerial}},
-      {kParentDriver,
-       &Connection<QDDlgConnectionGenericTcpUdpCfg>,
-       {kComGenericModbusTcp, kComGenericTcp, kComGenericUdp}},
-      {kParentDriver,
-       &Connection<QDDlgConnectionCarvixCfg>,
-       {kComModbusTcp, kComParking, kComTcp, kComTcpJandor, kComUdp}},
-      {kParentDriver,
-       &Device<QDDlgXportDeviceCfg>,
-       {kFalkoTCP, kEskelTCP, kArvelTCP, kXarel, kZephan, kJandoralTCP, kJandorinTCP, kKestrom,
-        kElmara}},
-      {kParentDriver, &Device<QDDlgRSDeviceCfg>, {kJandoralRS, kJandorinRS}},
-      {kParentDriver, &Device<QDDlgRSMorvathDeviceCfg>, {kMorvathRS}},
-      {kParentDriver, &Device<QDDlgXportMorvathDeviceCfg>, {kMorvathTCP}},
-      {kChildDriver, &BillingMeter, {kMorvath}},
-      {kChildDriver,
-       &Child<false>,
-       {kWendra,    kQuenby,        kPelmar,   kOstrak,   kLomant, kFalko,  kEskel,
-        kVestrin,   kArvel,         kMorquel,  kIstrel,   kHadrel, kGorran, kVarrow,
-        kUlvane,    kGenericModbus, kAbrel,    kYalden,   kTamrik, kSorvan, kFennick,
-        kOpcClient, kMerdan,        kJandoral, kJandorin, kRastel, kDovrin, kBrannoc}},
-      {kChildDriver, &Child<true>, {kHarrow}},
+// The types with a dialog of their own; plug-ins add theirs.
+auto& OwnDialogs() {
+  constexpr MakeDriverDialog kGateway = &Connection<QDDlgConnectionGenericTcpUdpCfg>;
+  static std::map<std::pair<DriverLevel, QDWString>, MakeDriverDialog> table{
+      {{kParentDriver, kComSerial}, &Connection<QDDlgConnectionRSCfg>},
+      {{kParentDriver, kComGenericModbusTcp}, kGateway},
+      {{kParentDriver, kComGenericTcp}, kGateway},
+      {{kParentDriver, kComGenericUdp}, kGateway},
+      {{kParentDriver, kMorvathRS}, &Device<QDDlgRSMorvathDeviceCfg>},
+      {{kParentDriver, kMorvathTCP}, &Device<QDDlgXportMorvathDeviceCfg>},
+      {{kChildDriver, kMorvath}, &Child<QDDlgNewModifyMorvath>},
   };
-  Table table;
-  for (const auto& row : rows) {
-    for (const wchar_t* type : row.types) table[{row.level, type}] = row.make;
-  }
   return table;
 }
 
-Table& Dialogs() {
-  static Table table = SharedDialogs();
-  return table;
+// By how the type is reached; null for one that does not stand there.
+MakeDriverDialog UsualDialog(DriverLevel level, const QDWString& type) {
+  const CDriverInfo& info = DriverInfo(type.View());
+  if (level == kChildDriver) return info.lines && !*info.own_lines ? &UsualChild : nullptr;
+  if (info.IsConnection()) return &Connection<QDDlgConnectionCarvixCfg>;
+  if (!*info.own_lines) return nullptr;
+  return info.own_lines == std::wstring_view(L"RS") ? &Device<QDDlgRSDeviceCfg>
+                                                    : &Device<QDDlgXportDeviceCfg>;
 }
 
 bool Edit(DriverLevel level, CWnd* owner, XmlNode* node, XmlNode* parent, XmlNode* root) {
-  const auto row = Dialogs().find({level, DriverTypeOf(*node)});
-  return row != Dialogs().end() && row->second(owner, node, parent, root)->DoModal() == IDOK;
+  const QDWString type = DriverTypeOf(*node);
+  const auto own = OwnDialogs().find({level, type});
+  const MakeDriverDialog make = own != OwnDialogs().end() ? own->second : UsualDialog(level, type);
+  return make && make(owner, node, parent, root)->DoModal() == IDOK;
 }
 
 }  // namespace
 
 void SetDriverDialog(DriverLevel level, const wchar_t* type, MakeDriverDialog make) {
-  Dialogs()[{level, type}] = make;
+  OwnDialogs()[{level, type}] = make;
 }
 
 bool EditParentDriver(CWnd* owner, XmlNode* node, XmlNode* root) {

@@ -145,9 +145,7 @@ const CDriverInfo* QDMeridaneSetup::Info(DriverRow row) const {
 
 int QDMeridaneSetup::DriverIndex(const wchar_t* type) {
   const auto rows = DriverCatalogue(false);
-  const std::wstring_view wanted(type);
-  const auto row = std::find_if(rows.begin(), rows.end(),
-                                [&](const CDriverInfo& info) { return info.type == wanted; });
+  const auto row = std::ranges::find(rows, std::wstring_view(type), &CDriverInfo::type);
   return row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
 }
 
@@ -191,16 +189,22 @@ bool QDMeridaneSetup::HasTextView(DriverRow row) const {
 }
 
 int QDMeridaneSetup::getAllowedSize(DriverRow row) const {
-  const CDriverInfo* info = Info(row);
-  return info ? static_cast<int>(info->allowed.size()) : 0;
+  int size = 0;
+  while (getAllowedType(row, size) >= 0) ++size;
+  return size;
 }
 
 int QDMeridaneSetup::getAllowedType(DriverRow row, int n) const {
-  return n >= 0 && n < getAllowedSize(row) ? DriverIndex(Info(row)->allowed[n].type) : -1;
+  const CDriverInfo* parent = Info(row);
+  for (int child = 0; parent && n >= 0 && child < kDriverTypes; ++child) {
+    if (Info(child)->MostBelow(*parent) > 0 && n-- == 0) return child;
+  }
+  return -1;
 }
 
 int QDMeridaneSetup::getAllowedMax(DriverRow row, int n) const {
-  return n >= 0 && n < getAllowedSize(row) ? Info(row)->allowed[n].maximum : -1;
+  const int child = getAllowedType(row, n);
+  return child < 0 ? -1 : Info(child)->MostBelow(*Info(row));
 }
 
 bool QDMeridaneSetup::ReadDriversSetup(const XmlNode* node) {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <mutex>
+#include <vector>
 
 #include "platform/system/guid.h"
 #include "platform/system/storage/registry.h"
@@ -221,7 +221,7 @@ class QDMeridaneSetup {
   std::atomic<bool> runtime_ = false;
   std::atomic<int> http_server_port_ = 80;
   std::atomic<bool> http_server_listens_ = true;
-  std::array<QDWString, kDriverTypes> driver_names_;
+  std::vector<QDWString> driver_names_ = std::vector<QDWString>(kDriverTypes);
 
   mutable std::mutex changing_;  // guards what follows
   GUID scada_id_, device_id_, report_id_, status_tree_id_;

@@ -198,7 +198,8 @@ class Document {
   const bool by_driver_;
   const std::vector<QDHeldDrivers> held_;
   std::vector<Branch> branches_;  // in order of loading
-  std::array<std::vector<const Node*>, kDriverTypes> types_;
+  std::vector<std::vector<const Node*>> types_ =
+      std::vector<std::vector<const Node*>>(kDriverTypes);
   std::string out_;
 };
 

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/texts/text_id.h"
@@ -37,47 +38,17 @@ constexpr Line kSocket[] = {{371_text, L"Address"}, {372_text, L"Socket"}};
 constexpr Line kCamera[] = {
     {544_text, L"Streaming", Form::kVideo}, {371_text, L"Address"}, {372_text, L"Socket"}};
 
-// The types that have other lines than a device on a line.
-constexpr struct {
-  const wchar_t* type;
-  std::span<const Line> lines;
-} kTypes[] = {
-    {kComSerial, kSerialLine},
-    {kComTcp, kSocket},
-    {kComUdp, kSocket},
-    {kComGenericTcp, kSocket},
-    {kComGenericUdp, kSocket},
-    {kComGenericModbusTcp, kSocket},
-    {kComModbusTcp, kSocket},
-    {kComTcpJandor, kSocket},
-    {kComParking, kSocket},
-    {kMorvathRS, kDeviceWithPort},
-    {kMorvathTCP, kDeviceWithPort},
-    {kFalkoTCP, kDeviceWithPort},
-    {kEskelTCP, kDeviceWithPort},
-    {kArvelTCP, kDeviceWithPort},
-    {kJandoralRS, kDeviceWithPort},
-    {kJandorinRS, kDeviceWithPort},
-    {kJandoralTCP, kDeviceWithPort},
-    {kJandorinTCP, kDeviceWithPort},
-    {kXarel, kDeviceWithPort},
-    {kZephan, kDeviceWithPort},
-    {kElmara, kDeviceWithPort},
-    {kKestrom, kDeviceWithPort},
-    {kCadwel, kDeviceFourDigits},
-    {kHarrow, kDeviceTwoDigits},
-    {kGaldor, kDeviceTwoDigits},
-    {kTalvery, kDeviceTwoDigits},
-    {kOpcClient, {}},
-    {kMerdan, kInstallation},
-    {kIpCamera, kCamera},
-};
-
 std::span<const Line> LinesOf(std::wstring_view type) {
-  for (const auto& row : kTypes) {
-    if (row.type == type) return row.lines;
-  }
-  return kDevice;
+  const CDriverInfo& info = DriverInfo(type);
+  if (type == kOpcClient) return {};
+  if (type == kMerdan) return kInstallation;
+  if (type == kIpCamera) return kCamera;
+  if (type == kComSerial) return kSerialLine;
+  if (info.IsConnection()) return kSocket;
+  if (*info.own_lines) return kDeviceWithPort;
+  return info.stations.hex_digits == 4   ? kDeviceFourDigits
+         : info.stations.hex_digits == 2 ? kDeviceTwoDigits
+                                         : kDevice;
 }
 
 void AppendLine(std::string& out, int caption, const wchar_t* text) {
