@@ -38,9 +38,7 @@ Log log_;
 Log TakeLog() { return std::exchange(log_, {}); }
 std::string Narrow(const QDWString& text) { return WideToUtf8(text.View()); }
 
-QDWString ScreenFile(const wchar_t* name) {
-  return QDFormat(L"C:\\plant\\Cfg\\7.%s.XSCN", name);
-}
+QDWString ScreenFile(const wchar_t* name) { return QDFormat(L"C:\\plant\\Cfg\\7.%s.XSCN", name); }
 
 // A view that writes down what it is told. "denied" cannot be opened, "full" cannot be saved.
 class TestView : public CDialog {

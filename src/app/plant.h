@@ -27,8 +27,8 @@ class Plant {
   void StopDevices();
   // In run mode, else nothing.
   void StartServices();
-  // Stops everything and reads the configuration anew, for the mode of QDMeridaneSetup. Returns what
-  // the user must know of damaged files, or nothing.
+  // Stops everything and reads the configuration anew, for the mode of QDMeridaneSetup. Returns
+  // what the user must know of damaged files, or nothing.
   QDWString Reload(Change change);
   // For the end of the program, after its web server.
   void StopAll();
