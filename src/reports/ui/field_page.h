@@ -41,13 +41,15 @@ PageField::Options Numbers() {
 
 // The children of one tag, as a list.
 struct PageList {
+  static constexpr int kUsualId = 1990;
+
   const wchar_t* tag = nullptr;  // null: the element has none
   int caption = 0;
   const wchar_t* key = L"";  // the path of what a row shows
   // The QDDriverFlags of the variables that are offered as new rows; 0: a new row is empty.
   int variables = 0;
   std::span<const PageField> fields = {};  // of the selected row
-  int id = 1990;                           // the buttons that add and remove rows have the next two
+  int id = kUsualId;                       // the buttons that add and remove rows have the next two
   const ui::ListColumn* header = nullptr;  // in place of a caption above the list
 };
 
@@ -60,7 +62,7 @@ struct PageDescription {
 // more to it derives from it.
 class FieldPage : public PropertyPage {
  public:
-  enum { kList = 1990, kAdd, kRemove };
+  enum { kList = PageList::kUsualId, kAdd, kRemove };
   // The control of a field, counted through the element's and then the rows'. Its label has the id
   // before, its button the next.
   static constexpr int ControlOf(int field) { return 2001 + 3 * field; }
