@@ -1,6 +1,7 @@
 // Reading and writing a Falko's set-up, with that of its card.
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/analysers/falko.h"
+#include "driversupport/devices/common/cfg_block.h"
 
 using namespace analyser;
 
@@ -9,8 +10,31 @@ namespace {
 using Falko = QDDriverDeviceFalko;
 using Cfg = Falko::CDeviceCfg;
 
-constexpr int kLeakageRegisters = 1110;
-int OutputRegisters(int output) { return 1160 + 10 * output; }
+constexpr CfgField<Cfg> kOutputFields[] = {
+    CFG_REGISTER(Cfg, AnalogOutCode, 1160, kCfgHighByte),
+    CFG_REGISTER(Cfg, AnalogOutType, 1160, kCfgLowByte),
+    CFG_REGISTER(Cfg, AnalogOutZero, 1161, kCfgPair),
+    CFG_REGISTER(Cfg, AnalogOutFullScale, 1163, kCfgPair),
+};
+constexpr CfgBlock<Cfg> kOutputs = {
+    1160, 5, kOutputFields, 10, Falko::kAnalogOutputs, &Cfg::IsAnalogOut};
+
+constexpr int kInputsAt = FalkoInputRegisters(0);
+constexpr CfgField<Cfg> kInputFields[] = {
+    CFG_REGISTER(Cfg, AnalogInZero, kInputsAt, kCfgWord),
+    CFG_REGISTER(Cfg, AnalogInFullScale, kInputsAt + 1, kCfgWord),
+    CFG_REGISTER(Cfg, AnalogInDecimalPoint, kInputsAt + 2, kCfgHighByte),
+    CFG_REGISTER(Cfg, AnalogInType, kInputsAt + 2, kCfgLowByte),
+};
+constexpr CfgBlock<Cfg> kInputs = {
+    kInputsAt,       3, kInputFields, FalkoInputRegisters(1) - kInputsAt, Falko::kAnalogInputs,
+    &Cfg::IsAnalogIn};
+
+constexpr CfgField<Cfg> kLeakageFields[] = {
+    CFG_REGISTER(Cfg, NeutralCurrentTransformation, 1110, kCfgWord),
+    CFG_REGISTER(Cfg, EarthLeakage, 1111, kCfgWord),
+};
+constexpr CfgBlock<Cfg> kLeakage = {1110, 2, kLeakageFields};
 
 void MarkChannels(Cfg& cfg, int inputs, int outputs) {
   for (int i = 0; i < std::min(inputs, Falko::kAnalogInputs); ++i) cfg.SetAnalogIn(i, true);
@@ -33,57 +57,6 @@ void TakeCardOptions(const ModbusStation& options, Cfg& cfg) {
     // Its fourth channel is an output or an input.
     options.Option(10035) ? MarkChannels(cfg, 2, 2) : MarkChannels(cfg, 3, 1);
   }
-}
-
-bool ReadAnalogOutputs(ModbusStation& station, Cfg& cfg) {
-  for (int output = 0; output < Falko::kAnalogOutputs; ++output) {
-    if (!cfg.IsAnalogOut(output)) continue;
-    const int at = OutputRegisters(output);
-    if (!station.ReadRegisters(at, 5)) return false;
-    cfg.SetAnalogOutCode(output, station.HighByte(at));
-    cfg.SetAnalogOutType(output, station.LowByte(at));
-    cfg.SetAnalogOutZero(output, station.SignedPair(at + 1));
-    cfg.SetAnalogOutFullScale(output, station.SignedPair(at + 3));
-  }
-  return true;
-}
-
-bool WriteAnalogOutputs(ModbusStation& station, const Cfg& cfg) {
-  for (int output = 0; output < Falko::kAnalogOutputs; ++output) {
-    const LONG zero = cfg.AnalogOutZero(output), top = cfg.AnalogOutFullScale(output);
-    const uint16_t registers[] = {TwoBytes(cfg.AnalogOutCode(output), cfg.AnalogOutType(output)),
-                                  HighWord(zero), LowWord(zero), HighWord(top), LowWord(top)};
-    if (cfg.IsAnalogOut(output) && !station.WriteRegisters(OutputRegisters(output), registers)) {
-      return false;
-    }
-  }
-  return true;
-}
-
-bool WriteAnalogInputs(ModbusStation& station, const Cfg& cfg) {
-  for (int input = 0; input < Falko::kAnalogInputs; ++input) {
-    const uint16_t registers[] = {
-        LowWord(cfg.AnalogInZero(input)), LowWord(cfg.AnalogInFullScale(input)),
-        TwoBytes(cfg.AnalogInDecimalPoint(input), cfg.AnalogInType(input))};
-    if (cfg.IsAnalogIn(input) && !station.WriteRegisters(FalkoInputRegisters(input), registers)) {
-      return false;
-    }
-  }
-  return true;
-}
-
-bool ReadLeakage(ModbusStation& station, Cfg& cfg) {
-  if (cfg.CardType() != Falko::kLeakageCard) return true;
-  if (!station.ReadRegisters(kLeakageRegisters, 2)) return false;
-  cfg.SetNeutralCurrentTransformation(station.Register(kLeakageRegisters));
-  cfg.SetEarthLeakage(station.Register(kLeakageRegisters + 1));
-  return true;
-}
-
-bool WriteLeakage(ModbusStation& station, const Cfg& cfg) {
-  return cfg.CardType() != Falko::kLeakageCard ||
-         station.WriteRegisters(kLeakageRegisters, {LowWord(cfg.NeutralCurrentTransformation()),
-                                                    LowWord(cfg.EarthLeakage())});
 }
 
 }  // namespace
@@ -111,29 +84,23 @@ bool QDDriverDeviceFalko::ReadDeviceCfg(QDDriverConnection& connection, QDProgre
   cfg.SetAlarm(1, station.Option(kSecondOutputOption));
   TakeCardOptions(station, cfg);
   return ReadUsualCfg(station, progress, cfg) && ReadAnalogInputs(station, cfg) &&
-         Reach(progress, 6) && ReadAnalogOutputs(station, cfg) && Reach(progress, 7) &&
-         ReadLeakage(station, cfg) && Reach(progress, 8);
+         Reach(progress, 6) && ReadCfgChannels(station, kOutputs, cfg) && Reach(progress, 7) &&
+         (cfg.CardType() != kLeakageCard || ReadCfgBlock(station, kLeakage, cfg)) &&
+         Reach(progress, 8);
 }
 
 // Their names are the driver's, and so are their scales unless the instrument has them.
 bool QDDriverDeviceFalko::ReadAnalogInputs(ModbusStation& station, CDeviceCfg& cfg) const {
+  const bool scales = HasAnalogInputVisualized(cfg.Version(), cfg.IsFlash());
   for (int input = 0; input < kAnalogInputs; ++input) {
     cfg.SetAnalogInVar(input, AnalogInputVar(input));
     cfg.SetAnalogInUnit(input, AnalogInputUnit(input));
-    if (!HasAnalogInputVisualized(cfg.Version(), cfg.IsFlash())) {
-      cfg.SetAnalogInZero(input, AnalogInputZero(input));
-      cfg.SetAnalogInFullScale(input, AnalogInputFullScale(input));
-      cfg.SetAnalogInType(input, AnalogInputType(input));
-    } else if (cfg.IsAnalogIn(input)) {
-      const int at = FalkoInputRegisters(input);
-      if (!station.ReadRegisters(at, 3)) return false;
-      cfg.SetAnalogInZero(input, station.Register(at));
-      cfg.SetAnalogInFullScale(input, station.Register(at + 1));
-      cfg.SetAnalogInDecimalPoint(input, station.HighByte(at + 2));
-      cfg.SetAnalogInType(input, station.LowByte(at + 2));
-    }
+    if (scales) continue;
+    cfg.SetAnalogInZero(input, AnalogInputZero(input));
+    cfg.SetAnalogInFullScale(input, AnalogInputFullScale(input));
+    cfg.SetAnalogInType(input, AnalogInputType(input));
   }
-  return true;
+  return !scales || ReadCfgChannels(station, kInputs, cfg);
 }
 
 bool QDDriverDeviceFalko::SetDeviceCfg(CDeviceCfg& cfg) {
@@ -150,10 +117,10 @@ bool QDDriverDeviceFalko::WriteDeviceCfg(QDDriverConnection& connection, QDProgr
   const bool scales = HasAnalogInputVisualized(version_, flash_);
   return WriteTransformers(station, cfg) && Reach(progress, 1) && WriteDemand(station, cfg) &&
          Reach(progress, 2) && WriteAlarms(station, cfg) && Reach(progress, 3) &&
-         WriteAnalogOutputs(station, cfg) && Reach(progress, 4) &&
-         (!scales || WriteAnalogInputs(station, cfg)) && Reach(progress, 5) &&
-         WriteLeakage(station, cfg) && Reach(progress, 6) && WritePassword(station, cfg) &&
-         Reach(progress, 7);
+         WriteCfgChannels(station, kOutputs, cfg) && Reach(progress, 4) &&
+         (!scales || WriteCfgChannels(station, kInputs, cfg)) && Reach(progress, 5) &&
+         (cfg.CardType() != kLeakageCard || WriteCfgBlock(station, kLeakage, cfg)) &&
+         Reach(progress, 6) && WritePassword(station, cfg) && Reach(progress, 7);
 }
 
 void QDDriverDeviceFalko::FollowAnalogInputs(const CDeviceCfg& cfg) {

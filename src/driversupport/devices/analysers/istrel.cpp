@@ -1,6 +1,7 @@
 #include "driversupport/devices/analysers/istrel.h"
 
 #include "driversupport/devices/analysers/istrel_tables.h"
+#include "driversupport/devices/common/cfg_block.h"
 #include "driversupport/history/std_file.h"
 
 using namespace analyser;
@@ -8,7 +9,18 @@ using namespace analyser;
 namespace {
 
 constexpr int kModelByte = 10088, kHarmonicsOption = 10087;
-constexpr int kDisplay = 1104, kDistortion = 1105;
+
+using Cfg = QDDriverDeviceIstrel::CDeviceCfg;
+constexpr CfgField<Cfg> kTransformerFields[] = {
+    CFG_REGISTER(Cfg, PrimaryVoltage, 1100, kCfgPair),
+    CFG_REGISTER(Cfg, SecondaryVoltage, 1102, kCfgWord),
+    CFG_REGISTER(Cfg, PrimaryCurrent, 1103, kCfgWord),
+    CFG_REGISTER(Cfg, PhasePhaseVoltage, 1104, kCfgHighByte),
+    CFG_REGISTER(Cfg, DefaultPage, 1104, kCfgLowByte),
+    MakeCfgField<&Cfg::DistortionAsTHD, &Cfg::SetDistortion, Cfg>(1105, kCfgHighByte).Inverted(),
+    CFG_REGISTER(Cfg, BacklightTime, 1105, kCfgLowByte),
+};
+constexpr CfgBlock<Cfg> kTransformers = {1100, 6, kTransformerFields};
 
 }  // namespace
 
@@ -69,22 +81,15 @@ bool QDDriverDeviceIstrel::ReadDeviceCfg(QDDriverConnection& connection, QDProgr
   cfg.SetModel(station.Options(kModelByte, 8));
   cfg.SetAlarm(0, station.Option(kFirstOutputOption));
   cfg.SetAlarm(1, station.Option(kSecondOutputOption));
-  if (!Reach(progress, 2) || !ReadPassword(station, cfg) || !ReadTransformers(station, cfg)) {
-    return false;
-  }
-  cfg.SetPhasePhaseVoltage(station.HighByte(kDisplay) != 0);
-  cfg.SetDefaultPage(station.LowByte(kDisplay));
-  cfg.SetDistortion(station.HighByte(kDistortion) == 0);
-  cfg.SetBacklightTime(station.LowByte(kDistortion));
-  return Reach(progress, 3) && ReadAlarms(station, cfg) && Reach(progress, 4) &&
-         ReadDemand(station, cfg) && Reach(progress, 5);
+  return Reach(progress, 2) && ReadPassword(station, cfg) &&
+         ReadCfgBlock(station, kTransformers, cfg) && Reach(progress, 3) &&
+         ReadAlarms(station, cfg) && Reach(progress, 4) && ReadDemand(station, cfg) &&
+         Reach(progress, 5);
 }
 
 bool QDDriverDeviceIstrel::SetDeviceCfg(CDeviceCfg& cfg) {
   return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
     ModbusStation station = Station(connection);
-    return WriteTransformers(station, cfg, TwoBytes(cfg.PhasePhaseVoltage(), cfg.DefaultPage()),
-                             TwoBytes(!cfg.DistortionAsTHD(), cfg.BacklightTime())) &&
-           WriteUsualCfg(station, progress, cfg);
+    return WriteCfgBlock(station, kTransformers, cfg) && WriteUsualCfg(station, progress, cfg);
   });
 }

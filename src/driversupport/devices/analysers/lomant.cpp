@@ -2,6 +2,8 @@
 
 #include <thread>
 
+#include "driversupport/devices/common/cfg_block.h"
+
 namespace {
 
 using Cfg = QDDriverDeviceLomant::CDeviceCfg;
@@ -45,103 +47,68 @@ bool CheckClock(ModbusStation& station) {
 
 // --- The set-up -------------------------------------------------------------------------------
 
-int AlarmSetupAt(int alarm) { return 0x3200 + 16 * alarm; }
-
-bool ReadAlarm(ModbusStation& station, int alarm, Cfg& cfg) {
-  const int at = AlarmSetupAt(alarm);
-  if (!station.ReadRegisters(at, 10)) return false;
-  cfg.SetAlarmHigh(alarm, station.SignedPair(at));
-  cfg.SetAlarmLow(alarm, station.SignedPair(at + 2));
-  cfg.SetAlarmDelay(alarm, station.SignedPair(at + 4));
-  cfg.SetAlarmOutput(alarm, station.SignedPair(at + 6));
-  cfg.SetAlarmRelay(alarm, station.SignedPair(at + 8));
-  return true;
-}
+constexpr CfgField<Cfg> kAlarmFields[] = {
+    CFG_REGISTER(Cfg, AlarmHigh, 0x3200, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmLow, 0x3202, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmDelay, 0x3204, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmOutput, 0x3206, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmRelay, 0x3208, kCfgPair),
+};
+constexpr CfgBlock<Cfg> kAlarm = {0x3200, 10, kAlarmFields, 16};
 
 bool WriteDeviceCfg(ModbusStation& station, QDProgress& progress, const Cfg& cfg) {
   // The regulator needs it to keep what was written.
   constexpr std::chrono::milliseconds kPause(100);
   for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
     progress.SetPos(alarm);
-    std::vector<uint16_t> registers;
-    for (int value : {cfg.AlarmHigh(alarm), cfg.AlarmLow(alarm), cfg.AlarmDelay(alarm),
-                      cfg.AlarmOutput(alarm), cfg.AlarmRelay(alarm)}) {
-      registers.insert(registers.end(), {HighWord(value), LowWord(value)});
-    }
-    if (!station.WriteRegisters(AlarmSetupAt(alarm), registers)) return false;
+    if (!WriteCfgBlock(station, kAlarm, cfg, alarm)) return false;
     std::this_thread::sleep_for(kPause);
   }
   return true;
 }
 
+constexpr CfgField<Cfg> kFields[] = {
+    CFG_REGISTER(Cfg, Version, 0x3010, kCfgWord),
+    CFG_REGISTER(Cfg, PrimaryVoltage, 0x3070, kCfgPair),
+    CFG_REGISTER(Cfg, SecondaryVoltage, 0x3072, kCfgPair),
+    CFG_REGISTER(Cfg, PrimaryCurrent, 0x3074, kCfgPair),
+    CFG_REGISTER(Cfg, SecondaryCurrent, 0x3076, kCfgPair),
+    CFG_REGISTER(Cfg, PrimaryCurrent_C, 0x30C0, kCfgWord),
+    CFG_REGISTER(Cfg, SecondaryCurrent_C, 0x30C1, kCfgWord),
+    CFG_REGISTER(Cfg, CurrentConfig, 0x30D0, kCfgWord, 3),
+    CFG_REGISTER(Cfg, CurrentDir, 0x30D3, kCfgWord, 3),
+    CFG_REGISTER(Cfg, CurrentSequence, 0x30D6, kCfgWord),
+    CFG_REGISTER(Cfg, DisplayContrast, 0x30E0, kCfgWord),
+    CFG_REGISTER(Cfg, DisplayLcdOff, 0x30E1, kCfgWord),
+    CFG_REGISTER(Cfg, DisplayBacklight, 0x30E2, kCfgWord),
+    CFG_REGISTER(Cfg, DisplayLanguage, 0x30E3, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorPower, 0x30F0, kCfgWord, Cfg::kCapacitors),
+    CFG_REGISTER(Cfg, CapacitorPowerDecimal, 0x30FE, kCfgWord, Cfg::kCapacitors),
+    CFG_REGISTER(Cfg, CapacitorPowerUnit, 0x310C, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorVoltage, 0x310D, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorVoltageDecimal, 0x310E, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorVoltageUnit, 0x310F, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorConnection, 0x3110, kCfgWord),
+    CFG_REGISTER(Cfg, CapacitorCompensation, 0x3111, kCfgWord),
+    CFG_REGISTER(Cfg, TimeOn, 0x3120, kCfgWord),
+    CFG_REGISTER(Cfg, TimeOff, 0x3121, kCfgWord),
+    CFG_REGISTER(Cfg, TimeRec, 0x3122, kCfgWord),
+    CFG_REGISTER(Cfg, CosineValue, 0x3130, kCfgWord),
+    CFG_REGISTER(Cfg, CosineType, 0x3131, kCfgWord),
+};
 // What is read of the set-up before the alarms, in this order.
-constexpr struct {
-  int start, count;
-  void (*take)(const ModbusStation& s, Cfg& cfg);
-} kSetupBlocks[] = {
-    {0x3010, 1, [](const ModbusStation& s, Cfg& cfg) { cfg.SetVersion(s.Register(0x3010)); }},
-    {0x3070, 8,
-     [](const ModbusStation& s, Cfg& cfg) {
-       cfg.SetPrimaryVoltage(s.SignedPair(0x3070));
-       cfg.SetSecondaryVoltage(s.SignedPair(0x3072));
-       cfg.SetPrimaryCurrent(s.SignedPair(0x3074));
-       cfg.SetSecondaryCurrent(s.SignedPair(0x3076));
-     }},
-    {0x30C0, 2,
-     [](const ModbusStation& s, Cfg& cfg) {
-       cfg.SetPrimaryCurrent_C(s.Register(0x30C0));
-       cfg.SetSecondaryCurrent_C(s.Register(0x30C1));
-     }},
-    {0x30E0, 4,
-     [](const ModbusStation& s, Cfg& cfg) {
-       cfg.SetDisplayContrast(s.Register(0x30E0));
-       cfg.SetDisplayLcdOff(s.Register(0x30E1) != 0);
-       cfg.SetDisplayBacklight(s.Register(0x30E2));
-       cfg.SetDisplayLanguage(s.Register(0x30E3));
-     }},
-    {0x30F0, 34,
-     [](const ModbusStation& s, Cfg& cfg) {
-       for (int i = 0; i < Cfg::kCapacitors; ++i) {
-         cfg.SetCapacitorPower(i, s.Register(0x30F0 + i));
-         cfg.SetCapacitorPowerDecimal(i, s.Register(0x30FE + i));
-       }
-       cfg.SetCapacitorPowerUnit(s.Register(0x310C));
-       cfg.SetCapacitorVoltage(s.Register(0x310D));
-       cfg.SetCapacitorVoltageDecimal(s.Register(0x310E));
-       cfg.SetCapacitorVoltageUnit(s.Register(0x310F));
-       cfg.SetCapacitorConnection(s.Register(0x3110));
-       cfg.SetCapacitorCompensation(s.Register(0x3111));
-     }},
-    {0x3120, 3,
-     [](const ModbusStation& s, Cfg& cfg) {
-       cfg.SetTimeOn(s.Register(0x3120));
-       cfg.SetTimeOff(s.Register(0x3121));
-       cfg.SetTimeRec(s.Register(0x3122));
-     }},
-    {0x3130, 2,
-     [](const ModbusStation& s, Cfg& cfg) {
-       cfg.SetCosineValue(s.Register(0x3130));
-       cfg.SetCosineType(s.Register(0x3131));
-     }},
-    {0x30D0, 7,
-     [](const ModbusStation& s, Cfg& cfg) {
-       for (int i = 0; i < 3; ++i) {
-         cfg.SetCurrentConfig(i, s.Register(0x30D0 + i));
-         cfg.SetCurrentDir(i, s.Register(0x30D3 + i));
-       }
-       cfg.SetCurrentSequence(s.Register(0x30D6));
-     }},
+constexpr CfgBlock<Cfg> kSetupBlocks[] = {
+    {0x3010, 1, kFields},  {0x3070, 8, kFields}, {0x30C0, 2, kFields}, {0x30E0, 4, kFields},
+    {0x30F0, 34, kFields}, {0x3120, 3, kFields}, {0x3130, 2, kFields}, {0x30D0, 7, kFields},
 };
 
 bool ReadDeviceCfg(ModbusStation& station, QDProgress& progress, Cfg& cfg) {
   int position = 0;
-  for (const auto& block : kSetupBlocks) {
-    if (!station.ReadRegisters(block.start, block.count)) return false;
-    block.take(station, cfg);
-    if (!Reach(progress, ++position)) return false;
+  for (const CfgBlock<Cfg>& block : kSetupBlocks) {
+    if (!ReadCfgBlock(station, block, cfg) || !Reach(progress, ++position)) return false;
   }
   for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
-    if (!ReadAlarm(station, alarm, cfg) || !Reach(progress, ++position)) return false;
+    if (!ReadCfgBlock(station, kAlarm, cfg, alarm) || !Reach(progress, ++position)) return false;
   }
   return true;
 }
@@ -198,7 +165,7 @@ bool QDDriverDeviceLomant::ReadAlarmSetup(ModbusStation& station, int alarm) {
     Variable(variables.first)->ResetValue();
   }
   Cfg cfg;
-  const bool read = ReadAlarm(station, alarm, cfg);
+  const bool read = ReadCfgBlock(station, kAlarm, cfg, alarm);
   for (int i = 0; i < variables.count; ++i) {
     EnableVariable(variables.first + i, read && cfg.AlarmOutput(alarm) != 0);
   }

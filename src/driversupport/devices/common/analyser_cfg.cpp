@@ -1,14 +1,47 @@
 #include "driversupport/devices/common/analyser_cfg.h"
 
-#include <vector>
+#include "driversupport/devices/common/cfg_block.h"
 
 namespace analyser {
 namespace {
 
-constexpr int kPassword = 1050, kTransformers = 1100, kDisplay = 1104, kDistortion = 1105;
-constexpr int kDemand = 1250;
+constexpr int kPassword = 1050, kDisplay = 1104;
 
-int AlarmAt(int alarm) { return 1150 + 50 * alarm; }
+constexpr CfgField<AnalyserCfg> kTransformerFields[] = {
+    CFG_REGISTER(AnalyserCfg, PrimaryVoltage, 1100, kCfgPair),
+    CFG_REGISTER(AnalyserCfg, SecondaryVoltage, 1102, kCfgWord),
+    CFG_REGISTER(AnalyserCfg, PrimaryCurrent, 1103, kCfgWord),
+    {1105, kCfgWord,
+     [](const AnalyserCfg& cfg, int) -> int32_t { return TwoBytes(!cfg.DistortionAsTHD(), 0); },
+     [](AnalyserCfg& cfg, int, int32_t word) { cfg.SetDistortion(word == 0); }},
+};
+constexpr CfgBlock<AnalyserCfg> kTransformers = {1100, 6, kTransformerFields};
+
+constexpr CfgField<AnalyserCfg> kDemandFields[] = {
+    CFG_REGISTER(AnalyserCfg, MaxDemandVar, 1250, kCfgWord),
+    CFG_REGISTER(AnalyserCfg, MaxDemandPeriod, 1251, kCfgWord),
+};
+constexpr CfgBlock<AnalyserCfg> kDemand = {1250, 2, kDemandFields};
+
+// An alarm with a delay before it switches off has the last five; it comes in front of the code.
+// The others have the first four.
+constexpr CfgField<AlarmAnalyserCfg> kAlarmFields[] = {
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmCode, 1155, kCfgHighByte),
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmMax, 1150, kCfgPair),
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmMin, 1152, kCfgPair),
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmDelay, 1154, kCfgWord),
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmDelayOff, 1155, kCfgWord),
+    CFG_REGISTER(AlarmAnalyserCfg, AlarmCode, 1156, kCfgHighByte),
+};
+CfgBlock<AlarmAnalyserCfg> Alarms(const AlarmAnalyserCfg& cfg) {
+  const std::span fields = kAlarmFields;
+  return {.start = 1150,
+          .count = cfg.HasDelayOff() ? 7 : 6,
+          .fields = cfg.HasDelayOff() ? fields.last(5) : fields.first(4),
+          .step = 50,
+          .channels = AlarmsCfg::kAlarms,
+          .has = &AlarmAnalyserCfg::IsAlarm};
+}
 
 }  // namespace
 
@@ -18,67 +51,30 @@ uint8_t SpecialOptions(const ModbusStation& options) {
 }
 
 bool ReadTransformers(ModbusStation& station, AnalyserCfg& cfg) {
-  if (!station.ReadRegisters(kTransformers, 6)) return false;
-  cfg.SetPrimaryVoltage(station.SignedPair(kTransformers));
-  cfg.SetSecondaryVoltage(station.Register(kTransformers + 2));
-  cfg.SetPrimaryCurrent(station.Register(kTransformers + 3));
-  cfg.SetDistortion(station.Register(kDistortion) == 0);
-  return true;
-}
-
-bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg, uint16_t display,
-                       uint16_t distortion) {
-  return station.WriteRegisters(
-      kTransformers,
-      {HighWord(cfg.PrimaryVoltage()), LowWord(cfg.PrimaryVoltage()),
-       LowWord(cfg.SecondaryVoltage()), LowWord(cfg.PrimaryCurrent()), display, distortion});
+  return ReadCfgBlock(station, kTransformers, cfg);
 }
 
 bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg) {
-  return station.ReadRegisters(kTransformers, 6) &&
-         WriteTransformers(station, cfg, station.Register(kDisplay),
-                           TwoBytes(!cfg.DistortionAsTHD(), 0));
+  if (!station.ReadRegisters(kTransformers.start, kTransformers.count)) return false;
+  std::vector<uint16_t> registers = CfgRegisters(kTransformers, cfg);
+  registers[kDisplay - kTransformers.start] = station.Register(kDisplay);
+  return station.WriteRegisters(kTransformers.start, registers);
 }
 
 bool ReadDemand(ModbusStation& station, AnalyserCfg& cfg) {
-  if (!station.ReadRegisters(kDemand, 2)) return false;
-  cfg.SetMaxDemandVar(station.Register(kDemand));
-  cfg.SetMaxDemandPeriod(station.Register(kDemand + 1));
-  return true;
+  return ReadCfgBlock(station, kDemand, cfg);
 }
 
 bool WriteDemand(ModbusStation& station, const AnalyserCfg& cfg) {
-  return station.WriteRegisters(kDemand,
-                                {LowWord(cfg.MaxDemandVar()), LowWord(cfg.MaxDemandPeriod())});
+  return WriteCfgBlock(station, kDemand, cfg);
 }
 
-// Maximum, minimum, one or two delays, and the code in a high byte.
 bool ReadAlarms(ModbusStation& station, AlarmAnalyserCfg& cfg) {
-  const int count = cfg.HasDelayOff() ? 7 : 6;
-  for (int alarm = 0; alarm < AlarmsCfg::kAlarms; ++alarm) {
-    if (!cfg.IsAlarm(alarm)) continue;
-    const int at = AlarmAt(alarm);
-    if (!station.ReadRegisters(at, count)) return false;
-    cfg.SetAlarmMax(alarm, station.SignedPair(at));
-    cfg.SetAlarmMin(alarm, station.SignedPair(at + 2));
-    cfg.SetAlarmDelay(alarm, station.Register(at + 4));
-    if (cfg.HasDelayOff()) cfg.SetAlarmDelayOff(alarm, station.Register(at + 5));
-    cfg.SetAlarmCode(alarm, station.HighByte(at + count - 1));
-  }
-  return true;
+  return ReadCfgChannels(station, Alarms(cfg), cfg);
 }
 
 bool WriteAlarms(ModbusStation& station, const AlarmAnalyserCfg& cfg) {
-  for (int alarm = 0; alarm < AlarmsCfg::kAlarms; ++alarm) {
-    if (!cfg.IsAlarm(alarm)) continue;
-    std::vector<uint16_t> registers = {HighWord(cfg.AlarmMax(alarm)), LowWord(cfg.AlarmMax(alarm)),
-                                       HighWord(cfg.AlarmMin(alarm)), LowWord(cfg.AlarmMin(alarm)),
-                                       LowWord(cfg.AlarmDelay(alarm))};
-    if (cfg.HasDelayOff()) registers.push_back(LowWord(cfg.AlarmDelayOff(alarm)));
-    registers.push_back(TwoBytes(cfg.AlarmCode(alarm), 0));
-    if (!station.WriteRegisters(AlarmAt(alarm), registers)) return false;
-  }
-  return true;
+  return WriteCfgChannels(station, Alarms(cfg), cfg);
 }
 
 bool ReadPassword(ModbusStation& station, PasswordCfg& cfg) {

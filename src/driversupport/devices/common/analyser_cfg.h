@@ -51,11 +51,7 @@ constexpr int kFirstOutputOption = 10003, kSecondOutputOption = 10002, kDemandOp
 // Of the option bits that were just read.
 uint8_t SpecialOptions(const ModbusStation& options);
 
-// The station then holds the registers 1100 to 1105.
 bool ReadTransformers(ModbusStation& station, AnalyserCfg& cfg);
-// With the two registers that follow them.
-bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg, uint16_t display,
-                       uint16_t distortion);
 // Leaves the display as the instrument has it.
 bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg);
 

@@ -1,31 +1,9 @@
 #pragma once
 
-#include <array>
-
 #include "driversupport/devices/common/cfg_record.h"
 #include "platform/system/types.h"
 
 // What the set-up records of analysers are made of.
-
-// CFG_VALUE with accessors of other names, such as IsValid and SetValid. In a public part.
-#define CFG_FIELD(type, get, set, initial)         \
-  type get() const { return field_##get##_; }      \
-  void set(type value) { field_##get##_ = value; } \
-                                                   \
- private:                                          \
-  type field_##get##_ = initial;                   \
-                                                   \
- public:
-
-// So many of them, by an index from 0 on. They begin as 0, or as the values that follow.
-#define CFG_FIELDS(type, get, set, count, ...)                          \
-  type get(int index) const { return field_##get##_.at(index); }        \
-  void set(int index, type value) { field_##get##_.at(index) = value; } \
-                                                                        \
- private:                                                               \
-  std::array<type, count> field_##get##_ = {__VA_ARGS__};               \
-                                                                        \
- public:
 
 // Of an instrument that measures behind transformers.
 class TransformerCfg : public QDCfgRecord {

@@ -19,21 +19,11 @@ constexpr int kQuadrantsAt = 1106, kShowPartialsAt = 1109, kPulseWeightsAt = 111
 constexpr int kWorkingModeAt = 1117;
 constexpr int kInputModeAt[] = {1118, 1122}, kInputDecimalsAt[] = {1121, 1125};
 
-// A register that says "yes" by a 0.
-template <auto kGet, auto kSet, typename Cfg>
-constexpr CfgField<Cfg> Inverted(int address) {
-  return {address, CfgWidth::kWord, [](const Cfg& cfg) -> int32_t { return !(cfg.*kGet)(); },
-          [](Cfg& cfg, int32_t value) { (cfg.*kSet)(value == 0); }};
-}
 // One that is always written the same, and never read.
 template <int32_t kValue>
 constexpr CfgField<Sorvan> Fixed(int address, CfgWidth width) {
-  return {address, width, [](const Sorvan&) { return kValue; }, nullptr};
+  return {address, width, [](const Sorvan&, int) { return kValue; }, nullptr};
 }
-
-#define FIELD(Name, address, width) \
-  MakeCfgField<&Cfg::Name, &Cfg::Set##Name, Cfg>(address, CfgWidth::width)
-#define INVERTED(Name, address) Inverted<&Cfg::Name, &Cfg::Set##Name, Cfg>(address)
 
 // A model's fields: the transformers' four, those that both have, and its own.
 template <typename Cfg, typename... Own>
@@ -42,38 +32,40 @@ constexpr auto Fields(std::array<CfgField<Cfg>, 4> ratios, Own... own) {
                     ratios[1],
                     ratios[2],
                     ratios[3],
-                    FIELD(Quadrants, kQuadrantsAt, kWord),
-                    FIELD(BacklightTime, 1107, kWord),
-                    INVERTED(HideReactive, 1108),
-                    INVERTED(HidePartial, kShowPartialsAt),
-                    FIELD(ActiveOutPulses, kPulseWeightsAt, kPair),
-                    FIELD(ReactiveOutPulses, kPulseWeightsAt + 2, kPair),
-                    FIELD(ActiveOutFunction, 1114, kWord),
-                    FIELD(ReactiveOutFunction, 1115, kWord),
+                    CFG_REGISTER(Cfg, Quadrants, kQuadrantsAt, kCfgWord),
+                    CFG_REGISTER(Cfg, BacklightTime, 1107, kCfgWord),
+                    CFG_REGISTER(Cfg, HideReactive, 1108, kCfgWord).Inverted(),
+                    CFG_REGISTER(Cfg, HidePartial, kShowPartialsAt, kCfgWord).Inverted(),
+                    CFG_REGISTER(Cfg, ActiveOutPulses, kPulseWeightsAt, kCfgPair),
+                    CFG_REGISTER(Cfg, ReactiveOutPulses, kPulseWeightsAt + 2, kCfgPair),
+                    CFG_REGISTER(Cfg, ActiveOutFunction, 1114, kCfgWord),
+                    CFG_REGISTER(Cfg, ReactiveOutFunction, 1115, kCfgWord),
                     own...};
 }
 constexpr auto kUlvaneFields = [] {
   using Cfg = Ulvane;
-  return Fields<Cfg>({FIELD(PrimaryVoltage, 1100, kPair), FIELD(SecondaryVoltage, 1102, kWord),
-                      FIELD(PrimaryCurrent, 1103, kPair), FIELD(SecondaryCurrent, 1105, kWord)});
+  return Fields<Cfg>({CFG_REGISTER(Cfg, PrimaryVoltage, 1100, kCfgPair),
+                      CFG_REGISTER(Cfg, SecondaryVoltage, 1102, kCfgWord),
+                      CFG_REGISTER(Cfg, PrimaryCurrent, 1103, kCfgPair),
+                      CFG_REGISTER(Cfg, SecondaryCurrent, 1105, kCfgWord)});
 }();
 constexpr auto kSorvanFields = [] {
   using Cfg = Sorvan;
-  return Fields<Cfg>(
-      {Fixed<1>(1100, CfgWidth::kPair), Fixed<1>(1102, CfgWidth::kWord),
-       Fixed<1>(1103, CfgWidth::kPair), Fixed<5>(1105, CfgWidth::kWord)},
-      FIELD(WorkingMode, kWorkingModeAt, kWord), INVERTED(Input1Mode, kInputModeAt[0]),
-      FIELD(Input1Pulses, 1119, kPair), FIELD(Input1Decimals, kInputDecimalsAt[0], kWord),
-      INVERTED(Input2Mode, kInputModeAt[1]), FIELD(Input2Pulses, 1123, kPair),
-      FIELD(Input2Decimals, kInputDecimalsAt[1], kWord), INVERTED(CurrentDirection, 1126));
+  return Fields<Cfg>({Fixed<1>(1100, kCfgPair), Fixed<1>(1102, kCfgWord), Fixed<1>(1103, kCfgPair),
+                      Fixed<5>(1105, kCfgWord)},
+                     CFG_REGISTER(Cfg, WorkingMode, kWorkingModeAt, kCfgWord),
+                     CFG_REGISTER(Cfg, Input1Mode, kInputModeAt[0], kCfgWord).Inverted(),
+                     CFG_REGISTER(Cfg, Input1Pulses, 1119, kCfgPair),
+                     CFG_REGISTER(Cfg, Input1Decimals, kInputDecimalsAt[0], kCfgWord),
+                     CFG_REGISTER(Cfg, Input2Mode, kInputModeAt[1], kCfgWord).Inverted(),
+                     CFG_REGISTER(Cfg, Input2Pulses, 1123, kCfgPair),
+                     CFG_REGISTER(Cfg, Input2Decimals, kInputDecimalsAt[1], kCfgWord),
+                     CFG_REGISTER(Cfg, CurrentDirection, 1126, kCfgWord).Inverted());
 }();
-
-#undef FIELD
-#undef INVERTED
 
 template <typename Cfg>
 CfgBlock<Cfg> BlockOf(const CfgField<Cfg>& field) {
-  return {field.address, field.width == CfgWidth::kPair ? 2 : 1, {&field, 1}};
+  return {field.address, field.width.bits == 32 ? 2 : 1, {&field, 1}};
 }
 
 // The progress goes on from `position`.

@@ -24,10 +24,10 @@ constexpr int kApply = 2000;
 
 using Cfg = QDDriverDeviceTamrik::CDeviceCfg;
 constexpr CfgField<Cfg> kAlarmFields[] = {
-    MakeCfgField<&Cfg::AlarmMax, &Cfg::SetAlarmMax, Cfg>(1150, CfgWidth::kPair),
-    MakeCfgField<&Cfg::AlarmMin, &Cfg::SetAlarmMin, Cfg>(1152, CfgWidth::kPair),
-    MakeCfgField<&Cfg::AlarmDelay, &Cfg::SetAlarmDelay, Cfg>(1154, CfgWidth::kWord),
-    MakeCfgField<&Cfg::AlarmCode, &Cfg::SetAlarmCode, Cfg>(1155, CfgWidth::kHighByte),
+    CFG_REGISTER(Cfg, AlarmMax, 1150, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmMin, 1152, kCfgPair),
+    CFG_REGISTER(Cfg, AlarmDelay, 1154, kCfgWord),
+    CFG_REGISTER(Cfg, AlarmCode, 1155, kCfgHighByte),
 };
 constexpr CfgBlock<Cfg> kAlarm = {1150, 6, kAlarmFields};
 

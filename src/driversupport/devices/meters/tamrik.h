@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/model_device.h"
 
 // Single-phase meter with maxima, an energy counter and one output that can be an alarm.
@@ -7,46 +8,17 @@ class QDDriverDeviceTamrik : public QDModelDevice {
   RUNTIME_CLASS_OF(QDDriverDeviceTamrik, QDModelDevice)
 
   // The meter's set-up, as its dialog shows it.
-  class CDeviceCfg {
-   public:
-    virtual ~CDeviceCfg() = default;
-
-    int Model() const { return model_; }
-    void SetModel(int model) { model_ = model; }
-    int Version() const { return version_; }
-    void SetVersion(int version) { version_ = version; }
-    int NumSerie() const { return serial_number_; }
-    void SetNumSerie(int number) { serial_number_ = number; }
-    int InputType() const { return input_type_; }
-    void SetInputType(int type) { input_type_ = type; }
-    int StNum() const { return st_num_; }
-    void SetStNum(int station) { st_num_ = station; }
-    const wchar_t* Id() const { return id_; }
-    void SetId(const wchar_t* id) { id_ = id; }
+  class CDeviceCfg : public QDCfgRecord {
+    CFG_VALUE(int, Model, 0)
+    CFG_VALUE(int, Version, 0)
+    CFG_VALUE(int, NumSerie, 0)
+    CFG_VALUE(int, InputType, 0)
     // The output works as an alarm. Only then do the fields below count.
-    bool IsAlarm() const { return alarm_; }
-    void SetAlarm(bool alarm) { alarm_ = alarm; }
-    int AlarmCode() const { return alarm_code_; }
-    void SetAlarmCode(int code) { alarm_code_ = code; }
-    int AlarmDelay() const { return alarm_delay_; }
-    void SetAlarmDelay(int delay) { alarm_delay_ = delay; }
-    LONG AlarmMax() const { return alarm_max_; }
-    void SetAlarmMax(LONG maximum) { alarm_max_ = maximum; }
-    LONG AlarmMin() const { return alarm_min_; }
-    void SetAlarmMin(LONG minimum) { alarm_min_ = minimum; }
-
-   private:
-    int model_ = 0;
-    int version_ = 0;
-    int serial_number_ = 0;
-    int input_type_ = 0;
-    int st_num_ = -1;
-    QDWString id_ = L"?";
-    bool alarm_ = false;
-    int alarm_code_ = 0;
-    int alarm_delay_ = 0;
-    LONG alarm_max_ = 0;
-    LONG alarm_min_ = 0;
+    CFG_FIELD(bool, IsAlarm, SetAlarm, false)
+    CFG_VALUE(int, AlarmCode, 0)
+    CFG_VALUE(int, AlarmDelay, 0)
+    CFG_VALUE(LONG, AlarmMax, 0)
+    CFG_VALUE(LONG, AlarmMin, 0)
   };
 
   QDDriverDeviceTamrik();

@@ -1,5 +1,6 @@
 #include "driversupport/devices/protection/quenby.h"
 
+#include "driversupport/devices/common/cfg_block.h"
 #include "support/driver_types.h"
 
 namespace {
@@ -27,7 +28,6 @@ enum Register {
   kPointed = 41,
   kStatusWord = 42,
 };
-constexpr int kSetupSize = kModelCode - kWorkHz;
 
 constexpr VariableRow kChannelRows[] = {
     LeakageRow(L"AELI#", "546 32147#"),
@@ -63,31 +63,29 @@ constexpr DeviceModel kModel = {
     .switches = L"DO0 DO1 DO2 DO3 DO4",
 };
 
-void TakeSetup(const ModbusStation& reply, Cfg& cfg) {
-  cfg.SetWorkHz(reply.LowByte(kWorkHz));
-  cfg.SetPreAlarmThresholdIndex(reply.LowByte(kPreAlarm));
-  for (int i = 0; i < kCount; ++i) {
-    cfg.SetChannelThresholdIndex(i, reply.LowByte(kThresholds + i));
-    cfg.SetChannelDelayIndex(i, reply.LowByte(kDelays + i));
-    cfg.SetChannelReconnectionEnabled(i, reply.Register(kReconnectionBits) >> i & 1);
-    cfg.SetChannelPolarity(i, reply.Register(kPolarityBits) >> i & 1);
-    cfg.SetChannelReconnectionSequenceIndex(i, reply.LowByte(kSequences + i));
-  }
+// A register with a bit for each channel.
+template <auto kGet, auto kSet>
+constexpr CfgField<Cfg> Bits(int address) {
+  return {address, kCfgWord,
+          [](const Cfg& cfg, int) {
+            int32_t bits = 0;
+            for (int i = 0; i < kCount; ++i) bits |= ((cfg.*kGet)(i) != 0) << i;
+            return bits;
+          },
+          [](Cfg& cfg, int, int32_t bits) {
+            for (int i = 0; i < kCount; ++i) (cfg.*kSet)(i, bits >> i & 1);
+          }};
 }
-
-std::array<uint16_t, kSetupSize> SetupRegisters(const Cfg& cfg) {
-  std::array<uint16_t, kSetupSize> registers = {cfg.WorkHz()};
-  const auto at = [&](int address) -> uint16_t& { return registers[address - kWorkHz]; };
-  at(kPreAlarm) = cfg.PreAlarmThresholdIndex();
-  for (int i = 0; i < kCount; ++i) {
-    at(kThresholds + i) = cfg.ChannelThresholdIndex(i);
-    at(kDelays + i) = cfg.ChannelDelayIndex(i);
-    at(kReconnectionBits) |= (cfg.ChannelReconnectionEnabled(i) != 0) << i;
-    at(kPolarityBits) |= (cfg.ChannelPolarity(i) == 1) << i;
-    at(kSequences + i) = cfg.ChannelReconnectionSequenceIndex(i);
-  }
-  return registers;
-}
+constexpr CfgField<Cfg> kSetupFields[] = {
+    CFG_REGISTER(Cfg, WorkHz, kWorkHz, kCfgLowByte),
+    CFG_REGISTER(Cfg, ChannelThresholdIndex, kThresholds, kCfgLowByte, kCount),
+    CFG_REGISTER(Cfg, ChannelDelayIndex, kDelays, kCfgLowByte, kCount),
+    Bits<&Cfg::ChannelReconnectionEnabled, &Cfg::SetChannelReconnectionEnabled>(kReconnectionBits),
+    Bits<&Cfg::ChannelPolarity, &Cfg::SetChannelPolarity>(kPolarityBits),
+    CFG_REGISTER(Cfg, PreAlarmThresholdIndex, kPreAlarm, kCfgLowByte),
+    CFG_REGISTER(Cfg, ChannelReconnectionSequenceIndex, kSequences, kCfgLowByte, kCount),
+};
+constexpr CfgBlock<Cfg> kSetup = {kWorkHz, kModelCode - kWorkHz, kSetupFields};
 
 // A word of the memory that holds the sequences.
 bool ReadWord(ModbusStation& station, int address, int& word) {
@@ -142,9 +140,8 @@ bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool prob
   if (code < 176 || code > 179) return RefuseModel();
   driver_type_ = code % 2 == 0 ? 1 : kReconnecting;
 
-  if (!station.ReadRegisters(kWorkHz, kSetupSize)) return false;
   Cfg cfg;
-  TakeSetup(station, cfg);
+  if (!ReadCfgBlock(station, kSetup, cfg)) return false;
   SetPreAlarm(station.Register(kPreAlarm), true);
   Replace(identified_, cfg);
   LearnTables(connection);
@@ -213,7 +210,7 @@ bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
     cfg.SetType(static_cast<uint8_t>(DriverType()));
     ModbusStation station = Station(connection);
     if (!station.ReadRegisters(kWorkHz, kVersion + 1 - kWorkHz)) return false;
-    TakeSetup(station, cfg);
+    TakeCfgBlock(station, kSetup, cfg);
     cfg.SetVersion(station.LowByte(kVersion));
     return true;
   });
@@ -223,8 +220,7 @@ bool QDDriverDeviceQuenby::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress& progress) {
     return WriteSetup(connection, [&](ModbusStation& station) {
       return Attempt(retry_limit_, [&] {
-        return Reach(progress, 1) && station.WriteRegisters(kWorkHz, SetupRegisters(cfg)) &&
-               Reach(progress, 2);
+        return Reach(progress, 1) && WriteCfgBlock(station, kSetup, cfg) && Reach(progress, 2);
       });
     });
   });
@@ -234,11 +230,8 @@ bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
   if (!IsChannel(cfg.Channel())) return false;
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
-    if (!Attempt(retry_limit_, [&] { return station.ReadRegisters(kWorkHz, kSetupSize); })) {
-      return false;
-    }
     Cfg all;
-    TakeSetup(station, all);
+    if (!Attempt(retry_limit_, [&] { return ReadCfgBlock(station, kSetup, all); })) return false;
     const int i = cfg.Channel() - 1;
     cfg.SetType(static_cast<uint8_t>(DriverType()));
     cfg.SetThresholdIndex(all.ChannelThresholdIndex(i));

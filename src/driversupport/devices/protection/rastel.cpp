@@ -1,5 +1,6 @@
 #include "driversupport/devices/protection/rastel.h"
 
+#include "driversupport/devices/common/cfg_block.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
@@ -98,29 +99,43 @@ bool ReadCustomReconnectionSequence(ModbusStation& station, int address,
   return true;
 }
 
-bool WritePlain(ModbusStation& station, const Cfg& cfg) {
-  return station.WriteRegisters(
-      kWorkHz, {cfg.WorkHz(), cfg.FiredCurrent(), cfg.FiredDelay(), cfg.InductivePolarity(),
-                cfg.PreAlarmThreshold(), cfg.PreAlarmDelay(), cfg.PreAlarmPolarity(),
-                cfg.PreAlarmWorkMode()});
+constexpr CfgField<Cfg> kPlainFields[] = {
+    CFG_REGISTER(Cfg, WorkHz, kWorkHz, kCfgLowByte),
+    CFG_REGISTER(Cfg, FiredCurrent, kThreshold, kCfgWord),
+    CFG_REGISTER(Cfg, FiredDelay, kDelay, kCfgWord),
+    CFG_REGISTER(Cfg, InductivePolarity, kInductivePolarity, kCfgLowByte),
+    CFG_REGISTER(Cfg, PreAlarmThreshold, kPreAlarm, kCfgLowByte),
+    CFG_REGISTER(Cfg, PreAlarmDelay, kPreAlarmDelay, kCfgWord),
+    CFG_REGISTER(Cfg, PreAlarmPolarity, kPolarity, kCfgLowByte),
+    CFG_REGISTER(Cfg, PreAlarmWorkMode, kWorkMode, kCfgLowByte),
+};
+constexpr CfgBlock<Cfg> kPlain = {kWorkHz, 8, kPlainFields};
+constexpr CfgBlock<Cfg> kChannel = {kThreshold, 2, kPlainFields};
+
+constexpr CfgField<Cfg> kReconnectingFields[] = {
+    kPlainFields[0],
+    kPlainFields[1],
+    kPlainFields[2],
+    CFG_REGISTER(Cfg, ReconnectionLatchPolarity, kPolarity, kCfgLowByte),
+    CFG_REGISTER(Cfg, ReconnectionWorkMode, kWorkMode, kCfgLowByte),
+    CFG_REGISTER(Cfg, ReconnectionCutElement, kCutElement, kCfgLowByte),
+    CFG_REGISTER(Cfg, ReconnectionDifferentialTime, kDifferential, kCfgLowByte),
+    CFG_REGISTER(Cfg, ReconnectionShortCircuitTime, kShortCircuit, kCfgLowByte),
+};
+constexpr CfgBlock<Cfg> Reconnecting(int start, int count) {
+  return {start, count, kReconnectingFields};
 }
 
 bool WriteReconnecting(ModbusStation& station, QDProgress& progress, const Cfg& cfg) {
-  return Reach(progress, 0) &&
-         station.WriteRegisters(kWorkHz, {cfg.WorkHz(), cfg.FiredCurrent(), cfg.FiredDelay()}) &&
-         Reach(progress, 1) &&
-         station.WriteRegisters(kPolarity,
-                                {cfg.ReconnectionLatchPolarity(), cfg.ReconnectionWorkMode()}) &&
+  return Reach(progress, 0) && WriteCfgBlock(station, Reconnecting(kWorkHz, 3), cfg) &&
+         Reach(progress, 1) && WriteCfgBlock(station, Reconnecting(kPolarity, 2), cfg) &&
          Reach(progress, 2) && station.WriteRegister(kCutElement, cfg.ReconnectionCutElement()) &&
-         Reach(progress, 3) &&
-         station.WriteRegisters(kDifferential, {cfg.ReconnectionDifferentialTime(),
-                                                cfg.ReconnectionShortCircuitTime()});
+         Reach(progress, 3) && WriteCfgBlock(station, Reconnecting(kDifferential, 2), cfg);
 }
 
 }  // namespace
 
-QDDriverDeviceRastel::QDDriverDeviceRastel()
-    : QDTableRelay(TablesOf<kModel>(), {kFrame, 500}) {
+QDDriverDeviceRastel::QDDriverDeviceRastel() : QDTableRelay(TablesOf<kModel>(), {kFrame, 500}) {
   Variable(L"ST")->Disable();
 }
 
@@ -256,33 +271,17 @@ bool QDDriverDeviceRastel::ReadDeviceCfg(QDDriverConnection& connection, CDevice
   cfg.SetHasInductivePolarity(!Reconnects());
   cfg.SetHasReconnection(Reconnects());
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kWorkHz, kShortCircuit + 1 - kWorkHz)) return false;
-  cfg.SetWorkHz(station.LowByte(kWorkHz));
-  cfg.SetFiredCurrent(station.Register(kThreshold));
-  cfg.SetFiredDelay(station.Register(kDelay));
+  constexpr int kWhole = kShortCircuit + 1 - kWorkHz;
+  if (!station.ReadRegisters(kWorkHz, kWhole)) return false;
+  TakeCfgBlock(station, Reconnects() ? Reconnecting(kWorkHz, kWhole) : kPlain, cfg);
   cfg.SetVersion(station.LowByte(kVersion));
   cfg.SetHasPreAlarmMain(!Reconnects() && cfg.Version() >= kNewerVersion);
-  if (Reconnects()) {
-    cfg.SetReconnectionLatchPolarity(station.LowByte(kPolarity));
-    cfg.SetReconnectionWorkMode(station.LowByte(kWorkMode));
-    cfg.SetReconnectionCutElement(station.LowByte(kCutElement));
-    cfg.SetReconnectionDifferentialTime(station.LowByte(kDifferential));
-    cfg.SetReconnectionShortCircuitTime(station.LowByte(kShortCircuit));
-  } else {
-    cfg.SetInductivePolarity(station.LowByte(kInductivePolarity));
-    cfg.SetPreAlarmThreshold(station.LowByte(kPreAlarm));
-    cfg.SetPreAlarmDelay(station.Register(kPreAlarmDelay));
-    cfg.SetPreAlarmPolarity(station.LowByte(kPolarity));
-    cfg.SetPreAlarmWorkMode(station.LowByte(kWorkMode));
-  }
   return true;
 }
 
 bool QDDriverDeviceRastel::WriteChannelCfg(QDDriverConnection& connection, const CDeviceCfg& cfg) {
   return WriteSetup(connection, [&](ModbusStation& station) {
-    return Attempt(kTries, [&] {
-      return station.WriteRegisters(kThreshold, {cfg.FiredCurrent(), cfg.FiredDelay()});
-    });
+    return Attempt(kTries, [&] { return WriteCfgBlock(station, kChannel, cfg); });
   });
 }
 
@@ -295,7 +294,8 @@ bool QDDriverDeviceRastel::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(4, [&](QDDriverConnection& connection, QDProgress& progress) {
     return WriteSetup(connection, [&](ModbusStation& station) {
       return Attempt(retry_limit_, [&] {
-        return Reconnects() ? WriteReconnecting(station, progress, cfg) : WritePlain(station, cfg);
+        return Reconnects() ? WriteReconnecting(station, progress, cfg)
+                            : WriteCfgBlock(station, kPlain, cfg);
       });
     });
   });
