@@ -105,8 +105,7 @@ double AlarmFields::Number(Field field) const {
 bool AlarmFields::Refuse(Field field, const Words& complaint, const Words& detail) {
   QDWString message = QDWString(setup_.prefix.text) += complaint.text;
   if (!detail.IsEmpty()) (message += L"\n") += detail.text;
-  dialog_.RefuseField(setup_.ids[field], message);
-  return false;
+  return dialog_.Refuse(setup_.ids[field], message);
 }
 
 bool AlarmFields::IsNumber(Field field, int decimals, int complaint) {

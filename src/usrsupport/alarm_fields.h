@@ -51,7 +51,7 @@ class AlarmFields {
     bool drops_zeros = false;
   };
 
-  AlarmFields(CDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}
+  AlarmFields(FormDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}
 
   // Before the others.
   void SetHasDelayOff(bool has) { has_delay_off_ = has; }
@@ -82,7 +82,7 @@ class AlarmFields {
   bool CheckDelay(Field field, int heading, int complaint);
   bool Refuse(Field field, const Words& complaint, const Words& detail = {});
 
-  CDialog& dialog_;
+  FormDialog& dialog_;
   const Setup setup_;
   std::vector<AlarmVariable> variables_;
   AlarmValues read_, values_;

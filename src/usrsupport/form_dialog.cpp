@@ -209,13 +209,16 @@ void FormDialog::OnSubTab(const Notice& notice) {
 void FormDialog::ShowPageOf(int id) {
   const CWnd* control = GetDlgItem(id);
   for (int i = 0; pages_.size() > 1 && i < std::ssize(pages_); ++i) {
-    if (std::ranges::count(pages_[i].controls, control)) ShowPage(i);
+    if (!std::ranges::count(pages_[i].controls, control)) continue;
+    Item<CTabCtrl>(kTabs).SetCurSel(i);
+    ShowPage(i);
   }
 }
 
-void FormDialog::ShowPage(int index) {
-  if (pages_.size() > 1) Item<CTabCtrl>(kTabs).SetCurSel(index);
-  Show(pages_, index);
+bool FormDialog::Refuse(int id, const Words& message) {
+  ShowPageOf(id);
+  RefuseField(id, message.text);
+  return false;
 }
 
 // --- Groups in lines

@@ -56,6 +56,8 @@ class FormDialog : public CDialog {
 
   // Brings the page of that control to the front; not for those of sub-pages.
   void ShowPageOf(int id);
+  // RefuseField on that page, for the end of a check: always false.
+  bool Refuse(int id, const Words& message);
   // The id of the tabs of a page's sub-pages; 0 when it has none.
   int SubTabsOf(size_t page) const { return pages_.at(page).sub_tabs; }
 
@@ -81,7 +83,6 @@ class FormDialog : public CDialog {
   // Named groups in lines: "V=67 A=33|HZ". A share that is not given is an equal one; what is
   // missing leaves its line, and the rest stands in the middle.
   static Group InLines(const Groups& groups, std::wstring_view lines);
-  void ShowPage(int index);
   // The control of an id that Add gave.
   CWnd& Added(int id) const { return *added_[id - kFirstId]; }
 
@@ -101,7 +102,8 @@ class FormDialog : public CDialog {
   void FillTabs(int id, const std::vector<Page>& pages);
   // Of several pages that one, or none.
   void Show(const std::vector<Page>& pages, int index);
-  void OnTab(const ui::Notice& notice) { Show(pages_, notice.item); }
+  void ShowPage(int index) { Show(pages_, index); }
+  void OnTab(const ui::Notice& notice) { ShowPage(notice.item); }
   void OnSubTab(const ui::Notice& notice);
 
   std::vector<CWnd*> added_;

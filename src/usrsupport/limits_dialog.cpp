@@ -194,9 +194,7 @@ bool LimitsDialog::IsValid(const Shown& shown) {
   } else if (!head.IsEmpty()) {
     message = QDFormat(L"%s\n\n%s", head.text.Text(), message.Text());
   }
-  ShowPageOf(shown.ids[fault->field]);
-  RefuseField(shown.ids[fault->field], message);
-  return false;
+  return Refuse(shown.ids[fault->field], message);
 }
 
 bool LimitsDialog::IsValid() {

@@ -57,15 +57,10 @@ void PasswordFields::OnEnabled() {
 }
 
 bool PasswordFields::Check() {
-  if (IsEnabled() && dialog_.GetDlgItemText(kPassword).IsEmpty()) {
-    dialog_.RefuseField(kPassword, 33061_text);
-    return false;
-  }
-  if (!IsEnabled() || dialog_.GetDlgItemText(kPassword) == dialog_.GetDlgItemText(kConfirmation)) {
-    return true;
-  }
-  dialog_.RefuseField(kPassword, 584_text);
-  return false;
+  if (!IsEnabled()) return true;
+  const QDWString typed = dialog_.GetDlgItemText(kPassword);
+  if (typed.IsEmpty()) return dialog_.Refuse(kPassword, 33061_text);
+  return typed == dialog_.GetDlgItemText(kConfirmation) || dialog_.Refuse(kPassword, 584_text);
 }
 
 int PasswordFields::Password() const {

@@ -20,7 +20,7 @@ class PasswordFields {
   static constexpr Unlocked kFirstDefault{L"DefaultInstrumentPassword", L"7395"};
   static constexpr Unlocked kSecondDefault{L"SecondDefaultInstrumentPassword", L"7359"};
 
-  explicit PasswordFields(CDialog& dialog, const Unlocked& unlocked = kFirstDefault)
+  explicit PasswordFields(FormDialog& dialog, const Unlocked& unlocked = kFirstDefault)
       : dialog_(dialog), unlocked_(unlocked) {}
   void Show(bool enabled, int password);
   void OnEnabled();
@@ -34,7 +34,7 @@ class PasswordFields {
   bool IsModified() const { return IsEnabled() != was_enabled_ || Password() != read_; }
 
  private:
-  CDialog& dialog_;
+  FormDialog& dialog_;
   const Unlocked unlocked_;
   bool was_enabled_ = false;
   int read_ = 0;

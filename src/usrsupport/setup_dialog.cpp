@@ -49,12 +49,6 @@ Cell DeviceSetupDialog::AddInformation(const Information& information) {
   return Box(frame, {first, Row{identifier, serial_number}, Row{description, version}});
 }
 
-bool DeviceSetupDialog::Refuse(int id, const Words& message) {
-  ShowPageOf(id);
-  RefuseField(id, message.text);
-  return false;
-}
-
 void DeviceSetupDialog::Reset(const ResetTexts& texts, const std::function<bool()>& send) {
   if (!Confirm(this, texts.question)) return;
   const bool done = (CWaitCursor(), send());

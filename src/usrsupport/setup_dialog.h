@@ -57,8 +57,6 @@ class DeviceSetupDialog : public FormDialog {
   void SendClock(const std::function<bool()>& send);
   // A field's heading: "Threshold (A)".
   static Words WithUnit(int text, const wchar_t* unit);
-  // RefuseField, for the end of a check: always false.
-  bool Refuse(int id, const Words& message);
 
   XmlNode& node_;
   bool saves_node_ = true;  // not for a model whose whole set-up lies in the instrument

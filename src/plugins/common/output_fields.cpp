@@ -77,9 +77,7 @@ double OutputFields::Number(Field field) const {
 }
 
 bool OutputFields::Refuse(Field field, const QDWString& complaint) {
-  dialog_.ShowPageOf(Id(field));
-  dialog_.RefuseField(Id(field), Words(548_text, output_ + 1).text += complaint);
-  return false;
+  return dialog_.Refuse(Id(field), Words(548_text, output_ + 1).text += complaint);
 }
 
 bool OutputFields::Holds(double lowest, double highest, const Words& complaint) {

@@ -67,36 +67,31 @@ Cell RatioFields::Layout() {
                                     Put(kSecondaryCurrent))});
 }
 
-void RatioFields::Show(CDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current) {
+void RatioFields::Show(FormDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current) {
   dialog.SetDlgItemText(kPrimaryVoltage, QDFormat(L"%d", ratios.primary_voltage));
   dialog.SetDlgItemText(kSecondaryVoltage, QDFormat(L"%d", ratios.secondary_voltage));
   dialog.SetDlgItemText(kPrimaryCurrent, QDFormat(L"%d", ratios.primary_current));
   dialog.SetDlgItemText(kSecondaryCurrent, secondary_current);
 }
 
-bool RatioFields::CheckEach(CDialog& dialog, int highest_voltage, Ratios& ratios) {
+bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, Ratios& ratios) {
   const auto typed = [&dialog](int id) { return ReadInt(dialog.GetDlgItemText(id)); };
-  const auto refuse = [&dialog](int id, const Words& message) {
-    dialog.RefuseField(id, message.text);
-    return false;
-  };
   ratios = {typed(kPrimaryVoltage), typed(kSecondaryVoltage), typed(kPrimaryCurrent)};
   if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
-    return refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
+    return dialog.Refuse(kPrimaryCurrent, QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
   }
   // Voltages that the instrument does not let the user change stay as they were read.
   if (!dialog.GetDlgItem(kPrimaryVoltage)->IsWindowEnabled()) return true;
   if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage) {
-    return refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
+    return dialog.Refuse(kPrimaryVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
   }
-  return ratios.secondary_voltage >= 1 || refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
+  return ratios.secondary_voltage >= 1 || dialog.Refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
 }
 
-bool RatioFields::Check(CDialog& dialog, int highest_voltage, Ratios& ratios) {
+bool RatioFields::Check(FormDialog& dialog, int highest_voltage, Ratios& ratios) {
   if (!CheckEach(dialog, highest_voltage, ratios)) return false;
-  if (int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct) return true;
-  dialog.RefuseField(kPrimaryVoltage, 891_text);
-  return false;
+  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
+         dialog.Refuse(kPrimaryVoltage, 891_text);
 }
 
 std::span<const Control> DistortionFields::Controls() { return kDistortionControls; }

@@ -19,11 +19,11 @@ class RatioFields {
   static std::vector<ui::Control> Controls(int highest_voltage);
   static ui::Cell Layout();
 
-  static void Show(CDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
+  static void Show(FormDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
   // Takes the fields' values; false after a message.
-  static bool Check(CDialog& dialog, int highest_voltage, Ratios& ratios);
+  static bool Check(FormDialog& dialog, int highest_voltage, Ratios& ratios);
   // The same without the limit on voltage times current.
-  static bool CheckEach(CDialog& dialog, int highest_voltage, Ratios& ratios);
+  static bool CheckEach(FormDialog& dialog, int highest_voltage, Ratios& ratios);
 };
 
 // The box in which the user chooses how distortion is worked out.

@@ -1,6 +1,5 @@
 #include "plugins/falko/device_cfg.h"
 
-#include "platform/ui/item_controls.h"
 #include "plugins/common/analyser_variants.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
@@ -170,12 +169,7 @@ bool QDDeviceCfgFalko::IsValid() {
   for (OutputFields& output : outputs_) {
     if (!output.Check([](const AlarmVariable&) { return true; })) return false;
   }
-  // These fields turn to no page themselves.
-  const int page = Item<CTabCtrl>(kTabs).GetCurSel();
-  ShowPageOf(kPrimaryCurrent);
-  if (!CheckPassword() || !CheckRatios() || !CheckMaxDemand() || !CheckAlarms()) return false;
-  ShowPage(page);
-  return true;
+  return CheckPassword() && CheckRatios() && CheckMaxDemand() && CheckAlarms();
 }
 
 // The inputs' names are the driver's alone, and so are the scales of an old instrument.
