@@ -153,7 +153,8 @@ TEST(LomantUnits, OpenOnWhatShowsAndStoreOnlyWhatWasChanged) {
   PressOption(plant.Driver(), QDDlgOptions::kUnits, [](Script& script) {
     script.On<UnitsDialog>([](User& user, UnitsDialog& dialog) {
       EXPECT_EQ(dialog.GetCheckedRadio(dialog.UnitButton(L"A", 0)), 2) << "mA";
-      EXPECT_EQ(dialog.GetCheckedRadio(dialog.UnitButton(L"AP-VA", 0)), -1) << "W";
+      for (const wchar_t* name : {L"AP-VA", L"CP-IP"})
+        EXPECT_EQ(dialog.GetCheckedRadio(dialog.UnitButton(name, 0)), 2) << "W and var";
       EXPECT_EQ(dialog.GetCheckedRadio(dialog.DecimalsButton(L"COS", 0)), 3);
       user.Click(dialog.DecimalsButton(L"V", 0));
       user.Click(dialog.DecimalsButton(L"AP-VA", 2));
@@ -181,6 +182,24 @@ TEST(LomantUnits, OfferMilliamperesAndDecimalsOfThePowerFactor) {
   const XmlDocument screen = ScreenOf(plant.Driver());
   EXPECT_STREQ(ControlOf(screen, L"API1")->Value(L"variable/factor"), L"-3");
   EXPECT_STREQ(ControlOf(screen, L"COSI1")->Value(L"variable/decimals"), L"2");
+}
+
+TEST(LomantUnits, LeadFromWattsToKilowattsAndBack) {
+  const LomantPlant plant;
+  for (const auto& [choice, stored] : {std::pair(1, "Factor=3 "), {2, "Factor=0 "}}) {
+    PressOption(plant.Driver(), QDDlgOptions::kUnits, [choice](Script& script) {
+      script.On<UnitsDialog>([choice](User& user, UnitsDialog& dialog) {
+        user.Click(dialog.UnitButton(L"AP-VA", choice));
+        user.Click(dialog.UnitButton(L"CP-IP", choice));
+        user.Click(IDOK);
+      });
+    });
+    for (const char* name : {"AP-VA", "CP-IP"}) {
+      const std::string path = std::string("UnitSetups/UnitSetup/Unit?Name=") + name + "?";
+      EXPECT_EQ(plant.Stored(Utf8ToWide(path).c_str()),
+                std::string("Name=") + name + " Decimals=1 " + stored);
+    }
+  }
 }
 
 TEST(LomantLimits, AreLabelledWithTheVariablesOwnUnitsAndStoredByPage) {

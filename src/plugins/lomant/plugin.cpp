@@ -14,14 +14,18 @@ bool HasArmonic(QDDriver& driver) {
 
 UnitsTable Units(QDDriverDevice& device) {
   static constexpr UnitChoice kAmperes[] = {{L"kA", L"3"}, {L"A", L"0"}, {L"mA", L"-3"}};
+  static constexpr UnitChoice kPowers[] = {
+      {L"MW / MVA", L"6"}, {L"kW / kVA", L"3"}, {L"W / VA", L"0"}};
+  static constexpr UnitChoice kReactivePowers[] = {
+      {L"MvarC / MvarL", L"6"}, {L"KvarC / KvarL", L"3"}, {L"varC / varL", L"0"}};
   static constexpr UnitChoice kHours[] = {{L"MWh / MVAh", L"6"}, {L"kWh / kVAh", L"3"}};
   UnitsTable table{{
                        {L"V", 122_text, units::kVolts, 2},
                        {L"HZ", 135_text, units::kHertz, 2},
                        {L"D", 398_text, units::kPercent, 1},
                        {L"A", 126_text, kAmperes},
-                       {L"AP-VA", 399_text, units::kPowers},
-                       {L"CP-IP", 400_text, units::kReactivePowers},
+                       {L"AP-VA", 399_text, kPowers},
+                       {L"CP-IP", 400_text, kReactivePowers},
                        {L"AE-VAE", 34497_text, kHours},
                        {L"CE-IE", 402_text, units::kReactiveEnergies},
                    },
