@@ -8,6 +8,14 @@ namespace {
 
 std::vector<Words> Phases() { return {L"L1", L"L2", L"L3"}; }
 
+bool CountsByTariff(int quantity) {
+  using namespace magnitude;
+  constexpr int kGeneratedDemand = kDemand + 1;
+  constexpr int kCounted[] = {kDemand, kGeneratedDemand, kActiveEnergy, kCapacitiveEnergy,
+                              kInductiveEnergy};
+  return std::ranges::count(kCounted, quantity) > 0;
+}
+
 }  // namespace
 
 Words LabelOf(const QDAnalyserSelection::SelectionRow& row) {
@@ -16,16 +24,16 @@ Words LabelOf(const QDAnalyserSelection::SelectionRow& row) {
   return label;
 }
 
-Grid PhaseGrid(std::span<const GridRow> rows, int last_kind) {
+Grid PhaseGrid(std::span<const QDAnalyserSelection::SelectionRow> rows, int last_kind) {
   Grid grid;
   for (const int title : {138_text, 184_text, 185_text}) {
     grid.blocks.push_back({title, {L"L1", L"L2", L"L3", L"III"}, kThreePhase});
   }
   grid.blocks.resize(last_kind + 1);
-  for (const auto& [quantity, tariffs] : rows) {
+  for (const auto& quantity : rows) {
     GridLine& line = grid.lines.emplace_back();
     line.label = LabelOf(quantity);
-    line.tariffs = tariffs;
+    line.tariffs = CountsByTariff(quantity.magnitude);
     for (const auto& codes : QDAnalyserSelection::CodesOf(quantity, magnitude::kInstant)) {
       line.codes.insert(line.codes.end(), codes.begin(), codes.end());
     }

@@ -24,14 +24,9 @@ struct Grid {
   std::vector<GridLine> lines;
 };
 
-// A line of an analyser's grid.
-struct GridRow {
-  QDAnalyserSelection::SelectionRow quantity;
-  bool tariffs = false;
-};
-
 // Values, maxima and minima, or those up to `last_kind`; each of L1, L2, L3 and III.
-Grid PhaseGrid(std::span<const GridRow> rows, int last_kind = magnitude::kMinimum);
+Grid PhaseGrid(std::span<const QDAnalyserSelection::SelectionRow> rows,
+               int last_kind = magnitude::kMinimum);
 Words LabelOf(const QDAnalyserSelection::SelectionRow& row);
 // These orders; those above `highest` have no boxes.
 Grid HarmonicGrid(int magnitude, int first, int last, int highest);

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "plugins/common/analyser_rows.h"
 #include "tools/format.h"
 
 using namespace magnitude;
@@ -21,28 +22,6 @@ QDWString HarmonicMessage(const LimitsRow& row, LimitField, const QDWString& rea
   const Words page = row.key.EndsWith(L"V") ? 808_text : 809_text;
   return QDFormat(L"%s\n\n%s\n\n%s", page.text.Text(), row.title.text.Text(), reason.Text());
 }
-
-using enum QDAnalyserSelection::Cells;
-constexpr bool kTariffs = true;
-constexpr GridRow kGrid[] = {
-    {{kVoltage, 342_text}},
-    {{kLineVoltage, 343_text}},
-    {{kVoltageDistortion, 346_text}},
-    {{kFrequency, 135_text, kInL1}},
-    {{kCurrent, 160_text}},
-    {{kNeutralCurrent, 169_text}},
-    {{kCurrentDistortion, 347_text}},
-    {{kActivePower, 240_text}},
-    {{kCapacitivePower, 344_text}},
-    {{kInductivePower, 345_text}},
-    {{kApparentPower, 241_text}},
-    {{kPowerFactor, 133_text}},
-    {{kCosPhi, 32961_text}},
-    {{kDemand, 271_text, kNoMinimum}, kTariffs},
-    {{kActiveEnergy, 566_text, kTotal}, kTariffs},
-    {{kCapacitiveEnergy, 567_text, kTotal}, kTariffs},
-    {{kInductiveEnergy, 568_text, kTotal}, kTariffs},
-};
 
 }  // namespace
 
@@ -131,15 +110,12 @@ std::array<LimitsPage, 2> BothHarmonicLimits(int orders) {
 
 // --- Variables
 
-std::span<const GridRow> UsualGridRows() { return kGrid; }
-
-std::vector<GridRow> GridRowsOf(std::span<const QDAnalyserSelection::SelectionRow> quantities) {
-  std::vector<GridRow> rows;
-  for (const auto& quantity : quantities) rows.push_back({quantity});
-  return rows;
+std::span<const QDAnalyserSelection::SelectionRow> UsualGridRows() {
+  return analyser_rows::kSelection;
 }
 
 Grid EnergyGrid(const Words& title, std::span<const QDAnalyserSelection::SelectionRow> energies) {
+  constexpr bool kTariffs = true;
   Grid grid{{{title, {}}}, {}};
   for (const auto& row : energies) {
     grid.lines.push_back(

@@ -27,8 +27,7 @@ LimitsTable SmallAnalyserLimits(const UsualLimitsPage& general, int power_pictur
 std::array<LimitsPage, 2> BothHarmonicLimits(int orders);
 
 // From the voltages to the energies of a model that measures consumed power.
-std::span<const GridRow> UsualGridRows();
-std::vector<GridRow> GridRowsOf(std::span<const QDAnalyserSelection::SelectionRow> quantities);
+std::span<const QDAnalyserSelection::SelectionRow> UsualGridRows();
 // One box a line.
 Grid EnergyGrid(const Words& title, std::span<const QDAnalyserSelection::SelectionRow> energies);
 // The spectra of the currents and of the voltages.

@@ -18,13 +18,12 @@ constexpr SelectionRow Minus(int magnitude, int label, QDAnalyserSelection::Cell
   return {Generated(magnitude), label, cells, 0, L" (-)"};
 }
 
-// The current's label is one text in documents and another in dialogs.
-constexpr std::array<SelectionRow, 7> NetworkRows(int current_label = 126_text) {
+constexpr std::array<SelectionRow, 7> NetworkRows() {
   return {{{kVoltage, 342_text},
            {kLineVoltage, 343_text},
            {kVoltageDistortion, 346_text},
            {kFrequency, 135_text, kInL1},
-           {kCurrent, current_label},
+           {kCurrent, 126_text},
            {kNeutralCurrent, 169_text},
            {kCurrentDistortion, 347_text}}};
 }

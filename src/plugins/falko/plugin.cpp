@@ -49,8 +49,7 @@ class CDlgSelectVarFalko : public SelectionDialog {
   Grid GeneralGrid() const {
     Grid grid = PhaseGrid(UsualGridRows());
     for (const auto& row : falko::kCardRows) {
-      const GridRow only[] = {{row}};
-      GridLine line = PhaseGrid(only).lines.front();
+      GridLine line = PhaseGrid({&row, 1}).lines.front();
       if (!IsOffered(line.codes[kThreePhase])) continue;
       if (row.magnitude == kAnalogInput)
         line.label = VariableTitle(FindVariable(call_.driver, line.codes[kThreePhase])->info);

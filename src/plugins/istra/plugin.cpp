@@ -97,7 +97,7 @@ class CDlgSelectVarIstra : public SelectionDialog {
     const bool harmonics = HasArmonic(call_.driver);
     if (Asks(kValueKinds)) {
       AddGrids({825_text, kGeneralPicture}, {GeneralGrid()});
-      AddGrids({128_text, kPowerPicture}, {PhaseGrid(GridRowsOf(kSignedPowers))});
+      AddGrids({128_text, kPowerPicture}, {PhaseGrid(kSignedPowers)});
       AddGrids({181_text, kEnergyPicture}, {EnergyGrid(138_text, kSignedEnergies)});
     }
     if (Asks(kValueKinds) && harmonics) {
@@ -108,12 +108,11 @@ class CDlgSelectVarIstra : public SelectionDialog {
   }
 
   Grid GeneralGrid() const {
-    std::vector<GridRow> rows = GridRowsOf(NetworkRows(160_text));
-    for (const SelectionRow& demand : kSignedDemands) rows.push_back({demand, true});
-    if (FindVariable(call_.driver, kTemperatureProbe.codes)) rows.push_back({kTemperature[0]});
+    std::vector<SelectionRow> rows = Joined({NetworkRows(), kSignedDemands});
+    if (FindVariable(call_.driver, kTemperatureProbe.codes)) rows.push_back(kTemperature[0]);
     for (const SelectionRow& output : kOutputs) {
       if (FindVariable(call_.driver, VariableCode(output.magnitude, kNoKind, output.number)))
-        rows.push_back({output});
+        rows.push_back(output);
     }
     return PhaseGrid(rows);
   }

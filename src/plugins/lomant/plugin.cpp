@@ -69,8 +69,8 @@ class CDlgSelectVarLomant : public SelectionDialog {
     const bool harmonics = HasArmonic(call_.driver);
     if (Asks(kValueKinds)) {
       AddGrids({825_text, kGeneralPicture},
-               {PhaseGrid(GridRowsOf(NetworkRows(160_text)), kMaximum)});
-      AddGrids({128_text, kPowerPicture}, {PhaseGrid(GridRowsOf(kSignedPowers))});
+               {PhaseGrid(NetworkRows(), kMaximum)});
+      AddGrids({128_text, kPowerPicture}, {PhaseGrid(kSignedPowers)});
       AddGrids({181_text, kEnergyPicture}, {EnergyGrid({}, kSignedEnergies)});
     }
     if (Asks(kValueKinds) && harmonics) {

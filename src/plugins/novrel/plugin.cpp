@@ -25,10 +25,9 @@ class CDlgSelectVarNovrel : public SelectionDialog {
 
  private:
   void AddPages() override {
-    std::vector<GridRow> rows;
-    for (const GridRow& row : UsualGridRows()) {
-      const int quantity = row.quantity.magnitude;
-      if (quantity != magnitude::kNeutralCurrent && quantity != magnitude::kCosPhi)
+    std::vector<QDAnalyserSelection::SelectionRow> rows;
+    for (const auto& row : UsualGridRows()) {
+      if (row.magnitude != magnitude::kNeutralCurrent && row.magnitude != magnitude::kCosPhi)
         rows.push_back(row);
     }
     AddGrids({}, {PhaseGrid(rows)});

@@ -198,7 +198,9 @@ void RelayCfgDialog::ShowList(int id) {
 }
 
 void RelayCfgDialog::OnField(int control) {
-  const auto& [id, field] = *std::prev(fields_.upper_bound(control));
+  const auto& [id, field] = *std::ranges::find_if(fields_, [control](const auto& one) {
+    return std::ranges::count(one.second.controls, control);
+  });
   KeepTexts();
   int chosen = 0;
   if (field.kind == kList) {
