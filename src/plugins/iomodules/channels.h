@@ -97,12 +97,12 @@ inline constexpr Module kFennick{kFennickInputs, kFennickOutputs, false,
 
 // Merges the channels of a posted form into the device's node, and passes over those that are not
 // valid. False without a node. For web threads.
-bool WriteInputsOutputsSetup(const Module& module, QDDriver& driver, const XmlNode& form);
+bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form);
 
 // A Galdor's lists of inputs, outputs and counters, as a document. Writing replaces all three, and
 // removes one that is not posted. False without a node, and for lists of absurd depth. For web
 // threads.
-bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml);
-bool WriteInputsOutputsSetup(QDDriver& galdor, const XmlNode& posted);
+bool ReadLists(QDDriver& galdor, QDString& xml);
+bool ReplaceLists(QDDriver& galdor, const XmlNode& posted);
 
 }  // namespace iomodule

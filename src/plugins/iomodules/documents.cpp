@@ -314,13 +314,12 @@ bool WantsChannels(const QDDriverServices::Parameters& parameters) {
 
 bool GaldorReadSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters, QDString& xml,
                          void*) {
-  return WantsChannels(parameters) && ReadInputsOutputsSetup(*driver, xml);
+  return WantsChannels(parameters) && ReadLists(*driver, xml);
 }
 
 bool GaldorWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
                           const XmlDocument& posted) {
-  return WantsChannels(parameters) && posted.IsOK() &&
-         WriteInputsOutputsSetup(*driver, *posted.Root());
+  return WantsChannels(parameters) && posted.IsOK() && ReplaceLists(*driver, *posted.Root());
 }
 
 template <const Module& kModule>
@@ -328,7 +327,7 @@ bool DeviceWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parame
                           const XmlDocument& posted) {
   for (const QDWString& parameter : parameters) {
     if (parameter == kChannelsWanted) {
-      return posted.IsOK() && WriteInputsOutputsSetup(kModule, *driver, *posted.Root());
+      return posted.IsOK() && MergeChannels(kModule, *driver, *posted.Root());
     }
     if (kModule.scaled && parameter == L"type=LIMIT") {
       return ProcessHttpDeviceWriteLimitSetup(driver, posted.Root());

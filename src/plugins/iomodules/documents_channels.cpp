@@ -30,8 +30,8 @@ std::optional<Scale> PostedScale(const PostedItem& item, const Family& family) {
 }
 
 // Gives the family's list. What else its entries hold stays.
-const XmlNode& MergeChannels(XmlNode& device, const Family& family, bool scaled,
-                             const XmlNode& form, const wchar_t* name) {
+const XmlNode& MergeFamily(XmlNode& device, const Family& family, bool scaled, const XmlNode& form,
+                           const wchar_t* name) {
   const XmlNode& list = NodeOrNew(device, family.ListTag());
   // Digital channels are posted under the names of analog ones too.
   const QDWString kind = QDFormat(L"analog%s", family.tag);
@@ -85,16 +85,16 @@ bool Scale::IsInOrder(const Family& family) const {
   return family.IsOutputs() ? AsStored(zero) < AsStored(full_scale) : zero <= full_scale;
 }
 
-bool WriteInputsOutputsSetup(const Module& module, QDDriver& driver, const XmlNode& form) {
+bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form) {
   return ChangeNode(driver, [&](XmlNode& device) {
     const wchar_t* name = driver.Name();
-    const XmlNode& inputs = MergeChannels(device, module.inputs, module.scaled, form, name);
-    const XmlNode& outputs = MergeChannels(device, module.outputs, module.scaled, form, name);
+    const XmlNode& inputs = MergeFamily(device, module.inputs, module.scaled, form, name);
+    const XmlNode& outputs = MergeFamily(device, module.outputs, module.scaled, form, name);
     module.update(driver, &inputs, &outputs);
   });
 }
 
-bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml) {
+bool ReadLists(QDDriver& galdor, QDString& xml) {
   const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
   const XmlNode* device = QDMainCfg::DeviceNode(*configuration, galdor.Id());
   if (!device) return false;
@@ -105,7 +105,7 @@ bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml) {
   return true;
 }
 
-bool WriteInputsOutputsSetup(QDDriver& galdor, const XmlNode& posted) {
+bool ReplaceLists(QDDriver& galdor, const XmlNode& posted) {
   // The lists lie deeper in the configuration than here, and its reader has a limit.
   constexpr int kMostLevels = 100;
   if (LevelsOf(posted) > kMostLevels) return false;
