@@ -91,15 +91,25 @@ class LinesEdit : public QPlainTextEdit {
     if (!limit) return QPlainTextEdit::insertFromMimeData(source);
     textCursor().insertText(source->text().left(Room() + textCursor().selectedText().size()));
   }
+  // Of the text's part of the room, which showing and hiding the bar resizes too.
   void resizeEvent(QResizeEvent* event) override {
     QPlainTextEdit::resizeEvent(event);
-    // Showing and hiding the bar resizes the text's part of the room, and so comes here too.
+    SettleBar();
+  }
+  // The bar may take just what the whole has gained: then the text's part keeps its size.
+  bool event(QEvent* event) override {
+    const bool handled = QPlainTextEdit::event(event);
+    if (event->type() == QEvent::Resize) SettleBar();
+    return handled;
+  }
+
+ private:
+  void SettleBar() {
     if (settled_ == size() || !isVisible()) return;
     settled_ = size();
     QMetaObject::invokeMethod(this, &LinesEdit::DecideOnBar, Qt::QueuedConnection);
   }
 
- private:
   // The bar narrows the lines, and may be needed for that alone: it is decided on without it. In a
   // room hardly wider than itself it would come and go for ever.
   void DecideOnBar() {

@@ -32,7 +32,8 @@ TEST(LongText, HasNoScrollBarThatOnlyTheBarItselfWouldNeed) {
   ASSERT_TRUE(dialog.Create(nullptr));
   dialog.ShowWindow();
   CWnd& text = *dialog.GetDlgItem(10);
-  text.SetWindowText(L"One\nTwo\nA line that the bar would break");
+  const QDWString lines = L"One\nTwo\nA line that the bar would break";
+  text.SetWindowText(lines);
   const SIZE line = text.GetFont().TextSize(L"A line that the bar would break");
   const RECT fits{0, 0, line.cx + kAround, 3 * line.cy + kAround};
   const auto shows_bar = [&] {
@@ -51,6 +52,15 @@ TEST(LongText, HasNoScrollBarThatOnlyTheBarItselfWouldNeed) {
   text.MoveWindow(fits);
   text.ShowWindow();
   EXPECT_FALSE(shows_bar());
+  // After a shorter text, whose room may have been narrower by just the bar.
+  for (int narrower = 1; narrower < 30; ++narrower) {
+    text.SetWindowText(L"One");
+    text.MoveWindow({0, 0, fits.right - narrower, fits.bottom});
+    PumpMessages();
+    text.SetWindowText(lines);
+    text.MoveWindow(fits);
+    EXPECT_FALSE(shows_bar()) << narrower;
+  }
 }
 
 }  // namespace
