@@ -163,10 +163,11 @@ Cell QDDlgDeviceSystemAddDevice::MakeFamilyBox(int box) {
   constexpr size_t kMostInARow = 8;
   constexpr int kColumnShare = 100 / kMostInARow;
   const bool in_columns = std::ranges::count(kSmallFamilies, box) == 0;
-  // More links beside each other are so narrow that a name takes a third line.
+  // A name takes a third line when it is as long as a converter's, or when more links beside each
+  // other are narrow.
   size_t beside = 0;
   for (const int family : kSmallFamilies) beside += LinksOf(family).size();
-  const int lines = !in_columns && beside > kMostInARow ? 3 : 2;
+  const int lines = box == kConnections || (!in_columns && beside > kMostInARow) ? 3 : 2;
   const int pixels =
       PictureOf(Links()[0]).Height() + lines * QDLayout::charHeight + QDLayout::halfSmallGap.cy;
   const std::vector<int> ids = LinksOf(box);

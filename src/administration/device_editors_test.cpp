@@ -10,6 +10,7 @@
 #include "deviceconfig/setup_testing.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
+#include "toolsmfc/hyperlink.h"
 
 namespace {
 
@@ -71,6 +72,52 @@ TEST_F(DeviceEditors, OfferWhatFitsThePlace) {
   product.Parse("<Drivers><Driver><Id>Zephan</Id><Name>Z</Name></Driver></Drivers>");
   setup_.ReadDriversSetup(product.Root());
   EXPECT_EQ(offered(nullptr, false), std::vector({5092, 5093}));
+}
+
+// From the first to the last column that differs from the background.
+int InkWidth(const CBitmap& picture, int top, int bottom) {
+  int first = picture.Width(), last = 0;
+  for (int y = top; y < bottom; ++y) {
+    for (int x = 0; x < picture.Width(); ++x) {
+      if (picture.Pixel(x, y) == picture.Pixel(0, 0)) continue;
+      first = std::min(first, x);
+      last = std::max(last, x);
+    }
+  }
+  return last - first + 1;
+}
+
+TEST_F(DeviceEditors, ShowTheWholeNamesOfConverters) {
+  ui::SpeakLanguage(L"es");
+  XmlDocument product;
+  product.Create(L"Drivers");
+  const std::pair<const wchar_t*, int> types[] = {
+      {L"COM_MBTCP", 64412}, {L"COM_GTCP", 64413}, {L"COM_GUDP", 64414}, {L"COM_GMBTCP", 64415}};
+  for (const auto& [type, name] : types) {
+    XmlNode& driver = *product.Root()->NewChild(L"Driver");
+    driver.SetValue(L"Id", type);
+    driver.SetValue(L"Name", QDLoadString(name));
+  }
+  setup_.ReadDriversSetup(product.Root());
+  ui::Script script;
+  script.On<QDDlgDeviceSystemAddDevice>([](ui::User& user) {
+    int shown = 0;
+    for (int id = 5058; id <= 5066; ++id) {
+      const auto* link = dynamic_cast<QDHyperlink*>(user.Window().GetDlgItem(id));
+      if (!link || !link->IsWindowVisible()) continue;
+      ++shown;
+      const RECT room = link->GetClientRect();
+      const int end = link->ContentHeight();
+      EXPECT_LE(end, room.bottom) << id;
+      // Its lines break where they were measured to.
+      const SIZE text = link->GetFont().TextSize(link->GetWindowText(), room.right);
+      EXPECT_GE(InkWidth(link->Grab(), end - text.cy, end), text.cx - 3) << id;
+    }
+    EXPECT_EQ(shown, 4);
+    user.Click(IDCANCEL);
+  });
+  AddParentDriver(nullptr, Root(), false);
+  ui::SpeakLanguage(L"en");
 }
 
 TEST_F(DeviceEditors, WriteWhatGoesWithATypeAndKeepTheLimitsOfABus) {

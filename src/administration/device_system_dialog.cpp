@@ -29,7 +29,7 @@ enum {
   kRemoveChildren,
 };
 
-constexpr ListColumn kColumns[] = {{Text(355)}, {Text(544)}};
+constexpr ListColumn kColumns[] = {{Text(355)}, {Text(544), 190}};
 constexpr Traits kDrivers{.sorted = true, .multiple = true, .columns = kColumns, .columnCount = 2};
 constexpr Control kControls[] = {
     {kParentBox, kGroupBox, Text(33938)},

@@ -86,12 +86,16 @@ int QDHyperlink::ContentHeight() const {
 }
 
 bool QDHyperlink::DrawItem(CDC& dc, const RECT&, const State& state) {
-  Places places = Place();
+  const Places places = Place();
   if (show_text_) {
     const QDWString text = GetWindowText();
+    // In a room measured to the pixel the text might break once more.
+    RECT room = places.text;
+    room.left = std::max(room.left - 2, 0);
+    room.right = std::min(room.right + 2, GetClientRect().right);
     using ui::Colour;
     if (state.disabled) {
-      RECT below = places.text;
+      RECT below = room;
       below.Offset(1, 1);
       dc.SetTextColor(SystemColour(Colour::kLight));
       dc.DrawText(text, below, DT_WORDBREAK | DT_CENTER);
@@ -99,7 +103,7 @@ bool QDHyperlink::DrawItem(CDC& dc, const RECT&, const State& state) {
     dc.SetTextColor(SystemColour(state.disabled ? Colour::kShadow
                                  : hovered_     ? Colour::kLink
                                                 : Colour::kText));
-    dc.DrawText(text, places.text, DT_WORDBREAK | DT_CENTER);
+    dc.DrawText(text, room, DT_WORDBREAK | DT_CENTER);
   }
   dc.DrawBitmap(places.picture.left, places.picture.top,
                 state.disabled ? disabled_
