@@ -136,8 +136,9 @@ TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
   XmlDocument units;
   units.Create(L"UnitSetup");
   device_.UpdateUserUnits(*units.Root());
-  tagSVariableInfo info;
-  ASSERT_TRUE(device_.VariableInfo(62, info));
+  tagSVariableValueInfo info;
+  ASSERT_TRUE(device_.VariableValueInfo(62, info));
+  EXPECT_EQ(info.minimum, info.maximum) << "any number, also one below zero";
   EXPECT_EQ(device_.PresentAsForced(62), std::nullopt) << "the device there may take raw numbers";
   EXPECT_EQ(std::tuple(info.units_factor, info.user_unit_factor, info.flags, info.period),
             std::tuple(3, 3, uint32_t{kFlagEvent}, 60));

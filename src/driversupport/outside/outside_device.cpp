@@ -39,6 +39,12 @@ bool QDOutsideDevice::SetStatus(int status) {
   return true;
 }
 
+bool QDOutsideDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
+  if (!QDUserVariablesDevice::VariableValueInfo(index, info)) return false;
+  info.minimum = info.maximum = 0;
+  return true;
+}
+
 void QDOutsideDevice::WorkForceVariables() {
   if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {

@@ -54,6 +54,9 @@ class QDOutsideDevice : public QDUserVariablesDevice {
     return static_cast<QDOutsideDevice&>(driver).LinkStatus() == kReached;
   }
 
+  // What may be forced, only the other program knows: any number is offered.
+  bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+
   // It is on no line.
   int Work(QDDriverConnection&) override { return 0; }
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
