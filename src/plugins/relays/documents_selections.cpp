@@ -33,7 +33,7 @@ struct GridModel {
   bool narrow;  // with half gaps between the boxes
 };
 
-constexpr Family kLoggingHistory[] = {{L"AELI", 32165_text}, {L"HST", 32209_text}};
+constexpr Family kLoggingHistory[] = {{L"AELI", 32165_text}, {L"HST", 64431_text}};
 constexpr Family kLoggingValues[] = {
     {L"ST", 32177_text}, {L"AELI", 32165_text}, {L"AELD", 32167_text}, {L"DO", 32190_text}};
 constexpr Family kQuenbyValues[] = {

@@ -75,7 +75,7 @@ class CDlgSelectVarLogging : public ChannelGridDialog {
  private:
   void AddPages() override {
     const bool live = Asks(kLiveKinds);
-    AddGrid({{L"ST", 32177_text}, kLeakage, kDetected, {L"DO", 32190_text}, {L"HST", 32209_text}},
+    AddGrid({{L"ST", 32177_text}, kLeakage, kDetected, {L"DO", 32190_text}, {L"HST", 64431_text}},
             QDLoggingRelay::kChannels, true, !live);
   }
 };
