@@ -94,22 +94,26 @@ TEST_F(EskelTest, TellsItselfFromVestrinAndFindsItsOptions) {
       {1, 297, "F1.04 ", {10095}, 0, 66, nullptr},
       {0, 297, "F1.04 ", {10092}, 0, 66, nullptr},
       {0, 297, "F1.04 ", {}, 0, 34, nullptr},
-      {0, 315, "F1.04 ", {10095, 10006}, 2, 1, "ARM15A3 ARM16A1 ANI MDI1"},
-      {0, 332, "  610 ", {10095, 10002}, 2, 1, "ARM15A3 ANI DO1"},
       {0, 297, " 5.11 ", {10095, 10006}, 2, 1, "MDI"},
+      {0, 332, "  610 ", {10095, 10002}, 2, 1, "ARM15A3 ANI DO1"},
+      {0, 315, "F1.04 ", {10095, 10002, 10003, 10006}, 2, 1, "ARM15A3 ARM16A1 ANI MDI1 DO1 DO2"},
+      {0, 315, "F1.04 ", {10095, 10006}, 2, 1, "ARM15A3 ARM16A1 ANI MDI1"},
       {1, 297, "F1.04 ", {10092, 10006}, 7, 1, ""},
       {1, 353, " 7.02 ", {10095, 10006}, 2, 1, "ANI"},
       {1, 353, " 7.03 ", {10095, 10006}, 2, 1, "ANI MDI1"},
   };
+  Eskel exchanged[] = {Eskel(0), Eskel(1)};
   for (const auto& c : cases) {
     Become(c.code * 1'000'000, c.firmware, c.options);
     analyser_.Set(1250, c.demand);
-    Eskel device(c.variant);
-    Configure(device);
-    Pass(device);
-    EXPECT_EQ(device.Status(), c.status) << c.code << c.firmware;
-    if (!c.offered) continue;
-    EXPECT_EQ(Offered(device, "ARM15A3 ARM16A1 ANI MDI1 MDI DO1 DO2"), c.offered) << c.firmware;
+    Eskel first_seen(c.variant);
+    for (Eskel* device : {&first_seen, &exchanged[c.variant]}) {
+      Configure(*device);
+      Pass(*device);
+      EXPECT_EQ(device->Status(), c.status) << c.code << c.firmware;
+      if (!c.offered) continue;
+      EXPECT_EQ(Offered(*device, "ARM15A3 ARM16A1 ANI MDI1 MDI DO1 DO2"), c.offered) << c.firmware;
+    }
   }
 }
 

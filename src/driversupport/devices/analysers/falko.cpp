@@ -116,8 +116,8 @@ bool QDDriverDeviceFalko::TakeOptions(QDDriverConnection& connection,
   CountOutputs(options);
   TakeHarmonics(CheckNewCardReadMode(version_, flash_) ? 15 : 0);
   TakeNeutralCurrent(HasCurrentNeutral(version_, flash_));
-  if (!digital_inputs_) EnableVariables(L"DI#", false);
-  if (!earth_leakage_) EnableVariables(L"AEL$", false);
+  EnableVariables(L"DI#", digital_inputs_);
+  EnableVariables(L"AEL$", earth_leakage_);
   return true;
 }
 
@@ -129,8 +129,10 @@ void QDDriverDeviceFalko::TakeCard(const ModbusStation& options) {
   if (card == kAnalogCard && options.Option(kHasInputs)) {
     analog_inputs = options.Option(kLacksThirdInput) ? 2 : 3;
   }
-  for (int input = 0; input < analog_inputs; ++input) inputs_[input].present = true;
-  if (card == kLeakageCard) earth_leakage_ = true;
+  for (int input = 0; input < kAnalogInputs; ++input) {
+    inputs_[input].present = input < analog_inputs;
+  }
+  earth_leakage_ = card == kLeakageCard;
   digital_inputs_ = card == kDigitalCard && options.Option(kHasInputs);
 }
 
@@ -138,10 +140,9 @@ bool QDDriverDeviceFalko::TakeAnalogInputs(QDDriverConnection& connection) {
   scales_inputs_ = HasAnalogInput() && HasAnalogInputVisualized(version_, flash_);
   ModbusStation station = Station(connection);
   for (int input = 0; input < kAnalogInputs; ++input) {
-    if (!inputs_[input].present) {
-      for (ValueKind kind : kKinds) InputVariable(input, kind).Disable();
-      continue;
-    }
+    const bool present = inputs_[input].present;
+    EnableVariables(Format(L"AI$%d", input + 1), present);
+    if (!present) continue;
     ShowInputUnit(input);
     if (!scales_inputs_) continue;
     if (!station.ReadRegisters(FalkoInputRegisters(input), 3)) return false;

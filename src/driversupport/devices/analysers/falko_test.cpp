@@ -42,7 +42,7 @@ TEST_F(FalkoTest, ReadsEveryValueFromItsPlace) {
   EXPECT_EQ(Header(device_), "DrvFalko 310=900 320=-1 321=-3 307=0 392=1 393=-3 479=-3 391=11");
 }
 
-TEST_F(FalkoTest, FindsItsCard) {
+TEST_F(FalkoTest, FindsItsCardAlsoInPlaceOfAnother) {
   struct {
     uint32_t code;
     const char* firmware;
@@ -61,13 +61,27 @@ TEST_F(FalkoTest, FindsItsCard) {
   };
   for (const auto& c : cases) {
     Become(c.code * 1'000'000, c.firmware, c.options);
-    Falko device;
-    Configure(device);
-    Pass(device);
-    EXPECT_EQ(device.Status(), c.status) << c.firmware;
-    if (!c.offered) continue;
-    EXPECT_EQ(Offered(device, "AII1 AII2 AII3 AELI DI4 DO1 ANI ARM2A1"), c.offered) << c.firmware;
+    Falko first_seen;
+    for (Falko* device : {&first_seen, &device_}) {
+      Configure(*device);
+      Pass(*device);
+      EXPECT_EQ(device->Status(), c.status) << c.firmware;
+      if (!c.offered) continue;
+      EXPECT_EQ(Offered(*device, "AII1 AII2 AII3 AELI DI4 DO1 ANI ARM2A1"), c.offered)
+          << c.firmware;
+    }
   }
+}
+
+TEST_F(FalkoTest, StoresACardFromItsFirstRecordOn) {
+  Set32(80, 30);
+  for (const Words& options : {Words{10091}, {10091, 10030}}) {
+    Become(343'000'000, "F1.04 ", options);
+    device_.Start();
+    Pass(device_);
+    Save(device_);
+  }
+  EXPECT_EQ(History({L"VI1", L"AELI"}), "0.100 -\n0.100 0.030\n");
 }
 
 TEST_F(FalkoTest, ScalesAnAnalogInputUnlessTheInstrumentDoes) {

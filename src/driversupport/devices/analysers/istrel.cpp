@@ -42,7 +42,7 @@ bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation&
   outputs_ = options.Option(kFirstOutputOption) + options.Option(kSecondOutputOption);
   EnableVariables(L"DO1", options.Option(kFirstOutputOption));
   EnableVariables(L"DO2", options.Option(kSecondOutputOption));
-  EnableVariables(L"ARM#A* ARM#V* ARMA* ARMV*", options.Option(kHarmonicsOption));
+  EnableVariables(L"ARM#V* ARMV*", options.Option(kHarmonicsOption));
   TakeHarmonics(options.Option(kHarmonicsOption) ? 15 : 0);
   return true;
 }

@@ -152,8 +152,8 @@ bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
   constexpr int kStepsOfClass[] = {0, 8, 14};
   if (!station.ReadRegisters(kModel, 1)) return false;
   if (const int found = station.Register(kModel) / 10; found < kClasses) model_class_ = found;
-  for (int step = kStepsOfClass[model_class_ % 3]; step < kLomantSteps; ++step) {
-    EnableVariable(Tables().Place(L"C1") + step, false);
+  for (int step = 0; step < kLomantSteps; ++step) {
+    EnableVariable(Tables().Place(L"C1") + step, step < kStepsOfClass[model_class_ % 3]);
   }
   return true;
 }

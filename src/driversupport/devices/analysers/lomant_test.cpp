@@ -86,6 +86,11 @@ TEST_F(LomantTest, ReadsEveryValueFromItsPlace) {
                            {L"ALARM_RELAY", 0x18F8}});
   EXPECT_EQ(Offered(device_, "C8 C9 ARM5AC1"), "C8");
 
+  Set(0x3050, 57);  // exchanged for one with 14 steps
+  device_.Start();
+  Pass(device_);
+  EXPECT_EQ(Offered(device_, "C8 C9 C14 C15 ARM5AC1"), "C8 C9 C14");
+
   Set(0x3032, '7' << 8 | '5');
   device_.Start();
   Pass(device_);

@@ -90,21 +90,22 @@ bool QDAnalyserDevice::ChooseDemand(const DemandChoice& choice) {
 
 void QDAnalyserDevice::TakeHarmonics(int highest) {
   highest_harmonic_ = highest;
-  if (highest == 0) return EnableVariables(L"ARM#A* ARMA*", false);
+  EnableVariables(L"ARMA*", highest > 0);
   for (int index : Tables().Matching(L"ARM#A*")) {
     const wchar_t* order = Variable(index)->Name() + std::size("ARM") - 1;
-    if (ReadInt(order) > highest) EnableVariable(index, false);
+    EnableVariable(index, ReadInt(order) <= highest);
   }
 }
 
 void QDAnalyserDevice::TakeNeutralCurrent(bool present) {
   lacks_neutral_current_ = !present;
-  if (!present) EnableVariables(L"AN$", false);
+  EnableVariables(L"AN$", present);
 }
 
 void QDAnalyserDevice::CountOutputs(const ModbusStation& options) {
   outputs_ = options.Option(kFirstOutputOption) + options.Option(kSecondOutputOption);
-  if (outputs_ < 2) EnableVariables(outputs_ == 0 ? L"DO#" : L"DO2", false);
+  EnableVariables(L"DO1", outputs_ > 0);
+  EnableVariables(L"DO2", outputs_ > 1);
 }
 
 bool QDAnalyserDevice::SetupDeviceCommunications(QDDriverConnection& connection, int station,

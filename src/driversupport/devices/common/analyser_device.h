@@ -7,10 +7,8 @@ struct AnalyserModel;
 class AnalyserTables;
 
 // A panel analyser of the family that Eskel, Falko, Gorran, Istrel and Novrel belong to. They are
-// identified, reset and set up alike, and differ in their options.
-//
-// An option that the instrument lacks disables its variables for as long as the driver lives; only
-// those of the demand come and go with the set-up.
+// identified, reset and set up alike, and differ in their options: each identification enables the
+// variables of those that the instrument has, and those of the demand also follow the set-up.
 class QDAnalyserDevice : public QDDemandDevice {
   RUNTIME_CLASS_OF(QDAnalyserDevice, QDDemandDevice)
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/forcing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/variable_titles.h"
@@ -134,7 +135,9 @@ bool QDDriverDeviceHadrel::ReadVersion(QDDriverConnection& connection, bool prob
   const int variant = GetHadrelVersion(korvex.Text(0, 4));
   if (variant == kUnknown) return RefuseModel();
   variant_ = variant;
-  EnableVariables(kVariants[variant].lacks, false);
+  for (int i = 0; i < NVars(); ++i) {
+    EnableVariable(i, !NameMatchesAny(kVariants[variant].lacks, Variable(i)->Name()));
+  }
   return true;
 }
 

@@ -67,13 +67,15 @@ TEST_F(HadrelTest, HasTheChannelsOfItsVariant) {
                                                              {"K310", 66, nullptr}};
   for (const auto& [version, status, offered] : cases) {
     unit_.Say("VER", version);
-    QDDriverDeviceHadrel module;
-    Configure(module);
-    Pass(module);
-    EXPECT_EQ(module.Status(), status) << version;
-    if (!offered) continue;
-    EXPECT_EQ(Offered(module, "AII2 AII3 AOI1 DI6 DI7 DO8 DO9"), offered);
-    if (*version == '5') ExpectReadings(module, {{L"AII1", 100}, {L"AII2", 50}});
+    QDDriverDeviceHadrel first_seen, &exchanged = device_;
+    for (QDDriverDeviceHadrel* module : {&first_seen, &exchanged}) {
+      Configure(*module);
+      Pass(*module);
+      EXPECT_EQ(module->Status(), status) << version;
+      if (!offered) continue;
+      EXPECT_EQ(Offered(*module, "AII2 AII3 AOI1 DI6 DI7 DO8 DO9"), offered) << version;
+    }
+    if (*version == '5') ExpectReadings(first_seen, {{L"AII1", 100}, {L"AII2", 50}});
   }
 }
 
