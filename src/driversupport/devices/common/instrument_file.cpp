@@ -34,7 +34,14 @@ QDDateTime NewestDate(const QDDriverDevice& device, int type) {
     QDWString path;
     device.FileName(path, month(back), type);
     File file;
-    if (file.Open(path, true) && file.EndTime().Valid()) return file.EndTime();
+    if (!file.Open(path, true) || !file.EndTime().Valid()) continue;
+    int ahead = 0;
+    if constexpr (requires { file.Period(); }) {
+      // Once the period has become shorter, records are dated that much later: see MonthlyRecords.
+      ahead = file.Period().TotalSeconds() - device.Period().TotalSeconds();
+    }
+    const bool is_ahead = type == QDDriverDevice::kFileStd && ahead > 0;
+    return is_ahead ? file.EndTime() - QDDateTimeSpan(0, 0, 0, ahead, 0, 0) : file.EndTime();
   }
   return month(kMonths);
 }

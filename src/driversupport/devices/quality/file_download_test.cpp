@@ -265,6 +265,23 @@ TEST_F(AnalyserDownloads, GoOnWithTheMonthWhenTheAnalyserRecordsOtherwise) {
   EXPECT_EQ(HeaderValue(month, 316), 30'000);
 }
 
+TEST_F(AnalyserDownloads, LeaveNoGapWhenThePeriodBecomesShorter) {
+  Analyser analyser(kJandoral);
+  Record(analyser.state.files["STD"] = Measurements(), 600, 1200);
+  analyser.CatchUp();
+  analyser.state.SetSetup(142, 2, 60);
+  AnalyserFile& file = analyser.state.files["STD"] = {{{0x5000 + 310, 60}}, {4}};
+  for (int at = 1260; at <= 1800; at += 60) {
+    file.Add(Unix(at), {1.0 * at});
+    if (at % 180 != 0) continue;
+    analyser.Restart();
+    analyser.CatchUp();
+  }
+  QDStdFile month;
+  ASSERT_TRUE(month.Open(Path(*analyser.device, 0, kFileStd), true));
+  EXPECT_EQ(month.NRecords(), 2 + 10);
+}
+
 TEST_F(AnalyserDownloads, KeepTheFirstEventAndAllThatShareASecond) {
   Analyser analyser(kJandorin);
   AnalyserFile& diary = analyser.state.files["EVE"];
