@@ -126,6 +126,16 @@ QDWString AsideName(const wchar_t* path) {
   return name;
 }
 
+std::vector<QDWString> FilesAside(const wchar_t* path) {
+  std::vector<QDWString> files;
+  QDWString name(path);
+  for (wchar_t digit = L'1'; digit <= L'9'; ++digit) {
+    name.SetAt(name.GetLength() - 1, digit);
+    if (Exists(name)) files.push_back(name);
+  }
+  return files;
+}
+
 bool MoveAside(const wchar_t* path) {
   if (!Exists(path)) return true;
   const QDWString aside = AsideName(path);

@@ -81,6 +81,8 @@ bool OpenToAdd(File& file, const wchar_t* path, Create create) {
 // The name for a history file that is moved aside: the last character becomes the first digit from
 // 1 to 9 that is free (x.std gives x.st1); the file of the 9 makes room when all are taken.
 QDWString AsideName(const wchar_t* path);
+// The files that were moved aside from that path.
+std::vector<QDWString> FilesAside(const wchar_t* path);
 // Moves a file to such a name. True also when there was none to move.
 bool MoveAside(const wchar_t* path);
 

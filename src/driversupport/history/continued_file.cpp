@@ -20,19 +20,24 @@ int Find(const StdLayout& layout, uint16_t word) {
   return found == columns.end() ? -1 : static_cast<int>(found - columns.begin());
 }
 
-bool MeansTheSame(uint16_t code, const StdLayout& a, const StdLayout& b) {
-  return std::ranges::all_of(StdMeaningOf(code, a), [&](uint16_t header) {
+bool MeansTheSame(uint16_t word, const StdLayout& a, const StdLayout& b) {
+  return std::ranges::all_of(StdMeaningOf(word, a), [&](uint16_t header) {
     return a.HeaderNumber(header, 0) == b.HeaderNumber(header, 0);
   });
 }
 
-// What they hold is read by the whole header.
+// Whether records of the one, or their waveforms alone, have all their values in the other.
+bool KeepsAll(const StdLayout& from, const StdLayout& to, bool waveforms_alone = false) {
+  return std::ranges::all_of(from.Record(), [&](const StdRecordVariable& column) {
+    return (waveforms_alone && (column.word & kStdTypeMask) != kStdSamples) ||
+           MeansTheSame(column.word, from, to);
+  });
+}
+
+// Those of events are read by the whole header.
 bool HasPlainRecords(const StdLayout& layout) {
   return layout.RecordIndex(kStdDate) >= 0 && layout.RecordIndex(kStdEvent) < 0 &&
-         layout.HeaderNumber(kStdExtraKind, 0) == 0 &&
-         std::ranges::none_of(layout.Record(), [](const StdRecordVariable& column) {
-           return (column.word & kStdTypeMask) == kStdSamples;
-         });
+         layout.HeaderNumber(kStdExtraKind, 0) == 0;
 }
 
 bool IsSame(const StdLayout& a, const StdLayout& b) {
@@ -110,7 +115,7 @@ class Merger {
       const uint16_t word = theirs < 0 ? column.word : wanted_.Record()[theirs].word;
       const bool is_wider = StdValueSize(word, 0) > StdValueSize(column.word, 0);
       add(is_wider ? word : column.word);
-      all_have_all &= theirs >= 0 && MeansTheSame(CodeOf(column), month_, wanted_);
+      all_have_all &= theirs >= 0 && MeansTheSame(column.word, month_, wanted_);
     }
     for (const StdRecordVariable& column : wanted_.Record()) {
       if (Find(month_, column.word) >= 0 || CodeOf(column) == kStdLacking) continue;
@@ -166,14 +171,24 @@ bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayo
   for (int i = 0; i < month.NRecords(); ++i) {
     if (month.GoRecord(i) && !writer.Append(copy, image)) return false;
   }
-  const bool loses_values =
-      std::ranges::any_of(month.Layout().Record(), [&](const StdRecordVariable& column) {
-        return !MeansTheSame(CodeOf(column), month.Layout(), layout);
-      });
-  return (!loses_values || KeepFormer(path)) && RecordWriter::SwapFile(path, image);
+  return (KeepsAll(month.Layout(), layout) || KeepFormer(path)) &&
+         RecordWriter::SwapFile(path, image);
+}
+
+bool HoldsEvents(const wchar_t* path) {
+  DataFile file;
+  StdLayout layout;
+  return file.Open(path, true) && layout.Read(file, 1, true) && layout.RecordIndex(kStdEvent) >= 0;
 }
 
 }  // namespace
+
+std::vector<QDWString> EventFilesOf(const wchar_t* path) {
+  std::vector<QDWString> files = FilesAside(path);
+  std::erase_if(files, [](const QDWString& file) { return !HoldsEvents(file); });
+  files.emplace_back(path);
+  return files;
+}
 
 bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wanted,
                     const QDDateTime& date) {
@@ -189,7 +204,8 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
   StdLayout merged;
   if (HasPlainRecords(file.Layout()) && HasPlainRecords(wanted)) {
     const StdFileTemplate header = Merger(file.Layout(), wanted, later).Merge();
-    if (merged.Take(header)) {
+    // There is one scale for all waveforms.
+    if (merged.Take(header) && (!later || KeepsAll(wanted, merged, true))) {
       if (IsSame(file.Layout(), merged)) return true;
       const bool written = WriteAnew(path, header, merged, file);
       if (written) LogLine(L"\"%s\" goes on with other columns\n", path);
@@ -205,9 +221,10 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
 StdRecordCopy::StdRecordCopy(const StdRecord& from, StdRecord& to)
     : is_same_(IsSame(from.Layout(), to.Layout())), from_(from), to_(to) {
   for (int i = 0; i < to.NVars(); ++i) {
-    const uint16_t word = to.RecordVariable(i).word, code = word & kStdCodeMask;
+    const uint16_t word = to.RecordVariable(i).word;
     const int source = Find(from.Layout(), word);
-    if (source < 0 || code == kStdLacking || !MeansTheSame(code, from.Layout(), to.Layout())) {
+    if (source < 0 || to.VarStdCode(i) == kStdLacking ||
+        !MeansTheSame(word, from.Layout(), to.Layout())) {
       continue;
     }
     columns_.push_back({source, i, to.StoresAlike(i, from, source)});

@@ -16,6 +16,10 @@
 bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wanted,
                     const QDDateTime& date);
 
+// The files with the events of a month: that of the path, and those which were moved aside since
+// they could not go on.
+std::vector<QDWString> EventFilesOf(const wchar_t* path);
+
 // Copies records of one open file to another, by the codes of their columns. The values that the
 // other layout takes for something else are left out. It serves as long as both stay open.
 class StdRecordCopy {

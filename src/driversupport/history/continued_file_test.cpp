@@ -99,6 +99,56 @@ TEST_F(ContinuedFile, LeavesOutWhatWasOfSomethingElse) {
   EXPECT_EQ(former.VarValue(2), 51);
 }
 
+TEST_F(ContinuedFile, KeepsWaveformsAsLongAsTheyMeanTheSame) {
+  constexpr uint16_t kWave = 0xE000;  // with the code of the voltage
+  const auto store = [](int minute, std::vector<uint16_t> columns, double primary, double scale) {
+    StdLayout layout;
+    QDStdFile file;
+    const StdFileTemplate wanted =
+        Template(std::move(columns), {{kStdSampleCount, 2}, {316, primary}, {0x2000 | 320, scale}});
+    if (!layout.Take(wanted) || !OpenToContinue(file, kPath, layout, Minute(minute))) return false;
+    if (!file.NewRecord()) return false;
+    file.SetValue(0, Minute(minute).OleDateTime());
+    QDValueComplexFO wave;
+    for (int i = 1; i <= 2; ++i) wave.AddValue(minute * i, i);
+    QDValue value;
+    value.SetComplex(wave);
+    file.SetValue(file.StdSample2VarIndex(0), value);
+    return file.Update();
+  };
+  // "minute:first,second sample"
+  const auto waves = [] {
+    QDStdFile file;
+    std::string out;
+    if (!file.Open(kPath, true)) return out;
+    const int column = file.StdSample2VarIndex(0);
+    for (int i = 0; i < file.NRecords(); ++i) {
+      QDDateTime date;
+      QDValue value;
+      if (!file.GoRecord(i) || !file.RecordDate(date)) return out;
+      out += Format("%d:", date.Minute());
+      if (!file.LacksValue(column)) {
+        file.VarValue(column, value);
+        const auto& wave = static_cast<const QDValueComplexFO&>(*value.Complex());
+        out += Format("%.0f,%.0f", wave.Value(0), wave.Value(1));
+      }
+      out += ' ';
+    }
+    return out;
+  };
+  ASSERT_TRUE(store(10, {kWave}, 100, -1));
+  ASSERT_TRUE(store(20, {kVolts, kWave}, 100, -1));
+  EXPECT_EQ(waves(), "10:10,20 20:20,40 ");
+  EXPECT_EQ(Records({kVolts}), "10:- 20:- ") << "a voltage is no waveform";
+  EXPECT_FALSE(Exists(kAside));
+
+  ASSERT_TRUE(store(30, {kVolts, kWave}, 200, -1));
+  EXPECT_EQ(waves(), "10: 20: 30:30,60 ");
+  EXPECT_TRUE(Exists(kAside));
+  ASSERT_TRUE(store(40, {kVolts, kWave}, 200, -2)) << "it has no place there";
+  EXPECT_EQ(waves(), "40:40,80 ");
+}
+
 TEST_F(ContinuedFile, LosesNoRecordWhenKilledOrWrittenByTwo) {
   const auto columns = [](int count) {
     std::vector<uint16_t> words;

@@ -1,7 +1,7 @@
 #include "driversupport/history/record_search.h"
 
 #include "driversupport/container.h"
-#include "driversupport/history/std_file.h"
+#include "driversupport/history/continued_file.h"
 #include "tools/dates/date_text.h"
 
 namespace {
@@ -84,11 +84,17 @@ bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, boo
     if (!month.Valid()) continue;
     QDWString path;
     DriverFileName(wanted.driver, path, month, wanted.type);
-    QDStdFile file;
-    if (file.Open(path, true) && wanted.MayBeIn(file) &&
-        FindInFile(wanted, file, time, direction, inclusive, out)) {
-      return true;
+    const bool holds_events = wanted.type == QDDriverDevice::kFileEvq;
+    for (const QDWString& name : holds_events ? EventFilesOf(path) : std::vector{path}) {
+      QDStdFile file;
+      QDDateTime date;
+      if (file.Open(name, true) && wanted.MayBeIn(file) &&
+          FindInFile(wanted, file, time, direction, inclusive, date) &&
+          (!out.Valid() || (direction == kForwards ? date < out : date > out))) {
+        out = date;
+      }
     }
+    if (out.Valid()) return true;
   }
   return false;
 }

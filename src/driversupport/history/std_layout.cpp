@@ -192,7 +192,9 @@ int StdLayout::HeaderIndex(uint16_t code) const {
 
 int StdLayout::RecordIndex(uint16_t code) const {
   for (size_t i = 0; i < record_.size(); ++i) {
-    if ((record_[i].word & kStdCodeMask) == code) return static_cast<int>(i);
+    const uint16_t word = record_[i].word;
+    const bool is_wave = (word & kStdTypeMask) == kStdSamples;
+    if (!is_wave && (word & kStdCodeMask) == code) return static_cast<int>(i);
   }
   return -1;
 }

@@ -154,9 +154,14 @@ int UsualStdExponent(uint16_t exponent) {
   return 0;
 }
 
-std::span<const uint16_t> StdMeaningOf(uint16_t code, const StdLayout& layout) {
+std::span<const uint16_t> StdMeaningOf(uint16_t word, const StdLayout& layout) {
   static constexpr uint16_t kKindOfDistortion[] = {307}, kQuantity[] = {kCurrentKind};
   static constexpr uint16_t kTransformers[] = {316, 317, 377};
+  static constexpr uint16_t kSamples[] = {302, 316, 317, 318, 319, kVoltage, kCurrent,
+                                          367, 368, 369, 370, 371, 372,      373,
+                                          374, 375, 376, 377, 467, 468,      kStdSampleCount};
+  if ((word & kStdTypeMask) == kStdSamples) return kSamples;
+  const uint16_t code = word & kStdCodeMask;
   if (IsDemand(code)) return kQuantity;
   if ((code >= 56 && code <= 58) || (code >= 1006 && code <= 1008)) return kTransformers;
   if (StdExponentOf(code, layout) == kDistortion) return kKindOfDistortion;

@@ -25,6 +25,7 @@ StdScale StdScaleOf(uint16_t code, const StdLayout& layout, bool closures);
 uint16_t StdExponentOf(uint16_t code, const StdLayout& layout);
 // The exponent of a file that doesn't tell it.
 int UsualStdExponent(uint16_t exponent);
-// The header variables that tell what the values of a code are of: the kind of the distortion, the
-// quantity of the demand, the transformers behind which a voltage is measured.
-std::span<const uint16_t> StdMeaningOf(uint16_t code, const StdLayout& layout);
+// The header variables that tell what the values of a column are of: the kind of the distortion,
+// the quantity of the demand, the transformers behind which a voltage is measured, all that turns a
+// waveform into volts or amperes.
+std::span<const uint16_t> StdMeaningOf(uint16_t word, const StdLayout& layout);

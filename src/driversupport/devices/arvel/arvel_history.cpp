@@ -5,6 +5,7 @@
 
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/common/history_walk.h"
+#include "driversupport/history/continued_file.h"
 #include "driversupport/logged/month_files.h"
 #include "support/value_complex.h"
 
@@ -143,8 +144,11 @@ bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const
     QDWString path;
     FileName(path, month, kFileStd);
     if (!series.empty() && LoadHarmonics(data, series, from, to, path)) loaded = true;
+    if (events.empty()) return;
     FileName(path, month, kFileEvq);
-    if (!events.empty() && LoadQualityEvents(data, events, from, to, path)) loaded = true;
+    for (const QDWString& file : EventFilesOf(path)) {
+      if (LoadQualityEvents(data, events, from, to, file)) loaded = true;
+    }
   });
   return loaded;
 }

@@ -180,6 +180,10 @@ TEST_F(ArvelHistory, GathersHarmonicsFlickerAndQualityEvents) {
   root_.Write(L"C:\\data\\2024\\05\\Line 1 05-2024.evq",
               StdBytes::Make({{0x1182, 230}, {0x1183, 230}}, {0x1156, 0x117F},
                              {{5, 1, 1, 7, 8, {0x1801, 115}}}));
+  // Another, from before the nominal voltage was changed.
+  root_.Write(L"C:\\data\\2024\\05\\Line 1 05-2024.ev1",
+              StdBytes::Make({{0x1182, 400}, {0x1183, 400}}, {0x1156, 0x117F},
+                             {{5, 1, 1, 6, 8, {0x1801, 200}}}));
   Load({L"ARMV1", L"PLT1", L"HEVQ2", L"HEVQ1"}, QDDateTime(2024, 5, 1, 1, 0, 0, 0, 0),
        QDDateTime(2024, 5, 1, 2, 30, 0, 0, 0));
 
@@ -211,9 +215,9 @@ TEST_F(ArvelHistory, GathersHarmonicsFlickerAndQualityEvents) {
     EXPECT_FALSE(record.IsValid(3)) << "the event belongs to another phase";
   }
   EXPECT_EQ(harmonics, 6);
-  EXPECT_EQ(events, 1);
+  EXPECT_EQ(events, 2);
   Load({L"HEVQ2"}, QDDateTime(2024, 5, 1, 0, 0, 0, 0, 0), QDDateTime(2024, 5, 2, 0, 0, 0, 0, 0));
-  EXPECT_EQ(data_.RecordGroup({}).NRecords(), 1);
+  EXPECT_EQ(data_.RecordGroup({}).NRecords(), 2);
   // Two hours hold eight values. The one of 8.00 leaves the window in time.
   EXPECT_NEAR(flicker[60], std::cbrt((512 + 5) / 6.0), 1e-9);
   EXPECT_NEAR(flicker[120], 1, 1e-9);

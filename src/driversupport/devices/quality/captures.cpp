@@ -84,7 +84,7 @@ CaptureReader WaveformReader(const QDStdFile& file, int channel) {
   return [&file, column = file.StdSample2VarIndex(static_cast<uint16_t>(channel - 1)),
           factor = ChannelFactor(file, channel), cycle = 1000 / MainsFrequency(file)] {
     QDValue stored;
-    file.VarValue(column, stored);
+    if (!file.LacksValue(column)) file.VarValue(column, stored);
     const auto* samples = dynamic_cast<const QDValueComplexFO*>(stored.Complex());
     if (!samples || samples->Size() == 0) return QDValue();
     QDValueComplexFO wave;

@@ -197,7 +197,8 @@ DownloadedFile::Result DownloadedFile::SaveEvqFileDownloaded() {
   };
   MonthlyFiles months(monthly, MonthPathOf(device_, type_), open);
   const auto store = [&](const QDDateTime& date) {
-    return months.Store(WholeSecond(records.Prepare(date)), [&] { return Store(records, monthly); });
+    return months.Store(WholeSecond(records.Prepare(date)),
+                        [&] { return Store(records, monthly); });
   };
   return SaveRecords(source, store, [&] { return months.Close(); });
 }

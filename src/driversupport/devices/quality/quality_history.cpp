@@ -9,6 +9,7 @@
 #include "driversupport/devices/quality/long_term_flicker.h"
 #include "driversupport/devices/quality/quality_analyser.h"
 #include "driversupport/devices/quality/quality_tables.h"
+#include "driversupport/history/monthly_files.h"
 #include "driversupport/logged/month_files.h"
 
 namespace {
@@ -30,6 +31,10 @@ struct Unbalance {
 };
 constexpr Unbalance kUnbalances[] = {
     {L"KDV", 801, 800}, {L"KAV", 802, 800}, {L"KDA", 903, 902}, {L"KAA", 904, 902}};
+
+bool OpenWithDates(QDStdFile& file, const wchar_t* path) {
+  return file.Open(path, true) && file.StdCode2VarIndex(kStdDate) >= 0;
+}
 
 bool HasExactDates(Loader loader) {
   return loader != Loader::kWaveform && loader != Loader::kSpectrum;
@@ -68,6 +73,7 @@ class QDQualityAnalyser::History {
   void LoadEnergy(const Wanted& wanted);
   void LoadPLT(const Wanted& wanted);
   void LoadCaptures(Loader loader, const Wanted& wanted);
+  bool LoadEvents(const QDDateTime& month, Loader loader, const Wanted& wanted);
   CaptureReader Capture(int variable) const;
 
   const QDQualityAnalyser& device_;
@@ -108,6 +114,7 @@ bool QDQualityAnalyser::History::Load(Loader loader, int type, const Wanted& wan
   const QDDateTime first = loader == Loader::kFlicker ? from_ - LongTermFlicker::kWindow : from_;
   const QDDateTime last = std::max(to_, to_ + kLongestPeriod);
   return LoadMonths(std::min(first, from_), last, [&](const QDDateTime& month) {
+    if (type == kFileEvq) return LoadEvents(month, loader, wanted);
     if (loader == Loader::kEnergy ? !OpenEnergies(file_, month) : !Open(file_, month, type)) {
       return false;
     }
@@ -129,9 +136,7 @@ bool QDQualityAnalyser::History::Load(Loader loader, int type, const Wanted& wan
 }
 
 bool QDQualityAnalyser::History::Open(QDStdFile& file, const QDDateTime& month, int type) const {
-  QDWString path;
-  device_.FileName(path, month, type);
-  return file.Open(path, true) && file.StdCode2VarIndex(kStdDate) >= 0;
+  return OpenWithDates(file, MonthPathOf(device_, type)(month));
 }
 
 // Until the analyser has said where they are, the month's files tell.
@@ -298,6 +303,17 @@ void QDQualityAnalyser::History::LoadCaptures(Loader loader, const Wanted& wante
       }
     }
   }
+}
+
+bool QDQualityAnalyser::History::LoadEvents(const QDDateTime& month, Loader loader,
+                                            const Wanted& wanted) {
+  bool loaded = false;
+  for (const QDWString& path : EventFilesOf(MonthPathOf(device_, kFileEvq)(month))) {
+    if (!OpenWithDates(file_, path)) continue;
+    LoadCaptures(loader, wanted);
+    loaded = true;
+  }
+  return loaded;
 }
 
 CaptureReader QDQualityAnalyser::History::Capture(int variable) const {

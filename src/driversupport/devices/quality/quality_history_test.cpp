@@ -225,6 +225,33 @@ TEST_F(AnalyserHistory, GivesAJandorsEventsToTheirPhase) {
   EXPECT_FALSE(rows[1].values[1].IsComplex());
 }
 
+TEST_F(AnalyserHistory, HasTheEventsFromBeforeANewNominalVoltage) {
+  for (const auto model : {kJandorin, kKestrom}) {
+    Analyser analyser(model);
+    const auto record = [&](int at, int nominal) {
+      AnalyserFile& file = analyser.state.files["EVQ"] = {
+          {{0x2000 + 489, 1}, {386, nominal}}, {0x5000 + 342, 343, 362, 344, 382, 0x5000 + 896}};
+      file.Add(Unix(at), {0x0002, 500, 0, 25, 115});
+      analyser.Restart();
+      analyser.CatchUp();
+    };
+    record(10, 230);
+    record(20, 460);
+    const wchar_t* const name = model == kKestrom ? L"HXEVQ" : L"HEVQ1";
+    const std::vector<Row> rows = Rows({name});
+    ASSERT_EQ(rows.size(), 2u) << model;
+    EXPECT_EQ(rows[0].milliseconds, 10'000);
+    if (model == kJandorin) {
+      EXPECT_EQ(As<QDValueComplexEVQ>(rows[0].values[0]).Value(), 50);
+      EXPECT_EQ(As<QDValueComplexEVQ>(rows[1].values[0]).Value(), 25);
+    }
+    QDDateTime before;
+    EXPECT_TRUE(PreviousDateEVQRecord(analyser.device.get(), At(20), before, 1, kFileEvq));
+    EXPECT_EQ(before, At(10));
+    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+  }
+}
+
 TEST_F(AnalyserHistory, GivesAKestromsEventsWithTheirWaveforms) {
   Analyser analyser(kKestrom);
   AnalyserFile& file = analyser.state.files["EVQ"] = {{{0x2000 + 489, 2},
