@@ -16,7 +16,7 @@ using namespace driver_type;
 using every_type::Identity;
 using every_type::Number;
 
-constexpr QDDateTimeSpan kStep(0, 12, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kStep(1, 0, 0, 0, 0, 0);
 const QDDateTime kBegin(2024, 1, 30, 0, 0, 0, 0, 0), kEnd(2024, 6, 3, 0, 0, 0, 0, 0),
     kYear(2024, 1, 1, 0, 0, 0, 0, 0);
 // Without records: the whole of April, and some days around it.
@@ -75,14 +75,16 @@ class Meter {
     SetTo(count);  // it obeys
   }
   void Store(const QDDateTime& time) {
+    device_->FileName(written_, time, QDDriverDevice::kFileStd);
     Pass();
     device_->DoOneHzCall(time);
     if (!std::exchange(unknown_, false)) counted_ += unread_;
     unread_ = 0;
   }
-  // The program ends without a word, and is started again.
+  // The program is killed as it writes a record, and is started again.
   void Restart() {
     QDDriver::DeleteDriver(device_);
+    std::ofstream(NativePath(written_), std::ios::app) << "half";
     Begin();
   }
   // It had no such counter until now.
@@ -117,6 +119,7 @@ class Meter {
   SimulatedModbusUnit instrument_{1};
   InstantLine line_{instrument_};
   QDDriverDevice* device_ = nullptr;
+  QDWString written_;  // the path of its file
   uint64_t count_;
   double unread_ = 0, counted_ = 0;
   bool unknown_ = true;
@@ -154,7 +157,7 @@ const Description
         1,
         uint64_t{1} << 32,
         100,
-        "<variables><variable><id>E</id><name>E</name><type>NUMERIC</type><wr>READ</wr>"
+        "<variables><variable><id>E</id><name>E</name><type>NUMERIC</type><wr>READ_WRITE</wr>"
         "<initAddress>0</initAddress><registers>2</registers><sampleMode>differential</sampleMode>"
         "<save>T</save><varCode>1</varCode><incremental>T</incremental></variable></variables>"};
 
@@ -231,20 +234,21 @@ TEST_F(Ledger, CountsEachUnitOnceWhateverHappens) {
   std::mt19937 random(1);
   int step = 0;
   for (QDDateTime time = kBegin; time < kEnd; time += kStep, ++step) {
-    for (Meter* meter : meters) meter->Count(2000 + random() % 3000);
+    for (Meter* meter : meters) meter->Count(4000 + random() % 6000);
     if (time > kOutage && time < kRepaired) continue;
-    if (step % 37 == 5) {
+    if (step % 19 == 5) {
       for (Meter* meter : meters) meter->Restart();
     }
-    if (step == 44) {  // in the middle of a month
+    if (step == 22) {  // in the middle of a month
       tariffs.Set(10072, 3);
       tariffs.Restart();
       tariffs.BeginToCount();
     }
-    if (step == 60) wrapping.SetTo(500);
-    if (step == 70) pulses.Force(5'000'000);
-    if (step == 80 || step == 100) {  // it does not show its counter meanwhile
-      quadrants.Set(1106, step == 100);
+    if (step == 30) wrapping.SetTo(500);
+    if (step == 35) pulses.Force(5'000'000);
+    if (step == 37) generic.Force(7'000'000);
+    if (step == 40 || step == 50) {  // it does not show its counter meanwhile
+      quadrants.Set(1106, step == 50);
       quadrants.Restart();
     }
     for (Meter* meter : meters) meter->Store(time);

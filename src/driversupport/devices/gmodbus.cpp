@@ -187,10 +187,11 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   const std::vector<ForcedValue> taken = TakeForcedValues();
   lock.Unlock();
   for (const ForcedValue& forced : taken) {
-    if (Write(connection, *map, map->Variables()[forced.index - kFirst], forced.value)) continue;
+    const bool written =
+        Write(connection, *map, map->Variables()[forced.index - kFirst], forced.value);
     lock.Lock();
     // The index means another variable in another map.
-    if (map == map_) RetryForcedValue(forced);
+    if (map == map_) written ? NoteForced(forced.index) : RetryForcedValue(forced);
     lock.Unlock();
   }
 }

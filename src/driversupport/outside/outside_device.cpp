@@ -48,7 +48,8 @@ bool QDOutsideDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& i
 void QDOutsideDevice::WorkForceVariables() {
   if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {
-    if (thread_.Stopping() || !Write(forced.index, forced.value)) RetryForcedValue(forced);
+    const bool written = !thread_.Stopping() && Write(forced.index, forced.value);
+    written ? NoteForced(forced.index) : RetryForcedValue(forced);
   }
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
 #include "driversupport/devices/common/user_variable.h"
@@ -46,6 +48,8 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
 
   // A table with VDTTM and STATUS, and room for so many variables.
   static std::unique_ptr<CVariableTable> NewTable(size_t user_variables);
+  // The variable was forced. A counter has then gained nothing by its next reading. Any thread.
+  void NoteForced(unsigned index);
   // Takes it, filled, in place of the present one; the device can do what its variables can.
   void TakeTable(std::unique_ptr<CVariableTable> table);
 
@@ -59,4 +63,5 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   bool StoreRecord(const QDDateTime& date);
 
   std::atomic<bool> forced_as_shown_{false};
+  std::set<uint32_t> set_counters_;  // the codes of those that were forced since their last record
 };

@@ -4,6 +4,13 @@
 #include "driversupport/devices/common/user_variables_device.h"
 #include "driversupport/history/virtual_file.h"
 
+namespace {
+
+// The code under which a record tells that the counter of a code was set to another reading.
+constexpr uint32_t MarkOf(uint32_t code) { return code ^ 0x80000000; }
+
+}  // namespace
+
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
   if (fresh_values_) SaveDone(StoreRecord(PeriodStart(now)));
@@ -18,6 +25,7 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   file.SetDateRecord(RecordDateFor(file, date, Period()).OleDateTime());
 
   std::vector<CVariable*> stored;
+  std::vector<uint32_t> marked;  // counters that were set, and read since
   {
     CSingleLock lock(&mutex_, TRUE);
     for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
@@ -25,12 +33,16 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
       if (!definition->saved || !variable->Enabled() || !variable->HasStdValue()) continue;
       file.SetValue(definition->history_code, variable->StdValue());
       stored.push_back(variable);
+      if (!set_counters_.contains(definition->history_code) || !variable->HasValue()) continue;
+      file.SetValue(MarkOf(definition->history_code), 1);
+      marked.push_back(definition->history_code);
     }
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
+  for (const uint32_t code : marked) set_counters_.erase(code);
   return true;
 }
 
@@ -61,8 +73,9 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
       return value == QDVirtualFile::kNoValue ? std::nullopt : std::optional(value);
     };
   };
-  CounterHistory<QDVirtualFile> counters(file, CounterReadings::Zero::kIsAReading, stored,
-                                         MonthsOf<QDVirtualFile>(*this));
+  CounterHistory<QDVirtualFile> counters(
+      file, CounterReadings::Zero::kIsAReading, stored, MonthsOf<QDVirtualFile>(*this),
+      [&file](int code) { return file.VarValue(MarkOf(code)) != QDVirtualFile::kNoValue; });
   std::vector<std::pair<int, RecordColumn>> columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
     const UserVariable* variable = Definition(index);
