@@ -118,9 +118,9 @@ class Merger {
       all_have_all &= theirs >= 0 && MeansTheSame(column.word, month_, wanted_);
     }
     for (const StdRecordVariable& column : wanted_.Record()) {
-      if (Find(month_, column.word) >= 0 || CodeOf(column) == kStdLacking) continue;
-      add(column.word);
+      if (Find(month_, column.word) >= 0) continue;
       all_have_all = false;
+      if (CodeOf(column) != kStdLacking) add(column.word);
     }
     if (all_have_all) return;
     for (int i = 0; i < count; i += 32) merged.AddRecordVariable(kStdUnsigned32, kStdLacking);

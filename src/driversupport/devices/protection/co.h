@@ -62,7 +62,6 @@ class QDDriverDeviceCO : public QDModelDevice {
   QDWString SensorFile(const QDDateTime& date, int sensor) const;
   // The stored variables of the sensor's file.
   std::vector<CVariable*> Columns(int sensor) const;
-  bool CreateFileOf(int sensor, const wchar_t* path) const;
   bool StoreRecordOf(int sensor, const QDDateTime& date);
   bool LoadSensor(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                   const wchar_t* path, int sensor) const;

@@ -4,6 +4,7 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/protection/co.h"
 #include "driversupport/devices/protection/co_tables.h"
+#include "driversupport/history/continued_file.h"
 #include "driversupport/logged/month_files.h"
 #include "tools/format.h"
 
@@ -66,33 +67,35 @@ std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
   return columns;
 }
 
-bool QDDriverDeviceCO::CreateFileOf(int sensor, const wchar_t* path) const {
+// What no sensor has measured in the period has no value in its record. A failed record leaves the
+// period's samples for the next one.
+bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
+  const std::vector<CVariable*> columns = Columns(sensor);
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
   for (const auto& [type, code, value] : Model().header) {
     const double number = value == kSavePeriod ? Period().TotalSeconds() : value;
     header.AddHeaderVariable(type, code, number);
   }
-  for (const CVariable* variable : Columns(sensor)) {
+  for (const CVariable* variable : columns) {
     header.AddRecordVariable(variable->StdType(), variable->StdCode());
   }
-  return QDStdFile::Create(path, header);
-}
+  std::vector<std::pair<uint16_t, double>> values;
+  {
+    CSingleLock lock(&mutex_, TRUE);
+    for (const CVariable* variable : columns) {
+      if (variable->HasStdValue()) values.emplace_back(variable->StdCode(), variable->StdValue());
+    }
+  }
+  if (values.size() < columns.size()) header.AddRecordVariable(kStdUnsigned32, kStdLacking);
 
-// A failed record leaves the period's samples for the next one.
-bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
-  const QDWString path = SensorFile(date, sensor);
+  StdLayout layout;
   QDStdFile file;
-  if (!OpenToAdd(file, path, [&] { return CreateFileOf(sensor, path); }) ||
+  if (!layout.Take(header) || !OpenToContinue(file, SensorFile(date, sensor), layout, date) ||
       file.StdCode2VarIndex(kStdDate) < 0 || !file.NewRecord()) {
     return false;
   }
   file.SetValue(file.StdCode2VarIndex(kStdDate), RecordDateFor(file, date, Period()).OleDateTime());
-  const std::vector<CVariable*> columns = Columns(sensor);
-  for (const CVariable* variable : columns) {
-    CSingleLock lock(&mutex_, TRUE);
-    const int column = file.StdCode2VarIndex(variable->StdCode());
-    if (column >= 0) file.SetValue(column, variable->StdValue());
-  }
+  for (const auto& [code, value] : values) file.SetValue(file.StdCode2VarIndex(code), value);
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : columns) variable->ResetStdValue();
@@ -128,7 +131,9 @@ bool QDDriverDeviceCO::LoadSensor(QDLoggerData& data, const QDDateTime& from, co
   }
   WalkRecords(file, StoredPeriod(file, Period()), from, to, [&](QDDateTime time, int) {
     QDLoggerData::CDataRecord row = data.NewRecord(time);
-    for (const auto& [position, reader] : readers) row.SetValue(position, *reader());
+    for (const auto& [position, reader] : readers) {
+      if (const std::optional<double> value = reader()) row.SetValue(position, *value);
+    }
   });
   return true;
 }
@@ -139,8 +144,9 @@ QDModelDevice::ColumnReader QDDriverDeviceCO::OwnColumn(QDStdFile& file, int ind
   if (!IsTemperature(index) && FileOf(index) <= 0) return {};
   const int column = StoredColumn(file, index);
   if (column < 0) return {};
-  return [this, &file, column, index] {
+  return [this, &file, column, index]() -> std::optional<double> {
     constexpr double kWrap = 4294967296.0;
+    if (file.LacksValue(column)) return {};
     const double value = file.VarValue(column);
     return InUsersUnit(index, value >= kWrap / 2 ? value - kWrap : value);
   };

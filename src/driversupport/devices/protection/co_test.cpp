@@ -91,6 +91,11 @@ TEST_F(COTest, KeepsWhatWasMeasuredBeforeASensorWasLost) {
   Poll();
   device_.DoOneHzCall(At(0));
   EXPECT_EQ(History({L"COI", L"TI", L"COMX"}), "11.00 25.00 10.00;");
+  StoreAt(15);
+  Put(10, {20, 30, 0, 0x3C41});
+  Put(19, {0});
+  StoreAt(30);
+  EXPECT_EQ(History({L"COI", L"TI", L"PWMCO"}), "11.00 25.00 21.00;- - 21.00;30.00 25.00 21.00;");
 }
 
 TEST_F(COTest, CountsOnFromTheMonthBefore) {
