@@ -32,6 +32,7 @@ TEST_F(IstrelTest, HasItsVariablesInTheirPlaces) {
 
 TEST_F(IstrelTest, SortsItsValuesIntoConsumedAndGenerated) {
   Set32(10, {2300, 2000, -400, -300, -80});  // the second phase generates
+  Set32(20, {2300, 1000, 0, 230, 0});        // the third has no active power
   Set32(30, -1);
   Set32(66, -700);
   Set32(82, -1500);
@@ -66,7 +67,8 @@ TEST_F(IstrelTest, SortsItsValuesIntoConsumedAndGenerated) {
   Save(device_);
   EXPECT_EQ(Header(device_), "DrvIstra 310=900 320=-1 321=-3 307=0 392=1 393=-3 391=11 495=-2");
   EXPECT_EQ(History({L"NAPI", L"NVAI2", L"NMDI2"}), "0.400 0.460 1.500\n");
-  EXPECT_EQ(History({L"VAI2", L"NVAI1"}), "0.000 0.000\n") << "each phase flows one way";
+  EXPECT_EQ(History({L"VAI2", L"NVAI1", L"VAI3", L"NVAI3"}), "0.000 0.000 0.230 0.000\n")
+      << "each phase flows one way";
 }
 
 TEST_F(IstrelTest, AsMorquelReadsApparentPowersAndATemperature) {

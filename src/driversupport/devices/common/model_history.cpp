@@ -111,12 +111,15 @@ class QDModelDevice::HistoryColumns {
       case Rule::kMean:
         return Scaled(sum, 1.0 / 3);
       case Rule::kApparent:
-        return [this, columns]() -> std::optional<double> {
-          if (file_.LacksAny(columns)) return std::nullopt;
-          // Voltage and current are those of both directions: the idle one has no part in them.
-          const bool idle = columns[2] >= 0 && file_.VarValue(columns[2]) <= 0;
-          return idle ? 0 : StdProductOrValue(file_, columns[0], columns[1], columns[2]);
-        };
+        return
+            [this, columns, powers = PowersBeside(computed.parts[2])]() -> std::optional<double> {
+              if (file_.LacksAny(columns)) return std::nullopt;
+              // Voltage and current are those of both directions: the idle one has no part in them.
+              const bool idle = columns[2] >= 0 && std::ranges::all_of(powers, [this](int column) {
+                                  return file_.VarValue(column) <= 0;
+                                });
+              return idle ? 0 : StdProductOrValue(file_, columns[0], columns[1], columns[2]);
+            };
       case Rule::kLargest:
         return MakeLargest(computed);
       case Rule::kIncreases:
@@ -125,6 +128,19 @@ class QDModelDevice::HistoryColumns {
         return MakeSumOfCounters(computed, ValueKind::kBegin);
     }
     return {};
+  }
+
+  // The columns of an active power and of the reactive ones that flow with it, or without it.
+  std::array<int, 3> PowersBeside(int active) const {
+    std::wstring name = device_.Variable(active)->Name();
+    const size_t kind = name.find(L"AP");
+    std::array<int, 3> columns = {Find(active), -1, -1};
+    for (int i = 1; i < std::ssize(columns) && kind != name.npos; ++i) {
+      name[kind] = L"ACI"[i];
+      const int reactive = device_.tables_.Find(name);
+      if (reactive >= 0) columns[i] = Find(reactive);
+    }
+    return columns;
   }
 
   Column MakeLargest(const ModelTables::ComputedRow& computed) const {
