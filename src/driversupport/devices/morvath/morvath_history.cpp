@@ -286,7 +286,13 @@ bool QDDriverDeviceMorvath::Load(QDLoggerData& data, const QDDateTime& from, con
   constexpr QDDateTimeSpan kLongestInterval(0, 0, 255, 0, 0, 0);
   data.SetPeriod(Period());
   HistoryRequest request(*this, data, from, to);
-  bool loaded = !request.Wanted(Source::kValues).empty() && QDModelDevice::Load(data, from, to);
+  // Contracted powers are in the rows of the others; alone, in those of the values.
+  const bool has_rows =
+      std::ranges::any_of(std::array{Source::kCurve, Source::kClosures, Source::kClosureValue},
+                          [&](Source source) { return !request.Wanted(source).empty(); });
+  const bool wants_values = !request.Wanted(Source::kValues).empty() ||
+                            (!has_rows && !request.Wanted(Source::kContractedPower).empty());
+  bool loaded = wants_values && QDModelDevice::Load(data, from, to);
   const auto load = [&](Source source, FileType type,
                         bool (HistoryRequest::*loader)(const wchar_t*)) {
     if (request.Wanted(source).empty()) return;

@@ -299,6 +299,7 @@ TEST_F(MorvathTest, StoresTheTotalsApartAndLoadsThemAsIncreasesAndDemand) {
   EXPECT_EQ(
       History(At(3, 1, 0, 30), At(3, 2), {L"AE", L"AEE", L"AE1", L"AE1E", L"HZI", L"CPWC1T2"}),
       "1 0:30 10 110 0 1794 186 50000;");
+  EXPECT_EQ(History(At(3, 1, 0, 30), At(3, 2), {L"CPWC1T2"}), "1 0:30 50000;");
 }
 
 TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
