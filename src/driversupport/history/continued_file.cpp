@@ -187,6 +187,7 @@ std::vector<QDWString> EventFilesOf(const wchar_t* path) {
   std::vector<QDWString> files = FilesAside(path);
   std::erase_if(files, [](const QDWString& file) { return !HoldsEvents(file); });
   files.emplace_back(path);
+  std::ranges::reverse(files);
   return files;
 }
 

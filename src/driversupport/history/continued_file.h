@@ -17,7 +17,8 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
                     const QDDateTime& date);
 
 // The files with the events of a month: that of the path, and those which were moved aside since
-// they could not go on.
+// they could not go on. The oldest comes last: an instrument may tell an event once more, and only
+// the first file with it has the header of that time.
 std::vector<QDWString> EventFilesOf(const wchar_t* path);
 
 // Copies records of one open file to another, by the codes of their columns. The values that the

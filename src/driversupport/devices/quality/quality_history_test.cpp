@@ -228,15 +228,17 @@ TEST_F(AnalyserHistory, GivesAJandorsEventsToTheirPhase) {
 TEST_F(AnalyserHistory, HasTheEventsFromBeforeANewNominalVoltage) {
   for (const auto model : {kJandorin, kKestrom}) {
     Analyser analyser(model);
-    const auto record = [&](int at, int nominal) {
+    const auto record = [&](std::initializer_list<int> times, int nominal) {
       AnalyserFile& file = analyser.state.files["EVQ"] = {
           {{0x2000 + 489, 1}, {386, nominal}}, {0x5000 + 342, 343, 362, 344, 382, 0x5000 + 896}};
-      file.Add(Unix(at), {0x0002, 500, 0, 25, 115});
+      for (const int at : times) file.Add(Unix(at), {0x0002, 500, 0, 25, 115});
       analyser.Restart();
       analyser.CatchUp();
     };
-    record(10, 230);
-    record(20, 460);
+    record({10}, 230);
+    record({10, 20}, 460);
+    analyser.Restart();
+    analyser.CatchUp();  // it tells the last hour again
     const wchar_t* const name = model == kKestrom ? L"HXEVQ" : L"HEVQ1";
     const std::vector<Row> rows = Rows({name});
     ASSERT_EQ(rows.size(), 2u) << model;
