@@ -67,8 +67,8 @@ std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
   return columns;
 }
 
-// What no sensor has measured in the period has no value in its record. A failed record leaves the
-// period's samples for the next one.
+// What no sensor measures has no value in the record. A failed record leaves the period's samples
+// for the next one.
 bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   const std::vector<CVariable*> columns = Columns(sensor);
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
@@ -82,8 +82,10 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   std::vector<std::pair<uint16_t, double>> values;
   {
     CSingleLock lock(&mutex_, TRUE);
-    for (const CVariable* variable : columns) {
-      if (variable->HasStdValue()) values.emplace_back(variable->StdCode(), variable->StdValue());
+    for (CVariable* variable : columns) {
+      // A slow cycle may have read it just before the period.
+      const bool is_measured = variable->HasStdValue() || variable->HasValue();
+      if (is_measured) values.emplace_back(variable->StdCode(), variable->StdValue());
     }
   }
   if (values.size() < columns.size()) header.AddRecordVariable(kStdUnsigned32, kStdLacking);

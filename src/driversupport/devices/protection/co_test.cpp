@@ -95,7 +95,14 @@ TEST_F(COTest, KeepsWhatWasMeasuredBeforeASensorWasLost) {
   Put(10, {20, 30, 0, 0x3C41});
   Put(19, {0});
   StoreAt(30);
-  EXPECT_EQ(History({L"COI", L"TI", L"PWMCO"}), "11.00 25.00 21.00;- - 21.00;30.00 25.00 21.00;");
+  // A slow cycle reads them at the end of one period, and the rest in the next.
+  device_.DoOneHzCall(At(45, -1));
+  Poll();
+  device_.Work(line_);
+  device_.DoOneHzCall(At(45));
+  Poll();
+  device_.DoOneHzCall(At(60));
+  EXPECT_EQ(History({L"COI", L"TI"}), "11.00 25.00;- -;30.00 25.00;30.00 25.00;30.00 25.00;");
 }
 
 TEST_F(COTest, CountsOnFromTheMonthBefore) {

@@ -7,7 +7,8 @@ class QDStdFile;
 
 // A piece of one of a quality analyser's files, on its way into the device's monthly files. Those
 // of measurements take the analyser's layout (see OpenToContinue); one of events that has another
-// is moved aside. A record that is there already counts as stored. On the polling thread.
+// is moved aside, and read from there. A record that is there already counts as stored. On the
+// polling thread.
 class DownloadedFile {
  public:
   enum Result {
