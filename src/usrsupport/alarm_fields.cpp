@@ -23,7 +23,44 @@ Words RangeDetail(int lowest, int highest = kLargest) {
 
 }  // namespace
 
+AlarmValues AlarmValues::Of(const AlarmsCfg& record, int alarm) {
+  return {record.AlarmCode(alarm), record.AlarmMax(alarm), record.AlarmMin(alarm),
+          record.AlarmDelay(alarm)};
+}
+
+void AlarmValues::WriteTo(AlarmsCfg& record, int alarm) const {
+  record.SetAlarmCode(alarm, code);
+  record.SetAlarmMax(alarm, maximum);
+  record.SetAlarmMin(alarm, minimum);
+  record.SetAlarmDelay(alarm, delay);
+}
+
 int AlarmVariable::Decimals() const { return static_cast<int>(std::lround(std::log10(factor))); }
+
+std::vector<ui::Control> AlarmFields::Controls(int threshold_length, bool has_headings) const {
+  constexpr int kHeadings[] = {306_text, 307_text, 308_text, 309_text, 310_text}, kDelayLength = 5;
+  std::vector<ui::Control> controls;
+  for (int field = kVariable; field < kFields && setup_.ids[field]; ++field) {
+    controls.push_back({setup_.headings[field],
+                        ui::kLabel,
+                        ui::Text(kHeadings[field]),
+                        {.disabled = !has_headings}});
+    const ui::Traits length{.limit = field < kDelay ? threshold_length : kDelayLength};
+    controls.push_back(field == kVariable ? ui::Control{setup_.ids[field], ui::kComboBox}
+                                          : ui::Control{setup_.ids[field], ui::kEdit, {}, length});
+  }
+  return controls;
+}
+
+ui::Cell AlarmFields::Line(int caption, int caption_share, std::span<const int> shares) const {
+  std::vector<ui::Cell> cells{
+      ui::Sized(caption_share, ui::Column{kTextHeightGap, kHalfSmallGap, ui::Put(caption)})};
+  for (size_t field = 0; field < shares.size(); ++field) {
+    cells.push_back(
+        ui::Sized(shares[field], ui::LabelAbove(setup_.headings[field], setup_.ids[field])));
+  }
+  return ui::Row(std::move(cells));
+}
 
 void AlarmFields::Show(std::vector<AlarmVariable> variables, const AlarmValues& values) {
   variables_ = std::move(variables);

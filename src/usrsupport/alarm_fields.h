@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driversupport/devices/common/cfg_fields.h"
 #include "usrsupport/form_dialog.h"
 
 // What an instrument's alarm output can watch.
@@ -27,6 +28,10 @@ struct AlarmVariable {
 
 // An alarm as the instrument holds it.
 struct AlarmValues {
+  // Of one of an analyser's two, without its delay off.
+  static AlarmValues Of(const AlarmsCfg& record, int alarm);
+  void WriteTo(AlarmsCfg& record, int alarm) const;
+
   int code = 0;
   LONG maximum = 0, minimum = 0;
   int delay = 0, delay_off = 0;
@@ -52,6 +57,10 @@ class AlarmFields {
   };
 
   AlarmFields(FormDialog& dialog, Setup setup) : dialog_(dialog), setup_(std::move(setup)) {}
+
+  // The fields below their headings, in a line behind its caption: the shares of each.
+  std::vector<ui::Control> Controls(int threshold_length, bool has_headings = true) const;
+  ui::Cell Line(int caption, int caption_share, std::span<const int> shares) const;
 
   // Before the others.
   void SetHasDelayOff(bool has) { has_delay_off_ = has; }

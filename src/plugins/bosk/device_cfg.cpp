@@ -12,7 +12,7 @@ using Cfg = TariffAnalyserCfg;
 using enum AlarmFields::Field;
 
 constexpr int kWidth = 820;
-constexpr int kCounterDigits = 9, kLongestPeriod = 60;
+constexpr int kCounterDigits = 9;
 constexpr double kUnbounded = std::numeric_limits<double>::max();
 constexpr int AlarmHeading(int alarm, AlarmFields::Field field) {
   return Dialog::AlarmId(alarm, field) + kFields;
@@ -80,24 +80,14 @@ void Dialog::AddPages() {
 
 Cell Dialog::ShowMaxDemand() {
   constexpr std::pair<int, int> kUnits[] = {{237_text, 21}, {238_text, 26}, {239_text, 20}};
-  const int box = Add(kGroupBox, 294_text);
-  const Control controls[] = {{kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
-                              {kWindow, kComboBox},
-                              {kDemandVariable, kComboBox},
-                              {kResetDemand, kImageButton, Text(296), {.image = 102}}};
-  Add(controls);
+  Add(DemandFields::Controls());
   read_demand_ = {record_.MaxDemandVar(), record_.MaxDemandPeriod()};
   auto& units = Item<CComboBox>(kDemandVariable);
   for (const auto& [text, code] : kUnits) units.AddString(Words(text).text, code);
   units.SetCurSel(units.FindItemData(record_.MaxDemandVar()));
-  SetDlgItemText(kPeriod, QDFormat(L"%d", record_.MaxDemandPeriod()));
-  auto& windows = Item<CComboBox>(kWindow);
-  for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
-  windows.SetCurSel(analyser_.MaxDemandWindow() == QDDemandDevice::kFixed ? 1 : 0);
+  DemandFields::Show(*this, record_.MaxDemandPeriod(), analyser_.MaxDemandWindow());
   OnMaxDemandUnitChanged();
-  return Box(box, {LabelAbove(Add(kLabel, 63282_text), kPeriod),
-                   LabelAbove(Add(kLabel, 172_text), kWindow),
-                   LabelAbove(Add(kLabel, 306_text), kDemandVariable), Put(kResetDemand)});
+  return DemandFields::Layout(true);
 }
 
 void Dialog::OnMaxDemandUnitChanged() {
@@ -146,28 +136,16 @@ Cell Dialog::ShowEnergyCounters() {
 }
 
 Cell Dialog::ShowAlarm(int i) {
-  constexpr int kHeadings[] = {306_text, 307_text, 308_text, 309_text},
-                kShares[] = {40, 17, 17, 17};
-  const bool absent = !record_.IsAlarm(i);
-  const int caption = Add(kLabel, {304_text, i + 1}, {.disabled = absent});
-  std::vector<Cell> cells{Sized(9, Column{kTextHeightGap, kHalfSmallGap, Put(caption)})};
-  for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay}) {
-    const int heading = AlarmHeading(i, field), id = AlarmId(i, field);
-    const Traits length{.limit = field == kDelay ? 5 : 6};
-    const Control pair[] = {
-        {heading, kLabel, Text(kHeadings[field]), {.disabled = absent}},
-        field == kVariable ? Control{id, kComboBox} : Control{id, kEdit, {}, length}};
-    Add(pair);
-    cells.push_back(Sized(kShares[field], LabelAbove(heading, id)));
-  }
-  if (absent) {
-    alarms_[i].Disable();
+  constexpr int kCaption = 9, kShares[] = {40, 17, 17, 17}, kThresholdLength = 6;
+  const bool present = record_.IsAlarm(i);
+  const int caption = Add(kLabel, {304_text, i + 1}, {.disabled = !present});
+  Add(alarms_[i].Controls(kThresholdLength, present));
+  if (present) {
+    alarms_[i].Show(TariffAlarmVariables(record_, Options()), AlarmValues::Of(record_, i));
   } else {
-    alarms_[i].Show(
-        TariffAlarmVariables(record_, Options()),
-        {record_.AlarmCode(i), record_.AlarmMax(i), record_.AlarmMin(i), record_.AlarmDelay(i)});
+    alarms_[i].Disable();
   }
-  return Row(std::move(cells));
+  return alarms_[i].Line(caption, kCaption, kShares);
 }
 
 Cell Dialog::ShowOutput(int i) {
@@ -186,7 +164,7 @@ bool Dialog::ValidateMaxDemand() {
   if (units.GetCurSel() < 0) return Refuse(kDemandVariable, 322_text);
   const int period = ReadInt(GetDlgItemText(kPeriod));
   demand_ = {static_cast<int>(units.GetItemData(units.GetCurSel())), period};
-  return (period >= 1 && period <= kLongestPeriod) || Refuse(kPeriod, 321_text);
+  return DemandFields::CheckPeriod(*this, period);
 }
 
 bool Dialog::ValidateOutput(OutputFields& output) {
@@ -219,11 +197,6 @@ bool Dialog::IsValid() {
          ValidateOutput(outputs_[0]) && ValidateOutput(outputs_[1]) && ValidateCounters();
 }
 
-int Dialog::Window() const {
-  return Item<CComboBox>(kWindow).GetCurSel() == 1 ? QDDemandDevice::kFixed
-                                                   : QDDemandDevice::kSliding;
-}
-
 DeviceSetupDialog::Change Dialog::IsModified() {
   if (ratios_ != read_ratios_) return kScaleChange;
   if (demand_ != read_demand_ || IsDlgButtonChecked(kLoad) ||
@@ -231,7 +204,7 @@ DeviceSetupDialog::Change Dialog::IsModified() {
       std::ranges::any_of(outputs_, &OutputFields::IsModified)) {
     return kInstrumentChange;
   }
-  return Window() != analyser_.MaxDemandWindow() ? kNodeChange : kNoChange;
+  return DemandFields::Window(*this) != analyser_.MaxDemandWindow() ? kNodeChange : kNoChange;
 }
 
 bool Dialog::WriteConfiguration() {
@@ -239,13 +212,7 @@ bool Dialog::WriteConfiguration() {
   record_.SetMaxDemandVar(demand_.first);
   record_.SetMaxDemandPeriod(demand_.second);
   for (const int i : {0, 1}) {
-    if (record_.IsAlarm(i)) {
-      const AlarmValues& alarm = alarms_[i].Values();
-      record_.SetAlarmCode(i, alarm.code);
-      record_.SetAlarmMax(i, alarm.maximum);
-      record_.SetAlarmMin(i, alarm.minimum);
-      record_.SetAlarmDelay(i, alarm.delay);
-    }
+    if (record_.IsAlarm(i)) alarms_[i].Values().WriteTo(record_, i);
     if (record_.IsAnalogOutput(i)) {
       const OutputValues& output = outputs_[i].Values();
       record_.SetAnalogOutputCode(i, output.code);

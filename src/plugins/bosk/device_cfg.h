@@ -9,10 +9,10 @@
 class TariffAnalyserSetupDialog : public DeviceSetupDialog {
  public:
   enum {
-    kPeriod = 5028,
-    kWindow = 5030,
-    kDemandVariable = 5032,
-    kResetDemand = 5033,
+    kPeriod = DemandFields::kPeriod,
+    kWindow = DemandFields::kWindow,
+    kDemandVariable = DemandFields::kVariable,
+    kResetDemand = DemandFields::kReset,
     kLoad = 5199
   };
   static constexpr int CounterId(int type, int tariff) { return 5200 + 6 * tariff + type; }
@@ -40,7 +40,7 @@ class TariffAnalyserSetupDialog : public DeviceSetupDialog {
   bool IsValid() override;
   Change IsModified() override;
   bool WriteConfiguration() override;
-  void KeepInDevice() override { analyser_.SetMaxDemandWindow(Window()); }
+  void KeepInDevice() override { analyser_.SetMaxDemandWindow(DemandFields::Window(*this)); }
 
   AlarmFields MakeAlarm(int alarm);
   ui::Cell ShowMaxDemand();
@@ -56,7 +56,6 @@ class TariffAnalyserSetupDialog : public DeviceSetupDialog {
   bool ValidateMaxDemand();
   bool ValidateOutput(OutputFields& output);
   bool ValidateCounters();
-  int Window() const;
 
   QDTariffAnalyser& analyser_;
   TariffAnalyserCfg& record_;

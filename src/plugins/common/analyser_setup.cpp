@@ -10,35 +10,16 @@ namespace {
 using Dialog = AnalyserSetupDialog;
 using enum AlarmFields::Field;
 
-enum {
-  kDemandBox = 5026,
-  kPeriodLabel,
-  kWindowLabel = 5029,
-  kDemandLabel = 5031,
-  kEnergyBox = 5037,
-};
+constexpr int kEnergyBox = 5037;
 constexpr int AlarmHeading(int alarm, AlarmFields::Field field) { return 5040 + 2 * field + alarm; }
 
-constexpr Control kDemandControls[] = {
-    {kDemandBox, kGroupBox, Text(294)},
-    {kPeriodLabel, kLabel, Text(63282)},
-    {Dialog::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
-    {kWindowLabel, kLabel, Text(172)},
-    {Dialog::kWindow, kComboBox},
-    {kDemandLabel, kLabel, Text(306)},
-    {Dialog::kDemandVariable, kComboBox},
-    {Dialog::kResetDemand, kImageButton, Text(296), {.image = 102}},
-};
 constexpr Control kEnergyControls[] = {
     {kEnergyBox, kGroupBox, Text(301)},
     {Dialog::kResetEnergy, kImageButton, Text(302), {.image = 102}},
 };
 
-// In the order of their list.
-constexpr int kWindows[] = {QDDemandDevice::kSliding, QDDemandDevice::kFixed};
 // By the code of the input.
 constexpr const wchar_t* kSecondaryCurrents[] = {L"1", L"5", L"2"};
-constexpr int kLongestPeriod = 60;
 
 }  // namespace
 
@@ -88,7 +69,7 @@ Cell AnalyserSetupDialog::AddRatios(int highest_voltage, bool voltage_editable) 
 }
 
 Cell AnalyserSetupDialog::AddDemand(const Demands& demands, bool can_slide) {
-  Add(kDemandControls);
+  Add(DemandFields::Controls());
   can_slide_ = can_slide;
   if (!can_slide) edited_.window = loaded_.window = QDDemandDevice::kFixed;
   auto& variables = Item<CComboBox>(kDemandVariable);
@@ -96,20 +77,15 @@ Cell AnalyserSetupDialog::AddDemand(const Demands& demands, bool can_slide) {
   if (record_.HasMaxDemand()) {
     for (const auto& [text, code] : demands) variables.AddString(Words(text).text, code);
     variables.SetCurSel(std::max(variables.FindItemData(loaded_.demand_code), 0));
-    SetDlgItemText(kPeriod, QDFormat(L"%d", loaded_.demand_period));
-    auto& windows = Item<CComboBox>(kWindow);
-    for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
-    windows.SetCurSel(loaded_.window == kWindows[1] ? 1 : 0);
+    DemandFields::Show(*this, loaded_.demand_period, loaded_.window);
   }
   UpdateDemandControls();
-  return Box(kDemandBox,
-             {Row{Sized(40, LabelAbove(kPeriodLabel, kPeriod)), LabelAbove(kWindowLabel, kWindow)},
-              LabelAbove(kDemandLabel, kDemandVariable), Row{10, Put(kResetDemand), 10}});
+  return DemandFields::Layout();
 }
 
 void AnalyserSetupDialog::HideWindow() {
   ShowDlgItem(kWindow, false);
-  ShowDlgItem(kWindowLabel, false);
+  ShowDlgItem(DemandFields::kWindowLabel, false);
 }
 
 Cell AnalyserSetupDialog::AddDistortion() {
@@ -158,7 +134,7 @@ bool AnalyserSetupDialog::CheckRatios() {
 bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
   if (!record_.HasMaxDemand()) return true;
   if (demand_picked_) edited_.demand_code = DemandCode();
-  edited_.window = kWindows[Item<CComboBox>(kWindow).GetCurSel()];
+  edited_.window = DemandFields::Window(*this);
   // A demand that is off keeps its period: the field is grey, whatever was typed into it before.
   edited_.demand_period = loaded_.demand_period;
   if (DemandCode() == 0) return true;
@@ -169,7 +145,7 @@ bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
     return true;
   }
   if (period >= period_bound) return Refuse(kPeriod, 32928_text);
-  return (period >= 1 && period <= kLongestPeriod) || Refuse(kPeriod, 321_text);
+  return DemandFields::CheckPeriod(*this, period);
 }
 
 DeviceSetupDialog::Change AnalyserSetupDialog::IsModified() {
@@ -242,32 +218,20 @@ Cell AlarmAnalyserSetupDialog::AddAlarms(int title, const std::vector<AlarmVaria
 }
 
 Cell AlarmAnalyserSetupDialog::AddAlarm(int i, const std::vector<AlarmVariable>& variables) {
-  constexpr int kHeadings[] = {306_text, 307_text, 308_text, 309_text, 310_text};
-  constexpr int kShares[] = {32, 15, 11, 13, 21}, kSharesWithoutDelayOff[] = {38, 20, 17, 17};
-  constexpr int kDelayLength = 5;
+  constexpr int kCaption = 8, kShares[] = {32, 15, 11, 13, 21},
+                kSharesWithoutDelayOff[] = {38, 20, 17, 17};
   const int caption = Add(kLabel, {304_text, i + 1});
-  std::vector<Cell> cells{Sized(8, Column{kTextHeightGap, kHalfSmallGap, Put(caption)})};
-  for (const AlarmFields::Field field : {kVariable, kMaximum, kMinimum, kDelay, kDelayOff}) {
-    if (field == kDelayOff && !variety_.with_delay_off) continue;
-    const int heading = AlarmHeading(i, field), id = AlarmId(i, field);
-    const Traits length{.limit = field < kDelay ? variety_.threshold_length : kDelayLength};
-    const Control pair[] = {
-        {heading, kLabel, Text(kHeadings[field])},
-        field == kVariable ? Control{id, kComboBox} : Control{id, kEdit, {}, length}};
-    Add(pair);
-    cells.push_back(Sized(variety_.with_delay_off ? kShares[field] : kSharesWithoutDelayOff[field],
-                          LabelAbove(heading, id)));
-  }
-
-  const AlarmAnalyserCfg& cfg = alarm_record_;
-  alarms_[i].SetHasDelayOff(variety_.with_delay_off && cfg.HasDelayOff());
-  if (cfg.IsAlarm(i)) {
-    alarms_[i].Show(variables, {cfg.AlarmCode(i), cfg.AlarmMax(i), cfg.AlarmMin(i),
-                                cfg.AlarmDelay(i), cfg.AlarmDelayOff(i)});
+  Add(alarms_[i].Controls(variety_.threshold_length));
+  alarms_[i].SetHasDelayOff(variety_.with_delay_off && alarm_record_.HasDelayOff());
+  if (alarm_record_.IsAlarm(i)) {
+    AlarmValues values = AlarmValues::Of(alarm_record_, i);
+    values.delay_off = alarm_record_.AlarmDelayOff(i);
+    alarms_[i].Show(variables, values);
   } else {
     alarms_[i].Disable();
   }
-  return Row(std::move(cells));
+  return variety_.with_delay_off ? alarms_[i].Line(caption, kCaption, kShares)
+                                 : alarms_[i].Line(caption, kCaption, kSharesWithoutDelayOff);
 }
 
 DeviceSetupDialog::Change AlarmAnalyserSetupDialog::IsModified() {
@@ -279,12 +243,8 @@ bool AlarmAnalyserSetupDialog::WriteConfiguration() {
   alarm_record_.SetPassword(password_.Password(), password_.IsEnabled());
   for (int i = 0; i < AlarmsCfg::kAlarms; ++i) {
     if (!alarm_record_.IsAlarm(i)) continue;
-    const AlarmValues& alarm = alarms_[i].Values();
-    alarm_record_.SetAlarmCode(i, alarm.code);
-    alarm_record_.SetAlarmMax(i, alarm.maximum);
-    alarm_record_.SetAlarmMin(i, alarm.minimum);
-    alarm_record_.SetAlarmDelay(i, alarm.delay);
-    alarm_record_.SetAlarmDelayOff(i, alarm.delay_off);
+    alarms_[i].Values().WriteTo(alarm_record_, i);
+    alarm_record_.SetAlarmDelayOff(i, alarms_[i].Values().delay_off);
   }
   return AnalyserSetupDialog::WriteConfiguration();
 }

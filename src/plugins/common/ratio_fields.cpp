@@ -1,7 +1,9 @@
 #include "plugins/common/ratio_fields.h"
 
+#include "driversupport/devices/common/demand_device.h"
 #include "tools/format.h"
 #include "tools/texts/text_id.h"
+#include "toolsmfc/image_button.h"
 
 using namespace ui;
 
@@ -13,12 +15,28 @@ enum {
   kSecondaryHeading,
   kVoltageLabel,
   kCurrentLabel,
+  kDemandBox = 5026,
+  kPeriodLabel,
+  kDemandLabel = 5031,
   kDistortionBox = 5034,
   kSlashes = 5062,
 };
 
 constexpr int kHighestCurrent = 10000, kHighestSecondary = 999;
 constexpr int64_t kLargestProduct = 20'000'000;
+
+constexpr Control kDemandControls[] = {
+    {kDemandBox, kGroupBox, Text(294)},
+    {kPeriodLabel, kLabel, Text(63282)},
+    {DemandFields::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
+    {DemandFields::kWindowLabel, kLabel, Text(172)},
+    {DemandFields::kWindow, kComboBox},
+    {kDemandLabel, kLabel, Text(306)},
+    {DemandFields::kVariable, kComboBox},
+    {DemandFields::kReset, kImageButton, Text(296), {.image = 102}},
+};
+// In the order of their list.
+constexpr int kWindows[] = {QDDemandDevice::kSliding, QDDemandDevice::kFixed};
 
 constexpr Control kDistortionControls[] = {
     {kDistortionBox, kGroupBox, Text(298)},
@@ -92,6 +110,32 @@ bool RatioFields::Check(FormDialog& dialog, int highest_voltage, Ratios& ratios)
   if (!CheckEach(dialog, highest_voltage, ratios)) return false;
   return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
          dialog.Refuse(kPrimaryVoltage, 891_text);
+}
+
+std::span<const Control> DemandFields::Controls() { return kDemandControls; }
+
+Cell DemandFields::Layout(bool narrow) {
+  const Cell period = LabelAbove(kPeriodLabel, kPeriod), window = LabelAbove(kWindowLabel, kWindow),
+             variable = LabelAbove(kDemandLabel, kVariable);
+  return narrow ? Box(kDemandBox, {period, window, variable, Put(kReset)})
+                : Box(kDemandBox,
+                      {Row{Sized(40, period), window}, variable, Row{10, Put(kReset), 10}});
+}
+
+void DemandFields::Show(CDialog& dialog, int period, int window) {
+  dialog.SetDlgItemText(kPeriod, QDFormat(L"%d", period));
+  auto& windows = dialog.Item<CComboBox>(kWindow);
+  for (const int text : {518_text, 519_text}) windows.AddString(Words(text).text);
+  windows.SetCurSel(window == kWindows[1] ? 1 : 0);
+}
+
+int DemandFields::Window(const CDialog& dialog) {
+  return kWindows[dialog.Item<CComboBox>(kWindow).GetCurSel()];
+}
+
+bool DemandFields::CheckPeriod(FormDialog& dialog, int period) {
+  constexpr int kLongestPeriod = 60;
+  return (period >= 1 && period <= kLongestPeriod) || dialog.Refuse(kPeriod, 321_text);
 }
 
 std::span<const Control> DistortionFields::Controls() { return kDistortionControls; }

@@ -26,6 +26,20 @@ class RatioFields {
   static bool CheckEach(FormDialog& dialog, int highest_voltage, Ratios& ratios);
 };
 
+// The box of the maximum demand: its period in minutes, its window (of the driver, see
+// QDDemandDevice), and the model's list of what it is of.
+struct DemandFields {
+  enum { kPeriod = 5028, kWindowLabel, kWindow, kVariable = 5032, kReset };
+
+  static std::span<const ui::Control> Controls();
+  // `narrow` has one field a line.
+  static ui::Cell Layout(bool narrow = false);
+  static void Show(CDialog& dialog, int period, int window);
+  static int Window(const CDialog& dialog);
+  // False after a message.
+  static bool CheckPeriod(FormDialog& dialog, int period);
+};
+
 // The box in which the user chooses how distortion is worked out.
 struct DistortionFields {
   enum { kThd = 5035 };  // and "d" behind it
