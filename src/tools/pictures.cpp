@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include <array>
 #include <fstream>
 #include <iterator>
 #include <map>
@@ -29,6 +30,14 @@ const std::string& Folder() {
 QDString PicturePath(int number, int scale) {
   const std::string path = Folder() + std::to_string(number) + (scale > 1 ? "@2x.png" : ".png");
   return access(path.c_str(), R_OK) == 0 ? QDString(path.c_str()) : QDString();
+}
+
+int PictureHeight(int number) {
+  // The first chunk of a PNG file: eight bytes before it, its length and name, width and height.
+  std::array<unsigned char, 24> head{};
+  std::ifstream file(PicturePath(number).Text(), std::ios::binary);
+  file.read(reinterpret_cast<char*>(head.data()), head.size());
+  return head[22] << 8 | head[23];
 }
 
 bool EncodedBmpImage(QDString& text, int number) {

@@ -8,6 +8,9 @@
 // screens with twice the dots.
 QDString PicturePath(int number, int scale = 1);
 
+// In pixels; 0 when there is no picture of that number.
+int PictureHeight(int number);
+
 // The Base64 text of a picture, as documents carry it; transparent around its shape. False when
 // there is none of that number. Any thread; each picture is read and encoded once.
 bool EncodedBmpImage(QDString& text, int number);

@@ -1,5 +1,6 @@
 #include "driversupport/devices/meters/dovrin.h"
 #include "plugins/common/documents_spread.h"
+#include "tools/pictures.h"
 #include "tools/texts/text_id.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
@@ -74,7 +75,7 @@ class QDViewXmlCreatorDovrin : public QDDeviceScreen {
   }
 
   Piece CreateScreen() {
-    constexpr int kRedLamp = 873, kLampPixels = 19;
+    constexpr int kRedLamp = 873;
     const QDWString red_lamp = EmbedPicture(kRedLamp);
     const bool has_state = Find(kState.code).has_value();
     Pieces rows{has_state ? CreateStateRow() : Piece()};
@@ -83,7 +84,7 @@ class QDViewXmlCreatorDovrin : public QDDeviceScreen {
     if (!has_state) return Spread(rows);
 
     const int gaps = static_cast<int>(rows.size()) + 2, between = 100 / gaps, rest = 100 % gaps;
-    const int lamp_height = red_lamp.IsEmpty() ? 0 : metrics_.Pixels2Size(2 * kLampPixels).cy;
+    const int lamp_height = metrics_.Pixels2Size(2 * PictureHeight(kRedLamp)).cy;
     Vertical column;
     column.AddRemainder(rest / 2);
     for (const Piece& row : rows) column.Add({between, {kLabelLine, row}});

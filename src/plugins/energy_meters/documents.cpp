@@ -1,6 +1,7 @@
 #include "driversupport/devices/meters/energy_meter.h"
 #include "plugins/common/documents_spread.h"
 #include "plugins/energy_meters/quantities.h"
+#include "tools/pictures.h"
 #include "usrsupport/documents/device_screen.h"
 #include "usrsupport/documents/selection_creator.h"
 
@@ -168,9 +169,10 @@ class QDViewXmlCreatorSorvan : public EnergyMeterScreen {
   }
 
   Piece CreateTextView() override {
-    constexpr int kMarker = 2158, kMarkerPixels = 11, kMargin = 2;
+    constexpr int kMarker = 2158, kMargin = 2;
     marker_ = EmbedPicture(kMarker);
-    if (!marker_.IsEmpty()) marker_height_ = metrics_.Pixels2Size(kMarkerPixels + kMargin).cy;
+    if (!marker_.IsEmpty())
+      marker_height_ = metrics_.Pixels2Size(PictureHeight(kMarker) + kMargin).cy;
     Vertical boxes;
     Stack(boxes, {BoxesRow(CreateEnergyBox(kImported), {}, 100),
                   BoxesRow(CreateEnergyBox(kExported), {}, 100),

@@ -16,9 +16,8 @@ class QDViewXmlCreatorLogging : public RelayScreen {
         relay_(static_cast<const QDLoggingRelay&>(driver)) {}
 
  private:
-  static constexpr int kPixels = 19;
-  static constexpr LampPictures kOstrakLamps{{937, 935, 938, 936}, kPixels};
-  static constexpr LampPictures kPelmarLamps{{907, 905, 909, 906}, kPixels};
+  static constexpr LampPictures kOstrakLamps{937, 935, 938, 936};
+  static constexpr LampPictures kPelmarLamps{907, 905, 909, 906};
   static constexpr int kModePictures[] = {939, 940};
   static constexpr int kLockedOut = 3, kReset = 16;  // of a channel's state
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tools/format.h"
+#include "tools/pictures.h"
 #include "tools/texts/text_id.h"
 
 using namespace screen;
@@ -20,13 +21,13 @@ RelayScreen::RelayScreen(QDDriver& driver, const QDDriverLayoutMetrics& metrics,
                          const LampPictures& lamps)
     : QDDeviceScreen(driver, metrics, kAlwaysText),
       line_(HeightOfSize(metrics, kLabelLine)),
-      led_(RoomOf(lamps.pixels)),
+      led_(RoomOf(PictureHeight(lamps[kGreyLamp]))),
       lamps_(lamps) {}
 
 // --- Lamps and texts
 
 void RelayScreen::EmbedLamps() {
-  for (int i = 0; i < kLamps; ++i) lamp_ids_[i] = EmbedPicture(lamps_.numbers[i]);
+  for (int i = 0; i < kLamps; ++i) lamp_ids_[i] = EmbedPicture(lamps_[i]);
 }
 
 QDDriverLayoutMetrics::Lengths RelayScreen::RoomOf(int pixels) const {

@@ -10,10 +10,7 @@ namespace relay {
 class RelayScreen : public QDDeviceScreen {
  protected:
   enum Lamp { kGreyLamp, kGreenLamp, kYellowLamp, kRedLamp, kLamps };
-  struct LampPictures {
-    int numbers[kLamps];
-    int pixels;  // of their sides
-  };
+  using LampPictures = std::array<int, kLamps>;  // their numbers
   using Object = QDDriverControlCondition::STagObject;
   using Objects = QDDriverControlCondition::Objects;
   // What shows while a variable has that value.

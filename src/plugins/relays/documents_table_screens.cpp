@@ -12,7 +12,6 @@ using namespace screen;
 namespace relay {
 namespace {
 
-constexpr int kLampPixels = 40;
 constexpr int kReset = 0, kTrip = 1;  // what RST is forced to
 
 QDText DelayText(std::optional<int> delay) {
@@ -111,7 +110,7 @@ class TableRelayScreen : public RelayScreen {
 class QDViewXmlCreatorQuenby : public TableRelayScreen {
  public:
   QDViewXmlCreatorQuenby(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
-      : TableRelayScreen(driver, metrics, {{1608, 1606, 1610, 1607}, kLampPixels}),
+      : TableRelayScreen(driver, metrics, {1608, 1606, 1610, 1607}),
         relay_(static_cast<const QDDriverDeviceQuenby&>(driver)) {}
 
  private:
@@ -187,7 +186,7 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
 class QDViewXmlCreatorRastel : public TableRelayScreen {
  public:
   QDViewXmlCreatorRastel(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
-      : TableRelayScreen(driver, metrics, {{1467, 1465, 1469, 1466}, kLampPixels}),
+      : TableRelayScreen(driver, metrics, {1467, 1465, 1469, 1466}),
         relay_(static_cast<const QDDriverDeviceRastel&>(driver)) {}
 
  private:
