@@ -108,7 +108,6 @@ class SelectionDialog::GridBuilder {
     Boxes boxes;
     for (const GridLine& line : grid.lines) {
       std::vector<int>& ids = boxes.emplace_back();
-      if (line.only_for && !dialog_.Asks(line.only_for)) continue;
       for (const QDWString& code : line.codes) {
         ids.push_back(dialog_.IsOffered(code) ? dialog_.AddBox(code) : 0);
       }

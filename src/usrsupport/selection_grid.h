@@ -16,7 +16,6 @@ struct GridLine {
   Words label;
   std::vector<QDWString> codes;  // block after block, column after column; "" for no box
   bool tariffs = false;          // marked when tariffs are asked for
-  uint32_t only_for = 0;         // kinds of use; 0: any
 };
 
 struct Grid {

@@ -154,7 +154,7 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
     for (const Energy& energy : bosk::kEnergies) {
       add(TextId(energy.choice) + (energy.generated ? L" (-)" : L" (+)"), energy.code);
     }
-    if (Asks(kLiveKinds)) add(TextId(623_text), L"MDI");
+    add(TextId(623_text), L"MDI");
     add(TextId(271_text), L"MDMX");
     if (lines.labels.empty()) return {};
 

@@ -55,15 +55,15 @@ class CDlgSelectVarBosk : public SelectionDialog {
     const bool totals = Asks(kFlagDiscriminable);
     Grid grid{{{138_text, {}}}, {}};
     if (!totals) grid.blocks[0].heads = {L"T1", L"T2", L"T3"};
-    const auto add = [&](const Words& label, const wchar_t* total, uint32_t only_for) {
+    const auto add = [&](const Words& label, const wchar_t* total) {
       grid.lines.push_back(
-          {label, totals ? std::vector<QDWString>{total} : bosk::ByTariff(total), true, only_for});
+          {label, totals ? std::vector<QDWString>{total} : bosk::ByTariff(total), true});
     };
     for (const bosk::Energy& energy : bosk::kEnergies) {
-      add(Words(energy.choice).text += energy.generated ? L" (-)" : L"", energy.code, 0);
+      add(Words(energy.choice).text += energy.generated ? L" (-)" : L"", energy.code);
     }
-    add(32329_text, L"MDI", kLiveKinds);
-    add(271_text, L"MDMX", 0);
+    add(32329_text, L"MDI");
+    add(271_text, L"MDMX");
     return grid;
   }
 };

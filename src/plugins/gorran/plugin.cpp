@@ -36,12 +36,11 @@ class CDlgSelectVarGorran : public SelectionDialog {
     for (const auto& [quantity, label] : kMeasured) {
       grid.lines.push_back({label, gorran::KindsOf(quantity)});
     }
-    grid.lines.insert(grid.lines.end(),
-                      {{271_text, {L"MDI1", L"MDMX1"}, kTariffs},
-                       {566_text, {L"AE"}, kTariffs},
-                       {567_text, {L"CE"}, kTariffs},
-                       {568_text, {L"IE"}, kTariffs},
-                       {.label = {573_text, 1}, .codes = {L"DO1"}, .only_for = kLiveKinds}});
+    grid.lines.insert(grid.lines.end(), {{271_text, {L"MDI1", L"MDMX1"}, kTariffs},
+                                         {566_text, {L"AE"}, kTariffs},
+                                         {567_text, {L"CE"}, kTariffs},
+                                         {568_text, {L"IE"}, kTariffs},
+                                         {{573_text, 1}, {L"DO1"}}});
     AddGrids({}, {grid});
   }
 };

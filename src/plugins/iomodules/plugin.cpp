@@ -150,11 +150,6 @@ class CDlgSelectVarHadrel : public ChannelSelectionDialog {
   }
 
  private:
-  bool IsOffered(const wchar_t* code) const override {
-    return (Asks(kLiveKinds) || std::wstring_view(code).starts_with(kAnalogInputs.prefix)) &&
-           SelectionDialog::IsOffered(code);
-  }
-
   Group AddAnalog(const Bank& bank) {
     OutputGroup group = GroupOf(call_.driver, bank, kTitlesAndUnits);
     group.title = bank.family.title;

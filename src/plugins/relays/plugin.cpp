@@ -103,15 +103,9 @@ class CDlgSelectVarRastel : public RelaySelectionDialog {
         {L"AELI", 32898_text}, {L"AELD", 32899_text}, {L"DO0", 32901_text},
         {L"DO1", 32900_text},  {L"ST", 32896_text},   {L"RCPD", 32948_text},
         {L"RCTD", 32949_text}, {L"RCPM", 32950_text}, {L"RCTM", 32951_text}};
-    std::erase_if(choices, [this](const VariableChoice& choice) {
-      return !SelectionDialog::IsOffered(choice.code);
-    });
+    std::erase_if(choices,
+                  [this](const VariableChoice& choice) { return !IsOffered(choice.code); });
     AddChecks({}, {}, choices);
-  }
-
-  bool IsOffered(const wchar_t* code) const override {
-    return (Asks(kLiveKinds) || std::wstring_view(code) == kLeakage.name) &&
-           SelectionDialog::IsOffered(code);
   }
 };
 

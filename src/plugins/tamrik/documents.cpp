@@ -115,8 +115,8 @@ class QDSelectionXmlCreatorTamrik : public QDSelectionCreator {
       lines.push_back({TextId(measure.label), {measure.instant, measure.maximum}});
     }
     lines.push_back({TextId(566_text), {L"AE"}});
-    lines.push_back({TextId(32247_text), {L"PAE"}, kLiveKinds});
-    lines.push_back({OutputLabel(), {L"DO1"}, kLiveKinds});
+    lines.push_back({TextId(32247_text), {L"PAE"}});
+    lines.push_back({OutputLabel(), {L"DO1"}});
     const Pieces columns = CreateColumns({138_text, 184_text}, lines);
     return WithTariffNote(
         Horizontal{kGap, {34, columns[0]}, kGap, {33, columns[1]}, kGap, {33, columns[2]}, kGap});

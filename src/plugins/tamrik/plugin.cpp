@@ -40,9 +40,9 @@ class CDlgSelectVarTamrik : public SelectionDialog {
                         {135_text, {L"HZI", L"HZMX"}},
                         {160_text, {L"AI1", L"AMX1"}},
                         {240_text, {L"API1", L"APMX1"}},
-                        {.label = 566_text, .codes = {L"AE"}, .tariffs = true},
-                        {.label = 32247_text, .codes = {L"PAE"}, .only_for = kLiveKinds},
-                        {.label = {573_text, 1}, .codes = {L"DO1"}, .only_for = kLiveKinds},
+                        {566_text, {L"AE"}, true},
+                        {32247_text, {L"PAE"}},
+                        {{573_text, 1}, {L"DO1"}},
                     }};
     AddGrids({}, {grid});
   }

@@ -114,7 +114,6 @@ Pieces QDSelectionCreator::CreateColumns(const std::vector<int>& titles,
   std::vector<Pieces> cells(titles.size());
   std::vector<Names> column_names(titles.size());
   for (const GridLine& line : lines) {
-    if (!max_min_ && !Asks(line.only_for)) continue;
     Names names;
     Pieces checks(titles.size());
     bool has_variants = false;

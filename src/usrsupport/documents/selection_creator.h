@@ -29,7 +29,6 @@ class QDSelectionCreator : public QDXmlCreator {
   struct GridLine {
     QDText label;
     std::vector<QDWString> codes;
-    uint32_t only_for = kEveryKind;
   };
 
   // Gives the outermost layout.
