@@ -5,9 +5,7 @@
 
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
-#include "platform/ui/message_box.h"
 #include "tools/format.h"
-#include "tools/question.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/layout.h"
 
@@ -452,8 +450,6 @@ bool RunJobBehind(QDJobDialog& dialog, const std::function<bool()>& job) {
 }
 
 void UseProgressDialogs() {
-  QDSetQuestionAsker(
-      [](int text_id) { return AfxMessageBox(text_id, MB_YESNO | MB_ICONINFORMATION) == IDYES; });
   QDSetJobRunner([](const QDJobTexts& texts, const QDJob& job) {
     bool ok = false;
     Call([&] {

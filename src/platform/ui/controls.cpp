@@ -202,19 +202,6 @@ int CListBox::AddString(const wchar_t* text, LPARAM data) {
   return list->row(item);
 }
 
-void CListBox::DeleteString(int index) {
-  if (auto* list = As<QListWidget>(*this)) delete list->takeItem(index);
-}
-
-void CListBox::ResetContent() {
-  if (auto* list = As<QListWidget>(*this)) list->clear();
-}
-
-int CListBox::GetCount() const {
-  const auto* list = As<QListWidget>(*this);
-  return list ? list->count() : 0;
-}
-
 int CListBox::GetCurSel() const {
   const auto* list = As<QListWidget>(*this);
   return list && !list->selectedItems().isEmpty() ? list->row(list->selectedItems()[0]) : -1;
@@ -224,24 +211,9 @@ void CListBox::SetCurSel(int index) {
   if (auto* list = As<QListWidget>(*this)) list->setCurrentRow(index);
 }
 
-bool CListBox::GetSel(int index) const {
-  const auto* list = As<QListWidget>(*this);
-  return list && list->item(index) && list->item(index)->isSelected();
-}
-
-void CListBox::SetSel(int index, bool select) {
-  const auto* list = As<QListWidget>(*this);
-  if (list && list->item(index)) list->item(index)->setSelected(select);
-}
-
 QDWString CListBox::GetText(int index) const {
   const auto* list = As<QListWidget>(*this);
   return list && list->item(index) ? ui::FromQt(list->item(index)->text()) : QDWString();
-}
-
-LPARAM CListBox::GetItemData(int index) const {
-  const auto* list = As<QListWidget>(*this);
-  return list && list->item(index) ? list->item(index)->data(ui::kData).toLongLong() : 0;
 }
 
 // --- Progress bar

@@ -71,7 +71,6 @@ class CComboBox : public CWnd {
   int GetCurSel() const;  // -1: none
   void SetCurSel(int index);
   QDWString GetLBText(int index) const;
-  void SetItemData(int index, LPARAM data);
   LPARAM GetItemData(int index) const;
   // Without regard to case, -1 when absent.
   int FindStringExact(const wchar_t* text) const;
@@ -79,7 +78,6 @@ class CComboBox : public CWnd {
   // The field of an editable box.
   void SetEditSel(int from, int to);
   void GetEditSel(int& from, int& to) const;
-  void LimitText(int characters);
   void SetItemImage(int index, const CBitmap& image);
 
   bool OnMouseWheel(POINT point, int steps) override;
@@ -91,15 +89,9 @@ class CComboBox : public CWnd {
 class CListBox : public CWnd {
  public:
   int AddString(const wchar_t* text, LPARAM data = 0);
-  void DeleteString(int index);
-  void ResetContent();
-  int GetCount() const;
   int GetCurSel() const;
   void SetCurSel(int index);
-  bool GetSel(int index) const;
-  void SetSel(int index, bool select);
   QDWString GetText(int index) const;
-  LPARAM GetItemData(int index) const;
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;

@@ -314,12 +314,6 @@ QDWString CComboBox::GetLBText(int index) const {
   return combo ? ui::FromQt(combo->itemText(index)) : QDWString();
 }
 
-void CComboBox::SetItemData(int index, LPARAM data) {
-  if (auto* combo = As<QComboBox>(*this)) {
-    combo->setItemData(index, QVariant::fromValue<qlonglong>(data));
-  }
-}
-
 LPARAM CComboBox::GetItemData(int index) const {
   const auto* combo = As<QComboBox>(*this);
   return combo ? static_cast<LPARAM>(combo->itemData(index).toLongLong()) : 0;
@@ -344,11 +338,6 @@ void CComboBox::GetEditSel(int& from, int& to) const {
   from = to = 0;
   const auto* combo = As<QComboBox>(*this);
   if (combo && combo->isEditable()) GetSelection(*combo->lineEdit(), from, to);
-}
-
-void CComboBox::LimitText(int characters) {
-  const auto* combo = As<QComboBox>(*this);
-  if (combo && combo->isEditable()) static_cast<LineEdit*>(combo->lineEdit())->limit = characters;
 }
 
 void CComboBox::SetItemImage(int index, const CBitmap& image) {

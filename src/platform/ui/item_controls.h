@@ -12,7 +12,6 @@ class CTabCtrl : public CWnd {
   int GetItemCount() const;
   int GetCurSel() const;
   void SetCurSel(int index);  // tells nobody
-  void SetItemText(int index, const wchar_t* text);
   void SetImageList(const CImageList& images);
   RECT GetItemRect(int index) const;
   // Where the pages lie, in this control's client area: below the tabs, inside the edge.
@@ -87,11 +86,9 @@ class CTreeCtrl : public CWnd {
   // Shows that an item can be opened although it has no children yet: ui::Event::kExpand fills it.
   void SetHasChildren(HTREEITEM item, bool has);
 
-  void SetItemText(HTREEITEM item, const wchar_t* text);
   QDWString GetItemText(HTREEITEM item) const;
   void SetItemImage(HTREEITEM item, int image, int selected_image = -1);
   int GetItemImage(HTREEITEM item) const;
-  void SetItemData(HTREEITEM item, LPARAM data);
   LPARAM GetItemData(HTREEITEM item) const;
 
   HTREEITEM GetRootItem() const;

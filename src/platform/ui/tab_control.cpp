@@ -85,12 +85,6 @@ void CTabCtrl::SetCurSel(int index) {
   Tabs(*this)->update();
 }
 
-void CTabCtrl::SetItemText(int index, const wchar_t* text) {
-  if (!HasWindow()) return;
-  Tabs(*this)->bar->setTabText(index, ToQt(text));
-  Tabs(*this)->Place();
-}
-
 void CTabCtrl::SetImageList(const CImageList& images) {
   images_ = images;
   if (HasWindow()) Tabs(*this)->bar->setIconSize({images.ImageSize().cx, images.ImageSize().cy});

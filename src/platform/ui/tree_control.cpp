@@ -86,10 +86,6 @@ void CTreeCtrl::SetHasChildren(HTREEITEM item, bool has) {
                                             : QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
 
-void CTreeCtrl::SetItemText(HTREEITEM item, const wchar_t* text) {
-  if (item) ItemOf(item)->setText(0, ToQt(text));
-}
-
 QDWString CTreeCtrl::GetItemText(HTREEITEM item) const {
   return item ? FromQt(ItemOf(item)->text(0)) : QDWString();
 }
@@ -103,10 +99,6 @@ void CTreeCtrl::SetItemImage(HTREEITEM item, int image, int selected_image) {
 
 int CTreeCtrl::GetItemImage(HTREEITEM item) const {
   return item ? ItemOf(item)->data(0, kImage).toInt() : -1;
-}
-
-void CTreeCtrl::SetItemData(HTREEITEM item, LPARAM data) {
-  if (item) ItemOf(item)->setData(0, kData, QVariant::fromValue<qlonglong>(data));
 }
 
 LPARAM CTreeCtrl::GetItemData(HTREEITEM item) const {
