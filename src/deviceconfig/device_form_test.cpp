@@ -153,10 +153,13 @@ TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {
         EXPECT_EQ(user.Text(kStation), L"1A");
         user.Click(IDOK);
       })
-      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Plc 2"}, {kStation, L"1"}}));
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Plc 2"}, {kStation, L"1"}}))
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Server"}, {kStation, L"1"}}));
   EXPECT_TRUE(EditChild(New(L"Harrow")));
   EXPECT_EQ(new_.Value(L"StNum"), L"26");
-  EXPECT_TRUE(EditChild(New(L"GMODBUS")));  // these may share a number
+  // These may share a number.
+  EXPECT_TRUE(EditChild(New(L"GMODBUS")));
+  EXPECT_TRUE(EditChild(New(L"OPCCLIENT")));
 }
 
 TEST_F(DeviceForms, LetAModelBringSettingsAndGiveANumber) {

@@ -45,6 +45,9 @@ auto& OwnDialogs() {
       {{kParentDriver, kMorvathRS}, &Device<QDDlgRSMorvathDeviceCfg>},
       {{kParentDriver, kMorvathTCP}, &Device<QDDlgXportMorvathDeviceCfg>},
       {{kChildDriver, kMorvath}, &Child<QDDlgNewModifyMorvath>},
+      // They stand below no line, but a configuration may say so.
+      {{kChildDriver, kOpcClient}, &UsualChild},
+      {{kChildDriver, kMerdan}, &UsualChild},
   };
   return table;
 }

@@ -5,8 +5,9 @@
 #include "platform/ui/dialog.h"
 #include "tools/xml/xml_document.h"
 
-// Which dialog makes and changes a driver of which type. The table has the rows of the shared
-// dialogs; a plug-in adds those of its own when it is initialised. Window thread only.
+// Which dialog makes and changes a driver of which type. The usual one follows from how the type
+// is connected; the table has the others, and a plug-in adds those of its own when it is
+// initialised. Window thread only.
 
 // `parent_driver` is null for a driver at the top.
 using MakeDriverDialog = std::unique_ptr<CDialog> (*)(CWnd* owner, XmlNode* node,
@@ -37,6 +38,7 @@ void SetChildDialog(const wchar_t* type) {
 }
 
 // Run the dialog of the node's "Driver"; true when it has changed the node. `root` is that of the
-// configuration, in which the node lies or will lie. A type without a row opens nothing.
+// configuration, in which the node lies or will lie. A type that never stands at that level opens
+// nothing.
 bool EditParentDriver(CWnd* owner, XmlNode* node, XmlNode* root);
 bool EditChildDriver(CWnd* owner, XmlNode* node, XmlNode* parent_driver, XmlNode* root);
