@@ -5,11 +5,6 @@
 
 namespace {
 
-const ModelTables& Tables() {
-  static const ModelTables tables(kTamrikModel);
-  return tables;
-}
-
 // The meter packs its configuration into coils; this byte holds two modes of the output.
 constexpr int kPackedStart = 10000, kPackedCount = 56;
 constexpr int kOutputModes = 0, kInputType = 1, kModelByte = 6;
@@ -33,7 +28,7 @@ constexpr CfgBlock<Cfg> kAlarm = {1150, 6, kAlarmFields};
 
 }  // namespace
 
-QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(::Tables()) {}
+QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(TablesOf<kTamrikModel>()) {}
 
 bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool probe) {
   int version = 0;
@@ -47,7 +42,7 @@ bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool prob
   if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
   if (station.Byte(kModelByte) != 1) return RefuseModel();
   const bool has_output = HasOutput(station.Byte(kOutputModes));
-  EnableVariable(Tables().Find(L"DO1"), has_output);
+  EnableVariables(L"DO1", has_output);
   SetFlags(has_output ? Model().flags : Model().flags & ~kFlagForcible);
   return true;
 }
@@ -60,33 +55,22 @@ bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connect
 // --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
-  return RequestRead(3, [&](auto& connection, QDProgress& progress) {
-    return Attempt(retry_limit_,
-                   [&] { return !progress.Cancelled() && ReadCfg(connection, progress, cfg); });
+  return RequestRecord(cfg, 3, [&](auto& connection, QDProgress& progress) {
+    ModbusStation station = Station(connection);
+    if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+
+    progress.SetPos(1);
+    cfg.SetModel(station.Byte(kModelByte));
+    cfg.SetInputType(station.Byte(kInputType) & 0x0F);
+    cfg.SetAlarm(HasOutput(station.Byte(kOutputModes)));
+    int version = 0;
+    if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
+    cfg.SetVersion(version);
+    cfg.SetNumSerie(kTamrikCode);
+
+    progress.SetPos(2);
+    return !cfg.IsAlarm() || ReadCfgBlock(station, kAlarm, cfg);
   });
-}
-
-bool QDDriverDeviceTamrik::ReadCfg(QDDriverConnection& connection, QDProgress& progress,
-                                   CDeviceCfg& cfg) {
-  progress.SetPos(0);
-  cfg.SetStNum(StNum());
-  cfg.SetId(Name());
-  ModbusStation station = Station(connection);
-  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
-
-  progress.SetPos(1);
-  cfg.SetModel(station.Byte(kModelByte));
-  cfg.SetInputType(station.Byte(kInputType) & 0x0F);
-  cfg.SetAlarm(HasOutput(station.Byte(kOutputModes)));
-  int version = 0;
-  if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
-  cfg.SetVersion(version);
-  cfg.SetNumSerie(kTamrikCode);
-
-  progress.SetPos(2);
-  if (cfg.IsAlarm() && !ReadCfgBlock(station, kAlarm, cfg)) return false;
-  progress.SetPos(3);
-  return !progress.Cancelled();
 }
 
 bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {

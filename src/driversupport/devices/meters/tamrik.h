@@ -32,7 +32,4 @@ class QDDriverDeviceTamrik : public QDModelDevice {
   bool SetDeviceCfg(CDeviceCfg& cfg);
   // Switches a reset coil on, and waits.
   bool SendDeviceReset(int coil);
-
- private:
-  bool ReadCfg(QDDriverConnection& connection, QDProgress& progress, CDeviceCfg& cfg);
 };
