@@ -1,6 +1,7 @@
 #include "driversupport/parking/parking_counter.h"
 
 #include "driversupport/devices/common/model_tables.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/bus_rows.h"
 #include "driversupport/parking/cadwel.h"
@@ -86,6 +87,9 @@ QDDriverVirtualParkingCounter::QDDriverVirtualParkingCounter()
     : QDDriverVirtual(TablesOf<kModel>().Size()),
       parking_id_(GetNewId()),
       thread_([this] { Work(); }, [] {}) {
+  static_assert(PlaceOf(kVariables, L"TOTAL") == kTotal &&
+                PlaceOf(kVariables, L"CROSSINGZONE") == kCrossingZone &&
+                PlaceOf(kVariables, L"VDTTM") == kTime);
   for (int i = 0; i < NVars(); ++i) SetVariable(i, TablesOf<kModel>().MakeVariable(i));
   Variable(kTime)->SetValue(QDDateTime::LTC().OleDateTime());
   QDDriverVirtual::SetStatus(kStatusStarting);

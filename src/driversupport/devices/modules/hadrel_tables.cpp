@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/common/quantities.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "support/driver_types.h"
 
 namespace {
@@ -22,6 +23,11 @@ constexpr VariableGroup kVariables[] = {
     Run<kAnalogOutput>(1, kHadrelAnalogOutputs),
     {kTimeAndStatus},
 };
+// Where the header says that they are.
+static_assert(PlaceOf(kVariables, L"AII#") == kHadrelAnalogInput &&
+              PlaceOf(kVariables, L"DI#") == kHadrelDigitalInput &&
+              PlaceOf(kVariables, L"DO#") == kHadrelDigitalOutput &&
+              PlaceOf(kVariables, L"AOI#") == kHadrelAnalogOutput);
 
 // Runs of Korvex addresses, which the driver reads itself.
 constexpr Block kBlocks[] = {

@@ -1,6 +1,7 @@
 #include "driversupport/devices/protection/quenby.h"
 
 #include "driversupport/devices/common/cfg_block.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "support/driver_types.h"
 
 namespace {
@@ -36,11 +37,12 @@ constexpr VariableRow kChannelRows[] = {
     PlainRow(L"ST#", "32198 32147#"),
     Forcible(PlainRow(L"RST#", "33815 32147#")),
 };
-constexpr int kFirstState = 3 * kCount, kFirstCommand = 4 * kCount;
 constexpr VariableRow kPreAlarmRow[] = {PlainRow(L"DO0", "32203")};
 constexpr VariableGroup kVariables[] = {ShownInThousandths(kChannelRows, kCount),
                                         ShownInThousandths(kPreAlarmRow),
                                         ShownInThousandths(kTimeAndStatus)};
+constexpr int kFirstState = PlaceOf(kVariables, L"ST#"),
+              kFirstCommand = PlaceOf(kVariables, L"RST#");
 
 constexpr Field kCurrents[] = {{26, L"AELI#", kU16, 0.001}, {30, L"AELD#", kU16, 0.001}};
 constexpr Field kPreAlarmBit[] = {BitField(kOutputs, L"DO0", 4)};
