@@ -301,7 +301,8 @@ bool FieldPage::Store(const Bound& bound, QDCardControl& element) {
   node->SetValue(bound.field.path, value);
   element.LoadField(*stored.Root(), PathOf(bound));
   if (bound.is_of_row) {
-    Showing([&] { Item<CListCtrl>(list_.id).SetItemText(SelectedRow(), 0, node->Value(list_.key)); });
+    Showing(
+        [&] { Item<CListCtrl>(list_.id).SetItemText(SelectedRow(), 0, node->Value(list_.key)); });
   }
   return true;
 }

@@ -80,6 +80,14 @@ QDCardReportGraphProperties::QDCardReportGraphProperties(const PageContext& cont
     ::PostMessage(context_.frame, WM_STYLES_MODIFIED);  // it may have replaced one
     return true;
   });
+  // The number of the style stays, though its word changes.
+  OnEdit<Graph>(Event::kSelect, kType, [this](Graph& graph) {
+    if (!SelectedVariable()) return false;
+    Graph::Variable& variable = graph.variables[SelectedRow()];
+    variable.type = Combo(kType).GetCurSel();
+    if (variable.style >= std::ssize(Graph::StylesOf(variable.type))) variable.style = 0;
+    return true;
+  });
 }
 
 void QDCardReportGraphProperties::InitializeFields() {
@@ -138,8 +146,9 @@ bool QDCardReportGraphProperties::AddRows(QDCardControl& element) {
     }
     variables.push_back({name});
   }
+  if (std::ssize(variables) == had) return false;
   ShowList(Graph::kMostVariables);
-  return std::ssize(variables) > had;
+  return true;
 }
 
 void QDCardReportGraphProperties::TakeChosenStyle(Graph& graph) {

@@ -160,6 +160,9 @@ TEST_F(Pages, ShowOfAGraphWhatItsChoicesNeed) {
   Page().Pick(Graph::kWidth, 2);
   EXPECT_EQ(Get<QDCardReportGraph>().variables[1].style, 0);
   EXPECT_EQ(Get<QDCardReportGraph>().variables[1].width, 3);
+  Page().Pick(Graph::kStyle, L"Dashes");
+  Page().Pick(Graph::kType, 2);
+  EXPECT_STREQ(Page().Text(Graph::kStyle), L"Circle");
   Page().Click(Graph::kRemove);
   EXPECT_EQ(Get<QDCardReportGraph>().variables.size(), 1u);
   EXPECT_TRUE(IsShown(Graph::kType));
