@@ -68,8 +68,7 @@ class CDlgSelectVarLomant : public SelectionDialog {
   void AddPages() override {
     const bool harmonics = HasArmonic(call_.driver);
     if (Asks(kValueKinds)) {
-      AddGrids({825_text, kGeneralPicture},
-               {PhaseGrid(NetworkRows(), kMaximum)});
+      AddGrids({825_text, kGeneralPicture}, {PhaseGrid(NetworkRows(), kMaximum)});
       AddGrids({128_text, kPowerPicture}, {PhaseGrid(kSignedPowers)});
       AddGrids({181_text, kEnergyPicture}, {EnergyGrid({}, kSignedEnergies)});
     }

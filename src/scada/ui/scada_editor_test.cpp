@@ -2,10 +2,10 @@
 
 #include "platform/system/storage/files.h"
 #include "reports/ui/editor_testing.h"
+#include "reports/ui/field_page.h"
 #include "scada/action_elements.h"
 #include "scada/flood_fill.h"
 #include "scada/screen_kind.h"
-#include "reports/ui/field_page.h"
 #include "tools/base64.h"
 
 namespace {
