@@ -54,7 +54,8 @@ class QDDriverMerdan : public QDOutsideDevice {
   // Unknown: a device there may take other numbers than it shows.
   std::optional<double> PresentAsForced(unsigned) override { return {}; }
 
-  int ServerStatus() const { return LinkStatus(); }
+  // A Link.
+  int ServerStatus() const { return link_; }
   // False for VDTTM and STATUS.
   bool isScada(unsigned index) const { return HasFlag(index, kFlagScreen); }
   bool isEvent(unsigned index) const { return HasFlag(index, kFlagEvent); }

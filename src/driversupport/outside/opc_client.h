@@ -43,7 +43,8 @@ class QDDriverOPCClient : public QDOutsideDevice {
   // Stores a record when one is due and a whole cycle was read.
   void OneHzCall(const QDDateTime& now) override;
 
-  int OpcStatus() const { return LinkStatus(); }
+  // A Link.
+  int OpcStatus() const { return link_; }
   // False for VDTTM and STATUS.
   bool isNumeric(unsigned index) const;
 

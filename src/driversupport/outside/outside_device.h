@@ -48,10 +48,9 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   bool Stopped() override;
   // The variables keep their values, whatever the status.
   bool SetStatus(int status) override;
-  Link LinkStatus() const { return link_; }
   // Of a driver of this class.
   static bool IsReached(QDDriver& driver) {
-    return static_cast<QDOutsideDevice&>(driver).LinkStatus() == kReached;
+    return static_cast<QDOutsideDevice&>(driver).link_ == kReached;
   }
 
   // What may be forced, only the other program knows: any number is offered.
