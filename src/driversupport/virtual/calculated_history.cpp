@@ -100,7 +100,7 @@ bool QDDriverVirtualCalculatedVariables::Load(QDLoggerData& data, const QDDateTi
       computed.push_back(request);
     }
   }
-  if (!computed.empty()) LoadComputed(computed, data, from, to);
+  if (!computed.empty()) LoadComputed(computed, data, reading);
   if (!steady.empty()) LoadSteady(steady, data, from, to);
   return true;
 }
@@ -115,8 +115,7 @@ struct QDDriverVirtualCalculatedVariables::Needs {
 };
 
 void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>& requests,
-                                                      QDLoggerData& data, const QDDateTime& from,
-                                                      const QDDateTime& to) {
+                                                      QDLoggerData& data, const Reading& reading) {
   QDLoggerInfo info;
   info.EnableVariablesDefaultValue(data.Info().IsEnableVariablesDefaultValue());
   std::vector<std::vector<QDToken>> references(requests.size());
@@ -129,7 +128,7 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
   }
   QDLoggerData source;
   source.Setup(info);
-  source.SelectData(from, to);
+  source.SelectData(reading.from, reading.to);
   if (source.WasTooMuch()) data.CheckRoom(std::numeric_limits<int32_t>::max());
   const QDLoggerData::CRecordGroup& records = source.RecordGroup({});
   if (records.NRecords() == 0) return;
@@ -161,7 +160,7 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
   period_ = by_step.begin()->first;
   const auto compute = [&](const QDLoggerData::CRecordGroup& steps,
                            const std::vector<Needs>& formulas) {
-    for (QDLoggerData::CDataRecord record : steps.Between(from, to)) {
+    for (QDLoggerData::CDataRecord record : steps.Between(reading.from, reading.to)) {
       SetValues(record, steady);
       QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
       for (const Needs& needs : formulas) {
@@ -169,7 +168,8 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
         const bool counts_on = needs.is_total && std::ranges::any_of(needs.places, [&](int place) {
                                  return record.IsValid(place);
                                });
-        if (needs.formula->LoadValue(record, counts_on ? missing_are_zero : variables, value)) {
+        if (needs.formula->LoadValue(reading, record, counts_on ? missing_are_zero : variables,
+                                     value)) {
           computed.SetValue(needs.place, value);
         }
       }
@@ -184,7 +184,7 @@ void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>
       compute(records, formulas);
     } else {
       // The last step ends behind the time that is asked for.
-      source.SelectData(from, to + step);
+      source.SelectData(reading.from, reading.to + step);
       compute(QDLoggerData::CRecordGroup(records, step), formulas);
     }
   }

@@ -37,18 +37,20 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadValue(double& 
     const Reading reading;
     return ReadValue(value);
   }
-  const auto [known, is_new] = Reading::Current()->values.try_emplace(this);
+  Reading& reading = *Reading::Current();
+  const auto [known, is_new] = reading.values.try_emplace(this);
   std::optional<double>& found = known->second;  // stays where it is while others are added
   if (is_new && (ready_ || PrepareFormule())) {
     CSingleLock lock(&evaluating_, TRUE);
-    found = Evaluate();
+    found = Evaluate(reading);
   }
   if (found) value = *found;
   return found.has_value();
 }
 
-std::optional<double> QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate() {
-  evaluator_.SetPeriod(Reading::Current()->from, Reading::Current()->to);
+std::optional<double> QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate(
+    const Reading& reading) {
+  evaluator_.SetPeriod(reading.from, reading.to);
   double value = 0;
   int type = 0;
   if (!ready_ || evaluator_.Evaluate(value, type) != 0) return std::nullopt;
@@ -67,11 +69,12 @@ double QDDriverVirtualCalculatedVariables::CCalculatedVariable::Value() {
 }
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
-    const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value) {
+    const Reading& reading, const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info,
+    double& value) {
   if (!Enabled() || !(Flags() & kFlagsLogged)) return false;
   CSingleLock lock(&evaluating_, TRUE);
   evaluator_.SetRecordData(&record, &info);
-  const std::optional<double> found = Evaluate();
+  const std::optional<double> found = Evaluate(reading);
   evaluator_.SetRecordData(nullptr, nullptr);
   if (found) value = *found;
   return found.has_value();

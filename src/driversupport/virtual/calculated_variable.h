@@ -61,8 +61,10 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
     return reached.starting;
   }
 
-  // The value for a record, whose places `info` tells; false when there is none. Needs a Reading.
-  bool LoadValue(const QDLoggerData::CDataRecord& record, const QDLoggerInfo& info, double& value);
+  // The value for a record, whose places `info` tells; false when there is none. The reading is
+  // this thread's innermost one.
+  bool LoadValue(const Reading& reading, const QDLoggerData::CDataRecord& record,
+                 const QDLoggerInfo& info, double& value);
 
  private:
   // What a formula's references lead to.
@@ -74,7 +76,7 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
     std::vector<QDWString> followed;  // and those whose references are known already
   };
 
-  std::optional<double> Evaluate();
+  std::optional<double> Evaluate(const Reading& reading);
   static bool AddReferences(const QDEvaluator& formula, Reached& reached);
   static bool AddReferenceFlags(const QDWString& name, Reached& reached);
 

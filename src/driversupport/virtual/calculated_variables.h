@@ -68,7 +68,7 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   // Null for a variable that is no formula.
   CCalculatedVariable* Formula(unsigned index) const;
   void LoadComputed(const std::vector<Request>& requests, QDLoggerData& data,
-                    const QDDateTime& from, const QDDateTime& to);
+                    const Reading& reading);
   void LoadSteady(const std::vector<Request>& requests, QDLoggerData& data, const QDDateTime& from,
                   const QDDateTime& to);
 
