@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "driversupport/virtual/calculated_variables.h"
 #include "events/activation_mark.h"
 #include "events/event_system.h"
 #include "platform/system/threads.h"
@@ -144,8 +143,7 @@ bool QDEventDriver::KnowsItsCondition() {
   QDEvaluator& formula = stop_condition_ ? *stop_condition_ : *condition_;
   double value = 0;
   int type = -1;
-  return formula.Evaluate(value, type) == 0 &&
-         !QDDriverVirtualCalculatedVariables::ReachesStartingDevice(formula);
+  return formula.Evaluate(value, type) == 0 && !formula.ReachesStartingDevice();
 }
 
 void QDEventDriver::AddOpenInLog(std::vector<EventActivation>& open, const LoggedMonths& logged,

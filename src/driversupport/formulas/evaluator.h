@@ -51,6 +51,9 @@ class QDEvaluator {
   void GetDeviceVariables(std::vector<QDToken>& variables) const {
     translation_.GetDeviceVariables(variables);
   }
+  // Whether a device that the formula needs, also by way of calculated variables, has yet to say
+  // its first word since it was started.
+  bool ReachesStartingDevice() const;
 
   // Whether formulas that use each other by name can be evaluated. Of the first `count` names, or
   // of all: 0 yes; 1 no, a formula needs itself; 2 no, a name is unknown; 3 no, a syntax error.

@@ -1,16 +1,7 @@
 #include "driversupport/virtual/calculated_variable.h"
 
-#include "driversupport/locked_driver.h"
+#include "driversupport/formulas/references.h"
 #include "driversupport/variable_names.h"
-#include "support/driver_types.h"
-
-namespace {
-
-bool Contains(const std::vector<QDWString>& names, const QDWString& name) {
-  return std::find(names.begin(), names.end(), name) != names.end();
-}
-
-}  // namespace
 
 QDDriverVirtualCalculatedVariables::CCalculatedVariable::CCalculatedVariable(
     const QDDriver& owner, const wchar_t* name, const char* title_xml, int sample_mode,
@@ -83,59 +74,15 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
 // --- What the formula needs -------------------------------------------------------------------
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
-  Reached reached;
+  FormulaReferences reached;
   JoinDriverVariable(owner_.Name(), Name(), reached.path.emplace_back());
   CSingleLock lock(&evaluating_, TRUE);
-  const bool sound = evaluator_.AnalizeExpression() == 0 && AddReferences(evaluator_, reached) &&
+  const bool sound = evaluator_.AnalizeExpression() == 0 && reached.Follow(evaluator_) &&
                      (reached.flags & kCalculatedVariableUses);
   if (sound && SampleMode() == kSampleDifferential) reached.flags |= kFlagDiscriminable;
   evaluator_.SetFlags(static_cast<int>(reached.flags));
   SetFlags(sound ? reached.flags & kCalculatedVariableUses : 0);
   steady_ = !reached.devices;
   ready_ = sound;
-  return sound;
-}
-
-bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferences(
-    const QDEvaluator& formula, Reached& reached) {
-  std::vector<QDToken> variables;
-  formula.GetDeviceVariables(variables);
-  return std::all_of(variables.begin(), variables.end(), [&reached](const QDToken& variable) {
-    return AddReferenceFlags(variable.GetValue(), reached);
-  });
-}
-
-bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::AddReferenceFlags(
-    const QDWString& name, Reached& reached) {
-  QDWString driver_name, variable_name;
-  SplitDriverVariable(name, driver_name, variable_name);
-  const bool calculated = driver_name.StartsWith(driver_type::kVirtualCalculated);
-  if (calculated && Contains(reached.path, name)) return false;
-  if (calculated && Contains(reached.followed, name)) return true;
-
-  const LockedDriver driver(driver_name);
-  if (!driver) return false;
-  unsigned index = 0;
-  const bool found = driver->LockVariable(variable_name, index);
-  if (!calculated) {
-    // Some devices have their variables only once they communicate.
-    tagSVariableInfo info;
-    if (found && driver->VariableInfo(index, info)) {
-      reached.flags = reached.flags ? reached.flags & info.flags : info.flags;
-    }
-    reached.devices = true;
-    reached.starting |= driver->Status() == kStatusStarting;
-    return true;
-  }
-  const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(&*driver);
-  const wchar_t* text = found && group ? group->VariableFormule(index) : nullptr;
-  if (!text || reached.path.size() == kDeepestFormulas) return false;
-  QDEvaluator formula(text);
-  formula.EnableDiscriminators(false);
-  if (formula.AnalizeExpression() != 0) return false;
-  reached.path.push_back(name);
-  const bool sound = AddReferences(formula, reached);
-  reached.path.pop_back();
-  reached.followed.push_back(name);
   return sound;
 }

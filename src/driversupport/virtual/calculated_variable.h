@@ -7,10 +7,6 @@
 #include "driversupport/variable.h"
 #include "driversupport/virtual/calculated_variables.h"
 
-// What a calculated variable can be used for, as far as all variables can that it is computed of.
-constexpr uint32_t kCalculatedVariableUses =
-    kFlagDiscriminable | kFlagEvent | kFlagScreen | kFlagReport | kFlagStandard;
-
 // What one request has in common with all that it makes its thread compute: each variable gives one
 // value, however many formulas need it, and all formulas have one period.
 class QDDriverVirtualCalculatedVariables::Reading {
@@ -55,11 +51,6 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   bool IsReady() const { return ready_; }
   // Whether the formula is ready and reaches no device.
   bool IsSteady() const { return ready_ && steady_; }
-  static bool ReachesStartingDevice(const QDEvaluator& formula) {
-    Reached reached;
-    AddReferences(formula, reached);
-    return reached.starting;
-  }
 
   // The value for a record, whose places `info` tells; false when there is none. The reading is
   // this thread's innermost one.
@@ -67,18 +58,7 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
                  const QDLoggerInfo& info, double& value);
 
  private:
-  // What a formula's references lead to.
-  struct Reached {
-    uint32_t flags = kCalculatedVariableUses;  // that all variables have
-    bool devices = false;
-    bool starting = false;            // one of them
-    std::vector<QDWString> path;      // the calculated variables on the way to the present one
-    std::vector<QDWString> followed;  // and those whose references are known already
-  };
-
   std::optional<double> Evaluate(const Reading& reading);
-  static bool AddReferences(const QDEvaluator& formula, Reached& reached);
-  static bool AddReferenceFlags(const QDWString& name, Reached& reached);
 
   const QDDriver& owner_;
   std::atomic<bool> ready_{false};

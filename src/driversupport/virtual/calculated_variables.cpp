@@ -1,5 +1,6 @@
 #include "driversupport/virtual/calculated_variables.h"
 
+#include "driversupport/formulas/references.h"
 #include "driversupport/variable_names.h"
 #include "driversupport/virtual/calculated_variable.h"
 #include "support/driver_types.h"
@@ -184,10 +185,6 @@ const wchar_t* QDDriverVirtualCalculatedVariables::VariableFormule(unsigned inde
   if (CCalculatedVariable* formula = Formula(index)) return formula->Formule();
   const CVariable* variable = Variable(static_cast<int>(index));
   return variable && variable->CanForce() ? L"1" : nullptr;
-}
-
-bool QDDriverVirtualCalculatedVariables::ReachesStartingDevice(const QDEvaluator& formula) {
-  return CCalculatedVariable::ReachesStartingDevice(formula);
 }
 
 bool QDDriverVirtualCalculatedVariables::IsSteady(unsigned index) const {

@@ -29,10 +29,6 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override;
 
-  // Whether a device that the formula needs, also by way of calculated variables, has yet to say
-  // its first word since it was started.
-  static bool ReachesStartingDevice(const QDEvaluator& formula);
-
   // A formula is computed under its own lock alone: it reads other drivers, which may be reading
   // this one.
   bool HasValue(unsigned index) override;
