@@ -68,6 +68,25 @@ TEST_F(EventChecker, WarnsOfWhatAnEventCannotUse) {
             "exist. Do you want to continue?");
 }
 
+TEST_F(EventChecker, TellsTheFaultThatItHasFound) {
+  const struct {
+    std::string condition, rest, line;
+  } cases[] = {
+      {"", "", "E: The event has no condition."},
+      {"[Gone.A]==1", "", "E: The condition of the event is not valid. "},
+      {"1==1", "<conditionStop/>", "E: The stop condition of the event is empty."},
+      {"1==1", "<conditionStop>1==</conditionStop>",
+       "E: The stop condition of the event is not valid. "},
+      {"1==1", "<timeTable>Gone</timeTable>", "E: The time table of the event does not exist."},
+  };
+  for (const auto& c : cases) {
+    plant_.Load(EventXml(1, "E", c.rest, c.condition));
+    Check();
+    ASSERT_EQ(warnings_.Size(), 1) << c.line;
+    EXPECT_TRUE(Line(0).starts_with(c.line)) << Line(0);
+  }
+}
+
 TEST_F(EventChecker, FindsEachKindOfActionThatEditorsOfferInTheEngineToo) {
   for (const ActionElement& kind : kActionElements) {
     const std::string tag = WideToUtf8(kind.tag);
