@@ -2,7 +2,7 @@
 
 #include "plugins/bosk/variables.h"
 #include "plugins/common/output_fields.h"
-#include "plugins/common/ratio_fields.h"
+#include "plugins/common/setup_boxes.h"
 #include "usrsupport/setup_dialog.h"
 
 // The ratios, demand, energy counters, alarms and analog outputs of a Bosk or a Dunmar.

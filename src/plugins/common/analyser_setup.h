@@ -1,7 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/common/analyser_device.h"
-#include "plugins/common/ratio_fields.h"
+#include "plugins/common/setup_boxes.h"
 #include "usrsupport/alarm_fields.h"
 #include "usrsupport/password_fields.h"
 #include "usrsupport/setup_dialog.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/analysers/corrin.h"
-#include "plugins/common/ratio_fields.h"
+#include "plugins/common/setup_boxes.h"
 #include "usrsupport/setup_dialog.h"
 
 // The analyser's ratios, its kind of distortion, and the two alarms of its card.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/meters/energy_meter.h"
-#include "plugins/common/ratio_fields.h"
+#include "plugins/common/setup_boxes.h"
 #include "usrsupport/setup_dialog.h"
 
 // What the set-up dialogs of both meters have: display, quadrants, pulse outputs, and the reset of

@@ -1,4 +1,4 @@
-#include "plugins/common/ratio_fields.h"
+#include "plugins/common/setup_boxes.h"
 
 #include "driversupport/devices/common/demand_device.h"
 #include "tools/format.h"
