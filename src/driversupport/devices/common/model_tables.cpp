@@ -4,6 +4,7 @@
 
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/common/name_pattern.h"
+#include "driversupport/devices/common/variable_places.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text/text.h"
 
@@ -23,24 +24,10 @@ constexpr Phase kPhases[] = {
 constexpr Phase kNoPhase = {L"", {}};
 
 std::span<const Phase> PhasesOf(Phases phases) {
-  switch (phases) {
-    case Phases::kL123:
-      return std::span(kPhases).first(3);
-    case Phases::kL123Total:
-      return std::span(kPhases).first(4);
-    case Phases::kVoltages:
-      return kPhases;
-    case Phases::kL1:
-      return std::span(kPhases).first(1);
-    case Phases::kTotal:
-      return std::span(kPhases).subspan(3, 1);
-    case Phases::kLines:
-      return std::span(kPhases).subspan(4, 3);
-    case Phases::kLinesTotal:
-      return std::span(kPhases).subspan(4);
-    default:
-      return std::span(&kNoPhase, 1);
-  }
+  if (phases == Phases::kNone) return {&kNoPhase, 1};
+  const bool lines = phases == Phases::kLines || phases == Phases::kLinesTotal;
+  const int first = lines ? 4 : phases == Phases::kTotal ? 3 : 0;
+  return std::span(kPhases).subspan(first, CountOf(phases));
 }
 
 constexpr const char* kTariffTexts[] = {"IDS_00216", "IDS_00219", "IDS_00222"};
