@@ -12,6 +12,9 @@
 
 namespace {
 
+// A line that is closed for no longer, as at a restart of its converter, leaves the values.
+constexpr std::chrono::seconds kShortBreak(5);
+
 // These types go on showing their last values when the instrument is lost.
 bool KeepsLastValues(std::wstring_view type) {
   using namespace driver_type;
@@ -212,16 +215,28 @@ bool QDDriver::SetStatus(int status) {
   if (!status_variable) return false;
   CSingleLock lock(&mutex_, TRUE);
   status_variable->SetValue(status);
-  if (status != kStatusNoCommunication || KeepsLastValues(Class())) return true;
-  const CVariable* const time_variable = Variable(L"VDTTM");
+  const auto now = std::chrono::steady_clock::now();
+  if (status != kStatusNotOpen) {
+    not_open_since_.reset();
+  } else if (!not_open_since_) {
+    not_open_since_ = now;
+  }
+  const bool lost = status == kStatusNoCommunication ||
+                    (not_open_since_ && now >= *not_open_since_ + kShortBreak);
+  if (lost && !KeepsLastValues(Class())) LoseValues();
+  return true;
+}
+
+void QDDriver::LoseValues() {
+  const CVariable* const status = Variable(L"STATUS");
+  const CVariable* const time = Variable(L"VDTTM");
   const CVariableTable& table = *table_.load();
   for (int i = 0; i < table.Size(); ++i) {
     CVariable* variable = table[i];
-    if (variable && variable != status_variable && variable != time_variable) {
+    if (variable && variable != status && variable != time) {
       variable->invalidateInstantaneousValue();
     }
   }
-  return true;
 }
 
 // --- Forced outputs ---------------------------------------------------------------------------

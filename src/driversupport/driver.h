@@ -1,9 +1,11 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <list>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "driversupport/codes.h"
@@ -139,7 +141,8 @@ class QDDriver : public CObject {
   // The value of STATUS; 2 without one.
   virtual int Status();
   // False without a variable STATUS. 34 also takes all other values away, except from the types
-  // that keep showing their last ones.
+  // that keep showing their last ones; so does 18 once it has lasted as long as an instrument may
+  // be silent until it has 34.
   virtual bool SetStatus(int status);
   // Finds an enabled variable by its exact name; takes the same time in tables of every size.
   virtual bool LockVariable(const wchar_t* name, unsigned& index);
@@ -243,6 +246,9 @@ class QDDriver : public CObject {
   std::vector<ForcedValue> TakeForcedValues();
   void RetryForcedValue(const ForcedValue& forced);
 
+  // The status takes all values away but itself and VDTTM. Under the lock.
+  virtual void LoseValues();
+
   // Guards the variables' values. A device decodes replies and stores records under it, but never
   // waits for its instrument with it.
   CMutex mutex_;
@@ -280,6 +286,7 @@ class QDDriver : public CObject {
   std::atomic<uint32_t> flags_{0};
   std::atomic<int> lock_count_{0};
   std::atomic<bool> force_pending_{false};
+  std::optional<std::chrono::steady_clock::time_point> not_open_since_;  // guarded by mutex_
   std::atomic<CVariableTable*> table_{nullptr};
   std::vector<std::unique_ptr<CVariableTable>> tables_;  // the present one is the last
 };

@@ -65,8 +65,16 @@ TEST_F(OwnLineTest, AContainerIsItsDeviceAndComesBackWithItsLine) {
   EXPECT_EQ(path, L"C:\\data\\2024\\03\\Hall 03-2024.std");
 
   const int port = line_.Port();
+  const auto begin = std::chrono::steady_clock::now();
   line_.Close();
   EXPECT_TRUE(Reaches(container, kStatusNotOpen));
+  QDValue value;
+  container.LockVariable(L"VI1", index);
+  EXPECT_TRUE(container.ReadValue(index, value) ||
+              std::chrono::steady_clock::now() - begin > std::chrono::seconds(4))
+      << "a short break leaves the values";
+  EXPECT_TRUE(WaitFor([&] { return !container.ReadValue(index, value); }));
+  EXPECT_EQ(container.Status(), kStatusNotOpen);
   ASSERT_TRUE(line_.OpenTcp(port));
   EXPECT_TRUE(Reaches(container, kStatusCommunicating));
 

@@ -86,12 +86,9 @@ void QDPulseDevice::FeedFlows(const QDDateTime& now) {
   }
 }
 
-bool QDPulseDevice::SetStatus(int status) {
-  CSingleLock lock(&mutex_, TRUE);
-  if (status == kStatusNoCommunication) {
-    for (int input = 0; input < Inputs(); ++input) Flow(input).ResetValue();
-  }
-  return QDModelDevice::SetStatus(status);
+void QDPulseDevice::LoseValues() {
+  for (int input = 0; input < Inputs(); ++input) Flow(input).ResetValue();
+  QDModelDevice::LoseValues();
 }
 
 double QDPulseDevice::CounterFactor(int input) {

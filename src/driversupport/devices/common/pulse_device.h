@@ -12,12 +12,13 @@ class QDPulseDevice : public QDModelDevice {
 
   bool Value(unsigned index, QDValue& value) override;
   bool ReadValue(unsigned index, QDValue& value) override;
-  bool SetStatus(int status) override;
   bool Start() override;
   // Also gives the flows a reading of their counters, every ten seconds.
   void DoOneHzCall(const QDDateTime& now) override;
 
  protected:
+  void LoseValues() override;
+
   // The titles of counters and flows that nobody has described.
   struct Titles {
     int counter, flow;
