@@ -129,6 +129,12 @@ bool QDDriverDevice::SaveDone(bool stored) {
   return stored;
 }
 
+void QDDriverDevice::NotForced(const ForcedValue& forced, bool refused) {
+  if (!refused) return RetryForcedValue(forced);
+  AnnounceInLog(Format(L"\"%s\" refuses the value forced on %s\n", Name(),
+                       Variable(static_cast<int>(forced.index))->Name()));
+}
+
 // --- What the model may allow -----------------------------------------------------------------
 
 bool QDDriverDevice::SetupDeviceCommunications(QDDriverConnection&, int, int) { return false; }

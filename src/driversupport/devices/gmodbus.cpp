@@ -186,19 +186,19 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   const RegisterMap* const map = map_;
   const std::vector<ForcedValue> taken = TakeForcedValues();
   lock.Unlock();
+  ModbusStation station(connection, StNum());
   for (const ForcedValue& forced : taken) {
     const bool written =
-        Write(connection, *map, map->Variables()[forced.index - kFirst], forced.value);
+        Write(station, *map, map->Variables()[forced.index - kFirst], forced.value);
     lock.Lock();
     // The index means another variable in another map.
-    if (map == map_) written ? NoteForced(forced.index) : RetryForcedValue(forced);
+    if (map == map_) written ? NoteForced(forced.index) : NotForced(forced, station.Refused());
     lock.Unlock();
   }
 }
 
-bool QDDriverDeviceGMODBUS::Write(QDDriverConnection& connection, const RegisterMap& map,
+bool QDDriverDeviceGMODBUS::Write(ModbusStation& station, const RegisterMap& map,
                                   const RegisterVariable& variable, double value) {
-  ModbusStation station(connection, StNum());
   if (variable.binary) return station.WriteCoil(variable.address, value > 0);
   std::vector<uint16_t> registers;
   if (IsForcedAsShown()) {

@@ -58,8 +58,8 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
  private:
   void WriteForcedValues(QDDriverConnection& connection);
-  bool Write(QDDriverConnection& connection, const RegisterMap& map,
-             const RegisterVariable& variable, double value);
+  bool Write(ModbusStation& station, const RegisterMap& map, const RegisterVariable& variable,
+             double value);
   int ReadBlock(QDDriverConnection& connection);
   bool Read(ModbusStation& station, const RegisterMap::Block& block) const;
 

@@ -288,6 +288,25 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   EXPECT_EQ(written(0), 2);
 }
 
+TEST_F(GenericModbus, SendsAForcedValueOnceMoreWhenItWasLostButNotWhenItWasRefused) {
+  Load(Variable("Word", 0, 1, "<wr>WRITE</wr>"));
+  meter_.Pass(device_);
+  constexpr int kIllegalValue = 3;
+  const std::tuple<SimulatedUnit::Fault, int, int> cases[] = {
+      {SimulatedUnit::kCutShort, 0, 7}, {SimulatedUnit::kException, kIllegalValue, 0}};
+  for (const auto& [fault, value, written] : cases) {
+    meter_.unit.Set(kHolding, 0, 0);
+    Force(L"Word", 7);
+    meter_.unit.Misbehave(fault, value, 1);
+    meter_.Pass(device_);
+    meter_.unit.Set(kHolding, 0, 0);
+    meter_.Pass(device_);
+    EXPECT_EQ(meter_.unit.Get(kHolding, 0), written);
+  }
+  EXPECT_NE(root_.Read(L"C:\\log.txt").find("\"Line 1\" refuses the value forced on Word\n"),
+            std::string::npos);
+}
+
 // `registers` show `shown`. What a form proposes, sent back, leaves them alone, whether users force
 // the numbers that they see or raw ones.
 TEST_F(GenericModbus, TakesBackWhatItProposesToForce) {

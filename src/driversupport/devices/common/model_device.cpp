@@ -140,7 +140,8 @@ void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {
     for (const Output& output : Model().outputs) {
       if (tables_.Find(output.variable) != static_cast<int>(forced.index)) continue;
       const bool on = static_cast<int>(forced.value) != 0;
-      if (!Station(connection).WriteCoil(output.coil, on)) RetryForcedValue(forced);
+      ModbusStation station = Station(connection);
+      if (!station.WriteCoil(output.coil, on)) NotForced(forced, station.Refused());
     }
   }
 }

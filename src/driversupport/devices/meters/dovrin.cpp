@@ -57,7 +57,8 @@ void QDDriverDeviceDovrin::WriteForcedOutputs(QDDriverConnection& connection) {
   for (const ForcedValue& forced : TakeForcedValues()) {
     for (int coil = 0; coil < std::ssize(kCommands); ++coil) {
       if (std::trunc(forced.value) != kCommands[coil].code) continue;
-      if (!Station(connection).WriteCoil(coil)) RetryForcedValue(forced);
+      ModbusStation station = Station(connection);
+      if (!station.WriteCoil(coil)) NotForced(forced, station.Refused());
     }
   }
 }

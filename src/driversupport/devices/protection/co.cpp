@@ -193,7 +193,7 @@ void QDDriverDeviceCO::DecodeGeneral(const ModbusStation& reply) {
   Variable(L"MUTE_CO")->SetValue(status == 0 ? 2 : status & 1);
   // Without a sensor these registers tell nothing; what was measured before stays in the period.
   const auto measure = [&](int index, int value) {
-    status & kNoSensor ? Variable(index)->ResetValue() : Variable(index)->SetValue(value);
+    status& kNoSensor ? Variable(index)->ResetValue() : Variable(index)->SetValue(value);
   };
   measure(kMaxTemperature, kColdest + reply.HighByte(13));
   measure(kTemperature, kColdest + reply.LowByte(13));
@@ -228,11 +228,12 @@ void QDDriverDeviceCO::WriteForcedOutputs(QDDriverConnection& connection) {
     const auto output = std::ranges::find_if(Model().outputs, [&](const Output& candidate) {
       return Variable(candidate.variable) == &variable;
     });
-    if (Station(connection).WriteCoil(output->coil, forced.value >= 1)) {
+    ModbusStation station = Station(connection);
+    if (station.WriteCoil(output->coil, forced.value >= 1)) {
       CSingleLock lock(&mutex_, TRUE);
       variable.SetValue(forced.value);
     } else {
-      RetryForcedValue(forced);
+      NotForced(forced, station.Refused());
     }
   }
 }
