@@ -7,6 +7,9 @@
 
 namespace {
 
+// Between two looks for what the instrument seems to lack: they may cost its line some seconds.
+constexpr std::chrono::seconds kFirstPause(5), kLongestPause(3600);
+
 int OtherFunction(int function) {
   return function == kReadInputRegisters ? kReadHoldingRegisters : kReadInputRegisters;
 }
@@ -94,6 +97,8 @@ int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
 
 bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
   silent_function_ = 0;
+  blocks_of_ = nullptr;
+  pause_ = kFirstPause;
   ModbusStation station(connection, StNum());
   const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
   for (const int function : {kReadInputRegisters, kReadHoldingRegisters}) {
@@ -108,31 +113,63 @@ bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
     constexpr int kTimes = 2;
     if (!Attempt(kTimes, [&] { return answers(function); })) silent_function_ = function;
   }
+  learn_at_ = Clock::now() + pause_;
   return true;
 }
 
-// With the other function only where the instrument lacks the one that it should be.
-bool QDDriverDeviceGMODBUS::Read(ModbusStation& station, const RegisterMap::Block& block) const {
-  if (block.function == kReadCoils) return station.ReadCoils(block.start, block.count);
-  if (block.function != silent_function_) {
-    if (station.ReadRegisters(block.start, block.count, block.function)) return true;
-    if (!station.IsLacking()) return false;
+// What the instrument seemed to lack may have been a lost reply, or be there by now.
+void QDDriverDeviceGMODBUS::LearnAnew(ModbusStation& station) {
+  if (Clock::now() < learn_at_) return;
+  blocks_of_ = nullptr;
+  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
+  const auto block = std::ranges::find(blocks, silent_function_, &RegisterMap::Block::function);
+  if (block != blocks.end() &&
+      (station.ReadRegisters(block->start, block->count, block->function) ||
+       station.HasRefused())) {
+    silent_function_ = 0;
   }
-  return station.ReadRegisters(block.start, block.count, OtherFunction(block.function));
+  pause_ = std::min(2 * pause_, kLongestPause);
+  learn_at_ = Clock::now() + pause_;
+}
+
+// With the other function only where the instrument lacks the one that it should be. A refusal may
+// be for some address in the block.
+bool QDDriverDeviceGMODBUS::Read(ModbusStation& station, const RegisterMap::Block& block,
+                                 bool& lacks_address) const {
+  const auto ask = [&](int function) {
+    const bool read = function == kReadCoils
+                          ? station.ReadCoils(block.start, block.count)
+                          : station.ReadRegisters(block.start, block.count, function);
+    lacks_address |= station.LacksAddress();
+    return read;
+  };
+  if (block.function != silent_function_) {
+    if (ask(block.function)) return true;
+    if (block.function == kReadCoils || !station.Refused()) return false;
+  }
+  return ask(OtherFunction(block.function));
 }
 
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   const RegisterMap* const map = map_;
-  const size_t blocks = map->Blocks().size();
-  if (blocks == 0) return kTurnOver;
-  if (static_cast<size_t>(step_) >= blocks) step_ = 0;
-  const RegisterMap::Block& block = map->Blocks()[step_];
-
+  if (map->Blocks().empty()) return kTurnOver;
   ModbusStation station(connection, StNum());
-  const bool read = Read(station, block);
+  if (step_ == 0) LearnAnew(station);
+  if (map != blocks_of_) {
+    blocks_of_ = map;
+    blocks_ = map->Blocks();
+    step_ = 0;
+  }
+  const RegisterMap::Block& block = blocks_[step_];
+  bool lacks_address = false;
+  const bool read = Read(station, block, lacks_address);
   // An instrument that refuses some addresses still has the others.
   if (!read && !station.HasRefused()) return CountFailure();
   failures_ = 0;
+  if (!read && lacks_address && block.variables.size() > 1) {
+    blocks_.insert(blocks_.begin() + step_ + 1, map->SplitOff(blocks_[step_]));
+    return kCallAgain;
+  }
   {
     CSingleLock lock(&mutex_, TRUE);
     // The map was replaced while the reply was awaited.
@@ -144,7 +181,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }
   }
-  if (static_cast<size_t>(++step_) < blocks) return kCallAgain;
+  if (static_cast<size_t>(++step_) < blocks_.size()) return kCallAgain;
   CompleteCycle();
   SetStatus(kStatusCommunicating);
   return kTurnOver;

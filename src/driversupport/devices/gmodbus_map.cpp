@@ -88,6 +88,16 @@ void RegisterMap::MakeBlocks(int limit) {
   }
 }
 
+RegisterMap::Block RegisterMap::SplitOff(Block& block) const {
+  const auto middle = block.variables.begin() + block.variables.size() / 2;
+  const int start = variables_[*middle].address;
+  Block rest{
+      block.function, start, block.start + block.count - start, {middle, block.variables.end()}};
+  block.count -= rest.count;
+  block.variables.erase(middle, block.variables.end());
+  return rest;
+}
+
 std::vector<uint16_t> RegisterMap::Encode(const RegisterVariable& variable, double value) const {
   const double number = variable.analog.Unscale(value) * std::pow(10.0, variable.decimals);
   if (!std::isfinite(number)) return {};

@@ -47,6 +47,8 @@ class RegisterMap {
 
   const std::vector<RegisterVariable>& Variables() const { return variables_; }
   const std::vector<Block>& Blocks() const { return blocks_; }
+  // Takes the second half of its variables, of at least two, off a block.
+  Block SplitOff(Block& block) const;
   // The registers, in the order of their addresses, with which the variable shows that value, or
   // the nearest that it can show; empty when there are none.
   std::vector<uint16_t> Encode(const RegisterVariable& variable, double value) const;

@@ -10,6 +10,7 @@
 #include "support/meridane_setup.h"
 #include "testing/libmodbus_server.h"
 #include "testing/temporary_root.h"
+#include "testing/wait_for.h"
 
 namespace {
 
@@ -244,6 +245,46 @@ TEST_F(GenericModbus, ReadsTheRightRegistersOfInstrumentsThatRefuseSome) {
     EXPECT_TRUE(reads(L"A", c.a) && reads(L"B", c.b) && reads(L"C", c.c)) << c.instrument;
     EXPECT_EQ(device_.Status(), kStatusCommunicating) << c.instrument;
   }
+}
+
+// A lost reply, or a refusal while it starts, may have looked as if it had less than it has.
+TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHasMore) {
+  constexpr int kLacking = 3;
+  constexpr uint8_t kIllegalAddress = 2, kGatewayGotNoReply = 11;
+  SimulatedModbusUnit registers(1);
+  std::atomic<bool> whole = false;
+  ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
+    const uint8_t function = request[0], refusal = function | 0x80;
+    const int first = request[1] << 8 | request[2], count = request[3] << 8 | request[4];
+    if (whole) return registers.Answer(request);
+    if (function == kReadInputRegisters) return {refusal, kGatewayGotNoReply};
+    const bool lacks = first <= kLacking && kLacking < first + count;
+    return lacks ? Bytes{refusal, kIllegalAddress} : registers.Answer(request);
+  });
+  std::string variables;
+  for (int i = 0; i < 7; ++i) {
+    variables += Variable(std::to_string(i).c_str(), i, 1);
+    registers.Set(kInput, i, 10 + i);
+    registers.Set(kHolding, i, 20 + i);
+  }
+  Load(variables);
+  PolledInstrument meter(unit);
+  const auto shown = [this] {
+    std::string all;
+    for (int i = 0; i < 7; ++i) {
+      const double value = Read(std::to_wstring(i).c_str());
+      all += std::isnan(value) ? "- " : Format("%.0f ", value);
+    }
+    return all;
+  };
+  meter.Pass(device_);
+  EXPECT_EQ(shown(), "20 21 22 - 24 25 26 ");
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  whole = true;
+  EXPECT_TRUE(WaitFor([&] {
+    meter.Pass(device_);
+    return shown() == "10 11 12 13 14 15 16 ";
+  })) << shown();
 }
 
 TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {

@@ -33,11 +33,6 @@ class ModbusStation {
     constexpr int kDeviceFailure = 4;
     return reply_.ExceptionCode() > 0 && reply_.ExceptionCode() <= kDeviceFailure;
   }
-  // Whether it did so because it lacks the function, or the addresses in it.
-  bool IsLacking() const {
-    constexpr int kIllegalValue = 3;
-    return HasRefused() && reply_.ExceptionCode() <= kIllegalValue;
-  }
 
   // Appends so many words of a file's record to `bytes`, which a failure leaves alone.
   bool ReadFileRecord(int file, int record, int words, std::string& bytes);
@@ -46,6 +41,11 @@ class ModbusStation {
 
   // The instrument has not what was asked for.
   bool Refused() const { return reply_.IsRefused(); }
+  // The same, but not for want of the function: the address, or the number of them.
+  bool LacksAddress() const {
+    constexpr int kIllegalFunction = 1;
+    return Refused() && reply_.ExceptionCode() != kIllegalFunction;
+  }
 
   // What the last read has brought, by its addresses.
   bool Has(int address, int count = 1) const {
