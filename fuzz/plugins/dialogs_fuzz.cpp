@@ -1,6 +1,5 @@
 #include "plugins/testing/dialogs.h"
 
-#include "driversupport/container.h"
 #include "fuzz/fuzz.h"
 #include "plugins/plugins.h"
 #include "support/driver_types.h"
@@ -35,7 +34,7 @@ TEST(Fuzz, UnitsAndLimits) {
         XmlNode* const node = plant.configuration.DeviceNode(L"2");
         const uint8_t type = static_cast<uint8_t>(bytes[0]) % std::size(kTypes);
         WithDriverOf(kTypes[type], [&](QDDriver& driver) {
-          const OptionsCall call{nullptr, *DeviceOf(&driver), node};
+          const OptionsCall call{nullptr, dynamic_cast<QDDriverDevice&>(driver), node};
           if (node) driver.LoadCfg(*node);
           for (const OptionsButton& button : PluginEntry::Find(driver.GetRuntimeClass())->buttons) {
             OptionsButton::Look look = button.look;

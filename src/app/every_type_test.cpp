@@ -9,7 +9,7 @@
 #include "app/configuration.h"
 #include "core/driver_services.h"
 #include "core/main_cfg.h"
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "driversupport/forcing.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/locked_driver.h"
@@ -248,7 +248,7 @@ class EveryType : public testing::Test {
     const QDDateTime last =
         begin_ + QDDateTimeSpan(0, 23, 0, 0, 0, 0);  // before the analyser's first
     QDWString path;
-    DeviceOf(&remote)->FileName(path, last, QDDriverDevice::kFileStd);
+    dynamic_cast<QDDriverDevice&>(remote).FileName(path, last, QDDriverDevice::kFileStd);
     QDVirtualFile::CNewFileTemplate header(L"1.0");
     header.AddHeaderVariable(kSavePeriod.TotalSeconds());
     header.AddHeaderVariable(remote.Name());

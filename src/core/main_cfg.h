@@ -28,8 +28,8 @@ class QDMainCfg : public XmlDocument {
   // Empties the document, which from now on has that file name.
   void Reset(const QDWString& file_name);
 
-  // The node of the connection, container or device of that id or name, or null. A connection comes
-  // before its devices, and these before the next connection.
+  // The node of the connection or device of that id or name, or null. A connection comes before its
+  // devices, and these before the next connection.
   XmlNode* DeviceNode(const wchar_t* name);
   // The same of a snapshot.
   static const XmlNode* DeviceNode(const XmlDocument& document, const wchar_t* name);

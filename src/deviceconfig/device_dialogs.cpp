@@ -1,7 +1,7 @@
 #include "deviceconfig/device_dialogs.h"
 
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/container.h"
+#include "driversupport/own_line.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
@@ -30,20 +30,19 @@ constexpr FormRow kNetworkRows[] = {
 
 constexpr wchar_t kVerifySetting[] = L"verifyChildConnection";
 
-// Finds the device of a container, and gives it that station number if it has another.
+// Finds a device on a line of its own, and gives it that station number if it has another.
 bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
   const TrialDriver<QDDriver> driver = NewTrialParent(probe);
-  auto* container = dynamic_cast<QDDriverContainer*>(driver.get());
-  QDDriverConnection* line = container ? container->Connection() : nullptr;
-  if (!line || !line->Open()) return false;
+  auto* device = dynamic_cast<QDDriverDevice*>(driver.get());
+  QDDriverConnection* line = LineBelow(driver.get());
+  if (!device || !line || !line->Open()) return false;
   std::vector<int> rates;
   for (const int rate : kSearchRates) {
-    if (container->CanBaudRateCommunicate(rate)) rates.push_back(rate);
+    if (device->CanBaudRateCommunicate(rate)) rates.push_back(rate);
   }
-  return SearchAtRates(progress, *line, rates,
-                       [&] { return container->ReadVersion(*line, false); }) &&
+  return SearchAtRates(progress, *line, rates, [&] { return device->ReadVersion(*line, false); }) &&
          (HasNumber(probe, L"StNum", station) ||
-          container->SetupDeviceCommunications(*line, station, 0));
+          device->SetupDeviceCommunications(*line, station, 0));
 }
 
 }  // namespace

@@ -310,8 +310,8 @@ void QDDriver::DeviceInfoXml(QDString& out) {
   AppendElement(xml, "id", Name());
   AppendElement(xml, "name", shown_name);
   AppendElement(xml, "description", Description());
-  AppendElement(xml, "type", Class());
-  AppendElement(xml, "typeDescription", QDMeridaneSetup::Get().DriverName(Class()));
+  AppendElement(xml, "type", ModelClass());
+  AppendElement(xml, "typeDescription", QDMeridaneSetup::Get().DriverName(ModelClass()));
   out.Assign(xml);
 }
 

@@ -66,9 +66,9 @@ class QDDriverVariableNameIterator {
   QDDriver* driver_ = nullptr;
 };
 
-// A node of the driver tree: a connection, a device, a container, or a virtual driver. It has an
-// identity, a table of variables with their values, and the operations that the tree and the
-// polling threads call.
+// A node of the driver tree: a connection, a device, or a virtual driver. It has an identity, a
+// table of variables with their values, and the operations that the tree and the polling threads
+// call.
 //
 // Any thread may look a driver up by name (LockDriver), read and force its variables, and give it
 // back (UnlockDriver). Whoever owns a driver deletes it through DeleteDriver only.
@@ -113,28 +113,28 @@ class QDDriver : public CObject {
   // The ordinary drivers in order of creation, while the tree does not change.
   static std::list<QDDriver*>::const_iterator DriversBegin();
   static std::list<QDDriver*>::const_iterator DriversEnd();
-  // The connection, container or gateway that has this driver as its child, or null.
+  // The connection or gateway that has this driver as its child, or null.
   static QDDriver* getParentDriver(QDDriver* driver);
   // Whether a name that begins with "R$" means this virtual driver. It must not lock drivers.
   virtual bool CanLockDriver(const wchar_t* name);
 
   // --- Identity. A text handed out stays readable as long as the driver, also after a change.
-  // The registry finds a driver by the texts that this base was given: a driver that answers with
-  // another's (a container with its device's) hands them to the base as well.
 
-  virtual void SetId(const wchar_t* id);
-  virtual const wchar_t* Id() const;
-  virtual void SetName(const wchar_t* name);
-  virtual const wchar_t* Name() const;
-  virtual void SetFlags(uint32_t flags) { flags_ = flags; }
-  virtual uint32_t Flags() const { return flags_; }
-  virtual void SetDescription(const wchar_t* description);
-  virtual const wchar_t* Description() const;
+  void SetId(const wchar_t* id);
+  const wchar_t* Id() const;
+  void SetName(const wchar_t* name);
+  const wchar_t* Name() const;
+  void SetFlags(uint32_t flags) { flags_ = flags; }
+  uint32_t Flags() const { return flags_; }
+  void SetDescription(const wchar_t* description);
+  const wchar_t* Description() const;
   // The GUID changes whenever views have to ask anew what the driver offers.
-  virtual void InvalidateDriverGUID();
-  virtual GUID DriverGUID() const;
+  void InvalidateDriverGUID();
+  GUID DriverGUID() const;
   // The word of the driver's type (support/driver_types.h).
   virtual const wchar_t* Class() const = 0;
+  // The word of its model. A device with a line of its own has another type, but the same model.
+  virtual const wchar_t* ModelClass() const { return Class(); }
 
   // --- Values. An unknown index or name answers false.
 

@@ -1,9 +1,12 @@
 #include "driversupport/own_line.h"
 
+#include <algorithm>
+
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/registry.h"
 #include "platform/system/threads.h"
+#include "support/driver_catalogue.h"
 
 namespace {
 
@@ -27,7 +30,11 @@ constexpr LineKind kKinds[] = {
 
 }  // namespace
 
-bool QDOwnLine::Load(const XmlNode& node, QDDriver& device) {
+QDOwnLine::QDOwnLine(QDDriver& polled) : polled_(polled) {
+  QDDriverRegistry::Get().Remove(&polled);
+}
+
+bool QDOwnLine::Load(const XmlNode& node) {
   Close();
   const QDWString word = node.Value(L"Type");
   for (const LineKind& kind : kKinds) {
@@ -35,7 +42,7 @@ bool QDOwnLine::Load(const XmlNode& node, QDDriver& device) {
     std::unique_ptr<QDDriverConnection> connection(kind.make());
     QDDriverRegistry::Get().Remove(connection.get());
     if (!connection->LoadCfg(node)) return false;
-    connection->Add(&device);
+    connection->Add(&polled_);
     Exchange(std::move(connection));
     return true;
   }
@@ -51,15 +58,16 @@ bool QDOwnLine::Save(XmlNode& node, QDDriver& owner) const {
   return owner.QDDriver::SaveCfg(node);
 }
 
-void QDOwnLine::StopAndWait() {
+void QDOwnLine::Close() {
   if (!connection_) return;
   connection_->Stop();
   while (!connection_->Stopped()) Sleep(0);
+  Exchange(nullptr);
 }
 
-void QDOwnLine::Close() {
-  StopAndWait();
-  Exchange(nullptr);
+void QDOwnLine::End(QDDriver& owner) {
+  QDDriverRegistry::Get().Remove(&owner);
+  Close();
 }
 
 // The old one is deleted without the lock: that takes the registry's, under which With may run.
@@ -67,4 +75,11 @@ void QDOwnLine::Exchange(std::unique_ptr<QDDriverConnection> connection) {
   std::unique_lock lock(mutex_);
   connection_.swap(connection);
   lock.unlock();
+}
+
+bool QDHasOwnLine::AllowsNetwork(const XmlNode& node) {
+  const QDWString kind = node.Value(L"Type"), model = node.Value(L"Driver");
+  std::vector<QDWString> allowed;
+  return kind != L"RS" && QDDriver::HasConnection(CatalogueWord(model), allowed) &&
+         std::find(allowed.begin(), allowed.end(), kind) != allowed.end();
 }

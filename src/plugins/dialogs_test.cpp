@@ -1,6 +1,6 @@
 #include "plugins/testing/dialogs.h"
 
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "support/driver_types.h"
 #include "tools/texts/string_table.h"
 #include "usrsupport/documents/plugin_documents.h"
@@ -26,18 +26,20 @@ TEST(EveryPlugin, ShowsOnlyTextsAndPicturesThatExist) {
 // One test a type, so that they run side by side.
 class EveryType : public testing::TestWithParam<int> {};
 
-// The dialogs that need no instrument. A container's are its device's: they only have to be there.
+// The dialogs that need no instrument. Types of one model share them: for others
+// than the model's own they only have to be there.
 TEST_P(EveryType, Walk) {
   const wchar_t* const type = DriverCatalogue(false)[GetParam()].type;
   PluginPlant plant(driver_type::kTamrik);
   WithDriverOf(type, [&](QDDriver& driver) {
     const Plugin* plugin = PluginEntry::Find(driver.GetRuntimeClass());
     ASSERT_NE(plugin, nullptr) << "no folder of src/plugins has an entry for its class";
-    if (DeviceOf(&driver) != &driver) return;
+    auto* device = dynamic_cast<QDDriverDevice*>(&driver);
+    if (!device || device->Class() != device->ModelClass()) return;
     for (const OptionsButton& button : plugin->buttons) {
       const bool units = button.place == OptionsButton::kUnits;
       if (!units && button.place != OptionsButton::kLimits) continue;
-      const OptionsCall call{nullptr, *DeviceOf(&driver), plant.configuration.DeviceNode(L"2")};
+      const OptionsCall call{nullptr, *device, plant.configuration.DeviceNode(L"2")};
       OptionsButton::Look look = button.look;
       if (button.adapt) button.adapt(call.device, look);
       if (!look.shown || !look.enabled) continue;

@@ -1,6 +1,5 @@
 #include "plugins/testing/documents.h"
 
-#include "driversupport/container.h"
 #include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
 #include "usrsupport/documents/plugin_documents.h"
@@ -38,7 +37,7 @@ TEST(EveryPlugin, NamesOnlyVariablesThatItsDriverHas) {
   EXPECT_GT(types, 0);
 }
 
-TEST(EveryPlugin, GivesForAContainerWhatItGivesForItsDevice) {
+TEST(EveryPlugin, GivesTheSameForAllTypesOfAModel) {
   PluginPlant plant(driver_type::kTamrik);
   const auto outlines = [](QDDriver& driver) {
     std::vector<std::string> all;
@@ -46,8 +45,9 @@ TEST(EveryPlugin, GivesForAContainerWhatItGivesForItsDevice) {
     return all;
   };
   ForEachTypeWithDocuments([&](QDDriver& driver) {
-    QDDriver& device = ModelDriver(driver);
-    EXPECT_TRUE(&device == &driver || outlines(driver) == outlines(device));
+    if (driver.Class() == driver.ModelClass()) return;
+    WithDriverOf(driver.ModelClass(),
+                 [&](QDDriver& device) { EXPECT_EQ(outlines(driver), outlines(device)); });
   });
 }
 

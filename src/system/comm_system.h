@@ -39,8 +39,8 @@ class QDHeldDrivers {
 };
 
 // The communication system: owns the driver tree, makes it from the configuration, starts and stops
-// it. Parent drivers are the connections, containers and TCP devices at the top of the tree; child
-// drivers are the devices below them; virtual drivers compute their variables.
+// it. Parent drivers are the connections and devices at the top of the tree; child drivers are the
+// devices below them; virtual drivers compute their variables.
 //
 // Loading, starting and stopping belong to one thread at a time: the window thread, or a worker for
 // which it waits. Any thread may walk the drivers meanwhile.

@@ -6,7 +6,6 @@
 
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/container.h"
 #include "driversupport/converter_setup.h"
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
@@ -66,11 +65,11 @@ class QDSetupCommSystem::QDSetupConnection {
   // False for what is left out of the check.
   bool LoadCfg() {
     parent_ = NewTrialParent(node_);
-    if (auto* container = dynamic_cast<QDDriverContainer*>(parent_.get())) {
+    if (auto* device = dynamic_cast<QDDriverDevice*>(parent_.get())) {
       if (!IsQualityAnalyserLine(node_)) return false;
-      container_ = container;
-      line_ = container->Connection();
-      missing_.push_back(container->Device());
+      has_own_line_ = true;
+      line_ = LineBelow(device);
+      missing_.push_back(device);
     } else if (dynamic_cast<QDDriverConnectionRS*>(parent_.get()) ||
                dynamic_cast<QDDriverConnectionUDP*>(parent_.get())) {
       line_ = static_cast<QDDriverConnection*>(parent_.get());
@@ -91,8 +90,8 @@ class QDSetupCommSystem::QDSetupConnection {
     WarnOfSharedStations();
     if (!line_->Open()) {
       for (QDDriverDevice* device : missing_) Warn(Reason::kNoLine, *device, true);
-    } else if (container_ && !container_->Device()->CanSetBaudRate()) {
-      Warn(Reason::kSilent, *container_->Device(), container_->CanSetBaudRate());
+    } else if (has_own_line_ && !missing_.front()->CanSetBaudRate()) {
+      Warn(Reason::kSilent, *missing_.front(), false);
     } else {
       ProbeFixedDevices();
       ProbeDevices();
@@ -122,11 +121,6 @@ class QDSetupCommSystem::QDSetupConnection {
 
   bool IsSerial() const { return dynamic_cast<QDDriverConnectionRS*>(line_) != nullptr; }
 
-  bool Takes(QDDriverDevice& device, int rate) const {
-    return container_ ? container_->CanBaudRateCommunicate(rate)
-                      : device.CanBaudRateCommunicate(rate);
-  }
-
   // The configured speed; else that of the devices which cannot change theirs; else the highest
   // that all can have. 0 when there is none.
   int ChooseBaudRate() const {
@@ -135,11 +129,13 @@ class QDSetupCommSystem::QDSetupConnection {
     if (chosen) return chosen;
     for (QDDriverDevice* device : missing_) {
       if (device->CanSetBaudRate()) continue;
-      chosen = std::max(chosen, HighestRate([&](int rate) { return Takes(*device, rate); }));
+      chosen = std::max(
+          chosen, HighestRate([&](int rate) { return device->CanBaudRateCommunicate(rate); }));
     }
     if (chosen) return chosen;
     return HighestRate([&](int rate) {
-      return std::ranges::all_of(missing_, [&](auto* device) { return Takes(*device, rate); });
+      return std::ranges::all_of(
+          missing_, [&](auto* device) { return device->CanBaudRateCommunicate(rate); });
     });
   }
 
@@ -152,9 +148,9 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
   void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate) {
-    const wchar_t* type = container_ ? container_->Class() : device.Class();
-    owner_.AddWarning({reason, device.Id(), device.Name(), QDMeridaneSetup::DriverIndex(type),
-                       parent_->Name(), rate_, can_set_rate});
+    owner_.AddWarning({reason, device.Id(), device.Name(),
+                       QDMeridaneSetup::DriverIndex(device.Class()), parent_->Name(), rate_,
+                       can_set_rate});
   }
 
   // One instrument would answer for both, so the search cannot tell.
@@ -186,7 +182,9 @@ class QDSetupCommSystem::QDSetupConnection {
     for (int round = 0; round < kRounds; ++round) {
       tries.push_back(rate_);
       for (const int rate : kRatesByLikelihood) {
-        const auto takes = [&](QDDriverDevice* device) { return Takes(*device, rate); };
+        const auto takes = [&](QDDriverDevice* device) {
+          return device->CanBaudRateCommunicate(rate);
+        };
         if (rate != rate_ && std::ranges::any_of(missing_, takes)) tries.push_back(rate);
       }
     }
@@ -195,8 +193,8 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
   bool FindAndSwitch(QDDriverDevice& device, int rate) {
-    if (!Takes(device, rate) || !device.ReadVersion(*line_, true)) return false;
-    return (container_ && rate == rate_) || device.SetupDeviceCommunications(*line_, -1, rate_);
+    if (!device.CanBaudRateCommunicate(rate) || !device.ReadVersion(*line_, true)) return false;
+    return (has_own_line_ && rate == rate_) || device.SetupDeviceCommunications(*line_, -1, rate_);
   }
 
   void ProbeDevices() {
@@ -213,7 +211,7 @@ class QDSetupCommSystem::QDSetupConnection {
       ++tried;
     }
     for (const QDDriverDevice* device : missing_) {
-      Warn(Reason::kSilent, *device, !container_ || container_->CanSetBaudRate());
+      Warn(Reason::kSilent, *device, !has_own_line_);
     }
   }
 
@@ -221,7 +219,7 @@ class QDSetupCommSystem::QDSetupConnection {
   XmlNode& node_;
   TrialDriver<QDDriver> parent_;
   std::vector<TrialDriver<QDDriverDevice>> devices_;
-  QDDriverContainer* container_ = nullptr;  // the parent, when it is one
+  bool has_own_line_ = false;  // the parent is the device
   QDDriverConnection* line_ = nullptr;
   QDCarvix converter_;                    // of a line that is not serial
   std::vector<QDDriverDevice*> missing_;  // still to be found

@@ -1,6 +1,6 @@
 #include "system/trial_drivers.h"
 
-#include "driversupport/tcp_device.h"
+#include "driversupport/own_line.h"
 #include "system/comm_system.h"
 
 TrialDriver<QDDriver> NewTrialParent(const XmlNode& node) {
@@ -16,7 +16,7 @@ TrialDriver<QDDriverDevice> NewTrialDevice(const XmlNode& node) {
 }
 
 QDDriverConnection* LineBelow(QDDriver* parent) {
-  if (const auto* gateway = dynamic_cast<QDDriverTCPDevice*>(parent)) return gateway->Connection();
+  if (const auto* device = dynamic_cast<QDHasOwnLine*>(parent)) return device->Connection();
   return dynamic_cast<QDDriverConnection*>(parent);
 }
 

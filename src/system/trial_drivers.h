@@ -22,8 +22,8 @@ using TrialDriver = std::unique_ptr<Driver, DriverDeleter>;
 TrialDriver<QDDriver> NewTrialParent(const XmlNode& node);
 TrialDriver<QDDriverDevice> NewTrialDevice(const XmlNode& node);
 
-// The line on which the devices below a parent are reached: the connection itself, or that of a
-// gateway. Null for any other driver, and for none.
+// The line on which the devices below a parent are reached: the connection itself, or a device's
+// own. Null for any other driver, and for none.
 QDDriverConnection* LineBelow(QDDriver* parent);
 
 // The speeds at which a device is looked for, in this order.

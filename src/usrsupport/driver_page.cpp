@@ -58,7 +58,7 @@ QDDlgDriverDeviceCfg::QDDlgDriverDeviceCfg(const OptionsCall& call)
 
 bool QDDlgDriverDeviceCfg::OnInitDialog() {
   SetWindowText(
-      QDFormat(QDLoadString(523).Text(), QDMeridaneSetup::Get().DriverName(device_.Class())));
+      QDFormat(QDLoadString(523).Text(), QDMeridaneSetup::Get().DriverName(device_.ModelClass())));
   InitDialogValues();
   InitializeDiscriminatorComboBox();
   initial_ = Shown();
@@ -99,7 +99,7 @@ void QDDlgDriverDeviceCfg::InitDialogValues() {
   const XmlNode* view = FindViewSetup(device_);
   CheckRadio(kAnalog, view && view->Value(L"Representation") == L"Analog" ? 0 : 1);
   OnRepresentation();
-  if (!setup.HasAnalogView(device_.Class()) || !setup.HasTextView(device_.Class())) {
+  if (!setup.HasAnalogView(device_.ModelClass()) || !setup.HasTextView(device_.ModelClass())) {
     Hide({kFormBox, kFormPicture, kAnalog, kText});
   }
 }

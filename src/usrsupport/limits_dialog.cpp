@@ -63,7 +63,7 @@ LimitsDialog::LimitsDialog(const OptionsCall& call, LimitsTable table)
 // --- Showing
 
 bool LimitsDialog::OnInitDialog() {
-  SetWindowText(Words(32903_text, QDMeridaneSetup::Get().DriverName(device_.Class())).text);
+  SetWindowText(Words(32903_text, QDMeridaneSetup::Get().DriverName(device_.ModelClass())).text);
   for (LimitsPage& page : table_.pages) AddPage(page);
   Finish();
   return true;

@@ -1,7 +1,7 @@
 #include "usrsupport/plugin.h"
 
 #include "core/main_cfg.h"
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "driversupport/variable_names.h"
 #include "platform/ui/message_box.h"
 #include "tools/texts/text_id.h"
@@ -21,7 +21,7 @@ const Plugin& PluginOf(QDDriver* driver) { return *PluginEntry::Find(driver->Get
 
 bool OptionsDlgProc(CWnd* parent, QDDriver* driver) {
   const Plugin& plugin = PluginOf(driver);
-  QDDriverDevice* device = DeviceOf(driver);
+  auto* device = dynamic_cast<QDDriverDevice*>(driver);
   if (!device) return false;
   if (!plugin.options) {
     return !plugin.buttons.empty() &&
@@ -35,7 +35,7 @@ bool OptionsDlgProc(CWnd* parent, QDDriver* driver) {
 
 CDialog* CreateChildOptionsDlgProc(CWnd* parent, QDDriver* driver) {
   const Plugin& plugin = PluginOf(driver);
-  QDDriverDevice* device = DeviceOf(driver);
+  auto* device = dynamic_cast<QDDriverDevice*>(driver);
   if (!device || plugin.buttons.empty()) return nullptr;
   auto page = std::make_unique<QDDlgOptions>(parent, *device, plugin.buttons);
   page->SetChild();
@@ -46,8 +46,7 @@ bool SelectVarDlgProc(CWnd* parent, QDDriver* driver, QDDriverServices::Selectio
                       int kinds, int maximum) {
   const Plugin& plugin = PluginOf(driver);
   if (!plugin.select) return false;
-  const SelectionCall call{parent, ModelDriver(*driver), selection, static_cast<uint32_t>(kinds),
-                           maximum};
+  const SelectionCall call{parent, *driver, selection, static_cast<uint32_t>(kinds), maximum};
   const uint32_t served = plugin.select_kinds ? plugin.select_kinds : call.driver.Flags();
   if (served == UINT32_MAX || call.mask & served) return plugin.select(call);
   AfxMessageBox(32239_text, MB_OK, parent);
@@ -57,8 +56,7 @@ bool SelectVarDlgProc(CWnd* parent, QDDriver* driver, QDDriverServices::Selectio
 bool SelectOutputVarDlgProc(CWnd* parent, QDDriver* driver, QDDriverServices::Selection& selection,
                             int kinds, int maximum) {
   const auto select = PluginOf(driver).select_output;
-  return select &&
-         select({parent, ModelDriver(*driver), selection, static_cast<uint32_t>(kinds), maximum});
+  return select && select({parent, *driver, selection, static_cast<uint32_t>(kinds), maximum});
 }
 
 }  // namespace

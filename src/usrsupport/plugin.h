@@ -6,8 +6,7 @@
 #include "driversupport/device.h"
 #include "platform/ui/dialog.h"
 
-// The half of a plug-in that shows windows; src/plugins/README.md tells how to write one. The
-// driver that it gets is never a container, but its device.
+// The half of a plug-in that shows windows; src/plugins/README.md tells how to write one.
 
 // What a dialog behind an options button is given. All of it outlives the dialog.
 struct OptionsCall {
@@ -77,8 +76,8 @@ bool AppendVariable(const SelectionCall& call, const wchar_t* code);
 // The same where that variable is all that can be chosen: it alone, or none if the caller had it.
 bool ToggleVariable(const SelectionCall& call, const wchar_t* code);
 
-// A constant of a plug-in, one for each class of device and of container that it serves. It need
-// not be listed anywhere.
+// A constant of a plug-in, one for each class of device that it serves. It need not be listed
+// anywhere.
 class PluginEntry {
  public:
   // The table lives as long as the program.

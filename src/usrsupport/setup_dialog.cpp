@@ -27,7 +27,7 @@ bool DeviceSetupDialog::OnInitDialog() {
 }
 
 QDWString DeviceSetupDialog::TypeName() const {
-  return QDMeridaneSetup::Get().DriverName(device_.Class());
+  return QDMeridaneSetup::Get().DriverName(device_.ModelClass());
 }
 
 Cell DeviceSetupDialog::AddInformation(const Information& information) {

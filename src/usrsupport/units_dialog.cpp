@@ -56,7 +56,7 @@ UnitsDialog::UnitsDialog(const OptionsCall& call, UnitsTable table)
     : FormDialog(call.parent), device_(call.device), table_(std::move(table)) {}
 
 bool UnitsDialog::OnInitDialog() {
-  SetWindowText(Words(532_text, QDMeridaneSetup::Get().DriverName(device_.Class())).text);
+  SetWindowText(Words(532_text, QDMeridaneSetup::Get().DriverName(device_.ModelClass())).text);
   BeginPage(table_.tab);
   Groups groups;
   for (const UnitsRow& row : table_.rows) {

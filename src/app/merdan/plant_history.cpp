@@ -13,8 +13,7 @@
 #include "app/program_setup.h"
 #include "core/main_cfg.h"
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/container.h"
-#include "driversupport/tcp_device.h"
+#include "driversupport/own_line.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -35,9 +34,7 @@ std::string PlaceOf(const XmlNode& cfg) {
 
 // Null for a parent that has no line.
 const QDDriverConnection* ConnectionOf(QDDriver* parent) {
-  if (const auto* container = dynamic_cast<QDDriverContainer*>(parent))
-    return container->Connection();
-  if (const auto* gateway = dynamic_cast<QDDriverTCPDevice*>(parent)) return gateway->Connection();
+  if (const auto* device = dynamic_cast<QDHasOwnLine*>(parent)) return device->Connection();
   return dynamic_cast<QDDriverConnection*>(parent);
 }
 
@@ -123,7 +120,6 @@ int main(int count, char** arguments) {
     // A quality analyser has its own records, which the program fetches.
     if (!connection || !cfg || !plant.HasUnits(PlaceOf(*cfg))) continue;
     for (auto child = connection->ChildsBegin(); child != connection->ChildsEnd(); ++child) {
-      if (*child == parent) continue;  // to start a gateway would open its real line
       lives.emplace_back([&plant, cfg, begin, end, &instrument = **child] {
         DirectLine line(plant, *cfg);
         Live(instrument, line, begin, end);

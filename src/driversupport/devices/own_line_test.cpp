@@ -4,18 +4,17 @@
 #include "driversupport/devices/meters/tamrik.h"
 #include "driversupport/history/record_search.h"
 #include "driversupport/locked_driver.h"
-#include "driversupport/tcp_device.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "testing/wait_for.h"
 
 namespace {
 
-MODEL_CONTAINER(MeterContainer, L"MeterTCP", QDDriverDeviceTamrik, 9600, 38400)
+MODEL_CONTAINER(MeterContainer, QDDriverDeviceTamrik, L"MeterTCP", 38400)
 
-class MeterGateway : public QDGatewayDevice<QDDriverDeviceTamrik> {
+class MeterGateway : public DeviceWithLine<QDDriverDeviceTamrik> {
  public:
-  ~MeterGateway() override { Stop(); }
+  ~MeterGateway() override { EndLine(); }
 };
 
 class OwnLineTest : public testing::Test {
@@ -91,9 +90,9 @@ TEST_F(OwnLineTest, OnlyTheContainerIsFoundAndSavedUnderItsName) {
   container->SetName(L"Yard");
   EXPECT_FALSE(LockedDriver(L"Hall"));
 
-  XmlDocument saved;
-  saved.Create(L"Device");
+  XmlDocument saved = cfg_;
   ASSERT_TRUE(container->SaveCfg(*saved.Root()));
+  EXPECT_FALSE(saved.Root()->Node(L"TimeOut"));
   EXPECT_EQ(saved.Root()->Value(L"Name"), L"Yard");
   for (const wchar_t* key : {L"Type", L"StNum", L"Address", L"Socket"}) {
     EXPECT_EQ(saved.Root()->Value(key), Node().Value(key));
@@ -143,8 +142,8 @@ TEST_F(OwnLineTest, AGatewayIsPolledWithTheDevicesBehindIt) {
   ExpectReadings(behind, {{L"VI1", 230.2}});
 
   gateway.Stop();
+  EXPECT_TRUE(WaitFor([&] { return gateway.Stopped(); }));
   EXPECT_FALSE(gateway.Connection()->CanDoTransaction());
-  EXPECT_TRUE(gateway.Stopped());
 }
 
 }  // namespace

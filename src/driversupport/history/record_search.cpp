@@ -1,6 +1,6 @@
 #include "driversupport/history/record_search.h"
 
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "driversupport/history/continued_file.h"
 #include "tools/dates/date_text.h"
 
@@ -23,10 +23,11 @@ struct Wanted {
   uint8_t phases = 0;               // of events, a bit each
   CaptureVariables variables = {};  // of captures
 
+  const QDDriverDevice* Device() const { return dynamic_cast<const QDDriverDevice*>(driver); }
   // How much later than its instant a record is dated.
   QDDateTimeSpan Shift(const QDStdFile& file) const {
     const bool as_stored =
-        kind == kEvents || (kind == kCaptures && DeviceOf(driver)->DatesCapturesAsStored());
+        kind == kEvents || (kind == kCaptures && Device()->DatesCapturesAsStored());
     return as_stored ? QDDateTimeSpan() : file.Period();
   }
   QDDateTime Instant(const QDDateTime& date, const QDDateTimeSpan& shift) const {
@@ -36,7 +37,7 @@ struct Wanted {
   }
   bool MayBeIn(const QDStdFile& file) const {
     return kind != kCaptures || std::ranges::any_of(variables, [&](unsigned index) {
-             return DeviceOf(driver)->HoldsCaptures(file, index);
+             return Device()->HoldsCaptures(file, index);
            });
   }
   bool Matches(const QDStdFile& file) const {
@@ -76,7 +77,7 @@ bool FindInFile(const Wanted& wanted, QDStdFile& file, const QDDateTime& time, D
 bool Find(const Wanted& wanted, const QDDateTime& time, Direction direction, bool inclusive,
           QDDateTime& out) {
   out.Invalidate();
-  if (!time.Valid() || !DeviceOf(wanted.driver)) return false;
+  if (!time.Valid() || !wanted.Device()) return false;
   // A record's date can lie in the month after its instant.
   const int first = direction == kBackwards && wanted.kind != Wanted::kEvents ? 1 : 0;
   for (int i = -first; i <= kMonthsAround; ++i) {
@@ -116,7 +117,7 @@ bool FindNearest(const Wanted& wanted, const QDDateTime& time, QDDateTime& out) 
 }  // namespace
 
 void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type) {
-  if (const QDDriverDevice* device = DeviceOf(driver)) {
+  if (const auto* device = dynamic_cast<const QDDriverDevice*>(driver)) {
     device->FileName(path, month, type);
   } else {
     path = L"???";

@@ -4,7 +4,7 @@
 
 #include "driversupport/driver.h"
 
-// The file of a device or a container, by its month and its kind (QDDriverDevice::FileType); "???"
+// The file of a device, by its month and its kind (QDDriverDevice::FileType); "???"
 // for any other driver.
 void DriverFileName(const QDDriver* driver, QDWString& path, const QDDateTime& month, int type);
 

@@ -212,6 +212,5 @@ bool Select(const SelectionCall& call) {
 constexpr Plugin kPlugin{.buttons = kButtons, .select = Select, .select_kinds = ~0u};
 
 const PluginEntry InitializeUsrDriver_Arvel(Arvel::GetThisClass(), kPlugin);
-const PluginEntry InitializeUsrDriver_ArvelTCP(QDDriverContainerArvelTCP::GetThisClass(), kPlugin);
 
 }  // namespace

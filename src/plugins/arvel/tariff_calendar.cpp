@@ -203,7 +203,7 @@ void QDDeviceTariffCfgArvel::OnOK() {
 
 QDWString QDDeviceTariffCfgArvel::Folder() const {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
-  return setup.CfgFile(QDFormat(L"%s Tariff\\", setup.DriverName(device_.Class())));
+  return setup.CfgFile(QDFormat(L"%s Tariff\\", setup.DriverName(device_.ModelClass())));
 }
 
 void QDDeviceTariffCfgArvel::OnLoad() {

@@ -67,6 +67,5 @@ constexpr Plugin kPlugin{
 };
 
 const PluginEntry InitializeUsrDriver_Eskel(QDDriverDeviceEskel::GetThisClass(), kPlugin);
-const PluginEntry InitializeUsrDriver_EskelTCP(QDDriverContainerEskelTCP::GetThisClass(), kPlugin);
 
 }  // namespace

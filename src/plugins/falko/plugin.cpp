@@ -77,6 +77,5 @@ constexpr Plugin kPlugin{
 };
 
 const PluginEntry InitializeUsrDriver_Falko(QDDriverDeviceFalko::GetThisClass(), kPlugin);
-const PluginEntry InitializeUsrDriver_FalkoTCP(QDDriverContainerFalkoTCP::GetThisClass(), kPlugin);
 
 }  // namespace

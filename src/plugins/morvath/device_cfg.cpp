@@ -123,7 +123,7 @@ bool Powers::OnInitDialog() {
       {Run(FieldOf(0, 0), kContracts * kTariffs), kEdit, {}, {.limit = 9, .digits = true}},
       {kRead, kImageButton, Text(34455), {.image = 798}},
   };
-  SetWindowText(Words(34456_text, QDMeridaneSetup::Get().DriverName(meter_.Class())).text);
+  SetWindowText(Words(34456_text, QDMeridaneSetup::Get().DriverName(meter_.ModelClass())).text);
   BeginPage({});
   const int frame = Add(kGroupBox, QDLoadString(34334) += L" (W)");
   Add(kControls);

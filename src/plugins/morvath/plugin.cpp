@@ -137,9 +137,5 @@ constexpr Plugin kPlugin{
 };
 
 const PluginEntry InitializeUsrDriver_Morvath(QDDriverDeviceMorvath::GetThisClass(), kPlugin);
-const PluginEntry InitializeUsrDriver_MorvathRS(QDDriverContainerMorvathRS::GetThisClass(),
-                                                kPlugin);
-const PluginEntry InitializeUsrDriver_MorvathTCP(QDDriverContainerMorvathTCP::GetThisClass(),
-                                                 kPlugin);
 
 }  // namespace

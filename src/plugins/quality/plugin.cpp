@@ -96,9 +96,6 @@ constexpr Plugin kKestrom{
     .buttons = kKestromButtons, .select = SelectOfKestrom, .select_kinds = UINT32_MAX};
 
 const PluginEntry InitializeUsrDriver_Jandor(QDDriverDeviceJandor::GetThisClass(), kJandor);
-const PluginEntry InitializeUsrDriver_JandorRS(QDDriverContainerJandorRS::GetThisClass(), kJandor);
-const PluginEntry InitializeUsrDriver_JandorTCP(QDDriverContainerJandorTCP::GetThisClass(),
-                                                kJandor);
 const PluginEntry InitializeUsrDriver_Kestrom(QDDriverTCPDeviceKestrom::GetThisClass(), kKestrom);
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
 #include "testing/wait_for.h"
@@ -199,7 +199,7 @@ void PluginPlant::Restart() {
 }
 
 QDDriver& PluginPlant::Driver() const { return *LockedDriver(L"2"); }
-QDDriverDevice& PluginPlant::Device() const { return *DeviceOf(&Driver()); }
+QDDriverDevice& PluginPlant::Device() const { return dynamic_cast<QDDriverDevice&>(Driver()); }
 
 std::string PluginPlant::Stored(const wchar_t* path) const {
   const XmlNode* node = configuration.Node(path);

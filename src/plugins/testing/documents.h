@@ -27,7 +27,7 @@ std::string Offered(const XmlDocument& selection);
 std::string Outline(const XmlNode& node);
 
 // An installation with one device of that type, "Meter" with the id 2, as station 1 of a simulated
-// Modbus/TCP line; a container is on that line by itself. Fill `unit`, then Start.
+// Modbus/TCP line; some types are on that line by themselves. Fill `unit`, then Start.
 class PluginPlant {
  public:
   // `more` is XML for the device's node.

@@ -1,7 +1,5 @@
 #include "usrsupport/documents/plugin_documents.h"
 
-#include "driversupport/container.h"
-
 namespace {
 
 // Filled before main, then only read.
@@ -12,7 +10,7 @@ std::map<const CRuntimeClass*, Documents>& Known() {
 
 const Documents& DocumentsOf(QDDriver* driver) {
   static constexpr Documents kNone;
-  const auto found = Known().find(ModelDriver(*driver).GetRuntimeClass());
+  const auto found = Known().find(driver->GetRuntimeClass());
   return found == Known().end() ? kNone : found->second;
 }
 
@@ -22,7 +20,7 @@ const QDDriverLayoutMetrics& Metrics(void* metrics) {
 
 bool DeviceVarsViewerProc(QDDriver* driver, QDString& xml, QDWString& type, void* metrics) {
   const auto screen = DocumentsOf(driver).screen;
-  return screen && screen(ModelDriver(*driver), Metrics(metrics), xml, type);
+  return screen && screen(*driver, Metrics(metrics), xml, type);
 }
 
 bool DeviceVarsSelectionProc(QDDriver* driver, QDString& xml, uint32_t mask,
@@ -30,7 +28,7 @@ bool DeviceVarsSelectionProc(QDDriver* driver, QDString& xml, uint32_t mask,
   const Documents& documents = DocumentsOf(driver);
   const bool any_mask = documents.selection_kinds == UINT32_MAX;
   if (!any_mask && !(mask & driver->Flags())) return false;
-  const SelectionRequest request{ModelDriver(*driver), Metrics(metrics), mask, discriminator,
+  const SelectionRequest request{*driver, Metrics(metrics), mask, discriminator,
                                  mask & kFlagMaxMin && documents.max_min};
   if (request.max_min) return documents.max_min(request, xml);
   return documents.selection && (any_mask || mask & documents.selection_kinds) &&
@@ -39,22 +37,21 @@ bool DeviceVarsSelectionProc(QDDriver* driver, QDString& xml, uint32_t mask,
 
 bool DeviceSupportVarsValuesProc(QDDriver* driver, QDString& xml) {
   const auto values = DocumentsOf(driver).support_values;
-  return values && values(&ModelDriver(*driver), xml);
+  return values && values(driver, xml);
 }
 
 bool DeviceReadSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters, QDString& xml,
                          void* metrics) {
   const auto read = DocumentsOf(driver).read_setup;
-  return read && read(&ModelDriver(*driver), parameters, xml, metrics);
+  return read && read(driver, parameters, xml, metrics);
 }
 
 bool DeviceWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,
                           const XmlDocument& posted) {
-  QDDriver* device = &ModelDriver(*driver);
-  if (const auto write = DocumentsOf(driver).write_setup) return write(device, parameters, posted);
+  if (const auto write = DocumentsOf(driver).write_setup) return write(driver, parameters, posted);
   for (const QDWString& parameter : parameters) {
-    if (parameter == L"type=UNIT") return ProcessHttpDeviceWriteUnitSetup(device, posted.Root());
-    if (parameter == L"type=LIMIT") return ProcessHttpDeviceWriteLimitSetup(device, posted.Root());
+    if (parameter == L"type=UNIT") return ProcessHttpDeviceWriteUnitSetup(driver, posted.Root());
+    if (parameter == L"type=LIMIT") return ProcessHttpDeviceWriteLimitSetup(driver, posted.Root());
   }
   return false;
 }
@@ -65,9 +62,7 @@ PluginDocuments::PluginDocuments(const CRuntimeClass* device_class, const Docume
   Known().try_emplace(device_class, documents);
 }
 
-bool PluginDocuments::Exist(QDDriver& driver) {
-  return Known().contains(ModelDriver(driver).GetRuntimeClass());
-}
+bool PluginDocuments::Exist(QDDriver& driver) { return Known().contains(driver.GetRuntimeClass()); }
 
 void PluginDocuments::Register(const CRuntimeClass* driver_class) {
   QDDriverServices::AddDeviceVarsViewer(driver_class, &DeviceVarsViewerProc);
@@ -75,9 +70,4 @@ void PluginDocuments::Register(const CRuntimeClass* driver_class) {
   QDDriverServices::AddDeviceSupportVarsValues(driver_class, &DeviceSupportVarsValuesProc);
   QDDriverServices::AddDeviceReadSetup(driver_class, &DeviceReadSetupProc);
   QDDriverServices::AddDeviceWriteSetup(driver_class, &DeviceWriteSetupProc);
-}
-
-QDDriver& ModelDriver(QDDriver& driver) {
-  QDDriver* device = DeviceOf(&driver);
-  return device ? *device : driver;
 }

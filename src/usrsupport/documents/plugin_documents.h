@@ -27,8 +27,7 @@ constexpr bool ServesOneOf(uint32_t asked, uint32_t flags) {
   return (flags & (uses ? uses : asked)) != 0;
 }
 
-// What a model does not have stays null. The driver that they get is never a container, but its
-// device.
+// What a model does not have stays null.
 struct Documents {
   bool (*screen)(QDDriver& driver, const QDDriverLayoutMetrics& metrics, QDString& xml,
                  const QDWString& type) = nullptr;
@@ -55,15 +54,12 @@ bool Selection(const SelectionRequest& request, QDString& xml) {
 }
 
 // A constant of a plug-in: from the start of the process, these are the documents of the device's
-// very class, also inside a container.
+// very class.
 class PluginDocuments {
  public:
   PluginDocuments(const CRuntimeClass* device_class, const Documents& documents);
 
   static bool Exist(QDDriver& driver);
-  // Gives the registry's entry of a device's or container's class the callbacks that lead here.
+  // Gives the registry's entry of a device's class the callbacks that lead here.
   static void Register(const CRuntimeClass* driver_class);
 };
-
-// The device inside a container; any other driver itself.
-QDDriver& ModelDriver(QDDriver& driver);

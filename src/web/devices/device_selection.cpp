@@ -2,7 +2,7 @@
 #include <unordered_map>
 
 #include "core/main_cfg.h"
-#include "driversupport/container.h"
+#include "driversupport/device.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "platform/system/storage/files.h"
@@ -174,7 +174,7 @@ class Selection {
     if (kinds & kDiscriminated && driver.Flags() & kFlagDiscriminable) {
       has_discriminable_ = true;
       out += "<discriminable>T</discriminable>";
-      const QDDriverDevice* device = DeviceOf(&driver);
+      const auto* device = dynamic_cast<const QDDriverDevice*>(&driver);
       if (device && *device->DefaultDiscriminator()) {
         AppendElement(out, "defaultDiscriminator", device->DefaultDiscriminator());
       }

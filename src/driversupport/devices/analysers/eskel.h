@@ -37,4 +37,4 @@ class QDDriverDeviceEskel : public QDAnalyserDevice {
   const bool vestrin_;
 };
 
-MODEL_CONTAINER(QDDriverContainerEskelTCP, driver_type::kEskelTCP, QDDriverDeviceEskel(0), 9600)
+MODEL_CONTAINER(QDDriverContainerEskelTCP, QDDriverDeviceEskel, driver_type::kEskelTCP, 9600)

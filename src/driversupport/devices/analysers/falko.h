@@ -127,7 +127,7 @@ class QDDriverDeviceFalko : public QDAnalyserDevice {
   std::atomic<bool> digital_inputs_{false};
 };
 
-MODEL_CONTAINER(QDDriverContainerFalkoTCP, driver_type::kFalkoTCP, QDDriverDeviceFalko, 9600)
+MODEL_CONTAINER(QDDriverContainerFalkoTCP, QDDriverDeviceFalko, driver_type::kFalkoTCP, 9600)
 
 // Where an instrument that scales an input keeps its zero, its full scale, and its decimals and
 // type.

@@ -210,4 +210,4 @@ class QDDriverDeviceArvel : public QDModelDevice {
   double demands_[kDemandFamilies][kArvelTariffs] = {};    // of the present save period
 };
 
-MODEL_CONTAINER(QDDriverContainerArvelTCP, driver_type::kArvelTCP, QDDriverDeviceArvel)
+MODEL_CONTAINER(QDDriverContainerArvelTCP, QDDriverDeviceArvel, driver_type::kArvelTCP)

@@ -6,7 +6,7 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
   for (auto i = info.VarsBegin(); i != info.VarsEnd(); ++i, ++position) {
     const auto* variable = dynamic_cast<const QDDriverVariable*>(i->get());
     if (!variable || !variable->Driver() || variable->Flags() != 0) continue;
-    // A container answers with its device's id and hands on its indexes; its line's come after.
+    // Those of a line of its own come after the device's.
     if (QDWideChar::Compare(variable->Driver()->Id(), device.Id()) == 0 &&
         static_cast<int>(variable->Id()) < device.NVars()) {
       wanted.push_back({position, static_cast<int>(variable->Id())});

@@ -27,18 +27,18 @@ constexpr DeviceModel kModel = {
 
 }  // namespace
 
-QDDriverTCPDeviceElmara::QDDriverTCPDeviceElmara() : QDGatewayDevice(TablesOf<kModel>()) {
+QDDriverTCPDeviceElmara::QDDriverTCPDeviceElmara() : DeviceWithLine(TablesOf<kModel>()) {
   SetFlags(kModel.flags);
 }
 
 bool QDDriverTCPDeviceElmara::LoadCfg(const XmlNode& node) {
-  if (!QDGatewayDevice::LoadCfg(node)) return false;
+  if (!DeviceWithLine::LoadCfg(node)) return false;
   if (const XmlNode* inputs = node.Node(L"Inputs")) UpdateUserInputs(*inputs);
   return true;
 }
 
 bool QDDriverTCPDeviceElmara::SaveCfg(XmlNode& node) {
-  if (!QDGatewayDevice::SaveCfg(node)) return false;
+  if (!DeviceWithLine::SaveCfg(node)) return false;
   XmlNode* inputs = node.Node(L"Inputs");
   if (!inputs) inputs = node.NewChild(L"Inputs");
   inputs->Reset();
@@ -62,7 +62,7 @@ void QDDriverTCPDeviceElmara::UpdateUserInputs(const XmlNode& inputs) {
 }
 
 bool QDDriverTCPDeviceElmara::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
-  if (index >= static_cast<unsigned>(NVars()) || !QDGatewayDevice::VariableValueInfo(index, info))
+  if (index >= static_cast<unsigned>(NVars()) || !DeviceWithLine::VariableValueInfo(index, info))
     return false;
   info.maximum = UINT32_MAX;
   return true;

@@ -4,17 +4,17 @@
 
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/model_device.h"
-#include "driversupport/tcp_device.h"
+#include "driversupport/own_line.h"
 
 // Alarm concentrator with 50 digital inputs; a gateway. It keeps no history.
-class QDDriverTCPDeviceElmara : public QDGatewayDevice<QDModelDevice> {
+class QDDriverTCPDeviceElmara : public DeviceWithLine<QDModelDevice> {
   RUNTIME_CLASS_OF(QDDriverTCPDeviceElmara, QDModelDevice)
 
   static constexpr int kInputs = 50;
   class CDeviceCfg : public QDVersionRecord {};
 
   QDDriverTCPDeviceElmara();
-  ~QDDriverTCPDeviceElmara() override { Stop(); }
+  ~QDDriverTCPDeviceElmara() override { EndLine(); }
 
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;

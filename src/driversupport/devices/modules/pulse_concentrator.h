@@ -5,7 +5,7 @@
 
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/pulse_device.h"
-#include "driversupport/tcp_device.h"
+#include "driversupport/own_line.h"
 
 // What tells one pulse concentrator from another, beside its tables.
 struct ConcentratorModel {
@@ -114,20 +114,20 @@ class QDDriverDeviceAbrel : public QDPulseConcentrator {
 };
 
 // 25 inputs and 12 outputs; a gateway.
-class QDDriverTCPDeviceXarel : public QDGatewayDevice<QDPulseConcentrator> {
+class QDDriverTCPDeviceXarel : public DeviceWithLine<QDPulseConcentrator> {
   RUNTIME_CLASS_OF(QDDriverTCPDeviceXarel, QDPulseConcentrator)
 
   QDDriverTCPDeviceXarel();
-  ~QDDriverTCPDeviceXarel() override { Stop(); }
+  ~QDDriverTCPDeviceXarel() override { EndLine(); }
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
 };
 
 // 50 inputs; a gateway.
-class QDDriverTCPDeviceZephan : public QDGatewayDevice<QDPulseConcentrator> {
+class QDDriverTCPDeviceZephan : public DeviceWithLine<QDPulseConcentrator> {
   RUNTIME_CLASS_OF(QDDriverTCPDeviceZephan, QDPulseConcentrator)
 
   QDDriverTCPDeviceZephan();
-  ~QDDriverTCPDeviceZephan() override { Stop(); }
+  ~QDDriverTCPDeviceZephan() override { EndLine(); }
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
 
  protected:

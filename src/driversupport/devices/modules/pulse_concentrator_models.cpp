@@ -174,14 +174,14 @@ bool QDDriverDeviceAbrel::SetupDeviceCommunications(QDDriverConnection& connecti
 // --- The two gateways -------------------------------------------------------------------------
 
 QDDriverTCPDeviceXarel::QDDriverTCPDeviceXarel()
-    : QDGatewayDevice(ConcentratorTables<kXarel>(), kXarel) {}
+    : DeviceWithLine(ConcentratorTables<kXarel>(), kXarel) {}
 
 bool QDDriverTCPDeviceXarel::ReadVersion(QDDriverConnection& connection, bool probe) {
   return ReadIdentity(connection, {4, 0x3503, 1'000'000, 904, 0}, probe);
 }
 
 QDDriverTCPDeviceZephan::QDDriverTCPDeviceZephan()
-    : QDGatewayDevice(ConcentratorTables<kZephan>(), kZephan) {}
+    : DeviceWithLine(ConcentratorTables<kZephan>(), kZephan) {}
 
 bool QDDriverTCPDeviceZephan::ReadVersion(QDDriverConnection& connection, bool probe) {
   return ReadIdentity(connection, {4, 10000, 1'000'000, 900, 0}, probe);

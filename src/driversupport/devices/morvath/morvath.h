@@ -132,5 +132,5 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   bool refusal_told_ = false;
 };
 
-MODEL_CONTAINER(QDDriverContainerMorvathRS, driver_type::kMorvathRS, QDDriverDeviceMorvath)
-MODEL_CONTAINER(QDDriverContainerMorvathTCP, driver_type::kMorvathTCP, QDDriverDeviceMorvath)
+MODEL_CONTAINER(QDDriverContainerMorvathRS, QDDriverDeviceMorvath, driver_type::kMorvathRS)
+MODEL_CONTAINER(QDDriverContainerMorvathTCP, QDDriverDeviceMorvath, driver_type::kMorvathTCP)

@@ -117,9 +117,9 @@ void QDDriverDeviceJandor::DecodeValues(const AnalyserStation& reply) {
 QDDriverContainerJandorRS::QDDriverContainerJandorRS(int kind)
     : QDDriverContainer(kind == QDDriverDeviceJandor::kJandoral ? driver_type::kJandoralRS
                                                                 : driver_type::kJandorinRS,
-                        std::make_unique<QDDriverDeviceJandor>(kind), {}, L"RS") {}
+                        0, L"RS", kind) {}
 
 QDDriverContainerJandorTCP::QDDriverContainerJandorTCP(int kind)
     : QDDriverContainer(kind == QDDriverDeviceJandor::kJandoral ? driver_type::kJandoralTCP
                                                                 : driver_type::kJandorinTCP,
-                        std::make_unique<QDDriverDeviceJandor>(kind), {}, L"TCP") {}
+                        0, L"TCP", kind) {}

@@ -34,11 +34,13 @@ class QDDriverDeviceJandor : public QDQualityAnalyser {
 };
 
 // One of either kind with a line of its own.
-class QDDriverContainerJandorRS : public QDDriverContainer {
-  RUNTIME_CLASS_OF(QDDriverContainerJandorRS, QDDriverContainer)
+class QDDriverContainerJandorRS : public QDDriverContainer<QDDriverDeviceJandor> {
+ public:
   explicit QDDriverContainerJandorRS(int kind = QDDriverDeviceJandor::kJandoral);
+  ~QDDriverContainerJandorRS() override { EndLine(); }
 };
-class QDDriverContainerJandorTCP : public QDDriverContainer {
-  RUNTIME_CLASS_OF(QDDriverContainerJandorTCP, QDDriverContainer)
+class QDDriverContainerJandorTCP : public QDDriverContainer<QDDriverDeviceJandor> {
+ public:
   explicit QDDriverContainerJandorTCP(int kind = QDDriverDeviceJandor::kJandoral);
+  ~QDDriverContainerJandorTCP() override { EndLine(); }
 };

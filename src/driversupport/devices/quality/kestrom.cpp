@@ -4,7 +4,7 @@
 #include "driversupport/devices/quality/quality_tables.h"
 
 QDDriverTCPDeviceKestrom::QDDriverTCPDeviceKestrom()
-    : QDGatewayDevice(KestromModel(), QDJandorSetupFile::kKestrom) {}
+    : DeviceWithLine(KestromModel(), QDJandorSetupFile::kKestrom) {}
 
 bool QDDriverTCPDeviceKestrom::Recognise(const AnalyserStation& reply, AnalyserOptions&) {
   constexpr int kWindFarmBit = 2;

@@ -1,21 +1,20 @@
 #pragma once
 
 #include "driversupport/devices/quality/quality_analyser.h"
-#include "driversupport/tcp_device.h"
+#include "driversupport/own_line.h"
 
 // The quality analyser of wind farms, which is on the network itself. It keeps the waveforms around
 // each event.
-class QDDriverTCPDeviceKestrom : public QDGatewayDevice<QDQualityAnalyser> {
+class QDDriverTCPDeviceKestrom : public DeviceWithLine<QDQualityAnalyser> {
   RUNTIME_CLASS_OF(QDDriverTCPDeviceKestrom, QDQualityAnalyser)
 
   QDDriverTCPDeviceKestrom();
-  ~QDDriverTCPDeviceKestrom() override { Stop(); }
+  ~QDDriverTCPDeviceKestrom() override { EndLine(); }
 
   // False for the variables of its line.
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override {
     return QDQualityAnalyser::VariableInfo(index, info);
   }
-  bool Stopped() override { return QDQualityAnalyser::Stopped(); }
   bool CanSetBaudRate() const override { return false; }
 
  private:
