@@ -38,7 +38,7 @@ bool QDEditTemplateWnd::Create(CWnd& parent) {
   SetTabStop();
   across_.CreateChild(this, {kAcrossBar, ui::kViewBarAcross}, {});
   down_.CreateChild(this, {kDownBar, ui::kViewBarDown}, {});
-  PlaceView();
+  InitializeScrollBars();
   return true;
 }
 
@@ -47,21 +47,25 @@ void QDEditTemplateWnd::SetTool(int tool) {
   SetCursor(tool == kPointerTool ? ui::Cursor::kArrow : ui::Cursor::kCross);
 }
 
-void QDEditTemplateWnd::FitToWindow() {
+bool QDEditTemplateWnd::SetMode(int) {
+  const double before = Zoom();
   fits_ = true;
-  PlaceView();
+  InitializeScrollBars();
+  return Zoom() != before;
 }
 
-void QDEditTemplateWnd::SetZoom(double factor) {
-  if (factor == Zoom()) return;
+bool QDEditTemplateWnd::SetMode(double factor) {
+  if (factor <= 0) return SetMode(0);
+  if (factor == Zoom()) return false;
   const PagePoint middle = ToPage({room_.right / 2, room_.bottom / 2});
   fits_ = false;
   view_.zoom = factor;
-  PlaceView();
+  InitializeScrollBars();
   ScrollTo(middle.x, middle.y);
+  return true;
 }
 
-void QDEditTemplateWnd::PlaceView() {
+void QDEditTemplateWnd::InitializeScrollBars(bool hide_horizontal) {
   const QDGlobalProperties& page = Page().properties;
   room_ = GetClientRect();
   if (fits_) {
@@ -73,7 +77,8 @@ void QDEditTemplateWnd::PlaceView() {
                    static_cast<int>(page.height * view_.Scale()) + 2 * kMargin};
   // Either bar may take the room that would have spared the other.
   bool has_down = !fits_ && whole.cy > room_.bottom;
-  const bool has_across = !fits_ && whole.cx > room_.right - (has_down ? ui::kScrollBar : 0);
+  const bool has_across =
+      !fits_ && !hide_horizontal && whole.cx > room_.right - (has_down ? ui::kScrollBar : 0);
   has_down |= has_across && whole.cy > room_.bottom - ui::kScrollBar;
   if (has_down) room_.right -= ui::kScrollBar;
   if (has_across) room_.bottom -= ui::kScrollBar;
@@ -134,7 +139,7 @@ void QDEditTemplateWnd::OnTimer(int) {
 }
 
 void QDEditTemplateWnd::OnPageChanged(Change change) {
-  PlaceView();
+  InitializeScrollBars();
   PlayTimer();
   ::PostMessage(frame_.FrameWindow(), change == kAdded ? WM_ELEMENT_ADDED : WM_SELECTION_CHANGED, 0,
                 change == kOnlySelected ? kOnlyShown : kDocumentChanged);

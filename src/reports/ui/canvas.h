@@ -40,12 +40,15 @@ class QDEditTemplateWnd : public CWnd, public PageEditor {
 
   // Above 0 a fixed factor, 1 for the paper's size; else minus the one at which the page fits.
   double Zoom() const { return fits_ ? -view_.zoom : view_.zoom; }
-  void FitToWindow();  // also when its size changes
-  void SetZoom(double factor);
+  // Both answer whether Zoom has changed. It is the type of the number that chooses: a whole one,
+  // whichever it is, fits the page into the window from now on, so 1 does, and 1.0 is the paper's
+  // size.
+  bool SetMode(int);
+  bool SetMode(double factor);
   void SetFontFactor(double factor) { view_.font_factor = factor; }
   void SetViewBoundingRectangles(bool handles) { shows_handles_ = handles; }
   // After a change of the page's size or the zoom: fits, places the page, and repaints.
-  void PlaceView();
+  void InitializeScrollBars(bool hide_horizontal = false);
   const PageView& View() const { return view_; }
 
   // Selects the element, brings it into view and marks it as the source of a warning. False when
@@ -65,7 +68,7 @@ class QDEditTemplateWnd : public CWnd, public PageEditor {
   static void GetDatabaseValue(QDWString& out, const XmlDocument& fields, const wchar_t* prefix,
                                const QDWString& key, const wchar_t* child);
 
-  void OnSize(int, int) override { PlaceView(); }
+  void OnSize(int, int) override { InitializeScrollBars(); }
   void OnPaint(CDC& dc) override;
   void OnTimer(int id) override;
   void OnContextMenu(POINT screen) override;

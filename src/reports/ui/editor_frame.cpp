@@ -170,7 +170,7 @@ void QDEditControlWnd::ShowPage(int index) {
     page->StopTimer();
   }
   Canvas().MoveWindow(desk_.GetClientRect());
-  Canvas().PlaceView();
+  Canvas().InitializeScrollBars();
   Canvas().PlayTimer();
   if (has_keyboard) Canvas().SetFocus();
   FillPageBox();
@@ -230,7 +230,7 @@ void QDEditControlWnd::EditFormulas() {
 }
 
 void QDEditControlWnd::OnPropertyChange(LPARAM change) {
-  Canvas().PlaceView();
+  Canvas().InitializeScrollBars();
   if (change != kDocumentChanged) return;
   Canvas().AddUndoInfo(false);
   modified_ = true;

@@ -232,7 +232,7 @@ void QDEditControlWnd::FillPageBox() {
 void QDEditControlWnd::StepZoom(int direction) {
   const double steps = std::abs(Canvas().Zoom()) / kZoomStep;
   const double next = direction > 0 ? std::floor(steps) + 1 : std::ceil(steps) - 1;
-  Canvas().SetZoom(std::clamp<double>(next, 1, kZoomSteps) * kZoomStep);
+  Canvas().SetMode(std::clamp<double>(next, 1, kZoomSteps) * kZoomStep);
   UpdateZoomCombo();
 }
 
@@ -243,9 +243,7 @@ void QDEditControlWnd::UpdateZoomCombo() {
 void QDEditControlWnd::OnComboBox(int id, int selection) {
   if (selection < 0) return;
   if (id == kPageBox && selection != current_) ShowPage(selection);
-  if (id == kZoomBox) {
-    selection == 0 ? Canvas().FitToWindow() : Canvas().SetZoom(selection * kZoomStep);
-  }
+  if (id == kZoomBox) Canvas().SetMode(selection * kZoomStep);
   Canvas().SetFocus();
 }
 
