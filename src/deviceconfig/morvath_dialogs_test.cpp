@@ -34,7 +34,7 @@ class MorvathForms : public SetupTest {
   static std::string Meter(const std::string& name, const std::string& more) {
     return Driver("ChildDevice", "Morvath", name, more);
   }
-  static auto WithDownload(Fields fields) {
+  static auto WithDownload(const Fields& fields) {
     return [fields](User& user) {
       user.Click(kDownload);
       Enters(fields)(user);

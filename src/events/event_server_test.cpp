@@ -42,7 +42,7 @@ class Events : public testing::Test {
                                                    {34441, "Alarms"}}));
     EXPECT_TRUE(SetQDLoadStringTableFile(L"C:\\texts.stc"));
     plant_.server.SetReceivers(
-        {[this](ProgramToRun run) { programs_.push_back(run); },
+        {[this](const ProgramToRun& run) { programs_.push_back(run); },
          [this](VariablesToForce force) { forced_.push_back(Narrow(force.values.at(0).value)); }});
   }
   QDEventDriver& Event(const wchar_t* name) { return *QDEventSystem::Get().LockEvent(name); }
@@ -412,7 +412,7 @@ TEST_F(Events, AreReloadedWhileViewersAsk) {
   plant_.Load(events);
   plant_.plc.Set(L"A", 1);
   {
-    const std::jthread viewer([&](std::stop_token stop) {
+    const std::jthread viewer([&](const std::stop_token& stop) {
       while (!stop.stop_requested()) {
         for (const std::string& id : TextsOf(plant_.Notified(), "id")) plant_.Acknowledge(id);
         QDHttpResponseText log;
@@ -437,7 +437,7 @@ TEST_F(Events, AreCheckedWhileAViewerDoesNotRead) {
   struct Stalled : QDHttpResponseText {
     using QDHttpResponseText::Send;
     bool Send(const char*, int) override {
-      std::jthread([] { QDEventServer::Get().Stop(); });  // needs the lock and all counts
+      std::thread([] { QDEventServer::Get().Stop(); }).join();  // needs the lock and all counts
       return true;
     }
   } response;

@@ -11,7 +11,7 @@
 namespace {
 
 struct Client : QDSmtp {
-  explicit Client(int port, std::vector<const char*> recipients = {"a@plant"})
+  explicit Client(int port, const std::vector<const char*>& recipients = {"a@plant"})
       : QDSmtp("127.0.0.1", port, 0) {
     SetFrom("alarms@plant");
     for (const char* recipient : recipients) AddTo(recipient);
@@ -21,7 +21,7 @@ struct Client : QDSmtp {
 // A server that says its lines, one before each of the client's, and closes.
 class ScriptedServer {
  public:
-  explicit ScriptedServer(std::vector<std::string> replies) {
+  explicit ScriptedServer(const std::vector<std::string>& replies) {
     EXPECT_TRUE(listener_.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener_, address));
     thread_ = std::jthread([this, replies] {
       QDTcpSocket client;

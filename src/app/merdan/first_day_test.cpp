@@ -40,7 +40,8 @@ using ui::Script, ui::User;
 constexpr int kPatience = 130000;  // the first whole minute may begin in a minute
 
 // Types into fields, then presses buttons.
-auto Fills(std::vector<std::pair<int, QDWString>> fields, std::vector<int> buttons = {IDOK}) {
+auto Fills(const std::vector<std::pair<int, QDWString>>& fields,
+           const std::vector<int>& buttons = {IDOK}) {
   return [=](User& user) {
     for (const auto& [id, text] : fields) user.Type(id, text);
     for (const int button : buttons) user.Click(button);

@@ -36,8 +36,8 @@ TEST(ArvelScreen, ShowsTheTariffsAndCardsThatTheAnalyserHas) {
   for (const char* part : {
            "34:label(#122) -3 33:value(KDVMX) -3 33:value(KAVMX)",
            "34:label(#129 (kWh)) -3 33:value(AE) -3 33:value(NAE)",
-           "36:label(#564 50 (%)) -2 16:value(ARM50A1) -2 16:value(ARM50A2) -2 16:value(ARM50A3) "
-           "-2 16:value(ARM50AN)",
+           ("36:label(#564 50 (%)) -2 16:value(ARM50A1) -2 16:value(ARM50A2) -2 16:value(ARM50A3) "
+            "-2 16:value(ARM50AN)"),
            "4:label(T3) -1 12:value(AET3) -1 12:value(IET3) -1 12:value(CET3)",
            "12:value(NVAET3) -2] 33 -4:H[-2 4:label(#32312) -1 12:value(AE)",
            "12:value(NMDVAMXT2) -1 12:value(MDAMXT2) -1 12:value(MDAMX1T2)",

@@ -15,9 +15,9 @@ TEST(UlvaneScreen, HasOneFormAndClosesUpInTwoQuadrants) {
   const MeterPlant plant(kUlvane, {{MeterPlant::kQuadrants, 0}});
   const XmlDocument screen = ScreenOf(plant.Driver(), L"ANALOG");
   EXPECT_EQ(screen.Node(L"type"), nullptr);
-  ExpectParts(screen, {"-3 34:H[25 50:box(#181 -  #32271 V[16 "
-                       "-4:H[-3 40:label(#129 (kWh)) -3 60:value(AE) -3] 33 "
-                       "-4:H[-3 40:label(#131 (kvarLh)) -3 60:value(IE) -3] 33 ",
+  ExpectParts(screen, {("-3 34:H[25 50:box(#181 -  #32271 V[16 "
+                        "-4:H[-3 40:label(#129 (kWh)) -3 60:value(AE) -3] 33 "
+                        "-4:H[-3 40:label(#131 (kvarLh)) -3 60:value(IE) -3] 33 "),
                        "-3 33:H[25 50:box(#33867 -  #32271 ", "60:value(PCE)",
                        "-3 33:H[25 50:box(#571 ", "40:label(#573 2) -3 60:digitalValue(DO2)"});
   EXPECT_EQ(ControlOf(screen, L"NAE"), nullptr);

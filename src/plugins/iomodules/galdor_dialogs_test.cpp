@@ -28,7 +28,7 @@ struct ServedGaldor : GaldorPlant {
   explicit ServedGaldor(const std::string& more = "", bool both_ways = false)
       : GaldorPlant(more, 16, both_ways) {
     setup.SetHttpServerPort(web.server.server.Port());
-    QDMainCfg::SetWindowThread([](std::function<void()>) {});
+    QDMainCfg::SetWindowThread([](const std::function<void()>&) {});
     UseLoginDialog();
   }
   ~ServedGaldor() {

@@ -33,8 +33,8 @@ TEST(QualityScreen, HasTwoColumnsOfText) {
   const XmlDocument screen = ScreenOf(plant.Driver());
   const std::string text = Whole(screen);
   for (const char* part : {
-           "50:V[-4:box(H[-3 36 16:label(L1) -2 16:label(L2) -2 16:label(L3) -2 16:label(III) -2 "
-           "-3]) 100:V[30:box(#122 ",
+           ("50:V[-4:box(H[-3 36 16:label(L1) -2 16:label(L2) -2 16:label(L3) -2 16:label(III) -2 "
+            "-3]) 100:V[30:box(#122 "),
            "36:label(#127 (%)) -2 16:value(DAI1)",
            "36:label(#132 (kVA)) -2 16 -2 16 -2 16 -2 16:value(NVAI) -3]",
            "-2 16:H[100 -7:valueCondition(condition(ALEVEO3) condition)] -2 16 -3] 25])",
@@ -43,8 +43,8 @@ TEST(QualityScreen, HasTwoColumnsOfText) {
            "H[-3 36:label(V \u00b0) -2 16:label(0) -2 16:value(FDV12) -2 16:value(FDV13) -2 16 -3]",
            "-2 16:value(FDVI3) -2 16 -3] -2 -2 100:fasorGraph",
            "showGraph(#562 ARMV1 ARMA1 ARMV2 ARMA2 ARMV3 ARMA3)",
-           "showGraph(#33078 FOXV1 FOXA1 FOXV2 FOXA2 FOXV3 FOXA3) -3] -3 -5:H[-3 25 "
-           "50:showTable(#32680 TEVE) 25 -3] 50]",
+           ("showGraph(#33078 FOXV1 FOXA1 FOXV2 FOXA2 FOXV3 FOXA3) -3] -3 -5:H[-3 25 "
+            "50:showTable(#32680 TEVE) 25 -3] 50]"),
        }) {
     EXPECT_TRUE(Holds(text, part));
   }
@@ -198,8 +198,8 @@ TEST(QualitySelection, PutsEachVariableInItsCell) {
   const QualityPlant plant(kJandoral);
   const std::string outline = Whole(SelectionOf(plant.Driver(), 0x74));
   for (const char* part : {
-           "H[-3 50:multiCheck(#33020 FDV12 FDV13) -3 50:H[25 -3 25:check(FDV12) -3 "
-           "25:check(FDV13) -3 25] -3]",
+           ("H[-3 50:multiCheck(#33020 FDV12 FDV13) -3 50:H[25 -3 25:check(FDV12) -3 "
+            "25:check(FDV13) -3 25] -3]"),
            "25:multiCheck(#156 VAI NVAI)] -3]",
            "H[-3 50:multiCheck(#568 (-) NIE) -3 50:check(NIE) -3] -2 50]",
            "50:H[33:check(ALEVES1) -3 34:check(ALEVES2) -3 33:check(ALEVES3)]",

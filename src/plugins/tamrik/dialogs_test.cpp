@@ -77,7 +77,7 @@ TEST(TamrikUnits, ReachTheScreenAtOnceAndAfterARestart) {
 
 TEST(TamrikLimits, ColourTheScreenOnceTheyAreValid) {
   TamrikPlant plant;
-  const auto type = [](std::vector<std::pair<LimitField, const wchar_t*>> fields) {
+  const auto type = [](const std::vector<std::pair<LimitField, const wchar_t*>>& fields) {
     return [fields](User& user, LimitsDialog& dialog) {
       for (const auto& [field, text] : fields) user.Type(dialog.FieldOf(L"VPN", field), text);
       user.Click(IDOK);

@@ -120,7 +120,7 @@ TEST(WendraLimits, CheckCosPhiLastAndByItsOwnRules) {
     LimitField field;
     const wchar_t* text;
   };
-  const auto type = [](std::vector<Typed> fields) {
+  const auto type = [](const std::vector<Typed>& fields) {
     return [fields](User& user, LimitsDialog& dialog) {
       for (const Typed& one : fields) user.Type(dialog.FieldOf(one.key, one.field), one.text);
       user.Click(IDOK);

@@ -38,7 +38,8 @@ TEST_F(ScreenEditor, KeepsEveryKindOfElement) {
   OpenWith("");
   int count = 0;
   for (const ElementKind& kind : ScreenKind().elements) {
-    Add(kind.tag, 5 + count % 5 * 38, 5 + count / 5 * 22);
+    const int row = count / 5;
+    Add(kind.tag, 5 + count % 5 * 38, 5 + row * 22);
     ++count;
     ui::PumpMessages();
     EXPECT_STREQ(Get().Tag(), kind.tag);

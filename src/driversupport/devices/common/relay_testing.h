@@ -117,7 +117,7 @@ class RelayTest : public ModelTest<Device> {
 
  private:
   bool WhilePolledForRequests(const std::function<bool()>& request) {
-    std::jthread polling([this](std::stop_token stop) {
+    std::jthread polling([this](const std::stop_token& stop) {
       while (!stop.stop_requested()) {
         if (!this->device_.request_.Serve(line_)) std::this_thread::yield();
       }

@@ -64,7 +64,7 @@ class MorvathTest : public testing::Test {
   }
   template <typename Request>
   bool Serve(Request request) {
-    std::jthread polling([&](std::stop_token stop) {
+    std::jthread polling([&](const std::stop_token& stop) {
       while (!stop.stop_requested()) {
         if (!device_.request_.Serve(line_)) std::this_thread::yield();
       }
@@ -453,7 +453,8 @@ TEST_F(MorvathDownloadTest, PassesOverWhatTheMeterKeepsDamaged) {
       if (asdu[0] == kClosure) return;
       // The month in the tags of June's noons, which are at two in summer time.
       for (size_t at = 6; at + 5 <= asdu.size(); ++at) {
-        if (asdu[at] == 0 && asdu[at + 1] == (0x80 | 14) && asdu[at + 3] == 6 && asdu[at + 4] == 24) {
+        if (asdu[at] == 0 && asdu[at + 1] == (0x80 | 14) && asdu[at + 3] == 6 &&
+            asdu[at + 4] == 24) {
           asdu[at + 3] = 13;
         }
       }
