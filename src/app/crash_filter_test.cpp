@@ -17,7 +17,7 @@ namespace {
 }
 
 // The processor is to find it, not the sanitizer.
-[[gnu::no_sanitize("undefined")]] void DivideByZero(void*) {
+__attribute__((no_sanitize("undefined"))) void DivideByZero(void*) {
   volatile int zero = 0;
   zero = 10 / zero;  // NOLINT
 }

@@ -62,7 +62,8 @@ class WrittenUnit : public SimulatedModbusUnit {
   std::string written_;
 };
 
-inline Instrument Modbus(std::vector<Number> numbers = {}, std::vector<int> coils = {}) {
+inline Instrument Modbus(const std::vector<Number>& numbers = {},
+                         const std::vector<int>& coils = {}) {
   return [=] {
     const auto unit = std::make_shared<WrittenUnit>();
     for (const auto table : {unit->kInputRegisters, unit->kHoldingRegisters}) {
@@ -84,7 +85,7 @@ inline Instrument PanelAnalyser(uint32_t identity, std::vector<int> options) {
 }
 
 // It begins in Korvex: in Modbus it would leave the first question unanswered, which takes seconds.
-inline Instrument Korvex(std::map<std::string, std::string> answers) {
+inline Instrument Korvex(const std::map<std::string, std::string>& answers) {
   return [=] {
     const auto unit = std::make_shared<KorvexUnit>();
     unit->in_korvex = true;

@@ -88,7 +88,7 @@ TEST_F(DescribedDialog, PlacesWhatHasASizeAndTakesTheUnknownForAGap) {
   Open(Control("label", "a", "<size>25</size>" + Text("A")) + "<novel><size>50.7</size></novel>" +
        "<check><id>unplaced</id><state>CHECKED</state></check>" +
        Tag("box", "<size>25</size>" + Text("Box") + Tag("vertical", Control("check", "b"))));
-  const int height = dialog_.GetClientRect().Height();
+  const double height = dialog_.GetClientRect().Height();
   EXPECT_NEAR(Find(L"a").GetRectIn(dialog_).bottom, height / 4, 3);
   EXPECT_GT(Find(L"b").GetRectIn(dialog_).top, height * 3 / 4);
   EXPECT_FALSE(Find(L"unplaced").IsWindowVisible());

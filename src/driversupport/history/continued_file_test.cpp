@@ -21,8 +21,8 @@ struct Header {
 
 class ContinuedFile : public testing::Test {
  protected:
-  static StdFileTemplate Template(std::vector<uint16_t> columns, std::vector<Header> more = {},
-                                  int period = 900) {
+  static StdFileTemplate Template(const std::vector<uint16_t>& columns,
+                                  const std::vector<Header>& more = {}, int period = 900) {
     StdFileTemplate header("Drv", "Alpha", 1);
     header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, period);
     for (const Header& variable : more) {
@@ -193,7 +193,7 @@ TEST_F(ContinuedFile, LosesNoRecordWhenKilledOrWrittenByTwo) {
 }
 
 TEST_F(ContinuedFile, TakesRecordsOfAnotherPeriodByTheirBeginning) {
-  const auto take = [](const StdFileTemplate& header, std::vector<int> minutes) {
+  const auto take = [](const StdFileTemplate& header, const std::vector<int>& minutes) {
     QDStdFile source;
     ASSERT_TRUE(QDStdFile::Create(kSource, header) && source.Open(kSource, false));
     MonthlyRecords months(source, [](const QDDateTime&) { return QDWString(kPath); });

@@ -41,7 +41,7 @@ std::unique_ptr<QDDriverVirtualCalculatedVariables> Load(
 }
 
 auto Started(const wchar_t* name, const std::vector<std::wstring>& variables) {
-  auto driver = Load(name, std::move(variables));
+  auto driver = Load(name, variables);
   EXPECT_TRUE(driver->Start());
   return driver;
 }

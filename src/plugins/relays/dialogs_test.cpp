@@ -88,7 +88,7 @@ TEST(OstrakDialog, WritesWhatTheUserChangedAndKeepsTheRest) {
   EXPECT_EQ(plant.Written(552, 5), (Registers{80, 2010, 2500, 0, 60000}));
   EXPECT_EQ(plant.Written(529), Registers{1});
   EXPECT_EQ(plant.Written(564), Registers{100});  // the relay knows no 77
-  EXPECT_EQ(plant.Written(307), Registers{0});  // the reconnection was not sent
+  EXPECT_EQ(plant.Written(307), Registers{0});    // the reconnection was not sent
 }
 
 TEST(OstrakDialog, ChangesNoThresholdOrDelayOnTheWayThereAndBack) {
@@ -303,7 +303,7 @@ TEST(RastelDialog, OfTheOtherVariantSetsTheReconnection) {
 // --- Variables
 
 // Finds no box for the first code, and ticks the others.
-auto Ticks(const wchar_t* absent, std::vector<const wchar_t*> codes) {
+auto Ticks(const wchar_t* absent, const std::vector<const wchar_t*>& codes) {
   return [=](User& user, SelectionDialog& dialog) {
     EXPECT_TRUE(dialog.BoxOf(absent) == 0 || !IsEnabled(user, dialog.BoxOf(absent))) << absent;
     for (const wchar_t* code : codes) user.Click(dialog.BoxOf(code));
