@@ -58,10 +58,13 @@ Piece Number(const Output& output) {
   return edit;
 }
 
+struct Before {
+  bool operator()(const QDWString& a, const QDWString& b) const {
+    return QDSortSupport::LessNoSensitive(a, b);
+  }
+};
 template <typename Value>
-using ByName = std::map<QDWString, Value, decltype([](const QDWString& a, const QDWString& b) {
-                          return QDSortSupport::LessNoSensitive(a, b);
-                        })>;
+using ByName = std::map<QDWString, Value, Before>;
 
 // A title and an input for each output, by device and code.
 ByName<ByName<Piece>> Rows(const std::vector<QDWString>& names) {
