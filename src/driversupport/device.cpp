@@ -129,8 +129,12 @@ bool QDDriverDevice::SaveDone(bool stored) {
   return stored;
 }
 
-void QDDriverDevice::NotForced(const ForcedValue& forced, bool refused) {
-  if (!refused) return RetryForcedValue(forced);
+void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
+  // One that has just started, or is being set up, may refuse what it takes a moment later.
+  constexpr std::chrono::seconds kPatience(10);
+  const auto now = std::chrono::steady_clock::now();
+  if (refused && !forced.refused_since) forced.refused_since = now;
+  if (!refused || now < *forced.refused_since + kPatience) return RetryForcedValue(forced);
   AnnounceInLog(Format(L"\"%s\" refuses the value forced on %s\n", Name(),
                        Variable(static_cast<int>(forced.index))->Name()));
 }

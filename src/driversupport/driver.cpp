@@ -245,7 +245,7 @@ bool QDDriver::SetValue(unsigned index, const QDValue& value) {
   CVariable* variable = Variable(index);
   if (!variable || !variable->CanForce() || !variable->Enabled()) return false;
   CSingleLock lock(&mutex_, TRUE);
-  static_cast<COutputVariable*>(variable)->Force(value.Numeric());
+  static_cast<COutputVariable*>(variable)->Force({index, value.Numeric()});
   force_pending_ = true;
   return true;
 }
@@ -258,7 +258,7 @@ std::vector<QDDriver::ForcedValue> QDDriver::TakeForcedValues() {
     if (!variable->CanForce()) continue;
     auto* output = static_cast<COutputVariable*>(variable);
     if (!output->ForcePending()) continue;
-    taken.push_back({i, output->Forced()});
+    taken.push_back(output->Forced());
     output->SetForcePending(false);
   }
   return taken;
@@ -268,7 +268,7 @@ void QDDriver::RetryForcedValue(const ForcedValue& forced) {
   CSingleLock lock(&mutex_, TRUE);
   auto* output = static_cast<COutputVariable*>(Variable(forced.index));
   if (output->ForcePending()) return;
-  output->Force(forced.value);
+  output->Force(forced);
   force_pending_ = true;
 }
 

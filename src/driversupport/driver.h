@@ -85,6 +85,8 @@ class QDDriver : public CObject {
   struct ForcedValue {
     unsigned index;
     double value;
+    // Since when its instrument refuses it.
+    std::optional<std::chrono::steady_clock::time_point> refused_since = {};
   };
 
   // A driver with a table of `variable_count` empty places, listed among the virtual drivers

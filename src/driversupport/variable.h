@@ -110,16 +110,16 @@ class QDDriver::COutputVariable : public QDDriver::CVariable {
   bool CanForce() const override { return true; }
 
   // Asks for a value; the newest request counts.
-  void Force(double value) {
-    forced_ = value;
+  void Force(const ForcedValue& forced) {
+    forced_ = forced;
     force_pending_ = true;
   }
-  double Forced() const { return forced_; }
+  const ForcedValue& Forced() const { return forced_; }
   bool ForcePending() const { return force_pending_; }
   void SetForcePending(bool pending) { force_pending_ = pending; }
 
  private:
-  double forced_ = -1;
+  ForcedValue forced_{0, -1};
   bool force_pending_ = false;
 };
 

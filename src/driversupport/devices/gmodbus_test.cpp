@@ -329,23 +329,35 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   EXPECT_EQ(written(0), 2);
 }
 
-TEST_F(GenericModbus, SendsAForcedValueOnceMoreWhenItWasLostButNotWhenItWasRefused) {
+TEST_F(GenericModbus, SendsAForcedValueAgainUntilItsInstrumentHasRefusedItForAWhile) {
   Load(Variable("Word", 0, 1, "<wr>WRITE</wr>"));
   meter_.Pass(device_);
   constexpr int kIllegalValue = 3;
-  const std::tuple<SimulatedUnit::Fault, int, int> cases[] = {
-      {SimulatedUnit::kCutShort, 0, 7}, {SimulatedUnit::kException, kIllegalValue, 0}};
-  for (const auto& [fault, value, written] : cases) {
-    meter_.unit.Set(kHolding, 0, 0);
+  const std::pair<SimulatedUnit::Fault, int> faults[] = {
+      {SimulatedUnit::kCutShort, 0}, {SimulatedUnit::kException, kIllegalValue}};
+  for (const auto& [fault, value] : faults) {
     Force(L"Word", 7);
     meter_.unit.Misbehave(fault, value, 1);
     meter_.Pass(device_);
     meter_.unit.Set(kHolding, 0, 0);
     meter_.Pass(device_);
-    EXPECT_EQ(meter_.unit.Get(kHolding, 0), written);
+    EXPECT_EQ(meter_.unit.Get(kHolding, 0), 7);
   }
-  EXPECT_NE(root_.Read(L"C:\\log.txt").find("\"Line 1\" refuses the value forced on Word\n"),
-            std::string::npos);
+  root_.Write(L"C:\\log.txt", "");
+  Force(L"Word", 8);
+  meter_.unit.Misbehave(SimulatedUnit::kException, kIllegalValue);
+  EXPECT_TRUE(WaitFor([&] {
+    meter_.Pass(device_);
+    return root_.Read(L"C:\\log.txt").find("\"Line 1\" refuses the value forced on Word\n") !=
+           std::string::npos;
+  }));
+  meter_.unit.Misbehave(SimulatedUnit::kHealthy);
+  meter_.unit.Set(kHolding, 0, 0);
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 0), 0);
+  Force(L"Word", 8);
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 0), 8);
 }
 
 // `registers` show `shown`. What a form proposes, sent back, leaves them alone, whether users force
