@@ -129,8 +129,8 @@ class QDDriverDevice : public QDDriver {
   // The same behind a progress dialog; the caption is the id of a text.
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
-  // What was forced has not been written, and is asked for again. An instrument that goes on refusing
-  // it is left alone after a while: the log file tells.
+  // What was forced has not been written, and is asked for again. An instrument that goes on
+  // refusing it is left alone after a while: the log file tells.
   void NotForced(ForcedValue forced, bool refused);
 
   // The kind of file that keeps the device's events.

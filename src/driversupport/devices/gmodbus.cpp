@@ -166,8 +166,17 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   // An instrument that refuses some addresses still has the others.
   if (!read && !station.HasRefused()) return CountFailure();
   failures_ = 0;
-  if (!read && lacks_address && block.variables.size() > 1) {
-    blocks_.insert(blocks_.begin() + step_ + 1, map->SplitOff(blocks_[step_]));
+  if (lacks_address && block.variables.size() > 1) {
+    // Where it has some of them as they should be, what the other function reads is something else.
+    const auto has = [&](int place) {
+      const RegisterVariable& variable = map->Variables()[place];
+      return station.ReadRegisters(variable.address, variable.count, block.function);
+    };
+    if (read && std::ranges::none_of(block.variables, has)) {
+      blocks_[step_].function = OtherFunction(block.function);
+    } else {
+      blocks_.insert(blocks_.begin() + step_ + 1, map->SplitOff(blocks_[step_]));
+    }
     return kCallAgain;
   }
   {

@@ -252,14 +252,16 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
   constexpr int kLacking = 3;
   constexpr uint8_t kIllegalAddress = 2, kGatewayGotNoReply = 11;
   SimulatedModbusUnit registers(1);
-  std::atomic<bool> whole = false;
+  enum Instrument { kStarting, kWithoutOneInput, kWhole };
+  std::atomic<Instrument> instrument = kStarting;
   ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
     const uint8_t function = request[0], refusal = function | 0x80;
     const int first = request[1] << 8 | request[2], count = request[3] << 8 | request[4];
-    if (whole) return registers.Answer(request);
-    if (function == kReadInputRegisters) return {refusal, kGatewayGotNoReply};
-    const bool lacks = first <= kLacking && kLacking < first + count;
-    return lacks ? Bytes{refusal, kIllegalAddress} : registers.Answer(request);
+    const bool is_input = function == kReadInputRegisters;
+    if (is_input && instrument == kStarting) return {refusal, kGatewayGotNoReply};
+    const bool lacks = instrument == kStarting || (is_input && instrument == kWithoutOneInput);
+    return lacks && first <= kLacking && kLacking < first + count ? Bytes{refusal, kIllegalAddress}
+                                                                  : registers.Answer(request);
   });
   std::string variables;
   for (int i = 0; i < 7; ++i) {
@@ -277,10 +279,15 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
     }
     return all;
   };
+  instrument = kWithoutOneInput;
+  meter.Pass(device_);
+  EXPECT_EQ(shown(), "10 11 12 23 14 15 16 ");
+  instrument = kStarting;
+  device_.Start();
   meter.Pass(device_);
   EXPECT_EQ(shown(), "20 21 22 - 24 25 26 ");
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
-  whole = true;
+  instrument = kWhole;
   EXPECT_TRUE(WaitFor([&] {
     meter.Pass(device_);
     return shown() == "10 11 12 13 14 15 16 ";
