@@ -85,6 +85,12 @@ std::span<const Word> QDCardReportGraph::StylesOf(int type) {
   return {};
 }
 
+bool QDCardReportGraph::DeleteVariable(int index) {
+  if (index < 0 || index >= std::ssize(variables)) return false;
+  variables.erase(variables.begin() + index);
+  return true;
+}
+
 bool QDCardReportGraph::GetStyleFromFile(const QDWString& name) {
   const std::optional<TextStyle> read = TextStyle::Load(name);
   if (!read) return false;

@@ -24,6 +24,8 @@ class QDCardReportGraph : public ElementOf<QDCardReportGraph> {
 
   QDCardReportGraph() { background = 0xFFFFFF; }
 
+  // False when there is no such variable.
+  bool DeleteVariable(int index);
   // Copies font and colour of the style; false, and nothing changed, when it cannot be read.
   bool GetStyleFromFile(const QDWString& name);
   void SetDefaultStyle();
