@@ -13,7 +13,7 @@ using enum Phases;
 using enum ValueKind;
 using enum Raw;
 
-constexpr uint32_t kLive = 0x14, kLogged = 0x74, kCount = 0x76, kAtEnds = 0x60;
+constexpr uint32_t kLogged = 0x74, kCount = 0x76, kAtEnds = 0x60;
 constexpr double kLargestCount = 99'999;
 
 // name, phases, title, samples, units, factor, decimals, user decimals, flags, type, codes
