@@ -16,8 +16,8 @@ constexpr CfgField<Cfg> kOutputFields[] = {
     CFG_REGISTER(Cfg, AnalogOutZero, 1161, kCfgPair),
     CFG_REGISTER(Cfg, AnalogOutFullScale, 1163, kCfgPair),
 };
-constexpr CfgBlock<Cfg> kOutputs = {
-    1160, 5, kOutputFields, 10, Falko::kAnalogOutputs, &Cfg::IsAnalogOut};
+bool HasOutput(const Cfg& cfg, int output) { return cfg.IsAnalogOut(output); }
+constexpr CfgBlock<Cfg> kOutputs = {1160, 5, kOutputFields, 10, Falko::kAnalogOutputs, &HasOutput};
 
 constexpr int kInputsAt = FalkoInputRegisters(0);
 constexpr CfgField<Cfg> kInputFields[] = {
@@ -26,9 +26,10 @@ constexpr CfgField<Cfg> kInputFields[] = {
     CFG_REGISTER(Cfg, AnalogInDecimalPoint, kInputsAt + 2, kCfgHighByte),
     CFG_REGISTER(Cfg, AnalogInType, kInputsAt + 2, kCfgLowByte),
 };
+bool HasInput(const Cfg& cfg, int input) { return cfg.IsAnalogIn(input); }
 constexpr CfgBlock<Cfg> kInputs = {
-    kInputsAt,       3, kInputFields, FalkoInputRegisters(1) - kInputsAt, Falko::kAnalogInputs,
-    &Cfg::IsAnalogIn};
+    kInputsAt, 3, kInputFields, FalkoInputRegisters(1) - kInputsAt, Falko::kAnalogInputs,
+    &HasInput};
 
 constexpr CfgField<Cfg> kLeakageFields[] = {
     CFG_REGISTER(Cfg, NeutralCurrentTransformation, 1110, kCfgWord),

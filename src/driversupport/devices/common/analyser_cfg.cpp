@@ -40,7 +40,7 @@ CfgBlock<AlarmAnalyserCfg> Alarms(const AlarmAnalyserCfg& cfg) {
           .fields = cfg.HasDelayOff() ? fields.last(5) : fields.first(4),
           .step = 50,
           .channels = AlarmsCfg::kAlarms,
-          .has = &AlarmAnalyserCfg::IsAlarm};
+          .has = [](const AlarmAnalyserCfg& record, int alarm) { return record.IsAlarm(alarm); }};
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ struct CfgBlock {
   // instrument has.
   int step = 0;
   int channels = 1;
-  bool (Cfg::*has)(int channel) const = nullptr;
+  bool (*has)(const Cfg& cfg, int channel) = nullptr;
 
   bool Holds(const CfgField<Cfg>& field) const {
     return field.address >= start && field.address < start + count;
@@ -122,14 +122,14 @@ bool WriteCfgBlock(ModbusStation& station, const CfgBlock<Cfg>& block, const Cfg
 template <typename Cfg>
 bool ReadCfgChannels(ModbusStation& station, const CfgBlock<Cfg>& block, Cfg& cfg) {
   for (int i = 0; i < block.channels; ++i) {
-    if ((cfg.*block.has)(i) && !ReadCfgBlock(station, block, cfg, i)) return false;
+    if (block.has(cfg, i) && !ReadCfgBlock(station, block, cfg, i)) return false;
   }
   return true;
 }
 template <typename Cfg>
 bool WriteCfgChannels(ModbusStation& station, const CfgBlock<Cfg>& block, const Cfg& cfg) {
   for (int i = 0; i < block.channels; ++i) {
-    if ((cfg.*block.has)(i) && !WriteCfgBlock(station, block, cfg, i)) return false;
+    if (block.has(cfg, i) && !WriteCfgBlock(station, block, cfg, i)) return false;
   }
   return true;
 }
