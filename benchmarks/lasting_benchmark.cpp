@@ -48,7 +48,8 @@ class LastingRun {
   explicit LastingRun(int rounds) : rounds_(rounds) {
     plant_.WriteFormulas(program_.CfgFolder());
     plant_.WriteAlarms(program_.CfgFolder());
-    clock_ = {FastClock::RealNow(), kNewYear - (rounds / 2 * kRound + 30) * kSpeed, kSpeed};
+    const int rounds_before = rounds / 2;
+    clock_ = {FastClock::RealNow(), kNewYear - (rounds_before * kRound + 30) * kSpeed, kSpeed};
     program_.environment = {display_.Setting(), clock_.Setting(), kZone,
                             "LD_PRELOAD=" FAST_CLOCK_LIBRARY};
     diary_.run.begin = clock_.begin;

@@ -134,10 +134,11 @@ class PlainPage : public QWidget {
 void MeasureDrag() {
   std::string text = "<page>";
   for (int i = 0; i < kElements; ++i) {
+    const int row = i / 10;
     AppendFormat(text,
                  "<label><x>%d</x><y>%f</y><width>20</width><height>5</height>"
                  "<text><textStr>Meter %d</textStr></text></label>",
-                 5 + i % 10 * 20, 5 + i / 10 * 5.7, i);
+                 5 + i % 10 * 20, 5 + row * 5.7, i);
   }
   XmlDocument page;
   page.Parse((text + "</page>").c_str());
