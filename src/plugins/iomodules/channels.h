@@ -102,7 +102,7 @@ bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form);
 // A Galdor's lists of inputs, outputs and counters, as a document. Writing replaces all three, and
 // removes one that is not posted. False without a node, and for lists of absurd depth. For web
 // threads.
-bool ReadLists(QDDriver& galdor, QDString& xml);
+bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml);
 bool ReplaceLists(QDDriver& galdor, const XmlNode& posted);
 
 }  // namespace iomodule

@@ -314,7 +314,7 @@ bool WantsChannels(const QDDriverServices::Parameters& parameters) {
 
 bool GaldorReadSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters, QDString& xml,
                          void*) {
-  return WantsChannels(parameters) && ReadLists(*driver, xml);
+  return WantsChannels(parameters) && ReadInputsOutputsSetup(*driver, xml);
 }
 
 bool GaldorWriteSetupProc(QDDriver* driver, QDDriverServices::Parameters& parameters,

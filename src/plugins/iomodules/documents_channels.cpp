@@ -94,7 +94,7 @@ bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form) 
   });
 }
 
-bool ReadLists(QDDriver& galdor, QDString& xml) {
+bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml) {
   const std::shared_ptr<const XmlDocument> configuration = QDMainCfg::Get().Snapshot();
   const XmlNode* device = QDMainCfg::DeviceNode(*configuration, galdor.Id());
   if (!device) return false;
