@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "core/main_cfg.h"
+#include "driversupport/locked_driver.h"
 #include "driversupport/outside/merdan.h"
 #include "measure.h"
 #include "remote/http_server.h"
@@ -24,6 +25,15 @@ struct SteppedDevice : QDDriverMerdan {
   using QDDriverMerdan::TakeStep;
 };
 
+// The meter there has been read: what has no value would not be given.
+struct ReadMeter : QDDriver {
+  static void Read(QDDriver& meter) {
+    CVariable* (QDDriver::*const find)(const wchar_t*) const = &ReadMeter::Variable;
+    for (int i = 0; i < kVariables; ++i) (meter.*find)(Format(L"V%d", i).c_str())->SetValue(i);
+    meter.SetStatus(kStatusCommunicating);
+  }
+};
+
 }  // namespace
 
 int main() {
@@ -35,6 +45,10 @@ int main() {
   configuration.Publish();
   QDCommSystem system;
   system.LoadCfg(*configuration.Root());
+  {
+    const LockedDriver meter(L"Meter 0-1");
+    ReadMeter::Read(*meter);
+  }
   QDSecurityManager security;
   QDHttpServer server;
   server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
