@@ -177,21 +177,22 @@ TEST_F(GenericModbus, ShowsDecimalsThatSuitTheNumberUntilTheUserChoosesOthers) {
   Load(Variable("Whole", 0, 1) + Variable("Tenths", 1, 1, tenths) +
        Variable("Float", 2, 2, "<iee754>T</iee754>") +
        Variable("Input", 4, 1, "<analog>T</analog>"));
-  const auto decimals = [this] {
+  const auto decimals = [this](auto kind) {
     std::string all;
     for (unsigned index = 2; index < 6; ++index) {
       tagSVariableInfo info;
       EXPECT_TRUE(device_.VariableInfo(index, info));
-      all += std::to_string(info.user_decimals);
+      all += std::to_string(info.*kind);
     }
     return all;
   };
-  EXPECT_EQ(decimals(), "0133");
+  EXPECT_EQ(decimals(&tagSVariableInfo::user_decimals), "0133");
+  EXPECT_EQ(decimals(&tagSVariableInfo::decimals), "0133") << "browsers take these";
   XmlDocument chosen;
   ASSERT_TRUE(
       chosen.Parse("<UnitSetup><Unit><Name>Float</Name><Decimals>0</Decimals></Unit></UnitSetup>"));
   device_.UpdateUserUnits(*chosen.Root());
-  EXPECT_EQ(decimals(), "0103");
+  EXPECT_EQ(decimals(&tagSVariableInfo::user_decimals), "0103");
 }
 
 // Answers only some requests.

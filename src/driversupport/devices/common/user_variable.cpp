@@ -67,7 +67,7 @@ std::unique_ptr<QDDriver::CVariable> UserVariable::Make(bool output) const {
                           .sample_mode = sample_mode,
                           .measure_units = units,
                           .units_factor = units_factor,
-                          .decimals = decimals,
+                          .decimals = shown_decimals,
                           .user_unit_factor = units_factor,
                           .user_decimals = shown_decimals,
                           .flags = output ? flags : flags & ~kFlagForcible,
