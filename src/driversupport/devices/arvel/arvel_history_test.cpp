@@ -168,6 +168,17 @@ TEST_F(ArvelHistory, TakesVoltagesBeforeTheTransformerFromOlderFiles) {
   EXPECT_EQ(Rows(), "1 00:00:00 10000.00\n");
 }
 
+TEST_F(ArvelHistory, WorksOutATotalAlsoForTheTimeBeforeItWasRecorded) {
+  // The power of each phase, and of all in the second record alone; a bit for what one lacks.
+  root_.Write(L"C:\\data\\2024\\05\\Line 1 05-2024.std",
+              StdBytes::Make({}, {0x100C, 0x100E, 0x1010, 0x1012, 0x1FFA},
+                             {{5, 1, 0, 15, 0, {1000, 2000, 3000, 0, 1 << 4}},
+                              {5, 1, 0, 30, 0, {1000, 2000, 3000, 7000, 0}},
+                              {5, 1, 0, 45, 0, {0, 2000, 3000, 0, 1 << 4 | 1 << 1}}}));
+  Load({L"API"}, QDDateTime(2024, 5, 1, 0, 0, 0, 0, 0), QDDateTime(2024, 5, 2, 0, 0, 0, 0, 0));
+  EXPECT_EQ(Rows(), "1 00:00:00 6.00\n1 00:15:00 7.00\n1 00:30:00 -\n");
+}
+
 TEST_F(ArvelHistory, GathersHarmonicsFlickerAndQualityEvents) {
   // Orders 2 and 50 of the voltage of L1, and its short-term flicker in hundredths.
   std::vector<StdBytes::Row> rows;

@@ -63,8 +63,18 @@ class QDModelDevice::HistoryColumns {
     }
     const ModelTables::HistoryRow& row = device_.tables_.History(variable);
     if (row.counter >= 0) return MakeCounter(row);
-    if (Column stored = NumbersOf(file_, Find(variable))) return stored;
-    return row.rule >= 0 ? MakeComputed(device_.tables_.ComputedAt(row.rule)) : Column();
+    const Column stored = NumbersOf(file_, Find(variable));
+    if (row.rule < 0) return stored;
+    const ModelTables::ComputedRow& computed = device_.tables_.ComputedAt(row.rule);
+    if (!stored) return MakeComputed(computed);
+    const bool has_parts =
+        std::ranges::all_of(computed.parts, [this](int part) { return Find(part) >= 0; });
+    if (!has_parts) return stored;
+    // The instrument may have recorded it itself only in a part of the month.
+    return [stored, rest = MakeComputed(computed)] {
+      const std::optional<double> value = stored();
+      return value ? value : rest();
+    };
   }
 
   // Without orders when the variable is no spectrum, or the file has none of them.
