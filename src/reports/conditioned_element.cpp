@@ -78,6 +78,10 @@ void QDCardConditioned::LoadPictures() {
   for (QDCardControl* child : Children()) child->LoadPictures();
 }
 
+void QDCardConditioned::ForgetPeriod() {
+  for (QDCardControl* child : Children()) child->ForgetPeriod();
+}
+
 void QDCardConditioned::CollectFormulas(std::vector<QDWString>& formulas) const {
   for (const Case& one : cases) formulas.push_back(one.condition);
   for (const QDCardControl* child : Children()) child->CollectFormulas(formulas);

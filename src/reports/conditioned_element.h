@@ -35,6 +35,7 @@ class QDCardConditioned : public ElementOf<QDCardConditioned> {
   void Exchange(ElementFields& fields) override;
   void ApplyStyle(TextStyles& styles) override;
   void LoadPictures() override;
+  void ForgetPeriod() override;
   void CollectFormulas(std::vector<QDWString>& formulas) const override;
   void AppendValue(std::string& out, ElementValues& values) const override;
   void Check(ElementCheck& check) const override;

@@ -67,6 +67,8 @@ class QDCardControl {
   virtual void ApplyStyle(TextStyles&) {}
   // Gets what it needs to be drawn.
   virtual void LoadPictures() {}
+  // Shows no date of a report's period any more, as only reports have one.
+  virtual void ForgetPeriod() {}
   // Adds its formulas and conditions, so that their variables are loaded.
   virtual void CollectFormulas(std::vector<QDWString>&) const {}
   // Appends what viewers get of it with each state; nothing when it never changes.

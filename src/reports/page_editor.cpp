@@ -1,6 +1,5 @@
 #include "reports/page_editor.h"
 
-#include "reports/text_elements.h"
 #include "reports/text_style.h"
 
 namespace {
@@ -255,13 +254,7 @@ void PageEditor::PasteElements(const XmlNode& clipboard) {
 
   selection_.clear();
   for (auto& element : pasted.elements) {
-    // Only a report has a period whose begin or end a date may show.
-    if (auto* date = dynamic_cast<QDCardDate*>(element.get()); date && &kind_ != &ReportKind()) {
-      if (date->field == QDCardDate::kBegin || date->field == QDCardDate::kEnd) {
-        date->field.Empty();
-        date->SetMoment(QDDateTime::UTC());
-      }
-    }
+    if (&kind_ != &ReportKind()) element->ForgetPeriod();
     element->InitializeId();
     element->LoadPictures();
     KeepOnPage(element->box);

@@ -17,10 +17,11 @@ class Page : public testing::Test {
     editor_.SetTemplate(*document.Root());
   }
   // The children of the page as it is saved.
-  std::string Saved() const {
+  std::string Saved() const { return Saved(editor_); }
+  static std::string Saved(const PageEditor& editor) {
     XmlDocument document;
     document.Create(L"r");
-    editor_.SaveTemplate(*document.Root());
+    editor.SaveTemplate(*document.Root());
     QDString text;
     for (const XmlNode* child : document.Node(L"page")->Childs()) child->CreateXmlCode(text);
     return text.Text();
@@ -176,6 +177,25 @@ TEST_F(Page, PastesCopiesWithIdsOfTheirOwnBesideTheOriginals) {
   for (const auto& element : editor_.Page().elements) ids.insert(element->id);
   EXPECT_EQ(ids.size(), 6u);
   EXPECT_EQ(Get(editor_.GetSelectedControl()).box, (PageBox{56, 56, 30, 10}));
+}
+
+TEST_F(Page, PastesNoDateOfAReportIntoAnotherKindOfDocument) {
+  const auto date = [](const char* id, const char* field) {
+    return ElementXml("date", id, std::string("<field>") + field + "</field>");
+  };
+  XmlDocument clipboard;
+  ASSERT_TRUE(clipboard.Parse(("<page>" + date("b", "BEGIN_DATE") + date("n", "ACTUAL_DATE") +
+                               ElementXml("conditioned", "c", CaseXml("1", date("e", "END_DATE"))) +
+                               "</page>")
+                                  .c_str()));
+  const TemplateKind another = ReportKind();
+  PageEditor other(another);
+  editor_.PasteElements(*clipboard.Root());
+  other.PasteElements(*clipboard.Root());
+  for (const std::string_view field : {"BEGIN_DATE", "END_DATE", "ACTUAL_DATE"}) {
+    EXPECT_NE(Saved(editor_).find(field), std::string::npos) << field;
+    EXPECT_EQ(Saved(other).find(field) != std::string::npos, field == "ACTUAL_DATE") << field;
+  }
 }
 
 TEST(QDCardConditioned, KeepsItsShownIndexValid) {

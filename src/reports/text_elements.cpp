@@ -73,6 +73,12 @@ void QDCardDate::Exchange(ElementFields& fields) {
   fields.Text(L"pattern", pattern);
 }
 
+void QDCardDate::ForgetPeriod() {
+  if (field != kBegin && field != kEnd) return;
+  field.Empty();
+  SetMoment(QDDateTime::UTC());
+}
+
 void QDCardDate::AppendValue(std::string& out, ElementValues& values) const {
   QDDateTime moment;
   if (field.IsEmpty()) moment = Moment();

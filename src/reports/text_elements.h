@@ -41,6 +41,7 @@ class QDCardDate : public ElementOf<QDCardDate, QDCardLabel> {
   QDWString ShownText() const;
 
   void Exchange(ElementFields& fields) override;
+  void ForgetPeriod() override;
   void AppendValue(std::string& out, ElementValues& values) const override;
   void Check(ElementCheck& check) const override;
 
