@@ -73,6 +73,7 @@ class QDSelectionXmlCreatorMaxMinLomant : public QDAnalyserSelection {
 const PluginDocuments kDocuments(QDDriverDeviceLomant::GetThisClass(),
                                  {.screen = Screen<QDViewXmlCreatorLomant>,
                                   .selection = Selection<QDSelectionXmlCreatorLomant>,
-                                  .max_min = Selection<QDSelectionXmlCreatorMaxMinLomant>});
+                                  .max_min = Selection<QDSelectionXmlCreatorMaxMinLomant>,
+                                  .support_values = LomantSupportValues});
 
 }  // namespace

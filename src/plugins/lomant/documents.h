@@ -3,6 +3,9 @@
 #include "driversupport/devices/analysers/lomant.h"
 #include "plugins/common/documents_quadrants.h"
 
+// What the screen shows beside the driver's variables: the last readings of the alarms.
+bool LomantSupportValues(QDDriver* driver, QDString& xml);
+
 // The regulator's screen, the same in both forms: measurements with its steps, harmonics, alarms.
 class QDViewXmlCreatorLomant : public QDFourQuadrantScreen {
  public:

@@ -1,7 +1,9 @@
+#include "driversupport/variable_names.h"
 #include "plugins/lomant/documents.h"
 #include "plugins/lomant/quantities.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
+#include "tools/xml/xml_elements.h"
 #include "xmlsupport/drawn_controls.h"
 
 using namespace screen;
@@ -11,6 +13,7 @@ namespace {
 
 constexpr STagFont kStateFont = SansSerif(kBold, kCenter);
 constexpr int kNormallyClosed = 2;  // an alarm's output
+constexpr wchar_t kLastReading[] = L"_LAST";
 
 Box Titled(int title, Piece content) { return Box(QDLoadString(title), std::move(content)); }
 
@@ -50,6 +53,24 @@ Layout Thirds(const Piece& first, const Piece& second, const Piece& third) {
 }
 
 }  // namespace
+
+bool LomantSupportValues(QDDriver* driver, QDString& xml) {
+  const auto& regulator = static_cast<QDDriverDeviceLomant&>(*driver);
+  std::string values;
+  for (int alarm = 0; alarm < kLomantMeasuredAlarms; ++alarm) {
+    QDWString name;
+    JoinDriverVariable(driver->Name(), AlarmCode(alarm, kLastReading), name);
+    const double reading = regulator.LastAlarmReading(alarm);
+    values += "<variable>";
+    AppendElement(values, "id", name.Text());
+    values += std::isnan(reading)
+                  ? "<text><textStr>-</textStr></text>"
+                  : Format("<text><textValue><value>%f</value></textValue></text>", reading);
+    values += "</variable>";
+  }
+  xml.Assign(values);
+  return true;
+}
 
 Piece QDViewXmlCreatorLomant::CreateAlarmsPage() const {
   Pieces boxes;
@@ -116,8 +137,9 @@ Piece QDViewXmlCreatorLomant::CreateLimitsColumn(int alarm, const QDWString& uni
 }
 
 Piece QDViewXmlCreatorLomant::CreateAlarmBox(int alarm) const {
-  const std::optional<FoundVariable> reading = Find(AlarmCode(alarm, L"_VALUE"));
+  std::optional<FoundVariable> reading = Find(AlarmCode(alarm, L"_VALUE"));
   if (!reading) return {};
+  reading->shown.name = FullName(AlarmCode(alarm, kLastReading));
   const QDWString output = AlarmCode(alarm, L"_OUT");
   const Piece state =
       StateText(FullName(output),

@@ -1,3 +1,4 @@
+#include "core/driver_services.h"
 #include "plugins/lomant/simulated.h"
 
 namespace {
@@ -36,7 +37,8 @@ TEST(LomantScreen, CarriesEachOfItsPicturesOnce) {
 }
 
 TEST(LomantScreen, ShowsTheLimitsOfTheAlarmsThatAreOn) {
-  const LomantPlant plant({{0, 10, 20, 10, 1, 0}, {7, 95, 90, 10, 2, 1}, {10, 30, 0, 10, 1, 0}});
+  LomantPlant plant({{0, 10, 20, 10, 1, 0}, {7, 95, 90, 10, 2, 1}, {10, 30, 0, 10, 1, 0}});
+  plant.Hold(0x1801, 60), plant.Hold(0x1807, 2);  // the first has been raised
   const XmlDocument screen = ScreenOf(plant.Driver());
   const std::vector<const XmlNode*> bars = All(*screen.Root(), L"bar");
   ASSERT_EQ(bars.size(), 3u);
@@ -48,10 +50,15 @@ TEST(LomantScreen, ShowsTheLimitsOfTheAlarmsThatAreOn) {
 
   // A reading, its caption and its date are shown once there is one.
   std::string ranges;
-  for (const XmlNode* range : All(*ControlOf(screen, L"ALARM_TEMP_VALUE"), L"end")) {
+  for (const XmlNode* range : All(*ControlOf(screen, L"ALARM_TEMP_LAST"), L"end")) {
     ranges += Format("%.2f ", ReadDouble(range->Value()));
   }
   EXPECT_EQ(ranges, "2147483647.00 ");
+  EXPECT_TRUE(WaitFor([&] {
+    QDString xml;
+    QDDriverServices::ProcessHttpDeviceSupportVarsValues(&plant.Driver(), xml);
+    return xml.View().find("ALARM_TEMP_LAST</id><text><textValue><value>60.0") != xml.View().npos;
+  }));
 }
 
 TEST(LomantSelection, OffersValuesAndElseTheSpectra) {

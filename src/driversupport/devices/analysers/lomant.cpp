@@ -163,6 +163,7 @@ bool QDDriverDeviceLomant::ReadAlarmSetup(ModbusStation& station, int alarm) {
   if (alarm < kLomantMeasuredAlarms) {
     CSingleLock lock(&mutex_, TRUE);
     Variable(variables.first)->ResetValue();
+    alarms_[alarm].last_reading = NAN;
   }
   Cfg cfg;
   const bool read = ReadCfgBlock(station, kAlarm, cfg, alarm);
@@ -213,11 +214,13 @@ void QDDriverDeviceLomant::DecodeMeasuredAlarm(const ModbusStation& reply, int a
   const int first = VariablesOf(alarm).first;
   Variable(first + 1)->SetValue(reply.Pair(at + 6));
   Variable(first + 2)->SetValue(reply.Pair(at + 8));
-  if (reply.Pair(at + 6) != kRaised) return;
+  if (reply.Pair(at + 6) != kRaised) return Variable(first)->Reset();
 
   const int32_t one = reply.SignedPair(at), other = reply.SignedPair(at + 2);
   const int32_t value = one == kNoReading ? other : one;
-  if (value != kNoReading) Variable(first)->SetValue(value * kScales[alarm]);
+  if (value == kNoReading) return;
+  Variable(first)->SetValue(value * kScales[alarm]);
+  alarms_[alarm].last_reading = value * kScales[alarm];
 }
 
 // Two states of each step: 2 has raised the alarm, 1 is watched.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <climits>
+#include <cmath>
 
 #include "driversupport/devices/analysers/lomant_tables.h"
 #include "driversupport/devices/common/cfg_fields.h"
@@ -77,6 +78,9 @@ class QDDriverDeviceLomant : public QDModelDevice {
   int AlarmLow(int alarm) const { return alarms_.at(alarm).low; }
   int AlarmOutput(int alarm) const { return alarms_.at(alarm).output; }
   int AlarmRelay(int alarm) const { return alarms_.at(alarm).relay; }
+  // What raised a measured alarm last, also when it has ended: its variable then has no value. NaN
+  // when none was seen.
+  double LastAlarmReading(int alarm) const { return alarms_.at(alarm).last_reading; }
 
   // From any thread but the polling one: they wait behind a progress dialog. False when the
   // regulator did not answer, or the user gave up; a record may then be filled in part. After a
@@ -94,6 +98,7 @@ class QDDriverDeviceLomant : public QDModelDevice {
  private:
   struct Alarm {
     std::atomic<int> high{0}, low{0}, output{0}, relay{0};
+    std::atomic<double> last_reading{NAN};
   };
 
   bool ReadModelClass(ModbusStation& station);

@@ -122,6 +122,12 @@ TEST_F(LomantTest, TellsTheStateOfItsAlarms) {
                            {L"ALARM_LEAKAGE_RELAY", 0},
                            {L"ALARM_LOSTIC_RELAY", 1},
                            {L"ALARM_TEMP_DT", 38225 + (5 * 3600 + 25 * 60 + 56) / 86400.0}});
+
+  Set32(0x1886, 1);  // it has ended
+  Pass(device_);
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_UNDERCURRENT_VALUE")));
+  EXPECT_EQ(device_.LastAlarmReading(8), -5);
+  EXPECT_TRUE(std::isnan(device_.LastAlarmReading(0)));
 }
 
 TEST_F(LomantTest, StoresMegawattsAndResetsItsExtremes) {
