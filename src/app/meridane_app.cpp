@@ -168,9 +168,11 @@ void CMeridaneApp::PrepareServices() {
       const std::lock_guard lock(changes_mutex_);
       changes_.push_back(std::move(change));
     }
-    // In run mode no dialog edits the configuration, so none holds the change up.
+    // In run mode no dialog edits the configuration, so none holds up the change or its saving.
     ui::Post(ui::MainWindowHandle(), [this] {
-      if (setup_.Runtime()) RunPostedChanges();
+      if (!setup_.Runtime()) return;
+      RunPostedChanges();
+      SaveChanges();
     });
   });
 }

@@ -145,18 +145,20 @@ TEST_F(MeridaneApp, TellsThatItsModeIsNotStoredUntilItIs) {
   EXPECT_TRUE(ui::WaitFor([&] { return settings.ReadDword(L"Runtime") == 0u; }, 60000));
 }
 
-TEST_F(MeridaneApp, TakesASetUpWhileADialogIsOpenInRunMode) {
+TEST_F(MeridaneApp, TakesAndSavesASetUpWhileADialogIsOpenInRunMode) {
   Start();
   ui::Script script;
   bool is_closed = false;
   script.On<CSplashDlg>([&](ui::User& user) {
     auto change = std::async(std::launch::async, [] {
-      return QDMainCfg::Get().Change([](QDMainCfg&) { return true; });
+      return QDMainCfg::Get().Change([](QDMainCfg& document) {
+        document.Root()->SetValue(L"Preferences/First", L"1");
+        document.SetDirty(true);
+        return true;
+      });
     });
-    const auto is_made = [&] {
-      return change.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-    };
-    EXPECT_TRUE(ui::WaitFor(is_made));
+    EXPECT_TRUE(ui::WaitFor(
+        [&] { return root_.Read(kConfiguration).find("<First>1<") != std::string::npos; }));
     EXPECT_TRUE(change.get());
     user.Close();
     is_closed = true;
