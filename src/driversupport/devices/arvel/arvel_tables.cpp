@@ -204,7 +204,7 @@ constexpr VariableRow kMaxDemands[] = {
 };
 
 constexpr VariableRow kDigitalInputs[] = {
-    {L"DI#", kNone, "572#", kLastOne, kUnitsNone, 0, 1, 1, kLive},
+    {L"DI#", kNone, "572#", kLastOne, kUnitsNone, 0, 0, 0, kLive},
 };
 constexpr VariableRow kDigitalOutputs[] = {
     {.name = L"DO#",
@@ -213,8 +213,8 @@ constexpr VariableRow kDigitalOutputs[] = {
      .samples = kLastOne,
      .units = kUnitsNone,
      .units_factor = 0,
-     .decimals = 1,
-     .user_decimals = 1,
+     .decimals = 0,
+     .user_decimals = 0,
      .flags = 0},  // no register tells or switches them
 };
 constexpr VariableRow kInputCounters[] = {

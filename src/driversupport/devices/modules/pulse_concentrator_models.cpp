@@ -23,11 +23,9 @@ constexpr VariableRow kFlowRow[] = {{.name = L"F#",
                                      .user_decimals = -1,
                                      .flags = kFlow,
                                      .variable_class = VariableClass::kFlow}};
-template <int kDecimals>
-constexpr VariableRow kPulseRow[] = {
-    Forcible(PlainRow(L"DOP#", "34205 - 573#", kLastOne, kDecimals))};
+constexpr VariableRow kPulseRow[] = {Forcible(PlainRow(L"DOP#", "34205 - 573#"))};
 
-template <int kInputs, int kOutputs, int kPulseDecimals = 0>
+template <int kInputs, int kOutputs>
 constexpr VariableGroup kVariables[] = {
     {kDigitalInputRow, kInstant, 1, kInputs},
     {kCounterRow, kInstant, 1, kInputs},
@@ -35,7 +33,7 @@ constexpr VariableGroup kVariables[] = {
     {kCounterRow, kEnd, 1, kInputs, false, kAtEnds},
     {kFlowRow, kInstant, 1, kInputs},
     {kDigitalOutputRow, kInstant, 1, kOutputs},
-    {kPulseRow<kPulseDecimals>, kInstant, 1, kOutputs},
+    {kPulseRow, kInstant, 1, kOutputs},
     {kTimeAndStatus},
 };
 
@@ -84,7 +82,7 @@ constexpr int kZephanRates[] = {19200};
 constexpr int kAbrelRates[] = {9600, 4800, 2400, 1200};
 
 constexpr ConcentratorModel kYalden = {
-    .tables = Concentrator(driver_type::kYalden, "DrvYalden", kYaldenRates, kVariables<4, 4, 1>,
+    .tables = Concentrator(driver_type::kYalden, "DrvYalden", kYaldenRates, kVariables<4, 4>,
                            kBlocksWithOutputs<4, 4>),
     .outputs = 4,
     .takes_whole_counter = true,

@@ -41,7 +41,7 @@ TEST_F(Yalden, ReadsEveryValueFromItsPlace) {
                            {L"DO2", 1}});
   EXPECT_FALSE(Offers(L"F1"));
   EXPECT_EQ(Info(L"DOP4").enum_codes, Registers{1});
-  EXPECT_EQ(Info(L"DOP4").decimals, 1);
+  EXPECT_EQ(Info(L"DOP4").decimals, 0);
   EXPECT_EQ(Info(L"DI4").enum_codes, (Registers{0, 1}));
   EXPECT_EQ(Info(L"C4").maximum, 4294967295.0);
 
