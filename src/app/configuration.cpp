@@ -10,6 +10,7 @@
 #include "migration/migration.h"
 #include "platform/system/memory.h"
 #include "platform/system/storage/files.h"
+#include "reports/template_files.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
@@ -93,6 +94,24 @@ void StampVersion(QDMainCfg& configuration) {
   configuration.Save();
 }
 
+// The program may have been killed when the start screen's file had its new name, but the
+// preferences not yet. Until they had it, the file still told the old one.
+void FindRenamedStartScreen(QDMainCfg& configuration) {
+  constexpr wchar_t kExtension[] = L".XSCN";
+  XmlNode* const start = configuration.Node(L"Preferences/StartScreen");
+  if (!start || start->Value().IsEmpty()) return;
+  if (!FindDocumentFile(start->Value(), kExtension).IsEmpty()) return;
+  for (const QDWString& name : DocumentNames(kExtension)) {
+    XmlDocument screen;
+    if (!screen.Load(FindDocumentFile(name, kExtension))) continue;
+    if (screen.Value(L"name") != start->Value()) continue;
+    start->SetValue(name.Text());
+    configuration.SetDirty(true);
+    configuration.Save();
+    return;
+  }
+}
+
 void LoadUnits(const XmlNode& setups) {
   for (const XmlNode* setup : setups.Childs()) {
     if (const LockedDriver driver(setup->Value(L"DriverId")); driver) {
@@ -119,6 +138,7 @@ bool LoadConfiguration(QDWString* problem) {
   MakeMissingNodes(*configuration.Root());
   if (readable) {
     StampVersion(configuration);
+    FindRenamedStartScreen(configuration);
     const auto save = [&] {
       configuration.SetDirty(true);  // until it is saved, which is tried again
       return configuration.Save();

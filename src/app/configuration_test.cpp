@@ -112,6 +112,23 @@ TEST_F(Configuration, TellsWhichFurtherPartsAreDamaged) {
   EXPECT_EQ(root_.Read(L"C:\\plant\\Cfg\\default.xeve.1"), "<main><eve");
 }
 
+TEST_F(Configuration, FindsAStartScreenWhoseRenamingWasCutShort) {
+  const auto start_screen = [&](const std::string& name) {
+    root_.Write(kFile,
+                "<main><Information><Version>2.7.2a</Version></Information><Preferences>"
+                "<StartScreen>" +
+                    name + "</StartScreen></Preferences></main>");
+    EXPECT_TRUE(LoadConfiguration());
+    EXPECT_TRUE(configuration_.Load(kFile));
+    return configuration_.Value(L"Preferences/StartScreen");
+  };
+  root_.Write(L"C:\\plant\\Cfg\\1.Hall.XSCN", "<scadaLayout><name>Yard</name></scadaLayout>");
+  EXPECT_EQ(start_screen("Yard"), L"Hall");
+  EXPECT_EQ(start_screen("Gone"), L"Gone");
+  root_.Write(L"C:\\plant\\Cfg\\2.Yard.XSCN", "<scadaLayout><name>Yard</name></scadaLayout>");
+  EXPECT_EQ(start_screen("Yard"), L"Yard");
+}
+
 TEST_F(Configuration, HandsItsPartsToTheEngine) {
   root_.Write(
       kFile,

@@ -45,13 +45,16 @@ bool RenameFile(const ViewDocuments& documents, const QDWString& from, const QDW
   const QDWString old_path = FindDocumentFile(from, documents.extension);
   QDWString id, name;
   SplitDocumentPath(old_path, id, name);
-  const QDWString new_path = DocumentPath(id, to, documents.extension);
-  if (old_path.IsEmpty() || _wrename(old_path, new_path) != 0) return false;
-  if (XmlDocument file; file.Load(new_path)) {
-    file.Root()->SetValue(L"name", to);
-    file.Save();  // should it fail, the name of the file counts
-  }
-  return true;
+  return !old_path.IsEmpty() && _wrename(old_path, DocumentPath(id, to, documents.extension)) == 0;
+}
+
+// Comes after all else that follows a renaming: by the old name a start finds what a kill has left
+// behind.
+void WriteNameIntoFile(const ViewDocuments& documents, const QDWString& name) {
+  XmlDocument file;
+  if (!file.Load(FindDocumentFile(name, documents.extension))) return;
+  file.Root()->SetValue(L"name", name);
+  file.Save();  // should it fail, the name of the file counts
 }
 
 QDWString AsMenuText(const QDWString& name) {
@@ -191,6 +194,7 @@ void CMainFrame::OnRenameDocument(const HostedView& hosted) {
     UpdateTitle();
   }
   TellOfDocument(hosted, old_name, name);
+  WriteNameIntoFile(documents, name);
 }
 
 void CMainFrame::OnDeleteDocument(const HostedView& hosted) {
