@@ -65,6 +65,7 @@ class QDQualityAnalyser::History {
   void LoadSTD(const Wanted& wanted);
   Column PlainColumn(int variable) const;
   Column Stored(int variable) const;
+  int SecondaryColumn(int voltage) const;  // -1 when the file has none
   Column Voltage(int which) const;
   Column OfNominal(int phase) const;
   Column Apparent(bool generated) const;
@@ -187,13 +188,18 @@ Column QDQualityAnalyser::History::Stored(int variable) const {
   return NumbersOf(file_, column);
 }
 
+int QDQualityAnalyser::History::SecondaryColumn(int voltage) const {
+  return file_.StdCode2VarIndex(static_cast<uint16_t>(kSecondaryVoltages[voltage]));
+}
+
 // The voltages are the first variables: those of the phases, then those between them.
 Column QDQualityAnalyser::History::Voltage(int which) const {
-  const int column = file_.StdCode2VarIndex(static_cast<uint16_t>(kSecondaryVoltages[which]));
-  if (column < 0) return Stored(which);
-  return [this, column, ratio = VoltageRatio(file_)]() -> std::optional<double> {
-    if (file_.LacksValue(column)) return {};
-    return file_.VarValue(column) * ratio;
+  const int column = SecondaryColumn(which);
+  const Column primary = Stored(which);
+  if (column < 0) return primary;
+  return [this, column, primary, ratio = VoltageRatio(file_)]() -> std::optional<double> {
+    if (!file_.LacksValue(column)) return file_.VarValue(column) * ratio;
+    return primary ? primary() : std::nullopt;
   };
 }
 
@@ -203,12 +209,13 @@ Column QDQualityAnalyser::History::OfNominal(int phase) const {
     return device_.Variable(voltage)->Enabled() &&
            (!device_.Variable(other)->Enabled() || ColumnOf(file_, voltage) >= 0);
   };
-  const Column voltage = serves(phase, line)   ? Voltage(phase)
-                         : serves(line, phase) ? Voltage(line)
-                                               : Column();
+  const int which = serves(phase, line) ? phase : serves(line, phase) ? line : -1;
+  const Column voltage = which < 0 ? Column() : Voltage(which);
   const double nominal = SecondaryNominalVoltage(file_) * VoltageRatio(file_);
   if (!voltage || nominal == 0) return {};
-  return [voltage, nominal]() -> std::optional<double> {
+  return [this, voltage, nominal, column = SecondaryColumn(which)]() -> std::optional<double> {
+    // The header tells the nominal voltage behind the present transformers alone.
+    if (file_.LacksValue(column)) return {};
     const std::optional<double> volts = voltage();
     return volts ? std::optional(*volts * 100 / nominal) : std::nullopt;
   };

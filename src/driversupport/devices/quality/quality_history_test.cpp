@@ -254,6 +254,22 @@ TEST_F(AnalyserHistory, HasTheEventsFromBeforeANewNominalVoltage) {
   }
 }
 
+TEST_F(AnalyserHistory, HasTheVoltagesFromBeforeANewTransformer) {
+  Analyser analyser(kJandoral);
+  // Each voltage behind and before the transformers, whose secondary has 100 V.
+  const auto record = [&](int at, int primary) {
+    AnalyserFile& file = analyser.state.files["STD"] = {
+        {{0x5000 + 310, 600}, {0x2000 + 320, -2}, {316, primary}, {377, 1000}, {301, 5770}},
+        {4, 56}};
+    file.Add(Unix(at), {57.7 * primary, 5770});
+    analyser.Restart();
+    analyser.CatchUp();
+  };
+  record(600, 1000);
+  record(1200, 2000);
+  EXPECT_EQ(Numbers({L"VI1", L"VPNOMI1"}), "0: 577 -;600: 1154 100;");
+}
+
 TEST_F(AnalyserHistory, GivesAKestromsEventsWithTheirWaveforms) {
   Analyser analyser(kKestrom);
   AnalyserFile& file = analyser.state.files["EVQ"] = {{{0x2000 + 489, 2},
