@@ -69,6 +69,15 @@ bool WriteIdentity(const QDWString& name) {
   return identity.SaveAs(PathOf(name, L".ximg"));
 }
 
+// Makes what an import that was cut short has not stored beside its picture.
+void Complete(const QDWString& name) {
+  if (!SafeName(name)) return;
+  if (_waccess(PathOf(name, L".ximg"), 0) != 0) WriteIdentity(name);
+  if (_waccess(PathOf(name, L".limg"), 0) == 0) return;
+  CxImage picture = ReadPictureText(name, L".img");
+  if (picture.IsValid()) StoreReducedImage(name, picture);
+}
+
 }  // namespace
 
 QDImageLibrary::QDImageLibrary() {
@@ -91,6 +100,7 @@ void QDImageLibrary::ListTheRest() {
   for (const FoundFile& file : FindFiles(PathOf(L"*", L".img"))) {
     QDWString name, folder;
     ExtractNameFromPath(file.name.c_str(), name, folder);
+    Complete(name);
     if (known.contains(FoldedName(name.View()))) continue;
     NodeOrNew(Root(), L"images").NewChild(L"image")->SetValue(name);
     tree_.SetDirty(true);
@@ -192,9 +202,11 @@ int QDImageLibrary::Import(const wchar_t* path, const QDWString& name, XmlNode& 
   if (!image.IsValid()) return 34019_text;
   if (std::max(image.GetWidth(), image.GetHeight()) > kLongestSide) return 34021_text;
   SHPathPrepareForWriteW(QDMeridaneSetup::Get().ImagesPath());
-  // The picture itself comes last: without it the others are nothing.
-  if (!WriteIdentity(name) || !Image2XMLFile(name, &image)) {
+  // What belongs to a former picture goes first, as it can be made anew of whichever picture stays.
+  for (const wchar_t* extension : {L".limg", L".ximg"}) _wremove(PathOf(name, extension));
+  if (!Image2XMLFile(name, &image) || !WriteIdentity(name)) {
     RemoveUnlisted(name);
+    if (Exists(name)) Complete(name);
     return 61800_text;
   }
   changed_ = true;

@@ -135,6 +135,26 @@ TEST_F(ImageLibrary, FindsPicturesAgainAfterAKill) {
   EXPECT_EQ(Stored(), L" Fan(Hall Pump Valve)(Yard(Tank Pump))");
 }
 
+TEST_F(ImageLibrary, ShowsNoPictureByTheThumbnailOfAnother) {
+  Fill();
+  const auto is_blue = [] {
+    const COLORREF pixel = QDImageLibrary::ReadThumbnail(L"Pump").Pixel(16, 16);
+    return GetBValue(pixel) > 190 && GetGValue(pixel) < 130;
+  };
+  root.Write(L"C:\\green.png", Encoded(30, 30, RGB(0, 255, 0), CBitmap::kPng));
+  root.Write(L"C:\\Images\\Pump.img~\\x", "");  // in the way of the new picture
+  QDImageLibrary library;
+  EXPECT_EQ(library.Import(L"C:\\green.png", L"Pump", library.Root()), 61800);
+  EXPECT_TRUE(is_blue());
+
+  for (const wchar_t* file : {L"C:\\Images\\Pump.limg", L"C:\\Images\\Pump.ximg"}) {
+    ASSERT_TRUE(DeleteFileW(file));  // killed before they were stored
+  }
+  QDImageLibrary after_kill;
+  EXPECT_TRUE(is_blue());
+  EXPECT_NE(root.Read(L"C:\\Images\\Pump.ximg"), "");
+}
+
 TEST_F(ImageLibrary, KeepsAPictureWhoseReplacementIsRefused) {
   Fill();
   const std::string before = root.Read(L"C:\\Images\\Pump.img");

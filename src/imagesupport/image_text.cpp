@@ -66,18 +66,26 @@ bool Store(const wchar_t* name, const wchar_t* extension, const QDString& bytes)
   return ReplaceFile(path, text.View());
 }
 
+void PutOnPaper(CxImage& image) {
+  image.SetTransColor(RGB(255, 255, 255));
+  image.IncreaseBpp();
+}
+
 }  // namespace
 
 bool Image2XMLFile(const wchar_t* name, CxImage* image) {
   if (!SafeName(name)) return false;
-  image->SetTransColor(RGB(255, 255, 255));  // as on paper
-  image->IncreaseBpp();
+  PutOnPaper(*image);
   QDString whole;
-  if (!image->Encode(whole, CxImage::kJpeg)) return false;
-  const SIZE size = ReducedSize(image->GetWidth(), image->GetHeight());
+  return image->Encode(whole, CxImage::kJpeg) && Store(name, L".img", whole) &&
+         StoreReducedImage(name, *image);
+}
+
+bool StoreReducedImage(const wchar_t* name, CxImage& image) {
+  PutOnPaper(image);
+  const SIZE size = ReducedSize(image.GetWidth(), image.GetHeight());
   CxImage copy;
-  image->Resample(size.cx, size.cy, CxImage::kBest, &copy);
+  image.Resample(size.cx, size.cy, CxImage::kBest, &copy);
   QDString reduced;
-  if (!copy.Encode(reduced, CxImage::kPng)) return false;
-  return Store(name, L".limg", reduced) && Store(name, L".img", whole);
+  return copy.Encode(reduced, CxImage::kPng) && Store(name, L".limg", reduced);
 }

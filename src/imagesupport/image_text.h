@@ -17,7 +17,8 @@ bool DecodeBase64Image(const QDWString& text, CBitmap& bitmap, COLORREF& corner_
 bool EncodedImage(QDString& text, CxImage& image, COLORREF transparent_colour);
 bool EncodedImage(QDWString& text, CxImage& image, COLORREF transparent_colour);
 
-// Stores the picture in the images folder, with a reduced copy whose shorter side has 64 pixels.
-// True once both are on the disk. False, and the picture as it was, when the name is none for a file,
-// it cannot be encoded, or the disk is full.
+// Stores the picture in the images folder, then its reduced copy. True once both are on the disk.
+// False when the name is none for a file, the picture cannot be encoded, or the disk is full.
 bool Image2XMLFile(const wchar_t* name, CxImage* image);
+// The reduced copy alone: its shorter side has 64 pixels.
+bool StoreReducedImage(const wchar_t* name, CxImage& image);
