@@ -105,6 +105,7 @@ bool QDHttpRequest::Parse(const char* text, int length) {
     while (!target.empty() && decoded.size() < kLongestTarget) decoded += TakeDecoded(target);
     uri_.Assign(decoded);
     version_ = ReadVersion(rest.substr(whole - target.size()));
+    if (version_ == 10) flags_ |= kIsLast;
   }
 
   for (size_t end = rest.find('\n'); end != rest.npos; end = rest.find('\n')) {

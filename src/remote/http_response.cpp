@@ -37,7 +37,7 @@ QDHttpResponse::~QDHttpResponse() {
 
 bool QDHttpResponse::Setup(int status, int flags, ...) {
   has_begun_ = true;
-  flags_ = flags;
+  flags_ = knows_chunks_ ? flags : flags & ~kChunked;
   last_sent_ = GetTickCount();
   QDString reason;
   QDHttpServer::ReasonPhrase(status, reason);
@@ -45,7 +45,7 @@ bool QDHttpResponse::Setup(int status, int flags, ...) {
   out_.reserve(kUsualAnswer);
   AppendFormat(out_, "HTTP/1.1 %03d %s\r\n", status, reason.View());
   AddLine(out_, "Server: ", QDHttpServer::NameVersion().View());
-  out_ += "Connection: keep-alive\r\n";
+  out_ += knows_chunks_ ? "Connection: keep-alive\r\n" : "Connection: close\r\n";
   AddLine(out_, "Date:", HttpDate(QDDateTime::UTC()));
 
   va_list extra;
@@ -56,7 +56,7 @@ bool QDHttpResponse::Setup(int status, int flags, ...) {
     out_ += "Content-Encoding: deflate\r\n";
     deflate_ = std::make_unique<QDDeflateStream>();
   } else if (flags & kChunked) {
-    out_ += "Transfer-Encoding: chunked\r\n";
+    if (knows_chunks_) out_ += "Transfer-Encoding: chunked\r\n";
   } else if (flags & kMultipart) {
     out_ += "Content-type: multipart/mixed; boundary=simple boundary\r\n";
   } else {

@@ -29,8 +29,10 @@ class QDHttpResponse {
   };
 
   QDHttpResponse() = default;
-  // The socket outlives the response.
-  explicit QDHttpResponse(QDTcpSocket* socket) : socket_(socket) {}
+  // The socket outlives the response. Who knows no chunks gets their content alone, and the
+  // connection has to end after it.
+  explicit QDHttpResponse(QDTcpSocket* socket, bool knows_chunks = true)
+      : socket_(socket), knows_chunks_(knows_chunks) {}
   QDHttpResponse(const QDHttpResponse&) = delete;
   QDHttpResponse& operator=(const QDHttpResponse&) = delete;
   virtual ~QDHttpResponse();
@@ -61,6 +63,7 @@ class QDHttpResponse {
   bool Flush();
 
   QDTcpSocket* socket_ = nullptr;
+  bool knows_chunks_ = true;
   int flags_ = 0;
   bool has_begun_ = false;
   bool broken_ = false;

@@ -70,15 +70,17 @@ TEST(QDHttpServer, AnswersRequestsThatComeAtOnceOrInPieces) {
 TEST(QDHttpServer, ClosesTheConnectionWhenAskedTo) {
   const TestServer test;
   const struct {
-    const char* header;
+    const char* version;
     int next;  // answer
-  } cases[] = {
-      {"Connection: close", 0}, {"connection: TE, Close", 0}, {"Connection: keep-alive", 404}};
+  } cases[] = {{"1.1\r\nConnection: close", 0},
+               {"1.1\r\nconnection: TE, Close", 0},
+               {"1.1\r\nConnection: keep-alive", 404},
+               {"1.0", 0}};
   for (const auto& c : cases) {
     RawClient client(test);
-    client.Send(Format("GET /none HTTP/1.1\r\n%s\r\n\r\n", c.header));
-    EXPECT_EQ(client.Status(), 404) << c.header;
-    EXPECT_EQ(client.Ask(), c.next) << c.header;
+    client.Send(Format("GET /none HTTP/%s\r\n\r\n", c.version));
+    EXPECT_EQ(client.Status(), 404) << c.version;
+    EXPECT_EQ(client.Ask(), c.next) << c.version;
   }
 }
 

@@ -69,7 +69,7 @@ bool RouteRequest(WebCall& call) {
 }
 
 bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
-  QDHttpResponse response(&socket);
+  QDHttpResponse response(&socket, request.Version() != 10);
   WebCall call{request, response, {}};
   const int method = request.Method();
   const bool has_body = method == QDHttpRequest::kPut || method == QDHttpRequest::kPost;

@@ -125,6 +125,8 @@ TEST_F(RecordsService, AnswersWhoEndsOnlyItsSending) {
     char piece[4096];
     for (int got; (got = viewer.Receive(piece, sizeof piece)) > 0;) answer.append(piece, got);
     EXPECT_NE(answer.find("<value>2880.000000<"), answer.npos) << answer;
+    const bool is_plain = answer.find("\r\n\r\n<?xml") != answer.npos && answer.ends_with('>');
+    EXPECT_EQ(is_plain, version == "1.0") << "which knows no chunks\n" << answer;
   }
 }
 
