@@ -17,7 +17,7 @@ QDWString ListTag(const ChannelFamily& family) { return QDWString(family.tag) +=
 int PercentOf(const ChannelSetting& setting, const ChannelFamily& family) {
   int total = 0;
   for (const ChannelSetting& one : family.settings) total += one.share;
-  return 100 * setting.share / total;
+  return 100 * setting.share / std::max(total, 1);
 }
 
 int ChoiceOf(const ChannelSetting& setting, const QDWString& value) {

@@ -170,7 +170,7 @@ bool QDCardConditionedProperties::OnRemoveCondition(QDCardConditioned& element) 
 LRESULT QDCardConditionedProperties::OnChangeProperties(WPARAM, LPARAM change) {
   const auto* element = Shown<QDCardConditioned>();
   const QDCardControl* child = element ? element->ShownChild() : nullptr;
-  if (KindOf(child) != chosen_) return 0;
+  if (!child || KindOf(child) != chosen_) return 0;
   kinds_[chosen_].model = child->Clone();
   return GetParent()->SendMessage(WM_ELEMENT_EDITED, 0, change);
 }
