@@ -275,8 +275,9 @@ TEST_F(QualityAnalysers, RunOnLinesOfTheirOwn) {
   QDDriverTCPDeviceKestrom kestrom;
   const std::pair<QDDriver*, SimulatedAnalyser::Model> cases[] = {{&jandor, kJandorin},
                                                                   {&kestrom, kKestrom}};
-  for (const auto& [driver, model] : cases) {
-    SimulatedAnalyser analyser(model);
+  for (const auto& one : cases) {
+    QDDriver* const driver = one.first;
+    SimulatedAnalyser analyser(one.second);
     std::atomic<int> frames = 0;
     analyser.With([&frames](SimulatedAnalyser::State& state) {
       state.files["STD"] = AnalyserFile({}, {4});
