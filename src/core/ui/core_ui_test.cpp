@@ -5,6 +5,8 @@
 #include "core/ui/password_dialog.h"
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/message_box.h"
 #include "platform/ui/testing/walk.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
@@ -111,6 +113,22 @@ TEST(DebugBar, ShowsTheSourceOfTheChosenWarning) {
   ui::PumpMessages();
   std::erase(frame.shown, 0);
   EXPECT_EQ(frame.shown, std::vector<int>({2, 2, 1}));
+
+  // A message or a menu that closes gives the list the keyboard back, but nobody chose anything.
+  list.SetFocus();
+  ui::PumpMessages();
+  frame.shown.clear();
+  ui::Script script;
+  script.OnMessage(L"Gone", IDOK).OnMenu(0);
+  AfxMessageBox(L"Gone", MB_OK, &frame);
+  EXPECT_TRUE(ui::WaitFor([&] { return list.HasFocus(); }));
+  CMenu menu;
+  menu.AppendMenu(1, L"Devices");
+  menu.TrackPopupMenu({10, 10}, &frame);
+  // It goes the way of the list's own, and so comes after them.
+  ui::Post(frame.Handle(), [&] { frame.PostMessage(WM_SHOW_WARNING_SOURCE, 0, 9); });
+  EXPECT_TRUE(ui::WaitFor([&] { return !frame.shown.empty() && frame.shown.back() == 9; }));
+  EXPECT_EQ(frame.shown, std::vector<int>({9}));
 
   frame.bar.OnBarClosed();
   EXPECT_TRUE(frame.closed);

@@ -41,8 +41,11 @@ CDebugDlgBar::CDebugDlgBar() : CDialogBar(kDebugBar) {
   Bind(kList, list_);
   OnItem(kList, &CDebugDlgBar::ShowSource);
   // A click gives the list the keyboard before it chooses its row: what counts is the choice after.
+  // What comes back as a message or a menu closes is no choice: it would bring the same message
+  // again, or undo what was chosen in the menu.
   On(ui::Event::kFocus, kList, [this](const ui::Notice& notice) {
-    if (!takes_keyboard_) ui::Post(Handle(), [this, notice] { ShowSource(notice); });
+    if (takes_keyboard_ || notice.returned) return 0;
+    ui::Post(Handle(), [this, notice] { ShowSource(notice); });
     return 0;
   });
   OnDoubleClick(kList, &CDebugDlgBar::ShowSource);

@@ -239,10 +239,14 @@ bool Native::eventFilter(QObject* object, QEvent* event) {
         owner->OnContextMenu(FromQt(static_cast<QContextMenuEvent*>(event)->globalPos()));
       }
       break;
-    case QEvent::FocusIn:
+    case QEvent::FocusIn: {
       owner->OnSetFocus();
-      if (widget) Tell(Event::kFocus);
+      const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+      const bool returned =
+          reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+      if (widget) Tell({.event = Event::kFocus, .id = id, .returned = returned});
       break;
+    }
     case QEvent::FocusOut:
       owner->OnKillFocus();
       if (widget) Tell(Event::kBlur);

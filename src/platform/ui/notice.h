@@ -40,6 +40,7 @@ struct Notice {
   bool selected = false;          // the row's new state
   const wchar_t* text = nullptr;  // the edited label
   POINT point = {};               // on the screen
+  bool returned = false;          // the keyboard came back from another window or a menu
 };
 
 using Handler = std::function<LRESULT(const Notice&)>;
