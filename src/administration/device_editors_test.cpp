@@ -101,6 +101,7 @@ TEST_F(DeviceEditors, ShowTheWholeNamesOfConverters) {
   setup_.ReadDriversSetup(product.Root());
   ui::Script script;
   script.On<QDDlgDeviceSystemAddDevice>([](ui::User& user) {
+    user.Window().GetDlgItem(IDCANCEL)->SetFocus();  // its mark would be ink
     int shown = 0;
     for (int id = 5058; id <= 5066; ++id) {
       const auto* link = dynamic_cast<QDHyperlink*>(user.Window().GetDlgItem(id));
@@ -109,9 +110,10 @@ TEST_F(DeviceEditors, ShowTheWholeNamesOfConverters) {
       const RECT room = link->GetClientRect();
       const int end = link->ContentHeight();
       EXPECT_LE(end, room.bottom) << id;
-      // Its lines break where they were measured to.
-      const SIZE text = link->GetFont().TextSize(link->GetWindowText(), room.right);
-      EXPECT_GE(InkWidth(link->Grab(), end - text.cy, end), text.cx - 3) << id;
+      // What sets it apart from the others, such as "(Modbus/TCP)", is the last line.
+      const std::wstring name(link->GetWindowText().View());
+      const SIZE line = link->GetFont().TextSize(name.substr(name.rfind(L'(')).c_str());
+      EXPECT_GE(InkWidth(link->Grab(), end - line.cy, end), line.cx - 3) << id;
     }
     EXPECT_EQ(shown, 4);
     user.Click(IDCANCEL);

@@ -9,6 +9,16 @@ namespace {
 
 CFrameWnd* MainFrame() { return dynamic_cast<CFrameWnd*>(ui::MainWindow()); }
 
+// Its lines break at blanks only: "(Modbus/TCP)" stays whole.
+QDWString CaptionOf(const CWnd& link) {
+  constexpr wchar_t kWordJoiner = 0x2060;
+  std::wstring text(link.GetWindowText().View());
+  for (size_t at = 0; (at = text.find(L'/', at)) != std::wstring::npos;) {
+    text.insert(++at, 1, kWordJoiner);
+  }
+  return QDWString(text);
+}
+
 }  // namespace
 
 bool QDHyperlink::SetFont(const wchar_t* face, int height, int width, int attributes,
@@ -54,7 +64,7 @@ void QDHyperlink::ShowText(bool show) {
 // The picture sits above the caption; both are aligned as one block.
 QDHyperlink::Places QDHyperlink::Place() const {
   const RECT room = GetClientRect();
-  const QDWString text = GetWindowText();
+  const QDWString text = CaptionOf(*this);
   const SIZE measured = text.IsEmpty() ? SIZE{} : GetFont().TextSize(text, room.right);
   const SIZE picture{normal_.Width(), normal_.Height()};
   const int text_width = std::min(measured.cx, room.right);
@@ -88,7 +98,7 @@ int QDHyperlink::ContentHeight() const {
 bool QDHyperlink::DrawItem(CDC& dc, const RECT&, const State& state) {
   const Places places = Place();
   if (show_text_) {
-    const QDWString text = GetWindowText();
+    const QDWString text = CaptionOf(*this);
     // In a room measured to the pixel the text might break once more.
     RECT room = places.text;
     room.left = std::max(room.left - 2, 0);
