@@ -167,9 +167,9 @@ void ChannelPage::AddRow(int list, size_t item) {
   List(list).SetItemText(row, 1, text);
 }
 
-void ChannelPage::AddColumns(int list, int channel_text) {
+void ChannelPage::AddColumns(int list) {
   List(list).InsertColumn(0, QDMeridaneSetup::Get().DriverName(driver_type::kGaldor), 0);
-  List(list).InsertColumn(1, QDLoadString(channel_text), 0);
+  List(list).InsertColumn(1, QDLoadString(34065), 0);
 }
 
 void ChannelPage::AddAllRows(int list) {
@@ -210,7 +210,7 @@ InOut::QDDlgParkingCounterSetupTabInOut(XmlNode& counter, const XmlDocument& doc
 }
 
 bool InOut::OnInitDialog() {
-  for (const auto& [list, order] : orders_) AddColumns(list, 34065_text);
+  for (const auto& [list, order] : orders_) AddColumns(list);
   AddAllRows(kFree);
   for (const auto& kind : kDetectors) {
     for (const XmlNode* entry : ChildrenAt(&counter_, kind.group, kind.entry)) {
@@ -251,7 +251,7 @@ Zones::QDDlgParkingCounterSetupTabZones(XmlNode& counter, const XmlDocument& doc
 }
 
 bool Zones::OnInitDialog() {
-  for (const int list : {kFree, kZones}) AddColumns(list, 64406_text);
+  for (const int list : {kFree, kZones}) AddColumns(list);
   List(kZones).InsertColumn(kTimeColumn, QDLoadString(666) += L" (s)", 0);
   AddAllRows(kFree);
   for (const XmlNode* zone : ChildrenAt(&counter_, L"crossingZones", L"crossingZone")) {

@@ -51,8 +51,8 @@ class ChannelPage : public TransferDialog {
               const XmlDocument& document);
 
   void AddRow(int list, size_t item) override;
-  // The module's column, and the channel's under that text.
-  void AddColumns(int list, int channel_text);
+  // The module's column, and the channel's.
+  void AddColumns(int list);
   void AddAllRows(int list);
   // The item of an input, output or crossing zone; one that no list has when it is not offered.
   size_t ItemOf(const XmlNode& entry) const;
