@@ -168,11 +168,13 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   failures_ = 0;
   if (lacks_address && block.variables.size() > 1) {
     // Where it has some of them as they should be, what the other function reads is something else.
-    const auto has = [&](int place) {
+    // A lost reply tells nothing.
+    const auto lacks = [&](int place) {
       const RegisterVariable& variable = map->Variables()[place];
-      return station.ReadRegisters(variable.address, variable.count, block.function);
+      return !station.ReadRegisters(variable.address, variable.count, block.function) &&
+             station.HasRefused();
     };
-    if (read && std::ranges::none_of(block.variables, has)) {
+    if (read && std::ranges::all_of(block.variables, lacks)) {
       blocks_[step_].function = OtherFunction(block.function);
     } else {
       blocks_.insert(blocks_.begin() + step_ + 1, map->SplitOff(blocks_[step_]));

@@ -255,11 +255,13 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
   SimulatedModbusUnit registers(1);
   enum Instrument { kStarting, kWithoutOneInput, kWhole };
   std::atomic<Instrument> instrument = kStarting;
+  std::atomic<int> lost_single_reads = 0;
   ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
     const uint8_t function = request[0], refusal = function | 0x80;
     const int first = request[1] << 8 | request[2], count = request[3] << 8 | request[4];
     const bool is_input = function == kReadInputRegisters;
-    if (is_input && instrument == kStarting) return {refusal, kGatewayGotNoReply};
+    const bool loses = count == 1 && lost_single_reads > 0 && lost_single_reads-- > 0;
+    if (is_input && (instrument == kStarting || loses)) return {refusal, kGatewayGotNoReply};
     const bool lacks = instrument == kStarting || (is_input && instrument == kWithoutOneInput);
     return lacks && first <= kLacking && kLacking < first + count ? Bytes{refusal, kIllegalAddress}
                                                                   : registers.Answer(request);
@@ -283,6 +285,11 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
   instrument = kWithoutOneInput;
   meter.Pass(device_);
   EXPECT_EQ(shown(), "10 11 12 23 14 15 16 ");
+  lost_single_reads = 7;
+  device_.Start();
+  meter.Pass(device_);
+  EXPECT_EQ(shown(), "- - - - - - - ");
+  lost_single_reads = 0;
   instrument = kStarting;
   device_.Start();
   meter.Pass(device_);
@@ -296,7 +303,7 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
 }
 
 TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
-  Load(Variable("A", 0, 1) + Variable("B", 10, 1));
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, "<wr>WRITE</wr>"));
   meter_.Pass(device_);
   EXPECT_EQ(Read(L"B"), 0);
   constexpr int kGatewayGotNoReply = 11;
