@@ -160,10 +160,12 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
         CounterWasSet(counter);
       }
     }
+    // New ratios may change its scale, also when the rest gets lost, and that of what this pass has
+    // read.
+    version_pending_ = true;
+    step_ = 0;
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;
     TakeDemandVariable(cfg.MaxDemandVar());
-    version_pending_ = true;  // new ratios may have changed its scale
-    step_ = 0;                // also that of what this pass has read
     return true;
   });
 }

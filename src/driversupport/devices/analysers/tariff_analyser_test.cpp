@@ -180,8 +180,11 @@ TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
   ExpectReadings(device_, {{L"API1", PairAt(6)}});  // the new ratios gave it the high scale
 
   cfg.SetMaxDemandVar(20);
+  unit_.Say("TAR", "00060");
   unit_.Say("WPE1520", "");
   EXPECT_EQ(Write(device_, cfg), "failed");
+  Pass(device_);
+  ExpectReadings(device_, {{L"API1", PairAt(6) / 1000}});  // but the ratios had arrived
   EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsVoltAmpere);
 }
 

@@ -137,7 +137,9 @@ bool QDTableRelay::CloseFrame(ModbusStation& station) const {
 bool QDTableRelay::WriteSetup(QDDriverConnection& connection,
                               const std::function<bool(ModbusStation&)>& writes) {
   ModbusStation station = Station(connection);
-  if (!OpenFrame(station) || !writes(station) || !CloseFrame(station)) return false;
+  if (!OpenFrame(station)) return false;
+  version_pending_ = true;  // also when only an answer gets lost
+  if (!writes(station) || !CloseFrame(station)) return false;
   IdentifyAgain();
   return true;
 }

@@ -172,10 +172,11 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
       }
       return station.WriteCoil(kApply);
     };
+    // Also when only an answer gets lost. Counters that this pass has read may get other decimals.
+    version_pending_ = true;
+    step_ = 0;
     if (!Attempt(retry_limit_, write_all)) return false;
     SetStatus(kStatusStarting);
-    version_pending_ = true;
-    step_ = 0;  // counters that this pass has read may get other decimals
     return true;
   });
 }
