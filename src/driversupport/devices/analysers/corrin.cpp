@@ -43,7 +43,7 @@ bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool prob
   constexpr int kOldestVersion = 5;
   if (!KorvexStation::CarriesKorvex(connection)) return Station(connection).ReadRegisters(0, 32);
   KorvexStation korvex = Korvex(connection);
-  if (!korvex.EnterAndAskVersion()) return false;
+  if (!EnterAndAskVersion(connection, korvex)) return false;
   if (probe) return true;
   if (korvex.Text(0, 2) != "r2" && korvex.Text(0, 2) != "r4") return RefuseModel();
   const std::string_view digits = korvex.Text(2, 2);

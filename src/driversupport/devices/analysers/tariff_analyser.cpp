@@ -78,7 +78,8 @@ bool QDTariffAnalyser::SaveCfg(XmlNode& node) {
 bool QDTariffAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
   const bool in_korvex = KorvexStation::CarriesKorvex(connection);
   KorvexStation korvex = Korvex(connection);
-  if (!(in_korvex ? korvex.EnterAndAskVersion() : Station(connection).ReadRegisters(0, 62))) {
+  if (!(in_korvex ? EnterAndAskVersion(connection, korvex)
+                  : Station(connection).ReadRegisters(0, 62))) {
     return false;
   }
   if (probe) return true;

@@ -111,6 +111,22 @@ TEST_F(DunmarTest, ResetsItsDemandInKorvex) {
   EXPECT_EQ(unit_.TakeCommands(), "CMD VER CMD MBS");
 }
 
+TEST_F(DunmarTest, LeavesItsLineToTheOthersWhileItIsSilent) {
+  for (const bool was_there : {false, true}) {
+    device_.Start();
+    if (was_there) Pass(device_);
+    device_.ResetVariableValue(90);
+    line_.is_cut = true;
+    Pass(device_);
+    line_.waited = 0;
+    Pass(device_);
+    EXPECT_LT(line_.waited, 1000) << was_there;
+    line_.is_cut = false;
+    Pass(device_);
+    EXPECT_EQ(device_.Status(), 1) << was_there;
+  }
+}
+
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
   SimulatedLine network(kModbusTcp);
   network.Add(unit_);

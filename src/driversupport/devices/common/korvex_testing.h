@@ -65,11 +65,12 @@ class InstantLine : public QDDriverConnection {
     Bytes sent(transaction.Request(), transaction.Request() + transaction.RequestLength());
     const std::optional<SimulatedFraming::Request> request = framing_.Take(sent);
     ASSERT_TRUE(request);
-    if (const Bytes answer = unit_.Answer(request->body); !answer.empty()) {
+    if (const Bytes answer = is_cut ? Bytes() : unit_.Answer(request->body); !answer.empty()) {
       const Bytes reply = framing_.Wrap(*request, answering_station, answer);
       transaction.Receive(reply.data(), static_cast<int>(reply.size()));
     }
     if (transaction.State() == QDDeviceTransaction::kBusy) {
+      waited += transaction.ReplyTimeout();
       transaction.SetState(QDDeviceTransaction::kTimeout);
     }
   }
@@ -81,6 +82,8 @@ class InstantLine : public QDDriverConnection {
   void SetOutput(int, int, int, int) override {}
 
   int answering_station = 1;
+  bool is_cut = false;
+  int waited = 0;  // milliseconds, for replies that did not come, had it been a real line
 
  private:
   SimulatedUnit& unit_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/common/model_device.h"
@@ -26,7 +28,18 @@ class QDTwoProtocols : public Base {
   using Base::Base;
 
   KorvexStation Korvex(QDDriverConnection& connection) const { return {connection, this->StNum()}; }
-  void GiveUp(QDDriverConnection& connection) override { Korvex(connection).SelectModbus(); }
+
+  // To be identified. One that stays silent is mostly asked in Modbus alone.
+  bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
+    if (Clock::now() >= next_in_korvex_) return korvex.EnterAndAskVersion();
+    return this->Station(connection).WriteRegister(0, 0) && korvex.AskVersion();
+  }
+  void GiveUp(QDDriverConnection& connection) override {
+    constexpr std::chrono::seconds kPause(30);
+    if (Clock::now() < next_in_korvex_ || !KorvexStation::CarriesKorvex(connection)) return;
+    if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
+    next_in_korvex_ = Clock::now() + kPause;
+  }
 
   // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
   bool ReadInKorvex(QDCfgRecord& record, int steps, const SetupAttempt& attempt) {
@@ -43,6 +56,8 @@ class QDTwoProtocols : public Base {
   }
 
  private:
+  using Clock = std::chrono::steady_clock;
+
   bool Converse(QDDriverConnection& connection, QDProgress& progress, const SetupAttempt& attempt) {
     KorvexStation korvex = Korvex(connection);
     const auto once = [&] { return Reach(progress, 0) && attempt(korvex, progress); };
@@ -50,4 +65,7 @@ class QDTwoProtocols : public Base {
     korvex.SelectModbus();
     return true;
   }
+
+  // Silence takes some seconds in Korvex, for which the whole line waits.
+  Clock::time_point next_in_korvex_;
 };
