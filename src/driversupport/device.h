@@ -108,6 +108,9 @@ class QDDriverDevice : public QDDriver {
   // waits for a request, the retry limit is not reached, and the instrument was identified. Empty
   // when all of that holds; else Work answers what this gives.
   std::optional<int> PrepareWork(QDDriverConnection& connection);
+  // The last attempt got an answer. A silent instrument is told nothing, as its line would wait for
+  // each word of it.
+  bool Answers() const { return failures_ == 0; }
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.

@@ -91,7 +91,7 @@ void QDDriverDeviceGMODBUS::DoOneHzCall(const QDDateTime& now) {
 int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
   if (starting_.exchange(false)) QDDriverDevice::Start();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  WriteForcedValues(connection);
+  if (Answers()) WriteForcedValues(connection);
   return ReadBlock(connection);
 }
 

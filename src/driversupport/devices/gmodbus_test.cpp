@@ -311,9 +311,14 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   EXPECT_TRUE(std::isnan(Read(L"B")));
+  Force(L"C", 7);
+  const int asked = meter_.unit.Requests();
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Requests(), asked + 1) << "the others on its line wait for each";
   meter_.unit.Misbehave(SimulatedUnit::kHealthy);
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  EXPECT_EQ(meter_.unit.Get(kHolding, 20), 7);
   EXPECT_EQ(Read(L"B"), 0);
 }
 

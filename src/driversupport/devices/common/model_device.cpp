@@ -107,8 +107,8 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
-  if (ForcePending()) WriteForcedOutputs(connection);
+  if (!PreparePolling(connection) || (Answers() && !WriteResets(connection))) return CountFailure();
+  if (Answers() && ForcePending()) WriteForcedOutputs(connection);
   step_ = NextBlock(step_ - 1);  // the options may have changed
   return step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
                                                          : FinishCycle(connection);

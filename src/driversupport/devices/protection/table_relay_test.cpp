@@ -105,6 +105,15 @@ TEST_F(QuenbyTest, KeepsEveryCommandUntilItArrives) {
   EXPECT_EQ(Poll(), "");
   relay_.deaf_to = -1;
   EXPECT_EQ(Poll(2), "34=1 34=1024 ");
+
+  relay_.silent = true;
+  EXPECT_TRUE(Force(L"RST1", 1) && Force(L"RST2", 1));
+  Poll();
+  line_.waited = 0;
+  Poll();
+  EXPECT_LT(line_.waited, 1000) << "the others on its line wait";
+  relay_.silent = false;
+  EXPECT_EQ(Poll(2), "34=256 34=512 ");
 }
 
 TEST_F(QuenbyTest, WritesItsSetUpWithinTheFrame) {
