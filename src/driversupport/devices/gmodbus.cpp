@@ -95,7 +95,7 @@ int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
   return ReadBlock(connection);
 }
 
-bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
+bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool probe) {
   silent_function_ = 0;
   blocks_of_ = nullptr;
   pause_ = kFirstPause;
@@ -107,8 +107,15 @@ bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool) {
     const auto answers = [&](int asked) {
       return station.ReadRegisters(block->start, block->count, asked) || station.HasRefused();
     };
-    if (answers(function)) continue;
-    if (!answers(OtherFunction(function))) return false;
+    if (probe) return answers(function) || answers(OtherFunction(function));
+    // One that is silent is asked by one of them an attempt: its line waits for each.
+    const bool by_other = missed_function_ == function;
+    if (!answers(by_other ? OtherFunction(function) : function)) {
+      missed_function_ = by_other ? 0 : function;
+      return false;
+    }
+    if (!by_other) continue;
+    missed_function_ = 0;
     // A reply may get lost; but some instruments answer no function that they lack.
     constexpr int kTimes = 2;
     if (!Attempt(kTimes, [&] { return answers(function); })) silent_function_ = function;

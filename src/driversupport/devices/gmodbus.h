@@ -74,6 +74,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
   // What was learned of the instrument. The polling thread's.
   using Clock = std::chrono::steady_clock;
+  int missed_function_ = 0;                 // one that was unanswered in the last attempt
   int silent_function_ = 0;                 // one that it leaves unanswered, for want of it
   std::vector<RegisterMap::Block> blocks_;  // in smaller pieces where it lacks an address
   const RegisterMap* blocks_of_ = nullptr;  // the map that they are of; null: to be taken anew

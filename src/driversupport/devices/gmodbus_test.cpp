@@ -320,6 +320,13 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
   EXPECT_EQ(meter_.unit.Get(kHolding, 20), 7);
   EXPECT_EQ(Read(L"B"), 0);
+
+  meter_.unit.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply);
+  device_.Start();
+  meter_.Pass(device_);
+  const int asked_at_start = meter_.unit.Requests();
+  meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Requests(), asked_at_start + 1);
 }
 
 TEST_F(GenericModbus, WritesTheNewestForcedValue) {
