@@ -195,6 +195,21 @@ TEST_F(EskelTest, WithoutASlidingWindowResetsTheDemandWithTheExtremes) {
   ExpectReadings(device_, {{L"MDMX", 1.5}});
 }
 
+TEST_F(EskelTest, IsPolledAlsoWhenItRefusesTheReset) {
+  // As behind a gateway that lets nobody write.
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    return request[0] == 5 ? Bytes{0x85, 1} : analyser_.unit.Answer(request);
+  });
+  PolledInstrument read_only(unit);
+  for (int voltage : {2300, 2310}) {
+    Set32(0, voltage);
+    read_only.Pass(device_);
+    Save(device_);
+  }
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(History({L"VI1"}), "230.000\n231.000\n");
+}
+
 TEST_F(EskelTest, ShowsNoDemandWhileItIsLost) {
   Pass(device_);
   analyser_.unit.Misbehave(SimulatedUnit::kException);

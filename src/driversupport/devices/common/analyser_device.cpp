@@ -122,7 +122,7 @@ bool QDAnalyserDevice::SendDeviceReset(int coil) {
 bool QDAnalyserDevice::WriteReset(QDDriverConnection& connection, const Reset& reset) {
   if (!QDDemandDevice::WriteReset(connection, reset)) return false;
   if (reset.which != kExtremesReset || !Analyser().resets_fixed_demand || CanSlide()) return true;
-  return Station(connection).WriteCoil(kResetDemand);
+  return SwitchOnToReset(connection, kResetDemand);
 }
 
 void QDAnalyserDevice::AddMeasuresHeader(StdFileTemplate& header) const {

@@ -5,6 +5,7 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
+#include "tools/log_file.h"
 #include "tools/texts/text_id.h"
 
 namespace {
@@ -59,6 +60,7 @@ QDModelDevice::QDModelDevice(const ModelTables& tables)
 bool QDModelDevice::Start() {
   QDDriverDevice::Start();
   pending_resets_ = 0;
+  refuses_resets_ = false;
   SetFlags(Model().flags);
   return true;
 }
@@ -131,8 +133,19 @@ bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
 
 bool QDModelDevice::WriteReset(QDDriverConnection& connection, const Reset& reset) {
   return std::ranges::all_of(reset.coils, [&](int coil) {
-    return coil == 0 || Station(connection).WriteCoil(coil, true, reset.function);
+    return coil == 0 || SwitchOnToReset(connection, coil, reset.function);
   });
+}
+
+bool QDModelDevice::SwitchOnToReset(QDDriverConnection& connection, int coil, int function) {
+  ModbusStation station = Station(connection);
+  if (station.WriteCoil(coil, true, function)) return true;
+  if (station.Refused() && !std::exchange(refuses_resets_, true)) {
+    AnnounceInLog(
+        Format(L"\"%s\" refuses to reset its extremes: what is stored is older than its period\n",
+               Name()));
+  }
+  return station.Refused();
 }
 
 void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {

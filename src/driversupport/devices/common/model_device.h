@@ -111,6 +111,9 @@ class QDModelDevice : public QDDriverDevice {
   bool RequestRecord(QDCfgRecord& record, int steps, const QDDeviceRequest::Job& attempt);
   // Asks for resets before the next block. Any thread.
   void AskResets(uint32_t which) { pending_resets_ |= which; }
+  // Switches on a coil that resets something. True also when the instrument refuses: it goes on
+  // with its old extremes, and is polled like any other.
+  bool SwitchOnToReset(QDDriverConnection& connection, int coil, int function = 5);
   void EnableVariable(int index, bool enable);
   // Those that the patterns give.
   void EnableVariables(std::wstring_view patterns, bool enable);
@@ -141,7 +144,8 @@ class QDModelDevice : public QDDriverDevice {
 
   const ModelTables& tables_;
   std::atomic<uint32_t> pending_resets_{0};
-  std::set<int> set_counters_;  // not yet stored; the polling thread's
+  bool refuses_resets_ = false;  // the log says so; the polling thread's
+  std::set<int> set_counters_;   // not yet stored; the polling thread's
 };
 
 // Moves a job's progress on; false when the user has cancelled it.
