@@ -127,7 +127,8 @@ class Plant {
 template <typename Connection>
 void PollsAndRecovers(const SimulatedFraming& framing) {
   Plant<Connection> plant(framing);
-  auto& [living, mute] = plant.meters;
+  auto& living = plant.meters[0];
+  auto& mute = plant.meters[1];
   ASSERT_TRUE(plant.connection.Start());
   ASSERT_TRUE(plant.Moves(living) && plant.Moves(mute));
   EXPECT_EQ(plant.connection.Status(), kStatusCommunicating);

@@ -43,7 +43,7 @@ TEST_F(Varrow, ReadsEachKindOfPanelAndZeroesItsExtremes) {
   ExpectReadings(device_, {{L"ME", -0.002}});
   Identify(10);
   ExpectReadings(device_, {{L"ME", 4294967.294}});
-  Store(minute += 15);
+  Store(minute + 15);
   EXPECT_TRUE(History({L"ME"}).ends_with(";4294967.29;"));
   for (int code : {0, 6, 8, 11}) {
     Identify(code);
