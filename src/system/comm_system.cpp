@@ -40,9 +40,9 @@ std::unique_ptr<QDDriver> NewConfigured(QDDriver* (*make)(const wchar_t*), const
 int QDHeldDrivers::Status() const {
   int overall = kStatusCommunicating;
   for (QDDriver* driver : drivers_) {
+    const int status = driver->Status();
     const auto* const line = dynamic_cast<const QDDriverConnection*>(driver);
     if (line && line->ChildsSize() == 0) continue;
-    const int status = driver->Status();
     if (status & kStatusCommunicating || status == kStatusBadPhase) continue;
     if (status != kStatusStarting) return kStatusUnknown;
     overall = kStatusStarting;

@@ -82,7 +82,8 @@ bool ServeResetValues(WebCall& call) {
   if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
   for (const QDWString& name : variables) {
     QDDriverVariable variable(name);
-    if (variable.Lock()) variable.Driver()->ResetVariableValue(variable.Id());
+    variable.Lock();
+    if (QDDriver* driver = variable.Driver()) driver->ResetVariableValue(variable.Id());
   }
   return AnswerEmpty(call, 204);
 }
