@@ -20,7 +20,9 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
     }
   }
   if (!wait_reply) return;
+  const auto sent = Clock::now();
   AwaitReply(transaction, time_out);
+  reply_took_ = Clock::now() - sent;
   NoteLateReplies(transaction, time_out);
 }
 
@@ -47,24 +49,51 @@ void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out)
 
 // False when the request cannot be sent: the line does not become quiet, or stops.
 bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
-  constexpr int kAtMost = 10;  // times the quiet: then it is noise
-  const auto found = missed_.find(LateStation(transaction));
-  if (found == missed_.end() || found->second.protocol != transaction.Protocol()) return true;
+  const int station = LateStation(transaction);
+  const auto found = missed_.find(station);
+  if (found == missed_.end()) return Settle(station);
+  if (found->second.protocol != transaction.Protocol()) return true;
   Missed& missed = found->second;
   if (!missed.repeated && missed.request == request_) return true;
 
   // A converter may deliver it to whoever is connected when it comes.
   if (!IsOpen() && !Open()) return false;
-  BYTE dropped[kBufferSize];
-  const auto limit = Clock::now() + kAtMost * missed.quiet;
-  while (Clock::now() < missed.last_sign + missed.quiet) {
-    if (stop_.IsRaised() || Clock::now() >= limit) return false;
-    const int n = Receive(dropped, kBufferSize, missed.last_sign + missed.quiet);
-    if (n < 0) break;  // and none can come any more
-    if (n > 0) missed.last_sign = Clock::now();
-  }
+  if (!AwaitQuiet(missed.last_sign, missed.quiet)) return false;
   missed_.erase(found);
   return true;
+}
+
+// Drops what comes.
+bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet) {
+  constexpr int kAtMost = 10;  // times the quiet: then it is noise
+  BYTE dropped[kBufferSize];
+  const auto limit = Clock::now() + kAtMost * quiet;
+  while (Clock::now() < last_sign + quiet) {
+    if (stop_.IsRaised() || Clock::now() >= limit) return false;
+    const int n = Receive(dropped, kBufferSize, last_sign + quiet);
+    if (n < 0) break;  // and none can come any more
+    if (n > 0) last_sign = Clock::now();
+  }
+  return true;
+}
+
+// A reply that comes seconds late, or a second time, is seen by nobody. Where others have their
+// turns too, the replies get in step again by themselves; a station that has the line to itself is
+// left alone for a moment now and then.
+bool TransactionPort::Settle(int station) {
+  constexpr std::chrono::seconds kPause(5);
+  constexpr int kPauses = 20;  // times the quiet, at least
+  constexpr milliseconds kSpare(100);
+  auto now = Clock::now();
+  if (station != asked_station_) settled_ = now;
+  asked_station_ = station;
+  const Clock::duration quiet = 2 * reply_took_ + kSpare;
+  if (station == QDDeviceTransaction::kRepliesDiffer || !IsOpen() ||
+      now < settled_ + std::max<Clock::duration>(kPause, kPauses * quiet)) {
+    return true;
+  }
+  settled_ = now;
+  return AwaitQuiet(now, quiet) || !stop_.IsRaised();
 }
 
 void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, int time_out) {

@@ -78,10 +78,15 @@ class TransactionPort {
   };
 
   bool AwaitLateReplies(const QDDeviceTransaction& transaction);
+  bool AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet);
+  bool Settle(int station);
   void AwaitReply(QDDeviceTransaction& transaction, int time_out);
   void NoteLateReplies(const QDDeviceTransaction& transaction, int time_out);
 
   WakeSignal& stop_;
   std::map<int, Missed> missed_;  // by station
   std::vector<BYTE> request_;     // the last one, which its reply overwrites
+  int asked_station_ = QDDeviceTransaction::kRepliesDiffer;
+  Clock::time_point settled_;
+  Clock::duration reply_took_{0};
 };

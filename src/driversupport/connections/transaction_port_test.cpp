@@ -236,6 +236,28 @@ TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
   EXPECT_EQ(line.OtherEnd().Connections(), 2);
 }
 
+TEST(UdpTransactionPort, GetsInStepAgainAfterAReplyThatNobodyAwaited) {
+  Line line(kUdp);
+  for (const int address : {1, 2, 3}) {
+    line.Device().Set(SimulatedModbusUnit::kHoldingRegisters, address, 11 * address);
+  }
+  line.Device().SetDelay(100);
+  QDModBusTransaction ask;
+  int address = 0;
+  const auto exchange = [&](bool wait_reply) {
+    address = 1 + address % 3;
+    ask.ReadRegisters(kStation, address, 1, 3);
+    line.Port().Exchange(ask, wait_reply, kPatience);
+  };
+  exchange(false);
+  int right = 0;  // in a row
+  EXPECT_TRUE(WaitFor([&] {
+    exchange(true);
+    right = ask.RegisterValue(address) == 11 * address ? right + 1 : 0;
+    return right == 9;
+  }));
+}
+
 TEST(UdpTransactionPort, FindsAPeerThatHasMoved) {
   SimulatedModbusUnit device(kStation);
   SimulatedLine line(kModbusRtu);
