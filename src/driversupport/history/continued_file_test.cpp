@@ -101,11 +101,12 @@ TEST_F(ContinuedFile, LeavesOutWhatWasOfSomethingElse) {
 
 TEST_F(ContinuedFile, KeepsWaveformsAsLongAsTheyMeanTheSame) {
   constexpr uint16_t kWave = 0xE000;  // with the code of the voltage
-  const auto store = [](int minute, std::vector<uint16_t> columns, double primary, double scale) {
+  const auto store = [](int minute, const std::vector<uint16_t>& columns, double primary,
+                        double scale) {
     StdLayout layout;
     QDStdFile file;
     const StdFileTemplate wanted =
-        Template(std::move(columns), {{kStdSampleCount, 2}, {316, primary}, {0x2000 | 320, scale}});
+        Template(columns, {{kStdSampleCount, 2}, {316, primary}, {0x2000 | 320, scale}});
     if (!layout.Take(wanted) || !OpenToContinue(file, kPath, layout, Minute(minute))) return false;
     if (!file.NewRecord()) return false;
     file.SetValue(0, Minute(minute).OleDateTime());

@@ -109,7 +109,8 @@ uint16_t OtherExponent(uint16_t code, const StdLayout& layout) {
 uint16_t ExponentOf(const Range* range, uint16_t code, const StdLayout& layout) {
   const uint16_t exponent = range ? range->exponent : OtherExponent(code, layout);
   // A code of its own a counter.
-  return exponent == kCounters ? static_cast<uint16_t>(kCounters + code - range->first) : exponent;
+  return range && exponent == kCounters ? static_cast<uint16_t>(kCounters + code - range->first)
+                                        : exponent;
 }
 
 }  // namespace

@@ -210,7 +210,8 @@ Column QDQualityAnalyser::History::OfNominal(int phase) const {
            (!device_.Variable(other)->Enabled() || ColumnOf(file_, voltage) >= 0);
   };
   const int which = serves(phase, line) ? phase : serves(line, phase) ? line : -1;
-  const Column voltage = which < 0 ? Column() : Voltage(which);
+  if (which < 0) return {};
+  const Column voltage = Voltage(which);
   const double nominal = SecondaryNominalVoltage(file_) * VoltageRatio(file_);
   if (!voltage || nominal == 0) return {};
   return [this, voltage, nominal, column = SecondaryColumn(which)]() -> std::optional<double> {
