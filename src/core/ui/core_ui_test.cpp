@@ -112,7 +112,7 @@ TEST(DebugBar, ShowsTheSourceOfTheChosenWarning) {
   ui::User(frame.bar).DoubleClick(5600, 1);
   ui::PumpMessages();
   std::erase(frame.shown, 0);
-  EXPECT_EQ(frame.shown, std::vector<int>({2, 2, 1}));
+  EXPECT_EQ(frame.shown, std::vector<int>({2, 2, 1, 1}));
 
   // A message or a menu that closes gives the list the keyboard back, but nobody chose anything.
   list.SetFocus();

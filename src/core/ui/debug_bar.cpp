@@ -113,14 +113,14 @@ void CDebugDlgBar::SaveState(const wchar_t* profile) const {
   if (was_shown_ && !IsFloating()) settings.WriteDword(L"sizeHorzCY", GetDockSize());
 }
 
-// Screens and reports show as soon as the user comes to the list; an event opens a dialog, which
-// takes a choice or a double click.
+// A choice or a double click shows the source. Screens and reports show as soon as the user comes
+// to the list, too; an event opens a dialog.
 void CDebugDlgBar::ShowSource(const ui::Notice& notice) {
   const int row = notice.event == ui::Event::kItem ? notice.item : list_.GetNextSelected();
   if (!frame_ || row < 0 || (notice.event == ui::Event::kItem && !notice.selected)) return;
   const int warning = static_cast<int>(list_.GetItemData(row));
   const bool is_event = warnings_.ResourceType(warning) == QDDebugInfo::kEvent;
-  if (notice.event == ui::Event::kItem || is_event == (notice.event == ui::Event::kDoubleClick)) {
+  if (notice.event != ui::Event::kFocus || !is_event) {
     frame_->PostMessage(WM_SHOW_WARNING_SOURCE, 0, warning);
   }
 }
