@@ -26,7 +26,7 @@ void QDTableRelay::LearnTables(QDDriverConnection& connection) {
 }
 
 bool QDTableRelay::PreparePolling(QDDriverConnection& connection) {
-  if (step_ == 0) LearnTables(connection);
+  if (step_ == 0 && Answers()) LearnTables(connection);
   return true;
 }
 

@@ -87,6 +87,13 @@ TEST_F(QuenbyTest, AsksForItsSequencesUntilTheyHaveComeAndThenNoMore) {
   relay_.frames_to_loss = 10;  // within the second sequence
   Poll();
   EXPECT_TRUE(device_.ReconnectionSequenceTable().empty());
+  relay_.silent = true;
+  Poll();
+  line_.waited = 0;
+  Poll();
+  EXPECT_LT(line_.waited, 1000) << "the others on its line wait";
+  relay_.silent = false;
+  Poll();
   EXPECT_TRUE(Poll().starts_with("40=20 "));  // goes on there
   ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 3u);
   EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]), "30 - 20\" (30) - 15'");
