@@ -91,7 +91,7 @@ void QDDriverDeviceGMODBUS::DoOneHzCall(const QDDateTime& now) {
 int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
   if (starting_.exchange(false)) QDDriverDevice::Start();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  if (Answers()) WriteForcedValues(connection);
+  WriteForcedValues(connection);
   return ReadBlock(connection);
 }
 
@@ -242,9 +242,13 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   const std::vector<ForcedValue> taken = TakeForcedValues();
   lock.Unlock();
   ModbusStation station(connection, StNum());
+  // One that answers no read may still be told something. But when it is silent its line waits for
+  // each value: then one an attempt is enough.
+  bool is_silent = false;
   for (const ForcedValue& forced : taken) {
     const bool written =
-        Write(station, *map, map->Variables()[forced.index - kFirst], forced.value);
+        !is_silent && Write(station, *map, map->Variables()[forced.index - kFirst], forced.value);
+    is_silent = !written && !station.Refused() && !Answers();
     lock.Lock();
     // The index means another variable in another map.
     if (map == map_) written ? NoteForced(forced.index) : NotForced(forced, station.Refused());

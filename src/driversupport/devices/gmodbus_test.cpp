@@ -303,7 +303,9 @@ TEST_F(GenericModbus, MissesOneRefusedAddressAloneAndFindsOutWhenItsInstrumentHa
 }
 
 TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
-  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, "<wr>WRITE</wr>"));
+  const std::string output = "<wr>WRITE</wr>";
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, output) +
+       Variable("D", 21, 1, output));
   meter_.Pass(device_);
   EXPECT_EQ(Read(L"B"), 0);
   constexpr int kGatewayGotNoReply = 11;
@@ -312,9 +314,10 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   EXPECT_TRUE(std::isnan(Read(L"B")));
   Force(L"C", 7);
+  Force(L"D", 8);
   const int asked = meter_.unit.Requests();
   meter_.Pass(device_);
-  EXPECT_EQ(meter_.unit.Requests(), asked + 1) << "the others on its line wait for each";
+  EXPECT_EQ(meter_.unit.Requests(), asked + 2) << "the others on its line wait for each";
   meter_.unit.Misbehave(SimulatedUnit::kHealthy);
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
@@ -327,6 +330,22 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   const int asked_at_start = meter_.unit.Requests();
   meter_.Pass(device_);
   EXPECT_EQ(meter_.unit.Requests(), asked_at_start + 1);
+}
+
+TEST_F(GenericModbus, IsToldWhatIsForcedAlsoWhenOneOfItsReadsIsNeverAnswered) {
+  constexpr int kGatewayGotNoReply = 11;
+  SimulatedModbusUnit registers(1);
+  ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
+    const bool is_lost = request[0] == kReadInputRegisters && request[2] == 10;
+    return is_lost ? Bytes{0x84, kGatewayGotNoReply} : registers.Answer(request);
+  });
+  PolledInstrument meter(unit);
+  Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, "<wr>WRITE</wr>"));
+  meter.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
+  Force(L"C", 7);
+  meter.Pass(device_);
+  EXPECT_EQ(registers.Get(kHolding, 20), 7);
 }
 
 TEST_F(GenericModbus, WritesTheNewestForcedValue) {
