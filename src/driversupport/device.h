@@ -108,9 +108,9 @@ class QDDriverDevice : public QDDriver {
   // waits for a request, the retry limit is not reached, and the instrument was identified. Empty
   // when all of that holds; else Work answers what this gives.
   std::optional<int> PrepareWork(QDDriverConnection& connection);
-  // The last attempt got an answer. A silent instrument is told nothing, as its line would wait for
-  // each word of it.
-  bool Answers() const { return failures_ == 0; }
+  // False from the retry limit on until it answers again. Such an instrument is told nothing, as
+  // its line would wait for each word of it. One that misses a single request is told all the same.
+  bool Answers() const { return !given_up_; }
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.
@@ -162,6 +162,7 @@ class QDDriverDevice : public QDDriver {
 
  private:
   bool wrong_model_ = false;
+  bool given_up_ = false;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

@@ -11,10 +11,12 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (request_.Serve(connection)) {
     return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
   }
+  if (failures_ == 0) given_up_ = false;
   if (failures_ >= retry_limit_) {
     // From now on one attempt a pass.
     failures_ = retry_limit_ - 1;
     GiveUp(connection);
+    given_up_ = true;
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
@@ -24,6 +26,7 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     if (wrong_model_) return kTurnOver;
     if (!answered) return CountFailure();
     version_pending_ = false;
+    given_up_ = false;
     SetStatus(kStatusCommunicating);
     InvalidateDriverGUID();
   }

@@ -210,6 +210,20 @@ TEST_F(EskelTest, IsPolledAlsoWhenItRefusesTheReset) {
   EXPECT_EQ(History({L"VI1"}), "230.000\n231.000\n");
 }
 
+TEST_F(EskelTest, LeavesItsLineToTheOthersWhenItsResetsGetLost) {
+  constexpr uint8_t kGatewayGotNoReply = 11;
+  std::atomic<int> lost = 0;
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    const bool loses = request[0] == 5 && lost < 20 && ++lost > 0;
+    return loses ? Bytes{0x85, kGatewayGotNoReply} : analyser_.unit.Answer(request);
+  });
+  PolledInstrument without_writing(unit);
+  without_writing.Pass(device_);
+  Save(device_);
+  without_writing.Pass(device_);
+  EXPECT_LT(lost, 5);
+}
+
 TEST_F(EskelTest, ShowsNoDemandWhileItIsLost) {
   Pass(device_);
   analyser_.unit.Misbehave(SimulatedUnit::kException);

@@ -112,8 +112,10 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
   if (!PreparePolling(connection) || (Answers() && !WriteResets(connection))) return CountFailure();
   if (Answers() && ForcePending()) WriteForcedOutputs(connection);
   step_ = NextBlock(step_ - 1);  // the options may have changed
-  return step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
-                                                         : FinishCycle(connection);
+  const int answer = step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
+                                                                     : FinishCycle(connection);
+  // What was forced while it was silent is written in the turn in which it answers again.
+  return !Answers() && failures_ == 0 && ForcePending() ? kCallAgain : answer;
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {

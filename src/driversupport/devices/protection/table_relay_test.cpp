@@ -113,6 +113,14 @@ TEST_F(QuenbyTest, KeepsEveryCommandUntilItArrives) {
   relay_.deaf_to = -1;
   EXPECT_EQ(Poll(2), "34=1 34=1024 ");
 
+  relay_.frames_to_loss = 0;
+  device_.Work(line_);
+  EXPECT_TRUE(Force(L"RST1", 1));
+  relay_.writes = "";
+  device_.Work(line_);
+  EXPECT_EQ(relay_.writes, "34=256 ") << "one lost frame is no reason to wait";
+  Poll();
+
   relay_.silent = true;
   EXPECT_TRUE(Force(L"RST1", 1) && Force(L"RST2", 1));
   Poll();
