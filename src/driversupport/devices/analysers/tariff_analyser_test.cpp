@@ -127,6 +127,23 @@ TEST_F(DunmarTest, LeavesItsLineToTheOthersWhileItIsSilent) {
   }
 }
 
+TEST_F(DunmarTest, ComesBackAtOnceWhicheverRequestGetsLost) {
+  for (const bool was_there : {false, true}) {
+    for (int before = 0; before < 12; ++before) {
+      device_.Start();
+      if (was_there) Pass(device_);
+      line_.is_cut = true;
+      for (int pass = 0; pass < 2; ++pass) Pass(device_);
+      line_.is_cut = false;
+      if (was_there) device_.ResetVariableValue(90);
+      line_.frames_to_loss = before;
+      for (int pass = 0; pass < 3; ++pass) Pass(device_);
+      EXPECT_EQ(device_.Status(), 1) << was_there << " " << before;
+      line_.frames_to_loss = -1;
+    }
+  }
+}
+
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
   SimulatedLine network(kModbusTcp);
   network.Add(unit_);

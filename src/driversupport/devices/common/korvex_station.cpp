@@ -116,7 +116,3 @@ bool KorvexStation::SelectModbus() {
 bool KorvexStation::Enter() {
   return CarriesKorvex(connection_) && (AskVersion() || SelectKorvex());
 }
-
-bool KorvexStation::EnterAndAskVersion() {
-  return CarriesKorvex(connection_) && (AskVersion() || (SelectKorvex() && AskVersion()));
-}

@@ -50,8 +50,6 @@ class KorvexStation {
   bool SelectModbus();
   // Switches it to Korvex, unless it answers there.
   bool Enter();
-  // The same, and its version is then the last answer.
-  bool EnterAndAskVersion();
 
  private:
   bool Exchange();

@@ -65,7 +65,8 @@ class InstantLine : public QDDriverConnection {
     Bytes sent(transaction.Request(), transaction.Request() + transaction.RequestLength());
     const std::optional<SimulatedFraming::Request> request = framing_.Take(sent);
     ASSERT_TRUE(request);
-    if (const Bytes answer = is_cut ? Bytes() : unit_.Answer(request->body); !answer.empty()) {
+    const bool is_lost = frames_to_loss-- == 0 || is_cut;
+    if (const Bytes answer = is_lost ? Bytes() : unit_.Answer(request->body); !answer.empty()) {
       const Bytes reply = framing_.Wrap(*request, answering_station, answer);
       transaction.Receive(reply.data(), static_cast<int>(reply.size()));
     }
@@ -83,7 +84,8 @@ class InstantLine : public QDDriverConnection {
 
   int answering_station = 1;
   bool is_cut = false;
-  int waited = 0;  // milliseconds, for replies that did not come, had it been a real line
+  int frames_to_loss = -1;  // after so many, one request is lost
+  int waited = 0;           // milliseconds, for replies that did not come, had it been a real line
 
  private:
   SimulatedUnit& unit_;

@@ -29,16 +29,22 @@ class QDTwoProtocols : public Base {
 
   KorvexStation Korvex(QDDriverConnection& connection) const { return {connection, this->StNum()}; }
 
-  // To be identified. One that stays silent is mostly asked in Modbus alone.
+  // To be identified: its version is then the last answer. One that stays silent is mostly asked in
+  // Modbus alone.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
-    if (Clock::now() >= next_in_korvex_) return korvex.EnterAndAskVersion();
-    return this->Station(connection).WriteRegister(0, 0) && korvex.AskVersion();
+    const bool left_alone = IsLeftAlone();
+    if (!left_alone && korvex.AskVersion()) return answered_ = true;
+    answered_ = left_alone ? this->Station(connection).WriteRegister(0, 0) : korvex.SelectKorvex();
+    return answered_ && korvex.AskVersion();
   }
   void GiveUp(QDDriverConnection& connection) override {
     constexpr std::chrono::seconds kPause(30);
-    if (Clock::now() < next_in_korvex_ || !KorvexStation::CarriesKorvex(connection)) return;
+    if (!KorvexStation::CarriesKorvex(connection)) return;
+    // Only the rest of its identification got lost: it is in Korvex now.
+    const bool is_there = this->version_pending_ && answered_;
+    if (!is_there && IsLeftAlone()) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
-    next_in_korvex_ = Clock::now() + kPause;
+    next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + kPause;
   }
 
   // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
@@ -58,6 +64,8 @@ class QDTwoProtocols : public Base {
  private:
   using Clock = std::chrono::steady_clock;
 
+  bool IsLeftAlone() const { return !this->Answers() && Clock::now() < next_in_korvex_; }
+
   bool Converse(QDDriverConnection& connection, QDProgress& progress, const SetupAttempt& attempt) {
     KorvexStation korvex = Korvex(connection);
     const auto once = [&] { return Reach(progress, 0) && attempt(korvex, progress); };
@@ -68,4 +76,5 @@ class QDTwoProtocols : public Base {
 
   // Silence takes some seconds in Korvex, for which the whole line waits.
   Clock::time_point next_in_korvex_;
+  bool answered_ = false;  // when it was last to be identified
 };
