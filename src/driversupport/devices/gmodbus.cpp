@@ -91,7 +91,11 @@ void QDDriverDeviceGMODBUS::DoOneHzCall(const QDDateTime& now) {
 int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
   if (starting_.exchange(false)) QDDriverDevice::Start();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  WriteForcedValues(connection);
+  // A silent one is told or asked one thing a pass, in turn: its line waits for each. One that
+  // leaves a read unanswered may still be told something.
+  const bool tells = Answers() || !told_last_;
+  told_last_ = tells;
+  if (tells && !WriteForcedValues(connection)) return CountFailure();
   return ReadBlock(connection);
 }
 
@@ -235,15 +239,14 @@ bool QDDriverDeviceGMODBUS::VariableValueInfo(unsigned index, tagSVariableValueI
   return true;
 }
 
-void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
-  if (!ForcePending()) return;
+// False when it is silent still.
+bool QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
+  if (!ForcePending()) return true;
   CSingleLock lock(&mutex_, TRUE);
   const RegisterMap* const map = map_;
   const std::vector<ForcedValue> taken = TakeForcedValues();
   lock.Unlock();
   ModbusStation station(connection, StNum());
-  // One that answers no read may still be told something. But when it is silent its line waits for
-  // each value: then one an attempt is enough.
   bool is_silent = false;
   for (const ForcedValue& forced : taken) {
     const bool written =
@@ -254,6 +257,7 @@ void QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
     if (map == map_) written ? NoteForced(forced.index) : NotForced(forced, station.Refused());
     lock.Unlock();
   }
+  return !is_silent;
 }
 
 bool QDDriverDeviceGMODBUS::Write(ModbusStation& station, const RegisterMap& map,

@@ -59,7 +59,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   std::optional<double> RawNumber(unsigned index, double shown) const override;
 
  private:
-  void WriteForcedValues(QDDriverConnection& connection);
+  bool WriteForcedValues(QDDriverConnection& connection);
   bool Write(ModbusStation& station, const RegisterMap& map, const RegisterVariable& variable,
              double value);
   int ReadBlock(QDDriverConnection& connection);
@@ -74,6 +74,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
   // What was learned of the instrument. The polling thread's.
   using Clock = std::chrono::steady_clock;
+  bool told_last_ = false;                  // in the last attempt, not asked
   int missed_function_ = 0;                 // one that was unanswered in the last attempt
   int silent_function_ = 0;                 // one that it leaves unanswered, for want of it
   std::vector<RegisterMap::Block> blocks_;  // in smaller pieces where it lacks an address

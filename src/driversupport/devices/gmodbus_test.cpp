@@ -316,8 +316,8 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   Force(L"C", 7);
   Force(L"D", 8);
   const int asked = meter_.unit.Requests();
-  meter_.Pass(device_);
-  EXPECT_EQ(meter_.unit.Requests(), asked + 2) << "the others on its line wait for each";
+  for (int pass = 0; pass < 3; ++pass) meter_.Pass(device_);
+  EXPECT_EQ(meter_.unit.Requests(), asked + 3) << "the others on its line wait for each";
   meter_.unit.Misbehave(SimulatedUnit::kHealthy);
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
@@ -344,7 +344,7 @@ TEST_F(GenericModbus, IsToldWhatIsForcedAlsoWhenOneOfItsReadsIsNeverAnswered) {
   meter.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   Force(L"C", 7);
-  meter.Pass(device_);
+  for (int pass = 0; pass < 2; ++pass) meter.Pass(device_);
   EXPECT_EQ(registers.Get(kHolding, 20), 7);
 }
 
