@@ -91,11 +91,16 @@ void QDDriverDeviceGMODBUS::DoOneHzCall(const QDDateTime& now) {
 int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
   if (starting_.exchange(false)) QDDriverDevice::Start();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  // A silent one is told or asked one thing a pass, in turn: its line waits for each. One that
-  // leaves a read unanswered may still be told something.
-  const bool tells = Answers() || !told_last_;
-  told_last_ = tells;
-  if (tells && !WriteForcedValues(connection)) return CountFailure();
+  // A silent one is told or asked one thing a pass: its line waits for each, and longer for another
+  // than for the same again. One that leaves a read unanswered may still be told something.
+  constexpr int kPasses = 10;
+  if (Answers()) passes_to_ask_ = 0;
+  if (passes_to_ask_ > 0) {
+    --passes_to_ask_;
+  } else if (!WriteForcedValues(connection)) {
+    passes_to_ask_ = kPasses;
+    return CountFailure();
+  }
   return ReadBlock(connection);
 }
 

@@ -74,7 +74,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
   // What was learned of the instrument. The polling thread's.
   using Clock = std::chrono::steady_clock;
-  bool told_last_ = false;                  // in the last attempt, not asked
+  int passes_to_ask_ = 0;                   // while silent, until it is told something again
   int missed_function_ = 0;                 // one that was unanswered in the last attempt
   int silent_function_ = 0;                 // one that it leaves unanswered, for want of it
   std::vector<RegisterMap::Block> blocks_;  // in smaller pieces where it lacks an address

@@ -1,5 +1,6 @@
 #include "driversupport/devices/gmodbus.h"
 
+#include <atomic>
 #include <barrier>
 #include <cmath>
 
@@ -335,17 +336,31 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
 TEST_F(GenericModbus, IsToldWhatIsForcedAlsoWhenOneOfItsReadsIsNeverAnswered) {
   constexpr int kGatewayGotNoReply = 11;
   SimulatedModbusUnit registers(1);
+  std::atomic<bool> is_silent = false;
+  std::atomic<int> writes = 0;
   ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
-    const bool is_lost = request[0] == kReadInputRegisters && request[2] == 10;
-    return is_lost ? Bytes{0x84, kGatewayGotNoReply} : registers.Answer(request);
+    const bool is_read = request[0] == kReadInputRegisters;
+    writes += !is_read;
+    const bool is_lost = is_silent || (is_read && request[2] == 10);
+    if (!is_lost) return registers.Answer(request);
+    return {static_cast<BYTE>(request[0] | 0x80), kGatewayGotNoReply};
   });
   PolledInstrument meter(unit);
   Load(Variable("A", 0, 1) + Variable("B", 10, 1) + Variable("C", 20, 1, "<wr>WRITE</wr>"));
   meter.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   Force(L"C", 7);
-  for (int pass = 0; pass < 2; ++pass) meter.Pass(device_);
+  meter.Pass(device_);
   EXPECT_EQ(registers.Get(kHolding, 20), 7);
+
+  is_silent = true;
+  Force(L"C", 8);
+  writes = 0;
+  for (int pass = 0; pass < 5; ++pass) meter.Pass(device_);
+  EXPECT_EQ(writes, 1) << "its line waits longer for another request than for the same again";
+  is_silent = false;
+  for (int pass = 0; pass < 10; ++pass) meter.Pass(device_);
+  EXPECT_EQ(registers.Get(kHolding, 20), 8);
 }
 
 TEST_F(GenericModbus, WritesTheNewestForcedValue) {
