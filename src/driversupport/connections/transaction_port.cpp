@@ -11,8 +11,7 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
     // What ends a file transfer still goes out at a stop: the instrument would go on waiting.
     const bool last_word = !wait_reply && transaction.Protocol() == QDDeviceTransaction::kZModem;
     request_.assign(transaction.Request(), transaction.Request() + transaction.RequestLength());
-    if (!AwaitLateReplies(transaction) ||
-        (!stop_.Sleep(transaction.SendDelay()) && !last_word)) {
+    if (!AwaitLateReplies(transaction) || (!stop_.Sleep(transaction.SendDelay()) && !last_word)) {
       return transaction.SetState(QDDeviceTransaction::kTimeout);
     }
     if (!PrepareToSend() || !SendRequest(transaction)) {
@@ -47,7 +46,7 @@ void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out)
   }
 }
 
-// False when the request cannot be sent: the line does not become quiet, or stops.
+// False when the request cannot be sent: the line cannot be opened, or stops.
 bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
   const int station = LateStation(transaction);
   const auto found = missed_.find(station);
@@ -63,13 +62,14 @@ bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
   return true;
 }
 
-// Drops what comes.
+// Drops what comes. A line that is never quiet has noise on it, not replies: there it goes on.
+// False at a stop.
 bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet) {
-  constexpr int kAtMost = 10;  // times the quiet: then it is noise
+  constexpr int kAtMost = 5;  // times the quiet
   BYTE dropped[kBufferSize];
   const auto limit = Clock::now() + kAtMost * quiet;
-  while (Clock::now() < last_sign + quiet) {
-    if (stop_.IsRaised() || Clock::now() >= limit) return false;
+  while (Clock::now() < std::min(last_sign + quiet, limit)) {
+    if (stop_.IsRaised()) return false;
     const int n = Receive(dropped, kBufferSize, last_sign + quiet);
     if (n < 0) break;  // and none can come any more
     if (n > 0) last_sign = Clock::now();
@@ -93,7 +93,7 @@ bool TransactionPort::Settle(int station) {
     return true;
   }
   settled_ = now;
-  return AwaitQuiet(now, quiet) || !stop_.IsRaised();
+  return AwaitQuiet(now, quiet);
 }
 
 void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, int time_out) {

@@ -221,6 +221,36 @@ TEST_P(TransactionPorts, KeepTheInputForARequestWithoutBytes) {
   EXPECT_EQ(listen.State(), QDDeviceTransaction::kComplete);
 }
 
+// Stray bytes spoil a reply now and then, and would leave the instrument unasked for good.
+TEST(TransactionPort, GoesOnAskingOnALineThatIsNeverQuiet) {
+  class NoisyPort : public TransactionPort {
+   public:
+    using TransactionPort::TransactionPort;
+    bool Open() override { return true; }
+    void Close() override {}
+    bool IsOpen() const override { return true; }
+    int sent = 0;
+
+   protected:
+    bool PrepareToSend() override { return true; }
+    bool Send(const BYTE*, int) override { return ++sent > 0; }
+    int Receive(BYTE* buffer, int, Clock::time_point) override {
+      Stop().Sleep(1);
+      buffer[0] = 0x55;
+      return 1;
+    }
+  };
+  WakeSignal stop;
+  NoisyPort port(stop);
+  QDModBusTransaction ask;
+  for (const int address : {1, 2, 3}) {
+    ask.ReadRegisters(kStation, address, 1, 3);
+    port.Exchange(ask, true, -740);
+    EXPECT_NE(ask.State(), QDDeviceTransaction::kComplete);
+  }
+  EXPECT_EQ(port.sent, 3);
+}
+
 TEST(ModbusTcpTransactionPort, RepeatsARequestThatFindsTheDeviceBusy) {
   Line line(kModbusTcpKind);
   line.Device().Misbehave(SimulatedUnit::kException, 6, 2);
