@@ -3,8 +3,8 @@
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
+#include "support/text_block.h"
 #include "usrsupport/documents/plugin_documents.h"
-#include "usrsupport/probe.h"
 
 namespace {
 
@@ -46,7 +46,8 @@ TEST(EveryPlugin, ShowsEachVariableWithATitleAndNoFractionOfAState) {
       tagSVariableValueInfo info;
       if (!driver.VariableValueInfo(i, info)) continue;
       const std::string name = WideToUtf8(driver.Class()) + " " + WideToUtf8(info.name);
-      EXPECT_FALSE(VariableTitle(info).IsEmpty()) << name;
+      QDWString title;
+      EXPECT_FALSE(ParseXMLText(QDString(info.title_xml), title).IsEmpty()) << name;
       EXPECT_TRUE(info.decimals == 0 || !NameMatchesAny(L"DI# DO# DOP#", info.name)) << name;
     }
   });
