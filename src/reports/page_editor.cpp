@@ -18,7 +18,8 @@ size_t ChangedValueAt(std::string_view before, std::string_view after) {
   const size_t shorter = std::min(before.size(), after.size());
   const size_t same = std::ranges::mismatch(before, after).in1 - before.begin();
   size_t rest = 0;
-  while (rest < shorter - same && before[before.size() - rest - 1] == after[after.size() - rest - 1]) {
+  while (rest < shorter - same &&
+         before[before.size() - rest - 1] == after[after.size() - rest - 1]) {
     ++rest;
   }
   for (const std::string_view text : {before, after}) {

@@ -9,10 +9,10 @@
 // The port of a connection, and the one way in which transactions go over it. What kinds of ports
 // differ in, they say in the operations below.
 //
-// Instruments are slow, and most protocols cannot tell which request a reply belongs to: the late one
-// would be taken for that to the next request, and so on with each that follows. So the station that
-// has missed a reply gets no request but the same again until the line has been quiet for as long as
-// a reply may take. Other stations need not wait, as their replies name them.
+// Instruments are slow, and most protocols cannot tell which request a reply belongs to: the late
+// one would be taken for that to the next request, and so on with each that follows. So the station
+// that has missed a reply gets no request but the same again until the line has been quiet for as
+// long as a reply may take. Other stations need not wait, as their replies name them.
 //
 // Used by one thread at a time. Raising the signal ends every wait: the transaction that is under
 // way then ends as if its time were up.
@@ -30,7 +30,8 @@ class TransactionPort {
 
   // Sends the request and, if wanted, feeds the reply to the transaction until its state is no
   // longer busy. `time_out` milliseconds are added to the reply's own time, which begins anew with
-  // each piece of it. A request without bytes only listens: what has come in meanwhile is its reply.
+  // each piece of it. A request without bytes only listens: what has come in meanwhile is its
+  // reply.
   void Exchange(QDDeviceTransaction& transaction, bool wait_reply, int time_out);
 
  protected:

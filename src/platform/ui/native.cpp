@@ -234,16 +234,15 @@ bool Native::eventFilter(QObject* object, QEvent* event) {
       break;
     case QEvent::ContextMenu:
       // The key of menus is told at the outer part of lists and trees, a click at the inner one.
-      if (object == input || static_cast<QContextMenuEvent*>(event)->reason() ==
-                                 QContextMenuEvent::Keyboard) {
+      if (object == input ||
+          static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Keyboard) {
         owner->OnContextMenu(FromQt(static_cast<QContextMenuEvent*>(event)->globalPos()));
       }
       break;
     case QEvent::FocusIn: {
       owner->OnSetFocus();
       const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-      const bool returned =
-          reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+      const bool returned = reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
       if (widget) Tell({.event = Event::kFocus, .id = id, .returned = returned});
       break;
     }

@@ -132,8 +132,8 @@ TEST_F(RecordsService, AnswersWhoEndsOnlyItsSending) {
 
 TEST_F(RecordsService, EndsALoadingWithItsViewer) {
   struct EndlessDriver : StoredDriver {
-    using StoredDriver::StoredDriver;
     using StoredDriver::Load;
+    using StoredDriver::StoredDriver;
     bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime&) override {
       is_loading = true;
       try {

@@ -72,8 +72,7 @@ TEST_F(QuenbyTest, TakesTheRelaysSequencesOrElseTheUsualOnes) {
   device_.Start();
   Poll();
   ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 2u);
-  EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]),
-            "30 - 20\" (1), 40\" (1), 5' (28) - 15'");
+  EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]), "30 - 20\" (1), 40\" (1), 5' (28) - 15'");
 }
 
 TEST_F(QuenbyTest, AsksForItsSequencesUntilTheyHaveComeAndThenNoMore) {
