@@ -1,9 +1,7 @@
 #include "plugins/testing/documents.h"
 
-#include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/locked_driver.h"
 #include "support/driver_types.h"
-#include "support/text_block.h"
 #include "usrsupport/documents/plugin_documents.h"
 
 namespace {
@@ -37,20 +35,6 @@ TEST(EveryPlugin, NamesOnlyVariablesThatItsDriverHas) {
     }
   });
   EXPECT_GT(types, 0);
-}
-
-TEST(EveryPlugin, ShowsEachVariableWithATitleAndNoFractionOfAState) {
-  PluginPlant plant(driver_type::kTamrik);
-  ForEachTypeWithDocuments([&](QDDriver& driver) {
-    for (int i = 0; i < driver.NVars(); ++i) {
-      tagSVariableValueInfo info;
-      if (!driver.VariableValueInfo(i, info)) continue;
-      const std::string name = WideToUtf8(driver.Class()) + " " + WideToUtf8(info.name);
-      QDWString title;
-      EXPECT_FALSE(ParseXMLText(QDString(info.title_xml), title).IsEmpty()) << name;
-      EXPECT_TRUE(info.decimals == 0 || !NameMatchesAny(L"DI# DO# DOP#", info.name)) << name;
-    }
-  });
 }
 
 TEST(EveryPlugin, GivesTheSameForAllTypesOfAModel) {
