@@ -240,7 +240,7 @@ bool QDDlgVirtualSetupNewModifyVariable::CheckNames() {
     }
   }
   if (touched_.contains(kName) && !HasPairedBrackets(TextOf(kName).View())) {
-    RefuseField(kName, 32764_text);
+    RefuseField(kName, 64755_text);
     return false;
   }
   const auto is_free = [this](const wchar_t* element, int field) {

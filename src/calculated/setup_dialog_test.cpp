@@ -217,7 +217,7 @@ TEST_F(CalculatedVariables, RefuseNamesAndValuesThatCannotStand) {
       {Variable::kTitle, L"", 34094},        {Variable::kTitle, L"a.b", 33824},
       {Variable::kTitle, L"A", 34095},       {Variable::kFormula, L"", 33826},
       {Variable::kFormula, L"1.2.3", 34420}, {Variable::kFormula, L"1-2", 34420},
-      {Variable::kFormula, L"-", 33827},     {Variable::kName, L"M[1", 32764},
+      {Variable::kFormula, L"-", 33827},     {Variable::kName, L"M[1", 64755},
   };
   EXPECT_FALSE(Edit([&](Script& script) {
     AddGroup(script, L"G");

@@ -97,7 +97,8 @@ bool Dialog::IsValid() {
   const QDWString name = GetDlgItemText(kName);
   const bool has_places = !WithoutSensors() || ReadInt(GetDlgItemText(kPlaces)) >= 1;
   return PassesChecks(*this, {{!name.IsEmpty(), kName, 34061_text},
-                              {IsValidVariablePart(name, true), kName, 32764_text},
+                              {IsValidId(name, true), kName, 32764_text},
+                              {HasPairedBrackets(name.View()), kName, 64755_text},
                               {!IsNameTaken(name), kName, 34058_text},
                               {has_places, kPlaces, 34060_text}});
 }

@@ -237,7 +237,8 @@ bool QDDeviceForm::Require(bool good, const wchar_t* key, int text_id) {
 bool QDDeviceForm::CheckName() {
   const QDWString name = Typed(L"Name");
   return Require(!name.IsEmpty(), L"Name", 359_text) &&
-         Require(IsValidVariablePart(name, true), L"Name", 32764_text);
+         Require(IsValidId(name, true), L"Name", 32764_text) &&
+         Require(HasPairedBrackets(name.View()), L"Name", 64755_text);
 }
 
 bool QDDeviceForm::CheckNameIsFree() {

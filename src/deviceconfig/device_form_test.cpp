@@ -53,7 +53,7 @@ TEST_F(DeviceForms, RefuseWhatCannotBeStoredAndLeaveTheNodeAlone) {
   } cases[] = {
       {L"COM_RS", {}, QDLoadString(359), kLineName},
       {L"COM_RS", {{kLineName, L"A/B"}}, QDLoadString(32764), kLineName},
-      {L"COM_RS", {{kLineName, L"A[1"}}, QDLoadString(32764), kLineName},
+      {L"COM_RS", {{kLineName, L"A[1"}}, QDLoadString(64755), kLineName},
       {L"COM_RS", {{kLineName, L"A"}, {kPort, L"0"}}, QDLoadString(364), kPort},
       {L"COM_RS", {{kLineName, L"METER"}, {kPort, L"1"}}, QDLoadString(360), kLineName},
       {L"COM_RS", {{kLineName, L"A"}, {kPort, L"03"}}, QDLoadString(34520), kPort},

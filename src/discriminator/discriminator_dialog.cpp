@@ -77,7 +77,8 @@ void CDlgAddModifyDiscriminator::OnLink(int id) {
 
 int CDlgAddModifyDiscriminator::NameFault(const QDWString& name) const {
   if (name.IsEmpty()) return 32363_text;
-  if (!IsValidVariablePart(name, true)) return 32764_text;
+  if (!IsValidId(name, true)) return 32764_text;
+  if (!HasPairedBrackets(name.View())) return 64755_text;
   return TariffExists(name) && CompareNoCase(name, TariffName(path_)) != 0 ? 32365_text : 0;
 }
 

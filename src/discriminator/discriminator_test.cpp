@@ -156,7 +156,7 @@ TEST_F(TariffEditor, ARenameKeepsTheIdAndLeavesNoOldFile) {
   root.Write(L"C:\\Cfg\\Other.XDCT", kDay);
   Script script;
   for (const auto& [name, message] :
-       {std::pair{L"", 32363}, {L"..\\x", 32764}, {L"OTHER", 32365}}) {
+       {std::pair{L"", 32363}, {L"..\\x", 32764}, {L"a[", 64755}, {L"OTHER", 32365}}) {
     script.On<Tariff>(Enters(kName, name)).OnMessage(message);
   }
   script
@@ -243,7 +243,7 @@ TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {
   script.On<CDlgHourTypes>(
       [](User& user) { user.Click(kAdd), ModifyFirst(user), user.Click(kRemove); });
   for (const auto& [name, message] :
-       {std::pair{L"", 477}, {L"a@b", 483}, {L"a]", 32764}, {L"Peak", 466}}) {
+       {std::pair{L"", 477}, {L"a@b", 483}, {L"a]", 64755}, {L"Peak", 466}}) {
     script.On<Hour>(Enters(kHourName, name)).OnMessage(message);
   }
   script.On<Hour>([](User& user) { user.Click(kHourSwatch), Enters(kHourName, L"peak")(user); })

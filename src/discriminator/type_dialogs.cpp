@@ -232,10 +232,10 @@ bool TypeFields::Check(CDialog& dialog, int empty_text, int characters_text) con
   }
   // Hour types stand in "[Day.XDCT@Peak:Meter.AE]", behind the "@".
   const bool is_hour = type.Tag() == L"hour";
-  const bool is_valid = is_hour ? IsValidVariablePart(name, true) : IsValidId(name, true);
-  const int fault = name.IsEmpty()                     ? empty_text
-                    : is_hour && name.Find(L'@') >= 0 ? characters_text
-                    : !is_valid                        ? 32764_text
+  const int fault = name.IsEmpty()                               ? empty_text
+                    : is_hour && name.Find(L'@') >= 0            ? characters_text
+                    : !IsValidId(name, true)                     ? 32764_text
+                    : is_hour && !HasPairedBrackets(name.View()) ? 64755_text
                     : name.View().find_first_of(L"\"\\,") != std::wstring_view::npos
                         ? characters_text
                     : name_taken && name != type.Value(L"name") ? 466_text

@@ -128,9 +128,11 @@ bool QDEventEditor::IsAccepted(int field, int question, const QDWString& fault) 
 
 bool QDEventEditor::IsValidName(int field, int empty_text, bool is_taken, int taken_text) {
   if (!IsFilled(field, empty_text)) return false;
-  const int fault = !IsValidVariablePart(GetDlgItemText(field), true) ? 32764_text
-                    : is_taken                                        ? taken_text
-                                                                      : 0;
+  const QDWString name = GetDlgItemText(field);
+  const int fault = !IsValidId(name, true)            ? 32764_text
+                    : !HasPairedBrackets(name.View()) ? 64755_text
+                    : is_taken                        ? taken_text
+                                                      : 0;
   if (fault) RefuseField(field, fault);
   return !fault;
 }
