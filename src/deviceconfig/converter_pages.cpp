@@ -108,7 +108,7 @@ QDDlgConnectionCarvixAddressCfg::QDDlgConnectionCarvixAddressCfg(CWnd* parent, c
 }
 
 bool QDDlgConnectionCarvixAddressCfg::OnInitDialog() {
-  SetWindowText(WithTypeName(33944_text, *node_));
+  SetWindowText(QDLoadString(33944));
   Item<CIPAddressCtrl>(kAddress).SetAddress(ntohl(record_->ip));
   Item<CIPAddressCtrl>(kMask).SetAddress(ntohl(record_->netmask));
   Item<CIPAddressCtrl>(kGateway).SetAddress(ntohl(record_->gateway));
@@ -176,7 +176,7 @@ QDDlgConnectionCarvixMACAddressCfg::QDDlgConnectionCarvixMACAddressCfg(CWnd* par
 
 bool QDDlgConnectionCarvixMACAddressCfg::OnInitDialog() {
   constexpr int kFourLines = -16;  // millimetres
-  SetWindowText(WithTypeName(33944_text, *node_));
+  SetWindowText(QDLoadString(33944));
   if (address_ != kNoAddress) Item<CIPAddressCtrl>(kAddress).SetAddress(ntohl(address_));
   Arrange(*this, Column{LabelAbove(kMacLabel, kMac), LabelAbove(kAddressLabel, kAddress),
                         Sized(kFourLines, Put(kExplanation)), OkCancel()});
