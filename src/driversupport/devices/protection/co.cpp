@@ -192,8 +192,10 @@ void QDDriverDeviceCO::DecodeGeneral(const ModbusStation& reply) {
   const int status = reply.Register(kStatusWord);
   Variable(L"MUTE_CO")->SetValue(status == 0 ? 2 : status & 1);
   // Without a sensor these registers tell nothing; what was measured before stays in the period.
+  // Its extremes are those of this moment: only the record has those of the period.
   const auto measure = [&](int index, int value) {
-    status& kNoSensor ? Variable(index)->ResetValue() : Variable(index)->SetValue(value);
+    Variable(index)->ResetValue();
+    if ((status & kNoSensor) == 0) Variable(index)->SetValue(value);
   };
   measure(kMaxTemperature, kColdest + reply.HighByte(13));
   measure(kTemperature, kColdest + reply.LowByte(13));

@@ -13,15 +13,17 @@ namespace {
 using enum Raw;
 
 constexpr uint32_t kPast = kFlagReport | kFlagStandard;
-constexpr SampleModes kFirstOne = {kSampleFirst, 0, 0}, kNoSamples = {kSampleNone, 0, 0};
+constexpr SampleModes kFirstOne = {kSampleFirst, 0, 0}, kNoSamples = {kSampleNone, 0, 0},
+                      kLowest = {kSampleMin, 0, 0};
 
 constexpr VariableRow Flagged(VariableRow row, uint32_t flags) {
   row.flags = flags;
   return row;
 }
 // All sensors have one code, as each has its own file.
-constexpr VariableRow Stored(const wchar_t* name, const char* title, uint16_t code) {
-  VariableRow row = PlainRow(name, title, kMean);
+constexpr VariableRow Stored(const wchar_t* name, const char* title, uint16_t code,
+                             SampleModes samples = kMean) {
+  VariableRow row = PlainRow(name, title, samples);
   row.flags |= kPast;
   row.std_type = 0x1000;
   row.std_codes = {code};
@@ -40,11 +42,11 @@ constexpr VariableRow Command(const wchar_t* name, const char* title, SampleMode
 
 constexpr VariableRow kGeneralRows[] = {
     Stored(L"TI", "32750", 3000),
-    Stored(L"TMX", "34410", 3001),
-    Stored(L"TMN", "34411", 3002),
+    Stored(L"TMX", "34410", 3001, kMaximumOnly),
+    Stored(L"TMN", "34411", 3002, kLowest),
     Stored(L"COI", "34568", 3003),
-    Stored(L"COMX", "34569", 3004),
-    Stored(L"COMN", "34570", 3005),
+    Stored(L"COMX", "34569", 3004, kMaximumOnly),
+    Stored(L"COMN", "34570", 3005, kLowest),
     Stored(L"PWMCO", "34575", 3006),
     PlainRow(L"STATUSCO", "34576"),
     PlainRow(L"LEVELALARMCO", "34577"),

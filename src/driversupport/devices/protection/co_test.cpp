@@ -105,6 +105,17 @@ TEST_F(COTest, KeepsWhatWasMeasuredBeforeASensorWasLost) {
   EXPECT_EQ(History({L"COI", L"TI"}), "11.00 25.00;- -;30.00 25.00;30.00 25.00;30.00 25.00;");
 }
 
+TEST_F(COTest, StoresTheExtremesOfAPeriodAndShowsThoseOfNow) {
+  device_.DoOneHzCall(At(0, -1));
+  for (int degrees : {20, 31, 25}) {
+    Put(10, {4 * degrees, 2 * degrees, degrees, (40 + degrees) << 8, 40 - degrees});
+    Poll();
+  }
+  device_.DoOneHzCall(At(0));
+  EXPECT_EQ(History({L"COMX", L"COMN", L"TMX", L"TMN"}), "124.00 20.00 31.00 -31.00;");
+  ExpectReadings(device_, {{L"COMX", 100}, {L"COMN", 25}, {L"TMX", 25}, {L"TMN", -25}});
+}
+
 TEST_F(COTest, CountsOnFromTheMonthBefore) {
   constexpr int kDay = 24 * 60;
   Put(4, {65000});

@@ -56,6 +56,14 @@ TEST_F(QualityAnalysers, HaveTheirVariablesInTheirPlaces) {
   }
 }
 
+// Of a month: the highest of its days.
+TEST_F(QualityAnalysers, SumMaximaUpAsMaxima) {
+  const ModelTables& tables = JandorModel().tables;
+  for (const wchar_t* name : {L"ARM2MXCV1", L"ARM50MXPV3", L"ARMMXCV1"}) {
+    EXPECT_EQ(tables.MakeVariable(tables.Find(name))->SampleMode(), kSampleMax) << WideToUtf8(name);
+  }
+}
+
 TEST_F(QualityAnalysers, OfferWhatTheirOptionsSay) {
   const wchar_t* const names =
       L"VI1 VI12 AI1 AEB VNI ANI FDV13 FDVI2 KDV KDA ARM15V3 ARM16V1 ARM15A3 ARM41MXCV1 FOV1 FOA1 "

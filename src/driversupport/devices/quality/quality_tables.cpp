@@ -129,7 +129,7 @@ constexpr VariableRow kFlickerAndHalfCycles[] = {
 };
 
 // The highest harmonics of a day.
-constexpr Row kDailyOrdersC = Recorded(L"ARM#MXCV*", Phases::kL123, "33085 # p", kSampleAverage,
+constexpr Row kDailyOrdersC = Recorded(L"ARM#MXCV*", Phases::kL123, "33085 # p", kSampleMax,
                                        kUnitsVolt, 2, {1300, 1350, 1400})
                                   .Decimals(2, 1);
 constexpr Row kDailyOrdersP =
