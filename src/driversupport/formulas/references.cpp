@@ -24,11 +24,12 @@ bool QDEvaluator::ReachesStartingDevice() const {
 bool FormulaReferences::Follow(const QDEvaluator& formula) {
   std::vector<QDToken> variables;
   formula.GetDeviceVariables(variables);
-  return std::ranges::all_of(variables,
-                             [this](const QDToken& variable) { return Add(variable.GetValue()); });
+  return std::ranges::all_of(variables, [this](const QDToken& variable) {
+    return AddReferenceFlags(variable.GetValue());
+  });
 }
 
-bool FormulaReferences::Add(const QDWString& name) {
+bool FormulaReferences::AddReferenceFlags(const QDWString& name) {
   QDWString driver_name, variable_name;
   SplitDriverVariable(name, driver_name, variable_name);
   const bool calculated = driver_name.StartsWith(driver_type::kVirtualCalculated);

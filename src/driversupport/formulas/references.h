@@ -22,5 +22,5 @@ struct FormulaReferences {
   std::vector<QDWString> followed;  // and those whose references are known already
 
  private:
-  bool Add(const QDWString& name);
+  bool AddReferenceFlags(const QDWString& name);
 };
