@@ -35,5 +35,28 @@ int WaitForEnd(pid_t process);
 // The same after a signal. Nothing is sent to a process that was never started.
 int EndProcess(pid_t process, int signal = SIGKILL);
 
+// A copy of this process does work(n) for each n above `done`, and is killed in the middle: so many
+// microseconds after it has done `count`. Gives the last n that it has told of, or -1 when it did
+// not get as far as that.
+template <typename Work>
+int WorkUntilKilled(int done, int count, int microseconds, Work work) {
+  int reports[2];
+  if (pipe(reports) != 0) return -1;
+  const pid_t worker = StartCopy([&] {
+    for (int n = done + 1;; ++n) {
+      work(n);
+      if (write(reports[1], &n, sizeof(n)) < 0) return 1;
+    }
+  });
+  close(reports[1]);
+  const auto hear = [&] { return read(reports[0], &done, sizeof(done)) > 0; };
+  while (count > 0 && hear()) --count;
+  usleep(microseconds);
+  EndProcess(worker);
+  while (hear()) continue;
+  close(reports[0]);
+  return count == 0 ? done : -1;
+}
+
 // Runs a command of the shell and gives back what it writes; `status` receives its exit code.
 std::string RunCommand(const std::string& command, int* status = nullptr);

@@ -158,22 +158,9 @@ TEST_F(ContinuedFile, LosesNoRecordWhenKilledOrWrittenByTwo) {
   };
   int stored = 0;
   for (int round = 0; round < 25; ++round) {
-    int reports[2];
-    ASSERT_EQ(pipe(reports), 0);
-    const pid_t writer = StartCopy([&] {
-      for (int minute = stored + 1;; ++minute) {
-        Store(Template(columns(minute)), minute, minute);
-        if (write(reports[1], &minute, sizeof(minute)) < 0) return 1;
-      }
-    });
-    close(reports[1]);
-    for (int i = 0; i <= round % 3; ++i) {
-      ASSERT_EQ(read(reports[0], &stored, sizeof(stored)), ssize_t{sizeof(stored)});
-    }
-    usleep(round * 97 % 1000);
-    EndProcess(writer);
-    while (read(reports[0], &stored, sizeof(stored)) > 0) continue;
-    close(reports[0]);
+    stored = WorkUntilKilled(stored, round % 3 + 1, round * 97 % 1000,
+                             [&](int minute) { Store(Template(columns(minute)), minute, minute); });
+    ASSERT_GT(stored, 0) << round;
     QDStdFile file;
     ASSERT_TRUE(file.Open(kPath, round % 2 == 0));
     ASSERT_GE(file.NRecords(), stored) << round;

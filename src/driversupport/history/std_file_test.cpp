@@ -263,24 +263,11 @@ TEST_F(StdFile, KeepsEveryStoredRecordWhenKilled) {
   ASSERT_TRUE(QDStdFile::Create(kPath, Template()));
   int stored = 0;
   for (int round = 0; round < 25; ++round) {
-    int reports[2];
-    ASSERT_EQ(pipe(reports), 0);
-    const pid_t writer = StartCopy([&] {
-      for (int minute = stored + 1;; ++minute) {
-        // A minute that the last writer stored without being able to say so is refused.
-        Store(Minute(minute), minute);
-        if (write(reports[1], &minute, sizeof(minute)) < 0) return 1;
-      }
-    });
-    close(reports[1]);
-    // A different number of records each time, and then in the middle of whatever it does.
-    for (int i = 0; i <= round % 7; ++i) {
-      ASSERT_EQ(read(reports[0], &stored, sizeof(stored)), ssize_t{sizeof(stored)});
-    }
-    usleep(round * 37 % 400);
-    EndProcess(writer);
-    while (read(reports[0], &stored, sizeof(stored)) > 0) continue;
-    close(reports[0]);
+    // A different number of records each time, and then in the middle of whatever it does. A minute
+    // that the last writer stored without being able to say so is refused.
+    stored = WorkUntilKilled(stored, round % 7 + 1, round * 37 % 400,
+                             [&](int minute) { Store(Minute(minute), minute); });
+    ASSERT_GT(stored, 0) << round;
 
     const std::vector<int> minutes = ReadByHand(Bytes(kPath));
     ASSERT_GE(minutes.size(), static_cast<size_t>(stored)) << round;
