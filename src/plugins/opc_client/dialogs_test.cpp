@@ -101,6 +101,12 @@ TEST(OpcPlugin, FindsTheServersOfAComputerWhoseNameIsTyped) {
   EXPECT_EQ(dialog.SelectedUrl(), L"opcda://boiler/1");
 }
 
+TEST(OpcPlugin, SaysThatTheServerOfTheItemsIsGone) {
+  ui::Script script;
+  script.OnMessage(34740);
+  EXPECT_EQ(CDlgAddVarOPCClient(L"opcda://gone/1", nullptr).DoModal(), IDCANCEL);
+}
+
 TEST(OpcPlugin, RefusesAVariableWithoutItsItemOrWithTooManyBits) {
   using Dialog = MeasuredVariableDialog;
   enum { kGroup = 6008, kItem = 6022, kBrowse = 6516, kBits = 6620 };
