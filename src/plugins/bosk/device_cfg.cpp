@@ -159,23 +159,25 @@ Cell Dialog::ShowOutput(int i) {
 
 // --- Storing
 
+// A variable that the list lacks, and what the user has left alone, stay as they were read.
 bool Dialog::ValidateMaxDemand() {
   const auto& units = Item<CComboBox>(kDemandVariable);
-  if (units.GetCurSel() < 0) return Refuse(kDemandVariable, 322_text);
-  const int period = ReadInt(GetDlgItemText(kPeriod));
-  demand_ = {static_cast<int>(units.GetItemData(units.GetCurSel())), period};
-  return DemandFields::CheckPeriod(*this, period);
+  demand_ = {read_demand_.first, ReadInt(GetDlgItemText(kPeriod))};
+  if (units.GetCurSel() >= 0)
+    demand_.first = static_cast<int>(units.GetItemData(units.GetCurSel()));
+  return demand_ == read_demand_ || DemandFields::CheckPeriod(*this, demand_.second);
 }
 
 bool Dialog::ValidateOutput(OutputFields& output) {
-  return output.Check([&](const AlarmVariable& variable) {
+  const auto rules = [&](const AlarmVariable& variable) {
     if (variable.kind == AlarmVariable::kPowerFactor) {
       return output.Holds(-kUnbounded, 1, 557_text) &&
              output.Holds(std::nextafter(-1.0, 0), 1, 556_text);
     }
     return (variable.kind == AlarmVariable::kSigned || output.Holds(0, kUnbounded, 555_text)) &&
            CheckOutputMaximum(output, variable);
-  });
+  };
+  return output.Check(rules, ratios_ != read_ratios_);
 }
 
 // A slip of the finger must not end in a meter's counter.
@@ -250,8 +252,9 @@ QDWString QDDeviceCfgBosk::ModelText() const {
 
 bool QDDeviceCfgBosk::ValidateRatios() {
   constexpr int kLargestRatio = 9090;
-  if (!RatioFields::CheckEach(*this, HighestVoltage(), ratios_)) return false;
-  return ratios_.primary_voltage / ratios_.secondary_voltage <= kLargestRatio ||
+  if (!RatioFields::CheckEach(*this, HighestVoltage(), read_ratios_, ratios_)) return false;
+  return ratios_ == read_ratios_ ||
+         ratios_.primary_voltage / ratios_.secondary_voltage <= kLargestRatio ||
          Refuse(RatioFields::kPrimaryVoltage, {658_text, kLargestRatio});
 }
 

@@ -31,9 +31,11 @@ class TariffAnalyserSetupDialog : public DeviceSetupDialog {
   virtual bool CheckOutputMaximum(OutputFields& output, const AlarmVariable& variable) = 0;
   // Gives the driver the record, which holds the user's values by then.
   virtual bool SendRecord() = 0;
-  virtual bool ValidateRatios() { return RatioFields::Check(*this, HighestVoltage(), ratios_); }
+  virtual bool ValidateRatios() {
+    return RatioFields::Check(*this, HighestVoltage(), read_ratios_, ratios_);
+  }
 
-  RatioFields::Ratios ratios_;  // as typed
+  RatioFields::Ratios read_ratios_, ratios_;  // the second as typed
 
  private:
   void AddPages() override;
@@ -59,7 +61,6 @@ class TariffAnalyserSetupDialog : public DeviceSetupDialog {
 
   QDTariffAnalyser& analyser_;
   TariffAnalyserCfg& record_;
-  RatioFields::Ratios read_ratios_;
   std::pair<int, int> read_demand_, demand_;  // code and period
   std::array<AlarmFields, 2> alarms_;
   std::array<OutputFields, 2> outputs_;

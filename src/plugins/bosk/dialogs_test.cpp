@@ -159,6 +159,22 @@ TEST_F(TariffSetUp, KeepsAThresholdBeyondItsRangeThatTheInstrumentHolds) {
       "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000210000000000200005 MBS");
 }
 
+TEST_F(TariffSetUp, JudgesNothingThatTheUserHasLeftAlone) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02510", 1);
+  unit_.Say("RPE", "9900");            // a demand that is off
+  unit_.Say("RRT", "60000011000040");  // beyond the dialog's range; the output goes up to 50 A
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Pick(OutputFields::Id(0, OutputFields::kType), 0);
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
+            "WRT60000011000040 WPE9900 WDA010002000000000000050000 MBS");
+}
+
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {
   QDDriverDeviceDunmar dunmar;
   Poll(dunmar, "Bi31", "000C0", 6);

@@ -128,7 +128,7 @@ void AnalyserSetupDialog::OnReset(int id) {
 // --- Storing
 
 bool AnalyserSetupDialog::CheckRatios() {
-  return RatioFields::Check(*this, highest_voltage_, edited_.ratios);
+  return RatioFields::Check(*this, highest_voltage_, loaded_.ratios, edited_.ratios);
 }
 
 bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {

@@ -60,6 +60,7 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   bool CheckMaxDemand(int period_bound = INT_MAX);
 
   const Ratios& TypedRatios() const { return edited_.ratios; }
+  bool HasNewRatios() const { return edited_.ratios != loaded_.ratios; }
   int DemandCode() const;
 
  private:

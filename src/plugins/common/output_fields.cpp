@@ -49,11 +49,14 @@ Cell OutputFields::Show(std::vector<AlarmVariable> variables, const OutputValues
 
 void OutputFields::ShowNumbers() {
   has_unit_ = Selected().code != 0;
-  for (const auto& [field, raw] : {std::pair(kZero, read_.zero), {kFullScale, read_.full_scale}}) {
-    QDWString text;
-    FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
-    dialog_.SetDlgItemText(Id(field), text);
-  }
+  for (const Field field : {kZero, kFullScale}) dialog_.SetDlgItemText(Id(field), ReadText(field));
+}
+
+QDWString OutputFields::ReadText(Field field) const {
+  const LONG raw = field == kZero ? read_.zero : read_.full_scale;
+  QDWString text;
+  FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
+  return text;
 }
 
 const AlarmVariable& OutputFields::Selected() const {
@@ -82,12 +85,13 @@ bool OutputFields::Refuse(Field field, const QDWString& complaint) {
 
 bool OutputFields::Holds(double lowest, double highest, const Words& complaint) {
   for (const Field field : {kZero, kFullScale}) {
-    if (Number(field) < lowest || Number(field) > highest) return Refuse(field, complaint.text);
+    if (judged_[field] && (Number(field) < lowest || Number(field) > highest))
+      return Refuse(field, complaint.text);
   }
   return true;
 }
 
-bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules) {
+bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules, bool new_ratios) {
   values_ = read_;
   if (variables_.empty()) return true;
   const AlarmVariable& variable = Selected();
@@ -100,8 +104,12 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
     if (IsValidNumber(dialog_.GetDlgItemText(Id(field)).Text(), decimals)) continue;
     return Refuse(field, (Words(text).text += L"\n") += Words(551_text, decimals).text);
   }
+  for (const Field field : {kZero, kFullScale}) {
+    judged_[field] = new_ratios || picked_ || dialog_.GetDlgItemText(Id(field)) != ReadText(field);
+  }
   if (!rules(variable)) return false;
-  if (Number(kFullScale) < Number(kZero)) return Refuse(kZero, Words(553_text).text);
+  if ((judged_[kZero] || judged_[kFullScale]) && Number(kFullScale) < Number(kZero))
+    return Refuse(kZero, Words(553_text).text);
   // Instruments take nine characters, with the sign.
   const int lowest = -99'999'999 / variable.factor, highest = 999'999'999 / variable.factor;
   if (!Holds(lowest, highest, QDFormat(Words(32926_text).text.Text(), lowest, highest)))

@@ -23,8 +23,9 @@ class OutputFields {
   ui::Cell Show(std::vector<AlarmVariable> variables, const OutputValues& values,
                 bool current = true);
   void OnSelected();
-  // Takes the fields' values; false after a message. `rules` are the model's, made of Holds.
-  bool Check(const std::function<bool(const AlarmVariable&)>& rules);
+  // Takes the fields' values; false after a message. `rules` are the model's, made of Holds. What
+  // the user has left alone is only judged with new ratios, which it may exceed.
+  bool Check(const std::function<bool(const AlarmVariable&)>& rules, bool new_ratios = false);
   // Whether zero and full scale lie within the bounds; tells the user when not.
   bool Holds(double lowest, double highest, const Words& complaint);
 
@@ -38,6 +39,8 @@ class OutputFields {
   const AlarmVariable& Selected() const;
   // What was read, in the unit of the selected variable.
   void ShowNumbers();
+  // A number that was read, in that unit.
+  QDWString ReadText(Field field) const;
   double Number(Field field) const;
   void UpdateControls();
   bool Refuse(Field field, const QDWString& complaint);
@@ -47,6 +50,7 @@ class OutputFields {
   std::vector<AlarmVariable> variables_;
   OutputValues read_, values_;
   bool picked_ = false;
+  std::array<bool, kFields> judged_ = {};
   bool has_unit_ = false;  // the numbers that show have that of a variable
 };
 

@@ -92,9 +92,11 @@ void RatioFields::Show(FormDialog& dialog, const Ratios& ratios, const wchar_t* 
   dialog.SetDlgItemText(kSecondaryCurrent, secondary_current);
 }
 
-bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, Ratios& ratios) {
+bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, const Ratios& read,
+                            Ratios& ratios) {
   const auto typed = [&dialog](int id) { return ReadInt(dialog.GetDlgItemText(id)); };
   ratios = {typed(kPrimaryVoltage), typed(kSecondaryVoltage), typed(kPrimaryCurrent)};
+  if (ratios == read) return true;
   if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
     return dialog.Refuse(kPrimaryCurrent,
                          QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
@@ -109,9 +111,11 @@ bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, Ratios& rat
          dialog.Refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
 }
 
-bool RatioFields::Check(FormDialog& dialog, int highest_voltage, Ratios& ratios) {
-  if (!CheckEach(dialog, highest_voltage, ratios)) return false;
-  return int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
+bool RatioFields::Check(FormDialog& dialog, int highest_voltage, const Ratios& read,
+                        Ratios& ratios) {
+  if (!CheckEach(dialog, highest_voltage, read, ratios)) return false;
+  return ratios == read ||
+         int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
          dialog.Refuse(kPrimaryVoltage, 891_text);
 }
 

@@ -20,10 +20,11 @@ class RatioFields {
   static ui::Cell Layout();
 
   static void Show(FormDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
-  // Takes the fields' values; false after a message.
-  static bool Check(FormDialog& dialog, int highest_voltage, Ratios& ratios);
+  // Takes the fields' values; false after a message. Those that were read are not judged.
+  static bool Check(FormDialog& dialog, int highest_voltage, const Ratios& read, Ratios& ratios);
   // The same without the limit on voltage times current.
-  static bool CheckEach(FormDialog& dialog, int highest_voltage, Ratios& ratios);
+  static bool CheckEach(FormDialog& dialog, int highest_voltage, const Ratios& read,
+                        Ratios& ratios);
 };
 
 // The box of the maximum demand: its period in minutes, its window (of the driver, see

@@ -56,6 +56,7 @@ Cell QDDeviceCfgCorrin::ShowAlarm(int alarm) {
   return Row{Sized(40, Put(name)), Put(kMaximum + alarm), Put(kDelay + alarm)};
 }
 
+// A number that stays as it was read is not judged.
 bool QDDeviceCfgCorrin::ValidateAlarm(int alarm) {
   if (!cfg_.IsAlarm(alarm)) return true;
   const auto refuse = [&](int field, const QDWString& complaint) {
@@ -68,19 +69,21 @@ bool QDDeviceCfgCorrin::ValidateAlarm(int alarm) {
     return refuse(kMaximum,
                   QDFormat(L"%s\n%s", Words(659_text).text.Text(), Words(551_text, 1).text.Text()));
   }
-  const double maximum = ReadUserNumber(text);
-  const int delay = ReadInt(GetDlgItemText(kDelay + alarm));
-  if (maximum > kAllPercent) return refuse(kMaximum, Words(810_text).text);
-  if (maximum < 0) return refuse(kMaximum, range(kAllPercent));
-  if (delay > kLongestDelay) return refuse(kDelay, range(kLongestDelay));
-  edited_.alarms[alarm] = {roundi(10 * maximum), delay};
+  const Alarm& read = loaded_.alarms[alarm];
+  const Alarm typed{roundi(10 * ReadUserNumber(text)), ReadInt(GetDlgItemText(kDelay + alarm))};
+  if (typed.maximum != read.maximum) {
+    if (typed.maximum > 10 * kAllPercent) return refuse(kMaximum, Words(810_text).text);
+    if (typed.maximum < 0) return refuse(kMaximum, range(kAllPercent));
+  }
+  if (typed.delay > kLongestDelay) return refuse(kDelay, range(kLongestDelay));
+  edited_.alarms[alarm] = typed;
   return true;
 }
 
 bool QDDeviceCfgCorrin::IsValid() {
   edited_.thd = IsDlgButtonChecked(DistortionFields::kThd);
-  return RatioFields::Check(*this, kHighestVoltage, edited_.ratios) && ValidateAlarm(0) &&
-         ValidateAlarm(1);
+  return RatioFields::Check(*this, kHighestVoltage, loaded_.ratios, edited_.ratios) &&
+         ValidateAlarm(0) && ValidateAlarm(1);
 }
 
 DeviceSetupDialog::Change QDDeviceCfgCorrin::IsModified() {

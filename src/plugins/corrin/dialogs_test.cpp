@@ -108,4 +108,18 @@ TEST_F(CorrinSetUp, RefusesWhatTheFramesCannotHoldAndWritesTheRest) {
   EXPECT_TRUE(Holds(unit_.TakeCommands(), "WRT00040011010000 WMA1 WCO00870100080999 MBS"));
 }
 
+TEST_F(CorrinSetUp, JudgesNothingThatTheUserHasLeftAlone) {
+  unit_.Say("RRT", "06600011000400");
+  unit_.Say("RCO", "15000100080020");  // 150 %
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Type(DeviceCfg::kDelay, L"11");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_TRUE(Edit());
+  EXPECT_TRUE(Holds(unit_.TakeCommands(), "WRT06600011000400 WMA1 WCO15000110080020 MBS"));
+}
+
 }  // namespace

@@ -135,6 +135,7 @@ QDDeviceCfgIstra::Display QDDeviceCfgIstra::TypedDisplay() const {
 bool QDDeviceCfgIstra::CheckFullScale() {
   constexpr double kLargestPower = 591'500'000;
   constexpr int kInputVolts[] = {300, 110, 500, 275, 250}, kOtherInputVolts = 500;
+  if (!HasNewRatios()) return true;
   const size_t input = cfg_.VoltageInput();
   const double bound =
       kLargestPower / (input < std::size(kInputVolts) ? kInputVolts[input] : kOtherInputVolts);
