@@ -30,6 +30,18 @@ constexpr FormRow kNetworkRows[] = {
 
 constexpr wchar_t kVerifySetting[] = L"verifyChildConnection";
 
+// Whether a device like that of the node answers at this station.
+bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
+  node.Root()->SetValue(L"StNum", station);
+  const TrialDriver<QDDriverDevice> device = NewTrialDevice(*node.Root());
+  if (!device) return false;
+  device->Start();
+  line.Add(device.get());
+  const bool answers = device->ReadVersion(line, false);
+  line.Remove(device.get());
+  return answers;
+}
+
 // Finds a device on a line of its own, and gives it that station number if it has another.
 bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
   const TrialDriver<QDDriver> driver = NewTrialParent(probe);
@@ -120,10 +132,16 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   if (!device) return false;
   device->Start();
   line.Add(device.get());  // a car park's controller speaks only for the devices that it knows
-  const auto answers = [&] { return device->ReadVersion(line, false); };
+  bool has_number = HasNumber(probe, L"StNum", station);
+  const auto answers = [&, asked = 0]() mutable {
+    if (device->ReadVersion(line, false)) return true;
+    // The one that has replaced it may have the new number already: once at each speed.
+    if (has_number || asked++ % kSearchAttempts != 0) return false;
+    return has_number = AnswersAt(station, line, XmlDocument(probe));
+  };
   // A Harrow is not told its number.
   const bool found = SearchAtRates(progress, line, kSearchRates, answers) &&
-                     (HasNumber(probe, L"StNum", station) || Type() == driver_type::kHarrow ||
+                     (has_number || Type() == driver_type::kHarrow ||
                       device->SetupDeviceCommunications(line, station, 0));
   line.Remove(device.get());
   return found;

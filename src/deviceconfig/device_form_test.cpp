@@ -141,6 +141,13 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   EXPECT_TRUE(EditChild(new_.Root()));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
   EXPECT_EQ(new_.Value(L"StNum"), L"9");
+
+  // One that has replaced it, and has the number already, is found without a question. Nothing
+  // listens at 9, as this instrument only notes its number.
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"5"}}));
+  EXPECT_TRUE(EditChild(new_.Root()));
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
+  EXPECT_EQ(new_.Value(L"StNum"), L"5");
 }
 
 TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {

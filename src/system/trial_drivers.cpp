@@ -22,13 +22,12 @@ QDDriverConnection* LineBelow(QDDriver* parent) {
 
 bool SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
                    const std::function<bool()>& ask) {
-  constexpr int kAttempts = 3;
-  progress.SetRange(0, kAttempts * static_cast<int>(rates.size()) + 1);
+  progress.SetRange(0, kSearchAttempts * static_cast<int>(rates.size()) + 1);
   progress.SetPos(0);
   int failed = 0;
   for (const int rate : rates) {
     line.SetOutput(rate, 8, 0, 0);
-    for (int attempt = 0; attempt < kAttempts; ++attempt) {
+    for (int attempt = 0; attempt < kSearchAttempts; ++attempt) {
       if (ask()) return true;
       if (progress.Cancelled()) return false;
       progress.SetPos(++failed);

@@ -28,8 +28,9 @@ QDDriverConnection* LineBelow(QDDriver* parent);
 
 // The speeds at which a device is looked for, in this order.
 inline constexpr int kSearchRates[] = {19200, 9600, 4800, 2400, 1200, 38400, 57600, 115200};
+inline constexpr int kSearchAttempts = 3;  // at each of them
 
-// Sets the open line to one speed after the other and asks three times at each, until `ask` answers
+// Sets the open line to one speed after the other and asks so often at each, until `ask` answers
 // true; the line stays at that speed. False also after a cancel.
 bool SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
                    const std::function<bool()>& ask);
