@@ -490,6 +490,30 @@ TEST_F(EveryType, IsForcedByTheWebAScreenAndAnAlarm) {
   QDScadaServer::instance->Stop();
 }
 
+TEST_F(EveryType, GivesUpWhatItsInstrumentRefuses) {
+  ASSERT_EQ(Await(Drivers(), [this](QDDriver& one) { return IsWell(one); }), "");
+  std::vector<ForcedOutput> waiting(std::begin(kForcedOutputs), std::end(kForcedOutputs));
+  std::erase_if(waiting, [](const ForcedOutput& one) { return one.type == kGaldor; });  // takes all
+  root_.Write(L"C:\\log.txt", "");
+  instruments_.RefuseWrites(true);
+  for (const ForcedOutput& output : waiting) {
+    QDDriverVariable variable(Utf8ToWide(FullName(output)).c_str());
+    QDValue value;
+    value.SetNumeric(std::stod(output.value));
+    ASSERT_TRUE(variable.Lock()) << FullName(output);
+    variable.SetValue(value);
+  }
+  WaitFor([&] {
+    const std::string log = root_.Read(L"C:\\log.txt");
+    std::erase_if(waiting, [&](const ForcedOutput& output) {
+      return log.find(Format("\"%s\" refuses the value forced on %s\n", WideToUtf8(output.type),
+                             output.name)) != log.npos;
+    });
+    return waiting.empty();
+  });
+  for (const ForcedOutput& output : waiting) ADD_FAILURE() << FullName(output) << " is still sent";
+}
+
 TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   const std::vector<QDDriver*> drivers = Drivers();
   std::set<std::wstring_view> running;

@@ -36,6 +36,10 @@ class WrittenUnit : public SimulatedModbusUnit {
     constexpr int kWriteCoil = 5, kWriteRegister = 6, kWriteCoils = 15, kWriteRegisters = 16;
     const auto word = [&](size_t at) { return request[at] << 8 | request[at + 1]; };
     const std::lock_guard lock(mutex_);
+    constexpr uint8_t kException = 0x80, kIllegalValue = 3;
+    if (refuses_writes && request[0] >= kWriteCoil) {
+      return {static_cast<uint8_t>(request[0] | kException), kIllegalValue};
+    }
     switch (request[0]) {
       case kWriteCoil:
         AppendFormat(written_, "coil %d=%s ", word(1), word(3) ? "on" : "off");
@@ -56,6 +60,8 @@ class WrittenUnit : public SimulatedModbusUnit {
     }
     return SimulatedModbusUnit::Answer(request);
   }
+
+  std::atomic<bool> refuses_writes = false;
 
  private:
   std::mutex mutex_;
@@ -249,6 +255,16 @@ class Instruments {
     if (auto* bus = dynamic_cast<SimulatedParkingBus*>(unit)) return bus->TakeRequests();
     auto* korvex = dynamic_cast<KorvexUnit*>(unit);
     return korvex ? korvex->TakeCommands() : std::string();
+  }
+
+  // Those that speak Modbus, and the Hadrel's output.
+  void RefuseWrites(bool refuse) const {
+    for (const auto& unit : units_) {
+      if (auto* modbus = dynamic_cast<WrittenUnit*>(unit.get())) modbus->refuses_writes = refuse;
+      if (auto* korvex = dynamic_cast<KorvexUnit*>(unit.get())) {
+        korvex->Say("WDW009801000007D0", refuse ? "ERR" : "ACK");
+      }
+    }
   }
 
   static std::string Named(const wchar_t* type) {

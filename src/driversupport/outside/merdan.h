@@ -74,6 +74,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   void Interrupt() override { peer_.Interrupt(); }
   void DoWork() override;
   bool Write(unsigned index, double value) override;
+  bool Refused() const override { return peer_.Refused(); }
 
   // One request of a cycle, or its end.
   void TakeStep();

@@ -166,6 +166,18 @@ TEST_F(Installation, SendsAForcedValueUntilItIsTakenAndThenTheNewerOne) {
             (std::vector{put("3.141590"), put("3.141590"), put("0.000000")}));
 }
 
+TEST_F(Installation, GivesUpAForcedValueThatIsRefused) {
+  const ScriptedHost host([](const Request& request) {
+    return request.body.empty() ? request.Reply(200, "<values/>") : request.Reply(403);
+  });
+  Run(host.Port(), Variables(0, 1, "<wr>WRITE</wr><hasForced>T</hasForced>"));
+  root_.Write(L"C:\\log.txt", "");
+  ASSERT_TRUE(Force(L"V0", 1));
+  EXPECT_TRUE(WaitFor([&] {
+    return root_.Read(L"C:\\log.txt").find("refuses the value forced on V0\n") != std::string::npos;
+  }));
+}
+
 TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
   enum Mood { kSound, kCutShort, kEndless };
   std::atomic<Mood> mood = kSound;

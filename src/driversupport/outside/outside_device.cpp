@@ -48,8 +48,13 @@ bool QDOutsideDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& i
 void QDOutsideDevice::WorkForceVariables() {
   if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {
-    const bool written = !thread_.Stopping() && Write(forced.index, forced.value);
-    written ? NoteForced(forced.index) : RetryForcedValue(forced);
+    if (thread_.Stopping()) {
+      RetryForcedValue(forced);
+    } else if (Write(forced.index, forced.value)) {
+      NoteForced(forced.index);
+    } else {
+      NotForced(forced, Refused());
+    }
   }
 }
 

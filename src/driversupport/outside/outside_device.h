@@ -112,6 +112,8 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   virtual void DoWork() = 0;
   // Hands a forced value to the other program; false leaves it waiting.
   virtual bool Write(unsigned index, double value) = 0;
+  // Whether it answers, and has refused the last one.
+  virtual bool Refused() const { return false; }
 
   void WorkForceVariables();
   void NoteReached();

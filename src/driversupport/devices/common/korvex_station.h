@@ -28,6 +28,8 @@ class KorvexStation {
   bool ReadValues(const char* command, int address, int count, bool single);
   // A command that is acknowledged.
   bool Order(const std::string& command);
+  // Whether the answer to the last command was no acknowledgement.
+  bool Refused() const { return reply_.State() == QDDeviceTransaction::kException; }
   // Four characters: the model and its version.
   bool AskVersion() { return Ask("VER", 4); }
 

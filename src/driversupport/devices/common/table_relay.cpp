@@ -118,7 +118,7 @@ void QDTableRelay::WriteForcedOutputs(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);
   for (const ForcedValue& forced : TakeForcedValues()) {
     if (!Attempt(kTries, [&] { return WriteCommand(station, forced.index, forced.value == 1); })) {
-      RetryForcedValue(forced);
+      NotForced(forced, station.Refused());
     }
   }
 }

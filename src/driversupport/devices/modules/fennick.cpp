@@ -84,7 +84,7 @@ void QDDriverDeviceFennick::WriteForcedOutputs(QDDriverConnection& connection) {
     commands = std::abs(forced.value) >= 1 ? commands | bit : commands & ~bit & kCommandBits;
   }
   if (station.WriteRegister(kOutputsAt, LowWord(commands))) return;
-  for (const ForcedValue& forced : taken) RetryForcedValue(forced);
+  for (const ForcedValue& forced : taken) NotForced(forced, station.Refused());
 }
 
 bool QDDriverDeviceFennick::GetDeviceCfg(CDeviceCfg& cfg) {

@@ -181,7 +181,7 @@ void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
     if (end != forced.end()) ++end;
     const std::span run(std::exchange(first, end), end);
     if (WriteRun(korvex, run)) continue;
-    for (const ForcedValue& output : run) RetryForcedValue(output);
+    for (const ForcedValue& output : run) NotForced(output, korvex.Refused());
   }
 }
 

@@ -148,29 +148,31 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
     const int index = static_cast<int>(forced.index);
     if (index < CounterIndex(Inputs())) {
       const double pulses = forced.value / CounterFactor(index - CounterIndex(0));
-      if (std::isfinite(pulses)) presets.push_back({forced.index, pulses});
+      if (std::isfinite(pulses)) presets.push_back({forced.index, pulses, forced.refused_since});
     } else if (index < first_pulse_) {
       switches.push_back(forced);
     } else if (forced.value > 0) {
       pulses.push_back(forced);
     }
   }
-  const auto retry = [this](const Forced& failed) {
-    for (const ForcedValue& forced : failed) RetryForcedValue(forced);
-  };
   ModbusStation station = Station(connection);
+  const auto retry = [&](const Forced& failed) {
+    for (const ForcedValue& forced : failed) NotForced(forced, station.Refused());
+  };
   WritePresets(station, presets);
   if (!switches.empty() && !WriteSwitches(station, switches)) retry(switches);
   if (!pulses.empty() && !WritePulses(station, pulses)) retry(pulses);
 }
 
-// After a failure the others wait too.
+// After one without an answer the others wait too.
 void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& presets) {
   bool answers = true;
-  for (const ForcedValue& preset : presets) {
+  for (ForcedValue preset : presets) {
     const int input = static_cast<int>(preset.index) - CounterIndex(0);
-    answers = answers && WriteCounter(station, input, Count(preset.value));
-    if (!answers) RetryForcedValue({preset.index, preset.value * CounterFactor(input)});
+    if (answers && WriteCounter(station, input, Count(preset.value))) continue;
+    answers = answers && station.Refused();
+    preset.value *= CounterFactor(input);
+    NotForced(preset, answers);
   }
 }
 

@@ -188,20 +188,25 @@ void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
       if (!std::isnan(forced.value)) remote_trips.push_back(forced);
     } else if (std::trunc(forced.value) == kResetCommand &&
                !station.WriteRegister(kResets + forced.index % kChannels, kCommand)) {
-      RetryForcedValue(forced);
+      NotForced(forced, station.Refused());
     }
   }
   if (remote_trips.empty()) return;
   // What has arrived is committed, also when another write has failed.
-  std::vector<ForcedValue> missed = remote_trips;
+  std::vector<std::pair<ForcedValue, bool>> missed;  // and whether the relay has refused it
   const bool taken_over = Edit(connection, 1, [&](ModbusStation& edited) {
-    std::erase_if(missed, [&](const ForcedValue& forced) {
+    for (const ForcedValue& forced : remote_trips) {
       const auto value = static_cast<int>(std::clamp<double>(forced.value, INT16_MIN, UINT16_MAX));
-      return edited.WriteRegister(kRemoteTrips + forced.index % kChannels, LowWord(value));
-    });
+      if (edited.WriteRegister(kRemoteTrips + forced.index % kChannels, LowWord(value))) continue;
+      missed.emplace_back(forced, edited.Refused());
+    }
     return true;
   });
-  for (const ForcedValue& forced : taken_over ? missed : remote_trips) RetryForcedValue(forced);
+  if (taken_over) {
+    for (const auto& [forced, refused] : missed) NotForced(forced, refused);
+  } else {
+    for (const ForcedValue& forced : remote_trips) NotForced(forced, edit_refused_);
+  }
 }
 
 bool QDLoggingRelay::SkipsBlock(int block) const {

@@ -133,6 +133,7 @@ class QDLoggingRelay : public QDLeakageRelay {
   bool Offers(const CChannelCfg& cfg) const;
 
   const Variant variant_;
+  bool edit_refused_ = false;  // by the relay, in the last Edit that failed
   TripLog trips_;
   std::array<FoundChannel, kChannels> found_;
   std::atomic<bool> has_reconnection_{false}, reset_all_{false};

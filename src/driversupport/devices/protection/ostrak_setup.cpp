@@ -116,9 +116,14 @@ bool QDLoggingRelay::Edit(QDDriverConnection& connection, int tries,
   const auto command = [&](int address, int times) {
     return Attempt(times, [&] { return station.WriteRegister(address, kCommand); });
   };
-  if (!command(kOpenEdit, kTries)) return false;
+  edit_refused_ = false;
+  if (!command(kOpenEdit, kTries)) {
+    edit_refused_ = station.Refused();
+    return false;
+  }
   if (Attempt(tries, [&] { return writes(station); })) {
     if (command(kCommitEdit, moves ? 1 : kTries) || moves) return true;
+    edit_refused_ = station.Refused();
     version_pending_ = true;  // only the answer may have been lost
   }
   command(kAbandonEdit, kTries);
