@@ -224,6 +224,23 @@ TEST_F(EskelTest, LeavesItsLineToTheOthersWhenItsResetsGetLost) {
   EXPECT_LT(lost, 5);
 }
 
+TEST_F(EskelTest, TakesItsSetUpOverAlsoThroughALostFrame) {
+  constexpr uint8_t kGatewayGotNoReply = 11;
+  constexpr int kApply = 2000;
+  bool lost = false;
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    const bool applies = request[0] == 5 && (request[1] << 8 | request[2]) == kApply;
+    return applies && !std::exchange(lost, true) ? Bytes{0x85, kGatewayGotNoReply}
+                                                 : analyser_.unit.Answer(request);
+  });
+  PolledInstrument behind_gateway(unit);
+  behind_gateway.Pass(device_);
+  QDDriverDeviceEskel::CDeviceCfg cfg;
+  EXPECT_TRUE(WhilePolled(device_, behind_gateway.connection,
+                          [&] { return device_.GetDeviceCfg(cfg) && device_.SetDeviceCfg(cfg); }));
+  EXPECT_TRUE(lost && TakeCoil(kApply));
+}
+
 TEST_F(EskelTest, ShowsNoDemandWhileItIsLost) {
   Pass(device_);
   analyser_.unit.Misbehave(SimulatedUnit::kException);

@@ -226,8 +226,7 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
       })) {
     return false;
   }
-  // It may restart before it answers this.
-  Attempt(kTries, [&] { return instrument.WriteCoil(arvel::kRestart); });
+  instrument.ApplySettings();
   return true;
 }
 

@@ -139,14 +139,13 @@ void QDAnalyserDevice::AddHeader(StdFileTemplate& header) const {
 // --- The set-up -------------------------------------------------------------------------------
 
 bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt) {
-  constexpr int kApply = 2000;
   return RequestWrite(steps, [&](auto& connection, QDProgress& progress) {
     const auto write = [&] {
       progress.SetPos(0);
       return attempt(connection, progress);
     };
     if (!Attempt(retry_limit_, write)) return false;
-    Station(connection).WriteCoil(kApply);  // it may restart before it answers
+    Station(connection).ApplySettings();
     distortion_is_thd_ = cfg.DistortionAsTHD();
     const int demand = OffersDemand(cfg.HasMaxDemand()) ? cfg.MaxDemandVar() : 0;
     if (ChooseDemand(DemandOf(demand))) InvalidateDriverGUID();

@@ -48,6 +48,11 @@ bool ModbusStation::WriteCoil(int address, bool on, int function) {
   return Exchange();
 }
 
+void ModbusStation::ApplySettings() {
+  constexpr int kTries = 3, kApply = 2000;
+  Attempt(kTries, [this] { return WriteCoil(kApply); });
+}
+
 bool ModbusStation::ReadFileRecord(int file, int record, int words, std::string& bytes) {
   constexpr int kBeforeData = 2;  // the length of the record's reply, and its kind
   start_ = record;

@@ -26,6 +26,9 @@ class ModbusStation {
   bool WriteRegister(int address, uint16_t value);
   // With function 5, or with 15 as a run of one.
   bool WriteCoil(int address, bool on = true, int function = 5);
+  // Has the instrument take over the settings that were written. It may restart before it answers,
+  // so that nobody knows whether this has arrived: without an answer it is sent again.
+  void ApplySettings();
 
   // Whether the instrument has answered the last request with an exception. One that comes from a
   // gateway, or asks for patience, is none of its own.

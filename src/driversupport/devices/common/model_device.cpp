@@ -259,7 +259,7 @@ bool QDModelDevice::ReadFirmwareVersion(QDDriverConnection& connection, int byte
 }
 
 bool QDModelDevice::WriteLineSettings(QDDriverConnection& connection, int station, int baud) {
-  constexpr int kTries = 3, kApply = 2000, kUsualCode = 4;
+  constexpr int kTries = 3, kUsualCode = 4;
   const int wanted = RateCode(baud);
   if (baud != 0 && wanted < 0) return false;
   ModbusStation instrument = Station(connection);
@@ -273,8 +273,7 @@ bool QDModelDevice::WriteLineSettings(QDDriverConnection& connection, int statio
   const uint16_t settings[] = {TwoBytes(0, station < 1 ? StNum() : station), TwoBytes(code, 0),
                                TwoBytes(1, 0)};
   if (!Attempt(kTries, [&] { return instrument.WriteRegisters(1000, settings); })) return false;
-  // It may already speak with its new settings when it answers this.
-  Attempt(kTries, [&] { return instrument.WriteCoil(kApply); });
+  instrument.ApplySettings();  // it may speak with the new ones when it answers this
   return true;
 }
 

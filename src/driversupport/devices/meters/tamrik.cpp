@@ -15,8 +15,6 @@ bool HasOutput(uint8_t modes) {
   return used(modes & 0x0F) || used(modes >> 4);
 }
 
-constexpr int kApply = 2000;
-
 using Cfg = QDDriverDeviceTamrik::CDeviceCfg;
 constexpr CfgField<Cfg> kAlarmFields[] = {
     CFG_REGISTER(Cfg, AlarmMax, 1150, kCfgPair),
@@ -81,7 +79,7 @@ bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
       return false;
     }
     progress.SetPos(1);
-    station.WriteCoil(kApply);
+    station.ApplySettings();
     progress.SetPos(2);
     return true;
   });
