@@ -263,6 +263,7 @@ bool QDDriverDeviceLomant::GetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(kLomantAlarms, [&](QDDriverConnection& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
+    version_pending_ = true;  // also when only a part arrives
     if (!Attempt(retry_limit_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
       return false;
     // Before it is identified again, which marks the alarms that have no reading yet.
@@ -271,7 +272,6 @@ bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
     SetStatus(kStatusStarting);
     step_ = 0;
     fresh_values_ = false;
-    version_pending_ = true;
     return true;
   });
 }

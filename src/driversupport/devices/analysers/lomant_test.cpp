@@ -193,6 +193,13 @@ TEST_F(LomantTest, ServesItsUsersRequests) {
   EXPECT_EQ(Offered(device_, "ALARM_TEMP_OUT ALARM_COS_OUT"), "ALARM_COS_OUT")
       << "identified again";
   EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_COS_DT"))) << "all begins anew";
+
+  Set32(0x3206, 1);
+  line_.is_cut = true;
+  EXPECT_EQ(Write(device_, cfg), "failed");
+  line_.is_cut = false;
+  for (int pass = 0; pass < 2; ++pass) Pass(device_);
+  EXPECT_EQ(Offered(device_, "ALARM_TEMP_OUT"), "ALARM_TEMP_OUT") << "a part may have arrived";
 }
 
 }  // namespace

@@ -233,7 +233,10 @@ bool QDQualityAnalyser::WriteDeviceCfg(QDDriverConnection& connection, CDeviceCf
   if (!Options().identified) return false;
   QDJandorSetupFile& setup = cfg.SetupFile();
   setup.CreateValidFile(Options());
-  if (!Attempt(retry_limit_, [&] { return setup.Write(analyser); })) return false;
+  if (!Attempt(retry_limit_, [&] { return setup.Write(analyser); })) {
+    version_pending_ = true;  // as with the passwords
+    return false;
+  }
   UseSetup(setup);
   InvalidateDriverGUID();
   return true;

@@ -158,6 +158,14 @@ TEST_F(AnalyserSetup, ThatIsNotAppliedCountsAsNotWritten) {
   EXPECT_FALSE(analyser.Serve([&] { return analyser.device->SetDeviceCfg(cfg); }));
   EXPECT_EQ(analyser.state.Count("AST"), 6);
   EXPECT_TRUE(analyser.Offers(L"VI1"));
+
+  analyser.state.ignores = [&](const std::string& command) {
+    if (command == "AST") analyser.state.setup = analyser.state.sent_setup;
+    return command == "AST";  // only the answers are lost
+  };
+  EXPECT_FALSE(analyser.Serve([&] { return analyser.device->SetDeviceCfg(cfg); }));
+  analyser.Pass();
+  EXPECT_TRUE(analyser.Offers(L"VI12"));
 }
 
 }  // namespace
