@@ -1,6 +1,7 @@
 #include "driversupport/devices/analysers/corrin.h"
 
 #include "driversupport/devices/analysers/corrin_tables.h"
+#include "driversupport/history/std_file.h"
 
 namespace {
 
@@ -39,6 +40,18 @@ QDDriverDeviceCorrin::QDDriverDeviceCorrin() : QDTwoProtocols(CorrinTables()) {
   Variable(L"VDTTM")->SetValue(0);
 }
 
+bool QDDriverDeviceCorrin::LoadCfg(const XmlNode& node) {
+  if (!QDModelDevice::LoadCfg(node)) return false;
+  distortion_is_thd_ = node.Value(L"Distortion", L"THD") == L"THD";
+  return true;
+}
+
+bool QDDriverDeviceCorrin::SaveCfg(XmlNode& node) {
+  if (!QDModelDevice::SaveCfg(node)) return false;
+  node.SetValue(L"Distortion", distortion_is_thd_ ? L"THD" : L"D");
+  return true;
+}
+
 bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kOldestVersion = 5;
   if (!KorvexStation::CarriesKorvex(connection)) return Station(connection).ReadRegisters(0, 32);
@@ -74,6 +87,14 @@ bool QDDriverDeviceCorrin::GetDeviceCfg(CDeviceCfg& cfg) {
 }
 
 bool QDDriverDeviceCorrin::SetDeviceCfg(CDeviceCfg& cfg) {
-  return WriteInKorvex(
+  const bool written = WriteInKorvex(
       3, [&](auto& korvex, auto& progress) { return WriteDeviceCfg(korvex, progress, cfg); });
+  if (written) distortion_is_thd_ = cfg.DistortionAsTHD();
+  return written;
+}
+
+void QDDriverDeviceCorrin::AddHeader(StdFileTemplate& header) const {
+  header.AddHeaderVariable(kStdSigned8, 307, distortion_is_thd_ ? 0.0 : 1.0);
+  header.AddHeaderVariable(kStdSigned8, 392, 1.0);
+  header.AddHeaderVariable(kStdSigned8, 393, -3.0);
 }

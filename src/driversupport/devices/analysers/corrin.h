@@ -23,6 +23,8 @@ class QDDriverDeviceCorrin : public QDTwoProtocols<QDModelDevice> {
 
   QDDriverDeviceCorrin();
 
+  bool LoadCfg(const XmlNode& node) override;
+  bool SaveCfg(XmlNode& node) override;
   // True also of a firmware that is too old; the status is then 258.
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   // Has the instrument work out its harmonics anew.
@@ -36,4 +38,8 @@ class QDDriverDeviceCorrin : public QDTwoProtocols<QDModelDevice> {
  protected:
   int ReadBlock(QDDriverConnection& connection) override;
   double FieldScale(int variable) const override;
+  void AddHeader(StdFileTemplate& header) const override;
+
+ private:
+  std::atomic<bool> distortion_is_thd_{true};
 };

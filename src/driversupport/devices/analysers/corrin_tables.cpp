@@ -67,7 +67,7 @@ constexpr DeviceModel kModel = {
     .variables = kVariables,
     .blocks = kBlocks,
     .file_tag = "DrvCorrin",
-    .header = kThdHeader,
+    .header = kUsualHeader,
     .units = kUnits,
     .spectra = kSpectra,
 };

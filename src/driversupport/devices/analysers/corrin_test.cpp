@@ -127,4 +127,21 @@ TEST_F(CorrinTest, ReadsAndWritesItsSetUp) {
   EXPECT_EQ(Write(device_, cfg), "failed");
 }
 
+TEST_F(CorrinTest, TakesNoDistortionForOneOfAnotherKind) {
+  Pass(device_);
+  Save(device_);
+  QDDriverDeviceCorrin::CDeviceCfg cfg;
+  cfg.SetDistortion(false);
+  EXPECT_TRUE(Write(device_, cfg).ends_with("WMA0 MBS"));
+  Pass(device_);
+  Save(device_);
+  EXPECT_EQ(Header(device_), "DrvCorrin 310=900 320=-1 321=-3 307=1 392=1 393=-3");
+  EXPECT_EQ(History({L"VI1", L"DVI1"}), "1.000 -\n1.000 1.300\n");
+
+  XmlDocument saved;
+  saved.Create(L"Device");
+  device_.SaveCfg(*saved.Root());
+  EXPECT_STREQ(saved.Value(L"Distortion"), L"D");
+}
+
 }  // namespace
