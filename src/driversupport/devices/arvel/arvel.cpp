@@ -382,6 +382,9 @@ void QDDriverDeviceArvel::AddHeader(StdFileTemplate& header) const {
   header.AddHeaderVariable(kByte, 307, distortion_is_thd_ ? 0.0 : 1.0);
   header.AddHeaderVariable(kByte, 392, 1.0);
   header.AddHeaderVariable(kByte, 393, -3.0);
+  for (const uint16_t neutral_voltage_or_frequency : {466, 475}) {
+    header.AddHeaderVariable(kByte, neutral_voltage_or_frequency, -2.0);
+  }
   header.AddHeaderVariable(kByte, 495, -3.0);
   for (int i = 0; i < kArvelInputs; ++i) {
     const CVariable& counter = *Variable(kArvelCounter + i);
@@ -389,6 +392,12 @@ void QDDriverDeviceArvel::AddHeader(StdFileTemplate& header) const {
     header.AddHeaderVariable(kByte, static_cast<uint16_t>(kFirstCounter + i),
                              static_cast<double>(-counter_decimals_[i]));
   }
+}
+
+// Files have no exponent for unbalances and K factors: whole numbers would be left of them.
+uint16_t QDDriverDeviceArvel::StoredType(int index) const {
+  return Variable(index)->Name()[0] == L'K' ? uint16_t{kStdDouble}
+                                            : QDModelDevice::StoredType(index);
 }
 
 // An input counts in steps of its scale.

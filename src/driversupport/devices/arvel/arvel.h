@@ -120,6 +120,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void RecordStored() override;
   void AddHeader(StdFileTemplate& header) const override;
   std::optional<Counter> CounterOf(int index) const override;
+  uint16_t StoredType(int index) const override;
   ColumnReader OwnColumn(QDStdFile& file, int index) const override;
 
  private:

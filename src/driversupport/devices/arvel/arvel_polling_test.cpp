@@ -158,4 +158,22 @@ TEST_F(ArvelTest, ResetsTheExtremesOnlyAfterTheyWereStored) {
   EXPECT_NEAR(file.VarValue(file.StdCode2VarIndex(104)), 167774.73, 0.1);
 }
 
+TEST_F(ArvelTest, StoresEveryDigitThatItShows) {
+  constexpr struct {
+    int address, number, code;
+    double value;
+  } kCases[] = {{0, 23019, 4, 230.19}, {52, 4998, 44, 49.98}, {48, 97, 1015, 0.97},
+                {126, 17, 1041, 1.7},  {508, 19, 1141, 1.9},  {148, 123, 1029, 1.23}};
+  for (const auto& c : kCases)
+    instrument_.unit.Set32(instrument_.unit.kInputRegisters, c.address, c.number);
+  device_.DoOneHzCall(QDDateTime(2024, 5, 1, 10, 14, 59, 0, 0));
+  instrument_.Pass(device_);
+  device_.DoOneHzCall(QDDateTime(2024, 5, 1, 10, 15, 1, 0, 0));
+  QDStdFile file;
+  ASSERT_TRUE(file.Open(L"C:\\data\\2024\\05\\Line 1 05-2024.std", true) && file.GoFirst());
+  for (const auto& c : kCases) {
+    EXPECT_NEAR(file.VarValue(file.StdCode2VarIndex(c.code)), c.value, 1e-6) << c.code;
+  }
+}
+
 }  // namespace
