@@ -109,7 +109,9 @@ constexpr Reset kResets[] = {{kExtremes, {}}};
 
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
 constexpr StdHeader kHeader[] = {{0x2000, 392, 1}, {0x5000, 310, kSavePeriod}};
-constexpr Counter kCounters[] = {{L"AE", 999'999'999, 979'999'999.02},
+// Of the energy one register has the thousands.
+constexpr double kLargestEnergy = 65'535'999;
+constexpr Counter kCounters[] = {{L"AE", kLargestEnergy, 0.98 * kLargestEnergy},
                                  {L"C1", kLargestCount, 89'999.1}};
 // The later ones hold over the earlier.
 constexpr UnitGroup kUnits[] = {

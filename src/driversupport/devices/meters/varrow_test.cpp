@@ -78,6 +78,15 @@ TEST_F(Varrow, MeasuresPowerAndStoresLargeEnergies) {
   EXPECT_FALSE(cfg_.Node(L"DeviceMeasureDecimals") || cfg_.Node(L"Counter"));
 }
 
+TEST_F(Varrow, CountsItsEnergyOnFromTheEndOfItsRegisters) {
+  Set(5, 65'535), Set(6, 999), Set(7, 500);
+  Identify(3);
+  Store(0);
+  Set(5, 0), Set(6, 1), Set(7, 0);
+  Store(15);
+  EXPECT_EQ(History({L"AE"}), "-;1.50;");
+}
+
 TEST_F(Varrow, CountsPulsesInTheUsersUnit) {
   Configure(
       "<DeviceMeasureDecimals>1</DeviceMeasureDecimals><Counter><Factor>2</Factor></"
