@@ -23,6 +23,7 @@ bool FillRandom(Bytes& bytes) {
 }
 
 bool ReadKey(const std::string& path, Key& key) {
+  if (sodium_init() < 0) return false;  // the library wants it before its first use
   const ScopedFile file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
   return file.IsOpen() && _read(file, key.data(), key.size()) == static_cast<int64_t>(key.size());
 }
