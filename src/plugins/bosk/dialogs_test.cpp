@@ -159,6 +159,33 @@ TEST_F(TariffSetUp, KeepsAThresholdBeyondItsRangeThatTheInstrumentHolds) {
       "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000210000000000200005 MBS");
 }
 
+TEST_F(TariffSetUp, KeepsTheThresholdsOfAnAlarmThatIsOff) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02420", 1);
+  unit_.Say("RCA",
+            "000000050000000010000005x"
+            "010000002400000002000003x");
+  unit_.Say("RCC", std::string(22, '0'));
+  Script script;
+  script
+      .On<DeviceCfg>([](User& user) {
+        user.Type(DeviceCfg::AlarmId(1, AlarmFields::kDelay), L"4");
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES)
+      .On<DeviceCfg>([](User& user) {
+        user.Pick(DeviceCfg::AlarmId(0, AlarmFields::kVariable), 2);
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(
+      Open<QDDeviceCfgBosk>(bosk),
+      "WRT00040011000100 WPE1521 WCA01000000050000000010000005 WCA02010000002400000002000004 MBS");
+  EXPECT_EQ(
+      Open<QDDeviceCfgBosk>(bosk),
+      "WRT00040011000100 WPE1521 WCA01020000050000000010000005 WCA02010000002400000002000003 MBS");
+}
+
 TEST_F(TariffSetUp, JudgesNothingThatTheUserHasLeftAlone) {
   QDDriverDeviceBosk bosk;
   Poll(bosk, "E231", "02510", 1);

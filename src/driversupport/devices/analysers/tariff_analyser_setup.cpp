@@ -61,13 +61,13 @@ bool GivesPulses(int code) {
   return code >= 32 && code <= 52 && code != 35 && code != 42 && code != 49;
 }
 
+// One that does neither keeps its thresholds.
 bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
   if (!HasAlarms(cfg)) return true;
   if (!korvex.Ask("RCA", 50)) return false;
   for (int alarm : {0, 1}) {
     const int at = 25 * alarm;
     cfg.SetAlarmCode(alarm, korvex.Number(at, 2));
-    if (cfg.AlarmCode(alarm) == 0) continue;
     cfg.SetAlarmMax(alarm, korvex.Number(at + 2, 9));
     cfg.SetAlarmMin(alarm, korvex.Number(at + 11, 9));
     cfg.SetAlarmDelay(alarm, korvex.Number(at + 20, 4));
@@ -75,9 +75,12 @@ bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
   if (cfg.AlarmCode(0) != 0 && cfg.AlarmCode(1) != 0) return true;
   if (!korvex.Ask("RCC", 22)) return false;
   for (int alarm : {0, 1}) {
-    if (cfg.AlarmCode(alarm) != 0) continue;
-    cfg.SetAlarmCode(alarm, korvex.Number(11 * alarm, 2));
+    const int code = korvex.Number(11 * alarm, 2);
+    if (cfg.AlarmCode(alarm) != 0 || code == 0) continue;
+    cfg.SetAlarmCode(alarm, code);
     cfg.SetAlarmMax(alarm, korvex.Number(11 * alarm + 2, 9));
+    cfg.SetAlarmMin(alarm, 0);
+    cfg.SetAlarmDelay(alarm, 0);
   }
   return true;
 }
