@@ -169,15 +169,14 @@ bool Dialog::ValidateMaxDemand() {
 }
 
 bool Dialog::ValidateOutput(OutputFields& output) {
-  const auto rules = [&](const AlarmVariable& variable) {
+  return output.Check([&](const AlarmVariable& variable) {
     if (variable.kind == AlarmVariable::kPowerFactor) {
       return output.Holds(-kUnbounded, 1, 557_text) &&
              output.Holds(std::nextafter(-1.0, 0), 1, 556_text);
     }
     return (variable.kind == AlarmVariable::kSigned || output.Holds(0, kUnbounded, 555_text)) &&
            CheckOutputMaximum(output, variable);
-  };
-  return output.Check(rules, ratios_ != read_ratios_);
+  });
 }
 
 // A slip of the finger must not end in a meter's counter.
@@ -254,20 +253,24 @@ bool QDDeviceCfgBosk::ValidateRatios() {
   constexpr int kLargestRatio = 9090;
   if (!RatioFields::CheckEach(*this, HighestVoltage(), read_ratios_, ratios_)) return false;
   return ratios_ == read_ratios_ ||
-         ratios_.primary_voltage / ratios_.secondary_voltage <= kLargestRatio ||
+         ratios_.primary_voltage / std::max(ratios_.secondary_voltage, 1) <= kLargestRatio ||
          Refuse(RatioFields::kPrimaryVoltage, {658_text, kLargestRatio});
 }
 
 bool QDDeviceCfgBosk::CheckOutputMaximum(OutputFields& output, const AlarmVariable& variable) {
   constexpr double kDirectVolts = 500, kHertz = 65;
-  const double volts = ratios_.primary_voltage, amperes = ratios_.primary_current;
   const std::wstring_view unit = variable.unit;
-  double maximum = (variable.phase == 156_text ? 3 : 1) * amperes * volts / 1000;
-  if (unit == L"(A)") maximum = amperes;
-  if (unit == L"(Hz)") maximum = kHertz;
-  if (unit == L"(V)")
-    maximum = volts < kDirectVolts ? volts * kDirectVolts / ratios_.secondary_voltage : volts;
-  return output.Holds(-kUnbounded, maximum, QDFormat(Words(558_text).text.Text(), maximum));
+  const auto highest = [&](const RatioFields::Ratios& ratios) {
+    const double volts = ratios.primary_voltage, amperes = ratios.primary_current;
+    if (unit == L"(A)") return amperes;
+    if (unit == L"(Hz)") return kHertz;
+    if (unit == L"(V)")
+      return volts < kDirectVolts ? volts * kDirectVolts / ratios.secondary_voltage : volts;
+    return (variable.phase == 156_text ? 3 : 1) * amperes * volts / 1000;
+  };
+  const double maximum = highest(ratios_);
+  return output.Holds(-kUnbounded, maximum, QDFormat(Words(558_text).text.Text(), maximum),
+                      maximum < highest(read_ratios_));
 }
 
 // --- Dunmar

@@ -197,9 +197,16 @@ TEST_F(TariffSetUp, JudgesNothingThatTheUserHasLeftAlone) {
         user.Pick(OutputFields::Id(0, OutputFields::kType), 0);
         user.Click(IDOK);
       })
+      .OnMessage(326, IDYES)
+      .On<DeviceCfg>([](User& user) {
+        user.Type(RatioFields::kPrimaryCurrent, L"45");
+        user.Click(IDOK);
+      })
       .OnMessage(326, IDYES);
   EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
             "WRT60000011000040 WPE9900 WDA010002000000000000050000 MBS");
+  EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
+            "WRT60000011000045 WPE9900 WDA010102000000000000050000 MBS");
 }
 
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {

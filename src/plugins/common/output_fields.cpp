@@ -83,15 +83,15 @@ bool OutputFields::Refuse(Field field, const QDWString& complaint) {
   return dialog_.Refuse(Id(field), Words(548_text, output_ + 1).text += complaint);
 }
 
-bool OutputFields::Holds(double lowest, double highest, const Words& complaint) {
+bool OutputFields::Holds(double lowest, double highest, const Words& complaint, bool lowered) {
   for (const Field field : {kZero, kFullScale}) {
-    if (judged_[field] && (Number(field) < lowest || Number(field) > highest))
+    if ((judged_[field] || lowered) && (Number(field) < lowest || Number(field) > highest))
       return Refuse(field, complaint.text);
   }
   return true;
 }
 
-bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules, bool new_ratios) {
+bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules) {
   values_ = read_;
   if (variables_.empty()) return true;
   const AlarmVariable& variable = Selected();
@@ -105,7 +105,7 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules,
     return Refuse(field, (Words(text).text += L"\n") += Words(551_text, decimals).text);
   }
   for (const Field field : {kZero, kFullScale}) {
-    judged_[field] = new_ratios || picked_ || dialog_.GetDlgItemText(Id(field)) != ReadText(field);
+    judged_[field] = picked_ || dialog_.GetDlgItemText(Id(field)) != ReadText(field);
   }
   if (!rules(variable)) return false;
   if ((judged_[kZero] || judged_[kFullScale]) && Number(kFullScale) < Number(kZero))

@@ -23,11 +23,11 @@ class OutputFields {
   ui::Cell Show(std::vector<AlarmVariable> variables, const OutputValues& values,
                 bool current = true);
   void OnSelected();
-  // Takes the fields' values; false after a message. `rules` are the model's, made of Holds. What
-  // the user has left alone is only judged with new ratios, which it may exceed.
-  bool Check(const std::function<bool(const AlarmVariable&)>& rules, bool new_ratios = false);
-  // Whether zero and full scale lie within the bounds; tells the user when not.
-  bool Holds(double lowest, double highest, const Words& complaint);
+  // Takes the fields' values; false after a message. `rules` are the model's, made of Holds.
+  bool Check(const std::function<bool(const AlarmVariable&)>& rules);
+  // Whether zero and full scale lie within the bounds; tells the user when not. What the user has
+  // left alone is only judged by bounds that another change has `lowered`.
+  bool Holds(double lowest, double highest, const Words& complaint, bool lowered = false);
 
   const OutputValues& Values() const { return values_; }
   bool IsModified() const { return values_ != read_; }

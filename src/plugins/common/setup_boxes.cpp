@@ -96,18 +96,17 @@ bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, const Ratio
                             Ratios& ratios) {
   const auto typed = [&dialog](int id) { return ReadInt(dialog.GetDlgItemText(id)); };
   ratios = {typed(kPrimaryVoltage), typed(kSecondaryVoltage), typed(kPrimaryCurrent)};
-  if (ratios == read) return true;
-  if (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent) {
+  if (ratios.primary_current != read.primary_current &&
+      (ratios.primary_current < 1 || ratios.primary_current > kHighestCurrent)) {
     return dialog.Refuse(kPrimaryCurrent,
                          QDFormat(Words(323_text).text.Text(), 1, kHighestCurrent));
   }
-  // Voltages that the instrument does not let the user change stay as they were read.
-  if (!dialog.GetDlgItem(kPrimaryVoltage)->IsWindowEnabled()) return true;
-  if (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage) {
+  if (ratios.primary_voltage != read.primary_voltage &&
+      (ratios.primary_voltage < 1 || ratios.primary_voltage > highest_voltage)) {
     return dialog.Refuse(kPrimaryVoltage,
                          QDFormat(Words(324_text).text.Text(), 1.0 * highest_voltage));
   }
-  return ratios.secondary_voltage >= 1 ||
+  return ratios.secondary_voltage == read.secondary_voltage || ratios.secondary_voltage >= 1 ||
          dialog.Refuse(kSecondaryVoltage, {657_text, kHighestSecondary});
 }
 
