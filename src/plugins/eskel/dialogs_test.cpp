@@ -253,6 +253,7 @@ TEST(EskelSetUp, LocksTheAnalyserOnlyWithAPasswordThatTheUserHasTyped) {
 TEST(EskelSetUp, TakesVoltagesThatCannotBeChangedAsTheyAre) {
   EskelPlant plant(PlainEskel());
   for (const int voltage : {1100, 1101, 1102}) plant.Hold(voltage, 0);
+  plant.unit.Set(SimulatedModbusUnit::kHoldingRegisters, 1250, 34);  // of the demand it lacks
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
     script
         .On<DeviceCfg>([](User& user) {
@@ -262,6 +263,7 @@ TEST(EskelSetUp, TakesVoltagesThatCannotBeChangedAsTheyAre) {
         .OnMessage(326, IDYES);
   });
   EXPECT_EQ(Written(plant.unit, 1100, 4), (std::vector{0, 0, 0, 250}));
+  EXPECT_EQ(Written(plant.unit, 1250, 1), std::vector{34});
 }
 
 TEST(EskelSetUp, KeepsTheWindowInTheNodeAndResetsAtOnce) {

@@ -66,7 +66,7 @@ bool ReadDemand(ModbusStation& station, AnalyserCfg& cfg) {
 }
 
 bool WriteDemand(ModbusStation& station, const AnalyserCfg& cfg) {
-  return WriteCfgBlock(station, kDemand, cfg);
+  return !cfg.HasMaxDemand() || WriteCfgBlock(station, kDemand, cfg);
 }
 
 bool ReadAlarms(ModbusStation& station, AlarmAnalyserCfg& cfg) {

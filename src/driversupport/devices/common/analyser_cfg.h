@@ -56,6 +56,7 @@ bool ReadTransformers(ModbusStation& station, AnalyserCfg& cfg);
 bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg);
 
 bool ReadDemand(ModbusStation& station, AnalyserCfg& cfg);
+// Writes nothing into an instrument without one.
 bool WriteDemand(ModbusStation& station, const AnalyserCfg& cfg);
 bool ReadAlarms(ModbusStation& station, AlarmAnalyserCfg& cfg);
 bool WriteAlarms(ModbusStation& station, const AlarmAnalyserCfg& cfg);
