@@ -175,6 +175,15 @@ bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayo
          RecordWriter::SwapFile(path, image);
 }
 
+// Whether the record comes behind those of the file. A file gives a record of another period the
+// date at which it would end in its own one.
+bool IsLater(const QDDateTime& date, const StdLayout& wanted, const QDStdFile& file) {
+  const int theirs = static_cast<int>(wanted.HeaderNumber(kStdPeriod, 0));
+  const int ours = static_cast<int>(file.Period().TotalSeconds());
+  const int shift = theirs > 0 && ours > 0 ? std::max(ours - theirs, 0) : 0;
+  return !file.EndTime().Valid() || date + QDDateTimeSpan(0, 0, 0, shift, 0, 0) > file.EndTime();
+}
+
 bool HoldsEvents(const wchar_t* path) {
   DataFile file;
   StdLayout layout;
@@ -201,7 +210,7 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   if (!file.Open(path, false)) return false;
-  const bool later = !file.EndTime().Valid() || date > file.EndTime();
+  const bool later = IsLater(date, wanted, file);
   StdLayout merged;
   if (HasPlainRecords(file.Layout()) && HasPlainRecords(wanted)) {
     const StdFileTemplate header = Merger(file.Layout(), wanted, later).Merge();

@@ -46,6 +46,19 @@ class ContinuedFile : public testing::Test {
     }
     return file.Update();
   }
+  // An instrument's own records of these minutes, whose value is the minute.
+  static void Take(const StdFileTemplate& header, const std::vector<int>& minutes) {
+    QDStdFile source;
+    ASSERT_TRUE(QDStdFile::Create(kSource, header) && source.Open(kSource, false));
+    MonthlyRecords months(source, [](const QDDateTime&) { return QDWString(kPath); });
+    for (int minute : minutes) {
+      ASSERT_TRUE(source.NewRecord());
+      source.SetValue(0, Minute(minute).OleDateTime());
+      source.SetValue(1, minute);
+      ASSERT_TRUE(months.Store(Minute(minute)));
+    }
+    EXPECT_TRUE(months.Close());
+  }
   // "minute:value,value ..." of these codes; "-" where a record lacks one.
   static std::string Records(const std::vector<uint16_t>& words) {
     QDStdFile file;
@@ -181,22 +194,18 @@ TEST_F(ContinuedFile, LosesNoRecordWhenKilledOrWrittenByTwo) {
 }
 
 TEST_F(ContinuedFile, TakesRecordsOfAnotherPeriodByTheirBeginning) {
-  const auto take = [](const StdFileTemplate& header, const std::vector<int>& minutes) {
-    QDStdFile source;
-    ASSERT_TRUE(QDStdFile::Create(kSource, header) && source.Open(kSource, false));
-    MonthlyRecords months(source, [](const QDDateTime&) { return QDWString(kPath); });
-    for (int minute : minutes) {
-      ASSERT_TRUE(source.NewRecord());
-      source.SetValue(0, Minute(minute).OleDateTime());
-      source.SetValue(1, minute);
-      ASSERT_TRUE(months.Store(Minute(minute)));
-    }
-    EXPECT_TRUE(months.Close());
-  };
-  take(Template({kVolts}), {15, 30});
-  for (int i = 0; i < 2; ++i) take(Template({kVolts}, {}, 300), {35, 40});
-  take(Template({kVolts}), {30, 60});
+  Take(Template({kVolts}), {15, 30});
+  for (int i = 0; i < 2; ++i) Take(Template({kVolts}, {}, 300), {35, 40});
+  Take(Template({kVolts}), {30, 60});
   EXPECT_EQ(Records({kVolts}), "15:15.00 30:30.00 45:35.00 50:40.00 60:60.00 ");
+}
+
+TEST_F(ContinuedFile, LeavesOutWhatWasOfSomethingElseAlsoInAnotherPeriod) {
+  const Header amperes = {0x5000 | 391, 11}, watts = {0x5000 | 391, 16};
+  Take(Template({kDemand}, {amperes}), {15, 30});
+  Take(Template({kDemand}, {amperes}, 300), {35});
+  Take(Template({kDemand}, {watts}, 300), {40});
+  EXPECT_EQ(Records({kDemand}), "15:- 30:- 45:- 50:40.00 ");
 }
 
 TEST_F(ContinuedFile, TakesEventsThatFollowOneFromBeforeAChange) {
