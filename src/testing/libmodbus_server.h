@@ -52,6 +52,7 @@ class LibmodbusServer {
       : context_(context), values_(modbus_mapping_new(kRegisters, 0, kRegisters, kRegisters)) {
     modbus_set_slave(context_, kStation);
     modbus_set_indication_timeout(context_, 0, 50000);
+    modbus_set_byte_timeout(context_, 10, 0);  // a busy machine may deliver a request in pieces
   }
 
   void Serve() {

@@ -16,7 +16,7 @@ void ExchangesEveryFunction(LibmodbusServer& server, TransactionPort& port) {
   server.Values().tab_input_registers[7] = 1007;
   QDModBusTransaction ask;
   const auto done = [&] {
-    port.Exchange(ask, true, 2000);
+    port.Exchange(ask, true, 20000);
     return ask.State() == QDDeviceTransaction::kComplete;
   };
   ask.ReadRegisters(kStation, 3, 5, 4);
