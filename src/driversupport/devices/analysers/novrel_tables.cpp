@@ -48,7 +48,7 @@ constexpr Block kBlocks[] = {
     PhaseDemandsBlock(kInstant),    WithId(kNovrelSlidingDemands, PhaseDemandsBlock(kMaximum)),
 };
 
-constexpr auto kUnits = Joined(kUsualUnits, {{L"A", true, 1, L"A$#"}});
+constexpr auto kUnits = Joined(kUsualUnits, {kCurrentUnits});
 
 constexpr DeviceModel kDevice = {
     .type = driver_type::kNovrel,

@@ -42,6 +42,16 @@ TEST_F(NovrelTest, ReadsEveryValueFromItsPlace) {
   EXPECT_EQ(device_.Status(), 66);
 }
 
+TEST_F(NovrelTest, ShowsTheCurrentOfTheThreePhasesInTheUnitsOfEachPhase) {
+  XmlDocument units;
+  units.Parse("<U><Unit><Name>A</Name><Factor>3</Factor><Decimals>2</Decimals></Unit></U>");
+  device_.UpdateUserUnits(*units.Root());
+  for (const wchar_t* name : {L"AI1", L"AI", L"AMX"}) {
+    const tagSVariableInfo info = InfoOf(device_, name);
+    EXPECT_EQ(std::pair(info.user_unit_factor, info.user_decimals), std::pair(3, 2));
+  }
+}
+
 TEST_F(NovrelTest, CountsNegativePowersOfTheThreePhasesAsNone) {
   for (int set : {0, 96}) Set32(set + 30, {-18418, -700, -1}), Set32(set + 66, -18500);
   Pass(device_);
