@@ -191,15 +191,13 @@ bool UserUnitsDialog::OnInitDialog() {
   return true;
 }
 
-// Without a choice, a variable has the decimals that its device shows: the first choice for any
-// variable stores those of all.
+// Without a choice, a variable has the decimals that its device shows.
 void UserUnitsDialog::LoadUnits() {
   const XmlNode* setup = FindUnitSetup(device_);
   for (const ListedVariable& row : rows_) {
     const XmlNode* stored =
         setup ? setup->NodeV(L"Unit?Name=%s?/Decimals", row.info.name) : nullptr;
-    const int decimals = stored ? ReadInt(stored->Value()) : row.info.user_decimals;
-    stored_.push_back(decimals < 0 ? kMostDecimals : std::min(decimals, kMostDecimals));
+    stored_.push_back(stored ? ReadInt(stored->Value()) : row.info.user_decimals);
   }
   chosen_ = stored_;
 }
@@ -224,12 +222,14 @@ void UserUnitsDialog::ShowRow(size_t row, int first_id) {
 }
 
 void UserUnitsDialog::KeepRow(size_t row, int first_id) {
-  chosen_[row] = GetCheckedRadio(first_id + 1);
+  const int count = GetCheckedRadio(first_id + 1);
+  if (count >= 0) chosen_[row] = count;  // more decimals than there are buttons stay
 }
 
 void UserUnitsDialog::SaveUnits() {
   XmlNode& setup = UnitSetupOf(device_);
   for (size_t row = 0; row < rows_.size(); ++row) {
+    if (chosen_[row] == stored_[row]) continue;
     UnitOf(setup, rows_[row].info.name).SetValue(L"Decimals", chosen_[row]);
   }
   QDMainCfg::Get().SetDirty(true);

@@ -38,8 +38,8 @@ class UserLimitsDialog : public PagedDialog {
   std::vector<Values> values_;  // by row
 };
 
-// A line is a label, then a radio button for each count of decimals. After a change OK stores all
-// rows and hands them to the running device; else it ends as Cancel.
+// A line is a label, then a radio button for each count of decimals. After a change OK stores the
+// rows that were changed and hands them to the running device; else it ends as Cancel.
 class UserUnitsDialog : public PagedDialog {
  public:
   UserUnitsDialog(const OptionsCall& call, const UserVariablesModel& model);

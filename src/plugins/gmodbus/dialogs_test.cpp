@@ -421,7 +421,7 @@ TEST(GenericModbusLimits, NameTheRefusedFieldAndBringItsPageToTheFront) {
                L"1.000000");
 }
 
-TEST(GenericModbusUnits, WriteEveryRowAfterOneChangeAndLeaveTheOthersAsTheyAre) {
+TEST(GenericModbusUnits, StoreOnlyWhatWasChanged) {
   GenericModbusPlant plant(Many(16) + Register("PRESSURE", 20, "<precision>2</precision>"));
   PressOption(plant.Driver(), QDDlgOptions::kUnits,
               [](Script& script) { script.On<UserUnitsDialog>(Clicks(IDOK)); });
@@ -435,9 +435,9 @@ TEST(GenericModbusUnits, WriteEveryRowAfterOneChangeAndLeaveTheOthersAsTheyAre) 
       user.Click(IDOK);
     });
   });
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N002?"), "Name=N002 Decimals=3 ");
+  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N002?"), "Name=N002 Decimals=7 ");
   EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=N010?"), "Name=N010 Decimals=1 ");
-  EXPECT_EQ(plant.Stored(L"UnitSetups/UnitSetup/Unit?Name=PRESSURE?"), "Name=PRESSURE Decimals=2 ");
+  EXPECT_FALSE(plant.configuration.Root()->Node(L"UnitSetups/UnitSetup/Unit?Name=PRESSURE?"));
 }
 
 TEST(GenericModbusSelectionDialog, CountsNewTicksOverAllPages) {
