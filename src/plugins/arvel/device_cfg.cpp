@@ -183,13 +183,17 @@ void QDDeviceCfgArvel::ShowTariffValues() {
   for (int n = 1; n <= kArvelTariffs; ++n) tariffs.AddString(QDFormat(L"%d", n), n);
   tariffs.SetCurSel(std::max(tariffs.FindItemData(initial_.tariff_number), 0));
   FillInputList(initial_.input);
-  const bool has_inputs = Item<CComboBox>(kInput).GetCount() > 0;
-  EnableDlgItem(kByInput, has_inputs);
-  CheckRadio(kByClock, has_inputs && initial_.synchronism == 1);
+  auto& inputs = Item<CComboBox>(kInput);
+  const bool by_input = initial_.synchronism == 1;
+  // One that its cards no longer offer shows as none.
+  if (by_input) inputs.SetCurSel(inputs.FindItemData(initial_.input));
+  EnableDlgItem(kByInput, inputs.GetCount() > 0);
+  CheckRadio(kByClock, by_input);
   for (const int id : {kChangeDate, kChangeTime}) {
     Item<CDateTimeCtrl>(id).SetTime(initial_.date_change);
   }
   OnSynchronism();
+  shown_ = ReadControls();
 }
 
 // Every tariff but the first takes an input, from the chosen one on and into the next card.
@@ -279,36 +283,48 @@ QDDeviceCfgArvel::SDeviceCfgValues QDDeviceCfgArvel::ReadControls() const {
       .date_change = by_clock ? change : initial_.date_change};
 }
 
+// Only what the user has changed.
 bool QDDeviceCfgArvel::IsValid() {
   constexpr int kMostAmperes = 30'000, kMostVolts = 1'000'000, kMostSecondary = 999;
   constexpr int kLargestProduct = 45'000'000, kLongestDemand = 60, kLongestPeriod = 240;
   const SDeviceCfgValues values = ReadControls();
-  const Transformers& ratios = values.transformers;
+  const Transformers &ratios = values.transformers, &before = shown_.transformers;
+  const auto product = [](const Transformers& of) {
+    return int64_t{of.primary_voltage} * of.primary_current;
+  };
   const struct {
     int id;
-    int64_t value, least, most;
+    int64_t value, shown, least, most;
     Words message;
   } checks[] = {
-      {kPrimaryCurrent, ratios.primary_current, 1, kMostAmperes, Filled(323_text, 1, kMostAmperes)},
-      {kPrimaryNeutral, ratios.primary_neutral, 0, kMostAmperes,
+      {kPrimaryCurrent, ratios.primary_current, before.primary_current, 1, kMostAmperes,
+       Filled(323_text, 1, kMostAmperes)},
+      {kPrimaryNeutral, ratios.primary_neutral, before.primary_neutral, 0, kMostAmperes,
        Filled(34408_text, 0, kMostAmperes)},
-      {kPrimaryVoltage, ratios.primary_voltage, 1, kMostVolts,
+      {kPrimaryVoltage, ratios.primary_voltage, before.primary_voltage, 1, kMostVolts,
        Filled(324_text, double{kMostVolts})},
-      {kSecondaryVoltage, ratios.secondary_voltage, 1, kMostSecondary, {657_text, kMostSecondary}},
+      {kSecondaryVoltage,
+       ratios.secondary_voltage,
+       before.secondary_voltage,
+       1,
+       kMostSecondary,
+       {657_text, kMostSecondary}},
       {kPrimaryVoltage,
-       int64_t{ratios.primary_voltage} * ratios.primary_current,
+       product(ratios),
+       product(before),
        1,
        kLargestProduct,
        {34628_text, kLargestProduct}},
-      {kDemandPeriod, values.period, 1, kLongestDemand, 321_text},
-      {kRegisterPeriod, values.register_period, 1, kLongestPeriod,
+      {kDemandPeriod, values.period, shown_.period, 1, kLongestDemand, 321_text},
+      {kRegisterPeriod, values.register_period, shown_.register_period, 1, kLongestPeriod,
        Filled(34409_text, 1, kLongestPeriod)},
   };
   for (const auto& check : checks) {
-    if (check.value < check.least || check.value > check.most)
-      return Refuse(check.id, check.message);
+    const bool fits = check.value >= check.least && check.value <= check.most;
+    if (check.value != check.shown && !fits) return Refuse(check.id, check.message);
   }
-  return CheckDayProfiles();
+  const bool same_tariffs = values.tariff_number == shown_.tariff_number && !tariff_modified_;
+  return same_tariffs || CheckDayProfiles();
 }
 
 // Hours of tariffs that the analyser will no longer have get the first, if the user agrees.
@@ -328,36 +344,53 @@ bool QDDeviceCfgArvel::CheckDayProfiles() {
 
 DeviceSetupDialog::Change QDDeviceCfgArvel::IsModified() {
   const SDeviceCfgValues values = ReadControls();
-  if (values.transformers != initial_.transformers) return kScaleChange;
-  return tariff_modified_ || values != initial_ ? kInstrumentChange : kNoChange;
+  if (values.transformers != shown_.transformers) return kScaleChange;
+  return tariff_modified_ || values != shown_ ? kInstrumentChange : kNoChange;
 }
 
-// The changes to summer and winter time go back as they were read.
-void QDDeviceCfgArvel::SaveValues(const SDeviceCfgValues& values) {
-  const std::pair<const wchar_t*, int> numbers[] = {
-      {L"transformationRelation/primaryVoltage", values.transformers.primary_voltage},
-      {L"transformationRelation/secondaryVoltage", values.transformers.secondary_voltage},
-      {L"transformationRelation/primaryCurrent", values.transformers.primary_current},
-      {L"transformationRelation/secondaryCurrent", values.transformers.secondary_current},
-      {L"transformationRelation/primaryCurrentNeutral", values.transformers.primary_neutral},
-      {L"maxDemand/period", values.period},
-      {L"THD", values.distortion},
-      {L"temperatureUnit", values.temperature_unit},
-      {L"nominalFrequency", values.nominal_frequency},
-      {L"registerPeriod", values.register_period},
-      {L"tariff/synchronism", values.synchronism},
-      {L"tariff/tariffNumber", values.tariff_number},
-      {L"tariff/input", values.input}};
-  for (const auto& [path, number] : numbers) Root().SetValue(path, number);
-  Root().SetValue(L"maxDemand/MDWindow", values.fixed_window ? L"FIXED" : L"Slicing");
-  Root().SetValue(L"moduleName", values.module_name.Text());
-  Root().SetValue(L"tariff/modified", L"T");
+// What the user left alone goes back as it was read.
+void QDDeviceCfgArvel::SaveValues(const SDeviceCfgValues& values, XmlNode& root) const {
+  const Transformers &ratios = values.transformers, &before = shown_.transformers;
+  const struct {
+    const wchar_t* path;
+    int number, shown;
+  } numbers[] = {
+      {L"transformationRelation/primaryVoltage", ratios.primary_voltage, before.primary_voltage},
+      {L"transformationRelation/secondaryVoltage", ratios.secondary_voltage,
+       before.secondary_voltage},
+      {L"transformationRelation/primaryCurrent", ratios.primary_current, before.primary_current},
+      {L"transformationRelation/secondaryCurrent", ratios.secondary_current,
+       before.secondary_current},
+      {L"transformationRelation/primaryCurrentNeutral", ratios.primary_neutral,
+       before.primary_neutral},
+      {L"maxDemand/period", values.period, shown_.period},
+      {L"THD", values.distortion, shown_.distortion},
+      {L"temperatureUnit", values.temperature_unit, shown_.temperature_unit},
+      {L"nominalFrequency", values.nominal_frequency, shown_.nominal_frequency},
+      {L"registerPeriod", values.register_period, shown_.register_period},
+      {L"tariff/synchronism", values.synchronism, shown_.synchronism},
+      {L"tariff/tariffNumber", values.tariff_number, shown_.tariff_number},
+      {L"tariff/input", values.input, shown_.input}};
+  for (const auto& [path, number, shown] : numbers) {
+    if (number != shown) root.SetValue(path, number);
+  }
+  if (values.fixed_window != shown_.fixed_window) {
+    root.SetValue(L"maxDemand/MDWindow", values.fixed_window ? L"Fixed" : L"Slicing");
+  }
+  root.SetValue(L"moduleName", values.module_name.Text());
+  root.SetValue(L"tariff/modified", L"T");
+  // An analyser may have no date as long as its calendar stays.
+  QDDateTime held;
+  const bool needs_date = (tariff_modified_ || values.synchronism != shown_.synchronism) &&
+                          !String2DateTime(held, root.Value(L"tariff/dateChange"));
+  if (values.date_change == shown_.date_change && !needs_date) return;
   QDWString change;
   DateTime2String(change, values.date_change.LTC2UTC(), false, false);
-  Root().SetValue(L"tariff/dateChange", change.Text());
+  root.SetValue(L"tariff/dateChange", change.Text());
 }
 
 bool QDDeviceCfgArvel::WriteConfiguration() {
-  SaveValues(ReadControls());
-  return analyser_.SetDeviceCfg(cfg_);
+  QDDriverDeviceArvel::CDeviceCfg sent = cfg_;
+  SaveValues(ReadControls(), *sent.Document().Root());
+  return analyser_.SetDeviceCfg(sent);
 }

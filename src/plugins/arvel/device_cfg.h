@@ -65,7 +65,7 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
   int SelectedInput() const;
   SDeviceCfgValues ReadControls() const;
   bool CheckDayProfiles();
-  void SaveValues(const SDeviceCfgValues& values);
+  void SaveValues(const SDeviceCfgValues& values, XmlNode& root) const;
 
   void OnSelchangeTariffNumber() { FillInputList(SelectedInput()); }
   void OnSynchronism();
@@ -77,6 +77,7 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
 
   QDDriverDeviceArvel& analyser_;
   QDDriverDeviceArvel::CDeviceCfg cfg_;
-  SDeviceCfgValues initial_{};
+  SDeviceCfgValues initial_{};  // as the analyser has them
+  SDeviceCfgValues shown_{};    // the same in the dialog's fields, which cannot show everything
   bool tariff_modified_ = false;
 };

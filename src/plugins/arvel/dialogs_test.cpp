@@ -203,7 +203,10 @@ TEST(ArvelSetUp, WritesValidValuesAndLeavesTheHiddenDates) {
         .On<DeviceCfg>(
             Enters({{DeviceCfg::kPrimaryCurrent, L"200"}, {DeviceCfg::kPrimaryVoltage, L"225001"}}))
         .OnMessage(Filled(34628, 45'000'000))
-        .On<DeviceCfg>(Enters({{DeviceCfg::kPrimaryVoltage, L"225000"}}))
+        .On<DeviceCfg>([](User& user) {
+          user.Pick(DeviceCfg::kTariffs, L"4");
+          Enters({{DeviceCfg::kPrimaryVoltage, L"225000"}})(user);
+        })
         .OnMessage(34188, IDYES)
         .OnMessage(326, IDYES);
   });
@@ -212,6 +215,31 @@ TEST(ArvelSetUp, WritesValidValuesAndLeavesTheHiddenDates) {
   EXPECT_EQ(plant.Written(10075, 4), (Registers{0, 0, 0x4CEA, 0x6B45}));
   EXPECT_EQ(plant.Written(10500, 1), Registers{0x0200});
   EXPECT_TRUE(plant.Coil(2000));
+}
+
+TEST(ArvelSetUp, ChangesNothingThatItsUserLeftAlone) {
+  for (const int by_input : {0, 1}) {
+    ArvelPlant plant;
+    plant.Set(10030, {0});                        // no period of demand
+    plant.Set(10070, {by_input, 2003, 2, 0, 0});  // without that input's card, and without a date
+    plant.Set(10500, {0x0205});                   // a third and a sixth tariff, of two
+    plant.Run();
+    PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+      script.On<DeviceCfg>([&](User& user, DeviceCfg& dialog) {
+        EXPECT_EQ(dialog.GetCheckedRadio(DeviceCfg::kByClock), by_input);
+        user.Click(IDOK);
+      });
+    });
+    EXPECT_FALSE(plant.Coil(2000));
+
+    PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+      script.On<DeviceCfg>(Enters({{DeviceCfg::kPrimaryCurrent, L"200"}})).OnMessage(326, IDYES);
+    });
+    EXPECT_EQ(plant.Written(10003, 1), Registers{200});
+    EXPECT_EQ(plant.Written(10030, 1), Registers{0});
+    EXPECT_EQ(plant.Written(10070, 5), (Registers{by_input, 2003, 2, 0, 0}));
+    EXPECT_EQ(plant.Written(10500, 1), Registers{0x0205});
+  }
 }
 
 TEST(ArvelSetUp, SendsCommandsAtOnceAndOffersTheInputsThatFit) {
