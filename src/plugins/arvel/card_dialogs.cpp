@@ -86,13 +86,15 @@ bool Digital::TakeFactor(int number, XmlNode& input) {
 
 bool Digital::IsValid() {
   for (int i = 0; i < HighCount(kMostRows); ++i) {
-    XmlNode& input = Entry(L"inputs", L"input", i);
-    TakeLabels(*this, i, input);
+    XmlNode* const input =
+        TouchedEntry(L"inputs", L"input", i, {kInputType, kName, kUnit, kFactor});
+    if (!input) continue;
+    TakeLabels(*this, i, *input);
     if (Selection(kInputType + i) != 0) {
-      if (!TakeFactor(i, input)) return false;
-    } else if (Number(input, L"factor") != 0) {
-      input.SetValue(L"factor", 0);
-      input.SetValue(L"decimals", 0);
+      if (!TakeFactor(i, *input)) return false;
+    } else if (Number(*input, L"factor") != 0) {
+      input->SetValue(L"factor", 0);
+      input->SetValue(L"decimals", 0);
     }
   }
   return true;
@@ -153,13 +155,15 @@ bool Analog::IsInputValid(int input) {
 
 bool Analog::IsValid() {
   for (int i = 0; i < HighCount(kMostRows); ++i) {
+    XmlNode* const input = TouchedEntry(
+        L"inputs", L"input", i, {kInputType, kName, kUnit, kInputZero, kInputFullScale, kDecimals});
+    if (!input) continue;
     if (!IsInputValid(i)) return false;
-    XmlNode& input = Entry(L"inputs", L"input", i);
-    TakeLabels(*this, i, input);
-    input.SetValue(L"type", Selection(kInputType + i));
-    input.SetValue(L"zero", static_cast<int>(NumberField(*this, kInputZero + i).value));
-    input.SetValue(L"fullScale", static_cast<int>(NumberField(*this, kInputFullScale + i).value));
-    input.SetValue(L"decimals", Selection(kDecimals + i));
+    TakeLabels(*this, i, *input);
+    input->SetValue(L"type", Selection(kInputType + i));
+    input->SetValue(L"zero", static_cast<int>(NumberField(*this, kInputZero + i).value));
+    input->SetValue(L"fullScale", static_cast<int>(NumberField(*this, kInputFullScale + i).value));
+    input->SetValue(L"decimals", Selection(kDecimals + i));
   }
   return TakeAnalogOutputs();
 }

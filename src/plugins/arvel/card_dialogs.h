@@ -20,7 +20,8 @@ struct NumberField {
 QDWString NumberText(double value, int decimals, bool thousands = true);
 
 // What the dialogs of all cards share: the card's set-up, and the pages of its outputs. A dialog's
-// IsValid puts its fields into the set-up; what then differs from the one read is the change.
+// IsValid puts the rows that the user has changed into the set-up; what then differs from the one
+// read is the change.
 class CardDialog : public DeviceSetupDialog {
  public:
   // The fields of the first input or output; those of the next ones follow them.
@@ -66,6 +67,10 @@ class CardDialog : public DeviceSetupDialog {
   void FillList(int id, const std::vector<Words>& texts, int selected);
   int Selection(int id) const { return Item<CComboBox>(id).GetCurSel(); }
   void FillRanges(int id, const XmlNode& entry);
+  // The entry of an input or output that the user has changed, by its fields, of which those of the
+  // first one are given. Null when he has not: then the entry is as it was read.
+  XmlNode* TouchedEntry(const wchar_t* list, const wchar_t* tag, int number,
+                        std::initializer_list<int> fields);
   // Refuses a field of the input or output that the head names. Always false.
   bool RefuseRow(int id, const Words& head, const Words& fault, const Words& reason = {});
 
@@ -84,6 +89,8 @@ class CardDialog : public DeviceSetupDialog {
 
   const CardQuantity& Variable(int output) const;
   bool IsOutputValid(int output);
+  void ShowScale(int output);
+  void EnableScale(int output);
   void OnSelchangeOutputVariable(int id);
   void OnEquation(int id);
   void OnAlarms();
@@ -93,6 +100,8 @@ class CardDialog : public DeviceSetupDialog {
   const wchar_t *digital_list_ = L"", *analog_list_ = L"";
   int analog_outputs_ = 0;
   ScaleTexts scale_texts_{};
+  std::array<bool, kMostAnalogOutputs> has_unit_{};  // whether the scale is in a variable's unit
+  std::vector<QDWString> shown_;                     // the fields from the first on, as at first
 };
 
 class QDDeviceSlotDigitalCfgArvel : public CardDialog {

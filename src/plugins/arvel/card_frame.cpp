@@ -72,7 +72,19 @@ bool CardDialog::ReadConfiguration() {
 bool CardDialog::OnInitDialog() {
   DeviceSetupDialog::OnInitDialog();
   SetWindowText(QDFormat(L"%s - %s", GetWindowText(), CardCaption(analyser_, cfg_.Slot(), false)));
+  for (int id = kInputType; id < kEquation; ++id) shown_.push_back(GetDlgItemText(id));
   return true;
+}
+
+XmlNode* CardDialog::TouchedEntry(const wchar_t* list, const wchar_t* tag, int number,
+                                  std::initializer_list<int> fields) {
+  const auto is_touched = [&](int field) {
+    return GetDlgItemText(field + number) != shown_[field + number - kInputType];
+  };
+  XmlNode& entry = Entry(list, tag, number);
+  if (std::ranges::any_of(fields, is_touched)) return &entry;
+  if (const XmlNode* read = read_.Root()->NodeV(L"%s/%s?num=%d?", list, tag, number)) entry = *read;
+  return nullptr;
 }
 
 DeviceSetupDialog::Change CardDialog::IsModified() {
@@ -156,11 +168,8 @@ void CardDialog::AddAnalogOutputs(const wchar_t* list, int count, const ScaleTex
     const XmlNode& output = Entry(list, L"output", i);
     quantities_.Fill(Item<CComboBox>(kVariable + i), ReadInt(output.Value(L"code")));
     if (with_range) FillRanges(kOutputType + i, output);
-    for (const auto& [field, element] : {std::pair(kZero, L"zero"), {kFullScale, L"fullScale"}}) {
-      SetDlgItemText(field + i,
-                     NumberText(Variable(i).Shown(output.Value(element)), Variable(i).decimals));
-    }
-    OnSelchangeOutputVariable(kVariable + i);
+    ShowScale(i);
+    EnableScale(i);
   }
   EndPage({rows, kWidth});
 }
@@ -169,8 +178,24 @@ const CardQuantity& CardDialog::Variable(int output) const {
   return quantities_.Selected(Item<CComboBox>(kVariable + output));
 }
 
+void CardDialog::ShowScale(int output) {
+  const XmlNode& entry = Entry(analog_list_, L"output", output);
+  const CardQuantity& variable = Variable(output);
+  for (const auto& [field, element] : {std::pair(kZero, L"zero"), {kFullScale, L"fullScale"}}) {
+    SetDlgItemText(field + output,
+                   NumberText(variable.Shown(entry.Value(element)), variable.decimals));
+  }
+  has_unit_[output] = variable.code != 0;
+}
+
+// An output that was off keeps the card's own numbers, which mean nothing without a variable.
 void CardDialog::OnSelchangeOutputVariable(int id) {
   const int output = id - kVariable;
+  if (!has_unit_[output]) ShowScale(output);
+  EnableScale(output);
+}
+
+void CardDialog::EnableScale(int output) {
   for (const int field : {kOutputType, kZero, kFullScale}) {
     if (CWnd* control = GetDlgItem(field + output))
       control->EnableWindow(Variable(output).code != 0);
@@ -188,12 +213,8 @@ bool CardDialog::IsOutputValid(int output) {
     return RefuseRow(end.id, head, fault, {551_text, variable.decimals});
   }
   if (full_scale.value < zero.value) return RefuseRow(full_scale.id, head, scale_texts_.reversed);
-  // A variable that was just chosen has 0 for both; what a card had before is left to it.
-  const XmlNode& before = Entry(analog_list_, L"output", output);
-  const bool is_new = ReadInt(before.Value(L"code")) != variable.code ||
-                      ReadInt(before.Value(L"zero")) != variable.Held(zero.value) ||
-                      ReadInt(before.Value(L"fullScale")) != variable.Held(full_scale.value);
-  if (full_scale.value == zero.value && is_new) return RefuseRow(full_scale.id, head, 64600_text);
+  // A variable that was just chosen has 0 for both.
+  if (full_scale.value == zero.value) return RefuseRow(full_scale.id, head, 64600_text);
   const double largest = variable.Largest();
   for (const auto& [end, fault] : ends) {
     if (std::abs(end.value) <= largest) continue;
@@ -207,13 +228,16 @@ bool CardDialog::IsOutputValid(int output) {
 
 bool CardDialog::TakeAnalogOutputs() {
   for (int i = 0; i < analog_outputs_; ++i) {
+    XmlNode* const output =
+        TouchedEntry(analog_list_, L"output", i, {kVariable, kOutputType, kZero, kFullScale});
+    if (!output) continue;
     const CardQuantity& variable = Variable(i);
     if (variable.code != 0 && !IsOutputValid(i)) return false;
-    XmlNode& output = Entry(analog_list_, L"output", i);
-    output.SetValue(L"code", variable.code);
-    if (GetDlgItem(kOutputType + i)) output.SetValue(L"type", Selection(kOutputType + i));
-    output.SetValue(L"zero", variable.Held(NumberField(*this, kZero + i).value));
-    output.SetValue(L"fullScale", variable.Held(NumberField(*this, kFullScale + i).value));
+    output->SetValue(L"code", variable.code);
+    if (variable.code == 0) continue;
+    if (GetDlgItem(kOutputType + i)) output->SetValue(L"type", Selection(kOutputType + i));
+    output->SetValue(L"zero", variable.Held(NumberField(*this, kZero + i).value));
+    output->SetValue(L"fullScale", variable.Held(NumberField(*this, kFullScale + i).value));
   }
   return true;
 }

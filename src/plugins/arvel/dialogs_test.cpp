@@ -420,6 +420,35 @@ TEST(ArvelDigitalCard, WatchesATemperatureOfMoreThanAHundredDegrees) {
   EXPECT_EQ(plant.Written(20000, 3), (Registers{kTemperature, 0, 1040}));
 }
 
+TEST(ArvelDigitalCard, SwitchesAnAlarmOffAndOnAgainWithTheSameLimits) {
+  constexpr int kPowerFactor = 7, kVoltageDistortion = 40;
+  const Registers distortion{kVoltageDistortion, 0, 1500, 0, 1200, 12000, 2, 1};  // 150 %
+  ArvelPlant plant;
+  plant.FitThree();
+  plant.Set(20000, {kPowerFactor, 0, 950, 0, 800, 5, 7, 3});
+  plant.Set(20008, distortion);
+  plant.Run();
+  for (const int quantity : {0, kPowerFactor}) {
+    PressOption(plant.Driver(), kSlot, [&](Script& script) {
+      script
+          .On<Card>([](User& user) {
+            user.Pick(FormDialog::kTabs, 1);
+            Clicks(Card::kAlarms, IDOK)(user);
+          })
+          .On<Alarms>([&](User& user) {
+            user.Pick(Alarms::kQuantity, quantity);
+            EXPECT_STREQ(user.Text(Alarms::kMaximum), L"0.95");
+            user.Click(IDOK);
+          })
+          .OnMessage(326, IDYES);
+    });
+    const Registers written = plant.Written(20000, 8);
+    EXPECT_EQ(written, (Registers{quantity, 0, 950, 0, 800, 5, 7, 3}));
+    EXPECT_EQ(plant.Written(20008, 8), distortion);
+    plant.Set(20000, written);
+  }
+}
+
 TEST(ArvelDigitalCard, TellsHowFarACountersFactorGoes) {
   ArvelPlant plant;
   plant.FitThree();
@@ -465,6 +494,32 @@ TEST(ArvelAnalogCards, ScaleTheirOutputsByTheQuantity) {
   });
   EXPECT_EQ(plant.Written(25500, 7), (Registers{2, 1, 0, 0, 1, 9464, 7}));
   EXPECT_EQ(plant.Written(25600, 6), (Registers{0, 0xFFFF, 0xFFFB, 0, 1000, 2}));
+}
+
+TEST(ArvelAnalogCards, LeaveWhatTheirUserLeftAlone) {
+  constexpr int kUnlisted = 130, kPowerFactor = 7;
+  const Registers reversed{1, 0, 100, 0, 0, 1}, unlisted{kUnlisted, 1, 0, 5, 0, 44000, 1};
+  ArvelPlant plant;
+  plant.FitThree();
+  plant.Set(25500, {kPowerFactor, 1, 0, 0, 0, 950, 1});
+  plant.Set(25507, unlisted);
+  plant.Set(25600, reversed);
+  plant.Run();
+  PressOption(plant.Driver(), kSlot + 1, [](Script& script) { script.On<Card>(Clicks(IDOK)); });
+  EXPECT_FALSE(plant.Coil(2000));
+
+  PressOption(plant.Driver(), kSlot + 1, [](Script& script) {
+    script
+        .On<Card>([](User& user) {
+          user.Pick(FormDialog::kTabs, 1);
+          user.Pick(Card::kVariable, 0);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(25500, 7), (Registers{0, 1, 0, 0, 0, 950, 1}));
+  EXPECT_EQ(plant.Written(25507, 7), unlisted);
+  EXPECT_EQ(plant.Written(25600, 6), reversed);
 }
 
 TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {

@@ -13,7 +13,7 @@ namespace {
 using Alarms = QDDeviceSlotDigitalOutputAlarmsCfgArvel;
 using Equation = QDDeviceSlotDigitalOutputEquationCfgArvel;
 
-constexpr int kAlarmsOfCard = 16, kRecords = 16;
+constexpr int kRecords = 16;
 constexpr int kOr = 1;
 
 QDWString RecordElement(int record) { return QDFormat(L"record%d", record); }
@@ -72,18 +72,34 @@ bool Alarms::OnInitDialog() {
   for (int i = 0; i < kAlarmsOfCard; ++i) {
     const XmlNode& alarm = EntryOf(alarms_, L"alarm", i);
     quantities_.Fill(Item<CComboBox>(kQuantity + i), ReadInt(alarm.Value(L"code")));
-    for (const auto& [field, element] : {std::pair(kMaximum, L"max"), {kMinimum, L"min"}}) {
-      QDWString text;
-      FormatNumber(text, Selected(i).Shown(alarm.Value(element)), -Selected(i).decimals, true);
-      SetDlgItemText(field + i, text);
-    }
+    ShowLimits(i);
     SetDlgItemText(kDelayOn + i, alarm.Value(L"delayOn", L"0"));
     SetDlgItemText(kDelayOff + i, alarm.Value(L"delayOff", L"0"));
-    OnSelected(kQuantity + i);
+    Enable(i);
+    shown_.push_back(Fields(i));
   }
   EndPage({rows, kWidth});
   Finish();
   return true;
+}
+
+void Alarms::ShowLimits(int alarm) {
+  const CardQuantity& quantity = Selected(alarm);
+  for (const auto& [field, element] : {std::pair(kMaximum, L"max"), {kMinimum, L"min"}}) {
+    QDWString text;
+    FormatNumber(text, quantity.Shown(EntryOf(alarms_, L"alarm", alarm).Value(element)),
+                 -quantity.decimals, true);
+    SetDlgItemText(field + alarm, text);
+  }
+  has_unit_[alarm] = quantity.code != 0;
+}
+
+std::vector<QDWString> Alarms::Fields(int alarm) const {
+  std::vector<QDWString> texts;
+  for (const int field : {kQuantity, kMaximum, kMinimum, kDelayOn, kDelayOff}) {
+    texts.push_back(GetDlgItemText(field + alarm));
+  }
+  return texts;
 }
 
 const CardQuantity& Alarms::Selected(int alarm) const {
@@ -92,8 +108,14 @@ const CardQuantity& Alarms::Selected(int alarm) const {
 
 double Alarms::Number(int id) const { return ReadUserNumber(GetDlgItemText(id)); }
 
+// An alarm that was off keeps the card's own numbers, which mean nothing without a quantity.
 void Alarms::OnSelected(int id) {
   const int alarm = id - kQuantity;
+  if (!has_unit_[alarm]) ShowLimits(alarm);
+  Enable(alarm);
+}
+
+void Alarms::Enable(int alarm) {
   const CardQuantity& quantity = Selected(alarm);
   for (const int field : {kMaximum, kDelayOn, kDelayOff}) {
     EnableDlgItem(field + alarm, quantity.code != 0);
@@ -151,15 +173,17 @@ std::optional<Alarms::Fault> Alarms::CheckDelays(int alarm) const {
 
 void Alarms::OnOK() {
   for (int i = 0; i < kAlarmsOfCard; ++i) {
-    if (Selected(i).code == 0) continue;
+    if (Selected(i).code == 0 || Fields(i) == shown_[i]) continue;
     std::optional<Fault> fault = CheckLimits(i);
     if (!fault) fault = CheckDelays(i);
     if (fault) return RefuseField(fault->field + i, Words(313_text, i + 1).text += fault->text);
   }
   bool changed = false;
   for (int i = 0; i < kAlarmsOfCard; ++i) {
+    if (Fields(i) == shown_[i]) continue;
     XmlNode& alarm = EntryOf(alarms_, L"alarm", i);
     changed |= Change(alarm, L"code", Selected(i).code);
+    if (Selected(i).code == 0) continue;
     changed |= Change(alarm, L"max", Selected(i).Held(Number(kMaximum + i)));
     changed |= Change(alarm, L"min", Selected(i).Held(Number(kMinimum + i)));
     changed |= Change(alarm, L"delayOn", ReadInt(GetDlgItemText(kDelayOn + i)));

@@ -7,6 +7,8 @@
 // A card drives each digital output by an equation over its sixteen alarms. Both dialogs change
 // the element that they are given, and end as Cancel when they have not.
 
+constexpr int kAlarmsOfCard = 16;
+
 // The element of that number in a list of a card's set-up; it is made when it is missing.
 XmlNode& EntryOf(XmlNode& list, const wchar_t* tag, int number);
 // "03+05*00*..." of an "output": eight alarms, each with the operator behind it.
@@ -30,12 +32,17 @@ class QDDeviceSlotDigitalOutputAlarmsCfgArvel : public FormDialog {
 
   const CardQuantity& Selected(int alarm) const;
   double Number(int id) const;
+  std::vector<QDWString> Fields(int alarm) const;
+  void ShowLimits(int alarm);
+  void Enable(int alarm);
   void OnSelected(int id);
   std::optional<Fault> CheckLimits(int alarm) const;
   std::optional<Fault> CheckDelays(int alarm) const;
 
   XmlNode& alarms_;
   const CardQuantities quantities_{true};
+  std::array<bool, kAlarmsOfCard> has_unit_{};  // whether the limits stand in a quantity's unit
+  std::vector<std::vector<QDWString>> shown_;   // the fields of each alarm, as they were at first
 };
 
 class QDDeviceSlotDigitalOutputEquationCfgArvel : public FormDialog {
