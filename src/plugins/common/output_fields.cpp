@@ -108,8 +108,11 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
     judged_[field] = picked_ || dialog_.GetDlgItemText(Id(field)) != ReadText(field);
   }
   if (!rules(variable)) return false;
-  if ((judged_[kZero] || judged_[kFullScale]) && Number(kFullScale) < Number(kZero))
-    return Refuse(kZero, Words(553_text).text);
+  if (judged_[kZero] || judged_[kFullScale]) {
+    if (Number(kFullScale) < Number(kZero)) return Refuse(kZero, Words(553_text).text);
+    // A variable that was just chosen has 0 for both.
+    if (Number(kFullScale) == Number(kZero)) return Refuse(kFullScale, Words(64600_text).text);
+  }
   // Instruments take nine characters, with the sign.
   const int lowest = -99'999'999 / variable.factor, highest = 999'999'999 / variable.factor;
   if (!Holds(lowest, highest, QDFormat(Words(32926_text).text.Text(), lowest, highest)))

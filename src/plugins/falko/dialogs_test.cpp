@@ -60,6 +60,10 @@ TEST(FalkoSetUp, WritesItsChannelsAndKeepsTheirNames) {
         .On<DeviceCfg>([](User& user) {
           user.Pick(FormDialog::kTabs, 2);
           user.Pick(OutputFields::Id(0, OutputFields::kVariable), 1);
+          user.Click(IDOK);
+        })
+        .OnMessage(Message({Words(548, 1).text, QDLoadString(64600)}))
+        .On<DeviceCfg>([](User& user) {
           user.Type(OutputFields::Id(0, OutputFields::kFullScale), L"230.5");
           user.Pick(FormDialog::kTabs, 1);
           user.Type(DeviceCfg::InputId(1, DeviceCfg::kName), L"Tank");
