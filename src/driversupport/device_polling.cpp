@@ -5,6 +5,11 @@
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
+    if (ForcePending()) {
+      // The instrument may start anew meanwhile: what it refused before counts no more.
+      CSingleLock lock(&mutex_, TRUE);
+      for (const ForcedValue& forced : TakeForcedValues()) NotForced(forced, false);
+    }
     request_.Fail();
     return kTurnOver;
   }

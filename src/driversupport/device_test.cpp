@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/variable.h"
 #include "support/meridane_setup.h"
 
@@ -9,18 +10,23 @@ namespace {
 
 class TestDevice : public QDDriverDevice {
  public:
-  TestDevice() : QDDriverDevice(1) {
+  TestDevice() : QDDriverDevice(2) {
     SetVariable(0, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored,
                                                uint16_t{0}, 0u));
+    SetVariable(1, std::make_unique<COutputVariable>(L"DO1", nullptr, kSampleLast, 0, 0, 0,
+                                                     kNotStored, uint16_t{0}, 0u));
   }
   const wchar_t* Class() const override { return L"Tamrik"; }
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
 
   using QDDriverDevice::next_save_;
+  using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
+  using QDDriverDevice::RetryForcedValue;
   using QDDriverDevice::SaveDue;
+  using QDDriverDevice::TakeForcedValues;
 };
 
 XmlDocument Parse(const char* text) {
@@ -96,6 +102,17 @@ TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
   device.SetPeriod({});
   device.Start();
   EXPECT_FALSE(device.SaveDue(at(23, 0)));
+}
+
+TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosed) {
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.RetryForcedValue({1, 7, std::chrono::steady_clock::now()});
+  QDDriverConnectionModbusTCP closed;
+  device.PrepareWork(closed);
+  const std::vector<QDDriver::ForcedValue> forced = device.TakeForcedValues();
+  ASSERT_EQ(forced.size(), 1u);
+  EXPECT_TRUE(forced[0].value == 7 && !forced[0].refused_since);
 }
 
 // --- Requests of users ------------------------------------------------------------------------
