@@ -81,6 +81,21 @@ TEST_F(Fennick, ReadsStatesAndCommandsFromTwoHalvesOfARegister) {
   EXPECT_STREQ(Info(L"DO4").title_xml, "<textStr>Fan</textStr>");
 }
 
+TEST_F(Fennick, SwitchesAnOutputAlsoWhileItsNeighbourIsRefused) {
+  ScriptedUnit locked(1, [this](const Bytes& request) {
+    if (request[0] != 6) return unit_.Answer(request);
+    if ((request[4] & 4) != 0) return Bytes{0x86, 3};
+    Set(41, request[4]);
+    return request;
+  });
+  PolledInstrument instrument(locked);
+  Set(1000, 0x1B07);
+  Set(41, 0);
+  for (const wchar_t* output : {L"DO2", L"DO3", L"DO4"}) Force(output, 1);
+  instrument.Pass(device_);
+  EXPECT_EQ(Written(41, 1), Registers{0x000A});
+}
+
 using Wendra = ModelTest<QDDriverDeviceWendra>;
 
 TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {

@@ -5,6 +5,7 @@
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/channel_rows.h"
 #include "driversupport/devices/common/user_titles.h"
+#include "driversupport/devices/modules/write_together.h"
 #include "support/driver_types.h"
 #include "tools/texts/text_id.h"
 
@@ -76,15 +77,17 @@ bool QDDriverDeviceFennick::ReadVersion(QDDriverConnection& connection, bool pro
 void QDDriverDeviceFennick::WriteForcedOutputs(QDDriverConnection& connection) {
   constexpr int kCommandBits = 0x0F;  // switching one off also clears those above them
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kOutputsAt, 1)) return;
-  const std::vector<ForcedValue> taken = TakeForcedValues();
-  int commands = station.LowByte(kOutputsAt);
-  for (const ForcedValue& forced : taken) {
-    const int bit = 1 << (forced.index - kInputs);
-    commands = std::abs(forced.value) >= 1 ? commands | bit : commands & ~bit & kCommandBits;
-  }
-  if (station.WriteRegister(kOutputsAt, LowWord(commands))) return;
-  for (const ForcedValue& forced : taken) NotForced(forced, station.Refused());
+  const auto write = [&](std::span<const ForcedValue> outputs) {
+    if (!station.ReadRegisters(kOutputsAt, 1)) return false;
+    int commands = station.LowByte(kOutputsAt);
+    for (const ForcedValue& forced : outputs) {
+      const int bit = 1 << (forced.index - kInputs);
+      commands = std::abs(forced.value) >= 1 ? commands | bit : commands & ~bit & kCommandBits;
+    }
+    return station.WriteRegister(kOutputsAt, LowWord(commands));
+  };
+  WriteTogether(station, TakeForcedValues(), write,
+                [this](const ForcedValue& forced, bool refused) { NotForced(forced, refused); });
 }
 
 bool QDDriverDeviceFennick::GetDeviceCfg(CDeviceCfg& cfg) {

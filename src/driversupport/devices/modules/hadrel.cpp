@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "driversupport/devices/common/name_pattern.h"
+#include "driversupport/devices/modules/write_together.h"
 #include "driversupport/forcing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/variable_titles.h"
@@ -180,8 +181,9 @@ void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
     auto end = std::adjacent_find(first, forced.end(), apart);
     if (end != forced.end()) ++end;
     const std::span run(std::exchange(first, end), end);
-    if (WriteRun(korvex, run)) continue;
-    for (const ForcedValue& output : run) NotForced(output, korvex.Refused());
+    WriteTogether(
+        korvex, run, [&](std::span<const ForcedValue> some) { return WriteRun(korvex, some); },
+        [this](const ForcedValue& output, bool refused) { NotForced(output, refused); });
   }
 }
 

@@ -95,6 +95,11 @@ TEST_F(HadrelTest, ForcesNeighboursInOneCommand) {
   unit_.Say("WDW00980100000FA0", "ACK");
   EXPECT_EQ(Writes(), "WDW00980100000FA0 ");
   EXPECT_EQ(Writes(), "");
+
+  for (const char* refused : {"WRW01080211", "WRW0109011"}) unit_.Say(refused, "ERR");
+  Force(device_, L"DO9", 1), Force(device_, L"DO10", 1);
+  EXPECT_EQ(Writes(), "WRW01080211 WRW0108011 WRW0109011 ") << "it refuses but one of them";
+  EXPECT_EQ(Writes(), "WRW0109011 ");
 }
 
 TEST_F(HadrelTest, KeepsWhatIsForcedBeforeItAnswers) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "driversupport/devices/common/user_titles.h"
+#include "driversupport/devices/modules/write_together.h"
 #include "driversupport/forcing.h"
 #include "driversupport/variable_titles.h"
 #include "tools/format.h"
@@ -156,12 +157,14 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
     }
   }
   ModbusStation station = Station(connection);
-  const auto retry = [&](const Forced& failed) {
-    for (const ForcedValue& forced : failed) NotForced(forced, station.Refused());
-  };
   WritePresets(station, presets);
-  if (!switches.empty() && !WriteSwitches(station, switches)) retry(switches);
-  if (!pulses.empty() && !WritePulses(station, pulses)) retry(pulses);
+  const auto retry = [this](const ForcedValue& failed, bool refused) {
+    NotForced(failed, refused);
+  };
+  WriteTogether(
+      station, switches, [&](auto some) { return WriteSwitches(station, some); }, retry);
+  WriteTogether(
+      station, pulses, [&](auto some) { return WritePulses(station, some); }, retry);
 }
 
 // After one without an answer the others wait too.
@@ -187,7 +190,8 @@ bool QDPulseConcentrator::WriteCounter(ModbusStation& station, int input, uint32
          station.WriteRegister(address + 1, LowWord(count));
 }
 
-bool QDPulseConcentrator::WriteSwitches(ModbusStation& station, const Forced& switches) const {
+bool QDPulseConcentrator::WriteSwitches(ModbusStation& station,
+                                        std::span<const ForcedValue> switches) const {
   if (!station.ReadRegisters(kOutputStates, 1)) return false;
   std::bitset<16> states = station.Register(kOutputStates);
   for (const ForcedValue& forced : switches)
@@ -195,7 +199,8 @@ bool QDPulseConcentrator::WriteSwitches(ModbusStation& station, const Forced& sw
   return station.WriteRegisters(kOutputStates, {LowWord(states.to_ulong())});
 }
 
-bool QDPulseConcentrator::WritePulses(ModbusStation& station, const Forced& pulses) const {
+bool QDPulseConcentrator::WritePulses(ModbusStation& station,
+                                      std::span<const ForcedValue> pulses) const {
   int mask = 0;
   for (const ForcedValue& forced : pulses) mask |= 1 << (forced.index - first_pulse_);
   return station.WriteRegisters(kPulseCommand, {LowWord(mask)});

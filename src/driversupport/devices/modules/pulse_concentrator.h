@@ -81,8 +81,8 @@ class QDPulseConcentrator : public QDPulseDevice {
   bool WriteTimers(ModbusStation& station, const CDeviceCfg& cfg) const;
   bool WriteCounter(ModbusStation& station, int input, uint32_t count);
   void WritePresets(ModbusStation& station, const Forced& presets);
-  bool WriteSwitches(ModbusStation& station, const Forced& switches) const;
-  bool WritePulses(ModbusStation& station, const Forced& pulses) const;
+  bool WriteSwitches(ModbusStation& station, std::span<const ForcedValue> switches) const;
+  bool WritePulses(ModbusStation& station, std::span<const ForcedValue> pulses) const;
 
   const ConcentratorModel& model_;
   const int first_output_, first_pulse_;

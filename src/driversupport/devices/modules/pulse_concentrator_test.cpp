@@ -88,6 +88,18 @@ TEST_F(Yalden, PresetsSwitchesAndPulses) {
   EXPECT_EQ(Pass(), 3);
 }
 
+TEST_F(Yalden, SwitchesAnOutputAlsoWhileItsNeighbourIsRefused) {
+  ScriptedUnit locked(1, [this](const Bytes& request) {
+    return request[0] == 16 && (request.back() & 4) != 0 ? Bytes{0x90, 3} : unit_.Answer(request);
+  });
+  PolledInstrument instrument(locked);
+  Set(0x1000, 0);
+  for (const wchar_t* output : {L"DO2", L"DO3", L"DOP3", L"DOP4"}) Force(output, 1);
+  instrument.Pass(device_);
+  EXPECT_EQ(Written(0x1000, 1), Registers{0x0002});
+  EXPECT_EQ(Written(0x1500, 1), Registers{0x0008});
+}
+
 TEST_F(Yalden, ProposesACounterWithAllItsDecimals) {
   Configure(
       "<Counters><Counter><Num>1</Num><Factor>0.5</Factor></Counter>"
