@@ -187,6 +187,27 @@ TEST(OstrakDialog, GivesNoDelayToAUsersCurrentThatProtectsPeople) {
   EXPECT_EQ(plant.Written(278, 3), (Registers{1, 0, 1}));
 }
 
+TEST(OstrakDialog, JudgesOnlyWhatTheUserTouches) {
+  LoggingPlant plant(kOstrak);
+  plant.Reconnect();
+  plant.Put(308, {0, 901});
+  plant.Put(270, {30});
+  plant.Put(552, {120, 30, 2500});
+  plant.Start();
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script.On<Dialog>(ThenOk([](User& user) { user.Type(Dialog::kUserDelay, L"5"); }))
+        .OnMessage(Words(64050, 4).text)  // the delay of its 30 mA would follow
+        .On<Dialog>(ThenOk([](User& user) {
+          user.Type(Dialog::kUserDelay, L"2.5");
+          user.Pick(Dialog::kPreAlarm, 0);
+        }))
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(257), Registers{50});
+  EXPECT_EQ(plant.Written(278), Registers{2500});
+  EXPECT_EQ(plant.Written(552, 3), (Registers{120, 30, 2500}));
+}
+
 TEST(PelmarDialog, WarnsBeforeItSwitchesReconnectionOn) {
   LoggingPlant plant(kPelmar);
   plant.Start();

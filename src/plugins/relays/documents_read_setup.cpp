@@ -78,7 +78,11 @@ class ChannelForm : public QDXmlCreator {
     return QDFormat(L"%s%d:%s", kFieldPrefix.data(), channel_, FullName(field).Text());
   }
 
+  // What the list does not hold is shown as it is.
   Piece Combo(int text, const wchar_t* field, Options options, int present) const {
+    if (!std::ranges::count(options, present, &Option::value)) {
+      options.push_back({present, QDFormat(L"? (%d)", present)});
+    }
     for (Option& option : options) option.selected = option.value == present;
     QDDriverControlComboBox combo;
     combo.id = IdOf(field);

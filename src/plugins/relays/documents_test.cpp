@@ -181,6 +181,10 @@ TEST(PelmarSetUp, IsReadAndWrittenByChannel) {
   EXPECT_TRUE(form.Options(0).ends_with(" 6000 1250 "));
   EXPECT_EQ(form.Options(1), "1 2 100 400 [800] 1000 3000 5000 10000 2500 ");
 
+  // A value of the user's that has changed since.
+  plant.Put(269, {250});
+  EXPECT_TRUE(ReadSetup(plant.Driver(), {L"ch=3"}).Options(0).ends_with(" 1250 [250] "));
+
   for (const wchar_t* refused : {L"ch=9", L"ch=", L"CH=3"}) {
     EXPECT_FALSE(ReadSetup(plant.Driver(), {refused}).accepted) << refused;
   }

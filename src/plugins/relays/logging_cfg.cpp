@@ -256,7 +256,8 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
 
   bool IsValid() override {
     if (!RelayCfgDialog::IsValid() || !CheckUserValues()) return false;
-    if (has_modes_ && (TextOf(kRelayThreshold).IsEmpty() || Value(kRelayThreshold) > 100)) {
+    if (has_modes_ && IsTouched(kRelayThreshold) &&
+        (TextOf(kRelayThreshold).IsEmpty() || Value(kRelayThreshold) > 100)) {
       return Refuse(kRelayThreshold, 32225_text);
     }
     for (int i = 0; i < kChannels; ++i) {
@@ -269,16 +270,22 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
   bool CheckUserValues() {
+    return (!IsTouched(kUserCurrent) || CheckUserCurrent()) &&
+           (!IsTouched(kUserDelay) || CheckUserDelay());
+  }
+
+  bool CheckUserCurrent() {
     constexpr int kDecimals = 2;
     if (TextOf(kUserCurrent).IsEmpty()) return Refuse(kUserCurrent, 32157_text);
-    // The relay's own may have one more.
-    if (!IsValidNumber(TextOf(kUserCurrent), IsChanged(kUserCurrent) ? kDecimals : -1)) {
+    if (!IsValidNumber(TextOf(kUserCurrent), kDecimals)) {
       return Refuse(kUserCurrent, QDFormat(L"%s\n\n%s", Words(32153_text).text.Text(),
                                            Words(551_text, kDecimals).text.Text()));
     }
-    if (Value(kUserCurrent) < 0 || Value(kUserCurrent) > kMostCurrent) {
-      return Refuse(kUserCurrent, 32153_text);
-    }
+    return (Value(kUserCurrent) >= 0 && Value(kUserCurrent) <= kMostCurrent) ||
+           Refuse(kUserCurrent, 32153_text);
+  }
+
+  bool CheckUserDelay() {
     if (TextOf(kUserDelay).IsEmpty()) return Refuse(kUserDelay, 32158_text);
     const int delay = Value(kUserDelay), longest = LongestDelay(has_modes_);
     if (!IsValidNumber(TextOf(kUserDelay), -1) ||
@@ -289,7 +296,13 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
   bool CheckUseOfUserValues(int i) {
-    const auto uses = [&](int id) { return IsInUse(id, i) && Value(id, i) == kUser; };
+    // What the relay uses already is judged only when something of it was changed.
+    const bool moved = IsTouched(kType, i) || (has_modes_ && IsTouched(kWorkMode, i));
+    const auto uses = [&](int id) {
+      const int user = id == kThreshold ? kUserCurrent : kUserDelay;
+      return IsInUse(id, i) && Value(id, i) == kUser &&
+             (moved || IsTouched(id, i) || IsTouched(user));
+    };
     const int current = Value(kUserCurrent), delay = Value(kUserDelay);
     const int lowest = QDLoggingRelay::kThresholds[0] * times_[i];
     const int highest = std::span(QDLoggingRelay::kThresholds).back() * times_[i];
@@ -299,8 +312,8 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
           QDFormat(Words(32160_text).text.Text(), i + 1, Number(lowest / 1000.0, -2).text.Text(),
                    Number(highest / 1000.0, 0).text.Text()));
     }
-    const bool touched = IsChanged(kUserCurrent) || Value(kThreshold, i) != ValueRead(kThreshold, i);
-    if (uses(kThreshold) && ProtectsPeople(current) && touched && Value(kDelay, i) != kFirstDelay) {
+    if ((uses(kThreshold) || uses(kDelay)) && ProtectsPeople(Milliamperes(i)) &&
+        Value(kDelay, i) != kFirstDelay) {
       return RefuseChannel(kDelay, i, {64050_text, i + 1});
     }
     const int longest = LongestDelay(WorkMode(i));
@@ -320,7 +333,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
     } kChecks[] = {{kReconnectionTime, 1, 900, 32155_text, 32151_text},
                    {kReconnectionNumber, 0, 10, 32156_text, 32152_text}};
     for (const auto& [id, lowest, highest, if_empty, if_outside] : kChecks) {
-      if (!IsInUse(id, i)) continue;
+      if (!IsTouched(id, i)) continue;
       if (TextOf(id, i).IsEmpty()) return RefuseChannel(id, i, {if_empty, i + 1});
       if (Value(id, i) < lowest || Value(id, i) > highest) {
         return RefuseChannel(id, i, {if_outside, i + 1});

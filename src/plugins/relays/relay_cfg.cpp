@@ -98,12 +98,12 @@ void RelayCfgDialog::AddChannelTabs() {
 }
 
 void RelayCfgDialog::EndFields(const Cell& relay, int width) {
-  ShowFields();
+  BeginUse();
   EndPage({relay, width});
 }
 
 void RelayCfgDialog::EndFields(const Cell& relay, const Cell& channel, int width) {
-  ShowFields();
+  BeginUse();
   const Arrangement above = ArrangePart(*this, relay), page = ArrangePart(*this, channel);
   auto& tabs = Item<CTabCtrl>(kChannelTabs);
   tabs.MoveWindow({0, 0, width, page.height});
@@ -142,6 +142,12 @@ bool RelayCfgDialog::Offers(int id, int i, int value) const {
   return std::ranges::count(ChoicesOf(id, i), value, &Choice::value) > 0;
 }
 
+bool RelayCfgDialog::IsTouched(int id, int i) const {
+  const Entry& entry = EntryOf(id, i);
+  return IsInUse(id, i) &&
+         (!entry.was_in_use || entry.value != entry.read || entry.text != entry.text_read);
+}
+
 bool RelayCfgDialog::IsChanged(int id) const {
   const SetupField& field = fields_.at(id);
   for (int i = 0; i < std::ssize(field.entries); ++i) {
@@ -155,6 +161,14 @@ bool RelayCfgDialog::IsChanged(int id) const {
 }
 
 // --- Between values and controls
+
+void RelayCfgDialog::BeginUse() {
+  for (auto& [id, field] : fields_) {
+    for (int i = 0; i < std::ssize(field.entries); ++i)
+      field.entries[i].was_in_use = IsInUse(id, i);
+  }
+  ShowFields();
+}
 
 void RelayCfgDialog::KeepTexts() {
   constexpr double kBeyondAnyRange = 1e6;

@@ -115,6 +115,8 @@ class RelayCfgDialog : public DeviceSetupDialog {
   void Reinterpret(int id, int i, int value);
   // In any channel where it is in use.
   bool IsChanged(int id) const;
+  // Whether it is for us to judge: in use, and not as the relay already used it.
+  bool IsTouched(int id, int i = 0) const;
   bool Offers(int id, int i, int value) const;
   int ShownChannel() const { return channel_; }
 
@@ -130,6 +132,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
   struct Entry {
     int read = 0, value = 0;
     QDWString text = {}, text_read = {};  // of what is typed
+    bool was_in_use = false;
   };
   struct SetupField {
     Kind kind;
@@ -147,6 +150,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
   const Entry& EntryOf(int id, int i) const;
   Entry& EntryOf(int id, int i);
   bool NeedsFirstDelay() const { return ProtectsPeople(Milliamperes(channel_)); }
+  void BeginUse();
   void KeepTexts();
   void ShowFields();
   void ShowList(int id);

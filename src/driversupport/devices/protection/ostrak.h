@@ -130,7 +130,8 @@ class QDLoggingRelay : public QDLeakageRelay {
             const std::function<bool(ModbusStation&)>& writes, bool moves = false);
   bool ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) const;
   bool WriteChannelCfg(QDDriverConnection& connection, const CChannelCfg& cfg, int work_mode);
-  bool Offers(const CChannelCfg& cfg) const;
+  // What the channel has at present may stay, though no list holds it.
+  bool Offers(const CChannelCfg& cfg, const CChannelCfg* present = nullptr) const;
 
   const Variant variant_;
   bool edit_refused_ = false;  // by the relay, in the last Edit that failed

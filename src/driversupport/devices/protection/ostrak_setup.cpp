@@ -281,15 +281,16 @@ bool QDLoggingRelay::ServiceWriteChannel(CChannelCfg& cfg) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     // A write just before this one may have changed what the channel offers.
     if (version_pending_ && !ReadVersion(connection, false)) return false;
-    if (!Offers(cfg) || !WriteChannelCfg(connection, cfg, ChannelWorkMode(cfg.Channel() - 1))) {
-      return false;
-    }
+    ModbusStation station = Station(connection);
+    CChannelCfg present(cfg.Channel());
+    if (!Offers(cfg) && !(ReadChannelCfg(station, present) && Offers(cfg, &present))) return false;
+    if (!WriteChannelCfg(connection, cfg, ChannelWorkMode(cfg.Channel() - 1))) return false;
     InvalidateDriverGUID();
     return true;
   });
 }
 
-bool QDLoggingRelay::Offers(const CChannelCfg& cfg) const {
+bool QDLoggingRelay::Offers(const CChannelCfg& cfg, const CChannelCfg* present) const {
   const int times = ChannelType(cfg.Channel() - 1) == 1 ? 1 : 10;
   const bool second_mode = ChannelWorkMode(cfg.Channel() - 1) != 0;
   const int threshold = cfg.Threshold();
@@ -298,8 +299,12 @@ bool QDLoggingRelay::Offers(const CChannelCfg& cfg) const {
   const bool users = threshold == user_current_ && threshold > times * kThresholds[0] &&
                      threshold <= times * std::span(kThresholds).back();
   const auto delays = std::span(kDelays).first(std::size(kDelays) - (second_mode ? 0 : 1));
-  return (listed || users) &&
-         (Holds(delays, cfg.Delay()) || (cfg.Delay() == user_delay_ && cfg.Delay() > 0)) &&
+  const auto stays = [&](int (CChannelCfg::*value)() const) {
+    return present && (cfg.*value)() == (present->*value)();
+  };
+  return (listed || users || stays(&CChannelCfg::Threshold)) &&
+         (Holds(delays, cfg.Delay()) || (cfg.Delay() == user_delay_ && cfg.Delay() > 0) ||
+          stays(&CChannelCfg::Delay)) &&
          (!second_mode || Holds(kDelaysOff, cfg.DelayOFF()) ||
-          (cfg.DelayOFF() == user_delay_ && cfg.DelayOFF() > 0));
+          (cfg.DelayOFF() == user_delay_ && cfg.DelayOFF() > 0) || stays(&CChannelCfg::DelayOFF));
 }

@@ -217,6 +217,7 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
       {1, 30, 400, 0, "failed"},
       {1, 30, 554, 0, "failed"},
       {3, 250, 400, 0, "failed"},
+      {4, 270, 400, 0, "777=65535 270=270 278=400 778=65535 "},  // as the relay has it
       {9, 300, 400, 0, "failed"},
   };
   for (const auto& c : cases) {

@@ -246,7 +246,14 @@ bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
 }
 
 bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
-  if (!IsChannel(cfg.Channel()) || !Offers(cfg.ThresholdIndex(), cfg.DelayIndex())) return false;
+  if (!IsChannel(cfg.Channel())) return false;
+  if (!Offers(cfg.ThresholdIndex(), cfg.DelayIndex())) {
+    // Rows that the tables lack may only stay as they are.
+    CChannelCfg present(cfg.Channel());
+    return !(Row(thresholds_, cfg.ThresholdIndex()) && Row(delays_, cfg.DelayIndex())) &&
+           ServiceReadChannel(present) && present.ThresholdIndex() == cfg.ThresholdIndex() &&
+           present.DelayIndex() == cfg.DelayIndex();
+  }
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     return WriteSetup(connection, [&](ModbusStation& station) {
       const auto write = [&](int first, uint16_t value) {

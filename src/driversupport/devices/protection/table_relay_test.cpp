@@ -152,6 +152,9 @@ TEST_F(QuenbyTest, WritesItsSetUpWithinTheFrame) {
   EXPECT_EQ(device_.Status(), 4);
   Poll();
   EXPECT_EQ(device_.Threshold(1), 0.5);
+  Quenby::CChannelCfg unknown(4);
+  EXPECT_EQ(Ask(&Quenby::ServiceReadChannel, unknown), "");
+  EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, unknown), "") << "rows of a newer relay stay";
 }
 
 TEST_F(QuenbyTest, EndsAChangeOfItsLineAtItsOwnStation) {
