@@ -72,7 +72,7 @@ Cell OutputBox(const PulseOutput& output) {
   return Box(output.box, {LabelAbove(output.box + 1, output.pulses), Column(std::move(functions))});
 }
 
-// A code without a button shows as the first.
+// A code without a button chooses none.
 void ShowOutput(CDialog& dialog, const PulseOutput& output, int pulses, int code) {
   dialog.SetDlgItemText(output.box + 1, Words(32248_text, output.unit).text);
   dialog.SetDlgItemText(output.pulses, QDFormat(L"%d", pulses));
@@ -80,7 +80,10 @@ void ShowOutput(CDialog& dialog, const PulseOutput& output, int pulses, int code
     const Words direction = output.IsExported(i) ? 32270_text : 32271_text;
     dialog.SetDlgItemText(output.first_button + i,
                           (Words(output.functions[i].energy).text += L" - ") += direction.text);
-    if (i == 0 || output.functions[i].code == code) dialog.CheckRadio(output.first_button, i);
+  }
+  const auto chosen = std::ranges::find(output.functions, code, &Function::code);
+  if (chosen != output.functions.end()) {
+    dialog.CheckRadio(output.first_button, static_cast<int>(chosen - output.functions.begin()));
   }
 }
 
@@ -104,7 +107,7 @@ Cell EnergyMeterSetupDialog::AddIdentity() {
 void EnergyMeterSetupDialog::AddCommon() {
   Add(kControls);
   ShowValues();
-  OnQuadrants();
+  EnableFunctions();
 }
 
 Cell EnergyMeterSetupDialog::Layout(const Cell& information, const Cell& own, OwnBox place) {
@@ -131,16 +134,23 @@ void EnergyMeterSetupDialog::ShowValues() {
   ShowOutput(*this, kReactive, loaded_.reactive_pulses, loaded_.reactive_function);
 }
 
-// In two quadrants nothing is exported.
-void EnergyMeterSetupDialog::OnQuadrants() {
-  const bool four = IsDlgButtonChecked(kQuadrants + 1);
+// In two quadrants nothing is exported. A meter may still have it so, until the user chooses.
+void EnergyMeterSetupDialog::EnableFunctions() {
   for (const PulseOutput& output : {kActive, kReactive}) {
-    const int imported = output.Count() / 2;
-    if (!four) CheckRadio(output.first_button, GetCheckedRadio(output.first_button) % imported);
-    for (int i = imported; i < output.Count(); ++i) {
-      GetDlgItem(output.first_button + i)->EnableWindow(four);
+    for (int i = output.Count() / 2; i < output.Count(); ++i) {
+      GetDlgItem(output.first_button + i)->EnableWindow(IsDlgButtonChecked(kQuadrants + 1));
     }
   }
+}
+
+void EnergyMeterSetupDialog::OnQuadrants() {
+  for (const PulseOutput& output : {kActive, kReactive}) {
+    const int chosen = GetCheckedRadio(output.first_button);
+    if (IsDlgButtonChecked(kQuadrants) && output.IsExported(chosen)) {
+      CheckRadio(output.first_button, chosen % (output.Count() / 2));
+    }
+  }
+  EnableFunctions();
 }
 
 // --- Writing
@@ -152,23 +162,25 @@ int EnergyMeterSetupDialog::TypedNumber(int id) const {
 
 bool EnergyMeterSetupDialog::CheckCommon(int longest_backlight) {
   constexpr int kMostPulses = 999'999;
-  const auto function = [this](const PulseOutput& output) {
-    return output.functions[GetCheckedRadio(output.first_button)].code;
+  const auto function = [this](const PulseOutput& output, int loaded) {
+    const int chosen = GetCheckedRadio(output.first_button);
+    return chosen < 0 ? loaded : output.functions[chosen].code;
   };
   // Every code but 0 means four quadrants: the meter keeps its own.
   const int quadrants = IsDlgButtonChecked(kQuadrants) ? 0 : std::max(loaded_.quadrants, 1);
   edited_ = {TypedNumber(kBacklight),           quadrants,
              IsDlgButtonChecked(kHideReactive), IsDlgButtonChecked(kHidePartial),
-             TypedNumber(kActivePulses),        function(kActive),
-             TypedNumber(kReactivePulses),      function(kReactive)};
+             TypedNumber(kActivePulses),        function(kActive, loaded_.active_function),
+             TypedNumber(kReactivePulses),      function(kReactive, loaded_.reactive_function)};
 
-  const auto within = [this](int id, int most, int text) {
-    const int value = TypedNumber(id);
-    return (value >= 0 && value <= most) || Refuse(id, QDFormat(Words(text).text.Text(), 0, most));
+  const auto within = [this](int id, int Settings::*setting, int most, int text) {
+    const int value = edited_.*setting;
+    return value == loaded_.*setting || (value >= 0 && value <= most) ||
+           Refuse(id, QDFormat(Words(text).text.Text(), 0, most));
   };
-  return within(kBacklight, longest_backlight, 33878_text) &&
-         within(kActivePulses, kMostPulses, 33879_text) &&
-         within(kReactivePulses, kMostPulses, 33880_text);
+  return within(kBacklight, &Settings::backlight, longest_backlight, 33878_text) &&
+         within(kActivePulses, &Settings::active_pulses, kMostPulses, 33879_text) &&
+         within(kReactivePulses, &Settings::reactive_pulses, kMostPulses, 33880_text);
 }
 
 void EnergyMeterSetupDialog::WriteCommon() const {

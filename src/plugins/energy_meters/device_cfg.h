@@ -52,6 +52,7 @@ class EnergyMeterSetupDialog : public DeviceSetupDialog {
   };
 
   void ShowValues();
+  void EnableFunctions();
   void OnQuadrants();
   void OnResetEnergy();
 

@@ -129,6 +129,9 @@ bool QDDeviceCfgSorvan::CheckInput(int input) {
     return Refuse(id, (Words(32066_text, input + 1).text += L"\n\n") += reason);
   };
   const QDWString text = GetDlgItemText(id);
+  const Input& loaded = loaded_.inputs[input];
+  const bool counted = loaded.counts && !loaded_.tariffs;
+  if (counted && text == WeightText(loaded.pulses, loaded.decimals, true)) return true;
   if (!IsValidNumber(text.Text(), kMostDecimals))
     return refuse(Words(551_text, kMostDecimals).text);
   const int decimals = DecimalsOf(text);

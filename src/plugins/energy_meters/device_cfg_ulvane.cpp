@@ -52,6 +52,7 @@ bool QDDeviceCfgUlvane::CheckRatios() {
   constexpr int kVoltage = RatioFields::kPrimaryVoltage, kCurrent = RatioFields::kPrimaryCurrent;
   constexpr int kSecondary = RatioFields::kSecondaryVoltage;
   edited_ = {TypedNumber(kVoltage), TypedNumber(kSecondary), TypedNumber(kCurrent)};
+  if (edited_ == loaded_) return true;
   const int64_t product = int64_t{edited_.primary_voltage} * edited_.primary_current;
   if (edited_.primary_voltage < 1) {
     return Refuse(kVoltage, QDFormat(Words(324_text).text.Text(), 1.0 * kHighestVoltage));
@@ -83,6 +84,6 @@ bool QDDeviceCfgUlvane::WriteConfiguration() {
   cfg_.SetPrimaryVoltage(edited_.primary_voltage);
   cfg_.SetSecondaryVoltage(edited_.secondary_voltage);
   cfg_.SetPrimaryCurrent(edited_.primary_current);
-  cfg_.SetSecondaryCurrent(SecondaryCurrentCode());
+  if (SecondaryCurrentCode() != loaded_secondary_) cfg_.SetSecondaryCurrent(SecondaryCurrentCode());
   return meter_.SetDeviceCfg(cfg_);
 }

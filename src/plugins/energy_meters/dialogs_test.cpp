@@ -79,11 +79,26 @@ TEST(UlvaneSetUp, MovesExportedFunctionsToImportedOnesInTwoQuadrants) {
   EXPECT_EQ(Written(plant, 1106, 1106), (std::vector{0}));
 }
 
-TEST(UlvaneSetUp, ReplacesAnUnknownFunctionButKeepsTheMetersCodeOfFourQuadrants) {
-  const MeterPlant plant(kUlvane, {{MeterPlant::kQuadrants, 4}, {1115, 7}});
-  InSetUp(plant, [](Script& script) { script.On<MeterSetUp>(Enters({})).OnMessage(326, IDYES); });
+TEST(MeterSetUp, LeavesAloneWhatItWouldNotOffer) {
+  for (const wchar_t* type : {kUlvane, kSorvan}) {
+    // No backlight is so long, nothing is exported in two quadrants, and no function is called 7.
+    const MeterPlant plant(
+        type, {{1105, 5}, {1106, 0}, {1107, 200}, {1110, 99}, {1114, 1}, {1115, 7}, {1121, 5}});
+    InSetUp(plant, [](Script& script) { script.On<MeterSetUp>(Enters({})); });
+    EXPECT_EQ(plant.unit.Get(kCoils, kApplyCoil), 0);
+    InSetUp(plant, [](Script& script) {
+      script.On<MeterSetUp>(Enters({{MeterSetUp::kReactivePulses, L"10"}})).OnMessage(326, IDYES);
+    });
+    EXPECT_EQ(Written(plant, 1105, 1115), (std::vector{5, 0, 200, 0, 1, 99, 0, 0, 10, 1, 7}));
+  }
+}
+
+TEST(UlvaneSetUp, KeepsTheMetersCodeOfFourQuadrants) {
+  const MeterPlant plant(kUlvane, {{MeterPlant::kQuadrants, 4}});
+  InSetUp(plant, [](Script& script) {
+    script.On<MeterSetUp>(Enters({{MeterSetUp::kActivePulses, L"5"}})).OnMessage(326, IDYES);
+  });
   EXPECT_EQ(Written(plant, 1106, 1106), (std::vector{4}));
-  EXPECT_EQ(Written(plant, 1115, 1115), (std::vector{0}));
 }
 
 TEST(SorvanSetUp, WritesAPulseWeightAsItWasTyped) {

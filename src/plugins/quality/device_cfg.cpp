@@ -224,9 +224,10 @@ bool QDDeviceCfgQuality::CheckNumber(const NumberField& field) {
 bool QDDeviceCfgQuality::IsValid() {
   if (!reading_.Check() || !writing_.Check()) return false;
   for (const NumberField& field : kNumbers) {
-    if (first_shown_.contains(field.id) && !CheckNumber(field)) return false;
+    if (first_shown_.contains(field.id) && IsTouched(field.id) && !CheckNumber(field)) return false;
   }
-  if (read_.HasWindFarmBlock() && Number(kHighestFrequency) < Number(kLowestFrequency)) {
+  if (read_.HasWindFarmBlock() && (IsTouched(kLowestFrequency) || IsTouched(kHighestFrequency)) &&
+      Number(kHighestFrequency) < Number(kLowestFrequency)) {
     return Refuse(kLowestFrequency, 34498_text, 34500_text);
   }
   for (const auto& text : kTexts) {

@@ -201,8 +201,9 @@ TEST(JandorVariables, ComeBackInTheOrderOfTheirFamilies) {
 // --- The set-up
 
 TEST(QualitySetUp, SendsTheFileBackWithNothingChangedButWhatWasTyped) {
-  // A period that whole minutes cannot show, and a text that is no UTF-8.
+  // A period that whole minutes cannot show, a text that is no UTF-8, and an overvoltage of 160 %.
   QualityPlant plant(kJandoral, [](State& state) {
+    state.SetSetup(68, 2, 1600);
     state.SetSetup(142, 2, 90);
     state.SetSetup(80, 1, 0xD1);
   });
