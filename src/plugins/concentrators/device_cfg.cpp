@@ -122,7 +122,7 @@ bool QDDeviceCfgConcentrator::ReadCounters() {
 bool QDDeviceCfgConcentrator::ReadTimers() {
   for (int n = 0; n < concentrator_.Outputs(); ++n) {
     const int value = ReadInt(GetDlgItemText(kTimers + n));
-    if (!IsTimer(value)) {
+    if (value != read_.TimerValue(n) && !IsTimer(value)) {
       return Refuse(kTimers + n, Words(34364_text, n + 1).text +=
                                  QDFormat(QDLoadString(34365_text).Text(), 1, kLongestTimer));
     }

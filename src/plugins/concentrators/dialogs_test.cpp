@@ -70,6 +70,22 @@ TEST(ConcentratorSetUp, WritesTheTimersAndOnlyTheChangedCounters) {
   EXPECT_EQ(plant.unit.Get(kWritten, 0x2500) & 0xFF, 100);
 }
 
+TEST(ConcentratorSetUp, LeavesATimerOfZeroAlone) {
+  ConcentratorPlant plant(kXarel);
+  plant.unit.Set(kRead, 0x2500, 7);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          EXPECT_STREQ(user.Text(DeviceCfg::kTimers + 1), L"0");
+          user.Type(DeviceCfg::kTimers + 2, L"100");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.unit.Get(kWritten, 0x2500), 7);
+  EXPECT_EQ(plant.unit.Get(kWritten, 0x2501), 100);
+}
+
 TEST(ConcentratorSetUp, ForgetsTheCountersOfAnEarlierOkWithoutLoad) {
   const ConcentratorPlant plant(kZephan);
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {

@@ -64,7 +64,7 @@ Cell QDDeviceCfgGaldor::AddOptions() {
     CheckDlgButton(option.box, read_.Document().Value(option.element) == L"T");
     cells.push_back(Put(option.box));
   }
-  if (options_.contains(kDirection)) OnDirection();
+  if (options_.contains(kDirection)) EnableDlgItem(kBothWays, IsDlgButtonChecked(kDirection));
   return Box(frame, {Column(std::move(cells))});
 }
 

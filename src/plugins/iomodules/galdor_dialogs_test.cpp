@@ -133,6 +133,18 @@ TEST(GaldorSetUp, OffersWhatTheFirmwareCanChoose) {
   }
 }
 
+TEST(GaldorSetUp, LeavesAloneWhatIsGrey) {
+  GaldorPlant plant("", 16, true);
+  plant.bus.Module(1)->direction = false;
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script.On<DeviceCfg>([](User& user, DeviceCfg& dialog) {
+      EXPECT_FALSE(dialog.GetDlgItem(DeviceCfg::kBothWays)->IsWindowEnabled());
+      user.Click(IDOK);
+    });
+  });
+  EXPECT_TRUE(plant.bus.Module(1)->both_ways);
+}
+
 TEST(GaldorSetUp, StopsCountingBothWaysWithoutTheDirection) {
   GaldorPlant plant("", 16, true);
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {

@@ -35,6 +35,8 @@ std::optional<BusDeviceSetup::Setting> BusDeviceSetup::SettingOf(const wchar_t* 
 }
 
 bool BusDeviceSetup::Differs(const wchar_t* tag, int value) const {
+  // One outside its range is shown at the range's end, and left alone.
+  if (const std::optional<Setting> shown = SettingOf(tag)) return value != shown->value;
   return ReadInt(Record().Value(QDFormat(L"%s/value", tag), L"-1")) != value;
 }
 

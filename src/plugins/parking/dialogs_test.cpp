@@ -113,6 +113,19 @@ TEST_F(CarParkPlugin, TheSensorIsBrightestAtTheTopAndTheDisplayAtTheRight) {
   EXPECT_EQ(int{bus_.Display(kGate)->brightness}, 10);
 }
 
+TEST_F(CarParkPlugin, ABrightnessOutsideTheRangeIsLeftAlone) {
+  bus_.Sensor(kPlace)->brightness = 255;
+  bus_.Display(kGate)->brightness = 5;
+  Start();
+  PressOption(Driver(L"Place"), QDDlgOptions::kDevice,
+              [](ui::Script& script) { script.On<Sensor>(PressOk); });
+  ui::Script script;
+  script.On<Gate>(PressOk);
+  EXPECT_TRUE(Options(L"Gate"));
+  EXPECT_EQ(int{bus_.Sensor(kPlace)->brightness}, 255);
+  EXPECT_EQ(int{bus_.Display(kGate)->brightness}, 5);
+}
+
 TEST_F(CarParkPlugin, OldModelsShowOnlyWhatTheyHave) {
   bus_.Sensor(kPlace)->model = 29;
   bus_.Display(kGate)->firmware = 13;

@@ -60,10 +60,6 @@ void QDPulseConcentrator::CDeviceCfg::ForgetCounters() {
   changed_.reset();
 }
 
-void QDPulseConcentrator::CDeviceCfg::SetTimerValue(int n, uint8_t value) {
-  if (value != 0) timers_.at(n) = value;
-}
-
 QDPulseConcentrator::QDPulseConcentrator(const ModelTables& tables, const ConcentratorModel& model)
     : QDPulseDevice(tables, {32065_text, 34204_text, true}, kUsualFlowTime),
       model_(model),

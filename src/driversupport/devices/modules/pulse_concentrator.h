@@ -34,8 +34,7 @@ class QDPulseConcentrator : public QDPulseDevice {
     // As if none had been set.
     void ForgetCounters();
     uint8_t TimerValue(int n) const { return timers_.at(n); }
-    // 0 leaves the timer as it is.
-    void SetTimerValue(int n, uint8_t value);
+    void SetTimerValue(int n, uint8_t value) { timers_.at(n) = value; }
 
    private:
     static constexpr int kMostCounters = 50, kMostTimers = 12, kUsualTimer = 50;

@@ -172,7 +172,7 @@ TEST_F(Yalden, WritesOnlyTheCountersThatTheUserChanged) {
   ASSERT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
   EXPECT_EQ(unit_.Requests() - before, 2);
   EXPECT_EQ(Written(4, 2), (Registers{1, 2}));
-  EXPECT_EQ(Written(0x2500, 2), (Registers{0x0209, 0x3203}));
+  EXPECT_EQ(Written(0x2500, 2), (Registers{0x0209, 0x0003}));
 
   unit_.Misbehave(SimulatedUnit::kException, 4);
   EXPECT_FALSE(Serve([&] { return device_.GetDeviceCfg(cfg); }));
