@@ -84,7 +84,7 @@ TEST(OstrakDialog, WritesWhatTheUserChangedAndKeepsTheRest) {
   EXPECT_EQ(plant.Written(257), Registers{45});
   EXPECT_EQ(plant.Written(259, 6), (Registers{1, 2, 1, 1, 1, 2}));
   EXPECT_EQ(plant.Written(267, 6), (Registers{30, 3000, 250, 2010, 30, 5000}));
-  EXPECT_EQ(plant.Written(275, 6), (Registers{400, 0, 800, 2500, 1, 100}));
+  EXPECT_EQ(plant.Written(275, 6), (Registers{400, 400, 800, 2500, 1, 100}));
   EXPECT_EQ(plant.Written(552, 5), (Registers{80, 2010, 2500, 0, 60000}));
   EXPECT_EQ(plant.Written(529), Registers{1});
   EXPECT_EQ(plant.Written(564), Registers{100});  // the relay knows no 77
@@ -121,7 +121,7 @@ TEST(OstrakDialog, ChangesNoThresholdOrDelayOnTheWayThereAndBack) {
   });
   EXPECT_EQ(plant.Written(259, 8), (Registers{2, 2, 1, 1, 2, 1, 1, 2}));
   EXPECT_EQ(plant.Written(267, 8), (Registers{2000, 3000, 250, 1250, 3000, 500, 250, 300}));
-  EXPECT_EQ(plant.Written(275, 8), (Registers{800, 400, 750, 2500, 800, 0, 400, 1}));
+  EXPECT_EQ(plant.Written(275, 8), (Registers{800, 400, 750, 2500, 800, 100, 400, 1}));
   EXPECT_EQ(plant.Written(560), Registers{60000});
 }
 

@@ -365,6 +365,12 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
       if (cfg.ChannelThreshold(i) == kUser) cfg.SetChannelThreshold(i, cfg.UserCurrent());
       if (cfg.ChannelDelay(i) == kUser) cfg.SetChannelDelay(i, cfg.UserDelay());
       if (cfg.ChannelDelayOFF(i) == kUser) cfg.SetChannelDelayOFF(i, cfg.UserDelay());
+      const int threshold = cfg.ChannelThreshold(i);
+      if (ProtectsPeople(threshold) && threshold != cfg_.ChannelThreshold(i)) {
+        // Also for who changes the work mode at the relay.
+        cfg.SetChannelFirstModeDelay(i, kFirstDelay);
+        cfg.SetChannelSecondModeDelay(i, kFirstDelay);
+      }
     }
     cfg.SendReconnection(IsReconnectionChanged());
     return relay_.SetDeviceCfg(cfg);

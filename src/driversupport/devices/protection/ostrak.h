@@ -41,6 +41,9 @@ class QDLoggingRelay : public QDLeakageRelay {
     CFG_VALUE(int, RelayThreshold, 0)
     CFG_FIELDS(int, ChannelDelayOFF, SetChannelDelayOFF, kChannels)
     CFG_FIELDS(int, ChannelWorkMode, SetChannelWorkMode, kChannels)
+    // Those of each work mode as they were read; ChannelDelay is that of the present one.
+    CFG_FIELDS(int, ChannelFirstModeDelay, SetChannelFirstModeDelay, kChannels)
+    CFG_FIELDS(int, ChannelSecondModeDelay, SetChannelSecondModeDelay, kChannels)
     CFG_FIELDS(int, ChannelLatch, SetChannelLatch, kChannels)
     CFG_FIELDS(int, ChannelRelayDetection, SetChannelRelayDetection, kChannels)
   };
@@ -131,7 +134,7 @@ class QDLoggingRelay : public QDLeakageRelay {
   bool ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) const;
   bool WriteChannelCfg(QDDriverConnection& connection, const CChannelCfg& cfg, int work_mode);
   // What the channel has at present may stay, though no list holds it.
-  bool Offers(const CChannelCfg& cfg, const CChannelCfg* present = nullptr) const;
+  bool Offers(const CChannelCfg& cfg, const CChannelCfg& present) const;
 
   const Variant variant_;
   bool edit_refused_ = false;  // by the relay, in the last Edit that failed

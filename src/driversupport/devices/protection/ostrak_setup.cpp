@@ -51,6 +51,8 @@ constexpr struct {
     {kReconnectionTypes, &Cfg::ChannelReconnectionType, &Cfg::SetChannelReconnectionType},
     {kReconnectionNumbers, &Cfg::ChannelReconnectionNumber, &Cfg::SetChannelReconnectionNumber},
     {kOffDelays, &Cfg::ChannelDelayOFF, &Cfg::SetChannelDelayOFF},
+    {kDelayValues, &Cfg::ChannelFirstModeDelay, &Cfg::SetChannelFirstModeDelay},
+    {kModeDelays, &Cfg::ChannelSecondModeDelay, &Cfg::SetChannelSecondModeDelay},
     {kWorkModes, &Cfg::ChannelWorkMode, &Cfg::SetChannelWorkMode, true},
     {kLatches, &Cfg::ChannelLatch, &Cfg::SetChannelLatch, true},
     {kDetections, &Cfg::ChannelRelayDetection, &Cfg::SetChannelRelayDetection, true},
@@ -90,7 +92,6 @@ void TakeImage(Image& image, Cfg& cfg) {
   }
 }
 
-// The delay of the work mode that a channel is not in stays 0.
 Image ImageOf(const Cfg& cfg, bool has_work_modes) {
   Image image = {{kWorkHz, cfg.WorkHz()},
                  {kPreAlarmThreshold, cfg.PreAlarmThreshold()},
@@ -279,20 +280,22 @@ bool QDLoggingRelay::ServiceReadChannel(CChannelCfg& cfg) {
 bool QDLoggingRelay::ServiceWriteChannel(CChannelCfg& cfg) {
   if (!IsChannel(cfg.Channel())) return false;
   return Request([&](QDDriverConnection& connection, QDProgress&) {
-    // A write just before this one may have changed what the channel offers.
+    // A write just before this one, or somebody at the relay, may have changed what it offers.
     if (version_pending_ && !ReadVersion(connection, false)) return false;
     ModbusStation station = Station(connection);
     CChannelCfg present(cfg.Channel());
-    if (!Offers(cfg) && !(ReadChannelCfg(station, present) && Offers(cfg, &present))) return false;
-    if (!WriteChannelCfg(connection, cfg, ChannelWorkMode(cfg.Channel() - 1))) return false;
+    if (!Attempt(retry_limit_, [&] { return ReadChannelCfg(station, present); }) ||
+        !Offers(cfg, present) || !WriteChannelCfg(connection, cfg, present.WorkMode())) {
+      return false;
+    }
     InvalidateDriverGUID();
     return true;
   });
 }
 
-bool QDLoggingRelay::Offers(const CChannelCfg& cfg, const CChannelCfg* present) const {
-  const int times = ChannelType(cfg.Channel() - 1) == 1 ? 1 : 10;
-  const bool second_mode = ChannelWorkMode(cfg.Channel() - 1) != 0;
+bool QDLoggingRelay::Offers(const CChannelCfg& cfg, const CChannelCfg& present) const {
+  const int times = present.Type() == 1 ? 1 : 10;
+  const bool second_mode = present.WorkMode() != 0;
   const int threshold = cfg.Threshold();
   if (ProtectsPeople(threshold) && cfg.Delay() != kDelays[0]) return false;
   const bool listed = threshold % times == 0 && Holds(kThresholds, threshold / times);
@@ -300,7 +303,7 @@ bool QDLoggingRelay::Offers(const CChannelCfg& cfg, const CChannelCfg* present) 
                      threshold <= times * std::span(kThresholds).back();
   const auto delays = std::span(kDelays).first(std::size(kDelays) - (second_mode ? 0 : 1));
   const auto stays = [&](int (CChannelCfg::*value)() const) {
-    return present && (cfg.*value)() == (present->*value)();
+    return (cfg.*value)() == (present.*value)();
   };
   return (listed || users || stays(&CChannelCfg::Threshold)) &&
          (Holds(delays, cfg.Delay()) || (cfg.Delay() == user_delay_ && cfg.Delay() > 0) ||
