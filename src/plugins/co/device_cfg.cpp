@@ -85,8 +85,8 @@ bool QDDeviceCfgCO::IsValid() {
     return Refuse(level.id,
                   QDFormat(Words(level.out_of_range).text.Text(), setting.lowest, setting.highest));
   }
-  if (edited_[kSetExt1] >= edited_[kSetExt2]) return Refuse(kExt1Level, 34644_text);
-  return edited_[kSetExt2] < edited_[kSetAlarm] || Refuse(kAlarmLevel, 34645_text);
+  if (!co::Rises(kSetExt1, kSetExt2, edited_, read_)) return Refuse(kExt1Level, 34644_text);
+  return co::Rises(kSetExt2, kSetAlarm, edited_, read_) || Refuse(kAlarmLevel, 34645_text);
 }
 
 bool QDDeviceCfgCO::WriteConfiguration() {

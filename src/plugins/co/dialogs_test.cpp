@@ -72,6 +72,15 @@ TEST(COSetUp, WritesLevelsThatRise) {
   EXPECT_EQ(plant.Settings(), (std::vector{150, 100, 50, 2}));
 }
 
+TEST(COSetUp, JudgesNoLevelsThatStay) {
+  COPlant plant;
+  plant.Hold(17, 80);  // both extractions at once
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script.On<DeviceCfg>(Enters({{DeviceCfg::kAlarmLevel, L"150"}})).OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Settings(), (std::vector{150, 80, 80, 1}));
+}
+
 TEST(COUnits, ReachValuesScreenAndLimitsAlsoAfterARestart) {
   COPlant plant;
   const QDSecurityManager security;

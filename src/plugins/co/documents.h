@@ -15,8 +15,9 @@ bool WriteMaxMinSelection(const SelectionRequest& request, QDString& xml);
 // The form of the mode and the levels, as they were polled; empty unless the controller answers.
 bool ReadSetup(QDDriver* driver, QDDriverServices::Parameters&, QDString& xml, void* metrics);
 // What a form gives the controller of that name. Nothing unless all four are posted, each within
-// its range, and the levels rise.
-std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name);
+// its range, and the levels rise or are as at present.
+std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name,
+                                            const SettingValues& present = {});
 // Sends those, or nothing.
 bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
                 const XmlDocument& posted);

@@ -14,6 +14,17 @@ namespace {
 
 constexpr STagFont kFormFont{.horizontal_align = kLeft};
 
+// Nothing for a value that is none of the setting's choices.
+std::optional<int> Polled(QDDriver& driver, const SettingRow& setting) {
+  QDValue value;
+  bool read = false;
+  WithVariable(driver, setting.code, [&](unsigned index, const tagSVariableInfo&) {
+    read = driver.ReadValue(index, value);
+  });
+  if (!read || !setting.Allows(value.Numeric())) return std::nullopt;
+  return static_cast<int>(value.Numeric());
+}
+
 class QDDeviceCfgXmlCreatorCO : public QDXmlCreator {
  public:
   using QDXmlCreator::QDXmlCreator;
@@ -30,24 +41,13 @@ class QDDeviceCfgXmlCreatorCO : public QDXmlCreator {
   }
 
  private:
-  // Nothing for a value that is none of the setting's choices.
-  std::optional<int> Polled(const SettingRow& setting) const {
-    QDValue value;
-    bool read = false;
-    WithVariable(driver_, setting.code, [&](unsigned index, const tagSVariableInfo&) {
-      read = driver_.ReadValue(index, value);
-    });
-    if (!read || !setting.Allows(value.Numeric())) return std::nullopt;
-    return static_cast<int>(value.Numeric());
-  }
-
   Piece CreateBox(Setting which) const {
     const SettingRow& setting = kSettings[which];
     QDDriverControlComboBox list;
     list.id = FullName(setting.code);
     list.text = TextId(setting.title);
     list.font = kFormFont;
-    if (const std::optional<int> polled = Polled(setting)) {
+    if (const std::optional<int> polled = Polled(driver_, setting)) {
       for (int value = setting.lowest; value <= setting.highest; ++value) {
         const QDText text = which == kSetMode ? TextId(kModeTexts[value]) : QDText(value, 0);
         list.options.push_back({value, text, value == *polled});
@@ -60,7 +60,8 @@ class QDDeviceCfgXmlCreatorCO : public QDXmlCreator {
 
 }  // namespace
 
-std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name) {
+std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* name,
+                                            const SettingValues& present) {
   constexpr int kMissing = -1;
   SettingValues values;
   values.fill(kMissing);
@@ -75,9 +76,10 @@ std::optional<SettingValues> PostedSettings(const XmlNode& root, const wchar_t* 
       values[i] = *value;
     }
   }
-  if (std::ranges::count(values, kMissing) > 0) return std::nullopt;
-  const bool rise = values[kSetExt1] < values[kSetExt2] && values[kSetExt2] < values[kSetAlarm];
-  return rise ? std::optional(values) : std::nullopt;
+  const bool valid = std::ranges::count(values, kMissing) == 0 &&
+                     Rises(kSetExt1, kSetExt2, values, present) &&
+                     Rises(kSetExt2, kSetAlarm, values, present);
+  return valid ? std::optional(values) : std::nullopt;
 }
 
 bool ReadSetup(QDDriver* driver, QDDriverServices::Parameters&, QDString& xml, void* metrics) {
@@ -93,7 +95,11 @@ bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,
                 const XmlDocument& posted) {
   const auto is_ours = [](const QDWString& text) { return text.View().starts_with(L"setup=1"); };
   if (!posted.IsOK() || !std::ranges::all_of(parameters, is_ours)) return false;
-  const std::optional<SettingValues> values = PostedSettings(*posted.Root(), driver->Name());
+  SettingValues present;
+  std::ranges::transform(kSettings, present.begin(), [driver](const SettingRow& setting) {
+    return Polled(*driver, setting).value_or(0);
+  });
+  const auto values = PostedSettings(*posted.Root(), driver->Name(), present);
   if (!values) return false;
   QDDriverDeviceCO::QDDeviceCfg cfg;
   PutSettings(*values, *cfg.Document().Root());

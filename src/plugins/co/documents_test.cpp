@@ -175,6 +175,14 @@ TEST_F(COOnTheWeb, TakesOnlyAWholeSetUpWhoseLevelsRise) {
 
   EXPECT_EQ(put("Meter.MODECO", "2.9"), 204);
   EXPECT_EQ(plant_.Settings(), (std::vector{150, 100, 50, 2}));
+
+  plant_.Hold(17, 80);  // the controller has both extractions at 80
+  plant_.AwaitPass();
+  EXPECT_EQ(Put({{"Meter.MODECO", "3"},
+                 {"Meter.LEVELEXT1CO", "80"},
+                 {"Meter.LEVELEXT2CO", "80"},
+                 {"Meter.LEVELALARMCO", "120"}}),
+            204);
 }
 
 TEST(COSelection, OffersWhatIsStoredWithTariffsForTheCounters) {

@@ -101,6 +101,12 @@ inline constexpr struct SettingRow {
     {L"mode", L"MODECO", 34578_text, 0, kModes - 1},
 };
 using SettingValues = std::array<int, kSettingCount>;
+// Whether one level lies below the other, or both are as the controller has them.
+constexpr bool Rises(Setting lower, Setting higher, const SettingValues& wanted,
+                     const SettingValues& present) {
+  return wanted[lower] < wanted[higher] ||
+         (wanted[lower] == present[lower] && wanted[higher] == present[higher]);
+}
 // Into the root of a set-up that is to be written.
 void PutSettings(const SettingValues& values, XmlNode& root);
 
