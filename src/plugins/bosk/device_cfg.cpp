@@ -252,8 +252,10 @@ QDWString QDDeviceCfgBosk::ModelText() const {
 bool QDDeviceCfgBosk::ValidateRatios() {
   constexpr int kLargestRatio = 9090;
   if (!RatioFields::CheckEach(*this, HighestVoltage(), read_ratios_, ratios_)) return false;
-  return ratios_ == read_ratios_ ||
-         ratios_.primary_voltage / std::max(ratios_.secondary_voltage, 1) <= kLargestRatio ||
+  const auto ratio = [](const RatioFields::Ratios& of) {
+    return of.primary_voltage / std::max(of.secondary_voltage, 1);
+  };
+  return ratio(ratios_) == ratio(read_ratios_) || ratio(ratios_) <= kLargestRatio ||
          Refuse(RatioFields::kPrimaryVoltage, {658_text, kLargestRatio});
 }
 

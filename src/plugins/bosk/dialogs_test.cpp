@@ -190,7 +190,7 @@ TEST_F(TariffSetUp, JudgesNothingThatTheUserHasLeftAlone) {
   QDDriverDeviceBosk bosk;
   Poll(bosk, "E231", "02510", 1);
   unit_.Say("RPE", "9900");            // a demand that is off
-  unit_.Say("RRT", "60000011000040");  // beyond the dialog's range; the output goes up to 50 A
+  unit_.Say("RRT", "95000010000040");  // beyond the dialog's range; the output goes up to 50 A
   Script script;
   script
       .On<DeviceCfg>([](User& user) {
@@ -204,9 +204,9 @@ TEST_F(TariffSetUp, JudgesNothingThatTheUserHasLeftAlone) {
       })
       .OnMessage(326, IDYES);
   EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
-            "WRT60000011000040 WPE9900 WDA010002000000000000050000 MBS");
+            "WRT95000010000040 WPE9900 WDA010002000000000000050000 MBS");
   EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
-            "WRT60000011000045 WPE9900 WDA010102000000000000050000 MBS");
+            "WRT95000010000045 WPE9900 WDA010102000000000000050000 MBS");
 }
 
 TEST_F(TariffSetUp, OfADunmarHasTwoOutputsInThousandthsOfAVolt) {

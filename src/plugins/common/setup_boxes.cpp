@@ -113,8 +113,10 @@ bool RatioFields::CheckEach(FormDialog& dialog, int highest_voltage, const Ratio
 bool RatioFields::Check(FormDialog& dialog, int highest_voltage, const Ratios& read,
                         Ratios& ratios) {
   if (!CheckEach(dialog, highest_voltage, read, ratios)) return false;
-  return ratios == read ||
-         int64_t{ratios.primary_voltage} * ratios.primary_current <= kLargestProduct ||
+  const auto product = [](const Ratios& of) {
+    return int64_t{of.primary_voltage} * of.primary_current;
+  };
+  return product(ratios) == product(read) || product(ratios) <= kLargestProduct ||
          dialog.Refuse(kPrimaryVoltage, 891_text);
 }
 

@@ -115,11 +115,12 @@ TEST_F(CorrinSetUp, JudgesNothingThatTheUserHasLeftAlone) {
   script
       .On<DeviceCfg>([](User& user) {
         user.Type(DeviceCfg::kDelay, L"11");
+        user.Type(RatioFields::kSecondaryVoltage, L"100");
         user.Click(IDOK);
       })
       .OnMessage(326, IDYES);
   EXPECT_TRUE(Edit());
-  EXPECT_TRUE(Holds(unit_.TakeCommands(), "WRT06600011000400 WMA1 WCO15000110080020 MBS"));
+  EXPECT_TRUE(Holds(unit_.TakeCommands(), "WRT06600010000400 WMA1 WCO15000110080020 MBS"));
 }
 
 }  // namespace
