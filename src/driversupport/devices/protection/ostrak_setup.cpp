@@ -225,9 +225,12 @@ bool QDLoggingRelay::ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) co
 bool QDLoggingRelay::WriteChannelCfg(QDDriverConnection& connection, const CChannelCfg& cfg,
                                      int work_mode) {
   const int i = cfg.Channel() - 1;
+  // A current that protects people has no delay in any mode: somebody may change it at the relay.
+  const bool both_modes = variant_.has_work_modes && ProtectsPeople(cfg.Threshold());
   const bool written = Edit(connection, retry_limit_, [&](ModbusStation& station) {
     return station.WriteRegister(kThresholdValues + i, LowWord(cfg.Threshold())) &&
            station.WriteRegister(DelayAddress(i, work_mode), LowWord(cfg.Delay())) &&
+           (!both_modes || station.WriteRegister(DelayAddress(i, work_mode == 0), kDelays[0])) &&
            (work_mode == 0 || station.WriteRegister(kOffDelays + i, LowWord(cfg.DelayOFF())));
   });
   if (written) IdentifyAgain();

@@ -214,7 +214,8 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
       {2, 3000, 60000, 100, "777=65535 268=3000 556=60000 564=100 778=65535 "},
       {1, 300, 60000, 0, "failed"},
       {2, 3000, 400, 2, "failed"},
-      {1, 30, 1, 0, "777=65535 267=30 275=1 778=65535 "},  // it protects people: no delay
+      // It protects people: no delay, also after a change of the work mode at the relay.
+      {1, 30, 1, 0, "777=65535 267=30 275=1 555=1 778=65535 "},
       {1, 30, 400, 0, "failed"},
       {1, 30, 554, 0, "failed"},
       {3, 250, 400, 0, "failed"},
