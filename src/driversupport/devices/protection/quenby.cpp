@@ -260,7 +260,11 @@ bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
         const int address = first + cfg.Channel() - 1;
         return Attempt(kTries, [&] { return station.WriteRegister(address, value); });
       };
-      return write(kThresholds, cfg.ThresholdIndex()) && write(kDelays, cfg.DelayIndex());
+      const auto write_threshold = [&] { return write(kThresholds, cfg.ThresholdIndex()); };
+      const auto write_delay = [&] { return write(kDelays, cfg.DelayIndex()); };
+      // Should it end between them, a current that protects people has no delay.
+      return cfg.DelayIndex() == 0 ? write_delay() && write_threshold()
+                                   : write_threshold() && write_delay();
     });
   });
 }

@@ -147,6 +147,11 @@ TEST_F(QuenbyTest, WritesItsSetUpWithinTheFrame) {
   EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "failed");
   channel.SetThresholdIndex(1);  // 30 mA protect people: no delay
   EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "failed");
+  channel.SetDelayIndex(0);
+  EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "35=0 9=0 5=1 (1000) 35=65535 ")
+      << "never 30 mA with a delay, wherever it ends";
+  Poll();
+  channel.SetDelayIndex(3);
   channel.SetThresholdIndex(4);
   EXPECT_EQ(Ask(&Quenby::ServiceWriteChannel, channel), "35=0 5=4 9=3 (1000) 35=65535 ");
   EXPECT_EQ(device_.Status(), 4);
