@@ -187,6 +187,22 @@ TEST(OstrakDialog, GivesNoDelayToAUsersCurrentThatProtectsPeople) {
   EXPECT_EQ(plant.Written(278, 3), (Registers{1, 0, 1}));
 }
 
+TEST(OstrakDialog, SwitchesOnWhatProtectsPeopleWithoutADelayInAnyMode) {
+  LoggingPlant plant(kOstrak);
+  plant.Put(263, {0});
+  plant.Put(271, {30});
+  plant.Put(279, {800});
+  plant.Put(524, {0});
+  plant.Put(559, {3000});
+  plant.Start();
+  Change(plant, [](User& user) {
+    ShowChannel(user, 5);
+    user.Pick(Dialog::kType, 1);
+  });
+  EXPECT_EQ(plant.Written(279), Registers{1});
+  EXPECT_EQ(plant.Written(559), Registers{1});
+}
+
 TEST(OstrakDialog, JudgesOnlyWhatTheUserTouches) {
   LoggingPlant plant(kOstrak);
   plant.Reconnect();

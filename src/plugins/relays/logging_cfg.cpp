@@ -295,13 +295,17 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
     return true;
   }
 
+  // To another type or work mode.
+  bool IsMoved(int i) const {
+    return IsTouched(kType, i) || (has_modes_ && IsTouched(kWorkMode, i));
+  }
+
   bool CheckUseOfUserValues(int i) {
     // What the relay uses already is judged only when something of it was changed.
-    const bool moved = IsTouched(kType, i) || (has_modes_ && IsTouched(kWorkMode, i));
     const auto uses = [&](int id) {
       const int user = id == kThreshold ? kUserCurrent : kUserDelay;
       return IsInUse(id, i) && Value(id, i) == kUser &&
-             (moved || IsTouched(id, i) || IsTouched(user));
+             (IsMoved(i) || IsTouched(id, i) || IsTouched(user));
     };
     const int current = Value(kUserCurrent), delay = Value(kUserDelay);
     const int lowest = QDLoggingRelay::kThresholds[0] * times_[i];
@@ -366,7 +370,7 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
       if (cfg.ChannelDelay(i) == kUser) cfg.SetChannelDelay(i, cfg.UserDelay());
       if (cfg.ChannelDelayOFF(i) == kUser) cfg.SetChannelDelayOFF(i, cfg.UserDelay());
       const int threshold = cfg.ChannelThreshold(i);
-      if (ProtectsPeople(threshold) && threshold != cfg_.ChannelThreshold(i)) {
+      if (ProtectsPeople(threshold) && (IsMoved(i) || threshold != cfg_.ChannelThreshold(i))) {
         // Also for who changes the work mode at the relay.
         cfg.SetChannelFirstModeDelay(i, kFirstDelay);
         cfg.SetChannelSecondModeDelay(i, kFirstDelay);
