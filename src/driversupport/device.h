@@ -161,6 +161,8 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
+  void ForgetRefusals();
+
   bool wrong_model_ = false;
   bool given_up_ = false;
   std::atomic<int> period_{0};  // seconds

@@ -5,11 +5,7 @@
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
-    if (ForcePending()) {
-      // The instrument may start anew meanwhile: what it refused before counts no more.
-      CSingleLock lock(&mutex_, TRUE);
-      for (const ForcedValue& forced : TakeForcedValues()) NotForced(forced, false);
-    }
+    ForgetRefusals();
     request_.Fail();
     return kTurnOver;
   }
@@ -22,6 +18,7 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     failures_ = retry_limit_ - 1;
     GiveUp(connection);
     given_up_ = true;
+    ForgetRefusals();
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
@@ -36,6 +33,13 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     InvalidateDriverGUID();
   }
   return std::nullopt;
+}
+
+// The instrument may start anew while it is silent: what it refused before counts no more.
+void QDDriverDevice::ForgetRefusals() {
+  if (!ForcePending()) return;
+  CSingleLock lock(&mutex_, TRUE);
+  for (const ForcedValue& forced : TakeForcedValues()) NotForced(forced, false);
 }
 
 int QDDriverDevice::CountFailure() {

@@ -20,10 +20,12 @@ class TestDevice : public QDDriverDevice {
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
 
+  using QDDriverDevice::failures_;
   using QDDriverDevice::next_save_;
   using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
+  using QDDriverDevice::retry_limit_;
   using QDDriverDevice::RetryForcedValue;
   using QDDriverDevice::SaveDue;
   using QDDriverDevice::TakeForcedValues;
@@ -104,15 +106,21 @@ TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
   EXPECT_FALSE(device.SaveDue(at(23, 0)));
 }
 
-TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosed) {
+TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
+  struct OpenLine : QDDriverConnectionModbusTCP {
+    bool CanDoTransaction() const override { return true; }
+  } open;
+  QDDriverConnectionModbusTCP closed;
   QDMeridaneSetup setup;
   TestDevice device;
-  device.RetryForcedValue({1, 7, std::chrono::steady_clock::now()});
-  QDDriverConnectionModbusTCP closed;
-  device.PrepareWork(closed);
-  const std::vector<QDDriver::ForcedValue> forced = device.TakeForcedValues();
-  ASSERT_EQ(forced.size(), 1u);
-  EXPECT_TRUE(forced[0].value == 7 && !forced[0].refused_since);
+  for (QDDriverConnection* line : {&closed, static_cast<QDDriverConnectionModbusTCP*>(&open)}) {
+    device.RetryForcedValue({1, 7, std::chrono::steady_clock::now()});
+    device.failures_ = device.retry_limit_;
+    device.PrepareWork(*line);
+    const std::vector<QDDriver::ForcedValue> forced = device.TakeForcedValues();
+    ASSERT_EQ(forced.size(), 1u);
+    EXPECT_TRUE(forced[0].value == 7 && !forced[0].refused_since);
+  }
 }
 
 // --- Requests of users ------------------------------------------------------------------------

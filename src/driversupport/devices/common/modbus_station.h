@@ -96,3 +96,14 @@ bool Attempt(int times, Action action) {
   }
   return false;
 }
+// The same, and tells whether the station has refused it each time: one that was silent in between
+// may have started anew.
+template <typename Action>
+bool Attempt(int times, const ModbusStation& station, bool& refused, Action action) {
+  refused = true;
+  return Attempt(times, [&] {
+    const bool done = action();
+    refused = refused && station.Refused();
+    return done;
+  });
+}

@@ -142,6 +142,7 @@ class ModelTest : public testing::Test {
 
   struct OpenDevice : Device {
     using Device::request_;
+    using Device::RetryForcedValue;
   };
 
   QDMeridaneSetup setup_;

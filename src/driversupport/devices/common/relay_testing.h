@@ -95,6 +95,22 @@ class RelayTest : public ModelTest<Device> {
     }
     return relay_.writes;
   }
+  // It has long refused to be forced, starts anew without a word, and refuses for a moment more.
+  // Gives what it is told afterwards.
+  std::string ForceThroughARestart(const wchar_t* variable) {
+    Poll();
+    this->device_.RetryForcedValue(
+        {this->Index(variable), 1, std::chrono::steady_clock::now() - std::chrono::minutes(1)});
+    int writes = 0;
+    ScriptedUnit restarting(1, [&](const Bytes& request) {
+      if (request[0] == 4) return relay_.Answer(request);
+      return ++writes < 3 ? Bytes() : Bytes{static_cast<uint8_t>(request[0] | 0x80), 3};
+    });
+    InstantLine line(restarting);
+    while (this->device_.Work(line) == 1) {
+    }
+    return Poll();
+  }
   // Gives what the request has written, and "failed" behind it when it has.
   template <typename Cfg, typename Owner>
   std::string Ask(bool (Owner::*request)(Cfg&), std::type_identity_t<Cfg>& cfg) {

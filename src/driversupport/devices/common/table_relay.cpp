@@ -117,9 +117,9 @@ bool QDTableRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& info
 void QDTableRelay::WriteForcedOutputs(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);
   for (const ForcedValue& forced : TakeForcedValues()) {
-    if (!Attempt(kTries, [&] { return WriteCommand(station, forced.index, forced.value == 1); })) {
-      NotForced(forced, station.Refused());
-    }
+    bool refused = false;
+    const auto write = [&] { return WriteCommand(station, forced.index, forced.value == 1); };
+    if (!Attempt(kTries, station, refused, write)) NotForced(forced, refused);
   }
 }
 

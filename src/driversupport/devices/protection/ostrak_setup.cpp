@@ -114,17 +114,19 @@ bool Holds(std::span<const int> table, int value) { return std::ranges::count(ta
 bool QDLoggingRelay::Edit(QDDriverConnection& connection, int tries,
                           const std::function<bool(ModbusStation&)>& writes, bool moves) {
   ModbusStation station = Station(connection);
+  bool refused = false;
   const auto command = [&](int address, int times) {
-    return Attempt(times, [&] { return station.WriteRegister(address, kCommand); });
+    return Attempt(times, station, refused,
+                   [&] { return station.WriteRegister(address, kCommand); });
   };
   edit_refused_ = false;
   if (!command(kOpenEdit, kTries)) {
-    edit_refused_ = station.Refused();
+    edit_refused_ = refused;
     return false;
   }
   if (Attempt(tries, [&] { return writes(station); })) {
     if (command(kCommitEdit, moves ? 1 : kTries) || moves) return true;
-    edit_refused_ = station.Refused();
+    edit_refused_ = refused;
     version_pending_ = true;  // only the answer may have been lost
   }
   command(kAbandonEdit, kTries);

@@ -120,6 +120,10 @@ TEST_F(OstrakTest, TellsThatASetUpWasNotTakenOver) {
   EXPECT_EQ(Poll(), "777=65535 544=1 778=65535 ");
 }
 
+TEST_F(OstrakTest, IsTrippedAlsoWhenItHasRefusedUntilItRestarted) {
+  EXPECT_EQ(ForceThroughARestart(L"RFC1"), "777=65535 544=1 778=65535 ");
+}
+
 TEST_F(OstrakTest, SetsItsClockToLocalTime) {
   Poll();
   const uint32_t before = PackRelayTime(QDDateTime::LTC());

@@ -206,6 +206,11 @@ TEST_F(RastelTest, PlainVariantHasAnOutputAndAPreAlarm) {
   EXPECT_EQ(device_.PreAlarmType(), 2);
 }
 
+TEST_F(RastelTest, IsResetAlsoWhenItHasRefusedUntilItRestarted) {
+  Put32(11, 1'500'000'000);
+  EXPECT_EQ(ForceThroughARestart(L"RST"), "25=65535 ");
+}
+
 TEST_F(RastelTest, ReconnectingVariantHasAStateAndCounters) {
   Put32(11, 1'510'000'000);
   Poll();
