@@ -133,8 +133,8 @@ void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
   // One that has just started, or is being set up, may refuse what it takes a moment later.
   constexpr std::chrono::seconds kPatience(10);
   const auto now = std::chrono::steady_clock::now();
-  if (!refused) forced.refused_since.reset();  // it may have started anew
-  if (refused && !forced.refused_since) forced.refused_since = now;
+  if (!refused) last_silence_ = now;
+  if (!forced.refused_since || *forced.refused_since <= last_silence_) forced.refused_since = now;
   if (!refused || now < *forced.refused_since + kPatience) return RetryForcedValue(forced);
   AnnounceInLog(Format(L"\"%s\" refuses the value forced on %s\n", Name(),
                        Variable(static_cast<int>(forced.index))->Name()));

@@ -161,10 +161,10 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
-  void ForgetRefusals();
-
   bool wrong_model_ = false;
   bool given_up_ = false;
+  // It may have started anew then: what it refused before counts no more.
+  std::chrono::steady_clock::time_point last_silence_;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

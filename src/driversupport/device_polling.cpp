@@ -5,7 +5,7 @@
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
-    ForgetRefusals();
+    last_silence_ = std::chrono::steady_clock::now();
     request_.Fail();
     return kTurnOver;
   }
@@ -18,7 +18,7 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     failures_ = retry_limit_ - 1;
     GiveUp(connection);
     given_up_ = true;
-    ForgetRefusals();
+    last_silence_ = std::chrono::steady_clock::now();
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
@@ -33,13 +33,6 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     InvalidateDriverGUID();
   }
   return std::nullopt;
-}
-
-// The instrument may start anew while it is silent: what it refused before counts no more.
-void QDDriverDevice::ForgetRefusals() {
-  if (!ForcePending()) return;
-  CSingleLock lock(&mutex_, TRUE);
-  for (const ForcedValue& forced : TakeForcedValues()) NotForced(forced, false);
 }
 
 int QDDriverDevice::CountFailure() {

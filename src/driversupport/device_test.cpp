@@ -22,6 +22,7 @@ class TestDevice : public QDDriverDevice {
 
   using QDDriverDevice::failures_;
   using QDDriverDevice::next_save_;
+  using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
@@ -114,12 +115,14 @@ TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
   QDMeridaneSetup setup;
   TestDevice device;
   for (QDDriverConnection* line : {&closed, static_cast<QDDriverConnectionModbusTCP*>(&open)}) {
-    device.RetryForcedValue({1, 7, std::chrono::steady_clock::now()});
+    const QDDriver::ForcedValue refused_for_long = {
+        1, 7, std::chrono::steady_clock::now() - std::chrono::minutes(1)};
     device.failures_ = device.retry_limit_;
     device.PrepareWork(*line);
+    device.NotForced(refused_for_long, true);
     const std::vector<QDDriver::ForcedValue> forced = device.TakeForcedValues();
     ASSERT_EQ(forced.size(), 1u);
-    EXPECT_TRUE(forced[0].value == 7 && !forced[0].refused_since);
+    EXPECT_EQ(forced[0].value, 7);
   }
 }
 

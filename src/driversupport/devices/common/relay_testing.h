@@ -97,14 +97,16 @@ class RelayTest : public ModelTest<Device> {
   }
   // It has long refused to be forced, starts anew without a word, and refuses for a moment more.
   // Gives what it is told afterwards.
-  std::string ForceThroughARestart(const wchar_t* variable) {
+  std::string ForceThroughARestart(const std::map<const wchar_t*, double>& values) {
     Poll();
-    this->device_.RetryForcedValue(
-        {this->Index(variable), 1, std::chrono::steady_clock::now() - std::chrono::minutes(1)});
+    const auto long_ago = std::chrono::steady_clock::now() - std::chrono::minutes(1);
+    for (const auto& [variable, value] : values) {
+      this->device_.RetryForcedValue({this->Index(variable), value, long_ago});
+    }
     int writes = 0;
     ScriptedUnit restarting(1, [&](const Bytes& request) {
       if (request[0] == 4) return relay_.Answer(request);
-      return ++writes < 3 ? Bytes() : Bytes{static_cast<uint8_t>(request[0] | 0x80), 3};
+      return ++writes < 2 ? Bytes() : Bytes{static_cast<uint8_t>(request[0] | 0x80), 3};
     });
     InstantLine line(restarting);
     while (this->device_.Work(line) == 1) {

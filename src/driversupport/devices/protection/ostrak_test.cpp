@@ -121,7 +121,8 @@ TEST_F(OstrakTest, TellsThatASetUpWasNotTakenOver) {
 }
 
 TEST_F(OstrakTest, IsTrippedAlsoWhenItHasRefusedUntilItRestarted) {
-  EXPECT_EQ(ForceThroughARestart(L"RFC1"), "777=65535 544=1 778=65535 ");
+  EXPECT_EQ(ForceThroughARestart({{L"RFC1", 1}, {L"ST2", 16}}),
+            "770=65535 777=65535 544=1 778=65535 ");
 }
 
 TEST_F(OstrakTest, SetsItsClockToLocalTime) {

@@ -208,7 +208,7 @@ TEST_F(RastelTest, PlainVariantHasAnOutputAndAPreAlarm) {
 
 TEST_F(RastelTest, IsResetAlsoWhenItHasRefusedUntilItRestarted) {
   Put32(11, 1'500'000'000);
-  EXPECT_EQ(ForceThroughARestart(L"RST"), "25=65535 ");
+  EXPECT_EQ(ForceThroughARestart({{L"RST", 1}}), "25=65535 ");
 }
 
 TEST_F(RastelTest, ReconnectingVariantHasAStateAndCounters) {
