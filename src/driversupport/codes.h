@@ -74,7 +74,7 @@ enum QDDriverStatus : int {
   kStatusNoCommunication = 34,
   kStatusWrongModel = 66,
   kStatusDownloading = 129,
-  kStatusBadPhase = 130,    // communicates, but its phases are wired wrongly
+  kStatusBadPhase = 130,    // communicates, but the power of a phase is negative
   kStatusBadVersion = 258,  // its firmware is too old to be polled
   kStatusMemoryCardError = 514,
 };
