@@ -180,6 +180,15 @@ bool QDLoggingRelay::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(std::ssize(runs), [&](QDDriverConnection& connection, QDProgress& progress) {
     const auto writes = [&](ModbusStation& station) {
       int done = 0;
+      // The relay keeps what it got when the rest fails: what protects people loses its delay
+      // first.
+      for (int i = 0; i < kCount; ++i) {
+        if (variant_.has_work_modes && cfg.ChannelWorkMode(i) != 0 &&
+            ProtectsPeople(cfg.ChannelThreshold(i)) &&
+            !station.WriteRegister(kModeDelays + i, LowWord(image[kModeDelays + i]))) {
+          return false;
+        }
+      }
       for (Run run : runs) {
         progress.SetPos(done++);
         if (run.first == kReconnection && !cfg.NeedSendReconnection()) continue;
@@ -227,12 +236,18 @@ bool QDLoggingRelay::ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) co
 bool QDLoggingRelay::WriteChannelCfg(QDDriverConnection& connection, const CChannelCfg& cfg,
                                      int work_mode) {
   const int i = cfg.Channel() - 1;
-  // A current that protects people has no delay in any mode: somebody may change it at the relay.
-  const bool both_modes = variant_.has_work_modes && ProtectsPeople(cfg.Threshold());
+  const bool people = ProtectsPeople(cfg.Threshold());
   const bool written = Edit(connection, retry_limit_, [&](ModbusStation& station) {
-    return station.WriteRegister(kThresholdValues + i, LowWord(cfg.Threshold())) &&
+    const auto write_threshold = [&] {
+      return station.WriteRegister(kThresholdValues + i, LowWord(cfg.Threshold()));
+    };
+    // The relay keeps what it got when the rest fails: a current that protects people comes after
+    // its delay has gone, in any mode, as somebody may change that at the relay.
+    return (people || write_threshold()) &&
            station.WriteRegister(DelayAddress(i, work_mode), LowWord(cfg.Delay())) &&
-           (!both_modes || station.WriteRegister(DelayAddress(i, work_mode == 0), kDelays[0])) &&
+           (!people || !variant_.has_work_modes ||
+            station.WriteRegister(DelayAddress(i, work_mode == 0), kDelays[0])) &&
+           (!people || write_threshold()) &&
            (work_mode == 0 || station.WriteRegister(kOffDelays + i, LowWord(cfg.DelayOFF())));
   });
   if (written) IdentifyAgain();

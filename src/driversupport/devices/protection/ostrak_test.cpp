@@ -208,6 +208,22 @@ TEST_F(OstrakTest, WritesBackTheSetUpThatItRead) {
             "777=65535 332=[9,19200,8,0,1] 778=65535 ");
 }
 
+TEST_F(OstrakTest, NeverDelaysWhatProtectsPeopleWhereverASetUpEnds) {
+  for (const int lost : {259, 520, 555, 556}) {
+    SCOPED_TRACE(lost);
+    Put(268, {300});
+    Put(556, {400});
+    Poll();
+    Relay::CDeviceCfg cfg;
+    EXPECT_EQ(Ask(&Relay::GetDeviceCfg, cfg), "");
+    cfg.SetChannelThreshold(1, 30), cfg.SetChannelDelay(1, 1);
+    relay_.deaf_to = lost;
+    EXPECT_TRUE(Ask(&Relay::SetDeviceCfg, cfg).ends_with("failed"));
+    relay_.deaf_to = -1;
+    EXPECT_TRUE(relay_.Get(kInput, 268) == 300 || relay_.Get(kInput, 556) == 1);
+  }
+}
+
 TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
   const struct {
     int channel, threshold, delay, delay_off;
@@ -220,7 +236,7 @@ TEST_F(OstrakTest, WritesOnlyWhatAChannelOffers) {
       {1, 300, 60000, 0, "failed"},
       {2, 3000, 400, 2, "failed"},
       // It protects people: no delay, also after a change of the work mode at the relay.
-      {1, 30, 1, 0, "777=65535 267=30 275=1 555=1 778=65535 "},
+      {1, 30, 1, 0, "777=65535 275=1 555=1 267=30 778=65535 "},
       {1, 30, 400, 0, "failed"},
       {1, 30, 554, 0, "failed"},
       {3, 250, 400, 0, "failed"},
