@@ -181,11 +181,11 @@ bool QDLoggingRelay::SetDeviceCfg(CDeviceCfg& cfg) {
     const auto writes = [&](ModbusStation& station) {
       int done = 0;
       // The relay keeps what it got when the rest fails: what protects people loses its delay
-      // first.
+      // first, also when it leaves the second work mode, as that comes after its threshold.
       for (int i = 0; i < kCount; ++i) {
-        if (variant_.has_work_modes && cfg.ChannelWorkMode(i) != 0 &&
-            ProtectsPeople(cfg.ChannelThreshold(i)) &&
-            !station.WriteRegister(kModeDelays + i, LowWord(image[kModeDelays + i]))) {
+        if (variant_.has_work_modes && ProtectsPeople(cfg.ChannelThreshold(i)) &&
+            image[kModeDelays + i] == kDelays[0] &&
+            !station.WriteRegister(kModeDelays + i, kDelays[0])) {
           return false;
         }
       }

@@ -209,18 +209,23 @@ TEST_F(OstrakTest, WritesBackTheSetUpThatItRead) {
 }
 
 TEST_F(OstrakTest, NeverDelaysWhatProtectsPeopleWhereverASetUpEnds) {
-  for (const int lost : {259, 520, 555, 556}) {
-    SCOPED_TRACE(lost);
-    Put(268, {300});
-    Put(556, {400});
-    Poll();
-    Relay::CDeviceCfg cfg;
-    EXPECT_EQ(Ask(&Relay::GetDeviceCfg, cfg), "");
-    cfg.SetChannelThreshold(1, 30), cfg.SetChannelDelay(1, 1);
-    relay_.deaf_to = lost;
-    EXPECT_TRUE(Ask(&Relay::SetDeviceCfg, cfg).ends_with("failed"));
-    relay_.deaf_to = -1;
-    EXPECT_TRUE(relay_.Get(kInput, 268) == 300 || relay_.Get(kInput, 556) == 1);
+  for (const int work_mode : {0, 1}) {  // of the set-up: the relay is in the second
+    for (const int lost : {259, 520, 555, 556}) {
+      SCOPED_TRACE(testing::Message() << work_mode << " " << lost);
+      Put(268, {300});
+      Put(521, {1});
+      Put(556, {400});
+      Poll();
+      Relay::CDeviceCfg cfg;
+      EXPECT_EQ(Ask(&Relay::GetDeviceCfg, cfg), "");
+      cfg.SetChannelWorkMode(1, work_mode);
+      cfg.SetChannelThreshold(1, 30), cfg.SetChannelDelay(1, 1);
+      cfg.SetChannelFirstModeDelay(1, 1), cfg.SetChannelSecondModeDelay(1, 1);
+      relay_.deaf_to = lost;
+      EXPECT_TRUE(Ask(&Relay::SetDeviceCfg, cfg).ends_with("failed"));
+      relay_.deaf_to = -1;
+      EXPECT_TRUE(relay_.Get(kInput, 268) == 300 || relay_.Get(kInput, 556) == 1);
+    }
   }
 }
 
