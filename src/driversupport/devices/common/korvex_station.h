@@ -30,6 +30,7 @@ class KorvexStation {
   bool Order(const std::string& command);
   // Whether the answer to the last command was no acknowledgement.
   bool Refused() const { return reply_.State() == QDDeviceTransaction::kException; }
+  bool HasRefused() const { return Refused(); }  // it has no other errors, as a Modbus station has
   // Four characters: the model and its version.
   bool AskVersion() { return Ask("VER", 4); }
 

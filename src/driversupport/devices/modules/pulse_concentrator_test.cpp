@@ -80,7 +80,8 @@ TEST_F(Yalden, PresetsSwitchesAndPulses) {
   Force(L"DOP1", 1);
   Force(L"DOP3", 0);
   Force(L"DOP4", 1);
-  unit_.Misbehave(SimulatedUnit::kException, 4, 3);  // each of the three is tried again
+  constexpr int kGatewayGotNoReply = 11;
+  unit_.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply, 3);  // each is tried again
   Pass();
   EXPECT_EQ(Written(0, 5), (Registers{0xFFFF, 0xFFFF, 1, 4465, 4}));
   EXPECT_EQ(Written(0x1000, 1), Registers{0x0003});
@@ -89,15 +90,18 @@ TEST_F(Yalden, PresetsSwitchesAndPulses) {
 }
 
 TEST_F(Yalden, SwitchesAnOutputAlsoWhileItsNeighbourIsRefused) {
-  ScriptedUnit locked(1, [this](const Bytes& request) {
-    return request[0] == 16 && (request.back() & 4) != 0 ? Bytes{0x90, 3} : unit_.Answer(request);
-  });
-  PolledInstrument instrument(locked);
-  Set(0x1000, 0);
-  for (const wchar_t* output : {L"DO2", L"DO3", L"DOP3", L"DOP4"}) Force(output, 1);
-  instrument.Pass(device_);
-  EXPECT_EQ(Written(0x1000, 1), Registers{0x0002});
-  EXPECT_EQ(Written(0x1500, 1), Registers{0x0008});
+  for (const uint8_t exception : {3, 4}) {  // a wrong value, a failure
+    ScriptedUnit locked(1, [&](const Bytes& request) {
+      return request[0] == 16 && (request.back() & 4) != 0 ? Bytes{0x90, exception}
+                                                           : unit_.Answer(request);
+    });
+    PolledInstrument instrument(locked);
+    for (const int address : {0x1000, 0x1500}) Set(address, 0);
+    for (const wchar_t* output : {L"DO2", L"DO3", L"DOP3", L"DOP4"}) Force(output, 1);
+    instrument.Pass(device_);
+    EXPECT_EQ(Written(0x1000, 1), Registers{0x0002});
+    EXPECT_EQ(Written(0x1500, 1), Registers{0x0008});
+  }
 }
 
 TEST_F(Yalden, ProposesACounterWithAllItsDecimals) {
