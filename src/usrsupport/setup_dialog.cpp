@@ -1,5 +1,7 @@
 #include "usrsupport/setup_dialog.h"
 
+#include <algorithm>
+
 #include "core/ui/wait_behind.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
@@ -65,10 +67,13 @@ Words DeviceSetupDialog::WithUnit(int text, const wchar_t* unit) {
   return QDFormat(L"%s (%s)", Words(text).text.Text(), unit);
 }
 
-bool DeviceSetupDialog::Write() {
+DeviceSetupDialog::Change DeviceSetupDialog::Pending() { return std::max(IsModified(), failed_); }
+
+bool DeviceSetupDialog::Write(Change change) {
   if (!Confirm(this, 326_text)) return false;
   if (!MayWrite()) return false;
   while (!(CWaitCursor(), WriteConfiguration())) {
+    failed_ = change;
     if (AfxMessageBox(329_text, MB_RETRYCANCEL | MB_ICONWARNING, this) != IDRETRY) return false;
   }
   return true;
@@ -76,9 +81,9 @@ bool DeviceSetupDialog::Write() {
 
 void DeviceSetupDialog::OnOK() {
   if (!IsValid()) return;
-  const Change change = IsModified();
+  const Change change = Pending();
   if (change == kNoChange) return EndDialog(IDCANCEL);
-  if (change >= kInstrumentChange && !Write()) return;
+  if (change >= kInstrumentChange && !Write(change)) return;
   if (change == kScaleChange) device_.RestartValues();
   KeepInDevice();
   if (saves_node_) device_.SaveCfg(node_);

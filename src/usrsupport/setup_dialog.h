@@ -51,6 +51,9 @@ class DeviceSetupDialog : public FormDialog {
   ui::Cell AddInformation(const Information& information);
   // The name that users know the device's type by.
   QDWString TypeName() const;
+  // What OK has to do now. A write that has failed may have left a part in the instrument: also the
+  // values that were there before are then written.
+  Change Pending();
   // Asks, sends, and tells how it went.
   void Reset(const ResetTexts& texts, const std::function<bool()>& send);
   // The same for the computer's time; `send` runs behind the progress dialog.
@@ -62,7 +65,8 @@ class DeviceSetupDialog : public FormDialog {
   bool saves_node_ = true;  // not for a model whose whole set-up lies in the instrument
 
  private:
-  bool Write();
+  bool Write(Change change);
 
   QDDriverDevice& device_;
+  Change failed_ = kNoChange;
 };

@@ -93,7 +93,7 @@ bool QDDeviceCfgGaldor::WriteConfiguration() {
 }
 
 void QDDeviceCfgGaldor::OnOK() {
-  IsModified() == kNoChange ? EndDialog(IDOK) : DeviceSetupDialog::OnOK();
+  Pending() == kNoChange ? EndDialog(IDOK) : DeviceSetupDialog::OnOK();
 }
 
 // --- A new or changed module

@@ -58,7 +58,7 @@ int BusDeviceSetup::ShowPercentage(int label, int brightness) {
 }
 
 void BusDeviceSetup::OnOK() {
-  if (!saves_node_ && IsModified() == kNoChange) return EndDialog(IDOK);
+  if (!saves_node_ && Pending() == kNoChange) return EndDialog(IDOK);
   DeviceSetupDialog::OnOK();
 }
 

@@ -125,6 +125,30 @@ TEST(OstrakDialog, ChangesNoThresholdOrDelayOnTheWayThereAndBack) {
   EXPECT_EQ(plant.Written(560), Registers{60000});
 }
 
+TEST(OstrakDialog, WritesTheFormerThresholdOverWhatAFailedWriteHasLeft) {
+  LoggingPlant plant(kOstrak);
+  plant.Start();
+  const auto pick = [](const wchar_t* threshold) {
+    return ThenOk([threshold](User& user) { user.Pick(Dialog::kThreshold, threshold); });
+  };
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script
+        .On<Dialog>([&](User& user) {
+          plant.unit.Misbehave(SimulatedUnit::kException, 4);
+          pick(L"0.5")(user);
+        })
+        .OnMessage(326, IDYES)
+        .On<CDialog>([&](User& user) {
+          plant.unit.Misbehave(SimulatedUnit::kHealthy);
+          plant.unit.Set(SimulatedModbusUnit::kHoldingRegisters, 267, 500);
+          user.Click(IDCANCEL);
+        })
+        .On<Dialog>(pick(L"0.03"))
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.Written(267), Registers{30});
+}
+
 TEST(OstrakDialog, RefusesWhatTheRelayCannotTake) {
   LoggingPlant plant(kOstrak);
   plant.Reconnect();
