@@ -20,7 +20,7 @@ TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
   ExpectVariables(device_, 324,
                   {{15, L"HZI", 0x5000, 44, 3, 1, 0x74},
                    {65, L"ARM17V2", 0x1000, 566, 3, 3, 0x74},
-                   {166, L"ARM1A1", 0x1000, 650, 3, 3, 0x74},
+                   {166, L"ARM1A1", 0x7000, 650, 3, 3, 0x74},
                    {315, L"ARM50A3", 0x1000, 799, 3, 3, 0x74},
                    {321, L"ARMV3", 0xC000, 0, 9, 1, 0x80}});
   Set32(0, 0xFFFFFFFF);
@@ -43,6 +43,26 @@ TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
                            {L"ARM50A3", 55.5}});
   Save(device_);
   EXPECT_EQ(Header(device_), "DrvCorrin 310=900 320=-1 321=-3 307=0 392=1 393=-3");
+}
+
+TEST_F(CorrinTest, StoresAllDigitsOfTheFirstHarmonicsAlsoInAMonthBegunWithTenths) {
+  StdFileTemplate begun("DrvCorrin", "Alpha", 1);
+  begun.AddHeaderVariable(kStdUnsigned16, kStdPeriod, 900);
+  for (uint16_t code : {550, 750}) begun.AddRecordVariable(kStdUnsigned32, code);
+  QDStdFile file;
+  ASSERT_TRUE(QDStdFile::Create(Path(device_), begun) && file.Open(Path(device_), false));
+  ASSERT_TRUE(file.NewRecord());
+  file.SetValue(0, Quarter(1).OleDateTime());
+  file.SetValue(1, 226.1);
+  file.SetValue(2, 0.4);
+  ASSERT_TRUE(file.Update());
+  file.Close();
+
+  Set32(2, 230);
+  Save(device_);
+  Pass(device_);
+  Save(device_);
+  EXPECT_EQ(History({L"ARM1V2", L"ARM1A3"}), "226.100 0.400\n59.340 171.052\n");
 }
 
 TEST_F(CorrinTest, IsNotPolledAsAnotherModelOrWithAnOldFirmware) {

@@ -162,8 +162,10 @@ TEST_F(ArvelTest, StoresEveryDigitThatItShows) {
   constexpr struct {
     int address, number, code;
     double value;
-  } kCases[] = {{0, 23019, 4, 230.19}, {52, 4998, 44, 49.98}, {48, 97, 1015, 0.97},
-                {126, 17, 1041, 1.7},  {508, 19, 1141, 1.9},  {148, 123, 1029, 1.23}};
+  } kCases[] = {{0, 23019, 4, 230.19},     {52, 4998, 44, 49.98},      {48, 97, 1015, 0.97},
+                {126, 17, 1041, 1.7},      {508, 19, 1141, 1.9},       {148, 123, 1029, 1.23},
+                {136, 797, 182, 79.7},     {2600, 12349, 500, 123.49}, {2755, 1336, 1902, 133.6},
+                {2900, 1267, 650, 0.1267}, {3053, 1234, 1950, 0.1234}, {3055, 1354, 1952, 135.4}};
   for (const auto& c : kCases)
     instrument_.unit.Set32(instrument_.unit.kInputRegisters, c.address, c.number);
   device_.DoOneHzCall(QDDateTime(2024, 5, 1, 10, 14, 59, 0, 0));

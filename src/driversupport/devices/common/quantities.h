@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/common/device_model.h"
+#include "driversupport/history/std_format.h"
 
 // The rows of what analysers measure, as most of them have it. A model takes them as they are, or
 // says what differs: kActivePower.PhasesStored().
@@ -140,11 +141,14 @@ constexpr Row kStoredMaximumDemand = kStoredDemand.Named(L"MDMX*", "271 p");
 
 // --- Harmonics --------------------------------------------------------------------------------
 
-// The first order in volts and amperes, the others (from 2 on) as shares of it.
+// The first order in volts and amperes, the others (from 2 on) as shares of it. Files have one
+// exponent for all orders, tenths: as whole numbers the first would lose its other digits.
 constexpr Row kFundamentalVoltage =
-    Measured(L"ARM1V*", Phases::kL123, "818 p", kUnitsVolt, 0, 3, {500, 550, 600});
+    Measured(L"ARM1V*", Phases::kL123, "818 p", kUnitsVolt, 0, 3, {500, 550, 600})
+        .StoredAs(kStdDouble);
 constexpr Row kFundamentalCurrent =
-    Measured(L"ARM1A*", Phases::kL123, "819 p", kUnitsAmpere, 0, 3, {650, 700, 750});
+    Measured(L"ARM1A*", Phases::kL123, "819 p", kUnitsAmpere, 0, 3, {650, 700, 750})
+        .StoredAs(kStdDouble);
 constexpr Row kVoltageHarmonic =
     Measured(L"ARM#V*", Phases::kL123, "813# p", kUnitsPercent, 0, 3, {501, 551, 601});
 constexpr Row kCurrentHarmonic =
