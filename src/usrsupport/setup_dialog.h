@@ -54,6 +54,7 @@ class DeviceSetupDialog : public FormDialog {
   // What OK has to do now. A write that has failed may have left a part in the instrument: also the
   // values that were there before are then written.
   Change Pending();
+  bool HasFailed() const { return failed_ != kNoChange; }
   // Asks, sends, and tells how it went.
   void Reset(const ResetTexts& texts, const std::function<bool()>& send);
   // The same for the computer's time; `send` runs behind the progress dialog.

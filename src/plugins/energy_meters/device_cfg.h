@@ -82,6 +82,7 @@ class QDDeviceCfgUlvane : public EnergyMeterSetupDialog {
   QDDriverDeviceUlvane::CDeviceCfg cfg_;
   RatioFields::Ratios loaded_, edited_;
   int loaded_secondary_ = 0;
+  int read_secondary_ = 0;
 };
 
 // With its two inputs, and the direction of the current.

@@ -39,7 +39,8 @@ Cell QDDeviceCfgUlvane::AddRatios() {
   auto& secondary = Item<CComboBox>(RatioFields::kSecondaryCurrent);
   secondary.AddString(L"5");
   secondary.AddString(L"1");
-  secondary.SetCurSel(loaded_secondary_ = cfg_.SecondaryCurrent() == 1);
+  read_secondary_ = cfg_.SecondaryCurrent();
+  secondary.SetCurSel(loaded_secondary_ = read_secondary_ == 1);
   return RatioFields::Layout();
 }
 
@@ -84,6 +85,7 @@ bool QDDeviceCfgUlvane::WriteConfiguration() {
   cfg_.SetPrimaryVoltage(edited_.primary_voltage);
   cfg_.SetSecondaryVoltage(edited_.secondary_voltage);
   cfg_.SetPrimaryCurrent(edited_.primary_current);
-  if (SecondaryCurrentCode() != loaded_secondary_) cfg_.SetSecondaryCurrent(SecondaryCurrentCode());
+  const int code = SecondaryCurrentCode();
+  cfg_.SetSecondaryCurrent(code != loaded_secondary_ ? code : read_secondary_);
   return meter_.SetDeviceCfg(cfg_);
 }

@@ -93,6 +93,31 @@ TEST(MeterSetUp, LeavesAloneWhatItWouldNotOffer) {
   }
 }
 
+TEST(UlvaneSetUp, WritesTheFormerSecondaryCurrentOverWhatAFailedWriteHasLeft) {
+  MeterPlant plant(kUlvane, {{1105, 1}});
+  const auto pick = [](const wchar_t* current) {
+    return [current](User& user) {
+      user.Pick(RatioFields::kSecondaryCurrent, current);
+      user.Click(IDOK);
+    };
+  };
+  InSetUp(plant, [&](Script& script) {
+    script
+        .On<MeterSetUp>([&](User& user) {
+          plant.unit.Misbehave(SimulatedUnit::kException, 4);
+          pick(L"5")(user);
+        })
+        .OnMessage(326, IDYES)
+        .On<CDialog>([&](User& user) {
+          plant.unit.Misbehave(SimulatedUnit::kHealthy);
+          user.Click(IDCANCEL);
+        })
+        .On<MeterSetUp>(pick(L"1"))
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(Written(plant, 1105, 1105), std::vector{1});
+}
+
 TEST(UlvaneSetUp, KeepsTheMetersCodeOfFourQuadrants) {
   const MeterPlant plant(kUlvane, {{MeterPlant::kQuadrants, 4}});
   InSetUp(plant, [](Script& script) {

@@ -254,7 +254,7 @@ bool QDDeviceCfgQuality::IsSetupModified() const {
 
 DeviceSetupDialog::Change QDDeviceCfgQuality::IsModified() {
   cfg_.PasswordChanged(reading_.IsModified() || writing_.IsModified());
-  cfg_.SetupFileChanged(IsSetupModified());
+  cfg_.SetupFileChanged(HasFailed() || IsSetupModified());
   return cfg_.PasswordChanged() || cfg_.SetupFileChanged() ? kInstrumentChange : kNoChange;
 }
 
