@@ -394,10 +394,16 @@ void QDDriverDeviceArvel::AddHeader(StdFileTemplate& header) const {
   }
 }
 
-// Files have no exponent for unbalances and K factors: whole numbers would be left of them.
+// Files have no exponent fine enough for unbalances, K factors, flicker, first harmonics and those
+// of the neutral. A memory card records by the table's types.
 uint16_t QDDriverDeviceArvel::StoredType(int index) const {
-  return Variable(index)->Name()[0] == L'K' ? uint16_t{kStdDouble}
-                                            : QDModelDevice::StoredType(index);
+  const CVariable& variable = *Variable(index);
+  const int code = variable.StdCode();
+  const bool is_first_harmonic = code >= 500 && code < 800 && code % 50 == 0;
+  const bool has_no_exponent =
+      variable.Name()[0] == L'K' || (code >= 182 && code <= 184) || (code >= 1900 && code < 2000);
+  return is_first_harmonic || has_no_exponent ? uint16_t{kStdDouble}
+                                              : QDModelDevice::StoredType(index);
 }
 
 // An input counts in steps of its scale.

@@ -100,26 +100,25 @@ constexpr VariableRow kQuantities[] = {
 constexpr VariableRow kFlicker[] = {
     {L"PST*", kL123, "Pst p", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x1000, {63, 64, 65}},
     {L"PLT*", kL123, "Plt p", kMean, kUnitsNone, 0, 1, 1, kAtEnds},
-    {L"FWA*", kL123, "34333 p", kMean, kUnitsWattYear, 0, 1, 1, kLogged, 0x7000, {182, 183, 184}},
+    {L"FWA*", kL123, "34333 p", kMean, kUnitsWattYear, 0, 1, 1, kLogged, 0x1000, {182, 183, 184}},
 };
 
-// The first order in volts and amperes, the others as shares of it. Files have tenths of the
-// phases' orders and whole numbers of the neutral's: what has more digits is stored as a double.
+// The first order in volts and amperes, the others as shares of it.
 constexpr VariableRow kFundamentalVoltage[] = {
-    {L"ARM1V*", kL123, "818 p", kMean, kUnitsVolt, 0, 3, 1, kLogged, 0x7000, {500, 550, 600}},
-    {L"ARM1VN", kNone, "33923", kMean, kUnitsVolt, 0, 3, 1, kLogged, 0x7000, {1900}},
+    {L"ARM1V*", kL123, "818 p", kMean, kUnitsVolt, 0, 3, 1, kLogged, 0x1000, {500, 550, 600}},
+    {L"ARM1VN", kNone, "33923", kMean, kUnitsVolt, 0, 3, 1, kLogged, 0x1000, {1900}},
 };
 constexpr VariableRow kVoltageHarmonics[] = {
     {L"ARM#V*", kL123, "813# p", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x1000, {501, 551, 601}},
-    {L"ARM#VN", kNone, "33925#", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x7000, {1901}},
+    {L"ARM#VN", kNone, "33925#", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x1000, {1901}},
 };
 constexpr VariableRow kFundamentalCurrent[] = {
-    {L"ARM1A*", kL123, "819 p", kMean, kUnitsAmpere, 0, 4, 1, kLogged, 0x7000, {650, 700, 750}},
-    {L"ARM1AN", kNone, "33924", kMean, kUnitsAmpere, 0, 4, 1, kLogged, 0x7000, {1950}},
+    {L"ARM1A*", kL123, "819 p", kMean, kUnitsAmpere, 0, 4, 1, kLogged, 0x1000, {650, 700, 750}},
+    {L"ARM1AN", kNone, "33924", kMean, kUnitsAmpere, 0, 4, 1, kLogged, 0x1000, {1950}},
 };
 constexpr VariableRow kCurrentHarmonics[] = {
     {L"ARM#A*", kL123, "814# p", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x1000, {651, 701, 751}},
-    {L"ARM#AN", kNone, "33926#", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x7000, {1951}},
+    {L"ARM#AN", kNone, "33926#", kMean, kUnitsPercent, 0, 1, 1, kLogged, 0x1000, {1951}},
 };
 constexpr VariableRow kSeriesAndEvents[] = {
     {L"ARMA*", kL123, "809 p", kSeries, kUnitsPercent, 0, 1, 1, kFlagHarmonics},
