@@ -80,17 +80,31 @@ class Merger {
     });
   }
 
+  static double Exponent(const StdLayout& layout, uint16_t header) {
+    return layout.HeaderNumber(header, UsualStdExponent(header));
+  }
+
+  // The coarser scale has room for the numbers of both.
+  double CommonExponent(uint16_t header) const {
+    const double ours = Exponent(month_, header), theirs = Exponent(wanted_, header);
+    if (!Scales(wanted_, header)) return ours;
+    return Scales(month_, header) ? std::max(ours, theirs) : theirs;
+  }
+
+  // The column's word in the common scale. There only a double keeps the digits of a finer one.
+  uint16_t Word(const StdRecordVariable& column, const StdLayout& layout) const {
+    const uint16_t header = StdExponentOf(CodeOf(column), layout);
+    const bool loses_digits = IsNumber(column.word) && header != 0 &&
+                              CommonExponent(header) > Exponent(layout, header);
+    return loses_digits ? CodeOf(column) | kStdDouble : column.word;
+  }
+
   // Of a variable that one of the two has.
   QDValue HeaderValue(const StdHeaderVariable& variable) const {
     const uint16_t code = variable.word & kStdCodeMask;
-    const bool in_month = Scales(month_, code), in_wanted = Scales(wanted_, code);
-    if (in_month || in_wanted) {
-      // The coarser scale holds the numbers of both.
-      const int usual = UsualStdExponent(code);
-      const double ours = month_.HeaderNumber(code, usual);
-      const double theirs = wanted_.HeaderNumber(code, usual);
+    if (Scales(month_, code) || Scales(wanted_, code)) {
       QDValue exponent;
-      exponent.SetNumeric(!in_wanted ? ours : in_month ? std::max(ours, theirs) : theirs);
+      exponent.SetNumeric(CommonExponent(code));
       return exponent;
     }
     const int ours = month_.HeaderIndex(code), theirs = wanted_.HeaderIndex(code);
@@ -112,15 +126,16 @@ class Merger {
         break;
       }
       const int theirs = Find(wanted_, column.word);
-      const uint16_t word = theirs < 0 ? column.word : wanted_.Record()[theirs].word;
-      const bool is_wider = StdValueSize(word, 0) > StdValueSize(column.word, 0);
-      add(is_wider ? word : column.word);
+      const uint16_t ours = Word(column, month_);
+      const uint16_t word = theirs < 0 ? ours : Word(wanted_.Record()[theirs], wanted_);
+      const bool is_wider = StdValueSize(word, 0) > StdValueSize(ours, 0);
+      add(is_wider ? word : ours);
       all_have_all &= theirs >= 0 && MeansTheSame(column.word, month_, wanted_);
     }
     for (const StdRecordVariable& column : wanted_.Record()) {
       if (Find(month_, column.word) >= 0) continue;
       all_have_all = false;
-      if (CodeOf(column) != kStdLacking) add(column.word);
+      if (CodeOf(column) != kStdLacking) add(Word(column, wanted_));
     }
     if (all_have_all) return;
     for (int i = 0; i < count; i += 32) merged.AddRecordVariable(kStdUnsigned32, kStdLacking);

@@ -88,10 +88,10 @@ TEST_F(ContinuedFile, HasEachRecordWithTheValuesOfItsTime) {
   ASSERT_TRUE(Store(Template({kVolts}), 15, 230));
   ASSERT_TRUE(Store(Template({kVolts}), 5, 229));
   ASSERT_TRUE(Store(Template({kVolts, kCount}, {tenths}), 30, 231));
-  ASSERT_TRUE(Store(Template({kCount}, {hundredths}), 45, 233.25)) << "the coarser scale stays";
+  ASSERT_TRUE(Store(Template({kCount}, {hundredths}), 45, 233.25));
   ASSERT_TRUE(Store(Template({kVolts, kCount}, {tenths}), 60, 234));
   EXPECT_EQ(Records({kVolts, kCount}),
-            "5:229.00,- 15:230.00,- 30:231.00,232.00 45:-,233.20 60:234.00,235.00 ");
+            "5:229.00,- 15:230.00,- 30:231.00,232.00 45:-,233.25 60:234.00,235.00 ");
   EXPECT_FALSE(Exists(kAside));
 
   // What it cannot tell apart is moved aside, but not for what only comes again.
@@ -100,6 +100,16 @@ TEST_F(ContinuedFile, HasEachRecordWithTheValuesOfItsTime) {
   EXPECT_FALSE(Exists(kAside));
   EXPECT_TRUE(Store(events, 61, 1));
   EXPECT_TRUE(Exists(kAside));
+}
+
+// As when a memory card brings tenths into a month that the program began with hundredths.
+TEST_F(ContinuedFile, KeepsAllDigitsBesideACoarserScale) {
+  constexpr uint16_t kNeutral = 0x1000 | 1015;
+  const std::vector<Header> fine = {{0x2000 | 320, -2}, {0x2000 | 466, -2}};
+  ASSERT_TRUE(Store(Template({kVolts, kNeutral}, fine), 15, 230.19));
+  ASSERT_TRUE(Store(Template({kVolts, kNeutral}, {{0x2000 | 320, -1}}), 30, 231.1));
+  ASSERT_TRUE(Store(Template({kVolts, kNeutral}, fine), 45, 229.97));
+  EXPECT_EQ(Records({kVolts, kNeutral}), "15:230.19,231.19 30:231.10,232.10 45:229.97,230.97 ");
 }
 
 TEST_F(ContinuedFile, LeavesOutWhatWasOfSomethingElse) {
