@@ -99,6 +99,7 @@ class CardDialog : public DeviceSetupDialog {
   const CardQuantities quantities_{false};
   const wchar_t *digital_list_ = L"", *analog_list_ = L"";
   int analog_outputs_ = 0;
+  bool std_changed_ = false;  // by what has been sent, also when that failed
   ScaleTexts scale_texts_{};
   std::array<bool, kMostAnalogOutputs> has_unit_{};  // whether the scale is in a variable's unit
   std::vector<QDWString> shown_;                     // the fields from the first on, as at first

@@ -93,7 +93,8 @@ DeviceSetupDialog::Change CardDialog::IsModified() {
 
 bool CardDialog::WriteConfiguration() {
   Arvel::CDeviceSlotCfg sent = cfg_;
-  if (IsStdChanged()) sent.Document().Root()->SetValue(L"stdChanged", L"T");
+  std_changed_ |= IsStdChanged();
+  if (std_changed_) sent.Document().Root()->SetValue(L"stdChanged", L"T");
   return analyser_.SetDeviceSlotCfg(sent);
 }
 

@@ -22,6 +22,7 @@ bool BusDeviceSetup::ReadConfiguration() {
 bool BusDeviceSetup::WriteConfiguration() {
   QDDriverDevice::QDDeviceCfg sent = read_;
   PutChanges(*sent.Document().Root());
+  sent_ = sent;
   return instrument_.SetDeviceCfg(sent);
 }
 
@@ -35,6 +36,7 @@ std::optional<BusDeviceSetup::Setting> BusDeviceSetup::SettingOf(const wchar_t* 
 }
 
 bool BusDeviceSetup::Differs(const wchar_t* tag, int value) const {
+  if (sent_.Document().Node(tag)) return true;  // the instrument may have taken it
   // One outside its range is shown at the range's end, and left alone.
   if (const std::optional<Setting> shown = SettingOf(tag)) return value != shown->value;
   return ReadInt(Record().Value(QDFormat(L"%s/value", tag), L"-1")) != value;

@@ -40,7 +40,7 @@ class BusDeviceSetup : public DeviceSetupDialog {
   bool ReadConfiguration() override;
   bool WriteConfiguration() override;
 
-  QDDriverDevice::QDDeviceCfg read_;
+  QDDriverDevice::QDDeviceCfg read_, sent_;
 };
 
 // The sensor's light, greyer as it is dimmed.

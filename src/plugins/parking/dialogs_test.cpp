@@ -82,6 +82,32 @@ TEST_F(CarParkPlugin, ANewHeightIsSentAloneAlsoAfterAFailedWrite) {
   EXPECT_EQ(int{bus_.Sensor(kPlace)->heard[kWriteBrightness]}, 0);
 }
 
+TEST_F(CarParkPlugin, ABrightnessThatAFailedWriteHasSetIsTakenBack) {
+  bus_.Sensor(kPlace)->brightness = 10;
+  Start();
+  const int height = bus_.Sensor(kPlace)->height_code;
+  PressOption(Driver(L"Place"), QDDlgOptions::kDevice, [&](ui::Script& script) {
+    script
+        .On<Sensor>([&](User& user) {
+          Slide(user, Sensor::kSlider, VK_HOME);
+          user.Window().Item<QDParkingHeightCtrl>(Sensor::kHeight).SetPos(320.7);
+          bus_.Sensor(kPlace)->refuses_height = true;
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES)
+        .OnMessage(329, IDCANCEL)
+        .On<Sensor>([&](User& user) {
+          EXPECT_EQ(int{bus_.Sensor(kPlace)->brightness}, 250);
+          bus_.Sensor(kPlace)->refuses_height = false;
+          user.Window().Item<CSliderCtrl>(Sensor::kSlider).SetPos(250);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(int{bus_.Sensor(kPlace)->brightness}, 10);
+  EXPECT_NE(int{bus_.Sensor(kPlace)->height_code}, height);
+}
+
 TEST_F(CarParkPlugin, TheSensorIsBrightestAtTheTopAndTheDisplayAtTheRight) {
   bus_.Sensor(kPlace)->brightness = 100;
   bus_.Display(kGate)->brightness = 100;

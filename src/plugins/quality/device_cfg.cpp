@@ -253,8 +253,10 @@ bool QDDeviceCfgQuality::IsSetupModified() const {
 }
 
 DeviceSetupDialog::Change QDDeviceCfgQuality::IsModified() {
-  cfg_.PasswordChanged(reading_.IsModified() || writing_.IsModified());
-  cfg_.SetupFileChanged(HasFailed() || IsSetupModified());
+  // The analyser may have taken what a failed write has sent.
+  cfg_.PasswordChanged((HasFailed() && cfg_.PasswordChanged()) || reading_.IsModified() ||
+                       writing_.IsModified());
+  cfg_.SetupFileChanged((HasFailed() && cfg_.SetupFileChanged()) || IsSetupModified());
   return cfg_.PasswordChanged() || cfg_.SetupFileChanged() ? kInstrumentChange : kNoChange;
 }
 

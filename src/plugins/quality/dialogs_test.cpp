@@ -384,4 +384,36 @@ TEST(QualitySetUp, AsksForBothPasswordsAndChangesThemAlone) {
   EXPECT_EQ(now.Count("RZC"), 0);
 }
 
+TEST(QualitySetUp, TakesThePasswordBackThatAFailedWriteHasSet) {
+  QualityPlant plant(kJandorin, [](State& state) {
+    state.ignores = [&state](const std::string& command) {
+      if (command == "AST") state.sent_setup.clear();  // it then refuses to apply it
+      return false;
+    };
+  });
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Click(kReading.enabled_box);
+          Enters({{kReading.Password(), L"New1"},
+                  {kReading.Confirmation(), L"New1"},
+                  {DeviceCfg::kPrimaryVoltage, L"2"}})(user);
+        })
+        .OnMessage(326, IDYES)
+        .OnMessage(33083, IDYES)
+        .OnMessage(329, IDCANCEL)
+        .On<DeviceCfg>([&](User& user) {
+          plant.analyser.With([](State& state) {
+            EXPECT_EQ(state.read_password, "New1");
+            state.ignores = {};
+          });
+          user.Click(kReading.enabled_box);
+          Enters({{DeviceCfg::kPrimaryVoltage, L"1"}})(user);
+        })
+        .OnMessage(326, IDYES)
+        .OnMessage(33083, IDYES);
+  });
+  EXPECT_EQ(plant.Now().read_password, "8573");
+}
+
 }  // namespace
