@@ -241,12 +241,6 @@ void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
     tariff.SetValue(2 * !reply.Coil(kMeterInputsAt) + !reply.Coil(kMeterInputsAt + 1));
 }
 
-// The file cuts off what is beyond its decimals: a count that is a hair too small would lose a
-// pulse.
-double QDDriverDeviceSorvan::StoredValue(int index, CVariable& variable) const {
-  return variable.StdValue() + (index >= Tables().Place(L"C1") ? FieldScale(index) / 2 : 0);
-}
-
 std::optional<Counter> QDDriverDeviceSorvan::CounterOf(int index) const {
   const std::optional<Counter> counter = QDEnergyMeter::CounterOf(index);
   const bool counts_pulses = counter && index >= Tables().Place(L"C1");

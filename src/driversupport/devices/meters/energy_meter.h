@@ -88,7 +88,6 @@ class QDDriverDeviceSorvan : public QDEnergyMeter {
  protected:
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
-  double StoredValue(int index, CVariable& variable) const override;
   std::optional<Counter> CounterOf(int index) const override;
   void AddHeader(StdFileTemplate& header) const override;
 

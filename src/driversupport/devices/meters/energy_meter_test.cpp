@@ -161,6 +161,18 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
   EXPECT_EQ(History({L"C1", L"C1E", L"CE"}), "- 1234.56 -;0.01 1234.57 447.28;");
 }
 
+TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
+  Set(1121, 2);
+  Set32(60, 123457);
+  EXPECT_EQ(Identify(), 5);
+  Store(0);
+  Set(1121, 1);
+  Set32(60, 12347);
+  EXPECT_EQ(Identify(), 5);
+  Store(15);
+  EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;0.13 1234.70;");
+}
+
 TEST_F(Sorvan, LoadsTariffsAndWholeCountsOfOlderFiles) {
   WriteFile({0x1000 | 2010, 0x1000 | 1751}, {{10, 1234}, {25, 1240}});
   EXPECT_EQ(History({L"CET2", L"CET2B", L"C2"}), "- - -;15.00 10.00 6.00;");
