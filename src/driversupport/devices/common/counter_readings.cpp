@@ -1,6 +1,5 @@
 #include "driversupport/devices/common/counter_readings.h"
 
-#include <algorithm>
 #include <utility>
 
 Counter InSteps(Counter counter, double step) {
@@ -49,32 +48,13 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     end_.reset();
     return;
   }
-  if (was_set) behind_.reset();
   if (last_ && !was_set) {
     increase_ = CounterIncrease(range_, *last_, *reading);
     if (!increase_ && fell_to_zero_) increase_ = reading;
-    if (increase_) {
-      increase_ = CountOnce(*reading, *increase_);
-    } else if (!behind_ && *reading > *last_ / 2) {  // a counter that is reset begins near 0
-      behind_ = Behind{*last_};
-    }
   }
   last_ = reading;
   last_seconds_ = seconds;
   fell_to_zero_ = false;
-}
-
-double CounterReadings::CountOnce(double reading, double increase) {
-  if (!behind_) return increase;
-  if (reading < behind_->highest) {
-    behind_->gained += increase;
-    behind_->largest = std::max(behind_->largest, increase);
-    return increase;
-  }
-  // One that was set back passes its former reading in a usual step, not in a leap.
-  const Behind behind = *std::exchange(behind_, std::nullopt);
-  const bool leaps = behind.highest - *last_ > behind.largest;
-  return leaps ? std::max(reading - behind.highest - behind.gained, 0.0) : increase;
 }
 
 std::optional<double> CounterReadings::Rate() const {

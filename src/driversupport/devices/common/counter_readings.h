@@ -51,16 +51,6 @@ class CounterReadings {
   bool doubtful_zero_ = false;  // `last_` is a 0 which earlier records may turn out to be none
   bool fell_to_zero_ = false;   // since `last_`
 
-  // A clock that was ahead leaves readings behind later ones: they are lower, but were not reset.
-  struct Behind {
-    double highest;      // the reading in front of them
-    double gained = 0;   // since then
-    double largest = 0;  // at once
-  };
-  std::optional<Behind> behind_;
-  // The increase, less what was counted before.
-  double CountOnce(double reading, double increase);
-
   std::optional<double> increase_, begin_, end_;
   int64_t seconds_ = 0;
 };

@@ -34,17 +34,11 @@ TEST(CounterReadings, CountEachUnitOnce) {
        "- - - 20.000 1.000 "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
-      {"two records of a clock that was ahead",
+      {"back to what it had saved before a power cut",
        kPulses,
        kPolled,
-       {500, 510, 520, 530, 505, 506, 541, 551},
-       "- 10.000 10.000 10.000 - 1.000 10.000 10.000 "},
-      {"set back by hand, and on past its former reading",
-       kPulses,
-       kPolled,
-       {500, 490, 496, 502, 508},
-       "- - 6.000 6.000 6.000 "},
-      {"reset early, and on past its former reading", kPulses, kPolled, {5, 1, 7}, "- - 6.000 "},
+       {500, 495, 504, 510},
+       "- - 9.000 6.000 "},
   };
   for (const auto& c : cases) {
     CounterReadings readings(c.counter, c.zero);
