@@ -33,6 +33,12 @@ QDDeviceCfgConcentrator::QDDeviceCfgConcentrator(const OptionsCall& call)
   OnClick(kLoad, &QDDeviceCfgConcentrator::OnLoad);
 }
 
+bool QDDeviceCfgConcentrator::ReadConfiguration() {
+  if (!concentrator_.GetDeviceCfg(read_)) return false;
+  sent_ = read_;
+  return true;
+}
+
 // --- Showing
 
 void QDDeviceCfgConcentrator::AddPages() {
@@ -102,9 +108,11 @@ void QDDeviceCfgConcentrator::OnLoad() {
 // --- Taking the values
 
 bool QDDeviceCfgConcentrator::IsValid() {
-  // A record never forgets that a counter was changed, and an earlier OK may have failed.
-  entered_ = read_;
-  return (!IsDlgButtonChecked(kLoad) || ReadCounters()) && ReadTimers();
+  // A record never forgets that a counter was changed. So those that a failed write has sent are
+  // sent again, and those of an OK without a write are not.
+  const bool loads = IsDlgButtonChecked(kLoad);
+  entered_ = loads ? sent_ : read_;
+  return (!loads || ReadCounters()) && ReadTimers();
 }
 
 bool QDDeviceCfgConcentrator::ReadCounters() {
@@ -139,4 +147,9 @@ DeviceSetupDialog::Change QDDeviceCfgConcentrator::IsModified() {
     if (entered_.TimerValue(n) != read_.TimerValue(n)) return kInstrumentChange;
   }
   return kNoChange;
+}
+
+bool QDDeviceCfgConcentrator::WriteConfiguration() {
+  if (IsDlgButtonChecked(kLoad)) sent_ = entered_;
+  return concentrator_.SetDeviceCfg(entered_);
 }

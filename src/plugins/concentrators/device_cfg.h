@@ -14,11 +14,11 @@ class QDDeviceCfgConcentrator : public DeviceSetupDialog {
   LRESULT OnNotify(const ui::Notice& notice) override;
 
  private:
-  bool ReadConfiguration() override { return concentrator_.GetDeviceCfg(read_); }
+  bool ReadConfiguration() override;
   void AddPages() override;
   bool IsValid() override;
   Change IsModified() override;
-  bool WriteConfiguration() override { return concentrator_.SetDeviceCfg(entered_); }
+  bool WriteConfiguration() override;
 
   ui::Cell AddField(int id, int channel, const ui::Traits& traits, uint32_t value);
   ui::Cell AddCounters();
@@ -30,4 +30,5 @@ class QDDeviceCfgConcentrator : public DeviceSetupDialog {
 
   QDPulseConcentrator& concentrator_;
   QDPulseConcentrator::CDeviceCfg read_, entered_;
+  QDPulseConcentrator::CDeviceCfg sent_;  // with the counters that a write has changed
 };

@@ -111,6 +111,30 @@ double Reading(QDDriver& driver, const wchar_t* code) {
   return driver.LockVariable(code, index) && driver.Value(index, value) ? value.Numeric() : -1;
 }
 
+TEST(ConcentratorSetUp, TakesACounterBackThatAFailedWriteHasSet) {
+  ConcentratorPlant plant(kYalden);
+  plant.unit.Set32(kRead, 2, 77);
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script
+        .On<DeviceCfg>([&](User& user) {
+          user.Click(DeviceCfg::kLoad);
+          user.Type(DeviceCfg::kCounters + 1, L"5000");
+          plant.unit.Misbehave(SimulatedUnit::kException, 4);
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES)
+        .OnMessage(329, IDCANCEL)
+        .On<DeviceCfg>([&](User& user) {
+          EXPECT_EQ(plant.unit.Get(kWritten, 3), 5000);
+          plant.unit.Misbehave(SimulatedUnit::kHealthy);
+          user.Type(DeviceCfg::kCounters + 1, L"77");
+          user.Click(IDOK);
+        })
+        .OnMessage(326, IDYES);
+  });
+  EXPECT_EQ(plant.unit.Get(kWritten, 3), 77);
+}
+
 TEST(ConcentratorInputs, RewriteTheChangedFamilyAndKeepSmallFactors) {
   ConcentratorPlant plant(kXarel);
   plant.unit.Set32(kRead, 12, 1000);
