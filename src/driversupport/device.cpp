@@ -30,6 +30,10 @@ void QDDriverDevice::QDDeviceCfg::Create() { document_.Create(L"main"); }
 QDDriverDevice::QDDriverDevice(int variable_count)
     : QDDriver(variable_count), std_path_(SharedText(QDMeridaneSetup::Get().DataPath().Text())) {}
 
+QDDriverDevice::~QDDriverDevice() {
+  for (const ForcedValue& forced : TakeForcedValues()) TellNotForced(forced, L"was left without");
+}
+
 // --- Configuration ----------------------------------------------------------------------------
 
 bool QDDriverDevice::LoadCfg(const XmlNode& node) {
@@ -132,11 +136,22 @@ bool QDDriverDevice::SaveDone(bool stored) {
 void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
   // One that has just started, or is being set up, may refuse what it takes a moment later.
   constexpr std::chrono::seconds kPatience(10);
+  // One that takes no commands may not answer them at all, and each holds up the whole line.
+  constexpr int kMostUnconfirmed = 12;
   const auto now = std::chrono::steady_clock::now();
   if (!refused) last_silence_ = now;
+  if (!refused && Answers() && now >= forced.counted + kPatience) {
+    ++forced.unconfirmed;
+    forced.counted = now;
+  }
   if (!forced.refused_since || *forced.refused_since <= last_silence_) forced.refused_since = now;
-  if (!refused || now < *forced.refused_since + kPatience) return RetryForcedValue(forced);
-  AnnounceInLog(Format(L"\"%s\" refuses the value forced on %s\n", Name(),
+  const bool goes_on_refusing = refused && now >= *forced.refused_since + kPatience;
+  if (!goes_on_refusing && forced.unconfirmed <= kMostUnconfirmed) return RetryForcedValue(forced);
+  TellNotForced(forced, goes_on_refusing ? L"refuses" : L"does not confirm");
+}
+
+void QDDriverDevice::TellNotForced(const ForcedValue& forced, const wchar_t* how) const {
+  AnnounceInLog(Format(L"\"%s\" %s the value forced on %s\n", Name(), how,
                        Variable(static_cast<int>(forced.index))->Name()));
 }
 

@@ -29,6 +29,8 @@ class QDDriverDevice : public QDDriver {
   };
 
   explicit QDDriverDevice(int variable_count);
+  // The log file tells what was forced and has not arrived.
+  ~QDDriverDevice() override;
 
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
   // False for a configuration without a device name. A device that runs may load it again: what did
@@ -133,7 +135,7 @@ class QDDriverDevice : public QDDriver {
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
   // What was forced has not been written, and is asked for again. An instrument that goes on
-  // refusing it is left alone after a while: the log file tells.
+  // refusing it, or answers everything else, is left alone after a while: the log file tells.
   void NotForced(ForcedValue forced, bool refused);
 
   // The kind of file that keeps the device's events.
@@ -161,6 +163,8 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
+  void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
+
   bool wrong_model_ = false;
   bool given_up_ = false;
   // It may have started anew then: what it refused before counts no more.

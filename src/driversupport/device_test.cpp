@@ -5,6 +5,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/variable.h"
 #include "support/meridane_setup.h"
+#include "testing/logged_texts.h"
 
 namespace {
 
@@ -30,6 +31,10 @@ class TestDevice : public QDDriverDevice {
   using QDDriverDevice::RetryForcedValue;
   using QDDriverDevice::SaveDue;
   using QDDriverDevice::TakeForcedValues;
+};
+
+struct OpenLine : QDDriverConnectionModbusTCP {
+  bool CanDoTransaction() const override { return true; }
 };
 
 XmlDocument Parse(const char* text) {
@@ -108,9 +113,7 @@ TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
 }
 
 TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
-  struct OpenLine : QDDriverConnectionModbusTCP {
-    bool CanDoTransaction() const override { return true; }
-  } open;
+  OpenLine open;
   QDDriverConnectionModbusTCP closed;
   QDMeridaneSetup setup;
   TestDevice device;
@@ -124,6 +127,38 @@ TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
     ASSERT_EQ(forced.size(), 1u);
     EXPECT_EQ(forced[0].value, 7);
   }
+}
+
+TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
+  const TemporaryRoot root;
+  QDMeridaneSetup setup;
+  {
+    TestDevice device;
+    device.SetName(L"Line 1");
+    // How often it is written, each time ten seconds after the last one, without an answer.
+    const auto count_tries = [&device] {
+      constexpr int kMany = 50;
+      std::vector<QDDriver::ForcedValue> forced = {{1, 7}};
+      int tries = 0;
+      for (; tries < kMany && !forced.empty(); ++tries) {
+        forced[0].counted -= std::chrono::seconds(10);
+        device.NotForced(forced[0], false);
+        forced = device.TakeForcedValues();
+      }
+      return tries;
+    };
+    EXPECT_EQ(count_tries(), 13);
+    EXPECT_EQ(LoggedTexts(root), "\"Line 1\" does not confirm the value forced on DO1\n");
+
+    // One that answers nothing at all gets it as soon as it does.
+    device.failures_ = device.retry_limit_;
+    OpenLine line;
+    device.PrepareWork(line);
+    EXPECT_EQ(count_tries(), 50);
+    root.Write(L"C:\\log.txt", "");
+    device.RetryForcedValue({1, 7});
+  }
+  EXPECT_EQ(LoggedTexts(root), "\"Line 1\" was left without the value forced on DO1\n");
 }
 
 // --- Requests of users ------------------------------------------------------------------------

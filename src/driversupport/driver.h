@@ -87,6 +87,9 @@ class QDDriver : public CObject {
     double value;
     // Since when its instrument refuses it.
     std::optional<std::chrono::steady_clock::time_point> refused_since = {};
+    // How often it has neither taken nor refused it, counted every ten seconds at most.
+    int unconfirmed = 0;
+    std::chrono::steady_clock::time_point counted = {};
   };
 
   // A driver with a table of `variable_count` empty places, listed among the virtual drivers

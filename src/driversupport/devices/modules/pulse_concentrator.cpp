@@ -144,8 +144,9 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
   for (const ForcedValue& forced : TakeForcedValues()) {
     const int index = static_cast<int>(forced.index);
     if (index < CounterIndex(Inputs())) {
-      const double pulses = forced.value / CounterFactor(index - CounterIndex(0));
-      if (std::isfinite(pulses)) presets.push_back({forced.index, pulses, forced.refused_since});
+      ForcedValue preset = forced;
+      preset.value /= CounterFactor(index - CounterIndex(0));
+      if (std::isfinite(preset.value)) presets.push_back(preset);
     } else if (index < first_pulse_) {
       switches.push_back(forced);
     } else if (forced.value > 0) {
