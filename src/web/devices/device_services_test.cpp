@@ -1,5 +1,6 @@
 #include "core/driver_services.h"
 #include "driversupport/devices/gmodbus.h"
+#include "testing/logged_texts.h"
 #include "testing/stored_driver.h"
 #include "testing/wait_for.h"
 #include "tools/pictures.h"
@@ -150,6 +151,13 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
                 Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") + Forcing("A&amp;B &lt;1&gt;.V", "7"),
             "owner"),
       204);
+  EXPECT_EQ(LoggedTexts(plant.root),
+            "\"Relay.Out\" cannot be forced to \"1\"\n"
+            "\"A&B <1>.X:Relay.Out\" cannot be forced to \"1\"\n"
+            "\"A&B <1>.Out\" cannot be forced to \"\"\n"
+            "\"A&B <1>.Out\" cannot be forced to \"on\"\n"
+            "\"A&B <1>.Out\" cannot be forced to \"-1e999\"\n"
+            "\"A&B <1>.V\" cannot be forced to \"7\"\n");
   EXPECT_EQ(force("A&B <1>", Forcing("A&amp;B &lt;1&gt;.Out", "0"), "stranger"), 401);
   const int asked = plant.meter.Requests();
   EXPECT_TRUE(plant.meter.WaitForRequests(asked + 6));

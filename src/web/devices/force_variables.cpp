@@ -1,5 +1,6 @@
 #include "web/devices/force_variables.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "driversupport/driver_variable.h"
@@ -7,6 +8,8 @@
 #include "driversupport/variable_names.h"
 #include "scada/force_form.h"
 #include "support/value.h"
+#include "tools/format.h"
+#include "tools/log_file.h"
 #include "web/devices/layout_metrics.h"
 #include "web/services.h"
 
@@ -20,6 +23,25 @@ bool IsVariableOf(const QDWString& variable, const QDWString& device) {
 // The root of the document that the body is; null when it is none with that root.
 const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& document) {
   return document.Parse(body) && document.Root()->Tag() == root ? document.Root() : nullptr;
+}
+
+// False when there is no such output, or it takes no such value.
+bool Force(const QDWString& name, const QDWString& text) {
+  const wchar_t* end;
+  const double number = ReadDouble(text, &end);
+  QDDriverVariable variable(name);
+  if (end == text.Text() || !std::isfinite(number) || !variable.Lock()) return false;
+  QDValue value;
+  value.SetNumeric(number);
+  return variable.Driver()->SetValue(variable.Id(), value);
+}
+
+// The answer does not tell. Others have written both texts.
+void TellNotForced(const QDWString& name, const QDWString& text) {
+  std::wstring line = Format(L"\"%s\" cannot be forced to \"%s\"", name, text);
+  std::ranges::replace_if(
+      line, [](wchar_t c) { return c < L' '; }, L' ');
+  LogLine(L"%s\n", line);
 }
 
 }  // namespace
@@ -39,15 +61,8 @@ bool ForceVariables(const char* body, const std::function<bool(const QDWString& 
   for (const XmlNode* wanted : root->Childs()) {
     if (wanted->Tag() != L"forceVar") continue;
     const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
-    if (!may_force(name)) continue;
     const QDWString text = wanted->Value(L"forceValue");
-    const wchar_t* end;
-    const double number = ReadDouble(text, &end);
-    QDDriverVariable variable(name);
-    if (end == text.Text() || !std::isfinite(number) || !variable.Lock()) continue;
-    QDValue value;
-    value.SetNumeric(number);
-    variable.SetValue(value);
+    if (!may_force(name) || !Force(name, text)) TellNotForced(name, text);
   }
   return true;
 }
