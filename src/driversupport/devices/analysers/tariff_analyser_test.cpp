@@ -1,5 +1,7 @@
 #include "driversupport/devices/analysers/tariff_analyser.h"
 
+#include <thread>
+
 #include "driversupport/devices/common/korvex_testing.h"
 
 namespace {
@@ -142,6 +144,28 @@ TEST_F(DunmarTest, ComesBackAtOnceWhicheverRequestGetsLost) {
       line_.frames_to_loss = -1;
     }
   }
+}
+
+// On a real line an attempt in Modbus takes a second, and the next one follows at once.
+TEST_F(DunmarTest, IsCalledInKorvexAgainWhenThePauseEndsDuringAnAttempt) {
+  struct Silence : InstantLine {
+    using InstantLine::InstantLine;
+    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+      InstantLine::DoTransaction(transaction, wait);
+      if (transaction.State() == QDDeviceTransaction::kTimeout) std::this_thread::sleep_for(kLong);
+    }
+    const std::chrono::milliseconds kLong{60};
+  } line(unit_);
+  struct Analyser : Opened<QDDriverDeviceDunmar> {
+    Analyser() { korvex_pause_ = std::chrono::milliseconds(50); }
+  } analyser;
+  Configure(analyser);
+  line.is_cut = true;
+  PassOver(line, analyser);
+  line.is_cut = false;
+  unit_.in_korvex = true;
+  for (int pass = 0; pass < 4; ++pass) PassOver(line, analyser);
+  EXPECT_EQ(analyser.Status(), 1);
 }
 
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {

@@ -33,19 +33,24 @@ class QDTwoProtocols : public Base {
   // Modbus alone.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
     const bool left_alone = IsLeftAlone();
+    called_ = !left_alone;
     if (!left_alone && korvex.AskVersion()) return answered_ = true;
     answered_ = left_alone ? this->Station(connection).WriteRegister(0, 0) : korvex.SelectKorvex();
     return answered_ && korvex.AskVersion();
   }
   void GiveUp(QDDriverConnection& connection) override {
-    constexpr std::chrono::seconds kPause(30);
     if (!KorvexStation::CarriesKorvex(connection)) return;
     // Only the rest of its identification got lost: it is in Korvex now.
     const bool is_there = this->version_pending_ && answered_;
-    if (!is_there && IsLeftAlone()) return;
+    const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
+    if (!is_there && !was_called) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
-    next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + kPause;
+    next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
   }
+
+  // Silence takes some seconds in Korvex, for which the whole line waits: how long one that is
+  // silent is left alone.
+  std::chrono::milliseconds korvex_pause_ = std::chrono::seconds(30);
 
   // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
   bool ReadInKorvex(QDCfgRecord& record, int steps, const SetupAttempt& attempt) {
@@ -74,7 +79,7 @@ class QDTwoProtocols : public Base {
     return true;
   }
 
-  // Silence takes some seconds in Korvex, for which the whole line waits.
   Clock::time_point next_in_korvex_;
-  bool answered_ = false;  // when it was last to be identified
+  bool called_ = false;    // in Korvex, when it was last to be identified
+  bool answered_ = false;  // then
 };
