@@ -147,6 +147,14 @@ void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
   if (!forced.refused_since || *forced.refused_since <= last_silence_) forced.refused_since = now;
   const bool goes_on_refusing = refused && now >= *forced.refused_since + kPatience;
   if (!goes_on_refusing && forced.unconfirmed <= kMostUnconfirmed) return RetryForcedValue(forced);
+  // It may be asked for again at once, and go on so for days.
+  constexpr std::chrono::minutes kTellAgain(10);
+  const auto told = told_.find(forced.index);
+  if (told != told_.end() && told->second.value == forced.value &&
+      now < told->second.time + kTellAgain) {
+    return;
+  }
+  told_[forced.index] = {forced.value, now};
   TellNotForced(forced, goes_on_refusing ? L"refuses" : L"does not confirm");
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "driversupport/device_request.h"
@@ -169,6 +170,12 @@ class QDDriverDevice : public QDDriver {
   bool given_up_ = false;
   // It may have started anew then: what it refused before counts no more.
   std::chrono::steady_clock::time_point last_silence_;
+  // The last value of each output that the log file tells was not forced.
+  struct Told {
+    double value;
+    std::chrono::steady_clock::time_point time;
+  };
+  std::map<unsigned, Told> told_;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

@@ -5,6 +5,7 @@
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/variable.h"
 #include "support/meridane_setup.h"
+#include "support/value.h"
 #include "testing/logged_texts.h"
 
 namespace {
@@ -159,6 +160,24 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
     device.RetryForcedValue({1, 7});
   }
   EXPECT_EQ(LoggedTexts(root), "\"Line 1\" was left without the value forced on DO1\n");
+}
+
+TEST(QDDriverDevice, TellsOnceWhatIsAskedForAndRefusedAllTheTime) {
+  const TemporaryRoot root;
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.SetName(L"Line 1");
+  QDValue on;
+  on.SetNumeric(1);
+  for (int second = 0; second < 40; ++second) {
+    device.SetValue(1, on);
+    for (QDDriver::ForcedValue forced : device.TakeForcedValues()) {
+      if (forced.refused_since) *forced.refused_since -= std::chrono::seconds(1);
+      if (second % 2) device.SetValue(1, on);  // while it is written
+      device.NotForced(forced, true);
+    }
+  }
+  EXPECT_EQ(LoggedTexts(root), "\"Line 1\" refuses the value forced on DO1\n");
 }
 
 // --- Requests of users ------------------------------------------------------------------------

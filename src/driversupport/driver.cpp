@@ -245,7 +245,10 @@ bool QDDriver::SetValue(unsigned index, const QDValue& value) {
   CVariable* variable = Variable(index);
   if (!variable || !variable->CanForce() || !variable->Enabled()) return false;
   CSingleLock lock(&mutex_, TRUE);
-  static_cast<COutputVariable*>(variable)->Force({index, value.Numeric()});
+  auto* output = static_cast<COutputVariable*>(variable);
+  // An alarm that lasts asks for the same each second: that has been refused as long as before.
+  if (output->ForcePending() && output->Forced().value == value.Numeric()) return true;
+  output->Force({index, value.Numeric()});
   force_pending_ = true;
   return true;
 }
@@ -267,7 +270,7 @@ std::vector<QDDriver::ForcedValue> QDDriver::TakeForcedValues() {
 void QDDriver::RetryForcedValue(const ForcedValue& forced) {
   CSingleLock lock(&mutex_, TRUE);
   auto* output = static_cast<COutputVariable*>(Variable(forced.index));
-  if (output->ForcePending()) return;
+  if (output->ForcePending() && output->Forced().value != forced.value) return;
   output->Force(forced);
   force_pending_ = true;
 }
