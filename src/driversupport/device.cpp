@@ -1,5 +1,6 @@
 #include "driversupport/device.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "driversupport/descriptions.h"
@@ -140,7 +141,7 @@ void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
   constexpr int kMostUnconfirmed = 12;
   const auto now = std::chrono::steady_clock::now();
   if (!refused) last_silence_ = now;
-  if (!refused && Answers() && now >= forced.counted + kPatience) {
+  if (!refused && Answers() && HasReadings() && now >= forced.counted + kPatience) {
     ++forced.unconfirmed;
     forced.counted = now;
   }
@@ -156,6 +157,18 @@ void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
   }
   told_[forced.index] = {forced.value, now};
   TellNotForced(forced, goes_on_refusing ? L"refuses" : L"does not confirm");
+}
+
+bool QDDriverDevice::HasReadings() {
+  const CVariable* const own[] = {Variable(L"STATUS"), Variable(L"VDTTM")};
+  CSingleLock lock(&mutex_, TRUE);
+  for (int i = 0; i < NVars(); ++i) {
+    CVariable* const variable = Variable(i);
+    if (variable && std::ranges::find(own, variable) == std::end(own) && variable->HasValue()) {
+      return true;
+    }
+  }
+  return false;
 }
 
 void QDDriverDevice::TellNotForced(const ForcedValue& forced, const wchar_t* how) const {

@@ -164,6 +164,8 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
+  // An instrument that is away may seem to answer: its gateway does, or nothing of it is read.
+  bool HasReadings();
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
 
   bool wrong_model_ = false;

@@ -21,6 +21,7 @@ class TestDevice : public QDDriverDevice {
   const wchar_t* Class() const override { return L"Tamrik"; }
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
+  void Read(double output) { Variable(1)->SetValue(output); }
 
   using QDDriverDevice::failures_;
   using QDDriverDevice::next_save_;
@@ -148,6 +149,9 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
       }
       return tries;
     };
+    // It may be away behind a gateway, or have nothing that is read.
+    EXPECT_EQ(count_tries(), 50);
+    device.Read(7);
     EXPECT_EQ(count_tries(), 13);
     EXPECT_EQ(LoggedTexts(root), "\"Line 1\" does not confirm the value forced on DO1\n");
 
@@ -155,6 +159,7 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
     device.failures_ = device.retry_limit_;
     OpenLine line;
     device.PrepareWork(line);
+    device.Read(7);
     EXPECT_EQ(count_tries(), 50);
     root.Write(L"C:\\log.txt", "");
     device.RetryForcedValue({1, 7});
