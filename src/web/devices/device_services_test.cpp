@@ -148,13 +148,13 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
       force("A&B <1>",
             Forcing("Relay.Out", "1") + Forcing("A&amp;B &lt;1&gt;.X:Relay.Out", "1") +
                 Forcing("A&amp;B &lt;1&gt;.Out", "") + Forcing("A&amp;B &lt;1&gt;.Out", "on") +
-                Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") + Forcing("A&amp;B &lt;1&gt;.V", "7"),
+                Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") + Forcing("A&amp;B &lt;1&gt;.V", "7") +
+                Forcing("Relay.Out", "1"),
             "owner"),
       204);
   EXPECT_EQ(LoggedTexts(plant.root),
             "\"Relay.Out\" cannot be forced to \"1\"\n"
             "\"A&B <1>.X:Relay.Out\" cannot be forced to \"1\"\n"
-            "\"A&B <1>.Out\" cannot be forced to \"\"\n"
             "\"A&B <1>.Out\" cannot be forced to \"on\"\n"
             "\"A&B <1>.Out\" cannot be forced to \"-1e999\"\n"
             "\"A&B <1>.V\" cannot be forced to \"7\"\n");

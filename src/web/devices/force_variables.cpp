@@ -1,7 +1,10 @@
 #include "web/devices/force_variables.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <map>
+#include <mutex>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/locked_driver.h"
@@ -36,12 +39,22 @@ bool Force(const QDWString& name, const QDWString& text) {
   return variable.Driver()->SetValue(variable.Id(), value);
 }
 
-// The answer does not tell. Others have written both texts.
+// The answer does not tell. Others have written both texts, and may ask every second.
 void TellNotForced(const QDWString& name, const QDWString& text) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::hours kPause(1);
+  constexpr size_t kMostInPause = 100, kLongestLine = 1000;
   std::wstring line = Format(L"\"%s\" cannot be forced to \"%s\"", name, text);
+  line.resize(std::min(line.size(), kLongestLine));
   std::ranges::replace_if(
       line, [](wchar_t c) { return c < L' '; }, L' ');
-  LogLine(L"%s\n", line);
+
+  static std::mutex mutex;
+  static std::map<std::wstring, Clock::time_point> told;
+  const std::lock_guard lock(mutex);
+  const Clock::time_point now = Clock::now();
+  std::erase_if(told, [&](const auto& line_at) { return line_at.second + kPause <= now; });
+  if (told.size() < kMostInPause && told.emplace(line, now).second) LogLine(L"%s\n", line);
 }
 
 }  // namespace
@@ -62,6 +75,7 @@ bool ForceVariables(const char* body, const std::function<bool(const QDWString& 
     if (wanted->Tag() != L"forceVar") continue;
     const QDWString name = WithoutBrackets(wanted->Value(L"forceName"));
     const QDWString text = wanted->Value(L"forceValue");
+    if (text.IsEmpty()) continue;  // a field of a form that was left empty
     if (!may_force(name) || !Force(name, text)) TellNotForced(name, text);
   }
   return true;
