@@ -227,7 +227,7 @@ void QDDriverDeviceGaldor::WorkForceVariables(QDDriverConnection& connection) {
     outputs = Truncated(forced.value) != 0 ? outputs | bit : outputs & ~bit & kOutputBits;
   }
   if (station.Send(kWriteOutputs, outputs)) return;
-  for (const ForcedValue& forced : taken) RetryForcedValue(forced);
+  for (const ForcedValue& forced : taken) NotForced(forced, false);
 }
 
 // --- The set-up -------------------------------------------------------------------------------
