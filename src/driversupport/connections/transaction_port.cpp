@@ -1,6 +1,7 @@
 #include "driversupport/connections/transaction_port.h"
 
 #include <algorithm>
+#include <utility>
 
 using std::chrono::milliseconds;
 
@@ -49,8 +50,9 @@ void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out)
 // False when the request cannot be sent: the line cannot be opened, or stops.
 bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
   const int station = LateStation(transaction);
+  if (station != std::exchange(asked_station_, station)) settled_ = Clock::now();
   const auto found = missed_.find(station);
-  if (found == missed_.end()) return Settle(station);
+  if (found == missed_.end()) return Settle();
   if (found->second.protocol != transaction.Protocol()) return true;
   Missed& missed = found->second;
   if (!missed.repeated && missed.request == request_) return true;
@@ -80,15 +82,13 @@ bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration q
 // A reply that comes seconds late, or a second time, is seen by nobody. Where others have their
 // turns too, the replies get in step again by themselves; a station that has the line to itself is
 // left alone for a moment now and then.
-bool TransactionPort::Settle(int station) {
+bool TransactionPort::Settle() {
   constexpr std::chrono::seconds kPause(5);
   constexpr int kPauses = 20;  // times the quiet, at least
   constexpr milliseconds kSpare(100);
   auto now = Clock::now();
-  if (station != asked_station_) settled_ = now;
-  asked_station_ = station;
   const Clock::duration quiet = 2 * reply_took_ + kSpare;
-  if (station == QDDeviceTransaction::kRepliesDiffer || !IsOpen() ||
+  if (asked_station_ == QDDeviceTransaction::kRepliesDiffer || !IsOpen() ||
       now < settled_ + std::max<Clock::duration>(kPause, kPauses * quiet)) {
     return true;
   }

@@ -80,7 +80,7 @@ class TransactionPort {
 
   bool AwaitLateReplies(const QDDeviceTransaction& transaction);
   bool AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet);
-  bool Settle(int station);
+  bool Settle();
   void AwaitReply(QDDeviceTransaction& transaction, int time_out);
   void NoteLateReplies(const QDDeviceTransaction& transaction, int time_out);
 

@@ -251,6 +251,48 @@ TEST(TransactionPort, GoesOnAskingOnALineThatIsNeverQuiet) {
   EXPECT_EQ(port.sent, 3);
 }
 
+// An instrument beside a silent one does not have the line to itself.
+TEST(TransactionPort, LeavesNoPausesBetweenAnInstrumentAndItsSilentNeighbour) {
+  class TwoStations : public TransactionPort {
+   public:
+    using TransactionPort::TransactionPort;
+    bool Open() override { return true; }
+    void Close() override {}
+    bool IsOpen() const override { return true; }
+    int pauses = 0;
+
+   protected:
+    bool PrepareToSend() override { return true; }
+    bool Send(const BYTE* bytes, int) override {
+      asked_ = bytes[0];
+      return true;
+    }
+    int Receive(BYTE* buffer, int, Clock::time_point) override {
+      if (asked_ == 0) ++pauses;
+      Stop().Sleep(1);
+      if (asked_ != kStation) return 0;
+      constexpr BYTE kReply[] = {kStation, 3, 2, 0, 0, 0, 0};  // damaged, but a reply
+      std::copy(std::begin(kReply), std::end(kReply), buffer);
+      asked_ = 0;
+      return sizeof kReply;
+    }
+    void ReplyMissed() override { asked_ = 0; }
+
+   private:
+    int asked_ = 0;  // the station that may reply
+  };
+  WakeSignal stop;
+  TwoStations port(stop);
+  QDModBusTransaction ask;
+  for (const DWORD begin = GetTickCount(); GetTickCount() - begin < 5500;) {
+    for (const int station : {kStation, kStation + 1}) {
+      ask.ReadRegisters(station, 7, 1, 3);
+      port.Exchange(ask, true, -740);
+    }
+  }
+  EXPECT_EQ(port.pauses, 0);
+}
+
 TEST(ModbusTcpTransactionPort, RepeatsARequestThatFindsTheDeviceBusy) {
   Line line(kModbusTcpKind);
   line.Device().Misbehave(SimulatedUnit::kException, 6, 2);
