@@ -65,7 +65,8 @@ bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool prob
 }
 
 bool QDDriverDeviceCorrin::UpdateArmonic(QDDriverConnection& connection) {
-  return Attempt(3, [&] { return Station(connection).WriteRegister(0, 1); });
+  const int tries = Answers() ? 3 : 1;  // the others on its line wait
+  return Attempt(tries, [&] { return Station(connection).WriteRegister(0, 1); });
 }
 
 int QDDriverDeviceCorrin::ReadBlock(QDDriverConnection& connection) {

@@ -76,6 +76,27 @@ TEST_F(CorrinTest, IsNotPolledAsAnotherModelOrWithAnOldFirmware) {
   }
 }
 
+TEST_F(CorrinTest, LeavesItsLineToTheOthersWhicheverRequestItWasSilentAtFirst) {
+  struct BreakingLine : InstantLine {
+    using InstantLine::InstantLine;
+    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+      is_cut = answers-- <= 0;
+      InstantLine::DoTransaction(transaction, wait);
+    }
+    int answers = 0;
+  } line(unit_);
+  for (const int answers : {0, 1, 2}) {
+    line.answers = 100;
+    PassOver(line, device_);
+    ASSERT_EQ(device_.Status(), 1);
+    line.answers = answers;
+    PassOver(line, device_);
+    line.waited = 0;
+    PassOver(line, device_);
+    EXPECT_LT(line.waited, 1000) << answers;
+  }
+}
+
 TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   BothFramings framing;
   SimulatedLine serial(framing);
