@@ -168,6 +168,18 @@ TEST_F(DunmarTest, IsCalledInKorvexAgainWhenThePauseEndsDuringAnAttempt) {
   EXPECT_EQ(analyser.Status(), 1);
 }
 
+TEST_F(DunmarTest, IsAskedOnceInEachProtocolWhenItIsCalledInKorvexAgain) {
+  struct Analyser : Opened<QDDriverDeviceDunmar> {
+    Analyser() { korvex_pause_ = {}; }
+  } analyser;
+  Configure(analyser);
+  line_.is_cut = true;
+  Pass(analyser);
+  line_.waited = 0;
+  Pass(analyser);
+  EXPECT_LT(line_.waited, 4000 + 1000);
+}
+
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
   SimulatedLine network(kModbusTcp);
   network.Add(unit_);

@@ -35,7 +35,8 @@ class QDTwoProtocols : public Base {
     const bool left_alone = IsLeftAlone();
     called_ = !left_alone;
     if (!left_alone && korvex.AskVersion()) return answered_ = true;
-    answered_ = left_alone ? this->Station(connection).WriteRegister(0, 0) : korvex.SelectKorvex();
+    answered_ =
+        this->Answers() ? korvex.SelectKorvex() : this->Station(connection).WriteRegister(0, 0);
     return answered_ && korvex.AskVersion();
   }
   void GiveUp(QDDriverConnection& connection) override {
