@@ -75,6 +75,13 @@ QDDriverDeviceCadwel::QDDriverDeviceCadwel() : QDParkingDevice(TheFamily()) {
   SetNumber(kAlarm, 0);
 }
 
+// Nobody has forced the mode that it has anyway.
+QDDriverDeviceCadwel::~QDDriverDeviceCadwel() {
+  for (const ForcedValue& forced : TakeForcedValues()) {
+    if (forced.index != kMode || forced.value != Number(kMode)) RetryForcedValue(forced);
+  }
+}
+
 QDParkingDevice::Family QDDriverDeviceCadwel::TheFamily() {
   static constexpr KnownModel kModels[] = {
       {kCadwel1, L"Cadwel1"}, {kCadwel2, L"Cadwel2"}, {kCadwel3, L"Cadwel3"}};

@@ -22,6 +22,7 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   enum Mode { kNormal = 0, kReserved = 1, kForbidden = 2 };
 
   QDDriverDeviceCadwel();
+  ~QDDriverDeviceCadwel() override;
 
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   // Also "Handicapped", "Mode" and "Addresses".

@@ -1,5 +1,6 @@
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/parking/bus_testing.h"
+#include "testing/logged_texts.h"
 
 namespace {
 
@@ -79,6 +80,16 @@ TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 1, 2}));
   Begin("<Handicapped>T</Handicapped>");
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 2}));
+}
+
+TEST_F(Cadwel, TellsWhatWasForcedInVainButNotTheModeOfItsConfiguration) {
+  for (const bool forced : {false, true}) {
+    ClockedSensor silent;
+    Configure(silent, 263, "<Mode>RESERVED</Mode>");
+    silent.Start();
+    if (forced) Force(L"D263.MODE", 2);
+  }
+  EXPECT_EQ(LoggedTexts(root_), "\"D263\" was left without the value forced on MODE\n");
 }
 
 TEST_F(Cadwel, OffersWhatItsModelHas) {
