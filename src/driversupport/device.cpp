@@ -117,11 +117,24 @@ QDDateTime QDDriverDevice::PeriodStart(QDDateTime time) const {
 
 bool QDDriverDevice::SaveDue(const QDDateTime& now) {
   if (!storing_) return false;
-  const QDDateTime next = PeriodStart(now) + Period();
+  const QDDateTime start = PeriodStart(now), next = start + Period();
   const bool due = now >= next_save_;
   // Further ahead than the next boundary: the clock was set back.
   if (due || next_save_ > next) next_save_ = next;
+  if (due) NoteDue(start);
   return due;
+}
+
+void QDDriverDevice::NoteDue(const QDDateTime& time) {
+  if (!due_) {
+    due_ = {time, time};
+  } else if (time < due_->first) {
+    ahead_ = due_;
+    due_->first = time;
+  }
+  due_->last = std::max(due_->last, time);
+  // Behind them, or a clock that was set back by mistake is right again.
+  if (ahead_ && time > ahead_->last) ahead_.reset();
 }
 
 bool QDDriverDevice::SaveDone(bool stored) {

@@ -150,6 +150,9 @@ class QDDriverDevice : public QDDriver {
   bool SaveDone(bool stored);
   // The save period that holds the time (UTC) begins there.
   QDDateTime PeriodStart(QDDateTime time) const;
+  // Whether the history may have a record of the due time that was stored before it: the clock was
+  // ahead when the device started, and has been set back since.
+  bool MayBeStoredAhead(const QDDateTime& due) const { return ahead_ && due >= ahead_->first; }
 
   int st_num_ = 0;
   // The rest belongs to the polling thread.
@@ -167,6 +170,14 @@ class QDDriverDevice : public QDDriver {
   // An instrument that is away may seem to answer: its gateway does, or nothing of it is read.
   bool HasReadings();
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
+
+  void NoteDue(const QDDateTime& time);
+
+  struct Times {
+    QDDateTime first, last;
+  };
+  std::optional<Times> due_;    // of all saves that were due
+  std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
 
   bool wrong_model_ = false;
   bool given_up_ = false;

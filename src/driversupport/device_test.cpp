@@ -24,6 +24,7 @@ class TestDevice : public QDDriverDevice {
   void Read(double output) { Variable(1)->SetValue(output); }
 
   using QDDriverDevice::failures_;
+  using QDDriverDevice::MayBeStoredAhead;
   using QDDriverDevice::next_save_;
   using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
@@ -112,6 +113,34 @@ TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
   device.SetPeriod({});
   device.Start();
   EXPECT_FALSE(device.SaveDue(at(23, 0)));
+}
+
+TEST(QDDriverDevice, KnowsWhenTheClockReachesWhatItHasStoredAhead) {
+  struct {
+    const char* what;
+    std::vector<int> quarters;  // since midnight, one due after the other
+    std::vector<int> repeated;
+  } cases[] = {
+      {"right", {4, 5, 7}, {}},
+      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, {8, 9}},
+      {"ahead at first, and corrected twice", {12, 13, 8, 4, 8, 9, 13, 14}, {8, 9, 13}},
+      {"ahead for long: what was stored before the time of now is kept", {8, 9, 10, 9, 10, 11}, {}},
+      {"behind for a while", {8, 9, 4, 5, 10, 11}, {}},
+  };
+  for (const auto& c : cases) {
+    QDMeridaneSetup setup;
+    TestDevice device;
+    device.SetPeriod({0, 0, 15, 0, 0, 0});
+    device.Start();
+    std::vector<int> repeated;
+    for (const int quarter : c.quarters) {
+      const QDDateTime time(2020, 5, 1, quarter / 4, quarter % 4 * 15, 0, 0, 0);
+      device.next_save_ = time;
+      EXPECT_TRUE(device.SaveDue(time));
+      if (device.MayBeStoredAhead(time)) repeated.push_back(quarter);
+    }
+    EXPECT_EQ(repeated, c.repeated) << c.what;
+  }
 }
 
 TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {

@@ -642,6 +642,21 @@ TEST_F(GenericModbusHistory, GoesOnAfterAFullDiskAndSaysSo) {
   EXPECT_NE(log.find(" UTC: the history of \"Line 1\" cannot"), log.npos) << log;
 }
 
+TEST_F(GenericModbusHistory, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
+  Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>"));
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  int reading = 0;
+  for (const int quarter : {4, 5, 1, 2, 3, 4, 5, 6}) {
+    const QDDateTime time = from + QDDateTimeSpan(0, 0, 15 * quarter, 0, 0, 0);
+    device_.DoOneHzCall(time - kPeriod);  // sets the time of the next save
+    Set(0, {++reading});
+    meter_.Pass(device_);
+    device_.DoOneHzCall(time);
+  }
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from, from + QDDateTimeSpan(0, 2, 0, 0, 0, 0)),
+            "- | 1 | 1 | 1 | 1 | 1 | ");
+}
+
 TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {
   Load(Saved("Top", 0, "max", 1));
   QDDateTime time(2031, 5, 1, 0, 0, 0, 0, 0);

@@ -195,6 +195,20 @@ bool IndexedFile::Store(bool commit) {
   return true;
 }
 
+bool IndexedFile::RemoveRecord(const wchar_t* path) {
+  const std::lock_guard lock(shared_->mutex);
+  IndexEntry entry;
+  int64_t end;
+  std::string bytes;
+  if (version_ != shared_->data_version || !index_.Entry(current_, entry) ||
+      LoadRecord(entry.offset, end) != Found::kRecord || !ReadFileBytes(path, bytes)) {
+    return false;
+  }
+  bytes.erase(entry.offset, end - entry.offset);
+  Close();
+  return SwapFile(path, bytes);
+}
+
 bool IndexedFile::DeleteFileW(const wchar_t* path) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);

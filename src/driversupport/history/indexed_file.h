@@ -54,6 +54,9 @@ class IndexedFile {
   // until Close().
   bool ReadThrough(const wchar_t* path, bool skip_damaged, const std::function<bool()>& take);
 
+  // Takes the current record out of the file of that path, and closes it.
+  bool RemoveRecord(const wchar_t* path);
+
   // Deletes a data file and its index; answers whether there was a data file to delete.
   static bool DeleteFileW(const wchar_t* path);
 

@@ -34,6 +34,22 @@ QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTi
   return file.NRecords() == 0 || date > file.EndTime() ? date : end;
 }
 
+// Takes out the record that the device has stored at that time, if there is one.
+template <typename File>
+void RemoveRecord(const QDDriverDevice& device, QDDriverDevice::FileType type,
+                  const QDDateTime& end) {
+  QDWString path;
+  device.FileName(path, end, type);
+  File file;
+  if (!file.Open(path, false)) return;
+  const QDDateTime date = end - device.Period() + StoredPeriod(file, device.Period());
+  QDDateTime found;
+  if (file.GoRecord(file.SearchByTime(date, kSearchAfter)) && file.RecordDate(found) &&
+      found == date) {
+    file.RemoveRecord(path);
+  }
+}
+
 // The current record's row in a data set: its date, to five seconds, less the shift.
 template <typename File>
 QDDateTime RowTime(const File& file, const QDDateTimeSpan& shift) {

@@ -321,9 +321,11 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag || !SaveDue(now)) return;
+  const QDDateTime date = PeriodStart(now);
+  if (MayBeStoredAhead(date)) RemoveRecord<QDStdFile>(*this, kFileStd, date);
   // A lost instrument shows no values, not even its last demand.
   if (Status() != kStatusNoCommunication) PrepareRecord();
-  if (fresh_values_ && SaveDone(StoreRecord(PeriodStart(now)))) RecordStored();
+  if (fresh_values_ && SaveDone(StoreRecord(date))) RecordStored();
 }
 
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {

@@ -13,7 +13,9 @@ constexpr uint32_t MarkOf(uint32_t code) { return code ^ 0x80000000; }
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
-  if (fresh_values_) SaveDone(StoreRecord(PeriodStart(now)));
+  const QDDateTime date = PeriodStart(now);
+  if (MayBeStoredAhead(date)) RemoveRecord<QDVirtualFile>(*this, kFileStd, date);
+  if (fresh_values_) SaveDone(StoreRecord(date));
 }
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {

@@ -70,6 +70,16 @@ TEST_F(Ulvane, StoresAllThatItCanCount) {
   EXPECT_EQ(History({L"AE", L"AEE"}), "- 5000000.00;4999999.00 9999999.00;6.00 5.00;");
 }
 
+TEST_F(Ulvane, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
+  int hundredths = 0;
+  for (const int minute : {60, 75, 90, 0, 15, 30, 45, 60, 75, 90, 105}) {
+    const bool silent = minute == 75 && hundredths > 300;
+    Set32(0, hundredths += 100);
+    silent ? device_.DoOneHzCall(At(minute)) : Store(minute);
+  }
+  EXPECT_EQ(History({L"AE"}), "-;1.00;1.00;1.00;1.00;2.00;1.00;");
+}
+
 TEST_F(Ulvane, CountsGeneratedEnergyWheneverItHasIt) {
   const struct {
     int minute, quadrants, hundredths;

@@ -83,9 +83,14 @@ bool OpenToRead(File& file, const wchar_t* path) {
 // --- Storing ----------------------------------------------------------------------------------
 
 void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now) || !fresh_values_) return;
+  if (!SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
   const bool with_totals = !Iec().download;
+  if (MayBeStoredAhead(date)) {
+    RemoveRecord<QDStdFile>(*this, kFileStd, date);
+    if (with_totals) RemoveRecord<QDStdFile>(*this, kFileZab, date);
+  }
+  if (!fresh_values_) return;
   QDStdFile values, totals;
   bool stored =
       BeginRecord(values, kFileStd, date) && (!with_totals || BeginRecord(totals, kFileZab, date));

@@ -314,6 +314,20 @@ TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
   EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"MD"}), "1 12:00 3600;1 12:01 3600;");
 }
 
+TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
+  Configure("");
+  int energy = 0;
+  for (const int quarter : {4, 1, 2, 3, 4, 5}) {
+    const QDDateTime time = At(5, 1, 12) + QDDateTimeSpan(0, 0, 15 * quarter, 0, 0, 0);
+    Set32(1800, ++energy);
+    device_.DoOneHzCall(time - kQuarter);
+    Pass();
+    device_.DoOneHzCall(time);
+  }
+  EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"AE"}),
+            "1 12:00 -;1 12:15 1;1 12:30 1;1 12:45 1;1 13:00 1;");
+}
+
 // --- Downloads, at times that the test chooses -------------------------------------------------
 
 class MorvathDownloadTest : public MorvathTest {
