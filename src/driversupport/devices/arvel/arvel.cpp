@@ -249,7 +249,7 @@ bool QDDriverDeviceArvel::SendDeviceFormatMemory() {
   constexpr int kFormat = 18002;
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     // Its files begin anew, and may have outgrown the old ones by the next download.
-    for (tagSDownloadSchedule& schedule : schedules_) schedule.words_done = 0;
+    for (auto& schedule : schedules_) schedule.Restart();
     return Attempt(retry_limit_, [&] { return Station(connection).WriteCoil(kFormat); });
   });
 }

@@ -7,10 +7,10 @@
 
 #include "driversupport/container.h"
 #include "driversupport/devices/arvel/arvel_tables.h"
+#include "driversupport/devices/common/instrument_file.h"
 #include "driversupport/devices/common/model_device.h"
 #include "support/driver_types.h"
 
-struct InstrumentFile;
 struct WantedVariable;
 
 // The largest analyser: 1200 variables, extremes, nine tariffs, harmonics, and three slots for
@@ -104,12 +104,17 @@ class QDDriverDeviceArvel : public QDModelDevice {
     QDDateTime next_run;  // UTC
     QDDateTime last_day;  // of the records: the day that is being copied
     int64_t words_done = 0;
+    FetchedBlocks fetched = {};  // of the file that is on its way
+
+    // The instrument has begun its file anew.
+    void Restart() { *this = {next_run, last_day}; }
   };
   enum Schedule { kRecords, kQualityEvents, kSchedules = 3 };  // the third turn is free
 
   std::array<tagSDownloadSchedule, kSchedules> schedules_;  // the polling thread's
 
   bool PreparePolling(QDDriverConnection& connection) override;
+  void GiveUp(QDDriverConnection& connection) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;
   FileType EventFile() const override { return kFileEva; }
   bool SkipsBlock(int block) const override;
@@ -172,12 +177,13 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void StartDownloads();
   void AskDownloadToStop();
   void StopDownload();
-  void TakeDownloadTurn(ModbusStation& station);
+  // True: the download goes on after the next cycle.
+  bool TakeDownloadTurn(ModbusStation& station);
   // True: up to date, or there is no use in trying before the interval is over.
   bool DownLoadStdFile(ModbusStation& station);
   bool DownLoadEvqFile(ModbusStation& station);
   Copied CopyNewRecords(ModbusStation& station, const InstrumentFile& file, FileType type,
-                        int64_t& words_done, const QDDateTime& since);
+                        tagSDownloadSchedule& schedule, const QDDateTime& since);
 
   void ShowDecimals(int channel);
   bool CheckClock(QDDriverConnection& connection);

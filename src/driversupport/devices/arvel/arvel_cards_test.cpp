@@ -338,6 +338,21 @@ TEST_F(ArvelDownloads, BringEachRecordAndEventOnce) {
   }
 }
 
+TEST_F(ArvelDownloads, LeaveTheLineToTheOthersBetweenSomeBlocks) {
+  for (int code = 5; code < 60; ++code) bench_.unit.Record(0x1000 | code);
+  int blocks = 0, most = 0, all = 0, turns = 0;
+  bench_.drops = [&](int function, int) { return blocks += function == 20, false; };
+  for (; Stored(Arvel::kFileStd).first < 96 && turns < 20; ++turns) {
+    bench_.Pass(device_);
+    most = std::max(most, blocks);
+    all += std::exchange(blocks, 0);
+  }
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 0));
+  EXPECT_EQ(most, 25);
+  EXPECT_EQ(turns, 2 + all / most) << "a cycle without a download, then one after the other";
+  EXPECT_EQ(device_.Status(), 1);
+}
+
 TEST_F(ArvelDownloads, GoOnAfterACutLineAndAStop) {
   int blocks = 0;
   bench_.drops = [&](int function, int) { return function == 20 && ++blocks % 29 >= 27; };
@@ -440,12 +455,13 @@ TEST_F(ArvelDownloads, EmptyTheInstrumentsEventsOnlyOnceTheyAreStored) {
   for (int i = 0; i < 19'000; ++i) bench_.unit.AddEvent(month_, 0, 0);
   bench_.unit.AddEvent(month_ + 1, 0, 0);
   root_.Write(L"C:\\data", "no folder");
-  bench_.Pass(device_, 3);
+  constexpr int kWhole = 60;  // such a file takes 39 of them
+  bench_.Pass(device_, kWhole);
   EXPECT_FALSE(bench_.Coil(18001));
 
   ASSERT_EQ(_wremove(L"C:\\data"), 0);
   device_.MakeDownloadsDue();
-  bench_.Pass(device_, 9);
+  bench_.Pass(device_, kWhole);
   EXPECT_TRUE(bench_.Coil(18001));
   EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(0, 2));
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5)) << "no day counted as copied";

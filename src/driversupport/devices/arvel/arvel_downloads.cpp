@@ -1,5 +1,5 @@
 // What the analyser has recorded itself: the days of its memory card, and its quality events. At
-// the end of each cycle one schedule has its turn.
+// the end of each cycle one schedule has its turn, and a long file some of its blocks.
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/devices/common/instrument_file.h"
@@ -84,21 +84,32 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
     if (!answered) return NoAnswer(station);
     if (faulty) status = kStatusMemoryCardError;
   }
-  if (download_turn_ >= 0 && status != kStatusMemoryCardError) TakeDownloadTurn(station);
-  download_turn_ = (download_turn_ + 1) % kSchedules;
+  if (download_turn_ >= 0 && status != kStatusMemoryCardError && TakeDownloadTurn(station)) {
+    status = kStatusDownloading;
+  } else {
+    download_turn_ = (download_turn_ + 1) % kSchedules;
+  }
   return true;
 }
 
-void QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
+bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   const int turn = download_turn_;
   const bool enabled = turn == kQualityEvents || (turn == kRecords && HasMemoryCard());
-  if (!enabled || schedules_[turn].next_run > QDDateTime::UTC()) return;
+  if (!enabled || schedules_[turn].next_run > QDDateTime::UTC()) return false;
+  tagSDownloadSchedule& schedule = schedules_[turn];
   download_state_ = kDownloading;
   if (turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station)) {
-    schedules_[turn].next_run += kInterval;
+    schedule.next_run += kInterval;
+    schedule.fetched.clear();
   }
   download_state_ = kIdle;
   download_state_.notify_all();
+  return !schedule.fetched.empty();
+}
+
+// It may come back with another card.
+void QDDriverDeviceArvel::GiveUp(QDDriverConnection&) {
+  for (tagSDownloadSchedule& schedule : schedules_) schedule.fetched.clear();
 }
 
 // One day at most.
@@ -116,7 +127,7 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
 
   InstrumentFile file;
   if (!ChooseDay(station, day, file)) return NoAnswer(station);
-  const Copied copied = CopyNewRecords(station, file, kFileStd, schedule.words_done, day);
+  const Copied copied = CopyNewRecords(station, file, kFileStd, schedule, day);
   if (copied != Copied::kAll) return copied == Copied::kGivenUp;
   schedule.words_done = day < last ? 0 : file.words;
   if (day < last) schedule.last_day += kDay;
@@ -124,13 +135,14 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
 }
 
 bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
-  int64_t& words_done = schedules_[kQualityEvents].words_done;
+  tagSDownloadSchedule& schedule = schedules_[kQualityEvents];
+  int64_t& words_done = schedule.words_done;
   const int info = HasMemoryCard() ? kEventsOnCard : kEventsWithoutCard;
   InstrumentFile file;
   if (!ReadFileInfo(station, info, file)) return NoAnswer(station);
   if (file.words != words_done) {
     const QDDateTime since = NewestStoredDate(*this, kFileEvq);
-    const Copied copied = CopyNewRecords(station, file, kFileEvq, words_done, since);
+    const Copied copied = CopyNewRecords(station, file, kFileEvq, schedule, since);
     if (copied != Copied::kAll) return copied == Copied::kGivenUp;
   }
   if (file.words <= kMostEventWords) {
@@ -146,17 +158,20 @@ bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
 
 QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& station,
                                                                 const InstrumentFile& file,
-                                                                FileType type, int64_t& words_done,
+                                                                FileType type,
+                                                                tagSDownloadSchedule& schedule,
                                                                 const QDDateTime& since) {
+  int64_t& words_done = schedule.words_done;
   if (file.words < words_done) words_done = 0;  // it was begun anew
   if (file.words == words_done) return Copied::kAll;
   SetStatus(kStatusDownloading);
   const auto stopped = [this] { return download_state_ == kStopAsked; };
-  FileTransfer transfer(station, retry_limit_, stopped);
+  FileTransfer transfer(station, retry_limit_, stopped, schedule.fetched);
   std::string image;
   const bool fetched = words_done == 0
                            ? transfer.DownloadModbusFile(file, image)
                            : transfer.DownloadModbusPartialFile(file, words_done, image);
+  if (!transfer.Pauses()) schedule.fetched.clear();
   if (!fetched) return stopped() ? Copied::kGivenUp : Copied::kInterrupted;
   const bool stored = SaveStdFileDownloaded(*this, type, image, since);
   // Events that were stored tell nothing of the records.

@@ -188,7 +188,7 @@ bool QDDriverDeviceArvel::WriteDeviceSlotCfg(QDDriverConnection& connection, CDe
   station.ApplySettings();
   slots_[slot].read_pending = true;
   // What the card records from now on is another file, however long it is.
-  if (root.Value(L"stdChanged") == L"T") schedules_[kRecords].words_done = 0;
+  if (root.Value(L"stdChanged") == L"T") schedules_[kRecords].Restart();
   return true;
 }
 

@@ -8,6 +8,7 @@ namespace {
 
 constexpr int kBlockWords = 100, kWordsOfFileNumber = 10'000;
 constexpr int kPause = 75;           // milliseconds before each request
+constexpr int kBlocksATurn = 25;     // two seconds, and some eight at 9600 baud
 constexpr int kHeaderLengthAt = 18;  // in bytes, as the length itself
 
 bool CopyRecords(const QDDriverDevice& device, int type, QDStdFile& source,
@@ -48,17 +49,32 @@ QDDateTime NewestDate(const QDDriverDevice& device, int type) {
 
 }  // namespace
 
+bool FileTransfer::FetchBlock(const std::array<int, 3>& place, int attempts, std::string& block) {
+  if (const auto fetched = fetched_.find(place); fetched != fetched_.end()) {
+    block = fetched->second;
+    return true;
+  }
+  pauses_ = asked_for_++ == kBlocksATurn;
+  if (pauses_) return false;
+  const auto& [number, first, words] = place;
+  for (int attempt = 0; block.empty(); ++attempt) {
+    if (attempt >= attempts) return false;
+    station_.Pause(kPause);
+    station_.ReadFileRecord(number, first, words, block);
+    if (stopped_()) return false;
+  }
+  fetched_[place] = block;
+  return true;
+}
+
 // Blocks begin at whole hundreds, so that none reaches into the next file number.
 bool FileTransfer::Fetch(int number, int64_t from, int64_t to, int attempts, std::string& bytes) {
   for (int64_t at = from - from % kBlockWords; at < to; at += kBlockWords) {
     const int words = static_cast<int>(std::min<int64_t>(kBlockWords, to - at));
+    const int file = number + static_cast<int>(at / kWordsOfFileNumber);
     std::string block;
-    for (int attempt = 0; block.empty(); ++attempt) {
-      if (attempt >= attempts) return false;
-      station_.Pause(kPause);
-      station_.ReadFileRecord(number + static_cast<int>(at / kWordsOfFileNumber),
-                              static_cast<int>(at % kWordsOfFileNumber), words, block);
-      if (stopped_()) return false;
+    if (!FetchBlock({file, static_cast<int>(at % kWordsOfFileNumber), words}, attempts, block)) {
+      return false;
     }
     bytes.append(block, 2 * std::max<int64_t>(from - at, 0));
   }

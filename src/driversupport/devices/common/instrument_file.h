@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <functional>
+#include <map>
 #include <string>
 
 #include "driversupport/device.h"
@@ -18,23 +20,35 @@ struct InstrumentFile {
   int64_t words = 0;
 };
 
+// Blocks that have come, each by what was asked for: file number, first word, words.
+using FetchedBlocks = std::map<std::array<int, 3>, std::string>;
+
+// One turn of a transfer. It asks for what is not among the fetched blocks, and pauses after some
+// of them: the others on the line wait. The next turn does the same with the blocks that are there.
 class FileTransfer {
  public:
   // Each block has so many attempts. `stopped` is asked after each request.
-  FileTransfer(ModbusStation& station, int attempts, std::function<bool()> stopped)
-      : station_(station), attempts_(attempts), stopped_(std::move(stopped)) {}
+  FileTransfer(ModbusStation& station, int attempts, std::function<bool()> stopped,
+               FetchedBlocks& fetched)
+      : station_(station), attempts_(attempts), stopped_(std::move(stopped)), fetched_(fetched) {}
 
-  // Both append to `image`, and are false when a block did not come or the transfer was stopped.
+  // Both append to `image`, and are false when it pauses, a block did not come or the transfer was
+  // stopped.
   bool DownloadModbusFile(const InstrumentFile& file, std::string& image);
   // The header, and the words from `from` on: a file that has only the later records.
   bool DownloadModbusPartialFile(const InstrumentFile& file, int64_t from, std::string& image);
+  bool Pauses() const { return pauses_; }
 
  private:
+  bool FetchBlock(const std::array<int, 3>& place, int attempts, std::string& block);
   bool Fetch(int number, int64_t from, int64_t to, int attempts, std::string& bytes);
 
   ModbusStation& station_;
   const int attempts_;
   const std::function<bool()> stopped_;
+  FetchedBlocks& fetched_;
+  int asked_for_ = 0;  // blocks of this turn
+  bool pauses_ = false;
 };
 
 // Stores the image's records from `since` on in the device's files of that type, each in its month.
