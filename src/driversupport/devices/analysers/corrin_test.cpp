@@ -97,6 +97,21 @@ TEST_F(CorrinTest, LeavesItsLineToTheOthersWhicheverRequestItWasSilentAtFirst) {
   }
 }
 
+TEST_F(CorrinTest, IsFoundInModbusWhenOnlyItsReplyToThatCommandIsLost) {
+  struct : KorvexUnit {
+    Bytes Answer(const Bytes& request) override {
+      const Bytes answer = KorvexUnit::Answer(request);
+      return request == ToBytes("MBS") ? Bytes() : answer;
+    }
+  } unit;
+  unit.Say("VER", "r205");
+  unit.in_korvex = true;
+  InstantLine line(unit);
+  PassOver(line, device_);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(line.waited, 4000);
+}
+
 TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   BothFramings framing;
   SimulatedLine serial(framing);

@@ -110,7 +110,11 @@ bool KorvexStation::SelectKorvex() {
 }
 
 bool KorvexStation::SelectModbus() {
-  return CarriesKorvex(connection_) && Attempt(kTries, [&] { return Ask("MBS", 3); });
+  // One whose reply alone was lost is deaf to Korvex by now.
+  ModbusStation modbus(connection_, station_);
+  const auto is_in_modbus = [&] { return modbus.ReadRegisters(0, 1) || modbus.HasRefused(); };
+  return CarriesKorvex(connection_) &&
+         Attempt(kTries, [&] { return Ask("MBS", 3) || is_in_modbus(); });
 }
 
 bool KorvexStation::Enter() {
