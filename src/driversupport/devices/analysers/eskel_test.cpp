@@ -241,6 +241,36 @@ TEST_F(EskelTest, TakesItsSetUpOverAlsoThroughALostFrame) {
   EXPECT_TRUE(lost && TakeCoil(kApply));
 }
 
+TEST_F(EskelTest, TellsWhenItDoesNotTakeItsSetUpOver) {
+  constexpr int kApply = 2000;
+  const struct {
+    uint8_t exception;
+    bool done;
+  } cases[] = {
+      {2, true},  // it has no such command: what is written is in force
+      {4, false},
+      {5, true},  // it is at it
+      {11, true},  // a gateway's: the analyser may be restarting
+  };
+  std::atomic<uint8_t> exception = 0;
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    const bool applies = request[0] == 5 && (request[1] << 8 | request[2]) == kApply;
+    return applies ? Bytes{0x85, exception} : analyser_.unit.Answer(request);
+  });
+  PolledInstrument refusing(unit);
+  refusing.Pass(device_);
+  QDDriverDeviceEskel::CDeviceCfg cfg;
+  const auto write = [&] { return device_.SetDeviceCfg(cfg); };
+  ASSERT_TRUE(
+      WhilePolled(device_, refusing.connection, [&] { return device_.GetDeviceCfg(cfg); }));
+  for (const auto& c : cases) {
+    exception = c.exception;
+    EXPECT_EQ(WhilePolled(device_, refusing.connection, write), c.done) << int{c.exception};
+  }
+  exception = 4;
+  EXPECT_FALSE(device_.SetupDeviceCommunications(refusing.connection, 5, 0));
+}
+
 TEST_F(EskelTest, ShowsNoDemandWhileItIsLost) {
   Pass(device_);
   analyser_.unit.Misbehave(SimulatedUnit::kException);

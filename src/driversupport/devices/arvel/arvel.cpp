@@ -226,8 +226,7 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
       })) {
     return false;
   }
-  instrument.ApplySettings();
-  return true;
+  return instrument.ApplySettings();
 }
 
 // --- Commands ---------------------------------------------------------------------------------

@@ -270,6 +270,40 @@ TEST_F(ArvelCards, CommandsEndAlsoWhenTheLineBreaks) {
   EXPECT_FALSE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
 }
 
+TEST_F(ArvelCards, ASetUpThatTheInstrumentDoesNotTakeOverHasFailed) {
+  constexpr int kApply = 2000, kBusy = 6;
+  bench_.Fit(0, Arvel::kMemoryCard);
+  bench_.Pass(device_);
+  Arvel::CDeviceCfg cfg;
+  Arvel::CDeviceSlotCfg card;
+  card.SetSlot(0);
+  ASSERT_TRUE(Serve([&] { return device_.GetDeviceCfg(cfg) && device_.GetDeviceSlotCfg(card); }));
+  const std::function<bool()> writes[] = {
+      [&] { return Serve([&] { return device_.SetDeviceCfg(cfg); }); },
+      [&] { return Serve([&] { return device_.SetDeviceSlotCfg(card); }); },
+      [&] { return device_.SetupDeviceCommunications(bench_, 7, 0); },
+  };
+  std::atomic<int> tries = 0;
+  const auto applies = [&](int function, int address) {
+    return function == 5 && address == kApply && ++tries > 0;
+  };
+  for (const auto& write : writes) {
+    bench_.refuses = [&](int function, int at) { return applies(function, at) ? kBusy : 0; };
+    EXPECT_FALSE(write());
+    bench_.refuses = [&](int function, int at) {
+      return applies(function, at) && tries < 3 ? kBusy : 0;
+    };
+    tries = 0;
+    EXPECT_TRUE(write()) << "it was busy for a moment";
+    EXPECT_EQ(tries, 3);
+
+    bench_.refuses = nullptr;
+    bench_.drops = applies;
+    EXPECT_TRUE(write()) << "it restarts before it answers";
+    bench_.drops = nullptr;
+  }
+}
+
 // The card holds the last two days of a month, and the first of this one.
 class ArvelDownloads : public ArvelCards {
  protected:

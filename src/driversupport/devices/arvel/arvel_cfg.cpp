@@ -161,7 +161,7 @@ bool QDDriverDeviceArvel::WriteDeviceCfg(QDDriverConnection& connection, const X
     if (!IsWritten(request, root)) continue;
     if (!arvel::WriteElements(station, request.start, request.elements, root)) return false;
   }
-  station.ApplySettings();
+  if (!station.ApplySettings()) return false;
 
   SetTemperatureUnit(ReadInt(root.Value(L"temperatureUnit")));
   demand_window_ = root.Value(L"maxDemand/MDWindow") == L"Slicing" ? kSliding : kFixed;

@@ -185,7 +185,7 @@ bool QDDriverDeviceArvel::WriteDeviceSlotCfg(QDDriverConnection& connection, CDe
                 WriteLists(station, slot, ListsOf(card, SlotOptions(slot)), root, progress);
   if (!written) return false;
   station.Pause(kSettleTime);
-  station.ApplySettings();
+  if (!station.ApplySettings()) return false;
   slots_[slot].read_pending = true;
   // What the card records from now on is another file, however long it is.
   if (root.Value(L"stdChanged") == L"T") schedules_[kRecords].Restart();

@@ -54,7 +54,11 @@ class ArvelBench : public QDDriverConnection {
     if (!open || (drops && drops(asked->body[0], address))) {
       return transaction.SetState(QDDeviceTransaction::kTimeout);
     }
-    const Bytes reply = kModbusRtu.Wrap(*asked, asked->station, unit.Answer(asked->body));
+    const int code = refuses ? refuses(asked->body[0], address) : 0;
+    const Bytes answer =
+        code ? Bytes{static_cast<uint8_t>(asked->body[0] | 0x80), static_cast<uint8_t>(code)}
+             : unit.Answer(asked->body);
+    const Bytes reply = kModbusRtu.Wrap(*asked, asked->station, answer);
     transaction.Receive(reply.data(), static_cast<int>(reply.size()));
   }
   void Pause(int) override {}
@@ -66,6 +70,8 @@ class ArvelBench : public QDDriverConnection {
   std::atomic<bool> open = true;
   // Sees each request; true loses it.
   std::function<bool(int function, int address)> drops;
+  // The same; the exception that answers it, or 0.
+  std::function<int(int function, int address)> refuses;
   // The instrument's time, in seconds since 1970. Its card holds three days, and stores for each
   // variable the minutes since the day's beginning.
   std::atomic<int64_t> now = QDDateTime::UTC().Seconds() + QDDateTime::kEpoch;

@@ -48,9 +48,18 @@ bool ModbusStation::WriteCoil(int address, bool on, int function) {
   return Exchange();
 }
 
-void ModbusStation::ApplySettings() {
-  constexpr int kTries = 3, kApply = 2000;
-  Attempt(kTries, [this] { return WriteCoil(kApply); });
+bool ModbusStation::ApplySettings() {
+  constexpr int kTries = 3, kApply = 2000, kPatience = 500;
+  constexpr int kIllegalValue = 3, kDeviceFailure = 4, kDeviceBusy = 6;
+  int refusals = 0;
+  for (int i = 0; i < kTries; ++i) {
+    if (WriteCoil(kApply)) return true;
+    const int code = reply_.ExceptionCode();
+    if (code != kIllegalValue && code != kDeviceFailure && code != kDeviceBusy) continue;
+    ++refusals;
+    Pause(kPatience);  // it may still be storing them
+  }
+  return refusals < kTries;
 }
 
 bool ModbusStation::ReadFileRecord(int file, int record, int words, std::string& bytes) {

@@ -27,8 +27,10 @@ class ModbusStation {
   // With function 5, or with 15 as a run of one.
   bool WriteCoil(int address, bool on = true, int function = 5);
   // Has the instrument take over the settings that were written. It may restart before it answers,
-  // so that nobody knows whether this has arrived: without an answer it is sent again.
-  void ApplySettings();
+  // so that nobody knows whether this has arrived: without an answer it is sent again, and silence
+  // is no failure. Nor is it one that the instrument lacks the command: then it needs none. False
+  // when it has refused each time.
+  bool ApplySettings();
 
   // Whether the instrument has answered the last request with an exception. One that comes from a
   // gateway, or asks for patience, is none of its own.

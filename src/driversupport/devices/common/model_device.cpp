@@ -273,8 +273,7 @@ bool QDModelDevice::WriteLineSettings(QDDriverConnection& connection, int statio
   const uint16_t settings[] = {TwoBytes(0, station < 1 ? StNum() : station), TwoBytes(code, 0),
                                TwoBytes(1, 0)};
   if (!Attempt(kTries, [&] { return instrument.WriteRegisters(1000, settings); })) return false;
-  instrument.ApplySettings();  // it may speak with the new ones when it answers this
-  return true;
+  return instrument.ApplySettings();  // it may speak with the new ones when it answers this
 }
 
 int QDModelDevice::RateCode(int baud) const {

@@ -79,7 +79,7 @@ bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
       return false;
     }
     progress.SetPos(1);
-    station.ApplySettings();
+    if (!station.ApplySettings()) return false;
     progress.SetPos(2);
     return true;
   });
