@@ -104,6 +104,7 @@ void QDDriverOPCClient::OneHzCall(const QDDateTime& now) {
 
 void QDDriverOPCClient::Prepare() {
   cycle_read_ = false;
+  missing_.clear();
   read_session_.emplace(setup_->address.Text());
   write_session_.emplace(setup_->address.Text());
 }
@@ -174,7 +175,12 @@ bool QDDriverOPCClient::Read(const COPCBlock& block) {
   CSingleLock lock(&mutex_, TRUE);
   for (size_t i = 0; i < block.size(); ++i) {
     const OpcVariable& variable = *Definition(block[i]);
-    if (variable.numeric && results[i] >= 0) TakeValue(block[i], variable.Decode(values[i]));
+    if (results[i] < 0) {
+      missing_.insert(block[i]);
+      continue;
+    }
+    missing_.erase(block[i]);
+    if (variable.numeric) TakeValue(block[i], variable.Decode(values[i]));
   }
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "driversupport/outside/outside_device.h"
 #include "platform/system/network/opc.h"
@@ -60,6 +61,7 @@ class QDDriverOPCClient : public QDOutsideDevice {
   void Close() override;
   void DoWork() override;
   bool Write(unsigned index, double value) override;
+  bool IsAway(unsigned index) const override { return missing_.contains(index); }
   std::optional<double> RawNumber(unsigned index, double shown) const override;
 
  private:
@@ -86,4 +88,5 @@ class QDDriverOPCClient : public QDOutsideDevice {
   // The thread's own.
   std::optional<DaSession> read_session_, write_session_;
   std::optional<DaSubscription> read_subscription_;  // of the block that is next
+  std::set<unsigned> missing_;                       // items that the last read did not give
 };

@@ -13,7 +13,18 @@ std::string Item(const std::string& id, const std::string& more = "") {
       more, id, id, id);
 }
 
-class OpcClient : public OutsideTest<QDDriverOPCClient> {
+struct TestClient : QDDriverOPCClient {
+  // As if what is forced had been written in vain for minutes; false when nothing waits.
+  bool AgeForcedValues() {
+    constexpr int kMany = 100;
+    const std::vector<ForcedValue> taken = TakeForcedValues();
+    for (const ForcedValue& forced : taken)
+      RetryForcedValue({forced.index, forced.value, {}, kMany});
+    return !taken.empty();
+  }
+};
+
+class OpcClient : public OutsideTest<TestClient> {
  protected:
   ~OpcClient() override { Halt(); }
   void Run(const std::string& items, const std::string& more = "") {
@@ -111,6 +122,22 @@ TEST_F(OpcClient, WritesTheNewestForcedValueUntilItIsTaken) {
   EXPECT_TRUE(Force(L"Out", 2.5));
   server_->refuses_writes = false;
   EXPECT_TRUE(Becomes(L"Out", 2.5));
+}
+
+TEST_F(OpcClient, KeepsAForcedValueForAControllerThatIsAwayBehindItsServer) {
+  Set(L"G.Out", 0);
+  Set(L"G.Other", 7);
+  Run(Item("Out", "<wr>READ_WRITE</wr>") + Item("Other"));
+  ASSERT_TRUE(Becomes(L"Out", 0));
+  server_->Remove(L"G.Out");
+  const size_t reads = server_->Reads().size();
+  ASSERT_TRUE(WaitFor([&] { return server_->Reads().size() > reads + 1; }));
+  EXPECT_TRUE(Force(L"Out", 1));
+  EXPECT_TRUE(WaitFor([&] { return device_.AgeForcedValues(); }));
+  const int writes = server_->writes;
+  EXPECT_TRUE(WaitFor([&] { return server_->writes > writes + 1; }));
+  Set(L"G.Out", 0);
+  EXPECT_TRUE(Becomes(L"Out", 1));
 }
 
 TEST_F(OpcClient, StoresACycleOncePerPeriodAndLoadsACounterOverItsTop) {

@@ -52,6 +52,8 @@ void QDOutsideDevice::WorkForceVariables() {
       RetryForcedValue(forced);
     } else if (Write(forced.index, forced.value)) {
       NoteForced(forced.index);
+    } else if (IsAway(forced.index)) {
+      RetryForcedValue(forced);
     } else {
       NotForced(forced, Refused());
     }

@@ -114,6 +114,8 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   virtual bool Write(unsigned index, double value) = 0;
   // Whether it answers, and has refused the last one.
   virtual bool Refused() const { return false; }
+  // Whether the instrument behind the other program is away: what was forced waits for it.
+  virtual bool IsAway(unsigned /*index*/) const { return false; }
 
   void WorkForceVariables();
   void NoteReached();
