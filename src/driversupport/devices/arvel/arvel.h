@@ -177,7 +177,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void StartDownloads();
   void AskDownloadToStop();
   void StopDownload();
-  // True: the download goes on after the next cycle.
+  // True: it has brought a part of a file, and goes on after the next cycle.
   bool TakeDownloadTurn(ModbusStation& station);
   // True: up to date, or there is no use in trying before the interval is over.
   bool DownLoadStdFile(ModbusStation& station);

@@ -387,6 +387,17 @@ TEST_F(ArvelDownloads, LeaveTheLineToTheOthersBetweenSomeBlocks) {
   EXPECT_EQ(device_.Status(), 1);
 }
 
+TEST_F(ArvelDownloads, BringTheEventsWhileADayIsStuckInTheMiddle) {
+  for (int code = 5; code < 60; ++code) bench_.unit.Record(0x1000 | code);
+  bench_.unit.AddEvent(month_ + 5, 200, 0);
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(device_.Status(), 129);
+  bench_.drops = [](int, int address) { return address == 18500; };
+  bench_.Pass(device_, 3);
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(0, 1));
+  EXPECT_EQ(device_.Status(), 1);
+}
+
 TEST_F(ArvelDownloads, GoOnAfterACutLineAndAStop) {
   int blocks = 0;
   bench_.drops = [&](int function, int) { return function == 20 && ++blocks % 29 >= 27; };

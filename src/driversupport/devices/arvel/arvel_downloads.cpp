@@ -97,6 +97,7 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   const bool enabled = turn == kQualityEvents || (turn == kRecords && HasMemoryCard());
   if (!enabled || schedules_[turn].next_run > QDDateTime::UTC()) return false;
   tagSDownloadSchedule& schedule = schedules_[turn];
+  const size_t fetched_before = schedule.fetched.size();
   download_state_ = kDownloading;
   if (turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station)) {
     schedule.next_run += kInterval;
@@ -104,7 +105,8 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   }
   download_state_ = kIdle;
   download_state_.notify_all();
-  return !schedule.fetched.empty();
+  // One that is stuck leaves its turn to the other.
+  return schedule.fetched.size() > fetched_before;
 }
 
 // It may come back with another card.
