@@ -14,11 +14,13 @@ TEST(Fuzz, InstrumentFile) {
   QDDriverDeviceArvel device;
   Configure(device);
   ModbusStation station(bench, 1);
-  FileTransfer transfer(station, 1, [] { return false; });
+  const auto stopped = [] { return false; };
   for (int i = 0; i < 3; ++i) bench.unit.AddEvent(1'715'000'000 + i, 0, i);
   std::string sample;
+  FetchedBlocks fetched;
   ASSERT_TRUE(station.ReadRegisters(11202, 3));
-  ASSERT_TRUE(transfer.DownloadModbusFile({kEvents, station.Pair(11203)}, sample));
+  ASSERT_TRUE(FileTransfer(station, 1, stopped, fetched)
+                  .DownloadModbusFile({kEvents, station.Pair(11203)}, sample));
 
   ThrowAt(
       [&](std::string_view bytes) {
@@ -29,6 +31,8 @@ TEST(Fuzz, InstrumentFile) {
         bench.unit.SetFileRecord(kDamaged, 0, words);
         const InstrumentFile file = {kDamaged, std::ssize(words)};
         std::string image;
+        fetched.clear();
+        FileTransfer transfer(station, 1, stopped, fetched);
         EXPECT_EQ(transfer.DownloadModbusPartialFile(file, file.words / 2, image), !words.empty());
         EXPECT_LE(image.size(), bytes.size());
         SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, QDDateTime::FromSeconds(0));

@@ -249,7 +249,7 @@ TEST_F(EskelTest, TellsWhenItDoesNotTakeItsSetUpOver) {
   } cases[] = {
       {2, true},  // it has no such command: what is written is in force
       {4, false},
-      {5, true},  // it is at it
+      {5, true},   // it is at it
       {11, true},  // a gateway's: the analyser may be restarting
   };
   std::atomic<uint8_t> exception = 0;
@@ -261,8 +261,7 @@ TEST_F(EskelTest, TellsWhenItDoesNotTakeItsSetUpOver) {
   refusing.Pass(device_);
   QDDriverDeviceEskel::CDeviceCfg cfg;
   const auto write = [&] { return device_.SetDeviceCfg(cfg); };
-  ASSERT_TRUE(
-      WhilePolled(device_, refusing.connection, [&] { return device_.GetDeviceCfg(cfg); }));
+  ASSERT_TRUE(WhilePolled(device_, refusing.connection, [&] { return device_.GetDeviceCfg(cfg); }));
   for (const auto& c : cases) {
     exception = c.exception;
     EXPECT_EQ(WhilePolled(device_, refusing.connection, write), c.done) << int{c.exception};
