@@ -126,12 +126,12 @@ bool QDDriverDevice::SaveDue(const QDDateTime& now) {
 }
 
 void QDDriverDevice::NoteDue(const QDDateTime& time) {
-  if (!due_) {
-    due_ = {time, time};
-  } else if (time < due_->first) {
-    ahead_ = due_;
-    due_->first = time;
+  if (due_ && time < due_->first) {
+    ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
+    due_.reset();
   }
+  // Whether a leap ahead was right is known only when the clock is set back, or isn't.
+  if (!due_ || time > due_->last + Period()) due_ = {time, time};
   due_->last = std::max(due_->last, time);
   // Behind them, or a clock that was set back by mistake is right again.
   if (ahead_ && time > ahead_->last) ahead_.reset();

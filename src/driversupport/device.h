@@ -151,7 +151,7 @@ class QDDriverDevice : public QDDriver {
   // The save period that holds the time (UTC) begins there.
   QDDateTime PeriodStart(QDDateTime time) const;
   // Whether the history may have a record of the due time that was stored before it: the clock was
-  // ahead when the device started, and has been set back since.
+  // ahead when the device started, or leapt ahead later, and has been set back since.
   bool MayBeStoredAhead(const QDDateTime& due) const { return ahead_ && due >= ahead_->first; }
 
   int st_num_ = 0;
@@ -176,7 +176,7 @@ class QDDriverDevice : public QDDriver {
   struct Times {
     QDDateTime first, last;
   };
-  std::optional<Times> due_;    // of all saves that were due
+  std::optional<Times> due_;    // of the saves that were due since the last leap
   std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
 
   bool wrong_model_ = false;

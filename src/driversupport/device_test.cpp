@@ -125,6 +125,8 @@ TEST(QDDriverDevice, KnowsWhenTheClockReachesWhatItHasStoredAhead) {
       {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, {8, 9}},
       {"ahead at first, and corrected twice", {12, 13, 8, 4, 8, 9, 13, 14}, {8, 9, 13}},
       {"ahead for long: what was stored before the time of now is kept", {8, 9, 10, 9, 10, 11}, {}},
+      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, {9, 10}},
+      {"ahead for a while, and corrected twice", {4, 5, 12, 8, 6, 7, 8, 9, 12, 13}, {8, 9, 12}},
       {"behind for a while", {8, 9, 4, 5, 10, 11}, {}},
   };
   for (const auto& c : cases) {

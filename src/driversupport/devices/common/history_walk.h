@@ -34,12 +34,9 @@ QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTi
   return file.NRecords() == 0 || date > file.EndTime() ? date : end;
 }
 
-// Takes out the record that the device has stored at that time, if there is one.
+// Takes out the record that the device has stored in that file at that time, if there is one.
 template <typename File>
-void RemoveRecord(const QDDriverDevice& device, QDDriverDevice::FileType type,
-                  const QDDateTime& end) {
-  QDWString path;
-  device.FileName(path, end, type);
+void RemoveRecord(const QDDriverDevice& device, const wchar_t* path, const QDDateTime& end) {
   File file;
   if (!file.Open(path, false)) return;
   const QDDateTime date = end - device.Period() + StoredPeriod(file, device.Period());
@@ -48,6 +45,14 @@ void RemoveRecord(const QDDriverDevice& device, QDDriverDevice::FileType type,
       found == date) {
     file.RemoveRecord(path);
   }
+}
+
+template <typename File>
+void RemoveRecord(const QDDriverDevice& device, QDDriverDevice::FileType type,
+                  const QDDateTime& end) {
+  QDWString path;
+  device.FileName(path, end, type);
+  RemoveRecord<File>(device, path, end);
 }
 
 // The current record's row in a data set: its date, to five seconds, less the shift.

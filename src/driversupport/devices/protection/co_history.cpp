@@ -48,8 +48,14 @@ bool QDDriverDeviceCO::Start() {
 // --- Storing ----------------------------------------------------------------------------------
 
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now) || !fresh_values_) return;
+  if (!SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
+  if (MayBeStoredAhead(date)) {
+    for (int sensor = 0; sensor <= kSensors; ++sensor) {
+      RemoveRecord<QDStdFile>(*this, SensorFile(date, sensor), date);
+    }
+  }
+  if (!fresh_values_) return;
   if (!SaveDone(StoreRecordOf(0, date))) return;
   for (int sensor = 1; sensor <= kSensors; ++sensor) {
     if (IsPresent(sensor)) StoreRecordOf(sensor, date);

@@ -126,6 +126,17 @@ TEST_F(COTest, CountsOnFromTheMonthBefore) {
   EXPECT_EQ(History({L"CALARM", L"CALARMB"}), "100.00 65000.00;");
 }
 
+TEST_F(COTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
+  int alarms = 0;
+  for (const int minutes : {60, 15, 30, 45, 60, 75}) {
+    Put(4, {++alarms});
+    Put(4214, {0x6000 | 35, 100 * alarms});  // of sensor 7
+    StoreAt(minutes);
+  }
+  EXPECT_EQ(History({L"CALARM"}), "-;1.00;1.00;1.00;1.00;");
+  EXPECT_EQ(History({L"COI7"}), "200.00;300.00;400.00;500.00;600.00;");
+}
+
 TEST_F(COTest, TakesItsSensorsFilesAlongToANewName) {
   StoreAt(15);
   const auto files = [](const wchar_t* name) {
