@@ -9,6 +9,8 @@ namespace {
 
 constexpr QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0), kHour(0, 1, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0), kThirtyDays(30, 0, 0, 0, 0, 0);
+// So much may the meter's clock be behind ours: one of them can stand in another time zone.
+constexpr QDDateTimeSpan kClocksDiffer(0, 12, 0, 0, 0, 0);
 
 QDDateTime StartOf(const QDDateTimeSpan& period, QDDateTime time) {
   time.AdjustToPeriod(period);
@@ -110,10 +112,13 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
   if (stored > 0 && curve[stored - 1].time > after) {
     last = std::min(curve[stored - 1].time, window.end);
   } else if (fetched == Fetched::kWhole && all_stored) {
-    // A gap is passed over. The hour that has just ended is none yet: a meter whose clock is some
-    // seconds behind ours has still to close it.
-    if (window.end >= hour) return true;
+    // A gap is passed over. The latest hours are none yet: the meter may have still to close them.
     last = window.end;
+    if (window.end >= hour) {
+      const QDDateTime stored_end = morvath::StoredCurveEnd(device_, hour);
+      last = std::min(after, std::max(stored_end, hour - kClocksDiffer));
+      return true;
+    }
   }
   return window.end > hour;
 }
@@ -166,9 +171,8 @@ bool MorvathDownloads::DownloadBillFile(QDDriverConnection& connection, const QD
   // Oldest first, so that none is missing before the newest one stored.
   std::ranges::stable_sort(bills, {}, &MorvathBillRecord::end);
   if (whole && NoteStored(morvath::StoreBills(device_, bills) == bills.size())) {
-    // What has not happened yet is asked again, and so is the last hour, for the meter's clock may
-    // be behind ours.
-    last = std::min(window.end, now - kHour);
+    // What has not happened yet by the meter's clock is asked again.
+    last = std::min(window.end, now - kClocksDiffer);
   }
   return window.end > day;
 }

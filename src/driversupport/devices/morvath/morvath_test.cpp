@@ -531,6 +531,18 @@ TEST_F(MorvathDownloadTest, FetchesAClosureThatIsMadeAfterItHasCaughtUp) {
   EXPECT_EQ(last.EndDate, At(5, 1));
 }
 
+TEST_F(MorvathDownloadTest, LosesNothingWhileTheMeterIsHoursBehindTheComputer) {
+  constexpr int kThreeHours = 3 * 3600;
+  meter_.curve_from = Unix(At(6, 1));
+  Restart(At(6, 1, 4));
+  Run(At(6, 1, 4), kThreeHours);
+  ExpectCurve({6}, At(6, 1, 1));
+  meter_.closures = {{1, 0, Unix(At(6, 1)), Unix(At(6, 1, 2)), 100}};
+  Run(At(6, 2, 4));
+  ExpectCurve({6}, At(6, 2, 4));
+  EXPECT_EQ(Closures(6), 1);
+}
+
 TEST_F(MorvathTest, AContainerDownloadsOverItsLineAndItsSaveCycleLeavesTheCurveAlone) {
   // The files end two hours ago, so that the first window brings something.
   QDDateTime hour = QDDateTime::UTC();
