@@ -103,9 +103,9 @@ void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, in
                         transaction.State() != QDDeviceTransaction::kTimeout;
   const auto found = missed_.find(station);
   const auto now = Clock::now();
+  // Longer than from one repetition to the next, as their replies may come at the same pace.
+  constexpr Clock::duration kLonger = milliseconds(250);
   if (!answered) {
-    // Longer than from one repetition to the next, as their replies may come at the same pace.
-    constexpr milliseconds kLonger(250);
     const milliseconds reply_time(std::max(0, ReplyTime(transaction) + time_out));
     missed_[station] = {transaction.Protocol(), request_, reply_time + kLonger, now, false};
   } else if (found != missed_.end()) {
@@ -118,6 +118,8 @@ void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, in
       missed_.erase(found);
     } else {
       missed.repeated = true;
+      // The later this one has come, the more may the next one differ from it.
+      missed.quiet += std::min(reply_took_, kLonger);
       missed.last_sign = now;
     }
   }

@@ -76,6 +76,41 @@ class Line {
   QDModBusTransaction ask_;
 };
 
+// Its replies come in turn, each so many milliseconds after the request or the reply before it.
+class ScriptedPort : public TransactionPort {
+ public:
+  struct Reply {
+    size_t request;  // the first one is 1
+    BYTE station;
+    DWORD after;
+  };
+  ScriptedPort(WakeSignal& stop, std::vector<Reply> replies)
+      : TransactionPort(stop), replies_(std::move(replies)) {}
+  bool Open() override { return true; }
+  void Close() override {}
+  bool IsOpen() const override { return true; }
+  std::vector<Clock::time_point> sent;
+
+ protected:
+  bool PrepareToSend() override { return true; }
+  bool Send(const BYTE*, int) override {
+    sent.push_back(Clock::now());
+    return true;
+  }
+  int Receive(BYTE* buffer, int, Clock::time_point) override {
+    const bool answers = next_ < replies_.size() && replies_[next_].request == sent.size();
+    Stop().Sleep(answers ? replies_[next_].after : 1);
+    if (!answers) return 0;
+    const BYTE bytes[] = {replies_[next_++].station, 3, 2, 0, 0, 0, 0};  // damaged, but a reply
+    std::copy(std::begin(bytes), std::end(bytes), buffer);
+    return sizeof bytes;
+  }
+
+ private:
+  const std::vector<Reply> replies_;
+  size_t next_ = 0;
+};
+
 class TransactionPorts : public testing::TestWithParam<Kind> {};
 
 std::string NameOf(const testing::TestParamInfo<Kind>& kind) {
@@ -249,6 +284,19 @@ TEST(TransactionPort, GoesOnAskingOnALineThatIsNeverQuiet) {
     EXPECT_NE(ask.State(), QDDeviceTransaction::kComplete);
   }
   EXPECT_EQ(port.sent, 3);
+}
+
+// Where a whole line is late for a moment, the next reply may be later by far than the first.
+TEST(TransactionPort, AwaitsTheNextReplyLongerAfterALateOne) {
+  WakeSignal stop;
+  ScriptedPort port(stop, {{2, kStation, 300}});
+  QDModBusTransaction ask;
+  for (const int address : {7, 7, 8}) {
+    ask.ReadRegisters(kStation, address, 1, 3);
+    port.Exchange(ask, address == 7, 0);
+  }
+  ASSERT_EQ(port.sent.size(), 3u);
+  EXPECT_GT(port.sent[2] - port.sent[1], std::chrono::milliseconds(300 + 750 + 450));
 }
 
 // An instrument beside a silent one does not have the line to itself.
