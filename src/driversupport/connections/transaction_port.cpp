@@ -75,6 +75,7 @@ bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration q
     const int n = Receive(dropped, kBufferSize, last_sign + quiet);
     if (n < 0) break;  // and none can come any more
     if (n > 0) last_sign = Clock::now();
+    if (n > 1) late_ = last_sign;  // a single byte is noise
   }
   return true;
 }
@@ -105,9 +106,14 @@ void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, in
   const auto now = Clock::now();
   // Longer than from one repetition to the next, as their replies may come at the same pace.
   constexpr Clock::duration kLonger = milliseconds(250);
+  // One late reply seldom comes alone.
+  constexpr std::chrono::minutes kRecently(5);
+  const bool late_line = now < late_ + kRecently;
   if (!answered) {
     const milliseconds reply_time(std::max(0, ReplyTime(transaction) + time_out));
-    missed_[station] = {transaction.Protocol(), request_, reply_time + kLonger, now, false};
+    // What has ended the wait for this one may have been the late reply of another.
+    const auto due = late_line ? std::max(now, now - reply_took_ + reply_time) : now;
+    missed_[station] = {transaction.Protocol(), request_, reply_time + kLonger, due, false};
   } else if (found != missed_.end()) {
     Missed& missed = found->second;
     // An instrument answers in turn, and one that was silent for long was not just late.
@@ -119,8 +125,8 @@ void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, in
     } else {
       missed.repeated = true;
       // The later this one has come, the more may the next one differ from it.
-      missed.quiet += std::min(reply_took_, kLonger);
-      missed.last_sign = now;
+      missed.quiet += late_line ? kLonger : std::min(reply_took_, kLonger);
+      missed.last_sign = std::max(missed.last_sign, now);
     }
   }
 }

@@ -90,4 +90,6 @@ class TransactionPort {
   int asked_station_ = QDDeviceTransaction::kRepliesDiffer;
   Clock::time_point settled_;
   Clock::duration reply_took_{0};
+  // When something has come last that nobody awaited any more.
+  Clock::time_point late_ = Clock::time_point::min();
 };

@@ -299,6 +299,20 @@ TEST(TransactionPort, AwaitsTheNextReplyLongerAfterALateOne) {
   EXPECT_GT(port.sent[2] - port.sent[1], std::chrono::milliseconds(300 + 750 + 450));
 }
 
+// The late reply of one instrument ends the wait for another's, which may be late as well.
+TEST(TransactionPort, HasMorePatienceWhereRepliesHaveBeenLate) {
+  WakeSignal stop;
+  ScriptedPort port(stop,
+                    {{2, kStation, 0}, {2, kStation, 0}, {3, kStation + 1, 0}, {4, kStation, 0}});
+  QDModBusTransaction ask;
+  for (const int address : {7, 7, 8, 8, 9}) {
+    ask.ReadRegisters(kStation, address, 1, 3);
+    port.Exchange(ask, address != 9, 0);
+  }
+  ASSERT_EQ(port.sent.size(), 5u);
+  EXPECT_GE(port.sent[4] - port.sent[2], std::chrono::milliseconds(750 + 750 + 500));
+}
+
 // An instrument beside a silent one does not have the line to itself.
 TEST(TransactionPort, LeavesNoPausesBetweenAnInstrumentAndItsSilentNeighbour) {
   class TwoStations : public TransactionPort {
