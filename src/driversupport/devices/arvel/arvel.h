@@ -104,6 +104,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
     QDDateTime next_run;  // UTC
     QDDateTime last_day;  // of the records: the day that is being copied
     int64_t words_done = 0;
+    int64_t words = 0;           // of the file, when it was last looked at
     FetchedBlocks fetched = {};  // of the file that is on its way
 
     // The instrument has begun its file anew.
@@ -114,7 +115,6 @@ class QDDriverDeviceArvel : public QDModelDevice {
   std::array<tagSDownloadSchedule, kSchedules> schedules_;  // the polling thread's
 
   bool PreparePolling(QDDriverConnection& connection) override;
-  void GiveUp(QDDriverConnection& connection) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;
   FileType EventFile() const override { return kFileEva; }
   bool SkipsBlock(int block) const override;

@@ -398,6 +398,32 @@ TEST_F(ArvelDownloads, BringTheEventsWhileADayIsStuckInTheMiddle) {
   EXPECT_EQ(device_.Status(), 1);
 }
 
+TEST_F(ArvelDownloads, BeginAnewWhenTheInstrumentHasDoneSoInTheMiddle) {
+  constexpr int kMany = 1000, kFew = 700, kBeginEventsAnew = 18001;
+  for (int i = 0; i < kMany; ++i) bench_.unit.AddEvent(month_ - 5, i, 0);
+  const auto brings_events = [&] { return device_.Status() == 129; };
+  bench_.drops = [](int, int address) { return address == 18500; };
+  for (int i = 0; i < 9 && !brings_events(); ++i) bench_.Pass(device_);
+  ASSERT_TRUE(brings_events());
+  ModbusStation(bench_, 1).WriteCoil(kBeginEventsAnew);
+  for (int i = 0; i < kFew; ++i) bench_.unit.AddEvent(month_ + 5, i, 0);
+  bench_.Pass(device_, 9);
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(0, kFew));
+}
+
+TEST_F(ArvelDownloads, KeepTheBlocksThatHaveComeThroughSilence) {
+  for (int code = 5; code < 60; ++code) bench_.unit.Record(0x1000 | code);
+  constexpr int kPasses = 60;
+  int requests = 0, silences = 0;
+  bench_.drops = [&](int, int) { return ++requests % 100 >= 90; };
+  for (int i = 0; i < kPasses && Stored(Arvel::kFileStd).first < 96; ++i) {
+    bench_.Pass(device_);
+    silences += device_.Status() == 34;
+  }
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 0));
+  EXPECT_GT(silences, 2);
+}
+
 TEST_F(ArvelDownloads, GoOnAfterACutLineAndAStop) {
   int blocks = 0;
   bench_.drops = [&](int function, int) { return function == 20 && ++blocks % 29 >= 27; };

@@ -109,11 +109,6 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   return schedule.fetched.size() > fetched_before;
 }
 
-// It may come back with another card.
-void QDDriverDeviceArvel::GiveUp(QDDriverConnection&) {
-  for (tagSDownloadSchedule& schedule : schedules_) schedule.fetched.clear();
-}
-
 // One day at most.
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
@@ -164,7 +159,8 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
                                                                 tagSDownloadSchedule& schedule,
                                                                 const QDDateTime& since) {
   int64_t& words_done = schedule.words_done;
-  if (file.words < words_done) words_done = 0;  // it was begun anew
+  if (file.words < schedule.words) schedule.Restart();
+  schedule.words = file.words;
   if (file.words == words_done) return Copied::kAll;
   SetStatus(kStatusDownloading);
   const auto stopped = [this] { return download_state_ == kStopAsked; };
@@ -173,8 +169,8 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
   const bool fetched = words_done == 0
                            ? transfer.DownloadModbusFile(file, image)
                            : transfer.DownloadModbusPartialFile(file, words_done, image);
-  if (!transfer.Pauses()) schedule.fetched.clear();
   if (!fetched) return stopped() ? Copied::kGivenUp : Copied::kInterrupted;
+  schedule.fetched.clear();
   const bool stored = SaveStdFileDownloaded(*this, type, image, since);
   // Events that were stored tell nothing of the records.
   if (type == kFileStd || !stored) SaveDone(stored);

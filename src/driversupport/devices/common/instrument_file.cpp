@@ -54,8 +54,7 @@ bool FileTransfer::FetchBlock(const std::array<int, 3>& place, int attempts, std
     block = fetched->second;
     return true;
   }
-  pauses_ = asked_for_++ == kBlocksATurn;
-  if (pauses_) return false;
+  if (asked_for_++ == kBlocksATurn) return false;
   const auto& [number, first, words] = place;
   for (int attempt = 0; block.empty(); ++attempt) {
     if (attempt >= attempts) return false;

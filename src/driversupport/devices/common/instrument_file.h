@@ -37,7 +37,6 @@ class FileTransfer {
   bool DownloadModbusFile(const InstrumentFile& file, std::string& image);
   // The header, and the words from `from` on: a file that has only the later records.
   bool DownloadModbusPartialFile(const InstrumentFile& file, int64_t from, std::string& image);
-  bool Pauses() const { return pauses_; }
 
  private:
   bool FetchBlock(const std::array<int, 3>& place, int attempts, std::string& block);
@@ -48,7 +47,6 @@ class FileTransfer {
   const std::function<bool()> stopped_;
   FetchedBlocks& fetched_;
   int asked_for_ = 0;  // blocks of this turn
-  bool pauses_ = false;
 };
 
 // Stores the image's records from `since` on in the device's files of that type, each in its month.
