@@ -137,6 +137,14 @@ void QDDriverDevice::NoteDue(const QDDateTime& time) {
   if (ahead_ && time > ahead_->last) ahead_.reset();
 }
 
+std::optional<QDDriverDevice::Times> QDDriverDevice::TakeStoredAhead(const QDDateTime& due) {
+  // The records of a longer time stay until it comes again: the clock may be set back by mistake.
+  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
+  if (!ahead_) return {};
+  if (ahead_->last - ahead_->first <= kShort) return std::exchange(ahead_, std::nullopt);
+  return due < ahead_->first ? std::nullopt : std::optional(Times{due, due});
+}
+
 bool QDDriverDevice::SaveDone(bool stored) {
   if (stored) fresh_values_ = false;
   if (!NoteSave(Id(), stored)) return stored;

@@ -150,9 +150,13 @@ class QDDriverDevice : public QDDriver {
   bool SaveDone(bool stored);
   // The save period that holds the time (UTC) begins there.
   QDDateTime PeriodStart(QDDateTime time) const;
-  // Whether the history may have a record of the due time that was stored before it: the clock was
-  // ahead when the device started, or leapt ahead later, and has been set back since.
-  bool MayBeStoredAhead(const QDDateTime& due) const { return ahead_ && due >= ahead_->first; }
+  struct Times {
+    QDDateTime first, last;
+  };
+  // Whose records have to leave the history now that this save is due: they were stored before it
+  // by a clock that was ahead, and has been set back since. What was measured then would count
+  // twice.
+  std::optional<Times> TakeStoredAhead(const QDDateTime& due);
 
   int st_num_ = 0;
   // The rest belongs to the polling thread.
@@ -173,9 +177,6 @@ class QDDriverDevice : public QDDriver {
 
   void NoteDue(const QDDateTime& time);
 
-  struct Times {
-    QDDateTime first, last;
-  };
   std::optional<Times> due_;    // of the saves that were due since the last leap
   std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
 

@@ -24,7 +24,6 @@ class TestDevice : public QDDriverDevice {
   void Read(double output) { Variable(1)->SetValue(output); }
 
   using QDDriverDevice::failures_;
-  using QDDriverDevice::MayBeStoredAhead;
   using QDDriverDevice::next_save_;
   using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
@@ -34,6 +33,7 @@ class TestDevice : public QDDriverDevice {
   using QDDriverDevice::RetryForcedValue;
   using QDDriverDevice::SaveDue;
   using QDDriverDevice::TakeForcedValues;
+  using QDDriverDevice::TakeStoredAhead;
 };
 
 struct OpenLine : QDDriverConnectionModbusTCP {
@@ -115,33 +115,41 @@ TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
   EXPECT_FALSE(device.SaveDue(at(23, 0)));
 }
 
-TEST(QDDriverDevice, KnowsWhenTheClockReachesWhatItHasStoredAhead) {
+TEST(QDDriverDevice, KnowsWhatAClockThatWasAheadHasStored) {
   struct {
     const char* what;
     std::vector<int> quarters;  // since midnight, one due after the other
-    std::vector<int> repeated;
+    std::string taken;          // at which of them, from where to where
   } cases[] = {
-      {"right", {4, 5, 7}, {}},
-      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, {8, 9}},
-      {"ahead at first, and corrected twice", {12, 13, 8, 4, 8, 9, 13, 14}, {8, 9, 13}},
-      {"ahead for long: what was stored before the time of now is kept", {8, 9, 10, 9, 10, 11}, {}},
-      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, {9, 10}},
-      {"ahead for a while, and corrected twice", {4, 5, 12, 8, 6, 7, 8, 9, 12, 13}, {8, 9, 12}},
-      {"behind for a while", {8, 9, 4, 5, 10, 11}, {}},
+      {"right", {4, 5, 7}, ""},
+      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, "4:8-9 "},
+      {"ahead at first, and corrected twice", {12, 13, 8, 4, 8, 12}, "8:12-13 4:8-8 "},
+      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, "6:9-10 "},
+      {"within what it has stored", {8, 9, 10, 9, 10, 11}, ""},
+      {"for hours",
+       {9, 10, 11, 12, 13, 14, 7, 8, 9, 10, 11, 12, 13, 14, 15},
+       "9:9-9 10:10-10 11:11-11 12:12-12 13:13-13 14:14-14 "},
+      {"right for hours, and behind for a while", {9, 10, 11, 12, 13, 14, 7, 8, 15, 16}, ""},
   };
   for (const auto& c : cases) {
     QDMeridaneSetup setup;
     TestDevice device;
     device.SetPeriod({0, 0, 15, 0, 0, 0});
     device.Start();
-    std::vector<int> repeated;
+    const QDDateTime midnight(2020, 5, 1, 0, 0, 0, 0, 0);
+    const auto quarter_of = [&](const QDDateTime& time) {
+      return static_cast<int>((time.Seconds() - midnight.Seconds()) / 900);
+    };
+    std::string taken;
     for (const int quarter : c.quarters) {
-      const QDDateTime time(2020, 5, 1, quarter / 4, quarter % 4 * 15, 0, 0, 0);
+      const QDDateTime time = midnight + QDDateTimeSpan(0, 0, 15 * quarter, 0, 0, 0);
       device.next_save_ = time;
       EXPECT_TRUE(device.SaveDue(time));
-      if (device.MayBeStoredAhead(time)) repeated.push_back(quarter);
+      if (const auto ahead = device.TakeStoredAhead(time)) {
+        taken += Format("%d:%d-%d ", quarter, quarter_of(ahead->first), quarter_of(ahead->last));
+      }
     }
-    EXPECT_EQ(repeated, c.repeated) << c.what;
+    EXPECT_EQ(taken, c.taken) << c.what;
   }
 }
 

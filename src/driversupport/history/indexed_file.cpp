@@ -1,6 +1,8 @@
 #include "driversupport/history/indexed_file.h"
 
 #include <cerrno>
+#include <functional>
+#include <map>
 
 #include "platform/system/storage/files.h"
 
@@ -195,16 +197,17 @@ bool IndexedFile::Store(bool commit) {
   return true;
 }
 
-bool IndexedFile::RemoveRecord(const wchar_t* path) {
+bool IndexedFile::RemoveRecords(const wchar_t* path, int begin, int end) {
   const std::lock_guard lock(shared_->mutex);
-  IndexEntry entry;
-  int64_t end;
   std::string bytes;
-  if (version_ != shared_->data_version || !index_.Entry(current_, entry) ||
-      LoadRecord(entry.offset, end) != Found::kRecord || !ReadFileBytes(path, bytes)) {
-    return false;
+  if (version_ != shared_->data_version || !ReadFileBytes(path, bytes)) return false;
+  std::map<int64_t, int64_t, std::greater<>> places;  // the last first: those of the others stay
+  for (int i = begin; i < end; ++i) {
+    IndexEntry entry;
+    if (!index_.Entry(i, entry)) return false;
+    if (LoadRecord(entry.offset, places[entry.offset]) != Found::kRecord) return false;
   }
-  bytes.erase(entry.offset, end - entry.offset);
+  for (const auto& [offset, next] : places) bytes.erase(offset, next - offset);
   Close();
   return SwapFile(path, bytes);
 }

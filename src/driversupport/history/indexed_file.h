@@ -54,8 +54,8 @@ class IndexedFile {
   // until Close().
   bool ReadThrough(const wchar_t* path, bool skip_damaged, const std::function<bool()>& take);
 
-  // Takes the current record out of the file of that path, and closes it.
-  bool RemoveRecord(const wchar_t* path);
+  // Takes the records from `begin` on and before `end` out of the file of that path, and closes it.
+  bool RemoveRecords(const wchar_t* path, int begin, int end);
 
   // Deletes a data file and its index; answers whether there was a data file to delete.
   static bool DeleteFileW(const wchar_t* path);

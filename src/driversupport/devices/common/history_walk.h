@@ -1,9 +1,11 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
+#include "driversupport/history/monthly_files.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
@@ -34,25 +36,23 @@ QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTi
   return file.NRecords() == 0 || date > file.EndTime() ? date : end;
 }
 
-// Takes out the record that the device has stored in that file at that time, if there is one.
+// Takes the records out that the device has stored from the first time to the last.
 template <typename File>
-void RemoveRecord(const QDDriverDevice& device, const wchar_t* path, const QDDateTime& end) {
-  File file;
-  if (!file.Open(path, false)) return;
-  const QDDateTime date = end - device.Period() + StoredPeriod(file, device.Period());
-  QDDateTime found;
-  if (file.GoRecord(file.SearchByTime(date, kSearchAfter)) && file.RecordDate(found) &&
-      found == date) {
-    file.RemoveRecord(path);
+void RemoveRecords(const QDDriverDevice& device, const MonthPath& path_of, const QDDateTime& first,
+                   const QDDateTime& last) {
+  for (const QDWString& path : std::set{path_of(first), path_of(last)}) {
+    File file;
+    if (!file.Open(path, false)) continue;
+    const auto stored_at = [&](const QDDateTime& time) {
+      return time - device.Period() + StoredPeriod(file, device.Period());
+    };
+    QDDateTime date;
+    int begin = file.SearchByTime(stored_at(first), kSearchBefore);
+    if (file.GoRecord(begin) && file.RecordDate(date) && date < stored_at(first)) ++begin;
+    int end = begin;
+    while (file.GoRecord(end) && file.RecordDate(date) && date <= stored_at(last)) ++end;
+    if (end > begin) file.RemoveRecords(path, begin, end);
   }
-}
-
-template <typename File>
-void RemoveRecord(const QDDriverDevice& device, QDDriverDevice::FileType type,
-                  const QDDateTime& end) {
-  QDWString path;
-  device.FileName(path, end, type);
-  RemoveRecord<File>(device, path, end);
 }
 
 // The current record's row in a data set: its date, to five seconds, less the shift.

@@ -321,7 +321,9 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag || !SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
-  if (MayBeStoredAhead(date)) RemoveRecord<QDStdFile>(*this, kFileStd, date);
+  if (const auto ahead = TakeStoredAhead(date)) {
+    RemoveRecords<QDStdFile>(*this, MonthPathOf(*this, kFileStd), ahead->first, ahead->last);
+  }
   // A lost instrument shows no values, not even its last demand.
   if (Status() != kStatusNoCommunication) PrepareRecord();
   if (fresh_values_ && SaveDone(StoreRecord(date))) RecordStored();

@@ -14,7 +14,9 @@ constexpr uint32_t MarkOf(uint32_t code) { return code ^ 0x80000000; }
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
-  if (MayBeStoredAhead(date)) RemoveRecord<QDVirtualFile>(*this, kFileStd, date);
+  if (const auto ahead = TakeStoredAhead(date)) {
+    RemoveRecords<QDVirtualFile>(*this, MonthPathOf(*this, kFileStd), ahead->first, ahead->last);
+  }
   if (fresh_values_) SaveDone(StoreRecord(date));
 }
 

@@ -86,9 +86,11 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
   if (!SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
   const bool with_totals = !Iec().download;
-  if (MayBeStoredAhead(date)) {
-    RemoveRecord<QDStdFile>(*this, kFileStd, date);
-    if (with_totals) RemoveRecord<QDStdFile>(*this, kFileZab, date);
+  if (const auto ahead = TakeStoredAhead(date)) {
+    for (const FileType type : {kFileStd, kFileZab}) {
+      if (type == kFileZab && !with_totals) continue;
+      RemoveRecords<QDStdFile>(*this, MonthPathOf(*this, type), ahead->first, ahead->last);
+    }
   }
   if (!fresh_values_) return;
   QDStdFile values, totals;

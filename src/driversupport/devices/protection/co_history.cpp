@@ -50,9 +50,10 @@ bool QDDriverDeviceCO::Start() {
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
   if (!SaveDue(now)) return;
   const QDDateTime date = PeriodStart(now);
-  if (MayBeStoredAhead(date)) {
+  if (const auto ahead = TakeStoredAhead(date)) {
     for (int sensor = 0; sensor <= kSensors; ++sensor) {
-      RemoveRecord<QDStdFile>(*this, SensorFile(date, sensor), date);
+      const auto path_of = [&](const QDDateTime& time) { return SensorFile(time, sensor); };
+      RemoveRecords<QDStdFile>(*this, path_of, ahead->first, ahead->last);
     }
   }
   if (!fresh_values_) return;
