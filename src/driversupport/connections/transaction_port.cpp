@@ -68,6 +68,8 @@ bool TransactionPort::AwaitLateReplies(const QDDeviceTransaction& transaction) {
 // False at a stop.
 bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet) {
   constexpr int kAtMost = 5;  // times the quiet
+  constexpr int kShortestReply = 5;
+  int come = 0;
   BYTE dropped[kBufferSize];
   const auto limit = Clock::now() + kAtMost * quiet;
   while (Clock::now() < std::min(last_sign + quiet, limit)) {
@@ -75,7 +77,8 @@ bool TransactionPort::AwaitQuiet(Clock::time_point& last_sign, Clock::duration q
     const int n = Receive(dropped, kBufferSize, last_sign + quiet);
     if (n < 0) break;  // and none can come any more
     if (n > 0) last_sign = Clock::now();
-    if (n > 1) late_ = last_sign;  // a single byte is noise
+    come += n;  // slow lines bring a reply by pieces
+    if (come >= kShortestReply) late_ = last_sign;
   }
   return true;
 }
@@ -112,7 +115,11 @@ void TransactionPort::NoteLateReplies(const QDDeviceTransaction& transaction, in
   if (!answered) {
     const milliseconds reply_time(std::max(0, ReplyTime(transaction) + time_out));
     // What has ended the wait for this one may have been the late reply of another.
-    const auto due = late_line ? std::max(now, now - reply_took_ + reply_time) : now;
+    const bool cut_short =
+        late_line && std::ranges::any_of(missed_, [&](const auto& other) {
+          return other.first != station && now < other.second.last_sign + other.second.quiet;
+        });
+    const auto due = cut_short ? std::max(now, now - reply_took_ + reply_time) : now;
     missed_[station] = {transaction.Protocol(), request_, reply_time + kLonger, due, false};
   } else if (found != missed_.end()) {
     Missed& missed = found->second;

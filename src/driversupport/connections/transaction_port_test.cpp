@@ -83,6 +83,7 @@ class ScriptedPort : public TransactionPort {
     size_t request;  // the first one is 1
     BYTE station;
     DWORD after;
+    int length = 7;
   };
   ScriptedPort(WakeSignal& stop, std::vector<Reply> replies)
       : TransactionPort(stop), replies_(std::move(replies)) {}
@@ -101,9 +102,10 @@ class ScriptedPort : public TransactionPort {
     const bool answers = next_ < replies_.size() && replies_[next_].request == sent.size();
     Stop().Sleep(answers ? replies_[next_].after : 1);
     if (!answers) return 0;
-    const BYTE bytes[] = {replies_[next_++].station, 3, 2, 0, 0, 0, 0};  // damaged, but a reply
-    std::copy(std::begin(bytes), std::end(bytes), buffer);
-    return sizeof bytes;
+    const Reply& reply = replies_[next_++];
+    const BYTE bytes[] = {reply.station, 3, 2, 0, 0, 0, 0};  // damaged, but a reply
+    std::copy_n(bytes, reply.length, buffer);
+    return reply.length;
   }
 
  private:
@@ -301,16 +303,37 @@ TEST(TransactionPort, AwaitsTheNextReplyLongerAfterALateOne) {
 
 // The late reply of one instrument ends the wait for another's, which may be late as well.
 TEST(TransactionPort, HasMorePatienceWhereRepliesHaveBeenLate) {
-  WakeSignal stop;
-  ScriptedPort port(stop,
-                    {{2, kStation, 0}, {2, kStation, 0}, {3, kStation + 1, 0}, {4, kStation, 0}});
-  QDModBusTransaction ask;
-  for (const int address : {7, 7, 8, 8, 9}) {
-    ask.ReadRegisters(kStation, address, 1, 3);
-    port.Exchange(ask, address != 9, 0);
-  }
-  ASSERT_EQ(port.sent.size(), 5u);
-  EXPECT_GE(port.sent[4] - port.sent[2], std::chrono::milliseconds(750 + 750 + 500));
+  constexpr BYTE kOther = kStation + 1;
+  constexpr int kTimeOut = 500;
+  // From the request that the other's reply has ended to that after its repetition, where so many
+  // bytes have come before that nobody awaited.
+  const auto waits = [&](int unawaited) {
+    WakeSignal stop;
+    ScriptedPort port(stop, {{1, kOther, 0},
+                             {2, kStation, 0},
+                             {2, kStation, 0, unawaited},
+                             {3, kStation, 0},
+                             {4, kStation, 0},
+                             {5, kOther, 0},
+                             {6, kStation, 0}});
+    QDModBusTransaction ask;
+    for (const auto& [station, address] : std::vector<std::pair<int, int>>{{kStation, 7},
+                                                                           {kStation, 7},
+                                                                           {kStation, 8},
+                                                                           {kOther, 7},
+                                                                           {kStation, 9},
+                                                                           {kStation, 9},
+                                                                           {kStation, 10}}) {
+      ask.ReadRegisters(station, address, 1, 3);
+      port.Exchange(ask, address != 10, address == 8 ? 0 : kTimeOut);
+    }
+    return port.sent.at(6) - port.sent.at(4);
+  };
+  using std::chrono::milliseconds;
+  constexpr milliseconds kReplyTime(750 + kTimeOut);
+  const auto after_a_late_one = waits(7);
+  EXPECT_GE(after_a_late_one, 2 * kReplyTime + milliseconds(500));
+  EXPECT_LT(waits(3), after_a_late_one - milliseconds(100)) << "noise is no late reply";
 }
 
 // An instrument beside a silent one does not have the line to itself.
