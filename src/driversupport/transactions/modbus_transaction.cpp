@@ -72,6 +72,7 @@ void QDModBusTransaction::Reset() {
   Clear();
   skipped_ = 0;
   too_long_ = false;
+  found_busy_ = false;
 }
 
 void QDModBusTransaction::Expect(int start, int reply_length) {
@@ -148,6 +149,11 @@ int QDModBusTransaction::BitsValue(int bit, int n) const {
   return value;
 }
 
+int QDModBusTransaction::ExceptionCode() const {
+  if (state_ == kTimeout && found_busy_) return kDeviceBusy;
+  return state_ == kException && received_ > 2 ? frame_[2] : 0;
+}
+
 bool QDModBusTransaction::FitsRequest() const {
   constexpr int kLastRead = 4;  // replies to the functions up to this one tell their length
   if (too_long_ || frame_[1] != function_) return false;
@@ -222,6 +228,7 @@ int QDModBusTransaction::TakeTcpFrame(WORD transaction_id) {
     const int code = received_ > 2 ? frame_[2] : 0;
     if (code == kAcknowledge || code == kDeviceBusy) {
       received_ = 0;
+      found_busy_ = code == kDeviceBusy;
       return code;
     }
     state_ = kException;

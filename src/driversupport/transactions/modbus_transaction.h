@@ -32,8 +32,9 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   // n bits by BitValue, the first one highest.
   int BitsValue(int bit, int n) const;
 
-  // The code of the exception with which the device has answered; 0 for any other end.
-  int ExceptionCode() const { return state_ == kException && received_ > 2 ? frame_[2] : 0; }
+  // The code of the exception with which the device has answered, also when the time was over while
+  // it was busy; 0 for any other end.
+  int ExceptionCode() const;
 
   // Whether a complete reply is the one that was asked for: of the request's function, and neither
   // longer than it nor telling another length. Without Modbus/TCP frames no other completes.
@@ -63,5 +64,6 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   int station_ = 0;
   int function_ = 0;
   bool too_long_ = false;
+  bool found_busy_ = false;  // by its last Modbus/TCP frame
   int start_ = 0;
 };

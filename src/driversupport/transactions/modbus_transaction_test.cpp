@@ -136,6 +136,17 @@ TEST(QDModBusTransaction, WaitsOnForABusyDevice) {
   EXPECT_EQ(ask.RegisterValue(0), 9);
 }
 
+TEST(QDModBusTransaction, TellsThatTheDeviceWasBusyToTheEnd) {
+  QDModBusTransaction ask;
+  for (const uint8_t code : {6, 5}) {
+    ask.WriteCoil(1, 2000, true, 5);
+    ReceiveTcp(ask, 1, {0, 1, 0, 0, 0, 3, 1, 0x85, code});
+    EXPECT_EQ(ask.ExceptionCode(), 0) << "it may still answer";
+    ask.SetState(QDDeviceTransaction::kTimeout);
+    EXPECT_EQ(ask.ExceptionCode(), code == 6 ? 6 : 0);
+  }
+}
+
 TEST(QDModBusTransaction, ReadsValuesByTheirAddress) {
   QDModBusTransaction ask;
   ask.ReadRegisters(1, 500, 2, 4);
