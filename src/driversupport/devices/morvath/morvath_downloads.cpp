@@ -58,7 +58,8 @@ bool MorvathDownloads::Identify(QDDriverConnection& connection, const MorvathLin
 void MorvathDownloads::TakeTurn(QDDriverConnection& connection, const QDDateTime& now) {
   if (Due(now) &&
       (turn_ == kCurve ? DownloadCurveFile(connection, now) : DownloadBillFile(connection, now))) {
-    schedules_[turn_].due += schedules_[turn_].period;
+    // One round brings all, however long the computer slept.
+    schedules_[turn_].due = StartOf(schedules_[turn_].period, now) + schedules_[turn_].period;
   }
   turn_ = turn_ == kCurve ? kBills : kCurve;
 }

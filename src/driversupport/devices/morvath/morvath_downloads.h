@@ -20,7 +20,11 @@ class MorvathDownloads {
                 const REG_TZI_FORMAT& zone);
 
   // Curve and closures take turns. Whether the one whose turn it is has something to do.
-  bool Due(const QDDateTime& now) const { return schedules_[turn_].due <= now; }
+  bool Due(const QDDateTime& now) const {
+    const Schedule& schedule = schedules_[turn_];
+    // Further ahead than a period: the clock was set back.
+    return schedule.due <= now || schedule.due > now + schedule.period;
+  }
   // Runs it if so, and passes the turn on.
   void TakeTurn(QDDriverConnection& connection, const QDDateTime& now);
 

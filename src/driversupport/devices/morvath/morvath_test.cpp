@@ -543,6 +543,26 @@ TEST_F(MorvathDownloadTest, LosesNothingWhileTheMeterIsHoursBehindTheComputer) {
   EXPECT_EQ(Closures(6), 1);
 }
 
+TEST_F(MorvathDownloadTest, GoesOnWhenAClockThatWasDaysAheadIsCorrected) {
+  constexpr int kTwoDays = 2 * 24 * 3600;
+  meter_.curve_from = Unix(At(6, 1));
+  Restart(At(6, 1, 4));
+  Run(At(6, 1, 4));
+  Run(At(6, 3, 5), kTwoDays);
+  Run(At(6, 1, 6));
+  Run(At(6, 1, 7));
+  ExpectCurve({6}, At(6, 1, 7));
+}
+
+TEST_F(MorvathDownloadTest, CatchesUpOnceAfterASleepAlsoWithoutACurve) {
+  meter_.curve_from = Unix(At(12, 1));
+  Restart(At(6, 1));
+  Run(At(6, 1));
+  meter_.types.clear();
+  Run(At(6, 3));
+  EXPECT_LT(std::ranges::count(meter_.types, 189), 20);
+}
+
 TEST_F(MorvathTest, AContainerDownloadsOverItsLineAndItsSaveCycleLeavesTheCurveAlone) {
   // The files end two hours ago, so that the first window brings something.
   QDDateTime hour = QDDateTime::UTC();
