@@ -140,7 +140,8 @@ void QDDriverDevice::NoteDue(const QDDateTime& time) {
 std::optional<QDDriverDevice::Times> QDDriverDevice::TakeStoredAhead(const QDDateTime& due) {
   // The records of a longer time stay until it comes again: the clock may be set back by mistake.
   constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
-  if (!ahead_) return {};
+  // And often it is right again before the next save.
+  if (!ahead_ || due_->first == due_->last) return {};
   if (ahead_->last - ahead_->first <= kShort) return std::exchange(ahead_, std::nullopt);
   return due < ahead_->first ? std::nullopt : std::optional(Times{due, due});
 }

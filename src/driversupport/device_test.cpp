@@ -122,14 +122,16 @@ TEST(QDDriverDevice, KnowsWhatAClockThatWasAheadHasStored) {
     std::string taken;          // at which of them, from where to where
   } cases[] = {
       {"right", {4, 5, 7}, ""},
-      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, "4:8-9 "},
-      {"ahead at first, and corrected twice", {12, 13, 8, 4, 8, 12}, "8:12-13 4:8-8 "},
-      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, "6:9-10 "},
+      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, "5:8-9 "},
+      {"ahead at first, and corrected twice", {12, 13, 8, 9, 4, 5, 12}, "9:12-13 5:8-9 "},
+      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, "7:9-10 "},
       {"within what it has stored", {8, 9, 10, 9, 10, 11}, ""},
       {"for hours",
        {9, 10, 11, 12, 13, 14, 7, 8, 9, 10, 11, 12, 13, 14, 15},
        "9:9-9 10:10-10 11:11-11 12:12-12 13:13-13 14:14-14 "},
       {"right for hours, and behind for a while", {9, 10, 11, 12, 13, 14, 7, 8, 15, 16}, ""},
+      {"behind for a minute", {8, 9, 10, 4, 10, 11}, ""},
+      {"behind for a minute after a sleep", {4, 5, 9, 10, 6, 11, 12}, ""},
   };
   for (const auto& c : cases) {
     QDMeridaneSetup setup;
