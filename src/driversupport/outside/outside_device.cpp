@@ -48,11 +48,9 @@ bool QDOutsideDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& i
 void QDOutsideDevice::WorkForceVariables() {
   if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {
-    if (thread_.Stopping()) {
-      RetryForcedValue(forced);
-    } else if (Write(forced.index, forced.value)) {
+    if (!thread_.Stopping() && Write(forced.index, forced.value)) {
       NoteForced(forced.index);
-    } else if (IsAway(forced.index)) {
+    } else if (thread_.Stopping() || IsAway(forced.index)) {
       RetryForcedValue(forced);
     } else {
       NotForced(forced, Refused());
