@@ -138,11 +138,13 @@ void QDDriverDevice::NoteDue(const QDDateTime& time) {
 }
 
 std::optional<QDDriverDevice::Times> QDDriverDevice::TakeStoredAhead(const QDDateTime& due) {
-  // The records of a longer time stay until it comes again: the clock may be set back by mistake.
-  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
-  // And often it is right again before the next save.
+  // At the first save after a leap it is not known yet whether the clock stays there.
   if (!ahead_ || due_->first == due_->last) return {};
-  if (ahead_->last - ahead_->first <= kShort) return std::exchange(ahead_, std::nullopt);
+  // Otherwise they stay until their time comes again: the clock may be set back by mistake.
+  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
+  if (ahead_->last - ahead_->first <= kShort && ClockIsRight()) {
+    return std::exchange(ahead_, std::nullopt);
+  }
   return due < ahead_->first ? std::nullopt : std::optional(Times{due, due});
 }
 

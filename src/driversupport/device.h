@@ -157,6 +157,8 @@ class QDDriverDevice : public QDDriver {
   // by a clock that was ahead, and has been set back since. What was measured then would count
   // twice.
   std::optional<Times> TakeStoredAhead(const QDDateTime& due);
+  // Whether a clock that was set back is right beyond doubt.
+  virtual bool ClockIsRight() const { return ClockIsSynchronized(); }
 
   int st_num_ = 0;
   // The rest belongs to the polling thread.

@@ -22,6 +22,10 @@ struct SYSTEMTIME {
   WORD wMilliseconds = 0;
 };
 
+// Whether the machine's clock follows a time server. It doesn't for some minutes after it was set
+// by hand.
+bool ClockIsSynchronized();
+
 // An OLE date counts days since 1899-12-30, the fraction being the time of day, before that date
 // too. The nearest second is meant: a date that was computed never comes out a second early.
 // False, and `time` unchanged, outside the years 100 to 9999.
