@@ -5,6 +5,7 @@
 
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
+#include "driversupport/set_counters.h"
 
 class QDStdFile;
 
@@ -161,6 +162,7 @@ class QDDriverDevice : public QDDriver {
   virtual bool ClockIsRight() const { return ClockIsSynchronized(); }
 
   int st_num_ = 0;
+  SetCounters set_counters_;  // changed under the driver's mutex
   // The rest belongs to the polling thread.
   int failures_ = 0;  // attempts in a row that got no answer
   int retry_limit_ = 2;

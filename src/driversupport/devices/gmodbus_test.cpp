@@ -657,6 +657,32 @@ TEST_F(GenericModbusHistory, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
             "- | 1 | 1 | 1 | 1 | 1 | ");
 }
 
+TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
+  const std::string map =
+      Saved("Energy", 0, "differential", 5, "<wr>READ_WRITE</wr><incremental>T</incremental>");
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  QDDateTime time = from;
+  const auto store = [&](QDDriverDeviceGMODBUS& device, int reading) {
+    device.DoOneHzCall(time);  // sets the time of the next save
+    meter_.unit.Set(kHolding, 0, reading);
+    meter_.Pass(device);
+    time += kPeriod;
+    device.DoOneHzCall(time);
+  };
+  Load(map);
+  store(device_, 100);
+  Force(L"Energy", 5000);
+  store(device_, 5000);
+  store(device_, 5003);
+  Force(L"Energy", 9000);
+  meter_.Pass(device_);
+  QDDriverDeviceGMODBUS renewed;  // as another mode makes it
+  ASSERT_TRUE(renewed.LoadCfg(*Map(map).Root()) && renewed.Start());
+  store(renewed, 9000);
+  store(renewed, 9004);
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | 3 | - | 4 | ");
+}
+
 TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {
   Load(Saved("Top", 0, "max", 1));
   QDDateTime time(2031, 5, 1, 0, 0, 0, 0, 0);

@@ -159,9 +159,7 @@ bool QDTariffAnalyser::ReadDeviceCfg(KorvexStation& korvex, QDProgress& progress
 bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
   return WriteInKorvex(5, [&](auto& korvex, auto& progress) {
     if (cfg.EnergyCounterLoad()) {
-      for (const int counter : Tables().Matching(L"AET# IET# CET# NAET# NIET# NCET#")) {
-        CounterWasSet(counter);
-      }
+      CountersWereSet(Tables().Matching(L"AET# IET# CET# NAET# NIET# NCET#"));
     }
     // New ratios may change its scale, also when the rest gets lost, and that of what this pass has
     // read.

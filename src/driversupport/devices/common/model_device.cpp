@@ -349,7 +349,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
       stored.push_back(&variable);
     }
     const int marks = file.StdCode2VarIndex(kStdSetCounters);
-    for (const int counter : set_counters_) {
+    for (const int counter : set_counters_.Codes()) {
       if (marks >= 0 && Variable(counter)->HasValue()) marked.push_back(counter);
     }
     uint64_t bits = 0;
@@ -360,7 +360,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
-  for (const int counter : marked) set_counters_.erase(counter);
+  set_counters_.Remove(marked);
   return true;
 }
 
@@ -385,7 +385,7 @@ StdFileTemplate QDModelDevice::NewFile() const {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
-  if (!set_counters_.empty()) header.AddRecordVariable(kStdDouble, kStdSetCounters);
+  if (!set_counters_.Codes().empty()) header.AddRecordVariable(kStdDouble, kStdSetCounters);
   return header;
 }
 

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <functional>
 #include <optional>
-#include <set>
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
@@ -124,9 +123,9 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
   // What a new month's file holds.
   StdFileTemplate NewFile() const;
-  // A counter was set to another reading, or may have been: the record of its next one tells that
-  // it has not gained what lies between. On the polling thread.
-  void CounterWasSet(int counter);
+  // Counters were set to another reading, or may have been: the record of their next one tells that
+  // they have not gained what lies between. On the polling thread.
+  void CountersWereSet(std::vector<int> counters);
 
  private:
   class HistoryColumns;
@@ -145,7 +144,6 @@ class QDModelDevice : public QDDriverDevice {
   const ModelTables& tables_;
   std::atomic<uint32_t> pending_resets_{0};
   bool refuses_resets_ = false;  // the log says so; the polling thread's
-  std::set<int> set_counters_;   // not yet stored; the polling thread's
 };
 
 // Moves a job's progress on; false when the user has cancelled it.

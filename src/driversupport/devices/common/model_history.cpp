@@ -196,11 +196,11 @@ uint64_t QDModelDevice::MarkOf(int counter) const {
   return place < std::numeric_limits<double>::digits ? uint64_t{1} << place : 0;
 }
 
-void QDModelDevice::CounterWasSet(int counter) {
-  if (!Variable(counter)->Enabled()) return;
-  set_counters_.insert(counter);
+void QDModelDevice::CountersWereSet(std::vector<int> counters) {
   CSingleLock lock(&mutex_, TRUE);
-  Variable(counter)->invalidateInstantaneousValue();
+  std::erase_if(counters, [this](int counter) { return !Variable(counter)->Enabled(); });
+  for (const int counter : counters) Variable(counter)->invalidateInstantaneousValue();
+  set_counters_.Add(counters);
 }
 
 bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {

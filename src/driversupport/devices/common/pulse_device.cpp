@@ -97,7 +97,7 @@ double QDPulseDevice::CounterFactor(int input) {
 }
 
 void QDPulseDevice::RestartFlow(int input) {
-  CounterWasSet(CounterIndex(input));
+  CountersWereSet({CounterIndex(input)});
   CSingleLock lock(&mutex_, TRUE);
   Flow(input).ResetValue();
 }

@@ -27,7 +27,6 @@ void QDUserVariablesDevice::TakeTable(std::unique_ptr<CVariableTable> table) {
   uint32_t flags = 0;
   for (int i = kFirst; i < table->Size(); ++i) flags |= (*table)[i]->Flags();
   SetFlags(flags);
-  set_counters_.clear();
   ExchangeVariables(std::move(table));
 }
 
@@ -35,7 +34,7 @@ void QDUserVariablesDevice::NoteForced(unsigned index) {
   CSingleLock lock(&mutex_, TRUE);
   const UserVariable* variable = Definition(index);
   if (!variable || !variable->incremental || !variable->saved) return;
-  set_counters_.insert(variable->history_code);
+  set_counters_.Add({static_cast<int>(variable->history_code)});
   Variable(static_cast<int>(index))->invalidateInstantaneousValue();
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
 #include "driversupport/devices/common/user_variable.h"
@@ -63,5 +61,4 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   bool StoreRecord(const QDDateTime& date);
 
   std::atomic<bool> forced_as_shown_{false};
-  std::set<uint32_t> set_counters_;  // the codes of those that were forced since their last record
 };

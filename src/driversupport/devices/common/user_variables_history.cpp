@@ -7,7 +7,7 @@
 namespace {
 
 // The code under which a record tells that the counter of a code was set to another reading.
-constexpr uint32_t MarkOf(uint32_t code) { return code ^ 0x80000000; }
+constexpr uint32_t MarkOf(int code) { return static_cast<uint32_t>(code) ^ 0x80000000; }
 
 }  // namespace
 
@@ -29,24 +29,25 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   file.SetDateRecord(RecordDateFor(file, date, Period()).OleDateTime());
 
   std::vector<CVariable*> stored;
-  std::vector<uint32_t> marked;  // counters that were set, and read since
+  std::vector<int> marked;  // counters that were set, and read since
   {
     CSingleLock lock(&mutex_, TRUE);
     for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
       CVariable* variable = Variable(static_cast<int>(i));
       if (!definition->saved || !variable->Enabled() || !variable->HasStdValue()) continue;
-      file.SetValue(definition->history_code, variable->StdValue());
+      const int code = static_cast<int>(definition->history_code);
+      file.SetValue(code, variable->StdValue());
       stored.push_back(variable);
-      if (!set_counters_.contains(definition->history_code) || !variable->HasValue()) continue;
-      file.SetValue(MarkOf(definition->history_code), 1);
-      marked.push_back(definition->history_code);
+      if (!set_counters_.Codes().contains(code) || !variable->HasValue()) continue;
+      file.SetValue(MarkOf(code), 1);
+      marked.push_back(code);
     }
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
-  for (const uint32_t code : marked) set_counters_.erase(code);
+  set_counters_.Remove(marked);
   return true;
 }
 

@@ -151,6 +151,24 @@ TEST_F(Yalden, GainsNothingByBeingSetToAnotherReading) {
             "- 1000.00 -;100.00 1100.00 6.00;- 50000.00 0.00;40.00 50040.00 2.00;");
 }
 
+// Set-up dialogs exist in edit mode only, and run mode follows at once: with new devices.
+TEST_F(Yalden, GainsNothingByBeingSetBeforeItIsMadeAnew) {
+  Set32(0, 1000);
+  Store(0);
+  ASSERT_TRUE(Force(L"C1", 50'000));
+  Pass();
+  Set32(0, 50'000);
+  for (int minute = 15; minute <= 30; minute += 15) {
+    QDDriverDeviceYalden renewed;
+    ASSERT_TRUE(renewed.LoadCfg(*cfg_.Root()) && renewed.Start());
+    renewed.DoOneHzCall(At(minute, -1));
+    instrument_.Pass(renewed);
+    renewed.DoOneHzCall(At(minute));
+    Set32(0, 50'040);
+  }
+  EXPECT_EQ(History({L"C1", L"C1E"}), "- 1000.00;- 50000.00;40.00 50040.00;");
+}
+
 TEST_F(Yalden, WritesOnlyTheCountersThatTheUserChanged) {
   Set32(0x3500, 0x30313233);
   Set(0x3502, 0x3435);
