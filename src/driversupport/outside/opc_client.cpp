@@ -104,7 +104,7 @@ void QDDriverOPCClient::OneHzCall(const QDDateTime& now) {
 
 void QDDriverOPCClient::Prepare() {
   cycle_read_ = false;
-  missing_.clear();
+  given_.clear();
   read_session_.emplace(setup_->address.Text());
   write_session_.emplace(setup_->address.Text());
 }
@@ -176,13 +176,19 @@ bool QDDriverOPCClient::Read(const COPCBlock& block) {
   for (size_t i = 0; i < block.size(); ++i) {
     const OpcVariable& variable = *Definition(block[i]);
     if (results[i] < 0) {
-      missing_.insert(block[i]);
+      if (const auto given = given_.find(block[i]); given != given_.end()) given->second = false;
       continue;
     }
-    missing_.erase(block[i]);
+    given_[block[i]] = true;
     if (variable.numeric) TakeValue(block[i], variable.Decode(values[i]));
   }
   return true;
+}
+
+// One that its server never had will not come back.
+bool QDDriverOPCClient::IsAway(unsigned index) const {
+  const auto given = given_.find(index);
+  return given != given_.end() && !given->second;
 }
 
 std::optional<double> QDDriverOPCClient::RawNumber(unsigned index, double shown) const {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <map>
 #include <optional>
-#include <set>
 
 #include "driversupport/outside/outside_device.h"
 #include "platform/system/network/opc.h"
@@ -61,7 +61,7 @@ class QDDriverOPCClient : public QDOutsideDevice {
   void Close() override;
   void DoWork() override;
   bool Write(unsigned index, double value) override;
-  bool IsAway(unsigned index) const override { return missing_.contains(index); }
+  bool IsAway(unsigned index) const override;
   std::optional<double> RawNumber(unsigned index, double shown) const override;
 
  private:
@@ -88,5 +88,5 @@ class QDDriverOPCClient : public QDOutsideDevice {
   // The thread's own.
   std::optional<DaSession> read_session_, write_session_;
   std::optional<DaSubscription> read_subscription_;  // of the block that is next
-  std::set<unsigned> missing_;                       // items that the last read did not give
+  std::map<unsigned, bool> given_;  // whether the last read gave an item that has once been there
 };

@@ -140,6 +140,19 @@ TEST_F(OpcClient, KeepsAForcedValueForAControllerThatIsAwayBehindItsServer) {
   EXPECT_TRUE(Becomes(L"Out", 1));
 }
 
+TEST_F(OpcClient, TellsOfAForcedValueForAnItemThatItsServerNeverHad) {
+  Set(L"G.Other", 7);
+  Run(Item("Out", "<wr>READ_WRITE</wr>") + Item("Other"));
+  ASSERT_TRUE(Becomes(L"Other", 7));
+  EXPECT_TRUE(Force(L"Out", 1));
+  EXPECT_TRUE(WaitFor([&] { return device_.AgeForcedValues(); }));
+  ASSERT_TRUE(WaitFor([] { return _waccess(L"C:\\log.txt", 0) == 0; }));
+  EXPECT_TRUE(WaitFor([&] {
+    return root_.Read(L"C:\\log.txt").find("does not confirm the value forced on Out\n") !=
+           std::string::npos;
+  }));
+}
+
 TEST_F(OpcClient, StoresACycleOncePerPeriodAndLoadsACounterOverItsTop) {
   Run(Item("N",
            "<save>T</save><varCode>7</varCode><incremental>T</incremental><nbits>8</nbits>"
