@@ -220,6 +220,7 @@ void QDCommSystem::Stop() {
   if (!running_) return;
   stop_signal_.Raise();
   one_hz_runs_.wait(true);
+  OneHzCall();  // a period that ended within this second has its record, too
   StopDrivers();
   WriteInDiary(kCommunicationsStopped);
   running_ = false;
@@ -239,9 +240,13 @@ void QDCommSystem::OneHzThread() {
   auto next = WakeSignal::Clock::now() + kPeriod;
   while (stop_signal_.SleepUntil(next)) {
     next = WakeSignal::Clock::now() + kPeriod;
-    const QDDateTime now = QDDateTime::UTC();
-    for (QDDriver* driver : ParentDrivers()) driver->OneHzCall(now);
+    OneHzCall();
   }
   one_hz_runs_ = false;
   one_hz_runs_.notify_all();
+}
+
+void QDCommSystem::OneHzCall() {
+  const QDDateTime now = QDDateTime::UTC();
+  for (QDDriver* driver : ParentDrivers()) driver->OneHzCall(now);
 }

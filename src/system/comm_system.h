@@ -115,6 +115,7 @@ class QDCommSystem {
   void LoadChildren(QDDriver& parent, const XmlNode& node);
   void StopDrivers();
   void OneHzThread();
+  void OneHzCall();
 
   std::atomic<bool> running_ = false;
   std::atomic<bool> one_hz_runs_ = false;

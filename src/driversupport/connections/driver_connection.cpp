@@ -141,6 +141,7 @@ void QDDriverConnection::Work() {
     DoWork();
     Sleep(0);  // devices that have nothing to ask would keep a core busy
   }
+  if (one_hz_pending_) DoOneHzCall();
   SetState(kEnded);
 }
 

@@ -267,6 +267,10 @@ TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
   QDValue value;
   EXPECT_TRUE(plant.connection.ReadValue(1, value));
   EXPECT_NEAR(value.Numeric(), QDDateTime::LTC().OleDateTime(), 60.0 / 86400);
+  plant.connection.OneHzCall(QDDateTime::FromSeconds(1002));
+  plant.connection.Stop();
+  EXPECT_TRUE(WaitFor([&] { return plant.connection.Stopped(); }));
+  EXPECT_EQ(plant.meters[1].last_call, 1002u) << "for the record of a period that has just ended";
 }
 
 TEST(QDDriverConnection, HasNothingToDoWithoutDevices) {
