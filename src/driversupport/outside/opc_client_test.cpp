@@ -153,25 +153,48 @@ TEST_F(OpcClient, TellsOfAForcedValueForAnItemThatItsServerNeverHad) {
   }));
 }
 
-TEST_F(OpcClient, StoresACycleOncePerPeriodAndLoadsACounterOverItsTop) {
-  Run(Item("N",
-           "<save>T</save><varCode>7</varCode><incremental>T</incremental><nbits>8</nbits>"
-           "<sampleMode>differential</sampleMode>"),
-      "<SavePeriod>60</SavePeriod>");
-  const QDDateTimeSpan minute(0, 0, 1, 0, 0, 0), hour(0, 1, 0, 0, 0, 0);
-  QDDateTime begin = QDDateTime::UTC() + hour;
-  begin.AdjustToPeriod(minute);
-  QDDateTime now = begin;
-  for (const double reading : {250, 254, 3}) {
+class OpcCounter : public OpcClient {
+ protected:
+  void Run(const std::string& more) {
+    OpcClient::Run(Item("N", more + "<save>T</save><varCode>7</varCode><incremental>T</incremental>"
+                                    "<sampleMode>differential</sampleMode>"),
+                   "<SavePeriod>60</SavePeriod>");
+  }
+  void Store(double reading) {
     Set(L"G.N", reading);
     ASSERT_TRUE(Becomes(L"N", reading));
     // The next read begins when this cycle is complete.
     const size_t reads = server_->Reads().size();
     ASSERT_TRUE(WaitFor([&] { return server_->Reads().size() > reads; }));
-    device_.OneHzCall(now);
-    now += minute;
+    device_.OneHzCall(begin_ + QDDateTimeSpan(0, 0, stored_++, 0, 0, 0));
   }
-  EXPECT_EQ(History(L"N", begin, begin + hour), (std::map<int, double>{{0, 4}, {60, 5}}));
+  // What it has gained, by the seconds from the first record.
+  std::map<int, double> Gained() const { return History(L"N", begin_, begin_ + kHour); }
+
+ private:
+  static constexpr QDDateTimeSpan kHour{0, 1, 0, 0, 0, 0};
+  static QDDateTime Begin() {
+    QDDateTime time = QDDateTime::UTC() + kHour;
+    time.AdjustToPeriod({0, 0, 1, 0, 0, 0});
+    return time;
+  }
+  const QDDateTime begin_ = Begin();
+  int stored_ = 0;
+};
+
+TEST_F(OpcCounter, StoresACycleOncePerPeriodAndIsLoadedOverItsTop) {
+  Run("<nbits>8</nbits>");
+  for (const double reading : {250, 254, 3}) Store(reading);
+  EXPECT_EQ(Gained(), (std::map<int, double>{{0, 4}, {60, 5}}));
+}
+
+TEST_F(OpcCounter, GainsNothingByBeingForcedToAnotherReading) {
+  Run("<wr>READ_WRITE</wr>");
+  Store(100);
+  EXPECT_TRUE(Force(L"N", 5000));
+  ASSERT_TRUE(Becomes(L"N", 5000));
+  for (const double reading : {5001, 5004}) Store(reading);
+  EXPECT_EQ(Gained(), (std::map<int, double>{{60, 3}}));
 }
 
 }  // namespace
