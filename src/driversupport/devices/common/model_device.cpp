@@ -350,7 +350,9 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
     }
     const int marks = file.StdCode2VarIndex(kStdSetCounters);
     for (const int counter : set_counters_.Codes()) {
-      if (marks >= 0 && Variable(counter)->HasValue()) marked.push_back(counter);
+      // Those that are kept may be another model's, which had the id in another configuration.
+      if (marks < 0 || !tables_.CounterOf(counter)) continue;
+      if (Variable(counter)->HasValue()) marked.push_back(counter);
     }
     uint64_t bits = 0;
     for (const int counter : marked) bits |= MarkOf(counter);

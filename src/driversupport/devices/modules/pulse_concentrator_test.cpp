@@ -169,6 +169,17 @@ TEST_F(Yalden, GainsNothingByBeingSetBeforeItIsMadeAnew) {
   EXPECT_EQ(History({L"C1", L"C1E"}), "- 1000.00;- 50000.00;40.00 50040.00;");
 }
 
+TEST_F(Yalden, StoresWhileCountersThatItLacksAreKeptUnderItsId) {
+  Set32(0, 1000);
+  Store(0);
+  Set32(0, 1040);
+  UserSettings().Subkey(L"SetCounters").WriteString(device_.Id(), L"3 999 ");
+  device_.Stop();
+  ASSERT_TRUE(device_.Start());
+  Store(15);
+  EXPECT_EQ(History({L"C1"}), "-;40.00;");
+}
+
 TEST_F(Yalden, WritesOnlyTheCountersThatTheUserChanged) {
   Set32(0x3500, 0x30313233);
   Set(0x3502, 0x3435);
