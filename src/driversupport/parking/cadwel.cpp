@@ -247,7 +247,8 @@ std::optional<int> QDDriverDeviceCadwel::AskState(QDDriverConnection& connection
 
 void QDDriverDeviceCadwel::TakeState(int state) {
   const QDDateTime now = Now();
-  const bool was_occupied = Number(kState) == double{kOccupied};
+  const int before = Truncated(Number(kState));
+  const bool was_occupied = before == kNotAsked ? ResumesStay(now) : before == kOccupied;
   const bool comes = state == kOccupied && !was_occupied;
   const bool leaves = state == kFree && was_occupied;
   if (comes) {
@@ -265,6 +266,15 @@ void QDDriverDeviceCadwel::TakeState(int state) {
   if (state == kOccupied) ShowStay(now);
   if (state == kFree) ClearStay();
   SetNumber(kState, state);
+}
+
+bool QDDriverDeviceCadwel::ResumesStay(const QDDateTime& now) {
+  const std::optional<QDDateTime> begin = StayBefore(now);
+  if (!begin) return false;
+  stay_begin_ = *begin;
+  sums_.GoOn(now);
+  SetNumber(kBusyDate, begin->UTC2LTC().OleDateTime());
+  return true;
 }
 
 void QDDriverDeviceCadwel::ShowStay(const QDDateTime& now) {

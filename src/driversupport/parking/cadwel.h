@@ -72,6 +72,10 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   void WorkForceVariables(QDDriverConnection& connection);
   std::optional<int> AskState(QDDriverConnection& connection, const std::vector<int>& addresses);
   void TakeState(int state);
+  // Whether a car stood there when the sensor was last asked, a moment before the start. Its stay
+  // then goes on.
+  bool ResumesStay(const QDDateTime& now);
+  std::optional<QDDateTime> StayBefore(const QDDateTime& now);
   void ShowStay(const QDDateTime& now);
   void ClearStay();
   bool SaveEveRegister(State event, const QDDateTime& time);

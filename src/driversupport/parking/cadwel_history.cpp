@@ -131,6 +131,30 @@ bool QDDriverDeviceCadwel::SaveEveRegister(State event, const QDDateTime& time) 
   return stored;
 }
 
+// The records tell until when it was watched. After a longer time another car may stand there.
+std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now) {
+  constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
+  const QDDateTime recent = now - Period() - Period();
+  QDWString path;
+  bool was_watched = false;
+  ForEachMonth(recent, now, [&](const QDDateTime& month) {
+    FileName(path, month, kFileStd);
+    QDStdParkingFile file;
+    was_watched |= file.Open(path, true) && file.EndTime() >= recent && file.EndTime() <= now;
+  });
+  std::optional<QDDateTime> begin;
+  if (!was_watched) return begin;
+  ForEachMonth(now - kMonth, now, [&](const QDDateTime& month) {
+    FileName(path, month, kFileEve);
+    const std::lock_guard lock(files_mutex_);
+    QDEveFile file;
+    if (!file.Open(path, true)) return;
+    begin.reset();
+    if (file.GoLast() && file.EventValue() == double{kOccupied}) file.DateValue(begin.emplace());
+  });
+  return begin;
+}
+
 bool QDDriverDeviceCadwel::Load(QDEveLoggerData& data, const QDDateTime& from,
                                 const QDDateTime& to) {
   return PlaceOf(data, *this, L"TEVE") >= 0 ? QDParkingDevice::Load(data, from, to)

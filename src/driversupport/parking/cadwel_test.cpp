@@ -203,6 +203,39 @@ TEST_F(Cadwel, LoadsItsStays) {
   EXPECT_EQ(Events(L"D260.TMOV", kDay, 4 * kDay), "259200/2- ");
 }
 
+// A change of mode and a new start of the program make the sensor anew.
+TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
+  Begin();
+  const auto restart = [&](int seconds) {
+    sensor_.seconds = seconds;
+    sensor_.Start();
+    Tick(seconds);
+  };
+  See(10, true);
+  Tick(300);
+  restart(310);
+  See(320, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 310);
+  EXPECT_EQ(Read(L"D260.BUSYDATE"), ClockedSensor::At(10).UTC2LTC().OleDateTime());
+  Tick(600);
+  restart(610);
+  See(620, false);  // it has left meanwhile
+  See(700, true);
+  Tick(900);
+  restart(5000);  // another car may have taken the place
+  See(5010, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-620/1 700/2- 5010/2- ");
+  EXPECT_EQ(History({L"D260.MOVEMENTS"}, 0, 900), "0: 1;300: 0;600: 1;");
+
+  constexpr int kNextMonth = kDay / 2;
+  See(kNextMonth - 10, true);
+  Tick(kNextMonth);
+  restart(kNextMonth + 100);
+  See(kNextMonth + 110, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), kNextMonth + 110 - 5010);
+}
+
 TEST_F(Cadwel, ReadsItsSetup) {
   const auto height = [](int value, int most) {
     return Format(

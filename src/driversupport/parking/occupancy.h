@@ -11,6 +11,8 @@ class OccupancySums {
   void Restart(const QDDateTime& time);
 
   void Come(const QDDateTime& time);
+  // The car came before the sums began.
+  void GoOn(const QDDateTime& time) { since_ = time; }
   void Leave(const QDDateTime& time);
   // Nobody knows how long the present stay lasted: it does not count.
   void Lose() { since_.Invalidate(); }
