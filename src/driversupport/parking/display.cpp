@@ -2,12 +2,21 @@
 
 #include <algorithm>
 
+#include "driversupport/variable.h"
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/format.h"
 
 QDParkingDisplay::QDParkingDisplay(const Family& family, int slots)
     : QDParkingDevice(family), bindings_(slots) {}
+
+// Nobody has forced the free places, which it shows by itself.
+QDParkingDisplay::~QDParkingDisplay() {
+  for (const ForcedValue& forced : TakeForcedValues()) {
+    const CVariable* const variable = Variable(static_cast<int>(forced.index));
+    if (std::wstring_view(variable->Name()) == L"BRIGHT") RetryForcedValue(forced);
+  }
+}
 
 bool QDParkingDisplay::Start() {
   QDParkingDevice::Start();

@@ -25,6 +25,7 @@ class QDParkingDisplay : public QDParkingDevice {
 
  protected:
   QDParkingDisplay(const Family& family, int slots);
+  ~QDParkingDisplay() override;
 
   // Less the cars that are on their way to one; never negative.
   int FreePlaces(int slot);

@@ -3,6 +3,7 @@
 #include "driversupport/parking/ilvane.h"
 #include "driversupport/variable.h"
 #include "testing/idle_driver.h"
+#include "testing/logged_texts.h"
 
 namespace {
 
@@ -136,6 +137,21 @@ TEST_F(Displays, IlvaneSendsAllSlotsAtEachPass) {
     Pass(ilvane_);
     EXPECT_EQ(Shown().substr(0, 6), "\0"s + shown + "\0"s);
   }
+}
+
+TEST_F(Displays, TellWhatWasForcedInVainButNotTheirFreePlaces) {
+  {
+    QDDriverDeviceHarrow harrow;
+    QDDriverDeviceIlvane ilvane;
+    Start(harrow, Bus::kDisplay, 8);
+    Start(ilvane, Bus::kMultiDisplay, 9);
+    for (const wchar_t* name : {L"D8.VALUE", L"D8.BRIGHT", L"D9.VALUE8", L"D9.BRIGHT"}) {
+      Force(name, 5);
+    }
+  }
+  EXPECT_EQ(LoggedTexts(root_),
+            "\"D9\" was left without the value forced on BRIGHT\n"
+            "\"D8\" was left without the value forced on BRIGHT\n");
 }
 
 TEST_F(Displays, IlvaneExchangesBrightnessAndRefresh) {
