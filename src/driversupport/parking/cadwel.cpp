@@ -271,8 +271,14 @@ void QDDriverDeviceCadwel::TakeState(int state) {
 bool QDDriverDeviceCadwel::ResumesStay(const QDDateTime& now) {
   const std::optional<QDDateTime> begin = StayBefore(now);
   if (!begin) return false;
+  // Its last event or record tells until when it was watched. After a longer time another car may
+  // stand there.
+  const QDDateTime recent = now - Period() - Period();
+  const QDDateTime recorded = RecordedUntil(recent, now);
+  const QDDateTime watched = std::max(*begin, recorded);
+  if (watched <= recent || watched > now) return false;
   stay_begin_ = *begin;
-  sums_.GoOn(now);
+  *begin > recorded ? sums_.Come(*begin) : sums_.GoOn(*begin);
   SetNumber(kBusyDate, begin->UTC2LTC().OleDateTime());
   return true;
 }

@@ -75,7 +75,10 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   // Whether a car stood there when the sensor was last asked, a moment before the start. Its stay
   // then goes on.
   bool ResumesStay(const QDDateTime& now);
+  // When the car came that its last event tells of.
   std::optional<QDDateTime> StayBefore(const QDDateTime& now);
+  // The end of its last record, `from` without a later one.
+  QDDateTime RecordedUntil(const QDDateTime& from, const QDDateTime& now);
   void ShowStay(const QDDateTime& now);
   void ClearStay();
   bool SaveEveRegister(State event, const QDDateTime& time);

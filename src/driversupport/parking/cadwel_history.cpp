@@ -6,6 +6,7 @@
 #include "driversupport/parking/month_records.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
+#include "platform/system/storage/files.h"
 #include "tools/log_file.h"
 
 namespace {
@@ -131,28 +132,32 @@ bool QDDriverDeviceCadwel::SaveEveRegister(State event, const QDDateTime& time) 
   return stored;
 }
 
-// The records tell until when it was watched. After a longer time another car may stand there.
 std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now) {
   constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
-  const QDDateTime recent = now - Period() - Period();
-  QDWString path;
-  bool was_watched = false;
-  ForEachMonth(recent, now, [&](const QDDateTime& month) {
-    FileName(path, month, kFileStd);
-    QDStdParkingFile file;
-    was_watched |= file.Open(path, true) && file.EndTime() >= recent && file.EndTime() <= now;
-  });
   std::optional<QDDateTime> begin;
-  if (!was_watched) return begin;
   ForEachMonth(now - kMonth, now, [&](const QDDateTime& month) {
+    QDWString path;
     FileName(path, month, kFileEve);
+    if (_waccess(path, 0) != 0) return;
+    begin.reset();  // also when nobody can read what came later
     const std::lock_guard lock(files_mutex_);
     QDEveFile file;
-    if (!file.Open(path, true)) return;
-    begin.reset();
-    if (file.GoLast() && file.EventValue() == double{kOccupied}) file.DateValue(begin.emplace());
+    if (file.Open(path, true) && file.GoLast() && file.EventValue() == double{kOccupied}) {
+      file.DateValue(begin.emplace());
+    }
   });
   return begin;
+}
+
+QDDateTime QDDriverDeviceCadwel::RecordedUntil(const QDDateTime& from, const QDDateTime& now) {
+  QDDateTime end = from;
+  ForEachMonth(from, now, [&](const QDDateTime& month) {
+    QDWString path;
+    FileName(path, month, kFileStd);
+    QDStdParkingFile file;
+    if (file.Open(path, true) && file.EndTime() <= now) end = std::max(end, file.EndTime());
+  });
+  return end;
 }
 
 bool QDDriverDeviceCadwel::Load(QDEveLoggerData& data, const QDDateTime& from,

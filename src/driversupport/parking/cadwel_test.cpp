@@ -195,10 +195,10 @@ TEST_F(Cadwel, LoadsItsStays) {
   Lose(70);
   See(80, true);
   sensor_.Start();  // forgets the car
-  See(90, true);
+  See(900, true);
   See(2 * kDay, false);
   See(3 * kDay, true);
-  EXPECT_EQ(Events(L"D260.TMOV", 15, 100), "30/2-30/1 40/2-50/0 70/0- 80/2- 90/2-172800/1 ");
+  EXPECT_EQ(Events(L"D260.TMOV", 15, 1000), "30/2-30/1 40/2-50/0 70/0- 80/2- 900/2-172800/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", 0, 15), "10/2-20/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", kDay, 4 * kDay), "259200/2- ");
 }
@@ -225,8 +225,13 @@ TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   restart(5000);  // another car may have taken the place
   See(5010, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  restart(5020);  // before its first record
+  See(5030, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 20);
+  Tick(5100);
   EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-620/1 700/2- 5010/2- ");
-  EXPECT_EQ(History({L"D260.MOVEMENTS"}, 0, 900), "0: 1;300: 0;600: 1;");
+  EXPECT_EQ(History({L"D260.MOVEMENTS"}, 0, 5100), "0: 1;300: 0;600: 1;4800: 1;");
+  EXPECT_EQ(History({L"D260.OCCUPANCY"}, 300, 600), "300: 100;");
 
   constexpr int kNextMonth = kDay / 2;
   See(kNextMonth - 10, true);
@@ -234,6 +239,13 @@ TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   restart(kNextMonth + 100);
   See(kNextMonth + 110, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), kNextMonth + 110 - 5010);
+
+  QDWString path;
+  sensor_.FileName(path, sensor_.Now(), QDDriverDevice::kFileEve);
+  root_.Write(path, "nobody knows who came and left this month");
+  restart(kNextMonth + 120);
+  See(kNextMonth + 130, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
 }
 
 TEST_F(Cadwel, ReadsItsSetup) {

@@ -11,7 +11,7 @@ class OccupancySums {
   void Restart(const QDDateTime& time);
 
   void Come(const QDDateTime& time);
-  // The car came before the sums began.
+  // The car came before the sums began, and its movement is stored.
   void GoOn(const QDDateTime& time) { since_ = time; }
   void Leave(const QDDateTime& time);
   // Nobody knows how long the present stay lasted: it does not count.
