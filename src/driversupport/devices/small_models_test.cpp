@@ -96,6 +96,21 @@ TEST_F(Fennick, SwitchesAnOutputAlsoWhileItsNeighbourIsRefused) {
   EXPECT_EQ(Written(41, 1), Registers{0x000A});
 }
 
+// What it reads first is the late content of another register.
+TEST_F(Fennick, SwitchesOnlyWhatWasForcedAfterAWrongReading) {
+  int reads = 0;
+  ScriptedUnit late(1, [&](const Bytes& request) {
+    const bool outputs = request[0] == 4 && request[2] == 41;
+    return outputs && ++reads == 1 ? Bytes{4, 2, 0x0F, 0x0F} : unit_.Answer(request);
+  });
+  PolledInstrument instrument(late);
+  Set(1000, 0x1B07);
+  Set(41, 0x0202);
+  Force(L"DO1", 1);
+  instrument.Pass(device_);
+  EXPECT_EQ(Written(41, 1), Registers{0x0003});
+}
+
 using Wendra = ModelTest<QDDriverDeviceWendra>;
 
 TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {

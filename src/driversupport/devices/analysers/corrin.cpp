@@ -10,15 +10,15 @@ using Cfg = QDDriverDeviceCorrin::CDeviceCfg;
 bool ReadDeviceCfg(KorvexStation& korvex, QDProgress& progress, Cfg& cfg) {
   if (!korvex.AskVersion()) return false;
   cfg.SetVersion(Utf8ToWide(korvex.Text(0, 4)).c_str());
-  if (!Reach(progress, 1) || !korvex.Ask("TAR", 5)) return false;
+  if (!Reach(progress, 1) || !korvex.AskToWriteBack("TAR", 5)) return false;
   cfg.SetCard(korvex.Number(0, 4));
   const bool alarms = cfg.Card() == QDDriverDeviceCorrin::kAlarmCard;
   for (int alarm : {0, 1}) cfg.SetAlarm(alarm, alarms);
   if (!Reach(progress, 2) || !korvex.ReadTransformers(cfg)) return false;
-  if (!Reach(progress, 3) || !korvex.Ask("RMA", 1)) return false;
+  if (!Reach(progress, 3) || !korvex.AskToWriteBack("RMA", 1)) return false;
   cfg.SetDistortion(korvex.Text(0, 1) == "1");
   if (!alarms) return true;
-  if (!Reach(progress, 4) || !korvex.Ask("RCO", 14)) return false;
+  if (!Reach(progress, 4) || !korvex.AskToWriteBack("RCO", 14)) return false;
   for (int alarm : {0, 1}) {
     cfg.SetAlarmMax(alarm, korvex.Number(7 * alarm, 4));
     cfg.SetAlarmDelay(alarm, korvex.Number(7 * alarm + 4, 3));

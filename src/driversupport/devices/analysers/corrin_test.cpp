@@ -149,10 +149,10 @@ TEST_F(CorrinTest, ChangesItsLine) {
     bool done;
     const char* commands;
   } cases[] = {
-      {"9600", -1, 9600, true, "VER RRS"},
+      {"9600", -1, 9600, true, "VER RRS RRS"},
       {"9600", -1, 38400, false, ""},
-      {"9600", 0, 19200, true, "VER RRS WRS0108119209600 INI INI MBS"},
-      {"1200", 7, 0, true, "VER RRS WRS0708119209600 INI INI MBS"},
+      {"9600", 0, 19200, true, "VER RRS RRS WRS0108119209600 INI INI MBS"},
+      {"1200", 7, 0, true, "VER RRS RRS WRS0708119209600 INI INI MBS"},
   };
   for (const auto& c : cases) {
     unit_.in_korvex = true;

@@ -184,7 +184,7 @@ bool QDDriverDeviceLomant::SetupDeviceCommunications(QDDriverConnection& connect
   const int wanted = RateCode(baud);
   if (baud != 0 && wanted < 0) return false;
   ModbusStation regulator = Station(connection);
-  if (!Attempt(kTries, [&] { return regulator.ReadRegisters(kLine, 6); })) return false;
+  if (!Attempt(kTries, [&] { return regulator.ReadToWriteBack(kLine, 6); })) return false;
   const int present = regulator.Register(kLine + 2);
   if (station < 1 && (baud == 0 || wanted == present)) return true;
 

@@ -64,7 +64,7 @@ bool GivesPulses(int code) {
 // One that does neither keeps its thresholds.
 bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
   if (!HasAlarms(cfg)) return true;
-  if (!korvex.Ask("RCA", 50)) return false;
+  if (!korvex.AskToWriteBack("RCA", 50)) return false;
   for (int alarm : {0, 1}) {
     const int at = 25 * alarm;
     cfg.SetAlarmCode(alarm, korvex.Number(at, 2));
@@ -73,7 +73,7 @@ bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
     cfg.SetAlarmDelay(alarm, korvex.Number(at + 20, 4));
   }
   if (cfg.AlarmCode(0) != 0 && cfg.AlarmCode(1) != 0) return true;
-  if (!korvex.Ask("RCC", 22)) return false;
+  if (!korvex.AskToWriteBack("RCC", 22)) return false;
   for (int alarm : {0, 1}) {
     const int code = korvex.Number(11 * alarm, 2);
     if (cfg.AlarmCode(alarm) != 0 || code == 0) continue;
@@ -99,13 +99,13 @@ bool WriteAlarms(KorvexStation& korvex, const Cfg& cfg) {
 
 bool ReadOutputs(KorvexStation& korvex, Cfg& cfg) {
   if (!HasOutputs(cfg)) return true;
-  if (!korvex.Ask("RDA", 26)) return false;
+  if (!korvex.AskToWriteBack("RDA", 26)) return false;
   for (int output : {0, 1}) {
     cfg.SetAnalogOutputType(output, korvex.Number(13 * output, 2));
     cfg.SetAnalogOutputCode(output, korvex.Number(13 * output + 2, 2));
     cfg.SetAnalogOutputZero(output, korvex.Number(13 * output + 4, 9));
   }
-  if (!korvex.Ask("RFE", 18)) return false;
+  if (!korvex.AskToWriteBack("RFE", 18)) return false;
   for (int output : {0, 1}) cfg.SetAnalogOutputFullScale(output, korvex.Number(9 * output, 9));
   return true;
 }
@@ -144,11 +144,11 @@ bool QDTariffAnalyser::ReadDeviceCfg(KorvexStation& korvex, QDProgress& progress
   cfg.SetTHD(HasTHD(cfg.Model()));
   cfg.SetNeutralCurrent(HasNeutralCurrent(cfg.Model()));
 
-  if (!Reach(progress, 1) || !korvex.Ask("TAR", 5)) return false;
+  if (!Reach(progress, 1) || !korvex.AskToWriteBack("TAR", 5)) return false;
   ReadCard(korvex, cfg);
   cfg.SetScale(korvex.Text(4, 1)[0] - '0');
   if (!Reach(progress, 2) || !korvex.ReadTransformers(cfg)) return false;
-  if (!Reach(progress, 3) || !korvex.Ask("RPE", 4)) return false;
+  if (!Reach(progress, 3) || !korvex.AskToWriteBack("RPE", 4)) return false;
   cfg.SetMaxDemandPeriod(korvex.Number(0, 2));
   cfg.SetMaxDemandVar(korvex.Number(2, 2));
   return Reach(progress, 4) && ReadEnergies(korvex, TariffsOf(cfg.Card()), cfg) &&

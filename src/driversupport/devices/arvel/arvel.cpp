@@ -213,7 +213,7 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
   const int wanted = RateCode(baud);
   if (baud != 0 && wanted < 0) return false;
   ModbusStation instrument = Station(connection);
-  if (!Attempt(kTries, [&] { return instrument.ReadRegisters(10020, 6); })) return false;
+  if (!Attempt(kTries, [&] { return instrument.ReadToWriteBack(10020, 6); })) return false;
   const int present = instrument.Register(10022);
   if (station < 1 && (baud == 0 || wanted == present)) return true;
 

@@ -109,8 +109,8 @@ int Entries::Start(int slot, int number) const {
   return 20000 + 5000 * slot + offset + number * Registers(elements);
 }
 
-bool ReadElements(ModbusStation& station, int start, Elements elements, XmlNode& node) {
-  if (!station.ReadRegisters(start, Registers(elements))) return false;
+bool ReadElements(ModbusStation& station, int start, Elements elements, XmlNode& node, int pace) {
+  if (!station.ReadToWriteBack(start, Registers(elements), 4, pace)) return false;
   for (const Element& element : elements) {
     if (element.form != kUnused) {
       node.SetValue(element.path, Decode(element, station, start, node).c_str());
@@ -143,8 +143,7 @@ bool ReadRecordedCodes(ModbusStation& station, int count, std::vector<uint16_t>&
                        const std::function<bool()>& go_on) {
   const int end = kRecordedCodes + std::min(count, kMostCodes);
   for (int start = kRecordedCodes; start < end; start += kCodesOfBlock) {
-    station.Pause(kPace);
-    if (!station.ReadRegisters(start, kCodesOfBlock)) return false;
+    if (!station.ReadToWriteBack(start, kCodesOfBlock, 4, kPace)) return false;
     for (int at = start; at < std::min(start + kCodesOfBlock, end); ++at) {
       codes.push_back(station.Register(at));
     }

@@ -45,9 +45,10 @@ struct Element {
 };
 using Elements = std::span<const Element>;
 
-// One request each, for elements that follow one another from `start` on. A missing element is
-// written as 0.
-bool ReadElements(ModbusStation& station, int start, Elements elements, XmlNode& node);
+// Elements that follow one another from `start` on. A missing one is written as 0. `pace`: see
+// ModbusStation::ReadToWriteBack.
+bool ReadElements(ModbusStation& station, int start, Elements elements, XmlNode& node,
+                  int pace = 0);
 bool WriteElements(ModbusStation& station, int start, Elements elements, const XmlNode& node);
 
 // Equal entries in the registers of a card.

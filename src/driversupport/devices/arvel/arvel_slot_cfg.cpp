@@ -134,15 +134,14 @@ bool QDDriverDeviceArvel::ReadDeviceSlotMemoryCfg(ModbusStation& station, XmlNod
   constexpr Element kStatus[] = {{L"cardSD/status"}};
   constexpr Element kSize[] = {{L"cardSD/size"}, {L"cardSD/free"}, {L"", Form::kUnused, 4}};
   progress.SetRange(0, kMostCodes + kOtherSteps);
-  station.Pause(kPace);
-  if (!ReadElements(station, kCardStatus, kStatus, root) || !Reach(progress, 1)) return false;
-  station.Pause(kPace);
-  if (!ReadElements(station, kCardSize, kSize, root) || !Reach(progress, 2)) return false;
+  if (!ReadElements(station, kCardStatus, kStatus, root, kPace) || !Reach(progress, 1) ||
+      !ReadElements(station, kCardSize, kSize, root, kPace) || !Reach(progress, 2)) {
+    return false;
+  }
   root.SetValue(L"maxVariables", kMostCodes - 1);
-  station.Pause(kPace);
   std::vector<uint16_t> codes;
   const auto go_on = [&] { return Reach(progress, kOtherSteps + static_cast<int>(codes.size())); };
-  if (!station.ReadRegisters(kRecordedCount, 1) ||
+  if (!station.ReadToWriteBack(kRecordedCount, 1, 4, kPace) ||
       !ReadRecordedCodes(station, station.Register(kRecordedCount), codes, go_on)) {
     return false;
   }

@@ -55,7 +55,7 @@ bool ReadTransformers(ModbusStation& station, AnalyserCfg& cfg) {
 }
 
 bool WriteTransformers(ModbusStation& station, const AnalyserCfg& cfg) {
-  if (!station.ReadRegisters(kTransformers.start, kTransformers.count)) return false;
+  if (!station.ReadToWriteBack(kTransformers.start, kTransformers.count)) return false;
   std::vector<uint16_t> registers = CfgRegisters(kTransformers, cfg);
   registers[kDisplay - kTransformers.start] = station.Register(kDisplay);
   return station.WriteRegisters(kTransformers.start, registers);
@@ -78,7 +78,7 @@ bool WriteAlarms(ModbusStation& station, const AlarmAnalyserCfg& cfg) {
 }
 
 bool ReadPassword(ModbusStation& station, PasswordCfg& cfg) {
-  if (!station.ReadRegisters(kPassword, 2)) return false;
+  if (!station.ReadToWriteBack(kPassword, 2)) return false;
   cfg.SetPassword(station.Register(kPassword), station.HighByte(kPassword + 1));
   return true;
 }

@@ -104,10 +104,9 @@ std::vector<uint16_t> CfgRegisters(const CfgBlock<Cfg>& block, const Cfg& cfg, i
   return registers;
 }
 
-// In one request.
 template <typename Cfg>
 bool ReadCfgBlock(ModbusStation& station, const CfgBlock<Cfg>& block, Cfg& cfg, int channel = 0) {
-  if (!station.ReadRegisters(block.start + channel * block.step, block.count)) return false;
+  if (!station.ReadToWriteBack(block.start + channel * block.step, block.count)) return false;
   TakeCfgBlock(station, block, cfg, channel);
   return true;
 }

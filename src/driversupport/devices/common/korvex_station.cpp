@@ -33,6 +33,12 @@ bool KorvexStation::Ask(const std::string& command, int characters) {
   return Exchange();
 }
 
+bool KorvexStation::AskToWriteBack(const std::string& command, int characters) {
+  return ReadAlikeTwice([&] {
+    return Ask(command, characters) ? std::optional(std::string(received_)) : std::nullopt;
+  });
+}
+
 bool KorvexStation::Ask(const std::string& command) {
   reply_.Command(station_, command.c_str(), false);
   return Exchange() && received_.size() >= kHead + kTail;
@@ -63,7 +69,7 @@ std::string_view KorvexStation::Reply() const {
 // --- What all have in their set-up ------------------------------------------------------------
 
 bool KorvexStation::ReadTransformers(TransformerCfg& cfg) {
-  if (!Ask("RRT", 14)) return false;
+  if (!AskToWriteBack("RRT", 14)) return false;
   cfg.SetPrimaryVoltage(Number(0, 6));
   cfg.SetSecondaryVoltage(Number(6, 3));
   cfg.SetPrimaryCurrent(Number(9, 5));
@@ -77,7 +83,7 @@ bool KorvexStation::WriteTransformers(const TransformerCfg& cfg) {
 
 bool KorvexStation::WriteLineSettings(int station, int baud, bool& restarted) {
   restarted = false;
-  if (!Attempt(kTries, [&] { return Ask("RRS", 13); })) return false;
+  if (!Attempt(kTries, [&] { return AskToWriteBack("RRS", 13); })) return false;
   const std::string present(Text(5, 4));
   std::string rate = baud == 0 ? present : RateText(baud);
   if (rate == present && station < 1) return true;

@@ -16,6 +16,16 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
   return Exchange();
 }
 
+bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {
+  return ReadAlikeTwice([&]() -> std::optional<std::vector<uint16_t>> {
+    if (pace > 0) Pause(pace);
+    if (!ReadRegisters(start, count, function)) return std::nullopt;
+    std::vector<uint16_t> registers;
+    for (int at = start; at < start + count; ++at) registers.push_back(Register(at));
+    return registers;
+  });
+}
+
 bool ModbusStation::ReadCoils(int start, int count) {
   start_ = start;
   count_ = count;

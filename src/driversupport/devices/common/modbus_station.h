@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -17,6 +18,10 @@ class ModbusStation {
       : connection_(connection), station_(station) {}
 
   bool ReadRegisters(int start, int count, int function = 4);
+  // The same for what is written back, or decides what is written, and does not change by itself:
+  // no late reply to another request may become a command. See ReadAlikeTwice. An instrument may
+  // need `pace` milliseconds before each request.
+  bool ReadToWriteBack(int start, int count, int function = 4, int pace = 0);
   bool ReadCoils(int start, int count);
   bool WriteRegisters(int start, std::span<const uint16_t> values);
   bool WriteRegisters(int start, std::initializer_list<uint16_t> values) {
@@ -89,6 +94,19 @@ class ModbusStation {
 constexpr uint16_t HighWord(int64_t value) { return static_cast<uint16_t>(value >> 16); }
 constexpr uint16_t LowWord(int64_t value) { return static_cast<uint16_t>(value); }
 constexpr uint16_t TwoBytes(int high, int low) { return LowWord(high << 8 | (low & 0xFF)); }
+
+// Reads until two replies in a row are the same, at most four times. `read` gives a std::optional.
+template <typename Read>
+bool ReadAlikeTwice(Read read) {
+  constexpr int kReads = 4;
+  auto last = read();
+  for (int i = 1; last && i < kReads; ++i) {
+    auto next = read();
+    if (next == last) return true;
+    last = std::move(next);
+  }
+  return false;
+}
 
 // Does it up to `times` times, until it succeeds.
 template <typename Action>

@@ -263,7 +263,7 @@ bool QDModelDevice::WriteLineSettings(QDDriverConnection& connection, int statio
   const int wanted = RateCode(baud);
   if (baud != 0 && wanted < 0) return false;
   ModbusStation instrument = Station(connection);
-  if (!Attempt(kTries, [&] { return instrument.ReadRegisters(1000, 3); })) return false;
+  if (!Attempt(kTries, [&] { return instrument.ReadToWriteBack(1000, 3); })) return false;
   const int present = instrument.HighByte(1001);
   if (station < 1 && (baud == 0 || wanted == present)) return true;
 

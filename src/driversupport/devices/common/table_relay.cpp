@@ -149,7 +149,7 @@ bool QDTableRelay::SetupDeviceCommunications(QDDriverConnection& connection, int
   constexpr int kRate = 1, kUsualCode = 3;
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation relay = Station(connection);
-  if (!Attempt(kTries, [&] { return relay.ReadRegisters(kRate, 1); })) return false;
+  if (!Attempt(kTries, [&] { return relay.ReadToWriteBack(kRate, 1); })) return false;
   const int present = relay.Register(kRate);
   int code = baud == 0 ? present : RateCode(baud);
   if (station < 1 && code == present) return true;

@@ -128,7 +128,7 @@ bool QDEnergyMeter::SetupDeviceCommunications(QDDriverConnection& connection, in
   constexpr int kTries = 3, kStationAt = 1000, kRateAt = 1001, kFastest = 4;
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation meter = Station(connection);
-  if (!Attempt(kTries, [&] { return meter.ReadRegisters(kRateAt, 1); })) return false;
+  if (!Attempt(kTries, [&] { return meter.ReadToWriteBack(kRateAt, 1); })) return false;
   const int present = meter.Register(kRateAt);
   const int code = baud == 0 ? present : RateCode(baud);
   if (station < 1 && code == present) return true;

@@ -78,7 +78,7 @@ void QDDriverDeviceFennick::WriteForcedOutputs(QDDriverConnection& connection) {
   constexpr int kCommandBits = 0x0F;  // switching one off also clears those above them
   ModbusStation station = Station(connection);
   const auto write = [&](std::span<const ForcedValue> outputs) {
-    if (!station.ReadRegisters(kOutputsAt, 1)) return false;
+    if (!station.ReadToWriteBack(kOutputsAt, 1)) return false;
     int commands = station.LowByte(kOutputsAt);
     for (const ForcedValue& forced : outputs) {
       const int bit = 1 << (forced.index - kInputs);

@@ -149,7 +149,7 @@ TEST_F(HadrelTest, TellsWhatItIsAndChangesItsLine) {
   unit_.Say("RRS", "0108196004800");
   unit_.TakeCommands();
   EXPECT_TRUE(device_.SetupDeviceCommunications(line_, 12, 2400));
-  EXPECT_EQ(unit_.TakeCommands(), "VER RRS WRS1208124009600 INI INI");
+  EXPECT_EQ(unit_.TakeCommands(), "VER RRS RRS WRS1208124009600 INI INI");
 }
 
 }  // namespace

@@ -189,7 +189,7 @@ bool QDPulseConcentrator::WriteCounter(ModbusStation& station, int input, uint32
 
 bool QDPulseConcentrator::WriteSwitches(ModbusStation& station,
                                         std::span<const ForcedValue> switches) const {
-  if (!station.ReadRegisters(kOutputStates, 1)) return false;
+  if (!station.ReadToWriteBack(kOutputStates, 1)) return false;
   std::bitset<16> states = station.Register(kOutputStates);
   for (const ForcedValue& forced : switches)
     states[forced.index - first_output_] = forced.value > 0;
@@ -231,7 +231,7 @@ bool QDPulseConcentrator::ReadCounters(ModbusStation& station, CDeviceCfg& cfg) 
 }
 
 bool QDPulseConcentrator::ReadTimers(ModbusStation& station, CDeviceCfg& cfg) const {
-  if (Outputs() > 0 && !station.ReadRegisters(kTimers, Outputs() / 2)) return false;
+  if (Outputs() > 0 && !station.ReadToWriteBack(kTimers, Outputs() / 2)) return false;
   for (int n = 0; n < Outputs(); n += 2) {
     cfg.SetTimerValue(n, station.LowByte(kTimers + n / 2));
     cfg.SetTimerValue(n + 1, station.HighByte(kTimers + n / 2));

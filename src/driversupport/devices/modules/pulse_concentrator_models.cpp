@@ -128,7 +128,7 @@ bool QDDriverDeviceYalden::SetupDeviceCommunications(QDDriverConnection& connect
   constexpr int kStation = 0x3000, kRate = 0x3001, kSlow = 1, kFast = 2;
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation instrument = Station(connection);
-  if (!Attempt(kTries, [&] { return instrument.ReadRegisters(kRate, 1); })) return false;
+  if (!Attempt(kTries, [&] { return instrument.ReadToWriteBack(kRate, 1); })) return false;
   const int present = instrument.Register(kRate);
   const int code = baud == 0 ? present : kSlow + RateCode(baud);
   if (station < 1 && code == present) return true;
@@ -160,7 +160,7 @@ bool QDDriverDeviceAbrel::SetupDeviceCommunications(QDDriverConnection& connecti
   constexpr int kLine = 1, kRateBits = 0x03, kWritten = 0x80;
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation instrument = Station(connection);
-  if (!Attempt(kTries, [&] { return instrument.ReadRegisters(kLine, 1, kAbrel.function); }))
+  if (!Attempt(kTries, [&] { return instrument.ReadToWriteBack(kLine, 1, kAbrel.function); }))
     return false;
   const int present = instrument.Register(kLine) & kRateBits;
   const int code = baud == 0 ? present : RateCode(baud);

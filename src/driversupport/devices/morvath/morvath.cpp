@@ -317,9 +317,9 @@ QDDriverDeviceMorvath::AddressChange QDDriverDeviceMorvath::SpecialSetupDeviceCo
   constexpr int kTries = 3, kAddress = 8, kUnlock = 34, kApply = 16456, kApplyInOlder = 16397;
   constexpr uint16_t kUnlockKey = 0xAA;
   ModbusStation meter = Station(connection);
-  if (!meter.ReadRegisters(kSerialNumber, 2)) return kAddressFailed;
+  if (!meter.ReadToWriteBack(kSerialNumber, 2)) return kAddressFailed;
   const uint32_t model = ModelOf(meter.Pair(kSerialNumber));
-  if (!IsKnown(model) || !meter.ReadRegisters(kFirmware, 1)) return kAddressFailed;
+  if (!IsKnown(model) || !meter.ReadToWriteBack(kFirmware, 1)) return kAddressFailed;
   const bool older = meter.Register(kFirmware) < (model == kOlderModel ? 40 : 22);
 
   const auto write = [&](int address, uint16_t value) {

@@ -218,11 +218,11 @@ TEST_F(MorvathTest, ChangesItsAddressAsItsFirmwareWants) {
   const struct {
     int model, firmware;
     Numbers asked;
-  } cases[] = {{342, 40, {768, 769, 8, 16456}},
-               {342, 39, {768, 769, 34, 8, 16397}},
-               {388, 22, {768, 769, 8, 16456}},
-               {388, 21, {768, 769, 34, 8, 16397}},
-               {400, 50, {768}}};
+  } cases[] = {{342, 40, {768, 768, 769, 769, 8, 16456}},
+               {342, 39, {768, 768, 769, 769, 34, 8, 16397}},
+               {388, 22, {768, 768, 769, 769, 8, 16456}},
+               {388, 21, {768, 768, 769, 769, 34, 8, 16397}},
+               {400, 50, {768, 768}}};
   for (const auto& c : cases) {
     line_.meter.SetModel(c.model, c.firmware);
     EXPECT_EQ(device_.SetupDeviceCommunications(line_, 77, 0), c.model != 400);

@@ -48,11 +48,14 @@ bool ReadInformation(ModbusStation station, QDProgress& progress, XmlNode& node)
   node.SetValue(L"sensors", int{station.LowByte(2)});
   node.SetValue(L"analogicSensors", int{station.HighByte(3)});
   node.SetValue(L"conventionalSensors", int{station.LowByte(3)});
-  if (!Reach(progress, 1) || !station.ReadRegisters(kFirstSetting, 7)) return false;
+  if (!Reach(progress, 1) || !station.ReadToWriteBack(kFirstSetting, kSettingCount)) {
+    return false;
+  }
   int address = kFirstSetting;
   for (const auto& setting : kSettings) {
     node.SetValue(setting.element, int{station.Register(address++)});
   }
+  if (!station.ReadRegisters(kStatusWord, 3)) return false;
   node.SetValue(L"status", int{station.Register(kStatusWord)});
   node.SetValue(L"pwm", int{station.Register(21)});
   return Reach(progress, 2);

@@ -61,7 +61,7 @@ constexpr struct {
 int DelayAddress(int i, int work_mode) { return (work_mode != 0 ? kModeDelays : kDelayValues) + i; }
 
 bool Read(ModbusStation& station, const Run& run, Image& image) {
-  if (!station.ReadRegisters(run.first, run.count)) return false;
+  if (!station.ReadToWriteBack(run.first, run.count)) return false;
   for (int i = run.first; i < run.first + run.count; ++i) image[i] = station.Register(i);
   return true;
 }
@@ -137,7 +137,7 @@ bool QDLoggingRelay::SetupDeviceCommunications(QDDriverConnection& connection, i
                                                int baud) {
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation relay = Station(connection);
-  if (!Attempt(kTries, [&] { return relay.ReadRegisters(kBaud, 1); })) return false;
+  if (!Attempt(kTries, [&] { return relay.ReadToWriteBack(kBaud, 1); })) return false;
   const int present = relay.Register(kBaud);
   if (baud == 0) baud = present;
   if (station < 1 && baud == present) return true;

@@ -94,7 +94,7 @@ bool ReadWord(ModbusStation& station, int address, int& word) {
   constexpr int kPause = 100;
   if (!station.WriteRegister(kPointer, LowWord(address))) return false;
   station.Pause(kPause);
-  if (!station.ReadRegisters(kPointed, 1)) return false;
+  if (!station.ReadToWriteBack(kPointed, 1)) return false;
   word = station.Register(kPointed);
   return true;
 }
@@ -211,7 +211,7 @@ bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, retry_limit_, [&](QDDriverConnection& connection, QDProgress&) {
     cfg.SetType(static_cast<uint8_t>(DriverType()));
     ModbusStation station = Station(connection);
-    if (!station.ReadRegisters(kWorkHz, kVersion + 1 - kWorkHz)) return false;
+    if (!station.ReadToWriteBack(kWorkHz, kVersion + 1 - kWorkHz)) return false;
     TakeCfgBlock(station, kSetup, cfg);
     cfg.SetVersion(station.LowByte(kVersion));
     return true;

@@ -88,7 +88,7 @@ bool ReadCustomReconnectionSequence(ModbusStation& station, int address,
   do {
     if (!PointAt(station, address, static_cast<int>(words.size()))) return false;
     station.Pause(kPause);
-    if (!station.ReadRegisters(address, 1)) return false;
+    if (!station.ReadToWriteBack(address, 1)) return false;
     words.push_back(station.Register(address));
     if (words[0] != 0 && (words[0] >= kTableWords || words[0] % 2 == 0)) return true;
   } while (std::ssize(words) < words[0]);
@@ -206,7 +206,7 @@ bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
     }
     station.Pause(kPause);
     for (auto& table : tables) {
-      if (!station.ReadRegisters(table.address, 1)) return false;
+      if (!station.ReadToWriteBack(table.address, 1)) return false;
       table.open = table.open && station.Register(table.address) != 0;
       if (table.open) table.values.push_back(station.Register(table.address));
     }
@@ -272,7 +272,7 @@ bool QDDriverDeviceRastel::ReadDeviceCfg(QDDriverConnection& connection, CDevice
   cfg.SetHasReconnection(Reconnects());
   ModbusStation station = Station(connection);
   constexpr int kWhole = kShortCircuit + 1 - kWorkHz;
-  if (!station.ReadRegisters(kWorkHz, kWhole)) return false;
+  if (!station.ReadToWriteBack(kWorkHz, kWhole)) return false;
   TakeCfgBlock(station, Reconnects() ? Reconnecting(kWorkHz, kWhole) : kPlain, cfg);
   cfg.SetVersion(station.LowByte(kVersion));
   cfg.SetHasPreAlarmMain(!Reconnects() && cfg.Version() >= kNewerVersion);

@@ -93,9 +93,8 @@ bool AnalyserStation::ResetCaptures() {
 
 bool AnalyserStation::WriteLineSettings(int station, int baud) {
   constexpr int kCharacters = 13, kRateAt = 8;
-  if (!Attempt(kTries, [&] { return korvex_.Ask(passwords_.read + "RRS", kCharacters); })) {
-    return false;
-  }
+  const std::string line = passwords_.read + "RRS";
+  if (!Attempt(kTries, [&] { return korvex_.AskToWriteBack(line, kCharacters); })) return false;
   // The first four digits of the speed.
   const std::string present(Reply().substr(kRateAt, 4));
   std::string rate = baud == 0 ? present : std::to_string(baud).substr(0, 4);

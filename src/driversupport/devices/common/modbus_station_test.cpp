@@ -1,0 +1,43 @@
+#include "driversupport/devices/common/modbus_station.h"
+
+#include "driversupport/devices/common/korvex_station.h"
+#include "driversupport/devices/common/korvex_testing.h"
+
+// A late reply to another request stands among the readings, and must not become a command.
+TEST(Stations, TakeNothingToWriteBackUntilTwoRepliesInARowAgree) {
+  const struct {
+    const char* what;
+    std::vector<int> replies;  // -1: none
+    int taken;                 // -1: fails
+    size_t requests;
+  } cases[] = {
+      {"healthy", {7, 7}, 7, 2},
+      {"a wrong one first", {9, 7, 7}, 7, 3},
+      {"two of them", {7, 9, 7, 7}, 7, 4},
+      {"never two alike", {7, 9, 7, 9, 9}, -1, 4},
+      {"silent", {-1}, -1, 1},
+      {"silent at last", {7, -1, 7}, -1, 2},
+  };
+  for (const bool in_korvex : {false, true}) {
+    for (const auto& c : cases) {
+      size_t requests = 0;
+      ScriptedUnit unit(1, [&](const Bytes&) -> Bytes {
+        const int reply = c.replies.at(requests++);
+        if (reply < 0) return {};
+        return in_korvex ? ToBytes(std::to_string(reply)) : Bytes{4, 2, 0, uint8_t(reply)};
+      });
+      InstantLine line(unit);
+      int taken = -1;
+      if (in_korvex) {
+        KorvexStation korvex(line, 1);
+        if (korvex.AskToWriteBack("RMA", 1)) taken = korvex.Number(0, 1);
+      } else {
+        ModbusStation station(line, 1);
+        if (station.ReadToWriteBack(300, 1)) taken = station.Register(300);
+        EXPECT_FALSE(station.Refused()) << "the caller tries again";
+      }
+      EXPECT_EQ(taken, c.taken) << c.what;
+      EXPECT_EQ(requests, c.requests) << c.what;
+    }
+  }
+}
