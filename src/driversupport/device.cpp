@@ -102,7 +102,7 @@ bool QDDriverDevice::Start() {
   version_pending_ = true;
   fresh_values_ = false;
   next_save_ = PeriodStart(QDDateTime::UTC()) + Period();
-  set_counters_.Load(Id());
+  counter_sources_.Load(Id());
   SetStatus(kStatusStarting);
   request_.Open();
   return true;

@@ -3,9 +3,9 @@
 #include <map>
 #include <optional>
 
+#include "driversupport/counter_sources.h"
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
-#include "driversupport/set_counters.h"
 
 class QDStdFile;
 
@@ -162,7 +162,7 @@ class QDDriverDevice : public QDDriver {
   virtual bool ClockIsRight() const { return ClockIsSynchronized(); }
 
   int st_num_ = 0;
-  SetCounters set_counters_;  // changed under the driver's mutex
+  CounterSources counter_sources_;  // changed under the driver's mutex
   // The rest belongs to the polling thread.
   int failures_ = 0;  // attempts in a row that got no answer
   int retry_limit_ = 2;

@@ -64,6 +64,10 @@ Counter QDDriverDeviceGMODBUS::CounterOf(const UserVariable& user_variable) cons
   return CounterOfBits(16 * variable.count, variable.decimals);
 }
 
+std::wstring QDDriverDeviceGMODBUS::HowRead(const UserVariable& variable) const {
+  return map_.load()->HowRead(static_cast<const RegisterVariable&>(variable));
+}
+
 bool QDDriverDeviceGMODBUS::GetDeviceCfg(CDeviceCfg& cfg, bool) {
   cfg.variables_ = map_.load()->Variables();
   cfg.id_ = Name();

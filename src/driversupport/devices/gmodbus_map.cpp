@@ -132,6 +132,13 @@ int RegisterMap::ExactDecimals(const RegisterVariable& variable, double value, i
   return decimals;
 }
 
+std::wstring RegisterMap::HowRead(const RegisterVariable& variable) const {
+  const bool swapped = low_word_first_ && variable.count > 1;
+  return Format(L"%d:%d+%d%s%s%s/%d*%s", variable.ReadFunction(), variable.address, variable.count,
+                swapped ? L"L" : L"", variable.ieee754 ? L"F" : L"", variable.has_sign ? L"S" : L"",
+                variable.decimals, variable.analog.HowScaled());
+}
+
 double RegisterMap::Decode(const RegisterVariable& variable, const ModbusStation& reply) const {
   if (variable.binary) return variable.analog.Scale(reply.Coil(variable.address) ? 1 : 0);
 

@@ -34,8 +34,9 @@ enum StdCode : uint16_t {
   kStdExtraKind = 489,
   kStdExtraLength = 896,
   kStdMicroseconds = 976,
+  // And those after it: the bits of 32 storage codes each, set where a counter begins anew.
+  kStdCountersAnew = 4000,
   kStdLacking = 4090,
-  kStdSetCounters = 4091,  // a bit a counter
 };
 
 // The bytes that a value takes; 0 for a type that is not stored. Waveforms without a size of their

@@ -67,7 +67,9 @@ class QDDriverMerdan : public QDOutsideDevice {
 
  protected:
   const RemoteVariable* Definition(unsigned index) const override;
-  Counter CounterOf(const UserVariable&) const override { return {}; }  // it has none
+  // It has no counters.
+  Counter CounterOf(const UserVariable&) const override { return {}; }
+  std::wstring HowRead(const UserVariable&) const override { return {}; }
   void LoadSetup(const XmlNode& node) override;
   void Prepare() override { PrepareDownloads(); }
   void Close() override { peer_.Interrupt(); }

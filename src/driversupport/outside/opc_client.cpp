@@ -87,6 +87,13 @@ Counter QDDriverOPCClient::CounterOf(const UserVariable& variable) const {
   return CounterOfBits(static_cast<const OpcVariable&>(variable).bits, variable.decimals);
 }
 
+std::wstring QDDriverOPCClient::HowRead(const UserVariable& user_variable) const {
+  const auto& variable = static_cast<const OpcVariable&>(user_variable);
+  const int decimals = variable.scaled ? variable.decimals : 0;
+  return Format(L"%s%s/%d*%s", variable.ItemId(), variable.scaled && variable.has_sign ? L"S" : L"",
+                decimals, variable.analog.HowScaled());
+}
+
 bool QDDriverOPCClient::GetDeviceCfg(CDeviceCfg& cfg, bool) {
   CSingleLock lock(&mutex_, TRUE);
   cfg.Fill(Name(), setup_->variables);

@@ -96,7 +96,8 @@ TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {
   unit_.Say("TAR", "00061");
   device_.Start();
   Store(130, 0, 0);
-  EXPECT_EQ(History({L"AET1"}), "-\n30.000\n");
+  Store(160, 0, 0);
+  EXPECT_EQ(History({L"AET1", L"AET1E"}), "- 100.000\n- 130.000\n30.000 160.000\n");
 }
 
 TEST_F(DunmarTest, ResetsItsDemandInKorvex) {

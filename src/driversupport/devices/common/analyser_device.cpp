@@ -38,6 +38,7 @@ bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kModelNumber, 2)) return false;
   if (probe) return true;
+  TakeSerialNumber(station.Pair(kModelNumber), Analyser().divisor);
   const uint32_t code = station.Pair(kModelNumber) / Analyser().divisor;
   if (std::ranges::count(Analyser().codes, code) == 0) return RefuseModel();
   model_code_ = static_cast<int>(code);

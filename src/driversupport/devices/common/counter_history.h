@@ -39,18 +39,15 @@ class CounterHistory {
   // Opens the file of the month in which the date lies.
   using Open = std::function<bool(File& file, const QDDateTime& date)>;
 
-  // Whether the month's current record says that the counter was set to another reading.
-  using WasSet = std::function<bool(int counter)>;
-
-  // The month's file outlives it.
+  // The month's file outlives it. `marks` gives a number where the counter begins anew.
   CounterHistory(
       File& month, CounterReadings::Zero zero, Find find, Open open,
-      WasSet was_set = [](int) { return false; })
+      Find marks = [](const File&, int) { return RecordColumn(); })
       : month_(month),
         zero_(zero),
         find_(std::move(find)),
         open_(std::move(open)),
-        was_set_(std::move(was_set)) {}
+        marks_(std::move(marks)) {}
   CounterHistory(const CounterHistory&) = delete;
   CounterHistory& operator=(const CounterHistory&) = delete;
 
@@ -61,7 +58,8 @@ class CounterHistory {
     }
     RecordColumn column = find_(month_, counter);
     if (!column) return nullptr;
-    const Followed followed = {std::move(column), CounterReadings(range, zero_), {}};
+    const Followed followed = {
+        std::move(column), marks_(month_, counter), CounterReadings(range, zero_), {}};
     return &followed_.emplace(counter, followed).first->second.readings;
   }
 
@@ -71,13 +69,14 @@ class CounterHistory {
     for (auto& [counter, followed] : followed_) followed.next = followed.column();
     LookBack(record);
     const int64_t seconds = SecondsOf(month_);
-    for (auto& [counter, followed] : followed_)
-      followed.readings.Next(followed.next, seconds, was_set_(counter));
+    for (auto& [counter, followed] : followed_) {
+      followed.readings.Next(followed.next, seconds, followed.mark && followed.mark());
+    }
   }
 
  private:
   struct Followed {
-    RecordColumn column;
+    RecordColumn column, mark;
     CounterReadings readings;
     std::optional<double> next;
 
@@ -136,6 +135,6 @@ class CounterHistory {
   const CounterReadings::Zero zero_;
   const Find find_;
   const Open open_;
-  const WasSet was_set_;
+  const Find marks_;
   std::map<int, Followed> followed_;  // whoever follows one keeps a pointer to its readings
 };

@@ -1,7 +1,10 @@
 #include "driversupport/devices/common/model_device.h"
 
+#include <set>
+
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/cfg_record.h"
+#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
@@ -214,6 +217,7 @@ void QDModelDevice::ForgetValues(int block) {
 }
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
+  NoteCounterSource();
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
       DecodeField(field, reply);
@@ -245,6 +249,8 @@ bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity&
                                  bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(identity.address, 2, identity.function)) return false;
+  // It begins with the model's code.
+  TakeSerialNumber(station.Pair(identity.address), identity.divisor);
   return probe || station.Pair(identity.address) / identity.divisor == identity.code ||
          RefuseModel();
 }
@@ -333,11 +339,14 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   QDStdFile file;
   if (!OpenMonth(file, date)) return false;
   const int date_index = file.StdCode2VarIndex(kStdDate);
+  const CounterSources::Readings readings = SourcesOfReadings();
+  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, file);
   if (date_index < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_index, RecordDateFor(file, date, Period()).OleDateTime());
+  const QDDateTime record_date = RecordDateFor(file, date, Period());
+  file.SetValue(date_index, record_date.OleDateTime());
+  for (const int code : anew) Mark(file, code);
 
   std::vector<CVariable*> stored;
-  std::vector<int> marked;  // counters that were set, and read since
   {
     CSingleLock lock(&mutex_, TRUE);
     for (int i = 0; i < NVars(); ++i) {
@@ -348,32 +357,23 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
       file.SetValue(column, StoredValue(i, variable));
       stored.push_back(&variable);
     }
-    const int marks = file.StdCode2VarIndex(kStdSetCounters);
-    for (const int counter : set_counters_.Codes()) {
-      // Those that are kept may be another model's, which had the id in another configuration.
-      if (marks < 0 || !tables_.CounterOf(counter)) continue;
-      if (Variable(counter)->HasValue()) marked.push_back(counter);
-    }
-    uint64_t bits = 0;
-    for (const int counter : marked) bits |= MarkOf(counter);
-    if (bits != 0) file.SetValue(marks, static_cast<double>(bits));
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
-  set_counters_.Remove(marked);
+  counter_sources_.Stored(readings, record_date);
   return true;
 }
 
-bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) const {
+bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) {
   QDWString path;
   FileName(path, time, kFileStd);
   StdLayout layout;
   return layout.Take(NewFile()) && OpenToContinue(file, path, layout, time);
 }
 
-StdFileTemplate QDModelDevice::NewFile() const {
+StdFileTemplate QDModelDevice::NewFile() {
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
   for (const StdHeader& row : Model().header) {
     header.AddHeaderVariable(
@@ -387,7 +387,11 @@ StdFileTemplate QDModelDevice::NewFile() const {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
-  if (!set_counters_.Codes().empty()) header.AddRecordVariable(kStdDouble, kStdSetCounters);
+  std::set<uint16_t> marks;
+  for (const int code : counter_sources_.BeginningAnew(SourcesOfReadings())) {
+    marks.insert(MarkColumnOf(code));
+  }
+  for (const uint16_t column : marks) header.AddRecordVariable(kStdUnsigned32, column);
   return header;
 }
 

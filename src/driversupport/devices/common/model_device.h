@@ -120,12 +120,17 @@ class QDModelDevice : public QDDriverDevice {
   int RateCode(int baud) const;
   // The month's file for a record of that time, made when it is missing, and with a column for each
   // variable that is stored; false when it cannot be written.
-  virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time) const;
+  virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time);
   // What a new month's file holds.
-  StdFileTemplate NewFile() const;
+  StdFileTemplate NewFile();
   // Counters were set to another reading, or may have been: the record of their next one tells that
   // they have not gained what lies between. On the polling thread.
-  void CountersWereSet(std::vector<int> counters);
+  void CountersWereSet(const std::vector<int>& counters);
+  // The number that tells the model, and behind the model's code each instrument: 0 there tells
+  // none.
+  void TakeSerialNumber(uint32_t number, uint32_t divisor) {
+    serial_number_ = number % divisor == 0 ? 0 : number;
+  }
 
  private:
   class HistoryColumns;
@@ -138,10 +143,22 @@ class QDModelDevice : public QDDriverDevice {
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
 
-  // The bit of a counter in a record's column of those that were set.
-  uint64_t MarkOf(int counter) const;
+  // Before counters are read: takes the values away that are of another instrument or scale.
+  void NoteCounterSource();
+  // By the codes of the counters that have a reading.
+  CounterSources::Readings SourcesOfReadings();
+
+  // What all present readings of counters are of.
+  struct CounterReading {
+    uint32_t serial_number = 0;
+    int station = 0;
+    std::vector<double> steps;  // what one count is worth, in the order of the tables
+    bool operator==(const CounterReading&) const = default;
+  };
 
   const ModelTables& tables_;
+  uint32_t serial_number_ = 0;  // 0: it tells none; the polling thread's
+  CounterReading read_from_;    // guarded by the driver's mutex
   std::atomic<uint32_t> pending_resets_{0};
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };

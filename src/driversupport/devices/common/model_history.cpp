@@ -1,8 +1,7 @@
 // Loading a month's records: what is stored as it is, counters as increases, and what the file
 // lacks from its parts.
-#include <limits>
-
 #include "driversupport/devices/common/counter_history.h"
+#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
 #include "support/value_complex.h"
@@ -49,9 +48,8 @@ class QDModelDevice::HistoryColumns {
               return NumbersOf(month, FindIn(month, counter));
             },
             MonthsOf<QDStdFile>(device),
-            [this, marks = file.StdCode2VarIndex(kStdSetCounters)](int counter) {
-              return marks >= 0 &&
-                     (device_.MarkOf(counter) & static_cast<uint64_t>(file_.VarValue(marks))) != 0;
+            [this](const QDStdFile& month, int counter) {
+              return MarksOf(month, device_.Variable(counter)->StdCode());
             }) {}
 
   // Empty when the file has nothing for the variable.
@@ -190,18 +188,49 @@ class QDModelDevice::HistoryColumns {
   CounterHistory<QDStdFile> counters_;
 };
 
-uint64_t QDModelDevice::MarkOf(int counter) const {
-  int place = 0;
-  for (int i = 0; i < counter; ++i) place += tables_.CounterOf(i) != nullptr;
-  return place < std::numeric_limits<double>::digits ? uint64_t{1} << place : 0;
+// --- Counters that begin anew -----------------------------------------------------------------
+
+void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
+  std::vector<int> codes;
+  CSingleLock lock(&mutex_, TRUE);
+  for (const int counter : counters) {
+    CVariable& variable = *Variable(counter);
+    if (!variable.Enabled()) continue;
+    variable.invalidateInstantaneousValue();
+    codes.push_back(variable.StdCode());
+  }
+  counter_sources_.WereSet(codes);
 }
 
-void QDModelDevice::CountersWereSet(std::vector<int> counters) {
-  CSingleLock lock(&mutex_, TRUE);
-  std::erase_if(counters, [this](int counter) { return !Variable(counter)->Enabled(); });
-  for (const int counter : counters) Variable(counter)->invalidateInstantaneousValue();
-  set_counters_.Add(counters);
+void QDModelDevice::NoteCounterSource() {
+  CounterReading now = {serial_number_, StNum(), {}};
+  for (const auto& [counter, range] : tables_.Counters()) {
+    now.steps.push_back(CounterOf(counter)->step);
+  }
+  if (now == read_from_) return;
+  for (const auto& [counter, range] : tables_.Counters()) {
+    Variable(counter)->invalidateInstantaneousValue();
+  }
+  read_from_ = std::move(now);
 }
+
+CounterSources::Readings QDModelDevice::SourcesOfReadings() {
+  CounterSources::Readings sources;
+  CSingleLock lock(&mutex_, TRUE);
+  auto step = read_from_.steps.begin();
+  for (const auto& [counter, range] : tables_.Counters()) {
+    if (step == read_from_.steps.end()) break;
+    CVariable& variable = *Variable(counter);
+    if (variable.Stored() && variable.Enabled() && variable.HasValue()) {
+      sources[variable.StdCode()] = {read_from_.serial_number, read_from_.station,
+                                     Format(L"*%.10f", *step)};
+    }
+    ++step;
+  }
+  return sources;
+}
+
+// --- Loading ----------------------------------------------------------------------------------
 
 bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {
   const std::vector<int>& harmonics = tables_.History(static_cast<int>(index)).harmonics;

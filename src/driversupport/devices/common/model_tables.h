@@ -54,6 +54,8 @@ class ModelTables {
   const HistoryRow& History(int index) const { return history_[index]; }
   // Null when the variable is no counter.
   const Counter* CounterOf(int index) const;
+  // All of them, by their variables.
+  const std::unordered_map<int, const Counter*>& Counters() const { return counters_; }
   const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
 
  private:

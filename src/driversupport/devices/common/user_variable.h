@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/variable.h"
+#include "platform/system/text/text.h"
 
 // The mark of a device whose outputs are forced in the numbers that they show. Those that are older
 // take raw numbers, as their screens and alarms hold them.
@@ -49,6 +50,8 @@ struct AnalogInput {
   double Scale(double raw) const;
   // The raw reading of that quantity; no finite number when the input has no span.
   double Unscale(double quantity) const;
+  // In one word.
+  std::wstring HowScaled() const { return Format(L"%.10f..%.10f", Scale(0), Scale(1)); }
 
  private:
   double AtNothing() const;

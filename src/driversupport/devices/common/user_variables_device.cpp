@@ -34,7 +34,7 @@ void QDUserVariablesDevice::NoteForced(unsigned index) {
   CSingleLock lock(&mutex_, TRUE);
   const UserVariable* variable = Definition(index);
   if (!variable || !variable->incremental || !variable->saved) return;
-  set_counters_.Add({static_cast<int>(variable->history_code)});
+  counter_sources_.WereSet({static_cast<int>(variable->history_code)});
   Variable(static_cast<int>(index))->invalidateInstantaneousValue();
 }
 

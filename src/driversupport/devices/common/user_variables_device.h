@@ -43,6 +43,8 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   // The range of an incremental variable.
   virtual Counter CounterOf(const UserVariable& variable) const = 0;
   static Counter CounterOfBits(int bits, int decimals);
+  // All that makes another number of the same count, as a CounterSource tells it.
+  virtual std::wstring HowRead(const UserVariable& variable) const = 0;
 
   // A table with VDTTM and STATUS, and room for so many variables.
   static std::unique_ptr<CVariableTable> NewTable(size_t user_variables);
@@ -59,6 +61,8 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
 
  private:
   bool StoreRecord(const QDDateTime& date);
+  // By the codes of the counters that have a reading; under the driver's mutex.
+  CounterSources::Readings SourcesOfReadings() const;
 
   std::atomic<bool> forced_as_shown_{false};
 };

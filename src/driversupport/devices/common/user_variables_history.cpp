@@ -1,15 +1,9 @@
 // The stored records of user-defined variables: a value for each variable that was read.
 #include "driversupport/devices/common/counter_history.h"
+#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/user_variables_device.h"
 #include "driversupport/history/virtual_file.h"
-
-namespace {
-
-// The code under which a record tells that the counter of a code was set to another reading.
-constexpr uint32_t MarkOf(int code) { return static_cast<uint32_t>(code) ^ 0x80000000; }
-
-}  // namespace
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
@@ -25,30 +19,39 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   FileName(path, date, kFileStd);
   QDVirtualFile file;
   if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
+  CSingleLock lock(&mutex_, TRUE);
+  const CounterSources::Readings readings = SourcesOfReadings();
+  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, file);
   if (!file.NewRecord()) return false;
-  file.SetDateRecord(RecordDateFor(file, date, Period()).OleDateTime());
+  const QDDateTime record_date = RecordDateFor(file, date, Period());
+  file.SetDateRecord(record_date.OleDateTime());
 
   std::vector<CVariable*> stored;
-  std::vector<int> marked;  // counters that were set, and read since
-  {
-    CSingleLock lock(&mutex_, TRUE);
-    for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
-      CVariable* variable = Variable(static_cast<int>(i));
-      if (!definition->saved || !variable->Enabled() || !variable->HasStdValue()) continue;
-      const int code = static_cast<int>(definition->history_code);
-      file.SetValue(code, variable->StdValue());
-      stored.push_back(variable);
-      if (!set_counters_.Codes().contains(code) || !variable->HasValue()) continue;
-      file.SetValue(MarkOf(code), 1);
-      marked.push_back(code);
-    }
+  for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
+    CVariable* variable = Variable(static_cast<int>(i));
+    if (!definition->saved || !variable->Enabled() || !variable->HasStdValue()) continue;
+    file.SetValue(definition->history_code, variable->StdValue());
+    stored.push_back(variable);
   }
+  for (const int code : anew) Mark(file, code);
+  lock.Unlock();
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
-  CSingleLock lock(&mutex_, TRUE);
+  lock.Lock();
   for (CVariable* variable : stored) variable->ResetStdValue();
-  set_counters_.Remove(marked);
+  counter_sources_.Stored(readings, record_date);
   return true;
+}
+
+CounterSources::Readings QDUserVariablesDevice::SourcesOfReadings() const {
+  CounterSources::Readings sources;
+  for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
+    CVariable& variable = *Variable(static_cast<int>(i));
+    if (!definition->saved || !definition->incremental || !variable.Enabled()) continue;
+    if (!variable.HasStdValue() || !variable.HasValue()) continue;
+    sources[static_cast<int>(definition->history_code)] = {0, StNum(), HowRead(*definition)};
+  }
+  return sources;
 }
 
 bool QDUserVariablesDevice::CreateVirtual(const wchar_t* path) const {
@@ -80,7 +83,7 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
   };
   CounterHistory<QDVirtualFile> counters(
       file, CounterReadings::Zero::kIsAReading, stored, MonthsOf<QDVirtualFile>(*this),
-      [&file](int code) { return file.VarValue(MarkOf(code)) != QDVirtualFile::kNoValue; });
+      [](const QDVirtualFile& month, int code) { return MarksOf(month, code); });
   std::vector<std::pair<int, RecordColumn>> columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
     const UserVariable* variable = Definition(index);

@@ -138,7 +138,7 @@ QDModelDevice::ColumnReader QDDriverDeviceBrannoc::OwnColumn(QDStdFile& file, in
 }
 
 // A file of the old codes keeps its columns: the new codes would hide them.
-bool QDDriverDeviceBrannoc::OpenMonth(QDStdFile& file, const QDDateTime& time) const {
+bool QDDriverDeviceBrannoc::OpenMonth(QDStdFile& file, const QDDateTime& time) {
   QDWString path;
   FileName(path, time, kFileStd);
   return (file.Open(path, false) && !HasNewCodes(file)) || QDModelDevice::OpenMonth(file, time);

@@ -28,7 +28,7 @@ class QDDriverDeviceBrannoc : public QDModelDevice {
   void DecodeMore(int block, const ModbusStation& reply) override;
   double StoredValue(int index, CVariable& variable) const override;
   int StoredColumn(const QDStdFile& file, int index) const override;
-  bool OpenMonth(QDStdFile& file, const QDDateTime& time) const override;
+  bool OpenMonth(QDStdFile& file, const QDDateTime& time) override;
   ColumnReader OwnColumn(QDStdFile& file, int index) const override;
 
  private:

@@ -180,7 +180,7 @@ TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
   Set32(60, 12347);
   EXPECT_EQ(Identify(), 5);
   Store(15);
-  EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;0.13 1234.70;");
+  EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;- 1234.70;");
 }
 
 TEST_F(Sorvan, LoadsTariffsAndWholeCountsOfOlderFiles) {

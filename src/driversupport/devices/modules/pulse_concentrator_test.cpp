@@ -173,7 +173,7 @@ TEST_F(Yalden, StoresWhileCountersThatItLacksAreKeptUnderItsId) {
   Set32(0, 1000);
   Store(0);
   Set32(0, 1040);
-  UserSettings().Subkey(L"SetCounters").WriteString(device_.Id(), L"3 999 ");
+  UserSettings().Subkey(L"CounterSources").WriteString(device_.Id(), L"0\n999 0 0 set");
   device_.Stop();
   ASSERT_TRUE(device_.Start());
   Store(15);

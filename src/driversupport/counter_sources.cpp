@@ -1,0 +1,76 @@
+#include "driversupport/counter_sources.h"
+
+#include <algorithm>
+#include <limits>
+#include <sstream>
+
+#include "support/meridane_setup.h"
+
+namespace {
+
+constexpr wchar_t kWasSet[] = L"set";  // no reading is of that
+
+RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
+
+}  // namespace
+
+bool CounterSource::GoesOnFrom(const CounterSource& earlier) const {
+  const bool both_tell = serial_number != 0 && earlier.serial_number != 0;
+  return way == earlier.way &&
+         (both_tell ? serial_number == earlier.serial_number : station == earlier.station);
+}
+
+void CounterSources::Load(const wchar_t* device_id) {
+  device_id_ = device_id;
+  last_.clear();
+  noted_ = 0;
+  std::wistringstream text(
+      Kept().ReadString(device_id, std::numeric_limits<int>::max()).value_or(L""));
+  text >> noted_;
+  CounterSource source;
+  for (int code = 0; text >> code >> source.serial_number >> source.station &&
+                     std::getline(text >> std::ws, source.way);) {
+    last_[code] = source;
+  }
+}
+
+void CounterSources::WereSet(const std::vector<int>& codes) {
+  if (codes.empty()) return;
+  for (const int code : codes) last_[code] = {.way = kWasSet};
+  noted_ = std::max(noted_, QDDateTime::UTC().Seconds());
+  Save();
+}
+
+std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {
+  std::vector<int> codes;
+  for (const auto& [code, source] : readings) {
+    const auto last = last_.find(code);
+    if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
+  }
+  return codes;
+}
+
+void CounterSources::Stored(const Readings& readings, const QDDateTime& record) {
+  const Readings before = last_;
+  for (const auto& [code, source] : readings) last_[code] = source;
+  if (last_ == before) return;
+  noted_ = record.Seconds();
+  Save();
+}
+
+void CounterSources::Renumber(const wchar_t* device_id, int station) {
+  CounterSources sources;
+  sources.Load(device_id);
+  if (sources.last_.empty()) return;
+  for (auto& [code, source] : sources.last_) source.station = station;
+  sources.Save();
+}
+
+void CounterSources::Save() const {
+  if (device_id_.empty()) return;
+  std::wstring text = std::to_wstring(noted_);
+  for (const auto& [code, source] : last_) {
+    text += Format(L"\n%d %u %d %s", code, source.serial_number, source.station, source.way);
+  }
+  Kept().WriteString(device_id_.c_str(), text.c_str());
+}
