@@ -159,29 +159,11 @@ bool QDDriverDevice::SaveDone(bool stored) {
   return stored;
 }
 
-void QDDriverDevice::NotForced(ForcedValue forced, bool refused) {
-  // One that has just started, or is being set up, may refuse what it takes a moment later.
-  constexpr std::chrono::seconds kPatience(10);
-  // One that takes no commands may not answer them at all, and each holds up the whole line.
-  constexpr int kMostUnconfirmed = 12;
-  const auto now = std::chrono::steady_clock::now();
-  if (!refused) last_silence_ = now;
-  if (!refused && Answers() && HasReadings() && now >= forced.counted + kPatience) {
-    ++forced.unconfirmed;
-    forced.counted = now;
-  }
-  if (!forced.refused_since || *forced.refused_since <= last_silence_) forced.refused_since = now;
-  const bool goes_on_refusing = refused && now >= *forced.refused_since + kPatience;
-  if (!goes_on_refusing && forced.unconfirmed <= kMostUnconfirmed) return RetryForcedValue(forced);
-  // It may be asked for again at once, and go on so for days.
-  constexpr std::chrono::minutes kTellAgain(10);
-  const auto told = told_.find(forced.index);
-  if (told != told_.end() && told->second.value == forced.value &&
-      now < told->second.time + kTellAgain) {
-    return;
-  }
-  told_[forced.index] = {forced.value, now};
-  TellNotForced(forced, goes_on_refusing ? L"refuses" : L"does not confirm");
+void QDDriverDevice::NotForced(const ForcedValue& forced, bool refused) {
+  const ForcedValues::Failure failure = refused                      ? ForcedValues::kRefused
+                                        : Answers() && HasReadings() ? ForcedValues::kUnconfirmed
+                                                                     : ForcedValues::kSilent;
+  if (const wchar_t* how = forced_values_.Fail(forced, failure)) TellNotForced(forced, how);
 }
 
 bool QDDriverDevice::HasReadings() {

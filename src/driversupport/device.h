@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <optional>
 
 #include "driversupport/counter_sources.h"
@@ -117,6 +116,9 @@ class QDDriverDevice : public QDDriver {
   bool Answers() const { return !given_up_; }
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
+  // Whether so many attempts in a row got none that the instrument is silent. From then on each
+  // further one tells so.
+  bool RetryLimitReached();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.
   virtual void GiveUp(QDDriverConnection& connection);
   // Another model answers, or one that cannot be polled: it keeps that status and is identified
@@ -138,7 +140,7 @@ class QDDriverDevice : public QDDriver {
 
   // What was forced has not been written, and is asked for again. An instrument that goes on
   // refusing it, or answers everything else, is left alone after a while: the log file tells.
-  void NotForced(ForcedValue forced, bool refused);
+  void NotForced(const ForcedValue& forced, bool refused);
 
   // The kind of file that keeps the device's events.
   virtual FileType EventFile() const { return kFileEve; }
@@ -164,8 +166,9 @@ class QDDriverDevice : public QDDriver {
   int st_num_ = 0;
   CounterSources counter_sources_;  // changed under the driver's mutex
   // The rest belongs to the polling thread.
-  int failures_ = 0;  // attempts in a row that got no answer
-  int retry_limit_ = 2;
+  int failures_ = 0;       // attempts in a row that got no answer
+  int retry_limit_ = 2;    // so many make the instrument silent
+  int request_tries_ = 2;  // how often each step of a user's request is tried
   bool storing_ = false;
   std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
   int step_ = 0;
@@ -186,14 +189,6 @@ class QDDriverDevice : public QDDriver {
 
   bool wrong_model_ = false;
   bool given_up_ = false;
-  // It may have started anew then: what it refused before counts no more.
-  std::chrono::steady_clock::time_point last_silence_;
-  // The last value of each output that the log file tells was not forced.
-  struct Told {
-    double value;
-    std::chrono::steady_clock::time_point time;
-  };
-  std::map<unsigned, Told> told_;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

@@ -5,7 +5,7 @@
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
-    last_silence_ = std::chrono::steady_clock::now();
+    forced_values_.NoteSilence();
     request_.Fail();
     return kTurnOver;
   }
@@ -13,12 +13,10 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
   }
   if (failures_ == 0) given_up_ = false;
-  if (failures_ >= retry_limit_) {
-    // From now on one attempt a pass.
-    failures_ = retry_limit_ - 1;
+  if (RetryLimitReached()) {
     GiveUp(connection);
     given_up_ = true;
-    last_silence_ = std::chrono::steady_clock::now();
+    forced_values_.NoteSilence();
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
@@ -38,6 +36,12 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
 int QDDriverDevice::CountFailure() {
   ++failures_;
   return kCallAgain;
+}
+
+bool QDDriverDevice::RetryLimitReached() {
+  if (failures_ < retry_limit_) return false;
+  failures_ = retry_limit_ - 1;
+  return true;
 }
 
 void QDDriverDevice::GiveUp(QDDriverConnection&) {}

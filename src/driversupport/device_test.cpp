@@ -26,15 +26,14 @@ class TestDevice : public QDDriverDevice {
   bool clock_is_right = false;
 
   using QDDriverDevice::failures_;
+  using QDDriverDevice::forced_values_;
   using QDDriverDevice::next_save_;
   using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
   using QDDriverDevice::retry_limit_;
-  using QDDriverDevice::RetryForcedValue;
   using QDDriverDevice::SaveDue;
-  using QDDriverDevice::TakeForcedValues;
   using QDDriverDevice::TakeStoredAhead;
 };
 
@@ -183,40 +182,45 @@ TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
   QDDriverConnectionModbusTCP closed;
   QDMeridaneSetup setup;
   TestDevice device;
+  const auto refuse = [&device](auto time) {
+    for (const QDDriver::ForcedValue& forced : device.forced_values_.Take()) {
+      device.forced_values_.Fail(forced, ForcedValues::kRefused, time);
+    }
+  };
   for (QDDriverConnection* line : {&closed, static_cast<QDDriverConnectionModbusTCP*>(&open)}) {
-    const QDDriver::ForcedValue refused_for_long = {
-        1, 7, std::chrono::steady_clock::now() - std::chrono::minutes(1)};
+    device.forced_values_.Ask(1, 7);
+    refuse(std::chrono::steady_clock::now() - std::chrono::minutes(1));
     device.failures_ = device.retry_limit_;
     device.PrepareWork(*line);
-    device.NotForced(refused_for_long, true);
-    const std::vector<QDDriver::ForcedValue> forced = device.TakeForcedValues();
-    ASSERT_EQ(forced.size(), 1u);
-    EXPECT_EQ(forced[0].value, 7);
+    refuse(std::chrono::steady_clock::now());
+    EXPECT_TRUE(device.forced_values_.Waiting());
   }
 }
 
 TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
   const TemporaryRoot root;
   QDMeridaneSetup setup;
+  auto time = std::chrono::steady_clock::now() - std::chrono::hours(1);
+  double value = 0;
   {
     TestDevice device;
     device.SetName(L"Line 1");
-    // How often it is written, each time ten seconds after the last one, without an answer.
-    const auto count_tries = [&device] {
-      constexpr int kMany = 50;
-      std::vector<QDDriver::ForcedValue> forced = {{1, 7}};
-      int tries = 0;
-      for (; tries < kMany && !forced.empty(); ++tries) {
-        forced[0].counted -= std::chrono::seconds(10);
-        device.NotForced(forced[0], false);
-        forced = device.TakeForcedValues();
+    // Whether it has no patience left after two minutes without an answer.
+    const auto is_given_up = [&] {
+      device.forced_values_.Ask(1, ++value);
+      for (int i = 0; i < 12; ++i, time += std::chrono::seconds(10)) {
+        for (const QDDriver::ForcedValue& forced : device.forced_values_.Take()) {
+          device.forced_values_.Fail(forced, ForcedValues::kUnconfirmed, time);
+        }
       }
-      return tries;
+      for (const QDDriver::ForcedValue& forced : device.forced_values_.Take()) {
+        device.NotForced(forced, false);
+      }
+      return !device.forced_values_.Waiting();
     };
-    // It may be away behind a gateway, or have nothing that is read.
-    EXPECT_EQ(count_tries(), 50);
+    EXPECT_FALSE(is_given_up()) << "it may be away behind a gateway, or have nothing to read";
     device.Read(7);
-    EXPECT_EQ(count_tries(), 13);
+    EXPECT_TRUE(is_given_up());
     EXPECT_EQ(LoggedTexts(root), "\"Line 1\" does not confirm the value forced on DO1\n");
 
     // One that answers nothing at all gets it as soon as it does.
@@ -224,29 +228,10 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
     OpenLine line;
     device.PrepareWork(line);
     device.Read(7);
-    EXPECT_EQ(count_tries(), 50);
+    EXPECT_FALSE(is_given_up());
     root.Write(L"C:\\log.txt", "");
-    device.RetryForcedValue({1, 7});
   }
   EXPECT_EQ(LoggedTexts(root), "\"Line 1\" was left without the value forced on DO1\n");
-}
-
-TEST(QDDriverDevice, TellsOnceWhatIsAskedForAndRefusedAllTheTime) {
-  const TemporaryRoot root;
-  QDMeridaneSetup setup;
-  TestDevice device;
-  device.SetName(L"Line 1");
-  QDValue on;
-  on.SetNumeric(1);
-  for (int second = 0; second < 40; ++second) {
-    device.SetValue(1, on);
-    for (QDDriver::ForcedValue forced : device.TakeForcedValues()) {
-      if (forced.refused_since) *forced.refused_since -= std::chrono::seconds(1);
-      if (second % 2) device.SetValue(1, on);  // while it is written
-      device.NotForced(forced, true);
-    }
-  }
-  EXPECT_EQ(LoggedTexts(root), "\"Line 1\" refuses the value forced on DO1\n");
 }
 
 // --- Requests of users ------------------------------------------------------------------------

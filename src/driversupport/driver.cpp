@@ -88,6 +88,7 @@ void QDDriver::ClearVariables() {
 
 void QDDriver::ExchangeVariables(std::unique_ptr<CVariableTable> table) {
   CSingleLock lock(&mutex_, TRUE);
+  forced_values_.Clear();
   table_ = table.get();
   tables_.push_back(std::move(table));
 }
@@ -214,7 +215,6 @@ bool QDDriver::SetStatus(int status) {
   CVariable* const status_variable = Variable(L"STATUS");
   if (!status_variable) return false;
   CSingleLock lock(&mutex_, TRUE);
-  status_variable->SetValue(status);
   const auto now = std::chrono::steady_clock::now();
   if (status != kStatusNotOpen) {
     not_open_since_.reset();
@@ -224,6 +224,7 @@ bool QDDriver::SetStatus(int status) {
   const bool lost = status == kStatusNoCommunication ||
                     (not_open_since_ && now >= *not_open_since_ + kShortBreak);
   if (lost && !KeepsLastValues(Class())) LoseValues();
+  status_variable->SetValue(status);
   return true;
 }
 
@@ -239,40 +240,13 @@ void QDDriver::LoseValues() {
   }
 }
 
-// --- Forced outputs ---------------------------------------------------------------------------
-
 bool QDDriver::SetValue(unsigned index, const QDValue& value) {
-  CVariable* variable = Variable(index);
+  CSingleLock lock(&mutex_, TRUE);  // the index means this variable until then
+  const CVariable* variable = Variable(index);
   if (!variable || !variable->CanForce() || !variable->Enabled()) return false;
-  CSingleLock lock(&mutex_, TRUE);
-  auto* output = static_cast<COutputVariable*>(variable);
-  // An alarm that lasts asks for the same each second: that has been refused as long as before.
-  if (output->ForcePending() && output->Forced().value == value.Numeric()) return true;
-  output->Force({index, value.Numeric()});
-  force_pending_ = true;
+  if (!TakesValue(index, value.Numeric())) return false;
+  forced_values_.Ask(index, value.Numeric());
   return true;
-}
-
-std::vector<QDDriver::ForcedValue> QDDriver::TakeForcedValues() {
-  std::vector<ForcedValue> taken;
-  CSingleLock lock(&mutex_, TRUE);
-  force_pending_ = false;
-  for (unsigned i = 0; CVariable* variable = Variable(i); ++i) {
-    if (!variable->CanForce()) continue;
-    auto* output = static_cast<COutputVariable*>(variable);
-    if (!output->ForcePending()) continue;
-    taken.push_back(output->Forced());
-    output->SetForcePending(false);
-  }
-  return taken;
-}
-
-void QDDriver::RetryForcedValue(const ForcedValue& forced) {
-  CSingleLock lock(&mutex_, TRUE);
-  auto* output = static_cast<COutputVariable*>(Variable(forced.index));
-  if (output->ForcePending() && output->Forced().value != forced.value) return;
-  output->Force(forced);
-  force_pending_ = true;
 }
 
 // --- The tree and the configuration -----------------------------------------------------------

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "driversupport/codes.h"
+#include "driversupport/forced_values.h"
 #include "platform/system/guid.h"
 #include "platform/system/locks.h"
 #include "platform/system/object.h"
@@ -81,16 +82,7 @@ class QDDriver : public CObject {
   class CFlowVariable;
   class CVariableTable;
 
-  // One output that a user has asked to force.
-  struct ForcedValue {
-    unsigned index;
-    double value;
-    // Since when its instrument refuses it.
-    std::optional<std::chrono::steady_clock::time_point> refused_since = {};
-    // How often it has neither taken nor refused it, counted every ten seconds at most.
-    int unconfirmed = 0;
-    std::chrono::steady_clock::time_point counted = {};
-  };
+  using ForcedValue = ForcedValues::Value;
 
   // A driver with a table of `variable_count` empty places, listed among the virtual drivers
   // (calculated and system variables) or among the ordinary ones.
@@ -159,8 +151,15 @@ class QDDriver : public CObject {
   // A driver that takes its values from elsewhere overrides all three.
   virtual bool ReadValue(unsigned index, QDValue& value);
   // Asks for an output to be forced; the newest request replaces one that still waits.
-  // False unless the variable is an enabled output.
+  // False unless the variable is an enabled output that takes such a value.
   virtual bool SetValue(unsigned index, const QDValue& value);
+  // Whether an output can do something with that number.
+  virtual bool TakesValue(unsigned /*index*/, double /*number*/) { return true; }
+  // What is still on its way to an output, as its instrument takes it. Empty once it has arrived or
+  // was given up.
+  std::optional<double> ForcedOnItsWay(unsigned index) const {
+    return forced_values_.OnItsWay(index);
+  }
   virtual int NVars() const;
   // Another one once the variables were replaced, and indexes mean others.
   const void* TableVersion() const { return table_; }
@@ -245,11 +244,12 @@ class QDDriver : public CObject {
   // Null when there is none of that name, enabled or not.
   CVariable* Variable(const wchar_t* name) const;
 
-  // For the polling step: takes over what users asked to force since the last call. When a write
-  // fails, RetryForcedValue asks for it again, unless a newer request has come.
-  bool ForcePending() const { return force_pending_; }
-  std::vector<ForcedValue> TakeForcedValues();
-  void RetryForcedValue(const ForcedValue& forced);
+  // For the polling step: takes over what was asked for since the last call. Keep the result until
+  // all of it was written: what has not been asked for again by then counts as arrived.
+  bool ForcePending() const { return forced_values_.Waiting(); }
+  ForcedValues::Taken TakeForcedValues() { return forced_values_.Take(); }
+  // Asks for it again, unless a newer request has come.
+  void RetryForcedValue(const ForcedValue& forced) { forced_values_.Retry(forced); }
 
   // The status takes all values away but itself and VDTTM. Under the lock.
   virtual void LoseValues();
@@ -257,6 +257,7 @@ class QDDriver : public CObject {
   // Guards the variables' values. A device decodes replies and stores records under it, but never
   // waits for its instrument with it.
   CMutex mutex_;
+  ForcedValues forced_values_;
 
  private:
   friend class QDDriverRegistry;
@@ -290,7 +291,6 @@ class QDDriver : public CObject {
   GUID guid_;
   std::atomic<uint32_t> flags_{0};
   std::atomic<int> lock_count_{0};
-  std::atomic<bool> force_pending_{false};
   std::optional<std::chrono::steady_clock::time_point> not_open_since_;  // guarded by mutex_
   std::atomic<CVariableTable*> table_{nullptr};
   std::vector<std::unique_ptr<CVariableTable>> tables_;  // the present one is the last

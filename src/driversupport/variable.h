@@ -108,19 +108,6 @@ class QDDriver::COutputVariable : public QDDriver::CVariable {
                   uint32_t flags);
   using CVariable::CVariable;
   bool CanForce() const override { return true; }
-
-  // Asks for a value; the newest request counts.
-  void Force(const ForcedValue& forced) {
-    forced_ = forced;
-    force_pending_ = true;
-  }
-  const ForcedValue& Forced() const { return forced_; }
-  bool ForcePending() const { return force_pending_; }
-  void SetForcePending(bool pending) { force_pending_ = pending; }
-
- private:
-  ForcedValue forced_{0, -1};
-  bool force_pending_ = false;
 };
 
 // A maximum demand that the instrument works out itself: each reading counts as it is.

@@ -111,8 +111,6 @@ class OutputDriver : public IdleDriver {
     SetVariable(1, std::make_unique<COutputVariable>(L"DO1", nullptr, kSampleLast, 0, 0, 0,
                                                      kNotStored, uint16_t{0}, 0u));
   }
-  using QDDriver::ForcePending;
-  using QDDriver::RetryForcedValue;
   using QDDriver::TakeForcedValues;
 
   bool Force(unsigned index, double value) {
@@ -122,27 +120,15 @@ class OutputDriver : public IdleDriver {
   }
 };
 
-TEST(ForcedOutputs, SendTheNewestRequest) {
+TEST(ForcedOutputs, TakeRequestsForOutputsAlone) {
   OutputDriver driver;
   EXPECT_FALSE(driver.Force(0, 1)) << "no output";
   EXPECT_FALSE(driver.Force(2, 1)) << "no variable";
-  EXPECT_FALSE(driver.ForcePending());
-
-  // On, then off, while the output shows "off": it must still go off.
   EXPECT_TRUE(driver.Force(1, 1));
-  EXPECT_TRUE(driver.Force(1, 0));
-  std::vector<QDDriver::ForcedValue> taken = driver.TakeForcedValues();
+  const auto taken = driver.TakeForcedValues();
   ASSERT_EQ(taken.size(), 1u);
-  EXPECT_EQ(taken[0].value, 0);
-  EXPECT_TRUE(driver.TakeForcedValues().empty());
-
-  // A write that failed is tried again, unless the user has changed his mind.
-  driver.RetryForcedValue(taken[0]);
-  EXPECT_TRUE(driver.ForcePending());
-  driver.TakeForcedValues();
-  driver.Force(1, 1);
-  driver.RetryForcedValue(taken[0]);
-  EXPECT_EQ(driver.TakeForcedValues().at(0).value, 1);
+  EXPECT_EQ(taken[0].index, 1u);
+  EXPECT_EQ(taken[0].value, 1);
 }
 
 }  // namespace

@@ -253,7 +253,7 @@ bool QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   if (!ForcePending()) return true;
   CSingleLock lock(&mutex_, TRUE);
   const RegisterMap* const map = map_;
-  const std::vector<ForcedValue> taken = TakeForcedValues();
+  const auto taken = TakeForcedValues();
   lock.Unlock();
   ModbusStation station(connection, StNum());
   bool is_silent = false;

@@ -18,7 +18,7 @@ TEST_F(Dovrin, ShowsItsStateAndTakesTwoCommands) {
   EXPECT_EQ(Info(L"ST").enum_codes, (Registers{0, 1, 2, 4, 8, 10}));
   EXPECT_EQ(Info(L"ST", true).enum_codes, (Registers{16, 17}));
 
-  Force(L"ST", 1);
+  EXPECT_FALSE(Force(L"ST", 1)) << "no command";
   EXPECT_EQ(Pass(), 1);
   Force(L"ST", 17.7);
   Pass();

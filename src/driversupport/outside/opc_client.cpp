@@ -124,7 +124,7 @@ void QDDriverOPCClient::Close() {
 
 void QDDriverOPCClient::DoWork() {
   if (!(link_ == kReached ? ServerRuns() : Connect())) return LoseServer();
-  if (RetryLimitReached()) return;
+  if (RetryLimitReached()) return void(SetStatus(kStatusNoCommunication));
   WorkForceVariables();
   if (Pause()) ReadNextBlock();
 }

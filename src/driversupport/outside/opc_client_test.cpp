@@ -14,13 +14,21 @@ std::string Item(const std::string& id, const std::string& more = "") {
 }
 
 struct TestClient : QDDriverOPCClient {
-  // As if what is forced had been written in vain for minutes; false when nothing waits.
-  bool AgeForcedValues() {
-    constexpr int kMany = 100;
-    const std::vector<ForcedValue> taken = TakeForcedValues();
-    for (const ForcedValue& forced : taken)
-      RetryForcedValue({forced.index, forced.value, {}, kMany});
-    return !taken.empty();
+  // Has what is forced next look as if it had been written in vain for minutes.
+  std::atomic<bool> ages{false};
+  void DoWork() override {
+    constexpr std::chrono::seconds kStep(10);
+    constexpr int kMany = 12;
+    if (ages && ForcePending()) {
+      auto time = std::chrono::steady_clock::now() - 2 * kMany * kStep;
+      for (int i = 0; i < kMany; ++i, time += kStep) {
+        for (const ForcedValue& forced : TakeForcedValues()) {
+          forced_values_.Fail(forced, ForcedValues::kUnconfirmed, time);
+        }
+      }
+      ages = false;
+    }
+    QDDriverOPCClient::DoWork();
   }
 };
 
@@ -132,8 +140,9 @@ TEST_F(OpcClient, KeepsAForcedValueForAControllerThatIsAwayBehindItsServer) {
   server_->Remove(L"G.Out");
   const size_t reads = server_->Reads().size();
   ASSERT_TRUE(WaitFor([&] { return server_->Reads().size() > reads + 1; }));
+  device_.ages = true;
   EXPECT_TRUE(Force(L"Out", 1));
-  EXPECT_TRUE(WaitFor([&] { return device_.AgeForcedValues(); }));
+  EXPECT_TRUE(WaitFor([&] { return !device_.ages; }));
   const int writes = server_->writes;
   EXPECT_TRUE(WaitFor([&] { return server_->writes > writes + 1; }));
   Set(L"G.Out", 0);
@@ -144,8 +153,9 @@ TEST_F(OpcClient, TellsOfAForcedValueForAnItemThatItsServerNeverHad) {
   Set(L"G.Other", 7);
   Run(Item("Out", "<wr>READ_WRITE</wr>") + Item("Other"));
   ASSERT_TRUE(Becomes(L"Other", 7));
+  device_.ages = true;
   EXPECT_TRUE(Force(L"Out", 1));
-  EXPECT_TRUE(WaitFor([&] { return device_.AgeForcedValues(); }));
+  EXPECT_TRUE(WaitFor([&] { return !device_.ages; }));
   ASSERT_TRUE(WaitFor([] { return _waccess(L"C:\\log.txt", 0) == 0; }));
   EXPECT_TRUE(WaitFor([&] {
     return root_.Read(L"C:\\log.txt").find("does not confirm the value forced on Out\n") !=

@@ -69,13 +69,6 @@ void QDOutsideDevice::NoteLost() {
   SetStatus(kStatusNoCommunication);
 }
 
-bool QDOutsideDevice::RetryLimitReached() {
-  if (failures_ < retry_limit_) return false;
-  failures_ = retry_limit_ - 1;
-  SetStatus(kStatusNoCommunication);
-  return true;
-}
-
 void QDOutsideDevice::NoteTime() {
   CSingleLock lock(&mutex_, TRUE);
   Variable(L"VDTTM")->SetValue(QDDateTime::LTC().OleDateTime());

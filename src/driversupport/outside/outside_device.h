@@ -120,8 +120,6 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   void WorkForceVariables();
   void NoteReached();
   void NoteLost();
-  // After two failures in a row, and from then on after each: the status tells of them.
-  bool RetryLimitReached();
   // All variables were read.
   void NoteCycle();
   // Takes a sample; what is no finite number takes the variable's value away.

@@ -143,7 +143,7 @@ int QDParkingDevice::CompletePass() {
 bool QDParkingDevice::Attempts(int steps, QDDriverConnection& connection, QDProgress& progress,
                                const CfgAttempt& attempt) {
   progress.SetRange(0, steps);
-  const bool done = Attempt(retry_limit_, [&] {
+  const bool done = Attempt(request_tries_, [&] {
     progress.SetPos(0);
     return !progress.Cancelled() && attempt(connection, progress);
   });

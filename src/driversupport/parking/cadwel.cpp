@@ -103,6 +103,10 @@ bool QDDriverDeviceCadwel::VariableValueInfo(unsigned index, tagSVariableValueIn
   return true;
 }
 
+bool QDDriverDeviceCadwel::TakesValue(unsigned index, double number) {
+  return index != kMode || IsMode(Truncated(number));
+}
+
 bool QDDriverDeviceCadwel::CanSetBaudRate() const {
   return Model() == kUnknown || Model() == kCadwel3;
 }
@@ -221,12 +225,12 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
 }
 
 void QDDriverDeviceCadwel::WorkForceVariables(QDDriverConnection& connection) {
-  const std::vector<ForcedValue> taken = TakeForcedValues();
+  const auto taken = TakeForcedValues();
   const auto brightness = std::ranges::find(taken, unsigned{kBright}, &ForcedValue::index);
   const bool has_brightness = brightness == taken.end() || !Variable(kBright)->Enabled() ||
                               ForceBrightness(connection, *brightness);
   const auto mode = std::ranges::find(taken, unsigned{kMode}, &ForcedValue::index);
-  if (mode == taken.end() || !IsMode(Truncated(mode->value))) return;
+  if (mode == taken.end()) return;
   const int lamp = kModes[Truncated(mode->value)].lamp;
   const bool sent = SendToAll(connection, [lamp](BusStation& one) { return one.Send(lamp); });
   Settle(*mode, sent && has_brightness);
@@ -343,7 +347,7 @@ bool QDDriverDeviceCadwel::SetDeviceHeight(int centimetres) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     const int code = HeightCode(centimetres, Highest(Model()));
     return SendToAll(connection, [&](BusStation& one) {
-      return Attempt(retry_limit_, [&] { return SendDeviceHeight(one, code); });
+      return Attempt(request_tries_, [&] { return SendDeviceHeight(one, code); });
     });
   });
 }

@@ -25,6 +25,7 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   ~QDDriverDeviceCadwel() override;
 
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  bool TakesValue(unsigned index, double number) override;
   // Also "Handicapped", "Mode" and "Addresses".
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;

@@ -221,7 +221,7 @@ void QDDriverDeviceGaldor::WorkForceVariables(QDDriverConnection& connection) {
   BusStation station = Station(connection);
   if (!station.Send(kReadOutputs)) return;
   int outputs = station.Reply()[0];
-  const std::vector<ForcedValue> taken = TakeForcedValues();
+  const auto taken = TakeForcedValues();
   for (const ForcedValue& forced : taken) {
     const int bit = 1 << (forced.index - kFirstOutput);
     outputs = Truncated(forced.value) != 0 ? outputs | bit : outputs & ~bit & kOutputBits;

@@ -183,7 +183,7 @@ BYTE QDDriverDeviceIlvane::Present(int number, int places) {
 void QDDriverDeviceIlvane::WorkForceVariables(QDDriverConnection& connection,
                                               const std::array<BYTE, kSlots>& symbols) {
   // All slots were just asked for, and they come first.
-  const std::vector<ForcedValue> forced = TakeForcedValues();
+  const auto forced = TakeForcedValues();
   std::vector<BYTE> data;
   for (int slot = 0; slot < kSlots; ++slot) {
     data.push_back(symbols[slot]);

@@ -69,7 +69,7 @@ bool QDDriverDeviceFalko::GetDeviceCfg(CDeviceCfg& cfg, bool with_dialog) {
   const auto attempts = [&](QDDriverConnection& connection, QDProgress& progress) {
     cfg.SetStNum(StNum());
     cfg.SetId(Name());
-    return Attempt(retry_limit_, [&] { return attempt(connection, progress); });
+    return Attempt(request_tries_, [&] { return attempt(connection, progress); });
   };
   cfg.SetValid(with_dialog ? RequestRecord(cfg, 9, attempt) : Request(attempts));
   return cfg.IsValid();

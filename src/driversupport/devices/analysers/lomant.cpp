@@ -264,7 +264,7 @@ bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(kLomantAlarms, [&](QDDriverConnection& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
     version_pending_ = true;  // also when only a part arrives
-    if (!Attempt(retry_limit_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
+    if (!Attempt(request_tries_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
       return false;
     // Before it is identified again, which marks the alarms that have no reading yet.
     CSingleLock lock(&mutex_, TRUE);
@@ -279,7 +279,7 @@ bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceLomant::SendDeviceClock() {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
-    return Attempt(retry_limit_, [&] { return WriteClock(station); });
+    return Attempt(request_tries_, [&] { return WriteClock(station); });
   });
 }
 

@@ -234,7 +234,7 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
 bool QDDriverDeviceArvel::SendDeviceClock() {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
-    return Attempt(retry_limit_, [&] { return arvel::WriteClock(station); });
+    return Attempt(request_tries_, [&] { return arvel::WriteClock(station); });
   });
 }
 
@@ -249,7 +249,7 @@ bool QDDriverDeviceArvel::SendDeviceFormatMemory() {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     // Its files begin anew, and may have outgrown the old ones by the next download.
     for (auto& schedule : schedules_) schedule.Restart();
-    return Attempt(retry_limit_, [&] { return Station(connection).WriteCoil(kFormat); });
+    return Attempt(request_tries_, [&] { return Station(connection).WriteCoil(kFormat); });
   });
 }
 

@@ -123,7 +123,7 @@ void QDDriverDeviceArvel::CDeviceCfg::Create() {
 bool QDDriverDeviceArvel::GetDeviceCfg(CDeviceCfg& cfg) {
   if (!cfg.Document().IsOK()) cfg.Create();
   return RequestRead(kSteps, [&](QDDriverConnection& connection, QDProgress& progress) {
-    return Attempt(retry_limit_,
+    return Attempt(request_tries_,
                    [&] { return ReadDeviceCfg(connection, *cfg.Document().Root(), progress); });
   });
 }
@@ -147,7 +147,7 @@ bool QDDriverDeviceArvel::SetDeviceCfg(CDeviceCfg& cfg) {
     if (!cfg.Document().Node(needed)) return false;
   }
   return RequestWrite(kSteps, [&](QDDriverConnection& connection, QDProgress& progress) {
-    return Attempt(retry_limit_,
+    return Attempt(request_tries_,
                    [&] { return WriteDeviceCfg(connection, *cfg.Document().Root(), progress); });
   });
 }

@@ -164,7 +164,7 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
   if (file.words == words_done) return Copied::kAll;
   SetStatus(kStatusDownloading);
   const auto stopped = [this] { return download_state_ == kStopAsked; };
-  FileTransfer transfer(station, retry_limit_, stopped, schedule.fetched);
+  FileTransfer transfer(station, request_tries_, stopped, schedule.fetched);
   std::string image;
   const bool fetched = words_done == 0
                            ? transfer.DownloadModbusFile(file, image)

@@ -108,7 +108,7 @@ bool WriteRecordedCodes(ModbusStation& station, std::vector<uint16_t> codes, QDP
 bool QDDriverDeviceArvel::GetDeviceSlotCfg(CDeviceSlotCfg& cfg) {
   return HasSlot(cfg.Slot()) &&
          RequestRead(1, [&](QDDriverConnection& connection, QDProgress& progress) {
-           return Attempt(retry_limit_, [&] {
+           return Attempt(request_tries_, [&] {
              return !progress.Cancelled() && ReadDeviceSlotCfg(connection, cfg, progress);
            });
          });
@@ -167,7 +167,7 @@ bool QDDriverDeviceArvel::SetDeviceSlotCfg(CDeviceSlotCfg& cfg) {
   if (changes_records && download_turn_ == kRecords) StopDownload();
   return RequestWrite(1, [&](QDDriverConnection& connection, QDProgress& progress) {
     const auto write = [&] { return WriteDeviceSlotCfg(connection, cfg, progress); };
-    return Attempt(retry_limit_, write);
+    return Attempt(request_tries_, write);
   });
 }
 

@@ -145,7 +145,7 @@ bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const Setup
       progress.SetPos(0);
       return attempt(connection, progress);
     };
-    if (!Attempt(retry_limit_, write) || !Station(connection).ApplySettings()) return false;
+    if (!Attempt(request_tries_, write) || !Station(connection).ApplySettings()) return false;
     distortion_is_thd_ = cfg.DistortionAsTHD();
     const int demand = OffersDemand(cfg.HasMaxDemand()) ? cfg.MaxDemandVar() : 0;
     if (ChooseDemand(DemandOf(demand))) InvalidateDriverGUID();

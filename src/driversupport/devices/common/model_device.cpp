@@ -316,7 +316,7 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
   return RequestRead(steps, [&](auto& connection, QDProgress& progress) {
     record.SetStNum(StNum());
     record.SetId(Name());
-    return Attempt(retry_limit_, [&] {
+    return Attempt(request_tries_, [&] {
       return Reach(progress, 0) && attempt(connection, progress) && Reach(progress, steps);
     });
   });

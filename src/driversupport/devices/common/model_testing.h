@@ -141,8 +141,8 @@ class ModelTest : public testing::Test {
   }
 
   struct OpenDevice : Device {
+    using Device::forced_values_;
     using Device::request_;
-    using Device::RetryForcedValue;
   };
 
   QDMeridaneSetup setup_;

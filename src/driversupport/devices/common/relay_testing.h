@@ -101,7 +101,10 @@ class RelayTest : public ModelTest<Device> {
     Poll();
     const auto long_ago = std::chrono::steady_clock::now() - std::chrono::minutes(1);
     for (const auto& [variable, value] : values) {
-      this->device_.RetryForcedValue({this->Index(variable), value, long_ago});
+      this->device_.forced_values_.Ask(this->Index(variable), value);
+    }
+    for (const QDDriver::ForcedValue& forced : this->device_.forced_values_.Take()) {
+      this->device_.forced_values_.Fail(forced, ForcedValues::kRefused, long_ago);
     }
     int writes = 0;
     ScriptedUnit restarting(1, [&](const Bytes& request) {

@@ -101,9 +101,7 @@ void QDTableRelay::SetPreAlarm(int index, bool has_special) {
 
 // --- Trips and resets -------------------------------------------------------------------------
 
-bool QDTableRelay::SetValue(unsigned index, const QDValue& value) {
-  return (value.Numeric() == 0 || value.Numeric() == 1) && QDLeakageRelay::SetValue(index, value);
-}
+bool QDTableRelay::TakesValue(unsigned, double number) { return number == 0 || number == 1; }
 
 bool QDTableRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
   if (!QDLeakageRelay::VariableValueInfo(index, info)) return false;

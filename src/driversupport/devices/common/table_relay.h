@@ -23,7 +23,7 @@ class QDTableRelay : public QDLeakageRelay {
 
   bool Start() override;
   // Takes only 0 and 1.
-  bool SetValue(unsigned index, const QDValue& value) override;
+  bool TakesValue(unsigned index, double number) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override;
 

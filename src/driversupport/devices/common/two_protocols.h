@@ -75,7 +75,7 @@ class QDTwoProtocols : public Base {
   bool Converse(QDDriverConnection& connection, QDProgress& progress, const SetupAttempt& attempt) {
     KorvexStation korvex = Korvex(connection);
     const auto once = [&] { return Reach(progress, 0) && attempt(korvex, progress); };
-    if (!korvex.Enter() || !Attempt(this->retry_limit_, once)) return false;
+    if (!korvex.Enter() || !Attempt(this->request_tries_, once)) return false;
     korvex.SelectModbus();
     return true;
   }

@@ -156,7 +156,7 @@ bool QDDriverDeviceBrannoc::GetDeviceCfg(XmlDocument& cfg) {
     cfg.Root()->SetValue(L"information/id", Name());
     cfg.Root()->SetValue(L"information/description", Description());
     cfg.Root()->SetValue(L"information/stNum", StNum());
-    return Attempt(retry_limit_, [&] { return ReadCfg(connection, progress, *cfg.Root()); });
+    return Attempt(request_tries_, [&] { return ReadCfg(connection, progress, *cfg.Root()); });
   });
 }
 

@@ -35,6 +35,10 @@ constexpr State kStates[] = {{0, 32179_text}, {1, 32240_text}, {2, 32241_text},
 // By the coil that gives them.
 constexpr State kCommands[] = {{16, 32168_text}, {17, 32180_text}};
 
+const State* CommandOf(double number) {
+  return std::ranges::find(kCommands, std::trunc(number), &State::code);
+}
+
 }  // namespace
 
 QDDriverDeviceDovrin::QDDriverDeviceDovrin() : QDModelDevice(TablesOf<kModel>()) {}
@@ -49,17 +53,19 @@ bool QDDriverDeviceDovrin::VariableValueInfo(unsigned index, tagSVariableValueIn
   return true;
 }
 
+bool QDDriverDeviceDovrin::TakesValue(unsigned, double number) {
+  return CommandOf(number) != std::end(kCommands);
+}
+
 bool QDDriverDeviceDovrin::ReadVersion(QDDriverConnection& connection, bool probe) {
   return ReadIdentity(connection, {kHolding, 10000, 1'000'000, 901, 0}, probe);
 }
 
 void QDDriverDeviceDovrin::WriteForcedOutputs(QDDriverConnection& connection) {
   for (const ForcedValue& forced : TakeForcedValues()) {
-    for (int coil = 0; coil < std::ssize(kCommands); ++coil) {
-      if (std::trunc(forced.value) != kCommands[coil].code) continue;
-      ModbusStation station = Station(connection);
-      if (!station.WriteCoil(coil)) NotForced(forced, station.Refused());
-    }
+    ModbusStation station = Station(connection);
+    const auto coil = static_cast<int>(CommandOf(forced.value) - kCommands);
+    if (!station.WriteCoil(coil)) NotForced(forced, station.Refused());
   }
 }
 

@@ -175,7 +175,7 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
     // Also when only an answer gets lost. Counters that this pass has read may get other decimals.
     version_pending_ = true;
     step_ = 0;
-    if (!Attempt(retry_limit_, write_all)) return false;
+    if (!Attempt(request_tries_, write_all)) return false;
     SetStatus(kStatusStarting);
     return true;
   });

@@ -75,7 +75,7 @@ bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(2, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
     if (cfg.IsAlarm() &&
-        !Attempt(retry_limit_, [&] { return WriteCfgBlock(station, kAlarm, cfg); })) {
+        !Attempt(request_tries_, [&] { return WriteCfgBlock(station, kAlarm, cfg); })) {
       return false;
     }
     progress.SetPos(1);

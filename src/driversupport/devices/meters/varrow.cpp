@@ -204,7 +204,7 @@ void QDDriverDeviceVarrow::SetMxMnInstUnits(int index, int factor, int decimals)
 }
 
 bool QDDriverDeviceVarrow::GetDeviceCfg(CDeviceCfg& cfg) {
-  return RequestRecord(cfg, retry_limit_ + 1, [&](auto& connection, auto&) {
+  return RequestRecord(cfg, request_tries_ + 1, [&](auto& connection, auto&) {
     if (version_pending_ && !ReadVersion(connection, false)) return false;
     cfg.SetModel(code_);
     cfg.SetDeviceMeasureDecimals(measure_decimals_);

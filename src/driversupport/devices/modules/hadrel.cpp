@@ -171,9 +171,11 @@ bool QDDriverDeviceHadrel::SetDeviceCfg(CDeviceCfg&) {
 // Neighbours go out in one command.
 void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
   KorvexStation korvex(connection, StNum());
-  std::vector<ForcedValue> forced = TakeForcedValues();
-  // They were asked for before the module said that it has none.
-  std::erase_if(forced, [this](const ForcedValue& f) { return !Variable(f.index)->Enabled(); });
+  const auto taken = TakeForcedValues();
+  std::vector<ForcedValue> forced;
+  // The others were asked for before the module said that it has none.
+  std::ranges::copy_if(taken, std::back_inserter(forced),
+                       [this](const ForcedValue& f) { return Variable(f.index)->Enabled(); });
   const auto apart = [](const ForcedValue& one, const ForcedValue& next) {
     return next.index != one.index + 1 || next.index == kHadrelAnalogOutput;
   };

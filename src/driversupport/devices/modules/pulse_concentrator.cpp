@@ -141,7 +141,8 @@ void QDPulseConcentrator::UpdateUserDigitalOutputs(const XmlNode* node) {
 
 void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
   Forced presets, switches, pulses;
-  for (const ForcedValue& forced : TakeForcedValues()) {
+  const auto taken = TakeForcedValues();
+  for (const ForcedValue& forced : taken) {
     const int index = static_cast<int>(forced.index);
     if (index < CounterIndex(Inputs())) {
       ForcedValue preset = forced;
@@ -167,11 +168,10 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
 // After one without an answer the others wait too.
 void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& presets) {
   bool answers = true;
-  for (ForcedValue preset : presets) {
+  for (const ForcedValue& preset : presets) {
     const int input = static_cast<int>(preset.index) - CounterIndex(0);
     if (answers && WriteCounter(station, input, Count(preset.value))) continue;
     answers = answers && station.Refused();
-    preset.value *= CounterFactor(input);
     NotForced(preset, answers);
   }
 }
@@ -242,7 +242,7 @@ bool QDPulseConcentrator::ReadTimers(ModbusStation& station, CDeviceCfg& cfg) co
 bool QDPulseConcentrator::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(Inputs() + 1, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    return Attempt(retry_limit_, [&] {
+    return Attempt(request_tries_, [&] {
       for (int n = 0; n < Inputs(); ++n) {
         progress.SetPos(n);
         if (cfg.CounterChanged(n) && !WriteCounter(station, n, cfg.CounterValue(n))) return false;

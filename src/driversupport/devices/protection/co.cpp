@@ -252,7 +252,7 @@ bool QDDriverDeviceCO::GetDeviceCfg(QDDeviceCfg& cfg) {
     node.SetValue(L"name", Name());
     node.SetValue(L"description", Description());
     node.SetValue(L"stNum", QDFormat(L"%02X", StNum()).Text());
-    return Attempt(retry_limit_,
+    return Attempt(request_tries_,
                    [&] { return ReadInformation(Station(connection), progress, node); });
   });
 }
@@ -260,13 +260,13 @@ bool QDDriverDeviceCO::GetDeviceCfg(QDDeviceCfg& cfg) {
 bool QDDriverDeviceCO::SetDeviceCfg(QDDeviceCfg& cfg) {
   const std::vector<uint16_t> values = SettingsOf(cfg.Document());
   return !values.empty() && RequestWrite(std::ssize(values), [&](auto& connection, auto& progress) {
-    return WriteSettings(Station(connection), progress, retry_limit_, values);
+    return WriteSettings(Station(connection), progress, request_tries_, values);
   });
 }
 
 bool QDDriverDeviceCO::ServiceWriteCfg(QDDeviceCfg& cfg) {
   const std::vector<uint16_t> values = SettingsOf(cfg.Document());
   return !values.empty() && Request([&](auto& connection, auto& progress) {
-    return WriteSettings(Station(connection), progress, retry_limit_, values);
+    return WriteSettings(Station(connection), progress, request_tries_, values);
   });
 }

@@ -113,6 +113,10 @@ bool QDLoggingRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& in
   return kind == kState || kind == kRemoteTrip;
 }
 
+bool QDLoggingRelay::TakesValue(unsigned index, double number) {
+  return index / kChannels == kState ? std::trunc(number) == kResetCommand : !std::isnan(number);
+}
+
 bool QDLoggingRelay::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   const std::vector<WantedVariable> wanted = WantedVariables(data.Info(), *this);
   const auto is_trip = [this](const WantedVariable& v) { return trips_.IsTripVariable(v.index); };
@@ -183,11 +187,11 @@ void QDLoggingRelay::TakeChannel(int i, int type, int threshold) {
 void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);
   std::vector<ForcedValue> remote_trips;
-  for (const ForcedValue& forced : TakeForcedValues()) {
+  const auto taken = TakeForcedValues();
+  for (const ForcedValue& forced : taken) {
     if (forced.index / kChannels == kRemoteTrip) {
-      if (!std::isnan(forced.value)) remote_trips.push_back(forced);
-    } else if (std::trunc(forced.value) == kResetCommand &&
-               !station.WriteRegister(kResets + forced.index % kChannels, kCommand)) {
+      remote_trips.push_back(forced);
+    } else if (!station.WriteRegister(kResets + forced.index % kChannels, kCommand)) {
       NotForced(forced, station.Refused());
     }
   }

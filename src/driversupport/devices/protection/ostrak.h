@@ -76,6 +76,7 @@ class QDLoggingRelay : public QDLeakageRelay {
   using QDLeakageRelay::Load;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  bool TakesValue(unsigned index, double number) override;
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override;
 

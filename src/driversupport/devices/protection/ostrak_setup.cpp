@@ -197,7 +197,7 @@ bool QDLoggingRelay::SetDeviceCfg(CDeviceCfg& cfg) {
       }
       return true;
     };
-    if (!Edit(connection, retry_limit_, writes)) return false;
+    if (!Edit(connection, request_tries_, writes)) return false;
     IdentifyAgain();
     if (user_current_ != cfg.UserCurrent()) user_current_ = -1;
     if (user_delay_ != cfg.UserDelay()) user_delay_ = -1;
@@ -237,7 +237,7 @@ bool QDLoggingRelay::WriteChannelCfg(QDDriverConnection& connection, const CChan
                                      int work_mode) {
   const int i = cfg.Channel() - 1;
   const bool people = ProtectsPeople(cfg.Threshold());
-  const bool written = Edit(connection, retry_limit_, [&](ModbusStation& station) {
+  const bool written = Edit(connection, request_tries_, [&](ModbusStation& station) {
     const auto write_threshold = [&] {
       return station.WriteRegister(kThresholdValues + i, LowWord(cfg.Threshold()));
     };
@@ -260,7 +260,7 @@ bool QDLoggingRelay::GetChannelCfg(CChannelCfg& cfg) {
     progress.SetRange(0, 2);
     ModbusStation station = Station(connection);
     Image image;
-    if (!Attempt(retry_limit_, [&] {
+    if (!Attempt(request_tries_, [&] {
           return Reach(progress, 0) && ReadChannelCfg(station, cfg) && Reach(progress, 1) &&
                  Read(station, kCurrentRun, image) && Read(station, kDelayRun, image) &&
                  Reach(progress, 2);
@@ -293,7 +293,7 @@ bool QDLoggingRelay::ServiceReadChannel(CChannelCfg& cfg) {
     cfg.SetUserCurrent(user_current_);
     cfg.SetUserDelay(user_delay_);
     ModbusStation station = Station(connection);
-    return Attempt(retry_limit_, [&] { return ReadChannelCfg(station, cfg); });
+    return Attempt(request_tries_, [&] { return ReadChannelCfg(station, cfg); });
   });
 }
 
@@ -304,7 +304,7 @@ bool QDLoggingRelay::ServiceWriteChannel(CChannelCfg& cfg) {
     if (version_pending_ && !ReadVersion(connection, false)) return false;
     ModbusStation station = Station(connection);
     CChannelCfg present(cfg.Channel());
-    if (!Attempt(retry_limit_, [&] { return ReadChannelCfg(station, present); }) ||
+    if (!Attempt(request_tries_, [&] { return ReadChannelCfg(station, present); }) ||
         !Offers(cfg, present) || !WriteChannelCfg(connection, cfg, present.WorkMode())) {
       return false;
     }

@@ -65,7 +65,8 @@ TEST_F(OstrakTest, ReadsTheChannelsThatItHas) {
 
 TEST_F(OstrakTest, FramesTripsButNotResets) {
   Poll();
-  Force(L"ST4", 16), Force(L"ST3", 3);
+  EXPECT_TRUE(Force(L"ST4", 16));
+  EXPECT_FALSE(Force(L"ST3", 3)) << "no command";
   EXPECT_EQ(Poll(), "772=65535 ");
   Force(L"RFC2", 1), Force(L"RFC6", 1), Force(L"RFC6", 0);  // the newest request counts
   relay_.deaf_to = 777;

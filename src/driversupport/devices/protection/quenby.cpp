@@ -208,7 +208,7 @@ bool QDDriverDeviceQuenby::WriteCommand(ModbusStation& station, unsigned variabl
 // --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
-  return RequestRecord(cfg, retry_limit_, [&](QDDriverConnection& connection, QDProgress&) {
+  return RequestRecord(cfg, request_tries_, [&](QDDriverConnection& connection, QDProgress&) {
     cfg.SetType(static_cast<uint8_t>(DriverType()));
     ModbusStation station = Station(connection);
     if (!station.ReadToWriteBack(kWorkHz, kVersion + 1 - kWorkHz)) return false;
@@ -221,7 +221,7 @@ bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceQuenby::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(2, [&](QDDriverConnection& connection, QDProgress& progress) {
     return WriteSetup(connection, [&](ModbusStation& station) {
-      return Attempt(retry_limit_, [&] {
+      return Attempt(request_tries_, [&] {
         return Reach(progress, 1) && WriteCfgBlock(station, kSetup, cfg) && Reach(progress, 2);
       });
     });
@@ -233,7 +233,7 @@ bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
     Cfg all;
-    if (!Attempt(retry_limit_, [&] { return ReadCfgBlock(station, kSetup, all); })) return false;
+    if (!Attempt(request_tries_, [&] { return ReadCfgBlock(station, kSetup, all); })) return false;
     const int i = cfg.Channel() - 1;
     cfg.SetType(static_cast<uint8_t>(DriverType()));
     cfg.SetThresholdIndex(all.ChannelThresholdIndex(i));

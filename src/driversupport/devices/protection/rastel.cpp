@@ -293,7 +293,7 @@ bool QDDriverDeviceRastel::GetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceRastel::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(4, [&](QDDriverConnection& connection, QDProgress& progress) {
     return WriteSetup(connection, [&](ModbusStation& station) {
-      return Attempt(retry_limit_, [&] {
+      return Attempt(request_tries_, [&] {
         return Reconnects() ? WriteReconnecting(station, progress, cfg)
                             : WriteCfgBlock(station, kPlain, cfg);
       });
@@ -309,7 +309,7 @@ bool QDDriverDeviceRastel::ServiceReadChannel(CDeviceCfg& cfg) {
   return Request([&](QDDriverConnection& connection, QDProgress&) {
     cfg.SetStNum(StNum());
     cfg.SetId(Id());
-    return Attempt(retry_limit_, [&] { return ReadDeviceCfg(connection, cfg); });
+    return Attempt(request_tries_, [&] { return ReadDeviceCfg(connection, cfg); });
   });
 }
 

@@ -214,7 +214,7 @@ bool QDQualityAnalyser::ReadDeviceCfg(QDDriverConnection& connection, CDeviceCfg
   cfg.SetStNum(StNum());
   cfg.SetId(Name());
   QDJandorSetupFile& setup = cfg.SetupFile() = QDJandorSetupFile(setup_model_);
-  Attempt(retry_limit_,
+  Attempt(request_tries_,
           [&] { return setup.Read(analyser) || setup.Status() == QDJandorSetupFile::kOldFormat; });
   return setup.IsValid();
 }
@@ -222,7 +222,7 @@ bool QDQualityAnalyser::ReadDeviceCfg(QDDriverConnection& connection, CDeviceCfg
 bool QDQualityAnalyser::WriteDeviceCfg(QDDriverConnection& connection, CDeviceCfg& cfg) {
   AnalyserStation analyser = Analyser(connection);
   if (cfg.PasswordChanged()) {
-    if (!Attempt(retry_limit_, [&] { return analyser.WritePasswords(cfg.passwords_); })) {
+    if (!Attempt(request_tries_, [&] { return analyser.WritePasswords(cfg.passwords_); })) {
       version_pending_ = true;  // it may have taken them all the same
       return false;
     }
@@ -233,7 +233,7 @@ bool QDQualityAnalyser::WriteDeviceCfg(QDDriverConnection& connection, CDeviceCf
   if (!Options().identified) return false;
   QDJandorSetupFile& setup = cfg.SetupFile();
   setup.CreateValidFile(Options());
-  if (!Attempt(retry_limit_, [&] { return setup.Write(analyser); })) {
+  if (!Attempt(request_tries_, [&] { return setup.Write(analyser); })) {
     version_pending_ = true;  // as with the passwords
     return false;
   }
