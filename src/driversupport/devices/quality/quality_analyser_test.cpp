@@ -262,7 +262,7 @@ TEST_F(QualityAnalysers, AJandorTakesAnotherStationAndOnASerialLineAnotherSpeed)
   analyser.state.rate = "3840";
   EXPECT_FALSE(analyser.device->SetupDeviceCommunications(analyser.bench, 0, 19200));
   EXPECT_TRUE(analyser.device->SetupDeviceCommunications(analyser.bench, 0, 0));
-  EXPECT_EQ(analyser.state.commands, std::vector<std::string>{"RRS", "RRS"});
+  EXPECT_EQ(analyser.state.commands, (std::vector<std::string>{"RRS", "RRS"}));
 
   SimulatedLine line(kUnframed);
   line.Add(analyser.bench.analyser);
