@@ -1,7 +1,5 @@
 #include "migration/steps.h"
 
-#include <fcntl.h>
-
 #include <cstring>
 #include <set>
 
@@ -13,17 +11,15 @@
 namespace migration {
 namespace {
 
-// As the machine calls it.
-std::string FolderOf(const wchar_t* path) {
+// With the backslash at its end, and one spelling.
+std::wstring FolderOf(const wchar_t* path) {
   const std::string native = NativePath(path);
-  return native.substr(0, native.rfind('/') + 1);
+  return StoredPath(native.substr(0, native.rfind('/') + 1));
 }
 
-// Brings its list of files to the disk. The history may lie on another disk than the file whose
-// version says that it has been moved. Some file systems cannot do it, and are no worse for it.
-void CommitFolder(const std::string& folder) {
-  const ScopedFile list(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (list.IsOpen() && _commit(list) != 0 && errno != EINVAL) Fail(StoredPath(folder).c_str());
+// The history may lie on another disk than the file whose version says that it has been moved.
+void Commit(const std::wstring& folder) {
+  if (!CommitFolder(folder.c_str())) Fail(folder.c_str());
 }
 
 }  // namespace
@@ -79,7 +75,7 @@ void WriteFile(const wchar_t* path, std::string_view bytes) {
 }
 
 void RemoveFile(const wchar_t* path) {
-  if (_wremove(path) == 0) return CommitFolder(FolderOf(path));
+  if (_wremove(path) == 0) return Commit(FolderOf(path));
   if (errno != ENOENT && errno != ENOTDIR) Fail(path);
 }
 
@@ -89,7 +85,7 @@ void RenameFile(const wchar_t* from, const wchar_t* to) {
 }
 
 void RenameFiles(std::span<const Move> moves) {
-  std::set<std::string> folders;
+  std::set<std::wstring> folders;
   for (const auto& [from, to] : moves) {
     if (_wrename(from, to) != 0 &&
         (errno != ENOENT || !CreateDirectoryW(to) || _wrename(from, to) != 0)) {
@@ -97,7 +93,7 @@ void RenameFiles(std::span<const Move> moves) {
     }
     folders.insert({FolderOf(from), FolderOf(to)});
   }
-  for (const std::string& folder : folders) CommitFolder(folder);
+  for (const std::wstring& folder : folders) Commit(folder);
 }
 
 void PutAsideIfThere(const wchar_t* path) {

@@ -4,6 +4,7 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -45,12 +46,13 @@ ScopedFile OpenSibling(const std::string& sibling) {
   }
 }
 
-bool SyncFolderOf(const std::string& path) {
-  const ScopedFile folder(
-      open(path.substr(0, path.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+bool SyncFolder(const std::string& path) {
+  const ScopedFile folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   // Some file systems, as those of other machines, cannot do it; what they hold is no worse for it.
   return folder.IsOpen() && (fsync(folder) == 0 || errno == EINVAL);
 }
+
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 bool MatchesPattern(std::wstring_view name, std::wstring_view pattern) {
   size_t n = 0, p = 0, star = pattern.size(), resume = 0;
@@ -118,6 +120,10 @@ int64_t _write(int file, const void* bytes, size_t count) {
   return static_cast<int64_t>(done);
 }
 
+bool WriteWhole(int file, std::string_view bytes) {
+  return _write(file, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size());
+}
+
 int64_t _lseek(int file, int64_t offset, int origin) { return lseek(file, offset, origin); }
 
 int64_t _filelength(int file) {
@@ -180,6 +186,10 @@ bool SHPathPrepareForWriteW(const wchar_t* folder) {
 }
 
 bool ReplaceFile(const wchar_t* path, std::string_view bytes) {
+  return ReplaceFileInPieces(path, [bytes](int file) { return WriteWhole(file, bytes); });
+}
+
+bool ReplaceFileInPieces(const wchar_t* path, const std::function<bool(int file)>& write) {
   std::string native = NativePath(path);
   if (native.empty()) {
     errno = EINVAL;
@@ -197,16 +207,45 @@ bool ReplaceFile(const wchar_t* path, std::string_view bytes) {
   const std::string sibling = native + '~';
   const ScopedFile file = OpenSibling(sibling);
   if (!file.IsOpen()) return false;
-  if (ftruncate(file, 0) == 0 && (!replaces || fchmod(file, old.st_mode) == 0) &&
-      _write(file, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size()) &&
+  if (ftruncate(file, 0) == 0 && (!replaces || fchmod(file, old.st_mode) == 0) && write(file) &&
       _commit(file) == 0 && rename(sibling.c_str(), native.c_str()) == 0) {
-    return SyncFolderOf(native);
+    return SyncFolder(FolderOf(native));
   }
   const int reason = errno;
   unlink(sibling.c_str());
   errno = reason;
   return false;
 }
+
+bool CopyFileW(const wchar_t* from, const wchar_t* to) {
+  const ScopedFile source(_wopen(from, O_RDONLY));
+  return source.IsOpen() && ReplaceFileInPieces(to, [&source](int file) {
+           return CopyBytes(source, 0, _filelength(source), file);
+         });
+}
+
+bool CopyBytes(int from, int64_t begin, int64_t end, int to) {
+  std::string piece(kPieceOfFile, '\0');
+  if (_lseek(from, begin, SEEK_SET) != begin) return false;
+  while (begin < end) {
+    const int64_t count = _read(from, piece.data(), std::min<int64_t>(end - begin, piece.size()));
+    if (count <= 0 || !WriteWhole(to, {piece.data(), static_cast<size_t>(count)})) return false;
+    begin += count;
+  }
+  return true;
+}
+
+bool HasRoomFor(const wchar_t* path, int64_t bytes) {
+  struct statvfs disk;
+  if (statvfs(FolderOf(NativePath(path)).c_str(), &disk) != 0 ||
+      static_cast<int64_t>(disk.f_bavail * disk.f_frsize) >= bytes) {
+    return true;
+  }
+  errno = ENOSPC;
+  return false;
+}
+
+bool CommitFolder(const wchar_t* folder) { return SyncFolder(NativePath(folder)); }
 
 bool ReadFileBytes(const wchar_t* path, std::string& bytes) {
   const ScopedFile file(_wopen(path, O_RDONLY));

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -60,6 +61,8 @@ int _wopen(const wchar_t* path, int flags, int mode = 0666);
 int _close(int file);
 int64_t _read(int file, void* bytes, size_t count);
 int64_t _write(int file, const void* bytes, size_t count);
+// True once all the bytes are written.
+bool WriteWhole(int file, std::string_view bytes);
 int64_t _lseek(int file, int64_t offset, int origin);
 int64_t _filelength(int file);
 // 0 once all that was written is on the disk.
@@ -87,6 +90,8 @@ class ScopedFile {
   void Close() {
     if (file_ >= 0) _close(std::exchange(file_, -1));
   }
+  // The caller closes it.
+  int Release() { return std::exchange(file_, -1); }
 
  private:
   int file_;
@@ -107,6 +112,18 @@ int _wrmdir(const wchar_t* path);
 // Replaces the whole file, or creates it: true once the new content is on the disk. On any failure,
 // even a crash or a full disk, the old file is as it was.
 bool ReplaceFile(const wchar_t* path, std::string_view bytes);
+// The same for a file too long for the memory: `write` fills it through its descriptor, piece by
+// piece, and answers whether that went well.
+bool ReplaceFileInPieces(const wchar_t* path, const std::function<bool(int file)>& write);
+constexpr size_t kPieceOfFile = 1 << 16;
+// Adds the bytes from `begin` on and before `end` of one open file to another.
+bool CopyBytes(int from, int64_t begin, int64_t end, int to);
+// A copy of the file in place of the other; what ReplaceFile says holds for it.
+bool CopyFileW(const wchar_t* from, const wchar_t* to);
+// Whether a file of so many bytes more has room beside that of the path; errno is ENOSPC without.
+bool HasRoomFor(const wchar_t* path, int64_t bytes);
+// True once the folder's list of files is on the disk: a crash may undo a rename until then.
+bool CommitFolder(const wchar_t* folder);
 // The whole file into `bytes`; false, and `bytes` as it was, when it cannot be read.
 bool ReadFileBytes(const wchar_t* path, std::string& bytes);
 
