@@ -44,3 +44,17 @@ inline double ResidentMegabytes(pid_t process = getpid()) {
   file >> total >> resident;
   return resident * sysconf(_SC_PAGESIZE) / 1e6;
 }
+
+// How much more of it this process holds at the most while the job runs.
+template <typename Job>
+double PeakMegabytes(Job job) {
+  const double before = ResidentMegabytes();
+  std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
+  job();
+  std::ifstream status("/proc/self/status");
+  std::string word;
+  double kilobytes = 0;
+  while (status >> word && word != "VmHWM:") continue;
+  status >> kilobytes;
+  return kilobytes * 1024 / 1e6 - before;
+}

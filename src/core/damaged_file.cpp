@@ -36,8 +36,6 @@ QDWString PutAside(const wchar_t* path, const wchar_t* why) {
 }
 
 QDWString CopyAside(const wchar_t* path, const wchar_t* why) {
-  return Keep(path, why, L"; it was kept as ", [&](const wchar_t* aside) {
-    std::string bytes;
-    return ReadFileBytes(path, bytes) && ReplaceFile(aside, bytes);
-  });
+  return Keep(path, why, L"; it was kept as ",
+              [&](const wchar_t* aside) { return CopyFileW(path, aside); });
 }

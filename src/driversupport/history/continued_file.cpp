@@ -1,6 +1,7 @@
 #include "driversupport/history/continued_file.h"
 
 #include <cmath>
+#include <set>
 
 #include "driversupport/value_equality.h"
 #include "platform/system/storage/files.h"
@@ -51,6 +52,10 @@ bool IsSame(const StdLayout& a, const StdLayout& b) {
          std::ranges::equal(a.Header(), b.Header(), same_value);
 }
 
+double Exponent(const StdLayout& layout, uint16_t header) {
+  return layout.HeaderNumber(header, UsualStdExponent(header));
+}
+
 // --- The layout of both -----------------------------------------------------------------------
 
 class Merger {
@@ -80,10 +85,6 @@ class Merger {
     });
   }
 
-  static double Exponent(const StdLayout& layout, uint16_t header) {
-    return layout.HeaderNumber(header, UsualStdExponent(header));
-  }
-
   // The coarser scale has room for the numbers of both.
   double CommonExponent(uint16_t header) const {
     const double ours = Exponent(month_, header), theirs = Exponent(wanted_, header);
@@ -94,8 +95,8 @@ class Merger {
   // The column's word in the common scale. There only a double keeps the digits of a finer one.
   uint16_t Word(const StdRecordVariable& column, const StdLayout& layout) const {
     const uint16_t header = StdExponentOf(CodeOf(column), layout);
-    const bool loses_digits = IsNumber(column.word) && header != 0 &&
-                              CommonExponent(header) > Exponent(layout, header);
+    const bool loses_digits =
+        IsNumber(column.word) && header != 0 && CommonExponent(header) > Exponent(layout, header);
     return loses_digits ? CodeOf(column) | kStdDouble : column.word;
   }
 
@@ -155,21 +156,20 @@ class RecordWriter : public QDStdFile {
     layout_ = layout;
     TakeLayout();
   }
-  bool Append(const StdRecordCopy& copy, std::string& image) {
+  bool Append(const StdRecordCopy& copy, std::string& piece) {
     std::vector<uint8_t> bytes;
     ClearRecord();
     copy.Copy();
     if (!RecordBytes(bytes)) return false;
-    image.append(bytes.begin(), bytes.end());
+    piece.append(bytes.begin(), bytes.end());
     return true;
   }
   using QDStdFile::SwapFile;
 };
 
 bool KeepFormer(const wchar_t* path) {
-  std::string bytes;
   const QDWString aside = AsideName(path);
-  if (!ReadFileBytes(path, bytes) || !ReplaceFile(aside, bytes)) return false;
+  if (!CopyFileW(path, aside)) return false;
   LogLine(
       L"Some values of \"%s\" are of something else from now on: the former ones stay in "
       L"\"%s\"\n",
@@ -179,15 +179,46 @@ bool KeepFormer(const wchar_t* path) {
 
 bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayout& layout,
                QDStdFile& month) {
-  const std::vector<uint8_t> begin = header.Bytes();
-  std::string image(begin.begin(), begin.end());
-  RecordWriter writer(layout);
-  const StdRecordCopy copy(month, writer);
-  for (int i = 0; i < month.NRecords(); ++i) {
-    if (month.GoRecord(i) && !writer.Append(copy, image)) return false;
-  }
-  return (KeepsAll(month.Layout(), layout) || KeepFormer(path)) &&
-         RecordWriter::SwapFile(path, image);
+  const int64_t length = int64_t{month.NRecords()} * layout.RecordLength() + layout.HeaderLength();
+  const bool keeps_all = KeepsAll(month.Layout(), layout);
+  if (!HasRoomFor(path, keeps_all ? length : 2 * length)) return false;
+  if (!keeps_all && !KeepFormer(path)) return false;
+  return RecordWriter::SwapFile(path, [&](int file) {
+    RecordWriter writer(layout);
+    const StdRecordCopy copy(month, writer);
+    std::string piece;
+    if (!header.Create(file)) return false;
+    for (int i = 0; i < month.NRecords(); ++i) {
+      if (month.GoRecord(i) && !writer.Append(copy, piece)) return false;
+      if (piece.size() < kPieceOfFile) continue;
+      if (!WriteWhole(file, piece)) return false;
+      piece.clear();
+    }
+    return WriteWhole(file, piece);
+  });
+}
+
+// Whether the month's file can take the wanted records as it is: nothing of them gets another
+// meaning there, or is too long, and no value that they lack becomes a 0. They may lose columns.
+bool CanTake(const StdLayout& month, const StdLayout& wanted) {
+  const bool tells_lacking = month.RecordIndex(kStdLacking) >= 0;
+  return std::ranges::all_of(month.Record(), [&](const StdRecordVariable& column) {
+    if (CodeOf(column) == kStdLacking) return true;
+    const int theirs = Find(wanted, column.word);
+    if (theirs < 0) return tells_lacking;
+    const uint16_t word = wanted.Record()[theirs].word;
+    return MeansTheSame(word, month, wanted) &&
+           StdValueSize(word, 0) <= StdValueSize(column.word, 0) &&
+           Exponent(month, StdExponentOf(CodeOf(column), month)) >=
+               Exponent(wanted, StdExponentOf(CodeOf(column), wanted));
+  });
+}
+
+// Tells once of each file that it lacks columns.
+void TellOfOldColumns(const wchar_t* path) {
+  static std::set<std::string> told;  // guarded by the lock of OpenToContinue
+  if (!told.insert(NativePath(path)).second) return;
+  LogLine(L"\"%s\" cannot be written anew: it goes on without the columns that it lacks\n", path);
 }
 
 // Whether the record comes behind those of the file. A file gives a record of another period the
@@ -198,6 +229,23 @@ bool IsLater(const QDDateTime& date, const StdLayout& wanted, const QDStdFile& f
   const int shift = theirs > 0 && ours > 0 ? std::max(ours - theirs, 0) : 0;
   return !file.EndTime().Valid() || date + QDDateTimeSpan(0, 0, 0, shift, 0, 0) > file.EndTime();
 }
+
+// How the month's file goes on, if it can, when it shall take such records.
+struct Continuation {
+  Continuation(const QDStdFile& file, const StdLayout& wanted, const QDDateTime& date)
+      : is_later(IsLater(date, wanted, file)),
+        header(Merger(file.Layout(), wanted, is_later).Merge()),
+        is_possible(HasPlainRecords(file.Layout()) && HasPlainRecords(wanted) &&
+                    layout.Take(header) &&
+                    // There is one scale for all waveforms.
+                    (!is_later || KeepsAll(wanted, layout, true))) {}
+  bool IsOf(const QDStdFile& file) const { return is_possible && IsSame(file.Layout(), layout); }
+
+  const bool is_later;
+  const StdFileTemplate header;
+  StdLayout layout;
+  const bool is_possible;
+};
 
 bool HoldsEvents(const wchar_t* path) {
   DataFile file;
@@ -219,26 +267,30 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
                     const QDDateTime& date) {
   const auto create = [&] { return QDStdFile::Create(path, StdFileTemplate(wanted)); };
   if (!OpenToAdd(file, path, create)) return false;
-  if (IsSame(file.Layout(), wanted)) return true;
+  if (IsSame(file.Layout(), wanted) || Continuation(file, wanted, date).IsOf(file)) return true;
 
+  // One file at a time is written anew: after an upgrade all devices want it in the same second,
+  // and the disk may have room for one of them.
+  static std::mutex one_at_a_time;
+  const std::lock_guard alone(one_at_a_time);
   // Nobody adds a record to the former file meanwhile.
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   if (!file.Open(path, false)) return false;
-  const bool later = IsLater(date, wanted, file);
-  StdLayout merged;
-  if (HasPlainRecords(file.Layout()) && HasPlainRecords(wanted)) {
-    const StdFileTemplate header = Merger(file.Layout(), wanted, later).Merge();
-    // There is one scale for all waveforms.
-    if (merged.Take(header) && (!later || KeepsAll(wanted, merged, true))) {
-      if (IsSame(file.Layout(), merged)) return true;
-      const bool written = WriteAnew(path, header, merged, file);
-      if (written) LogLine(L"\"%s\" goes on with other columns\n", path);
-      return written && file.Open(path, false);
+  const Continuation next(file, wanted, date);
+  if (next.IsOf(file)) return true;
+  if (next.is_possible) {
+    if (WriteAnew(path, next.header, next.layout, file)) {
+      LogLine(L"\"%s\" goes on with other columns\n", path);
+    } else if (CanTake(file.Layout(), wanted)) {
+      TellOfOldColumns(path);
+    } else {
+      return false;
     }
+    return file.Open(path, false);
   }
   file.Close();
-  if (!later) return true;
+  if (!next.is_later) return true;
   LogLine(L"\"%s\" cannot go on with other columns: it is set aside\n", path);
   return create() && file.Open(path, false);
 }

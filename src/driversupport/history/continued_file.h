@@ -11,8 +11,9 @@
 // Opens a month's file for records of the layout `wanted`, the first one of that date; makes it
 // when it is missing. One that is changed is replaced whole: a crash leaves the one or the other.
 // A file that cannot go on so, such as one of events, is moved aside for a new one, unless the
-// record is from before its end; then it is left as it is, and `file` closed.
-// False when the file cannot be written.
+// record is from before its end; then it is left as it is, and `file` closed. One that cannot be
+// written anew, as on a full disk, goes on without the columns that it lacks, if nothing that it
+// has gets another meaning. False when the file cannot be written.
 bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wanted,
                     const QDDateTime& date);
 

@@ -102,6 +102,30 @@ TEST_F(ContinuedFile, HasEachRecordWithTheValuesOfItsTime) {
   EXPECT_TRUE(Exists(kAside));
 }
 
+// As on a disk without room for another file.
+TEST_F(ContinuedFile, GoesOnAsItIsWhenItCannotBeWrittenAnew) {
+  ASSERT_TRUE(Store(Template({kVolts, kDemand}), 15, 230));
+  const std::string next = NativePath(kPath) + '~';
+  std::filesystem::create_directory(next);
+  EXPECT_TRUE(Store(Template({kVolts, kDemand, kCount}), 30, 231));
+  EXPECT_FALSE(Store(Template({kVolts, kCount}), 45, 232)) << "it would have a demand of 0";
+  EXPECT_FALSE(Store(Template({kVolts, kDemand, kCount}, {{0x5000 | 391, 11}}), 45, 232))
+      << "its demand is of something else";
+  EXPECT_EQ(Records({kVolts, kDemand}), "15:230.00,231.00 30:231.00,232.00 ");
+  std::filesystem::remove(next);
+  EXPECT_TRUE(Store(Template({kVolts, kCount}), 45, 232));
+  EXPECT_EQ(Records({kVolts, kDemand, kCount}),
+            "15:230.00,231.00,- 30:231.00,232.00,- 45:232.00,-,233.00 ");
+}
+
+TEST_F(ContinuedFile, ReplacesAnEmptyOneWithoutAWord) {
+  root_.Write(kPath, "");  // as a power cut leaves it
+  EXPECT_TRUE(Store(Template({kVolts}), 15, 230));
+  EXPECT_EQ(Records({kVolts}), "15:230.00 ");
+  EXPECT_FALSE(Exists(kAside));
+  EXPECT_FALSE(Exists(L"C:\\log.txt"));
+}
+
 // As when a memory card brings tenths into a month that the program began with hundredths.
 TEST_F(ContinuedFile, KeepsAllDigitsBesideACoarserScale) {
   constexpr uint16_t kNeutral = 0x1000 | 1015;

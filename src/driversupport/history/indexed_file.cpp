@@ -199,17 +199,23 @@ bool IndexedFile::Store(bool commit) {
 
 bool IndexedFile::RemoveRecords(const wchar_t* path, int begin, int end) {
   const std::lock_guard lock(shared_->mutex);
-  std::string bytes;
-  if (version_ != shared_->data_version || !ReadFileBytes(path, bytes)) return false;
-  std::map<int64_t, int64_t, std::greater<>> places;  // the last first: those of the others stay
+  if (version_ != shared_->data_version) return false;
+  std::map<int64_t, int64_t> places;  // where each begins, and the next one
   for (int i = begin; i < end; ++i) {
     IndexEntry entry;
     if (!index_.Entry(i, entry)) return false;
     if (LoadRecord(entry.offset, places[entry.offset]) != Found::kRecord) return false;
   }
-  for (const auto& [offset, next] : places) bytes.erase(offset, next - offset);
   Close();
-  return SwapFile(path, bytes);
+  const ScopedFile former(_wopen(path, O_RDONLY));
+  return former.IsOpen() && SwapFile(path, [&](int file) {
+           int64_t from = 0;
+           for (const auto& [offset, next] : places) {
+             if (!CopyBytes(former, from, offset, file)) return false;
+             from = next;
+           }
+           return CopyBytes(former, from, _filelength(former), file);
+         });
 }
 
 bool IndexedFile::DeleteFileW(const wchar_t* path) {
@@ -221,15 +227,18 @@ bool IndexedFile::DeleteFileW(const wchar_t* path) {
   return _wremove(path) == 0;
 }
 
-bool IndexedFile::SwapFile(const wchar_t* path, std::string_view bytes) {
+bool IndexedFile::SwapFile(const wchar_t* path, const std::function<bool(int file)>& write) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
-  // The next who opens the file makes its index anew. Without one, a crash leaves none that is
-  // the other file's.
-  if (_wremove(IndexFile::PathOf(path)) != 0 && errno != ENOENT) return false;
-  ++shared->index_version;
-  ++shared->data_version;
-  return ReplaceFile(path, bytes);
+  return ReplaceFileInPieces(path, [&](int file) {
+    if (!write(file)) return false;
+    // The next who opens the file makes its index anew. Without one, a crash leaves none that is
+    // the other file's.
+    if (_wremove(IndexFile::PathOf(path)) != 0 && errno != ENOENT) return false;
+    ++shared->index_version;
+    ++shared->data_version;
+    return true;
+  });
 }
 
 bool IndexedFile::RenameFile(const wchar_t* path) {

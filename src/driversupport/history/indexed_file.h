@@ -61,9 +61,9 @@ class IndexedFile {
   static bool DeleteFileW(const wchar_t* path);
 
  protected:
-  // Puts these bytes in the place of a data file: whoever opens it finds either. Those who have it
-  // open go on reading the former.
-  static bool SwapFile(const wchar_t* path, std::string_view bytes);
+  // Puts what `write` writes in the place of a data file: whoever opens it finds either. Those who
+  // have it open go on reading the former.
+  static bool SwapFile(const wchar_t* path, const std::function<bool(int file)>& write);
   // Moves a data file aside to a backup name and deletes its index. True also when there is none.
   static bool RenameFile(const wchar_t* path);
   // Makes a new data file with an empty index; an existing one is moved aside.
