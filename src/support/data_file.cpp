@@ -33,10 +33,9 @@ void TellIfDamaged(const wchar_t* path, const wchar_t* aside) {
 bool DataFile::ReadHeader(const wchar_t* path, const std::function<bool()>& read) {
   const int64_t length = Length();
   if (read()) return true;
-  // One that is being created is empty for a moment.
-  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
-  const std::scoped_lock lock(shared->mutex, Damaged().mutex);
-  if (length == 0 && Length() != 0) return false;
+  // One that is being created is empty for a moment; a power cut then leaves it so.
+  if (length == 0) return false;
+  const std::lock_guard lock(Damaged().mutex);
   bool& is_told = Damaged().is_told[NativePath(path)];
   // A writer moves it aside, and tells then.
   if (read_only_ && !std::exchange(is_told, true)) {
@@ -148,7 +147,9 @@ bool CreateDataFile(const wchar_t* path, const std::function<bool(int file)>& wr
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   QDWString aside;
-  if (Exists(path)) {
+  if (FileInfo info; GetFileInfo(path, info) && info.size == 0) {
+    _wremove(path);  // a power cut ended its creation
+  } else if (Exists(path)) {
     aside = AsideName(path);
     if (_wrename(path, aside) != 0) return false;
   }
