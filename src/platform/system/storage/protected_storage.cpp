@@ -34,10 +34,18 @@ bool ReadOrMakeKey(Key& key) {
   if (!lock.Lock()) return false;
   if (ReadKey(path, key)) return true;
   // A whole key is never replaced. One that a crash left cut short has protected nothing yet.
-  const ScopedFile file(open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
-  return file.IsOpen() && _filelength(file) < static_cast<int64_t>(key.size()) && FillRandom(key) &&
-         _write(file, key.data(), key.size()) == static_cast<int64_t>(key.size()) &&
-         _commit(file) == 0;
+  const std::wstring stored = StoredPath(path);
+  FileInfo present;
+  if (GetFileInfo(stored.c_str(), present) && present.size >= static_cast<int64_t>(key.size())) {
+    return false;
+  }
+  // It gets its name once it is whole: nobody sees that zeros in its place are no key.
+  const std::string next = path + '~';
+  const ScopedFile file(open(next.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
+  return file.IsOpen() && FillRandom(key) &&
+         WriteWhole(file, {reinterpret_cast<const char*>(key.data()), key.size()}) &&
+         _commit(file) == 0 && std::rename(next.c_str(), path.c_str()) == 0 &&
+         CommitFolder(StoredPath(RootFolder()).c_str());
 }
 
 }  // namespace

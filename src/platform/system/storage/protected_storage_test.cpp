@@ -54,4 +54,13 @@ TEST(ProtectedStorage, GivesSecretsBackToTheirUserOnly) {
   EXPECT_EQ(plain, "unchanged");
 }
 
+TEST(ProtectedStorage, ReplacesAKeyThatWasCutShort) {
+  const TemporaryRoot root;
+  const std::string key = root.Path() + "/protection.key";
+  std::ofstream(key) << "cut short";
+  std::string sealed, plain;
+  EXPECT_TRUE(ProtectData("x", sealed) && UnprotectData(sealed, plain));
+  EXPECT_EQ(std::filesystem::file_size(key), 32u);
+}
+
 }  // namespace
