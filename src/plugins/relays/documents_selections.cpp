@@ -29,13 +29,16 @@ struct Family {
 
 struct GridModel {
   int channels;
-  std::span<const Family> logged, instantaneous;
-  bool narrow;  // with half gaps between the boxes
+  std::span<const Family> logged, instantaneous;  // the former when no live values are asked for
+  bool narrow;                                    // with half gaps between the boxes
 };
 
 constexpr Family kLoggingHistory[] = {{L"AELI", 32165_text}, {L"HST", 64431_text}};
-constexpr Family kLoggingValues[] = {
-    {L"ST", 32177_text}, {L"AELI", 32165_text}, {L"AELD", 32167_text}, {L"DO", 32190_text}};
+constexpr Family kLoggingValues[] = {{L"ST", 32177_text},
+                                     {L"AELI", 32165_text},
+                                     {L"AELD", 32167_text},
+                                     {L"DO", 32190_text},
+                                     {L"HST", 64431_text}};
 constexpr Family kQuenbyValues[] = {
     {L"ST", 32177_text}, {L"AELI", 32165_text}, {L"AELD", 32167_text}, {L"DO", 33814_text}};
 
@@ -44,7 +47,7 @@ constexpr Family kQuenbyValues[] = {
 class ChannelSelection : public QDSelectionCreator {
  public:
   ChannelSelection(const SelectionRequest& request, const GridModel& model)
-      : QDSelectionCreator(request), model_(model), logged_(Asks(kFlagsLogged)) {}
+      : QDSelectionCreator(request), model_(model), logged_(!Asks(kLiveKinds)) {}
 
  private:
   struct Line {

@@ -167,6 +167,9 @@ TEST(PelmarSelection, KeepsEveryCheckLevelWithItsChannel) {
   EXPECT_TRUE(Offered(live).ends_with("AELD6 DO1 DO2 DO3 DO4 DO6 DO0 "));
   ExpectParts(live, {"multiCheck(#32190 DO0)", "check(ST6) 14 -6 14 1]"});
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagEvent)), Offered(live));
+  // Who asks for several uses at once gets all that has one of them.
+  const std::string both = Offered(SelectionOf(plant.Driver(), kFlagEvent | kFlagStandard));
+  EXPECT_EQ(both, Offered(live) + "HST1 HST2 HST3 HST4 HST5 HST6 HST7 HST8 ");
 }
 
 TEST(PelmarSetUp, IsReadAndWrittenByChannel) {
@@ -240,9 +243,9 @@ TEST(QuenbyScreen, MarksOnlyChannelsThatReconnect) {
     const XmlDocument screen = ScreenOf(plant.Driver());
     const std::string outline = Outline(*screen.Root());
     EXPECT_GT(outline.find("label(#32286"), outline.find("box(#32147 2"));
-    ExpectParts(screen,
-                {"label(#32286", "label(Id:  0.3 A", "label(td:  100 ms",
-                 "box(#32147 3 V[100:", "box(#32147 4 H[", "label(Id:  ? A", "label(td:  ?", ":setupDialog(#32282 tooltip(#32996) parameter) -2] -2])"});
+    ExpectParts(screen, {"label(#32286", "label(Id:  0.3 A", "label(td:  100 ms",
+                         "box(#32147 3 V[100:", "box(#32147 4 H[", "label(Id:  ? A", "label(td:  ?",
+                         ":setupDialog(#32282 tooltip(#32996) parameter) -2] -2])"});
     EXPECT_EQ(Zones(ControlOf(screen, L"AELI2")), "0.18-0.3 0.3-0.356 0.135-0.18");
     const std::vector<const XmlNode*> buttons = All(*screen.Root(), L"forceValues");
     ASSERT_EQ(buttons.size(), 7u);
@@ -274,7 +277,9 @@ TEST(QuenbySelection, HasOnlyTheLeakageForTables) {
   const XmlDocument logged = SelectionOf(plant.Driver(), kFlagStandard);
   EXPECT_EQ(Offered(logged), "AELI1 AELI2 AELI3 AELI4 ");
   ExpectParts(logged, {"H[-3 50:box(X", "-2 50:box(#32165 V[-3 -5:H[-2 100:multiCheck(#183 "});
-  ExpectParts(SelectionOf(plant.Driver(), kFlagEvent), {"20:box(#33814", "check(DO0)"});
+  for (const uint32_t kinds : {uint32_t{kFlagEvent}, kFlagEvent | kFlagReport}) {
+    ExpectParts(SelectionOf(plant.Driver(), kinds), {"20:box(#33814", "check(DO0)"});
+  }
 }
 
 TEST(QuenbySetUp, TakesOnlyRowsOfItsTables) {
