@@ -124,6 +124,23 @@ bool QDMainCfg::Change(const std::function<bool(QDMainCfg&)>& change, const wcha
   return result.get();
 }
 
+bool QDMainCfg::ChangeDevice(const wchar_t* id, const wchar_t* name, const UseOfNode& change,
+                             const UseOfNode& apply) {
+  const auto change_node = [&](QDMainCfg& document) {
+    XmlNode* device = document.DeviceNode(id);
+    if (!device) return false;
+    const XmlDocument before(*device);
+    change(*device);
+    if (!document.XmlDocument::Save()) {
+      *device = *before.Root();
+      throw NotStored();
+    }
+    apply(*device);
+    return true;
+  };
+  return Change(change_node, name);
+}
+
 void QDMainCfg::SetWindowThread(Post post) { post_to_window_thread = std::move(post); }
 
 QDDeviceNodes::QDDeviceNodes(std::shared_ptr<const XmlDocument> document)

@@ -54,6 +54,16 @@ class QDMainCfg : public XmlDocument {
   };
   bool Change(const std::function<bool(QDMainCfg&)>& change, const wchar_t* device = nullptr);
 
+  // Changes the node of the device of that id and name in this way, and stores the document; then
+  // `apply` takes the changed node over. False without such a node. Throws a NotStored, with the
+  // node as it was, when the document cannot be stored.
+  struct NotStored : std::runtime_error {
+    NotStored() : std::runtime_error("the configuration cannot be stored") {}
+  };
+  using UseOfNode = std::function<void(XmlNode& device)>;
+  bool ChangeDevice(const wchar_t* id, const wchar_t* name, const UseOfNode& change,
+                    const UseOfNode& apply);
+
   // For a dialog that writes a device's set-up through the web server and waits for the answer:
   // while this lives, the window thread leaves the document to the one change of that device.
   class Loan {

@@ -5,6 +5,8 @@
 #include <condition_variable>
 #include <thread>
 
+#include "testing/temporary_root.h"
+
 namespace {
 
 constexpr char kDocument[] =
@@ -110,6 +112,31 @@ TEST(QDMainCfg, RunsOneDevicesChangeWhileTheWindowThreadWaitsForIt) {
     EXPECT_EQ(posted, posted_so_far);
   }
   QDMainCfg::SetWindowThread(nullptr);
+}
+
+TEST(QDMainCfg, StoresAChangeOfADeviceOrTakesItBack) {
+  const TemporaryRoot root;
+  const wchar_t* const path = L"C:\\plant\\default.xcfg";
+  QDMainCfg cfg;
+  ASSERT_TRUE(cfg.Parse(kDocument));
+  cfg.SetFileName(path);
+  int applied = 0;
+  const auto set = [&](const wchar_t* text) {
+    return cfg.ChangeDevice(
+        L"11", L"A", [&](XmlNode& device) { device.SetValue(L"Input/Text", text); },
+        [&](XmlNode& device) {
+          EXPECT_NE(root.Read(path).find("<Text>Door</Text>"), std::string::npos);
+          applied += device.Value(L"Input/Text") == text;
+        });
+  };
+  EXPECT_TRUE(set(L"Door"));
+  std::filesystem::create_directory(NativePath(path) + '~');  // as on a full disk
+  EXPECT_THROW(set(L"Gate"), QDMainCfg::NotStored);
+  EXPECT_EQ(cfg.DeviceNode(L"A")->Value(L"Input/Text"), L"Door");
+  EXPECT_EQ(cfg.Snapshot()->Value(L"CommSystem/Device/ChildDevices/ChildDevice/Input/Text"),
+            L"Door");
+  EXPECT_EQ(applied, 1);
+  EXPECT_FALSE(cfg.Dirty());
 }
 
 }  // namespace

@@ -111,18 +111,15 @@ void StoreInput(XmlNode& inputs, const PostedItem& input, const wchar_t* device)
 
 bool WriteInputsSetup(QDDriverTCPDeviceElmara& panel, const XmlNode& posted) {
   const QDWString name = panel.Name();
-  const auto change = [&](QDMainCfg& configuration) {
-    XmlNode* device = configuration.DeviceNode(name);
-    if (!device) return false;
-    XmlNode& inputs = NodeOrNew(*device, L"Inputs");
+  const auto change = [&](XmlNode& device) {
+    XmlNode& inputs = NodeOrNew(device, L"Inputs");
     for (const PostedItem& input : PostedItem::AllOf(posted, L"QuorvInput", kInputs)) {
       StoreInput(inputs, input, name);
     }
-    configuration.SetDirty(true);
-    panel.UpdateUserInputs(inputs);
-    return true;
   };
-  return QDMainCfg::Get().Change(change, name);
+  return QDMainCfg::Get().ChangeDevice(panel.Id(), name, change, [&](XmlNode& device) {
+    panel.UpdateUserInputs(*device.Node(L"Inputs"));
+  });
 }
 
 bool WriteSetup(QDDriver* driver, QDDriverServices::Parameters& parameters,

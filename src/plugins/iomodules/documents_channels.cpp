@@ -30,9 +30,9 @@ std::optional<Scale> PostedScale(const PostedItem& item, const Family& family) {
 }
 
 // Gives the family's list. What else its entries hold stays.
-const XmlNode& MergeFamily(XmlNode& device, const Family& family, bool scaled, const XmlNode& form,
-                           const wchar_t* name) {
-  const XmlNode& list = NodeOrNew(device, family.ListTag());
+void MergeFamily(XmlNode& device, const Family& family, bool scaled, const XmlNode& form,
+                 const wchar_t* name) {
+  NodeOrNew(device, family.ListTag());
   // Digital channels are posted under the names of analog ones too.
   const QDWString kind = QDFormat(L"analog%s", family.tag);
   for (const PostedItem& item : PostedItem::AllOf(form, kind, family.count)) {
@@ -46,7 +46,6 @@ const XmlNode& MergeFamily(XmlNode& device, const Family& family, bool scaled, c
     entry.SetValue(L"FullScale", scale->full_scale);
     entry.SetValue(L"Type", kSignalTypes[scale->type]);
   }
-  return list;
 }
 
 int LevelsOf(const XmlNode& node) {
@@ -62,17 +61,6 @@ void CopyGaldorLists(const XmlNode& from, XmlNode& to) {
   }
 }
 
-bool ChangeNode(QDDriver& driver, const std::function<void(XmlNode& device)>& change) {
-  const auto change_node = [&](QDMainCfg& configuration) {
-    XmlNode* device = configuration.DeviceNode(driver.Id());
-    if (!device) return false;
-    change(*device);
-    configuration.SetDirty(true);
-    return true;
-  };
-  return QDMainCfg::Get().Change(change_node, driver.Name());
-}
-
 }  // namespace
 
 QDWString Bank::Housing(const QDDriver& driver) const {
@@ -86,12 +74,16 @@ bool Scale::IsInOrder(const Family& family) const {
 }
 
 bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form) {
-  return ChangeNode(driver, [&](XmlNode& device) {
-    const wchar_t* name = driver.Name();
-    const XmlNode& inputs = MergeFamily(device, module.inputs, module.scaled, form, name);
-    const XmlNode& outputs = MergeFamily(device, module.outputs, module.scaled, form, name);
-    module.update(driver, &inputs, &outputs);
-  });
+  const wchar_t* name = driver.Name();
+  const auto change = [&](XmlNode& device) {
+    MergeFamily(device, module.inputs, module.scaled, form, name);
+    MergeFamily(device, module.outputs, module.scaled, form, name);
+  };
+  const auto apply = [&](XmlNode& device) {
+    module.update(driver, device.Node(module.inputs.ListTag()),
+                  device.Node(module.outputs.ListTag()));
+  };
+  return QDMainCfg::Get().ChangeDevice(driver.Id(), name, change, apply);
 }
 
 bool ReadInputsOutputsSetup(QDDriver& galdor, QDString& xml) {
@@ -109,10 +101,9 @@ bool ReplaceLists(QDDriver& galdor, const XmlNode& posted) {
   // The lists lie deeper in the configuration than here, and its reader has a limit.
   constexpr int kMostLevels = 100;
   if (LevelsOf(posted) > kMostLevels) return false;
-  return ChangeNode(galdor, [&](XmlNode& device) {
-    CopyGaldorLists(posted, device);
-    galdor.LoadCfg(device);
-  });
+  return QDMainCfg::Get().ChangeDevice(
+      galdor.Id(), galdor.Name(), [&](XmlNode& device) { CopyGaldorLists(posted, device); },
+      [&](XmlNode& device) { galdor.LoadCfg(device); });
 }
 
 }  // namespace iomodule

@@ -46,6 +46,8 @@ bool ServeWriteSetup(WebCall& call) {
     }
   } catch (const QDMainCfg::Busy&) {
     return AnswerEmpty(call, 503);
+  } catch (const QDMainCfg::NotStored&) {
+    return AnswerEmpty(call, 500);
   }
   // Before the answer: who reads the device's state next sees that its screens are old.
   driver->InvalidateDriverGUID();
