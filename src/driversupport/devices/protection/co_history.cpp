@@ -6,6 +6,7 @@
 #include "driversupport/devices/protection/co_tables.h"
 #include "driversupport/history/continued_file.h"
 #include "driversupport/logged/month_files.h"
+#include "platform/system/storage/files.h"
 #include "tools/format.h"
 
 using namespace co;
@@ -27,17 +28,24 @@ void QDDriverDeviceCO::FileName(QDWString& out, const QDDateTime& date, int type
 }
 
 QDWString QDDriverDeviceCO::SensorFile(const QDDateTime& date, int sensor) const {
-  const std::wstring number = sensor == 0 ? L"" : Format(L" %03d", sensor);
+  return SensorFiles(date, sensor == 0 ? L"" : Format(L" %03d", sensor).c_str());
+}
+
+QDWString QDDriverDeviceCO::SensorFiles(const QDDateTime& date, const wchar_t* number) const {
   return QDFormat(L"%s%04d\\%02d\\%s%s %02d-%04d.sco", STDPath(), date.Year(), date.Month(), Name(),
-                  number.c_str(), date.Month(), date.Year());
+                  number, date.Month(), date.Year());
 }
 
 bool QDDriverDeviceCO::Start() {
   if (!QDModelDevice::Start()) return false;
   QDStdFile file;
   const QDDateTime newest = OpenNewestMonth(*this, file);
-  for (int sensor = 1; sensor <= kSensors && newest.Valid(); ++sensor) {
-    if (!file.Open(SensorFile(newest, sensor), true)) continue;
+  if (!newest.Valid()) return true;
+  // One look into the folder for all of them: each file that is not there would take one of its
+  // own.
+  for (const FoundFile& found : FindFiles(SensorFiles(newest, L" ???"))) {
+    const int sensor = ReadInt(QDWString(found.name).Mid(QDWString(Name()).GetLength() + 1, 3));
+    if (sensor < 1 || sensor > kSensors || !file.Open(SensorFile(newest, sensor), true)) continue;
     for (int family = 0; family < kFamilies; ++family) {
       EnableVariable(IndexOf(family, sensor), true);
     }
