@@ -74,7 +74,11 @@ TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
   bench_.unit.Set32(ArvelBench::kInput, 3266, -1500);
   bench_.unit.Record(0x8000 | 2072);
   bench_.Set(11120, 5);
+  bench_.drops = [](int, int address) { return address == 11120; };
   device_.Start();
+  bench_.Pass(device_);
+  EXPECT_TRUE(device_.Variable(L"VI1")->Flags() & kFlagStandard) << "no card has told otherwise";
+  bench_.drops = nullptr;
   bench_.Pass(device_);
   EXPECT_EQ(Channels(), L"AII9 ");
   ExpectReadings(device_, {{L"AII9", -1.5}});

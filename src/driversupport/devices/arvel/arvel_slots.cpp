@@ -94,9 +94,11 @@ bool QDDriverDeviceArvel::ReadSlotTable(QDDriverConnection& connection) {
     slots_[i].code = code;
     slots_[i].read_pending = code != kNoCard;
   }
-  // A memory card tells later what it stores.
-  OfferStdVariables(!memory_card);
-  if (!memory_card) card_minutes_ = 0;
+  // A memory card tells later what it stores. Until then the history is that of before.
+  if (!memory_card) {
+    OfferStdVariables(true);
+    card_minutes_ = 0;
+  }
   return true;
 }
 
