@@ -1,18 +1,18 @@
 #pragma once
 
 #include <map>
-#include <vector>
 
+#include "driversupport/connections/late_replies.h"
 #include "driversupport/transactions/device_transaction.h"
 #include "platform/system/network/wake_signal.h"
 
 // The port of a connection, and the one way in which transactions go over it. What kinds of ports
 // differ in, they say in the operations below.
 //
-// Instruments are slow, and most protocols cannot tell which request a reply belongs to: the late
-// one would be taken for that to the next request, and so on with each that follows. So the station
-// that has missed a reply gets no request but the same again until the line has been quiet for as
-// long as a reply may take. Other stations need not wait, as their replies name them.
+// Instruments are slow, and most protocols cannot tell which request a reply belongs to. Where the
+// late reply to another request could be taken for that to this one (late_replies.h), it asks for a
+// register more, whose reply begins otherwise, and what is too much is not looked at; where it
+// cannot, it waits until no other reply can come.
 //
 // Used by one thread at a time. Raising the signal ends every wait: the transaction that is under
 // way then ends as if its time were up.
@@ -69,27 +69,10 @@ class TransactionPort {
   static constexpr int kBufferSize = 2048;
 
  private:
-  // A request whose reply did not come in time, and may come yet.
-  struct Missed {
-    int protocol;
-    std::vector<BYTE> request;
-    Clock::duration quiet;  // how long nothing may come until it is given up
-    Clock::time_point last_sign;
-    bool repeated;  // with success: one reply more may come
-  };
-
-  bool AwaitLateReplies(const QDDeviceTransaction& transaction);
-  bool AwaitQuiet(Clock::time_point& last_sign, Clock::duration quiet);
-  bool Settle();
+  // One request and its reply.
+  void Ask(QDDeviceTransaction& transaction, bool wait_reply, int time_out);
   void AwaitReply(QDDeviceTransaction& transaction, int time_out);
-  void NoteLateReplies(const QDDeviceTransaction& transaction, int time_out);
 
   WakeSignal& stop_;
-  std::map<int, Missed> missed_;  // by station
-  std::vector<BYTE> request_;     // the last one, which its reply overwrites
-  int asked_station_ = QDDeviceTransaction::kRepliesDiffer;
-  Clock::time_point settled_;
-  Clock::duration reply_took_{0};
-  // When something has come last that nobody awaited any more.
-  Clock::time_point late_ = Clock::time_point::min();
+  std::map<int, LateReplies> late_;  // by station
 };

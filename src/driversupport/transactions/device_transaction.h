@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/system/types.h"
 
 // One request to a field device and its reply. The driver builds the request, the connection
@@ -13,7 +15,7 @@ class QDDeviceTransaction {
     kError = 2,  // not sent, another station's reply, or an unexpected one
     kTimeout = 3,
     kBadChecksum = 4,  // the reply has come, but damaged
-    kException = 5,  // the device answered with an error
+    kException = 5,    // the device answered with an error
     kComplete = 6,
   };
   enum Protocols {
@@ -44,8 +46,16 @@ class QDDeviceTransaction {
   virtual int ReplyTimeout() const = 0;
   virtual void SetState(int state) = 0;
   virtual int Protocol() const = 0;
-  // The station that is asked, where its late reply could be taken for that to a later request; else
-  // kRepliesDiffer.
+  // The station that is asked, where its late reply could be taken for that to a later request;
+  // else kRepliesDiffer.
   virtual int Station() const { return kRepliesDiffer; }
   static constexpr int kRepliesDiffer = -1;
+  // For those: how its reply begins, as far as the request tells. The replies to any two requests
+  // with the same beginning could be taken for each other.
+  virtual std::string ReplyHead() const { return {}; }
+  // Begins anew, and asks for so many registers more than are wanted, which gives the reply another
+  // beginning. False, and as it was, when it cannot.
+  virtual bool AskForMore(int /*registers*/) { return false; }
+  // The device has answered that it will not, or has not what was asked for.
+  virtual bool IsRefused() const { return State() == kException; }
 };

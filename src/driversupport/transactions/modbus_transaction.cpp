@@ -1,6 +1,7 @@
 #include "driversupport/transactions/modbus_transaction.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "tools/crc16.h"
 
@@ -10,6 +11,7 @@ constexpr int kData = 3;  // data of a reply follow station, function and byte c
 constexpr int kCrcSize = 2;
 constexpr int kExceptionLength = 5;
 constexpr BYTE kExceptionBit = 0x80;
+constexpr int kReadCoils = 1, kLastReading = 4, kReadFileRecord = 20;  // functions
 
 // In front of every Modbus/TCP frame: transaction, protocol and length, two bytes each. The length
 // counts what follows, from the station on.
@@ -44,6 +46,9 @@ class QDModBusTransaction::Writer {
     if (!fits_) return false;
     owner_.request_length_ = length_;
     owner_.state_ = kBusy;
+    // The reply to a command repeats so much of it.
+    constexpr int kRepeated = 6;
+    owner_.reply_head_.assign(owner_.frame_.begin(), owner_.frame_.begin() + kRepeated);
     return true;
   }
 
@@ -71,7 +76,7 @@ int QDModBusTransaction::ComputeCrc(const BYTE* bytes, int n) {
 void QDModBusTransaction::Reset() {
   Clear();
   skipped_ = 0;
-  too_long_ = false;
+  count_ = 0;
   found_busy_ = false;
 }
 
@@ -80,9 +85,17 @@ void QDModBusTransaction::Expect(int start, int reply_length) {
   expected_length_ = reply_length;
 }
 
+// The reply tells the number of its bytes.
+void QDModBusTransaction::ExpectReading(int start, int count, int bytes) {
+  Expect(start, kData + bytes + kCrcSize);
+  count_ = count;
+  reply_head_.resize(2);
+  reply_head_ += static_cast<char>(bytes);
+}
+
 void QDModBusTransaction::ReadRegisters(int station, int start, int count, int function) {
   Writer(*this, station, function).Word(start).Word(count).Close();
-  Expect(start, 2 * count + 5);
+  ExpectReading(start, count, 2 * count);
 }
 
 void QDModBusTransaction::WriteRegisters(int station, int start, int count, const BYTE* data,
@@ -95,8 +108,18 @@ void QDModBusTransaction::WriteRegisters(int station, int start, int count, cons
 }
 
 void QDModBusTransaction::ReadCoils(int station, int start, int count) {
-  Writer(*this, station, 1).Word(start).Word(count).Close();
-  Expect(start, (count + 7) / 8 + 5);
+  Writer(*this, station, kReadCoils).Word(start).Word(count).Close();
+  ExpectReading(start, count, (count + 7) / 8);
+}
+
+bool QDModBusTransaction::AskForMore(int registers) {
+  constexpr int kMostRegisters = 125, kMostCoils = 2000;
+  const bool coils = function_ == kReadCoils;
+  const int wanted = count_, count = wanted + registers * (coils ? 8 : 1);
+  if (wanted == 0 || (registers > 0 && count > (coils ? kMostCoils : kMostRegisters))) return false;
+  coils ? ReadCoils(station_, start_, count) : ReadRegisters(station_, start_, count, function_);
+  count_ = wanted;
+  return true;
 }
 
 void QDModBusTransaction::WriteCoil(int station, int address, bool on, int function) {
@@ -112,7 +135,7 @@ void QDModBusTransaction::WriteSingleRegister(int station, int address, int valu
 void QDModBusTransaction::ReadFileRecord(int station, int file, int record, int length) {
   constexpr int kBytesThatFollow = 7;
   constexpr int kReferenceType = 6;
-  Writer(*this, station, 20)
+  Writer(*this, station, kReadFileRecord)
       .Byte(kBytesThatFollow)
       .Byte(kReferenceType)
       .Word(file)
@@ -120,6 +143,7 @@ void QDModBusTransaction::ReadFileRecord(int station, int file, int record, int 
       .Word(length)
       .Close();
   Expect(record, 2 * length + 7);
+  reply_head_.resize(2);
 }
 
 WORD QDModBusTransaction::RegisterValue(int address) const {
@@ -155,9 +179,17 @@ int QDModBusTransaction::ExceptionCode() const {
 }
 
 bool QDModBusTransaction::FitsRequest() const {
-  constexpr int kLastRead = 4;  // replies to the functions up to this one tell their length
-  if (too_long_ || frame_[1] != function_) return false;
-  return function_ > kLastRead || frame_[2] == expected_length_ - kData - kCrcSize;
+  return std::memcmp(frame_.data(), reply_head_.data(), reply_head_.size()) == 0;
+}
+
+// Of the frame that has begun, which may be the reply to another request.
+int QDModBusTransaction::FrameLength() const {
+  constexpr int kCommandLength = 8;
+  const int function = frame_[1];
+  if (function & kExceptionBit) return kExceptionLength;
+  if (FitsRequest()) return expected_length_;
+  const bool tells_length = function <= kLastReading || function == kReadFileRecord;
+  return tells_length ? kData + frame_[2] + kCrcSize : kCommandLength;
 }
 
 bool QDModBusTransaction::IsRefused() const {
@@ -165,22 +197,20 @@ bool QDModBusTransaction::IsRefused() const {
   return state_ == kException && frame_[2] >= 1 && frame_[2] <= kLastRefusal;
 }
 
+// Drops the replies to other requests that come before its own.
 void QDModBusTransaction::Receive(const BYTE* bytes, int n) {
   Append(bytes, n);
-  if (received_ < kExceptionLength) return;
-  const bool exception = frame_[1] & kExceptionBit;
-  const int length = exception ? kExceptionLength : expected_length_;
-  if (received_ < length) return;
-
-  // What follows belongs to no reply.
-  received_ = length;
-  const int crc_at = length - kCrcSize;
-  if (frame_[0] != station_ || (!exception && !FitsRequest())) {
-    state_ = kError;
-  } else if (ComputeCrc(frame_.data(), crc_at) != Word(&frame_[crc_at])) {
-    state_ = kBadChecksum;
-  } else {
-    state_ = exception ? kException : kComplete;
+  while (received_ >= kExceptionLength && received_ >= FrameLength()) {
+    const int length = FrameLength(), crc_at = length - kCrcSize;
+    const bool refused = frame_[0] == station_ && frame_[1] == (function_ | kExceptionBit);
+    const bool damaged = ComputeCrc(frame_.data(), crc_at) != Word(&frame_[crc_at]);
+    if (damaged || refused || FitsRequest()) {
+      received_ = length;  // what follows belongs to no reply
+      state_ = damaged ? kBadChecksum : refused ? kException : kComplete;
+      return;
+    }
+    std::copy(frame_.begin() + length, frame_.begin() + received_, frame_.begin());
+    received_ -= length;
   }
 }
 
@@ -233,9 +263,9 @@ int QDModBusTransaction::TakeTcpFrame(WORD transaction_id) {
     }
     state_ = kException;
   } else {
-    // A reply with less than was asked for would be read together with what stood there before.
-    state_ = received_ < expected_length_ - kCrcSize ? kError : kComplete;
-    too_long_ = received_ > expected_length_ - kCrcSize;
+    // With less than was asked for it would be read together with what stood there before.
+    const bool whole = received_ == expected_length_ - kCrcSize;
+    state_ = whole && FitsRequest() ? kComplete : kError;
   }
   return 0;
 }

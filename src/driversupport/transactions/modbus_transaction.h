@@ -36,13 +36,12 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   // it was busy; 0 for any other end.
   int ExceptionCode() const;
 
-  // Whether a complete reply is the one that was asked for: of the request's function, and neither
-  // longer than it nor telling another length. Without Modbus/TCP frames no other completes.
+  // Whether what has come begins as the reply to the request does. No other completes.
   bool FitsRequest() const;
 
-  // Whether the instrument says that it has no such function, address or value. Other exceptions may
-  // pass, such as a gateway's that got no reply.
-  bool IsRefused() const;
+  // Whether the instrument says that it has no such function, address or value. Other exceptions
+  // may pass, such as a gateway's that got no reply.
+  bool IsRefused() const override;
 
   // In the order of the wire: the high byte of the result is sent first.
   static int ComputeCrc(const BYTE* bytes, int n);
@@ -52,18 +51,25 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 750; }
   int Protocol() const override { return kModbus; }
-  int Station() const override { return station_; }
+  // Nobody answers what all are told.
+  int Station() const override { return station_ == 0 ? kRepliesDiffer : station_; }
+  int PendingBytes() const override { return std::max(1, expected_length_ - received_); }
+  std::string ReplyHead() const override { return reply_head_; }
+  bool AskForMore(int registers) override;
 
  private:
   class Writer;
 
   void Expect(int start, int reply_length);
+  void ExpectReading(int start, int count, int bytes);
+  int FrameLength() const;
   int TakeTcpFrame(WORD transaction_id);
 
   int skipped_ = 0;  // bytes still to come of a Modbus/TCP frame that is not for us
   int station_ = 0;
   int function_ = 0;
-  bool too_long_ = false;
   bool found_busy_ = false;  // by its last Modbus/TCP frame
   int start_ = 0;
+  int count_ = 0;  // of what is wanted; 0 where it cannot ask for more
+  std::string reply_head_;
 };

@@ -76,14 +76,17 @@ TEST(QDModBusTransaction, JudgesWhatTheDeviceSends) {
       {"whole", {1, 3, 2, 0x00, 0x0A, 0x38, 0x43}, QDDeviceTransaction::kComplete},
       {"cut short", {1, 3, 2, 0x00, 0x0A}, QDDeviceTransaction::kBusy},
       {"one bit flipped", {1, 3, 2, 0x00, 0x0B, 0x38, 0x43}, QDDeviceTransaction::kBadChecksum},
-      {"another station's", {2, 3, 2, 0x00, 0x0A, 0x7C, 0x43}, QDDeviceTransaction::kError},
+      {"another station's", {2, 3, 2, 0x00, 0x0A, 0x7C, 0x43}, QDDeviceTransaction::kBusy},
+      {"behind another station's",
+       {2, 3, 2, 0x00, 0x0A, 0x7C, 0x43, 1, 3, 2, 0x00, 0x0A, 0x38, 0x43},
+       QDDeviceTransaction::kComplete},
       {"an exception", {1, 0x83, 2, 0xC0, 0xF1}, QDDeviceTransaction::kException},
-      {"another function's", {1, 4, 2, 0x00, 0x0A, 0x39, 0x37}, QDDeviceTransaction::kError},
+      {"another function's", {1, 4, 2, 0x00, 0x0A, 0x39, 0x37}, QDDeviceTransaction::kBusy},
       {"twice",
        {1, 3, 2, 0x00, 0x0A, 0x38, 0x43, 1, 3, 2, 0x00, 0x0A, 0x38, 0x43},
        QDDeviceTransaction::kComplete},
       {"an exception and noise", {1, 0x83, 2, 0xC0, 0xF1, 0}, QDDeviceTransaction::kException},
-      {"more than fits", Bytes(1000, 1), QDDeviceTransaction::kError},
+      {"more than fits", Bytes(1000, 1), QDDeviceTransaction::kBadChecksum},
   };
   for (const auto& c : cases) {
     QDModBusTransaction ask;
@@ -91,6 +94,43 @@ TEST(QDModBusTransaction, JudgesWhatTheDeviceSends) {
     Receive(ask, c.bytes);
     EXPECT_EQ(ask.State(), c.state) << c.reply;
   }
+}
+
+// The late reply to another command tells nothing of this one.
+TEST(QDModBusTransaction, IsDoneWhenTheDeviceRepeatsTheCommand) {
+  const auto reply = [](Bytes bytes) {
+    const int crc = QDModBusTransaction::ComputeCrc(bytes.data(), bytes.size());
+    bytes.insert(bytes.end(), {BYTE(crc >> 8), BYTE(crc)});
+    return bytes;
+  };
+  QDModBusTransaction ask;
+  ask.WriteSingleRegister(1, 269, 30, 6);
+  Receive(ask, reply({1, 6, 1, 21, 0, 30}));
+  Receive(ask, reply({1, 6, 1, 13, 0, 31}));
+  EXPECT_EQ(ask.State(), QDDeviceTransaction::kBusy);
+  Receive(ask, reply({1, 6, 1, 13, 0, 30}));
+  EXPECT_EQ(ask.State(), QDDeviceTransaction::kComplete);
+}
+
+TEST(QDModBusTransaction, AsksForMoreAndReadsTheSameValues) {
+  QDModBusTransaction ask;
+  ask.ReadRegisters(1, 500, 1, 4);
+  EXPECT_TRUE(ask.AskForMore(2));
+  EXPECT_EQ(RequestOf(ask)[5], 3);
+  EXPECT_EQ(ask.PendingBytes(), 11);
+  EXPECT_TRUE(ask.AskForMore(0));
+  EXPECT_EQ(RequestOf(ask)[5], 1);
+  ask.ReadCoils(1, 20, 5);
+  const std::string wanted = ask.ReplyHead();
+  EXPECT_TRUE(ask.AskForMore(1));
+  EXPECT_EQ(RequestOf(ask)[5], 13);
+  EXPECT_NE(ask.ReplyHead(), wanted);
+
+  ask.ReadRegisters(1, 500, 125, 4);
+  EXPECT_FALSE(ask.AskForMore(1));
+  EXPECT_EQ(RequestOf(ask)[5], 125);
+  ask.WriteCoil(1, 20, true, 5);
+  EXPECT_FALSE(ask.AskForMore(0));
 }
 
 TEST(QDModBusTransaction, JudgesModbusTcpFrames) {

@@ -6,7 +6,7 @@
 
 bool ModbusStation::Exchange() {
   connection_.DoTransaction(reply_, true);
-  return reply_.State() == QDDeviceTransaction::kComplete && reply_.FitsRequest();
+  return reply_.State() == QDDeviceTransaction::kComplete;
 }
 
 bool ModbusStation::ReadRegisters(int start, int count, int function) {

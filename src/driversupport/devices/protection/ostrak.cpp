@@ -146,7 +146,7 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   trips_.SetWriteIndex(station.Register(kWriteIndex));
 
   const auto read = [&](int address, std::atomic<int>& value) {
-    if (!station.ReadRegisters(address, 1)) return false;
+    if (!station.ReadToWriteBack(address, 1)) return false;
     value = station.Register(address);
     return true;
   };

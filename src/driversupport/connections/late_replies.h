@@ -1,0 +1,79 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+#include <vector>
+
+#include "platform/system/network/wake_signal.h"
+
+// What one station was asked and has not answered yet. Its replies carry no number, so that one
+// which comes late could be taken for that to a later request. Two things tell them apart: how they
+// begin, and their order, as an instrument answers in turn.
+//
+// Nobody can notice, and each may be one wrong reading:
+// - a reply that comes seconds after its time (kLate), or a second time, a moment after the first.
+//   Where all replies of a station begin the same, the latter may last for kUnchecked;
+// - a second master on the line, or two instruments with one number.
+class LateReplies {
+ public:
+  using Time = WakeSignal::Clock::time_point;
+
+  struct Request {
+    std::string bytes;
+    std::string reply_head;  // how its reply begins
+    bool for_more = false;   // than is wanted
+
+    bool operator==(const Request& other) const { return bytes == other.bytes; }
+    // Whether the reply to one could be taken for that to the other.
+    bool IsLike(const Request& other) const {
+      return bytes != other.bytes && reply_head == other.reply_head;
+    }
+  };
+
+  // Whether a reply that may still come could be taken for the one to this request.
+  bool CanPassFor(const Request& request, Time now) {
+    if (now > told_apart_ + kUnchecked && request.IsLike(answered_)) {
+      asked_.push_back({answered_, now + kAgain});
+      told_apart_ = now;
+    }
+    std::erase_if(asked_, [now](const Asked& one) { return now > one.latest; });
+    return std::ranges::any_of(asked_,
+                               [&](const Asked& one) { return request.IsLike(one.request); });
+  }
+
+  // The reply is awaited until `due`.
+  void NoteRequest(const Request& request, Time due) { asked_.push_back({request, due + kLate}); }
+
+  // It is the reply to the first request that asked just this. What was asked before has come, or
+  // never will. A refusal tells nothing but its function: it is that of the first request for more,
+  // if there is one. False when this was another request.
+  bool NoteReply(const Request& request, bool refusal, Time now) {
+    auto answered = std::ranges::find_if(asked_, [&](const Asked& one) {
+      return refusal && one.request.for_more && one.request.bytes[1] == request.bytes[1];
+    });
+    if (answered == asked_.end()) answered = std::ranges::find(asked_, request, &Asked::request);
+    const bool own = answered->request == request;
+    asked_.erase(asked_.begin(), answered + 1);
+    if (!own) return false;
+    if (request.reply_head != answered_.reply_head) told_apart_ = now;
+    answered_ = request;
+    return true;
+  }
+
+ private:
+  // Radio links and converters were seen to be 2.5 s late.
+  static constexpr std::chrono::seconds kLate{3};
+  // A reply that came twice puts all others in each other's place, until one begins otherwise. So
+  // after this time without such a one, the last one counts as one that may come again.
+  static constexpr std::chrono::seconds kUnchecked{10};
+  static constexpr std::chrono::milliseconds kAgain{250};
+
+  struct Asked {
+    Request request;
+    Time latest;  // no reply comes after that
+  };
+  std::vector<Asked> asked_;  // oldest first
+  Request answered_;          // the last one
+  Time told_apart_{};         // when a reply last began otherwise than the one before it
+};
