@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "driversupport/logged/month_files.h"
 #include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "platform/system/storage/files.h"
@@ -17,14 +18,6 @@ constexpr int kFirstYear = 2000;
 constexpr int kLastYear = 2063;
 constexpr QDDateTime kEarliest = QDDateTime::FromSeconds(0);
 constexpr QDDateTime kNoEnd;  // an invalid time is later than all
-
-QDDateTime DaysLater(const QDDateTime& time, int days) {
-  return time + QDDateTimeSpan(days, 0, 0, 0, 0, 0);
-}
-QDDateTime InMonthBefore(const QDDateTime& time) { return DaysLater(time, -time.Day()); }
-QDDateTime InMonthAfter(const QDDateTime& time) {
-  return DaysLater(time, time.DaysInMonth() - time.Day() + 1);
-}
 
 // Calls `use(time)` with each sound record current, from `from` on and before `to`.
 template <typename Use>
@@ -131,9 +124,9 @@ bool QDEventLog::Load(QDEventLoggerData& data, const LoggedMonths& logged, const
   const struct {
     QDDateTime month, from, to;
   } places[] = {{end, end, kNoEnd},
-                {InMonthAfter(end), kEarliest, kNoEnd},
+                {MonthAway(end, 1), kEarliest, kNoEnd},
                 {start, kEarliest, start},
-                {InMonthBefore(start), kEarliest, kNoEnd}};
+                {MonthAway(start, -1), kEarliest, kNoEnd}};
   for (const auto& place : places) {
     const auto is_complete = [](const auto& record) { return record.IsComplete(); };
     if (std::all_of(records.Begin() + first, records.End(), is_complete)) break;
@@ -153,7 +146,7 @@ void QDEventLog::LoadIncomplete(QDEventLoggerData& data, const QDDateTime& month
 
 void QDEventLog::SearchActivationBeforePeriod(QDEventLoggerData& data,
                                               const QDDateTime& start) const {
-  for (const QDDateTime& month : {start, InMonthBefore(start)}) {
+  for (const QDDateTime& month : {start, MonthAway(start, -1)}) {
     QDEventFile file;
     if (!Open(file, month)) continue;
     for (int i = file.SearchByTime(start, 2); i >= 0; --i) {
@@ -168,7 +161,7 @@ void QDEventLog::SearchActivationBeforePeriod(QDEventLoggerData& data,
 }
 
 LoggedMonths QDEventLog::MonthsAround(const QDDateTime& now) {
-  return {InMonthBefore(now), InMonthAfter(now)};
+  return {MonthAway(now, -1), MonthAway(now, 1)};
 }
 
 std::vector<EventActivation> QDEventLog::Unfinished(const LoggedMonths& logged,

@@ -2,18 +2,13 @@
 
 #include "driversupport/device.h"
 #include "driversupport/history/continued_file.h"
+#include "driversupport/logged/month_files.h"
 #include "tools/dates/date_text.h"
 
 namespace {
 
 constexpr int kMonthsAround = 11;
 constexpr uint32_t kAllPhases = 4;  // as the phase of an event
-
-// The first day of the month so many months away; invalid outside the calendar.
-QDDateTime MonthAway(const QDDateTime& time, int months) {
-  const int month = time.Year() * 12 + time.Month() - 1 + months;
-  return QDDateTime(month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0);
-}
 
 // Which records a search looks at, and the instant each of them stands for.
 struct Wanted {

@@ -2,6 +2,7 @@
 
 #include "driversupport/history/device_event_file.h"
 #include "driversupport/history/monthly_files.h"
+#include "driversupport/logged/month_files.h"
 #include "platform/system/storage/files.h"
 
 namespace {
@@ -27,24 +28,19 @@ template <typename File>
 QDDateTime NewestDate(const QDDriverDevice& device, int type) {
   constexpr int kMonths = 11;
   const QDDateTime now = QDDateTime::UTC();
-  const auto month = [&](int back) {
-    const int number = now.Year() * 12 + now.Month() - 1 - back;
-    return QDDateTime(number / 12, number % 12 + 1, 1, 0, 0, 0, 0, 0);
-  };
-  for (int back = 0; back < kMonths; ++back) {
-    QDWString path;
-    device.FileName(path, month(back), type);
-    File file;
-    if (!file.Open(path, true) || !file.EndTime().Valid()) continue;
-    int ahead = 0;
-    if constexpr (requires { file.Period(); }) {
-      // Once the period has become shorter, records are dated that much later: see MonthlyRecords.
-      ahead = file.Period().TotalSeconds() - device.Period().TotalSeconds();
-    }
-    const bool is_ahead = type == QDDriverDevice::kFileStd && ahead > 0;
-    return is_ahead ? file.EndTime() - QDDateTimeSpan(0, 0, 0, ahead, 0, 0) : file.EndTime();
+  const MonthPath path_of = MonthPathOf(device, type);
+  File file;
+  const QDDateTime newest = NewestMonth(now, kMonths, [&](const QDDateTime& month) {
+    return file.Open(path_of(month), true) && file.EndTime().Valid();
+  });
+  if (!newest.Valid()) return MonthAway(now, -kMonths);
+  int ahead = 0;
+  if constexpr (requires { file.Period(); }) {
+    // Once the period has become shorter, records are dated that much later: see MonthlyRecords.
+    ahead = file.Period().TotalSeconds() - device.Period().TotalSeconds();
   }
-  return month(kMonths);
+  const bool is_ahead = type == QDDriverDevice::kFileStd && ahead > 0;
+  return is_ahead ? file.EndTime() - QDDateTimeSpan(0, 0, 0, ahead, 0, 0) : file.EndTime();
 }
 
 }  // namespace

@@ -3,15 +3,10 @@
 #include "driversupport/devices/morvath/morvath_tables.h"
 #include "driversupport/history/kvt_file.h"
 #include "driversupport/history/monthly_files.h"
+#include "driversupport/logged/month_files.h"
 
 namespace morvath {
 namespace {
-
-// The first day of the month so many before that of the time.
-QDDateTime MonthBefore(const QDDateTime& time, int months) {
-  const int month = time.Year() * 12 + time.Month() - 1 - months;
-  return {month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0};
-}
 
 void Put(StdRecord& file, int code, double value) {
   file.SetValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)), value);
@@ -110,27 +105,25 @@ size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecor
 QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {
   constexpr int kFiles = 3;
   const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileZab);
-  for (int back = 0; back < kFiles; ++back) {
-    QDStdFile file;
-    if (file.Open(path_of(MonthBefore(now, back)), true) && file.EndTime().Valid()) {
-      return file.EndTime();
-    }
-  }
-  return MonthBefore(now, kFiles - 1);
+  QDStdFile file;
+  const QDDateTime newest = NewestMonth(now, kFiles, [&](const QDDateTime& month) {
+    return file.Open(path_of(month), true) && file.EndTime().Valid();
+  });
+  return newest.Valid() ? file.EndTime() : MonthAway(now, 1 - kFiles);
 }
 
 QDDateTime StoredBillsEnd(const QDDriverDevice& device, const QDDateTime& now) {
   constexpr int kFiles = 12;
   const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileVop);
-  for (int back = 0; back < kFiles; ++back) {
+  QDDateTime end;
+  NewestMonth(now, kFiles, [&](const QDDateTime& month) {
     QDKvtFile file;
-    if (!file.Open(path_of(MonthBefore(now, back)), true)) continue;
+    if (!file.Open(path_of(month), true)) return false;
     const int column = file.KvtCode2VarIndex(kCodeClosureEnd);
-    if (column < 0 || !file.GoLast()) continue;
-    const QDDateTime end(COleDateTime(file.VarValue(column)));
-    if (end.Valid()) return end;
-  }
-  return MonthBefore(now, kFiles);
+    if (column >= 0 && file.GoLast()) end = COleDateTime(file.VarValue(column));
+    return end.Valid();
+  });
+  return end.Valid() ? end : MonthAway(now, -kFiles);
 }
 
 }  // namespace morvath

@@ -69,11 +69,7 @@ class BenchedAnalyser {
 };
 
 // The first instant of a month, counted from the present one.
-inline QDDateTime MonthStart(int months_ago) {
-  const QDDateTime now = QDDateTime::UTC();
-  const int month = now.Year() * 12 + now.Month() - 1 - months_ago;
-  return {month / 12, month % 12 + 1, 1, 0, 0, 0, 0, 0};
-}
+inline QDDateTime MonthStart(int months_ago) { return MonthAway(QDDateTime::UTC(), -months_ago); }
 
 class QualityTest : public testing::Test {
  protected:
