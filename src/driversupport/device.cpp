@@ -95,13 +95,12 @@ void QDDriverDevice::DeviceInfoXml(QDString& out) {
 // --- Life cycle -------------------------------------------------------------------------------
 
 bool QDDriverDevice::Start() {
-  storing_ = period_.load() > 0;
   failures_ = 0;
   ResetVariablesValue();
   step_ = 0;
   version_pending_ = true;
   fresh_values_ = false;
-  next_save_ = PeriodStart(QDDateTime::UTC()) + Period();
+  save_clock_.Start(QDDateTime::UTC(), Period());
   counter_sources_.Load(Id());
   SetStatus(kStatusStarting);
   request_.Open();
@@ -111,52 +110,9 @@ bool QDDriverDevice::Start() {
 void QDDriverDevice::Stop() { request_.Refuse(); }
 void QDDriverDevice::StopWork() { request_.Refuse(); }
 
-QDDateTime QDDriverDevice::PeriodStart(QDDateTime time) const {
-  time.AdjustToPeriod(Period());
-  return time;
-}
-
-bool QDDriverDevice::SaveDue(const QDDateTime& now) {
-  if (!storing_) return false;
-  const QDDateTime start = PeriodStart(now), next = start + Period();
-  const bool due = now >= next_save_;
-  // Further ahead than the next boundary: the clock was set back.
-  if (due || next_save_ > next) next_save_ = next;
-  if (due) NoteDue(start);
-  return due;
-}
-
-void QDDriverDevice::NoteDue(const QDDateTime& time) {
-  if (due_ && time < due_->first) {
-    ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
-    due_.reset();
-  }
-  // Whether a leap ahead was right is known only when the clock is set back, or isn't.
-  if (!due_ || time > due_->last + Period()) due_ = {time, time};
-  due_->last = std::max(due_->last, time);
-  // Behind them, or a clock that was set back by mistake is right again.
-  if (ahead_ && time > ahead_->last) ahead_.reset();
-}
-
-std::optional<QDDriverDevice::Times> QDDriverDevice::TakeStoredAhead(const QDDateTime& due) {
-  // At the first save after a leap it is not known yet whether the clock stays there.
-  if (!ahead_ || due_->first == due_->last) return {};
-  // Otherwise they stay until their time comes again: the clock may be set back by mistake.
-  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
-  if (ahead_->last - ahead_->first <= kShort && ClockIsRight()) {
-    return std::exchange(ahead_, std::nullopt);
-  }
-  return due < ahead_->first ? std::nullopt : std::optional(Times{due, due});
-}
-
 bool QDDriverDevice::SaveDone(bool stored) {
   if (stored) fresh_values_ = false;
-  if (!NoteSave(Id(), stored)) return stored;
-  AnnounceInLog(Format(
-      L"the history of \"%s\" %s\n", Name(),
-      stored ? L"is stored again"
-             : L"cannot be stored: its file cannot be written, or has a record of that time"));
-  return stored;
+  return TellSave(*this, stored);
 }
 
 void QDDriverDevice::NotForced(const ForcedValue& forced, bool refused) {

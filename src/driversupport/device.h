@@ -5,6 +5,7 @@
 #include "driversupport/counter_sources.h"
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
+#include "driversupport/save_clock.h"
 
 class QDStdFile;
 
@@ -145,23 +146,8 @@ class QDDriverDevice : public QDDriver {
   // The kind of file that keeps the device's events.
   virtual FileType EventFile() const { return kFileEve; }
 
-  // True once a save is due at `now`, which sets the time of the next one: the first boundary after
-  // now, also when the clock was set back or has jumped.
-  bool SaveDue(const QDDateTime& now);
-  // How the save that was due went; gives `stored`. The log file tells when saves begin to
-  // fail, as on a full disk, and when that is over.
+  // How the save that was due went; gives `stored`, and the log file tells (TellSave).
   bool SaveDone(bool stored);
-  // The save period that holds the time (UTC) begins there.
-  QDDateTime PeriodStart(QDDateTime time) const;
-  struct Times {
-    QDDateTime first, last;
-  };
-  // Whose records have to leave the history now that this save is due: they were stored before it
-  // by a clock that was ahead, and has been set back since. What was measured then would count
-  // twice.
-  std::optional<Times> TakeStoredAhead(const QDDateTime& due);
-  // Whether a clock that was set back is right beyond doubt.
-  virtual bool ClockIsRight() const { return ClockIsSynchronized(); }
 
   int st_num_ = 0;
   CounterSources counter_sources_;  // changed under the driver's mutex
@@ -169,10 +155,9 @@ class QDDriverDevice : public QDDriver {
   int failures_ = 0;       // attempts in a row that got no answer
   int retry_limit_ = 2;    // so many make the instrument silent
   int request_tries_ = 2;  // how often each step of a user's request is tried
-  bool storing_ = false;
   std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
   int step_ = 0;
-  QDDateTime next_save_;
+  SaveClock save_clock_;
   // Values were read since the last record. Cleared only once the record is stored.
   bool fresh_values_ = false;
   QDDeviceRequest request_;
@@ -181,11 +166,6 @@ class QDDriverDevice : public QDDriver {
   // An instrument that is away may seem to answer: its gateway does, or nothing of it is read.
   bool HasReadings();
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
-
-  void NoteDue(const QDDateTime& time);
-
-  std::optional<Times> due_;    // of the saves that were due since the last leap
-  std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
 
   bool wrong_model_ = false;
   bool given_up_ = false;

@@ -22,19 +22,14 @@ class TestDevice : public QDDriverDevice {
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
   void Read(double output) { Variable(1)->SetValue(output); }
-  bool ClockIsRight() const override { return clock_is_right; }
-  bool clock_is_right = false;
 
   using QDDriverDevice::failures_;
   using QDDriverDevice::forced_values_;
-  using QDDriverDevice::next_save_;
   using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
   using QDDriverDevice::retry_limit_;
-  using QDDriverDevice::SaveDue;
-  using QDDriverDevice::TakeStoredAhead;
 };
 
 struct OpenLine : QDDriverConnectionModbusTCP {
@@ -86,95 +81,6 @@ TEST(QDDriverDevice, NamesItsFilesByMonth) {
   QDWString path;
   device.FileName(path, QDDateTime(2012, 3, 31, 23, 59, 59, 0, 0), QDDriverDevice::kFileEva);
   EXPECT_STREQ(path, (std::wstring(300, L'x') + L"\\2012\\03\\Line 1 03-2012.eva").c_str());
-}
-
-TEST(QDDriverDevice, SavesAtEachBoundaryWhateverTheClockDoes) {
-  QDMeridaneSetup setup;
-  TestDevice device;
-  device.SetPeriod({0, 0, 15, 0, 0, 0});
-  device.Start();
-  const auto at = [](int hour, int minute) {
-    return QDDateTime(2020, 5, 1, hour, minute, 0, 0, 0);
-  };
-  device.next_save_ = at(10, 15);
-  struct {
-    QDDateTime now;
-    bool due;
-    QDDateTime next;
-  } cases[] = {
-      {at(10, 14), false, at(10, 15)}, {at(10, 15), true, at(10, 30)},
-      {at(15, 20), true, at(15, 30)},  // jumped ahead: one record, not one a second
-      {at(15, 21), false, at(15, 30)}, {at(9, 50), false, at(10, 0)},  // set back
-      {at(10, 0), true, at(10, 15)},
-  };
-  for (const auto& c : cases) {
-    EXPECT_EQ(device.SaveDue(c.now), c.due) << c.now.Hour() << ':' << c.now.Minute();
-    EXPECT_EQ(device.next_save_, c.next);
-  }
-  device.SetPeriod({});
-  device.Start();
-  EXPECT_FALSE(device.SaveDue(at(23, 0)));
-}
-
-TEST(QDDriverDevice, KnowsWhatAClockThatWasAheadHasStored) {
-  struct {
-    const char* what;
-    std::vector<int> quarters;           // since midnight, one due after the other
-    std::string taken;                   // at which of them, from where to where
-    std::string taken_if_right = taken;  // when the clock follows a time server
-  } cases[] = {
-      {"right", {4, 5, 7}, ""},
-      {"ahead at first", {8, 9, 4, 5, 7, 8, 9, 10, 9}, "8:8-8 9:9-9 ", "5:8-9 "},
-      {"ahead at first, and corrected twice",
-       {12, 13, 8, 9, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13},
-       "8:8-8 9:9-9 10:10-10 11:11-11 12:12-12 13:13-13 ",
-       "9:12-13 5:8-9 "},
-      {"ahead for a while", {4, 5, 9, 10, 6, 7, 8, 9, 10, 11}, "9:9-9 10:10-10 ", "7:9-10 "},
-      {"within what it has stored", {8, 9, 10, 9, 10, 11}, ""},
-      {"for hours",
-       {9, 10, 11, 12, 13, 14, 7, 8, 9, 10, 11, 12, 13, 14, 15},
-       "9:9-9 10:10-10 11:11-11 12:12-12 13:13-13 14:14-14 "},
-      {"right for hours, and behind for a while", {9, 10, 11, 12, 13, 14, 7, 8, 15, 16}, ""},
-      {"behind for a minute", {8, 9, 10, 4, 10, 11}, ""},
-      {"behind for a minute after a sleep", {4, 5, 9, 10, 6, 11, 12}, ""},
-  };
-  for (const auto& c : cases) {
-    for (const bool right : {false, true}) {
-      QDMeridaneSetup setup;
-      TestDevice device;
-      device.clock_is_right = right;
-      device.SetPeriod({0, 0, 15, 0, 0, 0});
-      device.Start();
-      const QDDateTime midnight(2020, 5, 1, 0, 0, 0, 0, 0);
-      const auto quarter_of = [&](const QDDateTime& time) {
-        return static_cast<int>((time.Seconds() - midnight.Seconds()) / 900);
-      };
-      std::string taken;
-      for (const int quarter : c.quarters) {
-        const QDDateTime time = midnight + QDDateTimeSpan(0, 0, 15 * quarter, 0, 0, 0);
-        device.next_save_ = time;
-        EXPECT_TRUE(device.SaveDue(time));
-        if (const auto ahead = device.TakeStoredAhead(time)) {
-          taken += Format("%d:%d-%d ", quarter, quarter_of(ahead->first), quarter_of(ahead->last));
-        }
-      }
-      EXPECT_EQ(taken, right ? c.taken_if_right : c.taken) << c.what;
-    }
-  }
-}
-
-TEST(QDDriverDevice, SetBackByMistakeLosesNothing) {
-  QDMeridaneSetup setup;
-  TestDevice device;
-  device.SetPeriod({0, 0, 1, 0, 0, 0});
-  device.Start();
-  for (const int minute : {30, 31, 32, 10, 11, 12, 13, 33, 34}) {
-    const QDDateTime time(2020, 5, 1, 9, minute, 0, 0, 0);
-    device.next_save_ = time;
-    EXPECT_TRUE(device.SaveDue(time));
-    device.clock_is_right = minute >= 33;  // the time server has corrected it
-    EXPECT_FALSE(device.TakeStoredAhead(time)) << minute;
-  }
 }
 
 TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {

@@ -2,7 +2,10 @@
 
 #include <set>
 
+#include "driversupport/driver.h"
 #include "driversupport/locked_driver.h"
+#include "tools/format.h"
+#include "tools/log_file.h"
 
 namespace {
 
@@ -14,6 +17,15 @@ std::set<std::wstring> failed;
 bool NoteSave(const wchar_t* device_id, bool stored) {
   const std::lock_guard lock(mutex);
   return stored ? failed.erase(device_id) > 0 : failed.insert(device_id).second;
+}
+
+bool TellSave(const QDDriver& driver, bool stored) {
+  if (!NoteSave(driver.Id(), stored)) return stored;
+  AnnounceInLog(Format(
+      L"the history of \"%s\" %s\n", driver.Name(),
+      stored ? L"is stored again"
+             : L"cannot be stored: its file cannot be written, or has a record of that time"));
+  return stored;
 }
 
 bool HistoryCannotBeStored() {

@@ -25,6 +25,7 @@ bool QDStdParkingFile::DeleteFileW(const wchar_t* path) { return _wremove(path) 
 bool QDStdParkingFile::Open(const wchar_t* path, bool read_only) {
   constexpr int kLastFormatWord = 2;  // all mean the same check
   Close();
+  path_ = path;
   read_only_ = read_only;
   if (!file_.Open(path, read_only)) {
     may_be_replaced_ = errno == ENOENT;
@@ -111,12 +112,31 @@ bool QDStdParkingFile::NewRecord() {
 bool QDStdParkingFile::Update() {
   if (!dirty_) return true;
   QDDateTime time;
-  if (read_only_ || !RecordDate(time) || (end_time_.Valid() && time <= end_time_)) return false;
+  if (read_only_ || !RecordDate(time)) return false;
   SealBlock(record_.data(), record_.size());
+  if (end_time_.Valid() && time <= end_time_) return Insert(time);
   // Behind the last whole record: over the rest of one that was cut short.
   if (!file_.Write(Offset(CountRecords()), record_.data(), record_.size(), true)) return false;
   dirty_ = false;
   return true;
+}
+
+// The clock was ahead before, and is right again.
+bool QDStdParkingFile::Insert(const QDDateTime& time) {
+  const std::string record(record_.begin(), record_.end());
+  const int place = time < begin_time_ ? first_ : SearchByTime(time, 2);
+  QDDateTime date;
+  return GoRecord(place) && RecordDate(date) && date != time &&
+         Replace(path_, place, place, record);
+}
+
+// Whoever reads the file meanwhile goes on with the former one.
+bool QDStdParkingFile::Replace(const wchar_t* path, int begin, int end, std::string_view records) {
+  std::string bytes;
+  if (!ReadFileBytes(path, bytes)) return false;
+  bytes.replace(Offset(begin), Offset(end) - Offset(begin), records);
+  Close();
+  return ReplaceFile(path, bytes);
 }
 
 // The first sound record from that place on, before `end`; `end` when there is none.

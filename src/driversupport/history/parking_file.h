@@ -62,9 +62,13 @@ class QDStdParkingFile : public StdRecord {
   // Begins an empty record; false in a read-only file.
   bool NewRecord();
   // Stores the record begun with NewRecord(); true once it is on disk, or when it holds nothing.
-  // False, and the file as it was, if it is read-only, the record is not later than EndTime() or
-  // has no date, or the disk fails.
+  // False, and the file as it was, if it is read-only, has a record of that time, the record has no
+  // date, or the disk fails. A record before EndTime() makes the file anew, and closes it.
   bool Update();
+  // Takes the records from `begin` on and before `end` out of the file of that path, and closes it.
+  bool RemoveRecords(const wchar_t* path, int begin, int end) {
+    return Replace(path, begin, end, {});
+  }
 
  private:
   void Changed() override { dirty_ = true; }
@@ -72,8 +76,11 @@ class QDStdParkingFile : public StdRecord {
   int64_t Offset(int record) const;
   void FindSpan();
   int NextSound(int record, int end, QDDateTime& time);
+  bool Insert(const QDDateTime& time);
+  bool Replace(const wchar_t* path, int begin, int end, std::string_view records);
 
   DataFile file_;
+  QDWString path_;
   bool read_only_ = true;
   bool may_be_replaced_ = false;
   bool dirty_ = false;

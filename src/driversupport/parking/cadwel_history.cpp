@@ -81,20 +81,22 @@ class StayReader {
 // --- Records ----------------------------------------------------------------------------------
 
 void QDDriverDeviceCadwel::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now)) return;
-  const QDDateTime end = PeriodStart(now);
+  const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
+    RemoveRecords<QDStdParkingFile>(MonthPathOf(*this, kFileStd), Period(), stored);
+  });
+  if (!end) return;
   if (fresh_values_) {
     const auto column = [this](const wchar_t* name, double value) {
       return ParkingColumn{Variable(name)->StdType(), Variable(name)->StdCode(), value};
     };
     const ParkingColumn columns[] = {column(L"MOVEMENTS", sums_.Movements()),
-                                     column(L"OCCUPANCY", sums_.Percent(end))};
+                                     column(L"OCCUPANCY", sums_.Percent(*end))};
     QDWString path;
-    FileName(path, end, kFileStd);
+    FileName(path, *end, kFileStd);
     // A failed record leaves its sums for the next one.
-    if (!SaveDone(StoreParkingRecord(path, kFileTag, Period(), end, columns))) return;
+    if (!SaveDone(StoreParkingRecord(path, kFileTag, Period(), *end, columns))) return;
   }
-  sums_.DropUntil(end);
+  sums_.DropUntil(*end);
 }
 
 bool QDDriverDeviceCadwel::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
@@ -155,7 +157,9 @@ QDDateTime QDDriverDeviceCadwel::RecordedUntil(const QDDateTime& from, const QDD
     QDWString path;
     FileName(path, month, kFileStd);
     QDStdParkingFile file;
-    if (file.Open(path, true) && file.EndTime() <= now) end = std::max(end, file.EndTime());
+    if (!file.Open(path, true) || !file.EndTime().Valid()) return;
+    const QDDateTime last = file.EndTime() + Period() - StoredPeriod(file, Period());
+    if (last <= now) end = std::max(end, last);
   });
   return end;
 }

@@ -7,10 +7,10 @@
 #include "driversupport/parking/cadwel.h"
 #include "driversupport/parking/month_records.h"
 #include "driversupport/parking/parking_counter.h"
+#include "driversupport/save_failures.h"
 #include "driversupport/variable.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
-#include "tools/log_file.h"
 
 void QDDriverVirtualParkingCounter::FileName(QDWString& out, const QDDateTime& date) const {
   out = QDFormat(L"%s%04d\\%02d\\%s %02d-%04d.pkc", QDMeridaneSetup::Get().DataPath().Text(),
@@ -18,25 +18,24 @@ void QDDriverVirtualParkingCounter::FileName(QDWString& out, const QDDateTime& d
 }
 
 void QDDriverVirtualParkingCounter::OneHzCall(const QDDateTime& now) {
-  if (!has_no_sensors_ || !next_record_.Valid()) return;
-  QDDateTime end = now;
-  end.AdjustToPeriod(kPeriod);
-  // Also when the clock was set back, or has jumped.
-  const bool due = now >= std::exchange(next_record_, end + kPeriod);
-  if (!due || !record_due_) return;
+  if (!has_no_sensors_) return;
+  const auto path_of = [this](const QDDateTime& date) {
+    QDWString path;
+    FileName(path, date);
+    return path;
+  };
+  const auto end = save_clock_.Due(now, kPeriod, [&](const SaveClock::Times& stored) {
+    RemoveRecords<QDStdParkingFile>(path_of, kPeriod, stored);
+  });
+  if (!end || !record_due_) return;
 
   CVariable& occupancy = *Variable(kOccupancy);
   CSingleLock lock(&mutex_, TRUE);
   const ParkingColumn columns[] = {
       {occupancy.StdType(), occupancy.StdCode(), occupancy.StdValue()}};
   lock.Unlock();
-  QDWString path;
-  FileName(path, end);
-  const bool stored = StoreParkingRecord(path, "PKC", kPeriod, end, columns);
-  if (!stored && !records_fail_) LogLine(L"The history of \"%s\" cannot be stored\n", Name());
-  records_fail_ = !stored;
   // A failed record leaves its samples for the next one.
-  if (!stored) return;
+  if (!TellSave(*this, StoreParkingRecord(path_of(*end), "PKC", kPeriod, *end, columns))) return;
   record_due_ = false;
   lock.Lock();
   occupancy.Reset();

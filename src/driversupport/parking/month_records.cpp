@@ -20,7 +20,7 @@ bool StoreParkingRecord(const wchar_t* path, const char* tag, const QDDateTimeSp
   QDStdParkingFile file;
   const auto create = [&] { return CreateStd(path, tag, period, columns); };
   if (!OpenToAdd(file, path, create) || !file.NewRecord()) return false;
-  file.SetValue(file.DateIndex(), date.OleDateTime());
+  file.SetValue(file.DateIndex(), RecordDateFor(file, date, period).OleDateTime());
   for (const ParkingColumn& column : columns) {
     file.SetValue(file.StdCode2VarIndex(column.code), column.value);
   }
@@ -31,8 +31,7 @@ bool WalkParkingRecords(const wchar_t* path, const QDDateTimeSpan& period, const
                         const QDDateTime& to, const ParkingRow& row) {
   QDStdParkingFile file;
   if (!file.Open(path, true)) return false;
-  const QDDateTimeSpan own(0, 0, 0, file.Period(), 0, 0);
-  WalkRecords(file, file.Period() > 0 ? own : period, from, to,
+  WalkRecords(file, StoredPeriod(file, period), from, to,
               [&](const QDDateTime& time, int) { row(time, file); });
   return true;
 }

@@ -14,7 +14,7 @@ struct ParkingColumn {
   double value;
 };
 
-// Adds a record, which is dated at the end of its period. A file that is missing or damaged is
+// Adds the record of a period that ended then. A file that is missing or damaged is
 // made first, with that tag and these columns. True once the record is on the disk.
 bool StoreParkingRecord(const wchar_t* path, const char* tag, const QDDateTimeSpan& period,
                         const QDDateTime& date, std::span<const ParkingColumn> columns);

@@ -208,8 +208,7 @@ bool QDDriverVirtualParkingCounter::Start() {
 void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   SetStatus(kStatusStarting);
   SetFlags(kModel.flags);
-  next_record_ = now + kPeriod;
-  next_record_.AdjustToPeriod(kPeriod);
+  save_clock_.Start(now, kPeriod);
   const std::lock_guard lock(count_mutex_);
   offset_ = state_ ? state_->ReadOffset() : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();

@@ -7,6 +7,7 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/detectors.h"
 #include "driversupport/parking/zone_state.h"
+#include "driversupport/save_clock.h"
 #include "driversupport/virtual/driver_virtual.h"
 
 class QDDriverDeviceCadwel;
@@ -121,8 +122,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   int64_t offset_ = 0;              // places taken before the detectors began to count
 
   // The thread's.
-  QDDateTime next_record_;  // invalid before the start
+  SaveClock save_clock_;
   std::atomic<bool> record_due_{false};
-  bool records_fail_ = false;
   DriverThread thread_;
 };

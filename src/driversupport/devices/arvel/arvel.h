@@ -126,7 +126,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void AddHeader(StdFileTemplate& header) const override;
   std::optional<Counter> CounterOf(int index) const override;
   uint16_t StoredType(int index) const override;
-  ColumnReader OwnColumn(QDStdFile& file, int index) const override;
+  RecordColumn OwnColumn(QDStdFile& file, int index) const override;
 
  private:
   struct Slot {

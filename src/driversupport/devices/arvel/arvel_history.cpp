@@ -59,7 +59,7 @@ double VoltageRatio(const QDStdFile& file) {
 
 }  // namespace
 
-QDModelDevice::ColumnReader QDDriverDeviceArvel::OwnColumn(QDStdFile& file, int index) const {
+RecordColumn QDDriverDeviceArvel::OwnColumn(QDStdFile& file, int index) const {
   constexpr struct {
     int variable;
     uint16_t code;

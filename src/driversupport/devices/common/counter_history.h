@@ -6,12 +6,11 @@
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/counter_readings.h"
+#include "driversupport/devices/common/record_column.h"
 #include "driversupport/history/std_file.h"
+#include "driversupport/logged/month_files.h"
 
-// Gives a number of a file's current record, or none.
-using RecordColumn = std::function<std::optional<double>()>;
-
-// That of a column; empty for -1.
+// The numbers of a column; empty for -1.
 inline RecordColumn NumbersOf(const QDStdFile& file, int column) {
   if (column < 0) return {};
   return [&file, column] { return file.Number(column); };
@@ -96,17 +95,18 @@ class CounterHistory {
       if (followed.Missing() != CounterReadings::Search::kNothing) missing[counter] = &followed;
     }
     if (missing.empty()) return;
-    QDDateTime month;
-    month_.RecordDate(month);
+    QDDateTime date;
+    month_.RecordDate(date);
     if (record > 0) {
       Search(month_, record - 1, missing);
       month_.GoRecord(record);
     }
-    for (int i = 0; i < kMonthsBack && !missing.empty() && month.Valid(); ++i) {
-      month.SetDate(month.Year(), month.Month(), 1);
-      month -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
-      File file;
-      if (open_(file, month)) Search(file, file.NRecords() - 1, missing);
+    if (!missing.empty() && date.Valid()) {
+      NewestMonth(MonthAway(date, -1), kMonthsBack, [&](const QDDateTime& month) {
+        File file;
+        if (open_(file, month)) Search(file, file.NRecords() - 1, missing);
+        return missing.empty();
+      });
     }
     for (auto& [counter, followed] : missing) followed->readings.Found({}, 0);
   }

@@ -1,5 +1,7 @@
 #include "driversupport/devices/common/history_walk.h"
 
+#include "driversupport/logged/month_files.h"
+
 std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDriver& device) {
   std::vector<WantedVariable> wanted;
   int position = 0;
@@ -16,16 +18,11 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 }
 
 QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file) {
-  constexpr int kMonthsBack = 20 * 12;
-  QDDateTime month = QDDateTime::UTC();
-  for (int i = 0; i < kMonthsBack; ++i) {
-    month.SetDate(month.Year(), month.Month(), 1);
-    QDWString path;
-    device.FileName(path, month, QDDriverDevice::kFileStd);
-    if (file.Open(path, true)) return month;
-    month -= QDDateTimeSpan(1, 0, 0, 0, 0, 0);
-  }
-  return {};
+  // An instrument may have been away for years.
+  constexpr int kMonths = 20 * 12;
+  const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileStd);
+  return NewestMonth(QDDateTime::UTC(), kMonths,
+                     [&](const QDDateTime& month) { return file.Open(path_of(month), true); });
 }
 
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing) {
@@ -35,4 +32,8 @@ QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing
 QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing) {
   return file.Period() > 0 ? QDDateTimeSpan(0, 0, 0, static_cast<int>(file.Period()), 0, 0)
                            : missing;
+}
+
+QDDateTimeSpan StoredPeriod(const QDStdParkingFile& file, const QDDateTimeSpan& missing) {
+  return file.Period() > 0 ? QDDateTimeSpan(0, 0, 0, file.Period(), 0, 0) : missing;
 }

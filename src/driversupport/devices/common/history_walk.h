@@ -5,7 +5,9 @@
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
+#include "driversupport/devices/common/record_column.h"
 #include "driversupport/history/monthly_files.h"
+#include "driversupport/history/parking_file.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
@@ -26,6 +28,7 @@ QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file);
 // How often the file's records were stored: what its header says, else `missing`.
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing);
 QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing);
+QDDateTimeSpan StoredPeriod(const QDStdParkingFile& file, const QDDateTimeSpan& missing);
 
 // The date under which the file takes a record that ends then. Readers work out its begin from the
 // period in the file's header, and the device may have got another one since the month began.
@@ -36,21 +39,20 @@ QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTi
   return file.NRecords() == 0 || date > file.EndTime() ? date : end;
 }
 
-// Takes the records out that the device has stored from the first time to the last.
+// Takes the records out that were stored at those times, with that period.
 template <typename File>
-void RemoveRecords(const QDDriverDevice& device, const MonthPath& path_of, const QDDateTime& first,
-                   const QDDateTime& last) {
-  for (const QDWString& path : std::set{path_of(first), path_of(last)}) {
+void RemoveRecords(const MonthPath& path_of, const QDDateTimeSpan& period,
+                   const SaveClock::Times& stored) {
+  for (const QDWString& path : std::set{path_of(stored.first), path_of(stored.last)}) {
     File file;
     if (!file.Open(path, false)) continue;
-    const auto stored_at = [&](const QDDateTime& time) {
-      return time - device.Period() + StoredPeriod(file, device.Period());
-    };
+    const QDDateTimeSpan own = StoredPeriod(file, period);
+    const QDDateTime first = stored.first - period + own, last = stored.last - period + own;
     QDDateTime date;
-    int begin = file.SearchByTime(stored_at(first), kSearchBefore);
-    if (file.GoRecord(begin) && file.RecordDate(date) && date < stored_at(first)) ++begin;
+    int begin = file.SearchByTime(first, kSearchBefore);
+    if (file.GoRecord(begin) && file.RecordDate(date) && date < first) ++begin;
     int end = begin;
-    while (file.GoRecord(end) && file.RecordDate(date) && date <= stored_at(last)) ++end;
+    while (file.GoRecord(end) && file.RecordDate(date) && date <= last) ++end;
     if (end > begin) file.RemoveRecords(path, begin, end);
   }
 }
@@ -76,4 +78,24 @@ void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from
     if (time >= to) break;
     if (time >= from) row(time, i);
   }
+}
+
+// Columns of a file, each with the place of its variable in a data set.
+using PlacedColumns = std::vector<std::pair<int, RecordColumn>>;
+
+// Makes a row of each of these records. Before its columns are read, `begin(time, record)` is told.
+struct NothingBefore {
+  void operator()(const QDDateTime&, int) const {}
+};
+template <typename File, typename Begin = NothingBefore>
+void AddRows(QDLoggerData& data, const PlacedColumns& columns, File& file,
+             const QDDateTimeSpan& shift, const QDDateTime& from, const QDDateTime& to,
+             Begin begin = {}) {
+  WalkRecords(file, shift, from, to, [&](const QDDateTime& time, int record) {
+    begin(time, record);
+    QDLoggerData::CDataRecord row = data.NewRecord(time);
+    for (const auto& [position, column] : columns) {
+      if (const std::optional<double> value = column()) row.SetValue(position, *value);
+    }
+  });
 }

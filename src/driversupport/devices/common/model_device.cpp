@@ -325,14 +325,14 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
 // --- Records ----------------------------------------------------------------------------------
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
-  if (!Model().file_tag || !SaveDue(now)) return;
-  const QDDateTime date = PeriodStart(now);
-  if (const auto ahead = TakeStoredAhead(date)) {
-    RemoveRecords<QDStdFile>(*this, MonthPathOf(*this, kFileStd), ahead->first, ahead->last);
-  }
+  if (!Model().file_tag) return;
+  const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
+    RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileStd), Period(), stored);
+  });
+  if (!end) return;
   // A lost instrument shows no values, not even its last demand.
   if (Status() != kStatusNoCommunication) PrepareRecord();
-  if (fresh_values_ && SaveDone(StoreRecord(date))) RecordStored();
+  if (fresh_values_ && SaveDone(StoreRecord(*end))) RecordStored();
 }
 
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {
@@ -373,13 +373,15 @@ bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) {
   return layout.Take(NewFile()) && OpenToContinue(file, path, layout, time);
 }
 
+void QDModelDevice::AddModelHeader(StdFileTemplate& header) const {
+  for (const auto& [type, code, value] : Model().header) {
+    header.AddHeaderVariable(type, code, value == kSavePeriod ? Period().TotalSeconds() : value);
+  }
+}
+
 StdFileTemplate QDModelDevice::NewFile() {
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
-  for (const StdHeader& row : Model().header) {
-    header.AddHeaderVariable(
-        row.type, row.code,
-        static_cast<double>(row.value == kSavePeriod ? Period().TotalSeconds() : row.value));
-  }
+  AddModelHeader(header);
   AddHeader(header);
   for (int i = 0; i < NVars(); ++i) {
     const CVariable& variable = *Variable(i);

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <optional>
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
+#include "driversupport/devices/common/record_column.h"
 
 class QDCfgRecord;
 class QDStdFile;
@@ -82,12 +82,13 @@ class QDModelDevice : public QDDriverDevice {
   virtual int StoredColumn(const QDStdFile& file, int index) const;
   // What the variable's loaded values are multiplied by. The caller's thread.
   virtual double HistoryFactor(int index);
-  // Header variables beyond the model's table.
+  // The header variables of the model's table.
+  void AddModelHeader(StdFileTemplate& header) const;
+  // Those beyond it.
   virtual void AddHeader(StdFileTemplate& header) const;
   // How the current record of the file gives the variable, where the tables' way does not do; empty
   // elsewhere. The caller's thread.
-  using ColumnReader = std::function<std::optional<double>()>;
-  virtual ColumnReader OwnColumn(QDStdFile& file, int index) const;
+  virtual RecordColumn OwnColumn(QDStdFile& file, int index) const;
 
   // --- Steps that models share.
 

@@ -8,9 +8,7 @@
 
 namespace {
 
-using Column = RecordColumn;
-
-Column Scaled(Column column, double factor) {
+RecordColumn Scaled(RecordColumn column, double factor) {
   if (factor == 1) return column;
   return [column = std::move(column), factor] {
     const std::optional<double> value = column();
@@ -53,15 +51,15 @@ class QDModelDevice::HistoryColumns {
             }) {}
 
   // Empty when the file has nothing for the variable.
-  Column Make(int variable) {
-    if (Column own = device_.OwnColumn(file_, variable)) {
+  RecordColumn Make(int variable) {
+    if (RecordColumn own = device_.OwnColumn(file_, variable)) {
       return [this, own, column = Find(variable)] {
         return file_.LacksValue(column) ? std::nullopt : own();
       };
     }
     const ModelTables::HistoryRow& row = device_.tables_.History(variable);
     if (row.counter >= 0) return MakeCounter(row);
-    const Column stored = NumbersOf(file_, Find(variable));
+    const RecordColumn stored = NumbersOf(file_, Find(variable));
     if (row.rule < 0) return stored;
     const ModelTables::ComputedRow& computed = device_.tables_.ComputedAt(row.rule);
     if (!stored) return MakeComputed(computed);
@@ -96,7 +94,7 @@ class QDModelDevice::HistoryColumns {
     return device_.Variable(variable)->Stored() ? device_.StoredColumn(file, variable) : -1;
   }
 
-  Column MakeCounter(const ModelTables::HistoryRow& row) {
+  RecordColumn MakeCounter(const ModelTables::HistoryRow& row) {
     const std::optional<Counter> range = device_.CounterOf(row.counter);
     const CounterReadings* counter = range ? counters_.Follow(row.counter, *range) : nullptr;
     if (!counter) return {};
@@ -104,7 +102,7 @@ class QDModelDevice::HistoryColumns {
     return [counter, kind = row.end] { return counter->Value(kind); };
   }
 
-  Column MakeComputed(const ModelTables::ComputedRow& computed) {
+  RecordColumn MakeComputed(const ModelTables::ComputedRow& computed) {
     std::array<int, 3> columns;
     for (size_t i = 0; i < columns.size(); ++i) columns[i] = Find(computed.parts[i]);
     const auto sum = [this, columns]() -> std::optional<double> {
@@ -151,7 +149,7 @@ class QDModelDevice::HistoryColumns {
     return columns;
   }
 
-  Column MakeLargest(const ModelTables::ComputedRow& computed) const {
+  RecordColumn MakeLargest(const ModelTables::ComputedRow& computed) const {
     std::vector<int> columns;
     for (int part : computed.parts) {
       if (device_.Variable(part)->Enabled()) columns.push_back(Find(part));
@@ -165,7 +163,7 @@ class QDModelDevice::HistoryColumns {
   }
 
   // A counter that was off has nothing to add, but one that began anew leaves the sum unknown.
-  Column MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind kind) {
+  RecordColumn MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind kind) {
     std::vector<const CounterReadings*> counters;
     for (int part : computed.parts) {
       const std::optional<Counter> range = device_.CounterOf(part);
@@ -249,10 +247,10 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
   if (!file.Open(path, true) || file.StdCode2VarIndex(kStdDate) < 0) return false;
 
   HistoryColumns columns(*this, file);
-  std::vector<std::pair<int, Column>> wanted;
+  PlacedColumns wanted;
   std::vector<SpectrumColumns> spectra;
   for (const WantedVariable& variable : WantedVariables(data.Info(), *this)) {
-    if (Column column = columns.Make(variable.index)) {
+    if (RecordColumn column = columns.Make(variable.index)) {
       wanted.emplace_back(variable.position,
                           Scaled(std::move(column), HistoryFactor(variable.index)));
     } else if (SpectrumColumns spectrum = columns.MakeSpectrum(variable);
@@ -261,20 +259,17 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
     }
   }
 
-  WalkRecords(file, StoredPeriod(file, Period()), from, to, [&](QDDateTime time, int record) {
+  const auto begin_row = [&](const QDDateTime& time, int record) {
     columns.BeginRow(record);
-    QDLoggerData::CDataRecord row = data.NewRecord(time);
-    for (const auto& [position, column] : wanted) {
-      if (const std::optional<double> value = column()) row.SetValue(position, *value);
-    }
     for (const SpectrumColumns& spectrum : spectra) {
       if (const QDValue value = spectrum.Read(file); value.IsComplex()) {
-        row.SetValue(spectrum.position, value);
+        data.NewRecord(time).SetValue(spectrum.position, value);
       }
     }
-  });
+  };
+  AddRows(data, wanted, file, StoredPeriod(file, Period()), from, to, begin_row);
   return true;
 }
 
-QDModelDevice::ColumnReader QDModelDevice::OwnColumn(QDStdFile&, int) const { return {}; }
+RecordColumn QDModelDevice::OwnColumn(QDStdFile&, int) const { return {}; }
 double QDModelDevice::HistoryFactor(int) { return 1; }

@@ -67,7 +67,7 @@ QDDriver::CFlowVariable& QDPulseDevice::Flow(int input) const {
 }
 
 void QDPulseDevice::DoOneHzCall(const QDDateTime& now) {
-  if (storing_ && --until_feed_ <= 0) {
+  if (Period().TotalSeconds() > 0 && --until_feed_ <= 0) {
     until_feed_ = kFeedSeconds;
     FeedFlows(now);
   }

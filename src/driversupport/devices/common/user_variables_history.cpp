@@ -6,12 +6,11 @@
 #include "driversupport/history/virtual_file.h"
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
-  if (!(Flags() & (kFlagReport | kFlagStandard)) || !SaveDue(now)) return;
-  const QDDateTime date = PeriodStart(now);
-  if (const auto ahead = TakeStoredAhead(date)) {
-    RemoveRecords<QDVirtualFile>(*this, MonthPathOf(*this, kFileStd), ahead->first, ahead->last);
-  }
-  if (fresh_values_) SaveDone(StoreRecord(date));
+  if (!(Flags() & (kFlagReport | kFlagStandard))) return;
+  const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
+    RemoveRecords<QDVirtualFile>(MonthPathOf(*this, kFileStd), Period(), stored);
+  });
+  if (end && fresh_values_) SaveDone(StoreRecord(*end));
 }
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
@@ -84,7 +83,7 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
   CounterHistory<QDVirtualFile> counters(
       file, CounterReadings::Zero::kIsAReading, stored, MonthsOf<QDVirtualFile>(*this),
       [](const QDVirtualFile& month, int code) { return MarksOf(month, code); });
-  std::vector<std::pair<int, RecordColumn>> columns;
+  PlacedColumns columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
     const UserVariable* variable = Definition(index);
     if (!variable || !variable->saved) continue;
@@ -98,11 +97,6 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
   }
   if (columns.empty()) return;
 
-  WalkRecords(file, shift, from, to, [&](const QDDateTime& time, int record) {
-    counters.Next(record);
-    QDLoggerData::CDataRecord row = data.NewRecord(time);
-    for (const auto& [position, column] : columns) {
-      if (const std::optional<double> value = column()) row.SetValue(position, *value);
-    }
-  });
+  AddRows(data, columns, file, shift, from, to,
+          [&](const QDDateTime&, int record) { counters.Next(record); });
 }

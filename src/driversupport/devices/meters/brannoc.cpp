@@ -128,8 +128,8 @@ double QDDriverDeviceBrannoc::StoredValue(int, CVariable& variable) const {
   return variable.HasValue() || variable.HasStdValue() ? variable.StdValue() : std::nan("");
 }
 
-QDModelDevice::ColumnReader QDDriverDeviceBrannoc::OwnColumn(QDStdFile& file, int index) const {
-  ColumnReader stored = NumbersOf(file, Variable(index)->Stored() ? StoredColumn(file, index) : -1);
+RecordColumn QDDriverDeviceBrannoc::OwnColumn(QDStdFile& file, int index) const {
+  RecordColumn stored = NumbersOf(file, Variable(index)->Stored() ? StoredColumn(file, index) : -1);
   if (!stored) return {};
   return [stored] {
     const std::optional<double> value = stored();

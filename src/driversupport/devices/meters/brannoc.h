@@ -29,7 +29,7 @@ class QDDriverDeviceBrannoc : public QDModelDevice {
   double StoredValue(int index, CVariable& variable) const override;
   int StoredColumn(const QDStdFile& file, int index) const override;
   bool OpenMonth(QDStdFile& file, const QDDateTime& time) override;
-  ColumnReader OwnColumn(QDStdFile& file, int index) const override;
+  RecordColumn OwnColumn(QDStdFile& file, int index) const override;
 
  private:
   bool ReadCfg(QDDriverConnection& connection, QDProgress& progress, XmlNode& cfg);

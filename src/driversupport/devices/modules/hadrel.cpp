@@ -242,7 +242,7 @@ void QDDriverDeviceHadrel::AddHeader(StdFileTemplate& header) const {
 }
 
 // By the scale that the channel has now.
-QDModelDevice::ColumnReader QDDriverDeviceHadrel::OwnColumn(QDStdFile& file, int index) const {
+RecordColumn QDDriverDeviceHadrel::OwnColumn(QDStdFile& file, int index) const {
   const int column = Variable(index)->Stored() ? StoredColumn(file, index) : -1;
   if (column < 0) return {};
   return [this, &file, index, column]() -> std::optional<double> {

@@ -45,7 +45,7 @@ class QDDriverDeviceHadrel : public QDModelDevice {
   void WriteForcedOutputs(QDDriverConnection& connection) override;
   int ReadBlock(QDDriverConnection& connection) override;
   void AddHeader(StdFileTemplate& header) const override;
-  ColumnReader OwnColumn(QDStdFile& file, int index) const override;
+  RecordColumn OwnColumn(QDStdFile& file, int index) const override;
 
  private:
   // What a channel measures at no counts and at the most.

@@ -87,7 +87,7 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;
   int StoredColumn(const QDStdFile& file, int index) const override;
-  ColumnReader OwnColumn(QDStdFile& file, int index) const override;
+  RecordColumn OwnColumn(QDStdFile& file, int index) const override;
 
  private:
   struct IecSettings {

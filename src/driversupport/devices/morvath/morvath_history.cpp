@@ -83,19 +83,15 @@ bool OpenToRead(File& file, const wchar_t* path) {
 // --- Storing ----------------------------------------------------------------------------------
 
 void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now)) return;
-  const QDDateTime date = PeriodStart(now);
   const bool with_totals = !Iec().download;
-  if (const auto ahead = TakeStoredAhead(date)) {
-    for (const FileType type : {kFileStd, kFileZab}) {
-      if (type == kFileZab && !with_totals) continue;
-      RemoveRecords<QDStdFile>(*this, MonthPathOf(*this, type), ahead->first, ahead->last);
-    }
-  }
-  if (!fresh_values_) return;
+  const auto end = save_clock_.Due(now, Period(), [&](const SaveClock::Times& stored) {
+    RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileStd), Period(), stored);
+    if (with_totals) RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileZab), Period(), stored);
+  });
+  if (!end || !fresh_values_) return;
   QDStdFile values, totals;
   bool stored =
-      BeginRecord(values, kFileStd, date) && (!with_totals || BeginRecord(totals, kFileZab, date));
+      BeginRecord(values, kFileStd, *end) && (!with_totals || BeginRecord(totals, kFileZab, *end));
   if (stored) {
     stored = FinishRecord(values, kFileStd);
     if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
@@ -105,10 +101,7 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
 
 bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
-  for (const StdHeader& row : Model().header) {
-    header.AddHeaderVariable(row.type, row.code,
-                             row.value == kSavePeriod ? Period().TotalSeconds() : row.value);
-  }
+  AddModelHeader(header);
   for (int i = 0; i < At().curve_details; ++i) {
     const CVariable& variable = *Variable(i);
     if (variable.Stored() && GoesTo(kFileStd, i)) {
@@ -157,7 +150,7 @@ int QDDriverDeviceMorvath::StoredColumn(const QDStdFile& file, int index) const 
   return GoesTo(kFileStd, index) ? QDModelDevice::StoredColumn(file, index) : -1;
 }
 
-QDModelDevice::ColumnReader QDDriverDeviceMorvath::OwnColumn(QDStdFile&, int index) const {
+RecordColumn QDDriverDeviceMorvath::OwnColumn(QDStdFile&, int index) const {
   if (SourceOf(index) != Source::kContractedPower) return {};
   return [watts = contracted_powers_[index - At().contracted_powers].load()] { return watts; };
 }
@@ -186,7 +179,7 @@ class QDDriverDeviceMorvath::HistoryRequest {
     };
     CounterHistory<QDStdFile> totals(file, CounterReadings::Zero::kIsAReading, total,
                                      MonthsOf<QDStdFile>(device_, kFileZab));
-    std::vector<std::pair<int, RecordColumn>> columns;
+    PlacedColumns columns;
     for (const auto& [position, index] : Wanted(Source::kCurve)) {
       if (index >= At().curve_details && index < At().closure_families) {
         const int column = file.StdCode2VarIndex(device_.Variable(index)->StdCode());
@@ -200,13 +193,9 @@ class QDDriverDeviceMorvath::HistoryRequest {
       }
     }
     const QDDateTimeSpan period = StoredPeriod(file, device_.Period());
-    WalkRecords(file, period, from_, to_, [&](const QDDateTime& time, int record) {
+    AddRows(data_, columns, file, period, from_, to_, [&](const QDDateTime& time, int record) {
       totals.Next(record);
       AddContractedPowers(time);
-      QDLoggerData::CDataRecord row = data_.NewRecord(time);
-      for (const auto& [position, column] : columns) {
-        if (const std::optional<double> value = column()) row.SetValue(position, *value);
-      }
     });
     return true;
   }

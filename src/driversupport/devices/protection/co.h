@@ -49,7 +49,7 @@ class QDDriverDeviceCO : public QDModelDevice {
   bool SkipsBlock(int block) const override { return BlockCount(block) <= 0; }
   int BlockCount(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
-  ColumnReader OwnColumn(QDStdFile& file, int index) const override;
+  RecordColumn OwnColumn(QDStdFile& file, int index) const override;
 
  private:
   double InUsersUnit(int index, double value) const;

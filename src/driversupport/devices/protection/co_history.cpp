@@ -56,18 +56,15 @@ bool QDDriverDeviceCO::Start() {
 // --- Storing ----------------------------------------------------------------------------------
 
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
-  if (!SaveDue(now)) return;
-  const QDDateTime date = PeriodStart(now);
-  if (const auto ahead = TakeStoredAhead(date)) {
+  const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
     for (int sensor = 0; sensor <= kSensors; ++sensor) {
       const auto path_of = [&](const QDDateTime& time) { return SensorFile(time, sensor); };
-      RemoveRecords<QDStdFile>(*this, path_of, ahead->first, ahead->last);
+      RemoveRecords<QDStdFile>(path_of, Period(), stored);
     }
-  }
-  if (!fresh_values_) return;
-  if (!SaveDone(StoreRecordOf(0, date))) return;
+  });
+  if (!end || !fresh_values_ || !SaveDone(StoreRecordOf(0, *end))) return;
   for (int sensor = 1; sensor <= kSensors; ++sensor) {
-    if (IsPresent(sensor)) StoreRecordOf(sensor, date);
+    if (IsPresent(sensor)) StoreRecordOf(sensor, *end);
   }
 }
 
@@ -87,10 +84,7 @@ std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
 bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   const std::vector<CVariable*> columns = Columns(sensor);
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
-  for (const auto& [type, code, value] : Model().header) {
-    const double number = value == kSavePeriod ? Period().TotalSeconds() : value;
-    header.AddHeaderVariable(type, code, number);
-  }
+  AddModelHeader(header);
   for (const CVariable* variable : columns) {
     header.AddRecordVariable(variable->StdType(), variable->StdCode());
   }
@@ -141,23 +135,18 @@ bool QDDriverDeviceCO::LoadSensor(QDLoggerData& data, const QDDateTime& from, co
                                   const wchar_t* path, int sensor) const {
   QDStdFile file;
   if (!file.Open(path, true) || file.StdCode2VarIndex(kStdDate) < 0) return false;
-  std::vector<std::pair<int, ColumnReader>> readers;
+  PlacedColumns columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
     if (FileOf(index) != sensor) continue;
-    if (ColumnReader reader = OwnColumn(file, index)) readers.emplace_back(position, reader);
+    if (RecordColumn column = OwnColumn(file, index)) columns.emplace_back(position, column);
   }
-  WalkRecords(file, StoredPeriod(file, Period()), from, to, [&](QDDateTime time, int) {
-    QDLoggerData::CDataRecord row = data.NewRecord(time);
-    for (const auto& [position, reader] : readers) {
-      if (const std::optional<double> value = reader()) row.SetValue(position, *value);
-    }
-  });
+  AddRows(data, columns, file, StoredPeriod(file, Period()), from, to);
   return true;
 }
 
 // Temperatures and what sensors measure. The files' columns have no sign: what is below zero has
 // wrapped around.
-QDModelDevice::ColumnReader QDDriverDeviceCO::OwnColumn(QDStdFile& file, int index) const {
+RecordColumn QDDriverDeviceCO::OwnColumn(QDStdFile& file, int index) const {
   if (!IsTemperature(index) && FileOf(index) <= 0) return {};
   const int column = StoredColumn(file, index);
   if (column < 0) return {};

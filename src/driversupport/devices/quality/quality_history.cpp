@@ -14,9 +14,6 @@
 
 namespace {
 
-// Gives a number of the current record, or none.
-using Column = std::function<std::optional<double>()>;
-
 // A record is dated at the end of its period, which may be in the next month.
 constexpr QDDateTimeSpan kLongestPeriod = {7, 0, 0, 0, 0, 0};
 
@@ -63,13 +60,13 @@ class QDQualityAnalyser::History {
   int After(const wchar_t* first, int variable) const { return variable - tables_.Find(first); }
 
   void LoadSTD(const Wanted& wanted);
-  Column PlainColumn(int variable) const;
-  Column Stored(int variable) const;
+  RecordColumn PlainColumn(int variable) const;
+  RecordColumn Stored(int variable) const;
   int SecondaryColumn(int voltage) const;  // -1 when the file has none
-  Column Voltage(int which) const;
-  Column OfNominal(int phase) const;
-  Column Apparent(bool generated) const;
-  Column Share(const Unbalance& unbalance) const;
+  RecordColumn Voltage(int which) const;
+  RecordColumn OfNominal(int phase) const;
+  RecordColumn Apparent(bool generated) const;
+  RecordColumn Share(const Unbalance& unbalance) const;
 
   void LoadEnergy(const Wanted& wanted);
   void LoadPLT(const Wanted& wanted);
@@ -157,21 +154,16 @@ int QDQualityAnalyser::History::ColumnOf(const QDStdFile& file, int variable) co
 // --- Plain values -----------------------------------------------------------------------------
 
 void QDQualityAnalyser::History::LoadSTD(const Wanted& wanted) {
-  std::vector<std::pair<int, Column>> columns;
+  PlacedColumns columns;
   for (const WantedVariable& variable : wanted) {
-    if (Column column = PlainColumn(variable.index))
+    if (RecordColumn column = PlainColumn(variable.index))
       columns.emplace_back(variable.position, column);
   }
-  WalkRecords(file_, FilePeriod(), from_, to_, [&](const QDDateTime& time, int) {
-    QDLoggerData::CDataRecord row = data_.NewRecord(time);
-    for (const auto& [position, column] : columns) {
-      if (const std::optional<double> value = column()) row.SetValue(position, *value);
-    }
-  });
+  AddRows(data_, columns, file_, FilePeriod(), from_, to_);
 }
 
 // Empty when the file has nothing for the variable.
-Column QDQualityAnalyser::History::PlainColumn(int variable) const {
+RecordColumn QDQualityAnalyser::History::PlainColumn(int variable) const {
   const std::wstring_view name = device_.Variable(variable)->Name();
   if (variable < std::ssize(kSecondaryVoltages)) return Voltage(variable);
   if (name.starts_with(L"VPNOMI")) return OfNominal(After(L"VPNOMI1", variable));
@@ -182,7 +174,7 @@ Column QDQualityAnalyser::History::PlainColumn(int variable) const {
   return Stored(variable);
 }
 
-Column QDQualityAnalyser::History::Stored(int variable) const {
+RecordColumn QDQualityAnalyser::History::Stored(int variable) const {
   const int column = ColumnOf(file_, variable);
   if (column < 0) return {};
   return NumbersOf(file_, column);
@@ -193,9 +185,9 @@ int QDQualityAnalyser::History::SecondaryColumn(int voltage) const {
 }
 
 // The voltages are the first variables: those of the phases, then those between them.
-Column QDQualityAnalyser::History::Voltage(int which) const {
+RecordColumn QDQualityAnalyser::History::Voltage(int which) const {
   const int column = SecondaryColumn(which);
-  const Column primary = Stored(which);
+  const RecordColumn primary = Stored(which);
   if (column < 0) return primary;
   return [this, column, primary, ratio = VoltageRatio(file_)]() -> std::optional<double> {
     if (!file_.LacksValue(column)) return file_.VarValue(column) * ratio;
@@ -203,7 +195,7 @@ Column QDQualityAnalyser::History::Voltage(int which) const {
   };
 }
 
-Column QDQualityAnalyser::History::OfNominal(int phase) const {
+RecordColumn QDQualityAnalyser::History::OfNominal(int phase) const {
   const int line = phase + 3;
   const auto serves = [this](int voltage, int other) {
     return device_.Variable(voltage)->Enabled() &&
@@ -211,7 +203,7 @@ Column QDQualityAnalyser::History::OfNominal(int phase) const {
   };
   const int which = serves(phase, line) ? phase : serves(line, phase) ? line : -1;
   if (which < 0) return {};
-  const Column voltage = Voltage(which);
+  const RecordColumn voltage = Voltage(which);
   const double nominal = SecondaryNominalVoltage(file_) * VoltageRatio(file_);
   if (!voltage || nominal == 0) return {};
   return [this, voltage, nominal, column = SecondaryColumn(which)]() -> std::optional<double> {
@@ -223,14 +215,15 @@ Column QDQualityAnalyser::History::OfNominal(int phase) const {
 }
 
 // The analyser records it once, for both directions; that of the first phase tells whose it is.
-Column QDQualityAnalyser::History::Apparent(bool generated) const {
-  const Column own = Stored(tables_.Find(generated ? L"NVAI" : L"VAI"));
-  const Column both = Stored(tables_.Find(L"VAI")), generating = Stored(tables_.Find(L"NAPI1"));
+RecordColumn QDQualityAnalyser::History::Apparent(bool generated) const {
+  const RecordColumn own = Stored(tables_.Find(generated ? L"NVAI" : L"VAI"));
+  const RecordColumn both = Stored(tables_.Find(L"VAI")),
+                     generating = Stored(tables_.Find(L"NAPI1"));
   if ((generated && own) || !both || !generating) return own;
   return [=] { return (generating().value_or(0) > 0) == generated ? both() : 0; };
 }
 
-Column QDQualityAnalyser::History::Share(const Unbalance& unbalance) const {
+RecordColumn QDQualityAnalyser::History::Share(const Unbalance& unbalance) const {
   const int part = file_.StdCode2VarIndex(unbalance.part);
   const int whole = file_.StdCode2VarIndex(unbalance.whole);
   if (part < 0 || whole < 0) return {};
@@ -251,7 +244,7 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
       [this](QDStdFile& file, const QDDateTime& month) { return OpenEnergies(file, month); });
   // Without a scale the file counts watt-hours.
   const double step = std::pow(10, HeaderValue(file_, 322).value_or(0)) / 1000;
-  std::vector<std::pair<int, Column>> columns;
+  PlacedColumns columns;
   for (const auto& [position, index] : wanted) {
     const ModelTables::HistoryRow& row = tables_.History(index);
     const Counter range = InSteps(*tables_.CounterOf(row.counter), step);
@@ -259,13 +252,8 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
       columns.emplace_back(position, [counter, kind = row.end] { return counter->Value(kind); });
     }
   }
-  WalkRecords(file_, FilePeriod(), from_, to_, [&](const QDDateTime& time, int record) {
-    counters.Next(record);
-    QDLoggerData::CDataRecord row = data_.NewRecord(time);
-    for (const auto& [position, column] : columns) {
-      if (const std::optional<double> value = column()) row.SetValue(position, *value);
-    }
-  });
+  AddRows(data_, columns, file_, FilePeriod(), from_, to_,
+          [&](const QDDateTime&, int record) { counters.Next(record); });
 }
 
 // --- Long-term flicker ------------------------------------------------------------------------

@@ -1,0 +1,42 @@
+#include "driversupport/save_clock.h"
+
+#include <algorithm>
+#include <utility>
+
+void SaveClock::Start(const QDDateTime& now, const QDDateTimeSpan& period) {
+  begin_ = now;
+  begin_.AdjustToPeriod(period);
+}
+
+std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTimeSpan& period,
+                                         const Remove& remove) {
+  const QDDateTime former = begin_;
+  Start(now, period);
+  if (period.TotalSeconds() <= 0 || begin_ <= former) return {};
+  NoteDue(begin_, period);
+  if (const std::optional<Times> ahead = TakeStoredAhead(begin_)) remove(*ahead);
+  return begin_;
+}
+
+void SaveClock::NoteDue(const QDDateTime& time, const QDDateTimeSpan& period) {
+  if (due_ && time < due_->first) {
+    ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
+    due_.reset();
+  }
+  // Whether a leap ahead was right is known only when the clock is set back, or isn't.
+  if (!due_ || time > due_->last + period) due_ = {time, time};
+  due_->last = std::max(due_->last, time);
+  // Behind them, or a clock that was set back by mistake is right again.
+  if (ahead_ && time > ahead_->last) ahead_.reset();
+}
+
+std::optional<SaveClock::Times> SaveClock::TakeStoredAhead(const QDDateTime& due) {
+  // At the first record after a leap it is not known yet whether the clock stays there.
+  if (!ahead_ || due_->first == due_->last) return {};
+  // Otherwise they stay until their time comes again: the clock may be set back by mistake.
+  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
+  if (ahead_->last - ahead_->first <= kShort && is_right_()) {
+    return std::exchange(ahead_, std::nullopt);
+  }
+  return due < ahead_->first ? std::nullopt : std::optional(Times{due, due});
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "platform/system/time/time.h"
+#include "tools/dates/date_time.h"
+
+// Tells when a record is due: as soon as a save period has ended. One at a time also when the clock
+// jumps, and the next one in the present period also when it is set back.
+//
+// What a clock that was ahead has stored counts twice, as its time comes again. It leaves the
+// history once that is certain: an hour at most as soon as a time server has corrected the clock,
+// which may have been set back by mistake otherwise; all the rest period by period.
+class SaveClock {
+ public:
+  // `is_right` tells whether a clock that was set back is right beyond doubt.
+  explicit SaveClock(bool (*is_right)() = &ClockIsSynchronized) : is_right_(is_right) {}
+
+  // The first record is due when the present period has ended.
+  void Start(const QDDateTime& now, const QDDateTimeSpan& period);
+
+  // The end of the period whose record is due now; nothing for a period of 0. The records that
+  // ended from the one time to the other have to leave the history before: `remove` is told.
+  struct Times {
+    QDDateTime first, last;
+  };
+  using Remove = std::function<void(const Times& stored)>;
+  std::optional<QDDateTime> Due(const QDDateTime& now, const QDDateTimeSpan& period,
+                                const Remove& remove);
+
+ private:
+  void NoteDue(const QDDateTime& time, const QDDateTimeSpan& period);
+  std::optional<Times> TakeStoredAhead(const QDDateTime& due);
+
+  bool (*const is_right_)();
+  QDDateTime begin_;            // of the present period
+  std::optional<Times> due_;    // of the records that were due since the last leap
+  std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
+};
