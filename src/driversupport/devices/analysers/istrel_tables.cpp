@@ -122,11 +122,11 @@ constexpr auto kIstrelBlocks = Blocks(5), kMorquelBlocks = Blocks(8);
 
 constexpr Counter kAllCounters[] = {WattHours(L"AE CE IE VAE"),
                                     WattHours(L"NAE NCE NIE NVAE", 99'999.999)};
-constexpr auto kAllComputed =
-    Joined(kComputed, {{L"NVA$#", Rule::kApparent, {L"V$#", L"A$#", L"NAP$#"}},
-                       {L"NAP$", Rule::kSum, {L"NAP$#"}},
-                       {L"NCP$", Rule::kSum, {L"NCP$#"}},
-                       {L"NIP$", Rule::kSum, {L"NIP$#"}}});
+constexpr auto kAllComputed = Joined(
+    kComputed, {{L"NVA$#", Rule::kApparent, {L"V$#", L"A$#", L"NAP$#"}, {L"NCP$#", L"NIP$#"}},
+                {L"NAP$", Rule::kSum, {L"NAP$#"}},
+                {L"NCP$", Rule::kSum, {L"NCP$#"}},
+                {L"NIP$", Rule::kSum, {L"NIP$#"}}});
 constexpr Spectrum kSpectra[] = {{L"ARMA*", L"ARM#A*", 15}, {L"ARMV*", L"ARM#V*", 15}};
 constexpr auto kUnits = Joined(kUsualUnits, {kCurrentUnits,
                                              {L"AI1", false, 1, L"AI$1"},

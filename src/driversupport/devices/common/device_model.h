@@ -221,7 +221,8 @@ struct Counter {
 enum class Rule : uint8_t {
   kSum,
   kMean,
-  kApparent,  // of a voltage, a current and an active power, which it is never below
+  kApparent,  // of a voltage, a current and an active power, which it is never below; 0 while
+              // neither that power nor any of the reactive ones flows
   kLargest,   // of the parts that are enabled; at least 0
   // Of counters: the sum of their increases, and of their readings in the row before.
   kIncreases,
@@ -231,6 +232,7 @@ struct Computed {
   const wchar_t* variable;
   Rule rule;
   std::array<const wchar_t*, 3> parts;
+  std::array<const wchar_t*, 2> reactive = {};
 };
 
 // The harmonics of each phase as one value, from order 2 on: {L"ARMA*", L"ARM#A*", 31}.

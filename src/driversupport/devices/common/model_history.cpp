@@ -117,15 +117,7 @@ class QDModelDevice::HistoryColumns {
       case Rule::kMean:
         return Scaled(sum, 1.0 / 3);
       case Rule::kApparent:
-        return
-            [this, columns, powers = PowersBeside(computed.parts[2])]() -> std::optional<double> {
-              if (file_.LacksAny(columns)) return std::nullopt;
-              // Voltage and current are those of both directions: the idle one has no part in them.
-              const bool idle = columns[2] >= 0 && std::ranges::all_of(powers, [this](int column) {
-                                  return file_.VarValue(column) <= 0;
-                                });
-              return idle ? 0 : StdProductOrValue(file_, columns[0], columns[1], columns[2]);
-            };
+        return MakeApparent(columns, {Find(computed.reactive[0]), Find(computed.reactive[1])});
       case Rule::kLargest:
         return MakeLargest(computed);
       case Rule::kIncreases:
@@ -136,17 +128,15 @@ class QDModelDevice::HistoryColumns {
     return {};
   }
 
-  // The columns of an active power and of the reactive ones that flow with it, or without it.
-  std::array<int, 3> PowersBeside(int active) const {
-    std::wstring name = device_.Variable(active)->Name();
-    const size_t kind = name.find(L"AP");
-    std::array<int, 3> columns = {Find(active), -1, -1};
-    for (int i = 1; i < std::ssize(columns) && kind != name.npos; ++i) {
-      name[kind] = L"ACI"[i];
-      const int reactive = device_.tables_.Find(name);
-      if (reactive >= 0) columns[i] = Find(reactive);
-    }
-    return columns;
+  RecordColumn MakeApparent(const std::array<int, 3>& parts, const std::array<int, 2>& reactive) {
+    return [this, parts, reactive]() -> std::optional<double> {
+      if (file_.LacksAny(parts)) return std::nullopt;
+      // Voltage and current are those of both directions: the idle one has no part in them.
+      const auto is_idle = [this](int column) { return file_.VarValue(column) <= 0; };
+      const bool idle =
+          parts[2] >= 0 && is_idle(parts[2]) && std::ranges::all_of(reactive, is_idle);
+      return idle ? 0 : StdProductOrValue(file_, parts[0], parts[1], parts[2]);
+    };
   }
 
   RecordColumn MakeLargest(const ModelTables::ComputedRow& computed) const {

@@ -287,10 +287,16 @@ void ModelTables::ResolveComputed(const Computed& computed, ValueKind kind, int 
   const int variable = Find(ExpandName(computed.variable, kind, L"", number));
   if (variable < 0 || history_[variable].rule >= 0) return;
   history_[variable].rule = static_cast<int>(computed_.size());
-  ComputedRow& row = computed_.emplace_back(ComputedRow{computed.rule, {}});
+  ComputedRow& row = computed_.emplace_back(ComputedRow{computed.rule, {}, {}});
+  const auto find = [&](const wchar_t* part, int place) {
+    return Find(ExpandName(part, kind, L"", number > 0 ? number : place));
+  };
   for (int i = 0; i < std::ssize(row.parts); ++i) {
-    const wchar_t* part = computed.parts[i] ? computed.parts[i] : computed.parts[0];
-    row.parts[i] = Find(ExpandName(part, kind, L"", number > 0 ? number : i + 1));
+    row.parts[i] = find(computed.parts[i] ? computed.parts[i] : computed.parts[0], i + 1);
+  }
+  for (int i = 0; i < std::ssize(row.reactive); ++i) {
+    const int power = computed.reactive[i] ? find(computed.reactive[i], i + 1) : -1;
+    row.reactive[i] = power < 0 ? row.parts.back() : power;
   }
 }
 

@@ -28,6 +28,7 @@ class ModelTables {
   struct ComputedRow {
     Rule rule;
     std::array<int, 3> parts;
+    std::array<int, 2> reactive;  // the last part without one
   };
   // What the history makes of a variable that is not simply stored.
   struct HistoryRow {

@@ -190,6 +190,7 @@ constexpr Counter WattHours(const wchar_t* variables, double top = 999'999.999) 
 }
 
 // Of each phase: the apparent power that its file lacks.
-constexpr Computed kApparentPowers = {L"VA$#", Rule::kApparent, {L"V$#", L"A$#", L"AP$#"}};
+constexpr Computed kApparentPowers = {
+    L"VA$#", Rule::kApparent, {L"V$#", L"A$#", L"AP$#"}, {L"CP$#", L"IP$#"}};
 
 }  // namespace quantity
