@@ -3,6 +3,7 @@
 #include <atomic>
 #include <barrier>
 #include <cmath>
+#include <random>
 
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/virtual_file.h"
@@ -701,6 +702,47 @@ TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) 
   begins.push_back(time);
   for (int i = 0; i < value; ++i) {
     EXPECT_EQ(Stored({L"Line 1.Top"}, begins[i], begins[i + 1]), std::to_string(i + 1) + " | ");
+  }
+}
+
+// A device whose first variable the test reads, without asking an instrument.
+struct ReadByTest : QDDriverDeviceGMODBUS {
+  void Read(double value) {
+    Variable(kFirst)->SetValue(value);
+    CompleteCycle();
+  }
+};
+
+TEST_F(GenericModbusHistory, CountsEachUnitOnceHoweverItsPeriodChanges) {
+  constexpr int kPeriods[] = {1, 5, 15, 60}, kMinutes = 600, kRounds = 12;
+  std::minstd_rand random(7);
+  ReadByTest device;
+  ASSERT_TRUE(device.LoadCfg(
+      *Map(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>")).Root()));
+  ASSERT_TRUE(device.QDUserVariablesDevice::Start());
+  for (int round = 0; round < kRounds; ++round) {
+    // Over a month's end.
+    const QDDateTime from(2031 + round, 4, 30, 18, 0, 0, 0, 0);
+    const auto at = [&](int minute) { return from + QDDateTimeSpan(0, 0, minute, 0, 0, 0); };
+    std::string changes;
+    for (int minute = 0; minute <= kMinutes; ++minute) {
+      const bool is_end = minute == 0 || minute == kMinutes - 1;
+      if (is_end || random() % 40 == 0) {
+        const int period = is_end ? 1 : kPeriods[random() % std::size(kPeriods)];
+        device.SetPeriod({0, 0, period, 0, 0, 0});
+        AppendFormat(changes, "%d: %d, ", minute, period);
+      }
+      device.Read(minute);
+      device.QDUserVariablesDevice::DoOneHzCall(at(minute));
+    }
+    QDLoggerInfo info;
+    info.AddVariable(L"Line 1.Energy");
+    QDLoggerData data;
+    data.Setup(info);
+    data.SelectData(at(-60), at(kMinutes));
+    double sum = 0;
+    for (const QDLoggerData::CDataRecord& record : data.RecordGroup({})) sum += record.Value(0);
+    EXPECT_EQ(sum, kMinutes) << changes;
   }
 }
 

@@ -34,9 +34,12 @@ QDDateTimeSpan StoredPeriod(const QDStdParkingFile& file, const QDDateTimeSpan& 
 // period in the file's header, and the device may have got another one since the month began.
 template <typename File>
 QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTimeSpan& period) {
-  const QDDateTime date = end - period + StoredPeriod(file, period);
-  // The first record of a longer period would come to lie among those before it.
-  return file.NRecords() == 0 || date > file.EndTime() ? date : end;
+  const QDDateTimeSpan own = StoredPeriod(file, period);
+  const QDDateTime date = end - period + own, last = file.EndTime();
+  // The first record of a longer period would come to lie among those before it, or upon one. It
+  // counts behind them; further ahead lies only what a clock that was wrong has stored.
+  constexpr QDDateTimeSpan kRow(0, 0, 0, 5, 0, 0);
+  return file.NRecords() > 0 && date <= last && last < end + own ? last + kRow : date;
 }
 
 // Takes the records out that were stored at those times, with that period.
