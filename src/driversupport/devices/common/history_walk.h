@@ -83,8 +83,14 @@ void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from
   }
 }
 
-// Columns of a file, each with the place of its variable in a data set.
-using PlacedColumns = std::vector<std::pair<int, RecordColumn>>;
+// A column of a file, and the place of its variable in a data set.
+struct PlacedColumn {
+  int position;
+  RecordColumn read;
+  // It was gained since the record before, and is added where two records make one row.
+  bool is_increase = false;
+};
+using PlacedColumns = std::vector<PlacedColumn>;
 
 // Makes a row of each of these records. Before its columns are read, `begin(time, record)` is told.
 struct NothingBefore {
@@ -97,8 +103,9 @@ void AddRows(QDLoggerData& data, const PlacedColumns& columns, File& file,
   WalkRecords(file, shift, from, to, [&](const QDDateTime& time, int record) {
     begin(time, record);
     QDLoggerData::CDataRecord row = data.NewRecord(time);
-    for (const auto& [position, column] : columns) {
-      if (const std::optional<double> value = column()) row.SetValue(position, *value);
+    for (const auto& [position, read, is_increase] : columns) {
+      const std::optional<double> value = read();
+      if (value) is_increase ? row.AddValue(position, *value) : row.SetValue(position, *value);
     }
   });
 }

@@ -242,7 +242,8 @@ bool QDModelDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDat
   for (const WantedVariable& variable : WantedVariables(data.Info(), *this)) {
     if (RecordColumn column = columns.Make(variable.index)) {
       wanted.emplace_back(variable.position,
-                          Scaled(std::move(column), HistoryFactor(variable.index)));
+                          Scaled(std::move(column), HistoryFactor(variable.index)),
+                          Variable(variable.index)->SampleMode() == kSampleDifferential);
     } else if (SpectrumColumns spectrum = columns.MakeSpectrum(variable);
                !spectrum.orders.empty()) {
       spectra.push_back(std::move(spectrum));

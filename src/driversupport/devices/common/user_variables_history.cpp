@@ -90,7 +90,8 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
     const int code = static_cast<int>(variable->history_code);
     if (variable->incremental) {
       const CounterReadings* counter = counters.Follow(code, CounterOf(*variable));
-      columns.emplace_back(position, [counter] { return counter->Increase(); });
+      columns.emplace_back(
+          position, [counter] { return counter->Increase(); }, true);
     } else {
       columns.emplace_back(position, stored(file, code));
     }

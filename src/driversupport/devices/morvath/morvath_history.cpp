@@ -189,7 +189,8 @@ class QDDriverDeviceMorvath::HistoryRequest {
       }
       const int family = index < At().demand ? (index - At().energies) / kPhaseRun : 0;
       if (const auto* readings = totals.Follow(family % kEnergyQuantities, kEnergyRange)) {
-        columns.emplace_back(position, CurveColumn(*readings, index));
+        columns.emplace_back(position, CurveColumn(*readings, index),
+                             device_.Variable(index)->SampleMode() == kSampleDifferential);
       }
     }
     const QDDateTimeSpan period = StoredPeriod(file, device_.Period());

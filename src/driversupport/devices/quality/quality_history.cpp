@@ -249,7 +249,9 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
     const ModelTables::HistoryRow& row = tables_.History(index);
     const Counter range = InSteps(*tables_.CounterOf(row.counter), step);
     if (const CounterReadings* counter = counters.Follow(row.counter, range)) {
-      columns.emplace_back(position, [counter, kind = row.end] { return counter->Value(kind); });
+      columns.emplace_back(
+          position, [counter, kind = row.end] { return counter->Value(kind); },
+          row.end == ValueKind::kInstant);
     }
   }
   AddRows(data_, columns, file_, FilePeriod(), from_, to_,
