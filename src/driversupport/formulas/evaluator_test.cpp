@@ -267,6 +267,30 @@ TEST(QDEvaluator, KnowsItsPeriod) {
   }
 }
 
+// The computer's time zone is read once, so another program tries them.
+TEST(QDEvaluatorDeathTest, CountsTheDaysThatAChangeOfClockLiesIn) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto show_days = [] {
+    setenv("TZ", "Europe/Madrid", 1);
+    const struct {
+      QDDateTime from, to;  // in UTC
+    } periods[] = {
+        {{2026, 10, 19, 0, 0, 0, 0, 0}, {2026, 10, 26, 0, 0, 0, 0, 0}},  // days of UTC
+        {{2026, 10, 25, 0, 0, 0, 0, 0}, {2026, 10, 26, 0, 0, 0, 0, 0}},
+        {{2026, 10, 18, 22, 0, 0, 0, 0}, {2026, 10, 25, 23, 0, 0, 0, 0}},  // days of Madrid
+        {{2026, 3, 28, 23, 0, 0, 0, 0}, {2026, 3, 29, 22, 0, 0, 0, 0}},
+    };
+    for (const auto& period : periods) {
+      QDEvaluator formula(L"daysinperiod");
+      formula.AnalizeExpression();
+      formula.SetPeriod(period.from, period.to);
+      std::cerr << Evaluate(formula).value << ' ';
+    }
+    std::exit(0);
+  };
+  EXPECT_EXIT(show_days(), testing::ExitedWithCode(0), "7 1 7 1 ");
+}
+
 // --- Errors -----------------------------------------------------------------------------------
 
 TEST(QDEvaluator, TellsWhatAnOperationCannotTake) {

@@ -218,7 +218,8 @@ double QDPolaca::Function(int type) {
     case kTokenHoursInPeriod:
       return (to_ - from_).TotalHours();
     case kTokenDaysInPeriod:
-      return (ToDayClock(to_) - ToDayClock(from_)).TotalDays();
+      // A day has 23 hours when summer time begins, and 25 when it ends.
+      return std::max((ToDayClock(to_) - ToDayClock(from_)).TotalDays(), (to_ - from_).TotalDays());
     default:
       return of_end ? Field(to_.UTC2LTC(), type - kTokenEndSecond)
                     : Field(from_.UTC2LTC(), type - kTokenBeginSecond);
