@@ -29,6 +29,13 @@ double Field(const QDDateTime& time, int field) {
   }
 }
 
+// Of a value with more to it, such as a flicker with its marks or the voltage that a dip has
+// reached. 0 without any.
+double MainNumber(const QDLoggerData::CDataRecord& record, int place) {
+  const QDValue* other = record.OtherValue(place);
+  return other && other->Complex() ? other->Complex()->Value() : record.Value(place);
+}
+
 }  // namespace
 
 // --- The translation --------------------------------------------------------------------------
@@ -324,7 +331,7 @@ int QDPolaca::IsValidVariableDevice(const QDWString& name, double& value) const 
     if (!record_->IsValid(place) && !info_->IsEnableVariablesDefaultValue()) {
       return kUnusableVariable;
     }
-    value = record_->Value(place);  // 0 without one
+    value = MainNumber(*record_, place);
   }
   return value == kNoFormulaValue ? kProvisional : 0;
 }

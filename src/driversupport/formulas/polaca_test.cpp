@@ -212,3 +212,9 @@ TEST(QDPolaca, ReadsRecords) {
 }
 
 }  // namespace
+  QDValueComplex flicker;
+  flicker.SetValue(1.5);
+  QDValue marked;
+  marked.SetComplex(flicker);
+  record.SetValue(1, marked);
+  EXPECT_EQ(evaluate(L"[Meter.VI1]*2", &info), std::pair(0, 3.0)) << "a number with marks";
