@@ -31,6 +31,7 @@ int CalculateOperation(int type, double* operands) {
       break;
     case kTokenPower:
       a = std::pow(a, operands[1]);
+      if (std::isnan(a)) return kNegativeRoot;
       break;
     case kTokenNegate:
       a = -a;
