@@ -36,7 +36,7 @@ class Formula {
     evaluator_.SetPeriod({2000, 1, 1, 0, 0, 0, 0, 0}, {2000, 1, 1, 1, 0, 0, 0, 0});
     double value = 0;
     int type = 0;
-    const int code = evaluator_.Evaluate(value, type);
+    const int code = evaluator_.Check(value, type);
     return code == kProvisional ? 0 : code;
   }
 

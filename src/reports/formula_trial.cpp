@@ -34,7 +34,7 @@ FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules
   } else if (CheckNamedFormulas(named, 1) == kFormulasAreCyclic) {
     fault = kCyclic;
   } else {
-    code = evaluator.Evaluate(value, type);
+    code = evaluator.Check(value, type);
     unknown_names = static_cast<int>(evaluator.GetUndefinedTokens()->size());
   }
 }

@@ -35,6 +35,8 @@ class QDEvaluator {
 
   // See QDPolaca.
   int Evaluate(double& value, int& type) { return translation_.Evaluate(value, type); }
+  int Check(double& value, int& type) { return translation_.Check(value, type); }
+  bool IsConstant() const { return translation_.IsConstant(); }
   bool LacksValue() const { return translation_.LacksValue(); }
   bool SetPeriod(const QDDateTime& from, const QDDateTime& to) {
     return translation_.SetPeriod(from, to);

@@ -179,6 +179,61 @@ int QDPolaca::Compute(double& value, int& type) {
   return status_;
 }
 
+int QDPolaca::Decide(int code, double& value, int& type) {
+  const ValueRange range = Range();
+  if (!range.IsKnown() || !std::isfinite(range.low)) return code;
+  value = range.low;
+  type = GetType();
+  lacks_value_ = false;
+  return 0;
+}
+
+ValueRange QDPolaca::Range() {
+  const auto can_decide = [](const QDToken& token) {
+    const int type = token.GetType();
+    return type == kTokenName || type == kTokenAnd || type == kTokenOr || type == kTokenIf ||
+           type == kTokenMax || type == kTokenMin;
+  };
+  if (!program_.IsSound() || std::ranges::none_of(translation_, can_decide)) return {};
+  std::vector<ValueRange> values;
+  std::map<std::pair<int, QDWString>, ValueRange> operands;  // each has one value throughout
+  for (const QDToken& token : translation_) {
+    const int type = token.GetType();
+    const FormulaOperation& operation = OperationOf(type);
+    if (operation.type == kTokenNone && type != kTokenNumber) {
+      const auto [known, is_new] = operands.try_emplace({type, token.GetValue()});
+      if (is_new) known->second = RangeOf(token);
+      values.push_back(known->second);
+    } else if (operation.type == kTokenNone || operation.changes) {
+      values.push_back(RangeOf(token));
+    } else {
+      std::array<ValueRange, 3> taken;
+      std::copy(values.end() - operation.operands, values.end(), taken.begin());
+      values.resize(values.size() - operation.operands);
+      values.push_back(ResultRange(type, operation.operands, taken));
+    }
+  }
+  return values.back();
+}
+
+ValueRange QDPolaca::RangeOf(const QDToken& token) {
+  std::optional<double> known;
+  double value = 0;
+  switch (token.GetType()) {
+    case kTokenNumber:
+      known = token.GetDoubleValue();
+      break;
+    case kTokenVariable:
+      if (IsValidVariableDevice(token.GetValue(), value) == 0) known = value;
+      break;
+    case kTokenName:
+      return AnswerOf(token.GetValue()).range;
+    default:
+      known = FunctionValue(token.GetType());
+  }
+  return known ? ValueRange{*known, *known} : ValueRange();
+}
+
 // A warning hides no error, and success hides neither.
 void QDPolaca::Remember(int code) {
   if (code != 0 && (code != kProvisional || status_ == 0)) status_ = code;
@@ -207,16 +262,19 @@ int QDPolaca::Operand(int place, double& number) {
 }
 
 double QDPolaca::Function(int type) {
+  const std::optional<double> value = FunctionValue(type);
+  if (!value) Remember(kProvisional);
+  return value.value_or(1);
+}
+
+std::optional<double> QDPolaca::FunctionValue(int type) const {
   if (type == kTokenRand) return RandomNumber() / 32768.0;
   if (type == kTokenDayOfWeek) return QDDateTime::LTC().DayOfWeek() - 1;
   if (type <= kTokenYear) return Field(QDDateTime::LTC(), type - kTokenSecond);
 
   const bool of_end = type >= kTokenEndSecond;
   const bool of_both = type <= kTokenDaysInPeriod;
-  if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) {
-    Remember(kProvisional);
-    return 1;
-  }
+  if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) return {};
   switch (type) {
     case kTokenSecondsInPeriod:
       return (to_ - from_).TotalSeconds();
@@ -273,14 +331,18 @@ void QDPolaca::AddUndefined(const QDToken& name) {
   }
 }
 
-int QDPolaca::IsValidFormule(const QDWString& name, double& value) {
+QDPolaca::Answer QDPolaca::AnswerOf(const QDWString& name) const {
   Calls first_call;
   Calls& calls = calls_ ? *calls_ : first_call;
   auto found = calls.answered.find(name);
   if (found == calls.answered.end()) {
     found = calls.answered.emplace(name, Answered(name, calls)).first;
   }
-  const Answer& answer = found->second;
+  return found->second;
+}
+
+int QDPolaca::IsValidFormule(const QDWString& name, double& value) {
+  const Answer answer = AnswerOf(name);
   for (const QDToken& undefined : answer.undefined) AddUndefined(undefined);
   lacks_value_ |= answer.lacks_value;
   value = answer.value;
@@ -305,7 +367,9 @@ QDPolaca::Answer QDPolaca::Answered(const QDWString& name, Calls& calls) const {
   calls.open.push_back(name);
   Answer answer;
   int type = 0;
-  answer.code = formula.Evaluate(answer.value, type);
+  answer.code = formula.Check(answer.value, type);
+  answer.range =
+      answer.code == 0 ? ValueRange{answer.value, answer.value} : formula.translation_.Range();
   answer.undefined = *formula.GetUndefinedTokens();
   answer.lacks_value = formula.LacksValue();
   calls.open.pop_back();

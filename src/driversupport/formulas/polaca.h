@@ -2,9 +2,11 @@
 
 #include <cmath>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "driversupport/formulas/program.h"
+#include "driversupport/formulas/value_range.h"
 #include "driversupport/logged/logger_data.h"
 #include "tools/dates/date_time.h"
 #include "tools/xml/xml_document.h"
@@ -36,9 +38,24 @@ class QDPolaca {
   // explains. With 62 (provisional) and 40 (undefined names) there is a value, in which 1 stands
   // for whatever is missing; also with 1, when only a named formula needs the unusable variable.
   // With any other code `value` is kNoFormulaValue, `type` as it was.
+  //
+  // What is missing or cannot be computed does no harm where the rest decides: of "a || b" one that
+  // holds is enough.
   int Evaluate(double& value, int& type) {
+    const int code = Check(value, type);
+    return code == 0 ? 0 : Decide(code, value, type);
+  }
+  // The same for who has written the formula: all of it must make sense, also what would not count
+  // now.
+  int Check(double& value, int& type) {
     lacks_value_ = false;
     return program_.IsConstant(value, type) && std::isfinite(value) ? 0 : Compute(value, type);
+  }
+  // Whether the value always is the same.
+  bool IsConstant() const {
+    double value = 0;
+    int type = 0;
+    return program_.IsConstant(value, type);
   }
   // Whether a variable had no value in the last evaluation. Its code was 62, which a function of
   // the period gives too when there is no period.
@@ -75,6 +92,7 @@ class QDPolaca {
     double value = kNoFormulaValue;
     bool lacks_value = false;
     std::vector<QDToken> undefined = {};
+    ValueRange range = {};
   };
   // The evaluation of a name, with all the names that it leads to.
   struct Calls {
@@ -85,6 +103,10 @@ class QDPolaca {
   void MoveOperators(int lowest_priority);
   void Translate(const QDToken& token);
   int Compute(double& value, int& type);
+  int Decide(int code, double& value, int& type);
+  // Where the value lies, whatever those are that are missing or cannot be computed.
+  ValueRange Range();
+  ValueRange RangeOf(const QDToken& token);
 
   // What the program asks for.
   int Operand(int place, double& number);
@@ -92,7 +114,10 @@ class QDPolaca {
   int OutsideDomain(int code, int place);
   int PassOver(int place);
 
+  // Empty for one of the period while there is none.
+  std::optional<double> FunctionValue(int type) const;
   int IsValidFormule(const QDWString& name, double& value);
+  Answer AnswerOf(const QDWString& name) const;
   Answer Answered(const QDWString& name, Calls& calls) const;
   bool IsUsable(QDDriverVariable& variable, const QDWString& name) const;
   int IsValidVariableDevice(const QDWString& name, double& value) const;

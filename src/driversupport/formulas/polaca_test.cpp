@@ -29,13 +29,16 @@ struct Result {
   std::wstring undefined;
 };
 
-Result Evaluate(const wchar_t* text, const XmlDocument* formulas = nullptr) {
+using Evaluation = int (QDEvaluator::*)(double& value, int& type);
+
+Result Evaluate(const wchar_t* text, const XmlDocument* formulas = nullptr,
+                Evaluation evaluation = &QDEvaluator::Evaluate) {
   QDEvaluator formula(text);
   EXPECT_GE(formula.AnalizeExpression(), 0);
   formula.SetFormules(formulas);
   Result result;
   int type = 0;
-  result.code = formula.Evaluate(result.value, type);
+  result.code = (formula.*evaluation)(result.value, type);
   for (const QDToken& token : *formula.GetUndefinedTokens()) {
     (result.undefined += token.GetValue()) += L' ';
   }
@@ -169,9 +172,56 @@ TEST(QDPolaca, ComputesOnlyTheBranchThatIsChosen) {
       {L"if([Meter.AE]!=7,1+(1>0),5)", 3, kNoFormulaValue},
   };
   for (const auto& c : cases) {
-    const Result result = Evaluate(c.text, &formulas.document);
+    const Result result = Evaluate(c.text, &formulas.document, &QDEvaluator::Check);
     EXPECT_EQ(result.code, c.code) << WideToUtf8(c.text);
     EXPECT_EQ(result.value, c.value) << WideToUtf8(c.text);
+  }
+}
+
+TEST(QDPolaca, IsDecidedWhereNoMissingValueCanChangeIt) {
+  QDMeridaneSetup setup;
+  const Meter meter;  // VI1 is 230, AE 7, and VI2 has no value
+  const Formulas formulas = {{L"warmest", L"max([Meter.VI1],[Meter.VI2])"}, {L"loop", L"loop"}};
+  struct {
+    const wchar_t* text;
+    int check;  // the code for who has written it
+    std::optional<double> value;
+  } cases[] = {
+      {L"[Meter.VI1]>5 || [Meter.VI2]>5", 62, 1},
+      {L"[Meter.VI2]>5 || [Meter.VI1]>5", 62, 1},
+      {L"[Meter.VI2]>5 || [Meter.VI1]<5", 62, {}},
+      {L"[Meter.VI2]>5 && [Meter.VI1]<5", 62, 0},
+      {L"[Meter.VI2]>5 && [Meter.VI1]>5", 62, {}},
+      {L"!([Meter.VI2]>5 && [Meter.VI1]<5)", 62, 1},
+      {L"([Meter.VI2]>5)==([Meter.VI1]>5)", 62, {}},
+      {L"max([Meter.VI1],[Meter.VI2])>5", 62, 1},
+      {L"max([Meter.VI1],[Meter.VI2])>=230", 62, 1},
+      {L"max([Meter.VI1],[Meter.VI2])>230", 62, {}},
+      {L"max([Meter.VI1],[Meter.VI2])<230", 62, 0},
+      {L"max([Meter.VI1],[Meter.VI2])==5", 62, 0},
+      {L"max([Meter.VI1],[Meter.VI2])!=5", 62, 1},
+      {L"min([Meter.VI1],[Meter.VI2])<=230", 62, 1},
+      {L"-max([Meter.VI1],[Meter.VI2])/10+3<0", 62, 1},
+      {L"abs(max([Meter.VI1],[Meter.VI2]))>5", 62, {}},
+      {L"max([Meter.VI1],[Meter.VI2])*[Meter.VI2]>5", 62, {}},
+      {L"max([Meter.VI1],[Meter.VI2])", 62, {}},
+      {L"if([Meter.AE]==7,[Meter.VI1],[Meter.VI2])", 0, 230},
+      {L"if([Meter.VI2]>5,3,4)>2", 62, 1},
+      {L"if([Meter.VI2]>5,3,4)>3", 62, {}},
+      {L"[Meter.AE]==7 || 100/([Meter.AE]-7)>5", 10, 1},
+      {L"[Meter.VI1]>5 || [Nowhere.VI1]>5", 1, 1},
+      {L"[Meter.VI1]>5 || hoursinperiod>5", 62, 1},
+      {L"[Meter.VI1]>5 || loop>5", 43, 1},
+      {L"warmest>5", 62, 1},
+      {L"warmest>500", 62, {}},
+      {L"[Meter.VI1]>5 || 1 && 1", 61, {}},
+  };
+  for (const auto& c : cases) {
+    const Result checked = Evaluate(c.text, &formulas.document, &QDEvaluator::Check);
+    EXPECT_EQ(checked.code, c.check) << WideToUtf8(c.text);
+    const Result result = Evaluate(c.text, &formulas.document);
+    EXPECT_EQ(result.code, c.value ? 0 : c.check) << WideToUtf8(c.text);
+    EXPECT_EQ(result.value, c.value.value_or(checked.value)) << WideToUtf8(c.text);
   }
 }
 
@@ -200,6 +250,12 @@ TEST(QDPolaca, ReadsRecords) {
   EXPECT_EQ(evaluate(L"[Meter.VI2]", &info), std::pair(1, kNoFormulaValue)) << "not in the record";
   EXPECT_EQ(evaluate(L"[Meter.AE]+1", &info), std::pair(62, 2.0)) << "not asked for";
   EXPECT_EQ(evaluate(L"[Meter.VI1]+1", nullptr), std::pair(62, 2.0));
+  QDValueComplex flicker;
+  flicker.SetValue(1.5);
+  QDValue marked;
+  marked.SetComplex(flicker);
+  record.SetValue(1, marked);
+  EXPECT_EQ(evaluate(L"[Meter.VI1]*2", &info), std::pair(0, 3.0)) << "a number with marks";
   info.EnableVariablesDefaultValue(true);
   EXPECT_EQ(evaluate(L"[Meter.VI2]+1", &info), std::pair(0, 1.0));
   formula.SetRecordData(nullptr, nullptr);
@@ -212,9 +268,3 @@ TEST(QDPolaca, ReadsRecords) {
 }
 
 }  // namespace
-  QDValueComplex flicker;
-  flicker.SetValue(1.5);
-  QDValue marked;
-  marked.SetComplex(flicker);
-  record.SetValue(1, marked);
-  EXPECT_EQ(evaluate(L"[Meter.VI1]*2", &info), std::pair(0, 3.0)) << "a number with marks";

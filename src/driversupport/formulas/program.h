@@ -26,6 +26,8 @@ class FormulaProgram {
     type = left_[0].type;
     return true;
   }
+  // Whether each operation gets the operands that it takes, and one value is left.
+  bool IsSound() const { return !is_wrong_ && left_.size() == 1; }
   // Computes the value and its QDTokenValueType, or returns an error code and leaves both alone.
   // What comes from outside the formula is asked of
   //   int Operand(int place, double& number): a name or variable. Ends with the code unless 0.

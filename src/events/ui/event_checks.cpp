@@ -57,7 +57,7 @@ TriedFormula::TriedFormula(const QDWString& text, int flags, bool with_tariffs) 
   formula.SetFlags(flags);
   analysed = formula.AnalizeExpression();
   is_one_variable = analysed == kNumericOperand && formula.IsOnlyOneDeviceVariable();
-  if (analysed >= 0) code = formula.Evaluate(value, type);
+  if (analysed >= 0) code = formula.Check(value, type);
 }
 
 bool TriedFormula::IsProvisional() const { return code == kProvisional; }
