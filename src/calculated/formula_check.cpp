@@ -119,7 +119,9 @@ QDWString ErrorText(int code) {
 FormulaVerdict CheckFormula(const QDWString& text, const EditedVariable& variable) {
   if (text.IsEmpty()) return {FormulaVerdict::kEmpty, QDLoadString(32449)};
   Formula formula(text);
-  if (!formula.IsSound()) return {FormulaVerdict::kSyntax, QDLoadString(32446)};
+  if (!formula.IsSound()) {
+    return {FormulaVerdict::kSyntax, QDLoadString(QDEvaluator::SyntaxErrorText(text))};
+  }
   const Reached reached = Follow(formula, variable);
   if (reached.itself) return {FormulaVerdict::kCircular, QDLoadString(32445)};
 

@@ -58,6 +58,7 @@ class TestPlc : public IdleDriver {
       info.enum_texts = {"<textId>IDS_00607</textId>", "<textId>IDS_00608</textId>"};
     return true;
   }
+  bool TakesValue(unsigned, double number) override { return number < 1000; }
 
  private:
   static constexpr int kSwitch = 3;

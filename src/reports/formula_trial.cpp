@@ -31,6 +31,7 @@ FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules
     fault = kEmpty;
   } else if (evaluator.AnalizeExpression() != wanted) {
     fault = kSyntax;
+    syntax_text = QDEvaluator::SyntaxErrorText(text);
   } else if (CheckNamedFormulas(named, 1) == kFormulasAreCyclic) {
     fault = kCyclic;
   } else {
@@ -40,7 +41,7 @@ FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules
 }
 
 QDWString FormulaTrial::Reason() const {
-  constexpr int kTexts[] = {0, 32449_text, 32446_text, 32445_text};  // by fault
+  const int kTexts[] = {0, 32449_text, syntax_text, 32445_text};  // by fault
   if (fault != kNone) return QDLoadString(kTexts[fault]);
   QDWString text;
   QDEvaluator::ErrorMsg(code, text);

@@ -29,6 +29,7 @@ struct FormulaTrial {
   QDWString Reason() const;
 
   Fault fault = kNone;
+  int syntax_text = 0;  // why, for kSyntax
   // Of the evaluation, when there is no fault.
   int code = 0;  // FormulaError
   double value = 0;

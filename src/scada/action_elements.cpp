@@ -29,7 +29,10 @@ void CheckForced(ElementCheck& check, const QDCardForceValues::Variable& forced)
   if (!variable.Lock() || !variable.Info(info)) return check.Warn(kWarnForcedVariable, forced.name);
   if (!(info.flags & kFlagForcible)) return check.Warn(kWarnNotForcible, forced.name);
   if (forced.value.IsEmpty()) return check.Warn(kWarnNoForcedValue, forced.name);
-  if (!IsNumber(forced.value)) check.Warn(kWarnBadForcedValue, forced.name);
+  if (!IsNumber(forced.value) ||
+      !variable.Driver()->TakesValue(variable.Id(), ReadDouble(forced.value))) {
+    check.Warn(kWarnBadForcedValue, forced.name);
+  }
 }
 
 }  // namespace

@@ -61,6 +61,9 @@ class QDEvaluator {
   // of all: 0 yes; 1 no, a formula needs itself; 2 no, a name is unknown; 3 no, a syntax error.
   static int CheckBucles(const std::vector<QDWString>& names, const std::vector<QDWString>& texts,
                          int count = -1);
+  // The number of the user's text for a formula that has no sound form. Many write decimals behind
+  // a comma.
+  static int SyntaxErrorText(const QDWString& formula);
   // The user's text for a code of Evaluate. Always true: other codes have a general text.
   static bool ErrorMsg(int code, QDWString& text);
   // Whether the name of a device variable has no tariff filter.

@@ -1,4 +1,6 @@
 #include "driversupport/formulas/evaluator.h"
+
+#include "platform/system/text/text.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -31,6 +33,14 @@ constexpr int kTexts[] = {
 static_assert(std::size(kTexts) == 82);
 
 }  // namespace
+
+int QDEvaluator::SyntaxErrorText(const QDWString& formula) {
+  const std::wstring_view text = formula.View();
+  for (size_t i = 1; i + 1 < text.size(); ++i) {
+    if (text[i] == L',' && IsDigitUnit(text[i - 1]) && IsDigitUnit(text[i + 1])) return 64821_text;
+  }
+  return 32446_text;
+}
 
 bool QDEvaluator::ErrorMsg(int code, QDWString& text) {
   const bool known = code >= 0 && code < static_cast<int>(std::size(kTexts));

@@ -1,21 +1,22 @@
 #include "events/ui/event_checks.h"
 
+#include "driversupport/forcing.h"
 #include "driversupport/formulas/operations.h"
 #include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
 #include "support/file_names.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 
 namespace {
 
-constexpr int kSyntaxError = 32446_text;
 constexpr int kEmptyFormula = 32449_text;
 
 QDWString TextIf(bool condition, int text) { return condition ? QDLoadString(text) : QDWString(); }
 
 QDWString TypeFault(const QDWString& text, int type, int other_type_text) {
   const TriedFormula formula(text);
-  if (formula.analysed != type) return QDLoadString(kSyntaxError);
+  if (formula.analysed != type) return formula.SyntaxErrorText();
   return formula.Fails() ? formula.ErrorText() : TextIf(formula.type != type, other_type_text);
 }
 
@@ -51,16 +52,21 @@ std::vector<QDWString> Findings(const XmlNode& action, ActionKind kind) {
 
 }  // namespace
 
-TriedFormula::TriedFormula(const QDWString& text, int flags, bool with_tariffs) {
+TriedFormula::TriedFormula(const QDWString& text, int flags, bool with_tariffs) : text(text) {
   QDEvaluator formula(text);
   formula.EnableDiscriminators(with_tariffs);
   formula.SetFlags(flags);
   analysed = formula.AnalizeExpression();
   is_one_variable = analysed == kNumericOperand && formula.IsOnlyOneDeviceVariable();
+  is_constant = formula.IsConstant();
   if (analysed >= 0) code = formula.Check(value, type);
 }
 
 bool TriedFormula::IsProvisional() const { return code == kProvisional; }
+
+QDWString TriedFormula::SyntaxErrorText() const {
+  return QDLoadString(QDEvaluator::SyntaxErrorText(text));
+}
 
 QDWString TriedFormula::ErrorText() const {
   QDWString text;
@@ -87,10 +93,10 @@ std::vector<QDWString> ArgumentFaults(const XmlNode& event) {
   return faults;
 }
 
-ForcedVariable::ForcedVariable(const QDWString& text) {
+ForcedVariable::ForcedVariable(const QDWString& text) : name(WithoutBrackets(text)) {
   const TriedFormula formula(text, kFlagForcible, false);
   if (!formula.is_one_variable) {
-    fault = QDLoadString(kSyntaxError);
+    fault = formula.SyntaxErrorText();
   } else if (formula.Fails()) {
     fault = formula.ErrorText();
   } else if (!CanBeForced(text, has_two_states)) {
@@ -99,9 +105,19 @@ ForcedVariable::ForcedVariable(const QDWString& text) {
 }
 
 QDWString ForcedVariable::ValueFault(const TriedFormula& value) const {
-  if (value.analysed < 0 || value.code == kUndefinedNames) return QDLoadString(kSyntaxError);
+  if (value.analysed < 0 || value.code == kUndefinedNames) return value.SyntaxErrorText();
   if (value.Fails()) return value.ErrorText();
-  return TextIf(value.type == kBooleanOperand && !has_two_states, 32838_text);
+  if (has_two_states) return {};
+  if (value.type == kBooleanOperand) return QDLoadString(32838_text);
+  QDDriverVariable variable(name);
+  tagSVariableValueInfo info;
+  if (!value.is_constant || !CanBeForced(variable, info) ||
+      variable.Driver()->TakesValue(variable.Id(), value.value)) {
+    return {};
+  }
+  std::wstring taken;
+  for (const int code : info.enum_codes) AppendFormat(taken, taken.empty() ? L"%d" : L", %d", code);
+  return QDFormat(QDLoadString(64820_text), taken.c_str());
 }
 
 QDWString ActionFaults::ActionErrorMsg(const QDWString& fault, bool as_paragraphs) const {

@@ -16,9 +16,13 @@ struct TriedFormula {
   bool Fails() const { return code != 0 && !IsProvisional(); }
   bool IsProvisional() const;
   QDWString ErrorText() const;
+  // For one that was not analysed as it should be.
+  QDWString SyntaxErrorText() const;
 
+  QDWString text;
   int analysed;  // see AnalizeExpression
   bool is_one_variable;
+  bool is_constant;
   int code = 0;  // these three: see Evaluate
   int type = -1;
   double value = 0;
@@ -35,6 +39,7 @@ struct ForcedVariable {
   // Of a formula for its value.
   QDWString ValueFault(const TriedFormula& value) const;
 
+  QDWString name;  // without its brackets
   QDWString fault;
   bool has_two_states = false;  // off and on
 };

@@ -147,7 +147,7 @@ QDWString SettingText(const CDialog& dialog, const Setting& setting) {
 QDWString ConditionStatus(const QDWString& text) {
   if (text.IsEmpty()) return QDLoadString(32449_text);
   const TriedFormula condition(text);
-  if (condition.analysed != kBooleanOperand) return QDLoadString(32446_text);
+  if (condition.analysed != kBooleanOperand) return condition.SyntaxErrorText();
   if (condition.code != 0) return condition.ErrorText();
   if (condition.type != kBooleanOperand) return QDLoadString(32485_text);
   return QDLoadString(condition.value != 0 ? 32486_text : 32487_text);
