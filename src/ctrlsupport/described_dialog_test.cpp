@@ -169,6 +169,7 @@ TEST_F(DescribedDialog, ChecksAndWritesOnlyFieldsThatWereChanged) {
 
   const std::pair<const wchar_t*, const wchar_t*> refused[] = {
       {L"1.234", L"L\n\nIntroduzca un número con un máximo de 2 decimales"},
+      {L"0,01", L"L\n\nIntroduzca un número con un máximo de 2 decimales"},
       {L"", L"L\n\nIntroduzca un valor"},
       {L"-3", L"L\n\nIntroduzca un número entre 0.000 y "},
   };
@@ -176,14 +177,16 @@ TEST_F(DescribedDialog, ChecksAndWritesOnlyFieldsThatWereChanged) {
     Type(L"n", typed);
     ExpectRefusal(message);
   }
-  Type(L"n", L"1,2x.5");
+  Type(L"n", L"1x2.5");
   Type(L"whole", L"0.7");
+  ExpectRefusal(L"L\n\nIntroduzca un número sin decimales");
+  Type(L"whole", L"7");
   Type(L"pw", L"ñ");
   Pick(L"c", 1);
   Click(L"r", 0);
   EXPECT_EQ(Result(),
             "<edit><id>n</id><type>NUMERIC</type><value>12.500</value></edit>"
-            "<edit><id>whole</id><type>NUMERIC</type><value>07</value></edit>"
+            "<edit><id>whole</id><type>NUMERIC</type><value>7</value></edit>"
             "<edit><id>pw</id><type>TEXT</type><value>8QAAAA==</value></edit>"
             "<comboBox><id>c</id><value>2.500</value></comboBox>" +
                 Values({{"r", "3.50"}}));

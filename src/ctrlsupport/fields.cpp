@@ -39,6 +39,7 @@ void QDCtrlEdit::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   digits_only_ = range_.decimals == 0;
   CreateInner(edit_, ui::kEdit, element, false,
               {.limit = std::max(ReadInt(element.Value(L"limitText")), 0),
+               .number = numeric_,
                .password = password_,
                .readOnly = read_only_});
 
@@ -63,15 +64,16 @@ void QDCtrlEdit::SetRange(const Range& range) {
   if (range.decimals != 0) digits_only_ = false;
 }
 
-// Takes back a character that belongs into no number.
+// Takes back a character that belongs into no number. A sign stays until the check: without it the
+// rest would be another number.
 void QDCtrlEdit::OnChange() {
   int caret = 0, end = 0;
   edit_.GetSel(caret, end);
   const QDWString text = Text();
   if (is_setting_ || caret <= 0 || caret > text.GetLength()) return;
   const wchar_t typed = text[caret - 1];
-  if (typed != LocaleInformationWide().thousandSeparator[0] && IsValidNumber(text, -1) &&
-      (!digits_only_ || IsDigitUnit(typed))) {
+  if (IsDigitUnit(typed) || std::wstring_view(L"-.,").find(typed) != std::wstring_view::npos ||
+      LocaleInformationWide().thousandSeparator.Find(typed) >= 0) {
     return;
   }
   SetText(text.Left(caret - 1) += text.Mid(caret));
@@ -120,7 +122,7 @@ bool QDCtrlEdit::Refuse(const wchar_t* message) {
 
 void QDCtrlEdit::CreateXml(XmlNode& result) {
   if (!IsChanged()) return;
-  const QDWString value = numeric_ && range_.decimals > 0 ? ResultNumber(NumericValue()) : Text();
+  const QDWString value = numeric_ && range_.decimals > 0 ? ResultNumber(NumericValue()) : ValueText();
   XmlNode& edit = *result.NewChild(L"edit");
   edit.SetValue(L"id", Id().Text());
   edit.SetValue(L"type", numeric_ ? L"NUMERIC" : L"TEXT");

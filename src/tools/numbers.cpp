@@ -136,14 +136,16 @@ class NumberCheck {
     if (IsDigitUnit(static_cast<int>(rest[0]))) {
       if (fraction_) {
         ++decimals_;
-      } else if (grouped_ && ++group_ > 3) {
-        return 0;
+      } else if (grouped_) {
+        if (++group_ > 3) return 0;
+      } else if (++first_group_ == 1) {
+        begins_with_zero_ = rest[0] == '0';
       }
       return 1;
     }
     if (rest[0] == '-') return first ? 1 : 0;
     if (Begins(rest, locale.thousandSeparator)) {
-      if (fraction_ || !GroupComplete()) return 0;
+      if (fraction_ || !GroupComplete() || first_group_ == 0 || begins_with_zero_) return 0;
       grouped_ = true;
       group_ = 0;
       return locale.thousandSeparator.View().size();
@@ -158,10 +160,12 @@ class NumberCheck {
   static bool Begins(std::basic_string_view<Ch> text, const QDBasicString<Ch>& separator) {
     return !separator.IsEmpty() && text.starts_with(separator.View());
   }
-  // The first group may have any length.
+  // The first group may have any length, but nobody writes 0,001 for 1.
   bool GroupComplete() const { return !grouped_ || group_ == 3; }
 
   std::basic_string_view<Ch> text_;
+  int first_group_ = 0;
+  bool begins_with_zero_ = false;
   bool grouped_ = false;  // behind a thousands separator
   bool fraction_ = false;
   int group_ = 0;

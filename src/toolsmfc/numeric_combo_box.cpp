@@ -34,7 +34,8 @@ void QDNumericComboBox::OnEditUpdate() {
   bool has_separator = false;
   int decimals = 0;
   for (int i = 0; i < text.GetLength(); ++i) {
-    const wchar_t unit = text[i];
+    // Whatever key it is: there are no thousands here.
+    const wchar_t unit = text[i] == L'.' || text[i] == L',' ? separator : text[i];
     const bool splits = unit == separator && decimals_ && !has_separator;
     const bool is_sign = unit == L'-' && i == 0;
     if (unit >= L'0' && unit <= L'9') {
@@ -51,7 +52,7 @@ void QDNumericComboBox::OnEditUpdate() {
   const bool too_long = has_separator && max_decimals_ > 0 && decimals > max_decimals_;
   const bool refused = value > maximum_ || value < minimum_ || too_long;
   if (!refused) good_text_ = kept;
-  if (refused || kept.GetLength() < text.GetLength()) {
+  if (refused || kept != text) {
     int from = 0;
     int to = 0;
     GetEditSel(from, to);

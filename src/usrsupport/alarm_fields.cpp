@@ -2,6 +2,7 @@
 
 #include "tools/format.h"
 #include "tools/numbers.h"
+#include "tools/texts/locale_information.h"
 #include "tools/texts/text_id.h"
 
 namespace {
@@ -10,9 +11,10 @@ constexpr int kLargest = 9999;
 
 // A field keeps the zeros that another variable's decimals have given it.
 std::wstring WithoutLastZeros(std::wstring_view text) {
-  if (text.find_first_of(L".,") != text.npos) {
+  const std::wstring_view sign = LocaleInformationWide().decimalSeparator.View();
+  if (!sign.empty() && text.find(sign) != text.npos) {
     text = text.substr(0, text.find_last_not_of(L'0') + 1);
-    if (text.ends_with(L'.') || text.ends_with(L',')) text.remove_suffix(1);
+    if (text.ends_with(sign)) text.remove_suffix(sign.size());
   }
   return std::wstring(text);
 }
@@ -45,7 +47,8 @@ std::vector<ui::Control> AlarmFields::Controls(int threshold_length, bool has_he
                         ui::kLabel,
                         ui::Text(kHeadings[field]),
                         {.disabled = !has_headings}});
-    const ui::Traits length{.limit = field < kDelay ? threshold_length : kDelayLength};
+    const ui::Traits length{.limit = field < kDelay ? threshold_length : kDelayLength,
+                            .number = true};
     controls.push_back(field == kVariable ? ui::Control{setup_.ids[field], ui::kComboBox}
                                           : ui::Control{setup_.ids[field], ui::kEdit, {}, length});
   }

@@ -55,7 +55,7 @@ class FormDialog : public CDialog {
   };
 
   // Brings the page of that control to the front; not for those of sub-pages.
-  void ShowPageOf(int id);
+  void ShowPageOf(int id) override;
   // RefuseField on that page, for the end of a check: always false.
   bool Refuse(int id, const Words& message);
   // The id of the tabs of a page's sub-pages; 0 when it has none.

@@ -142,7 +142,7 @@ Cell LimitsDialog::AddFields(const LimitsPage& page, const LimitsRow& row) {
   }
   std::vector<int> ids;
   for (const LimitField field : Columns(row.sides)) {
-    ids.push_back(shown.ids[field] = Add(kEdit, {}, {.disabled = !row.present}));
+    ids.push_back(shown.ids[field] = Add(kEdit, {}, {.number = true, .disabled = !row.present}));
     Added(ids.back()).SetWindowText(NumberText(shown.stored[field], row.decimals));
   }
   if (is_stored) shown_.push_back(shown);

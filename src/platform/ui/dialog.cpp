@@ -15,7 +15,10 @@
 #include "platform/ui/message_box.h"
 #include "platform/ui/native.h"
 #include "platform/ui/store_on_ok.h"
+#include "tools/format.h"
+#include "tools/numbers.h"
 #include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using ui::Native;
 
@@ -133,6 +136,7 @@ bool CDialog::CreateHidden(CWnd* parent) {
   if (HasWindow()) return false;
   owner_ = parent;
   ended_ = false;
+  doubtful_numbers.clear();
   controls_.clear();
   MakeNative(*Inner(), nullptr, {0, {}});
   last_radio_ = nullptr;
@@ -217,7 +221,29 @@ bool CDialog::PreTranslateKey(int) { return false; }
 
 void CDialog::OnClose() { OnCommand(IDCANCEL); }
 
+bool CDialog::AreNumbersMeant() {
+  while (!doubtful_numbers.empty()) {
+    const QDWString text = *doubtful_numbers.begin();
+    QLineEdit* field = nullptr;
+    for (QLineEdit* one : Inner()->widget->findChildren<QLineEdit*>()) {
+      if (ui::FromQt(one->text()) == text) field = one;
+    }
+    if (field) ShowPageOf(Native::Around(field)->id);
+    QDWString bare;
+    const QDWString question = QDLoadString(64810_text);
+    if (!Confirm(this, QDFormat(question.Text(), text.Text(), UnformatNumber(text, bare).Text()))) {
+      if (!field) return false;
+      field->setFocus();
+      field->selectAll();
+      return false;
+    }
+    doubtful_numbers.erase(text);
+  }
+  return true;
+}
+
 bool CDialog::OnCommand(int id) {
+  if (id == IDOK && !AreNumbersMeant()) return true;
   if (CWnd::OnCommand(id)) return true;
   if (id == IDOK) return OnOK(), true;
   if (id == IDCANCEL) return OnCancel(), true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "platform/ui/wnd.h"
@@ -55,6 +56,12 @@ class CDialog : public CWnd {
   void RefuseField(int id, const wchar_t* text);
   void RefuseField(int id, int text_id);
   void GotoDlgCtrl(int id);  // the focus, with the text selected
+  // Brings the page of that control to the front; for dialogs whose pages lie behind tabs.
+  virtual void ShowPageOf(int /*id*/) {}
+
+  // What the user has typed into a field for numbers, and may mean with decimals: OK asks first.
+  // Kept by text, as some dialogs have a few fields for many values.
+  std::set<QDWString> doubtful_numbers;
 
   // Another frame than the table's, such as kChildPage for a dialog that also serves as a page.
   // Before the window is made.
@@ -87,6 +94,7 @@ class CDialog : public CWnd {
 
  private:
   bool CreateHidden(CWnd* parent);
+  bool AreNumbersMeant();
   CWnd& CreateControl(const ui::Control& control);
 
   struct Binding {

@@ -5,9 +5,15 @@
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QPlainTextEdit>
 #include <QtWidgets/QScrollBar>
+#include <QtWidgets/QToolTip>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/dialog.h"
 #include "platform/ui/item_views.h"
+#include "tools/numbers.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 using ui::As;
 using ui::Native;
@@ -15,14 +21,31 @@ using ui::ToQt;
 
 namespace {
 
-// What of `text`, entered by the user between two parts of the field, a field with limits takes.
-QString Taken(const QString& text, int room, bool digits) {
+// What of the entered text a field for whole numbers takes: its digits, up to a sign without which
+// it would be another number. `refused` tells whether there was one.
+QString WholeNumber(const QString& entered, bool at_begin, bool& refused) {
   QString taken;
-  for (QChar c : text) {
-    if (taken.size() >= room) break;
-    if (!digits || (c >= '0' && c <= '9')) taken += c;
+  const QDWString text = ui::FromQt(entered.trimmed());
+  const bool has_thousands = entered.size() > 1 && IsValidNumber(text, 0);
+  for (QChar c : entered) {
+    const bool minus = c == '-' && at_begin && taken.isEmpty();
+    refused = minus || (!has_thousands && (c == '.' || c == ','));
+    if (refused) break;
+    if (c >= '0' && c <= '9') taken += c;
   }
   return taken;
+}
+
+// Whether it is a number whose only sign is one between thousands: who writes "1,125" may mean
+// decimals, as in other countries and as the number pad's key has it.
+bool HasDoubtfulSign(const QDWString& text) {
+  const std::wstring_view number = text.View();
+  const QDWString& thousand = LocaleInformationWide().thousandSeparator;
+  const QDWString& decimal = LocaleInformationWide().decimalSeparator;
+  const size_t sign = thousand.IsEmpty() ? number.npos : number.find(thousand.View());
+  return sign != number.npos && number.find(thousand.View(), sign + 1) == number.npos &&
+         (decimal.IsEmpty() || number.find(decimal.View()) == number.npos) &&
+         IsValidNumber(text, 0);
 }
 
 // A one-line field that refuses what the user may not enter, and leaves the program's texts alone.
@@ -31,6 +54,7 @@ class LineEdit : public QLineEdit {
   explicit LineEdit(QWidget* parent) : QLineEdit(parent) {}
   int limit = 0;
   bool digits = false;
+  bool number = false;
   // The toolkit drops the selection with the focus; a button beside the field still asks for it.
   std::optional<std::pair<int, int>> left_selection;
 
@@ -39,13 +63,26 @@ class LineEdit : public QLineEdit {
     connect(this, &QLineEdit::cursorPositionChanged, this, [this] { left_selection.reset(); });
     connect(this, &QLineEdit::textEdited, this, [this](const QString& now) { Check(now); });
     // Not the signal's own text: after a correction the refused one is told last.
-    connect(this, &QLineEdit::textChanged, this, [this] { before_ = text(); });
+    connect(this, &QLineEdit::textChanged, this, [this] {
+      before_ = text();
+      if (!isModified()) has_typed_sign_ = false;
+    });
   }
 
  protected:
   void focusInEvent(QFocusEvent* event) override {
     left_selection.reset();
+    refused_at_ = kNowhere;
     QLineEdit::focusInEvent(event);
+  }
+  void mousePressEvent(QMouseEvent* event) override {
+    refused_at_ = kNowhere;
+    QLineEdit::mousePressEvent(event);
+  }
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool edits = event->key() >= Qt::Key_Escape && event->key() < Qt::Key_Shift;
+    if (edits) refused_at_ = kNowhere;
+    QLineEdit::keyPressEvent(event);
   }
   void focusOutEvent(QFocusEvent* event) override {
     const std::pair selection(selectionStart(), selectionEnd());
@@ -55,14 +92,24 @@ class LineEdit : public QLineEdit {
 
  private:
   void Check(const QString& now) {
-    if ((!limit && !digits) || correcting_) return;
+    if (correcting_) return;
     const int end = cursorPosition();
     const int after = now.size() - end;
     int begin = 0;
     while (begin < end && begin < before_.size() - after && now[begin] == before_[begin]) ++begin;
     const QString entered = now.mid(begin, end - begin);
     const int others = now.size() - entered.size();
-    const QString taken = Taken(entered, limit ? std::max(limit - others, 0) : 1 << 24, digits);
+    if (number) NoteSign(now, entered);
+
+    QString taken = entered;
+    if (digits) {
+      // Behind a refused sign the rest of its number is refused too.
+      bool refused = begin == refused_at_ && others == before_.size() && !entered.isEmpty();
+      taken = refused ? QString() : WholeNumber(entered, begin == 0, refused);
+      refused_at_ = refused ? begin + taken.size() : kNowhere;
+      if (refused) ShowTip(64811_text);
+    }
+    if (limit) taken.truncate(std::max(limit - others, 0));
     if (taken == entered) return;
     correcting_ = true;
     setSelection(begin, entered.size());
@@ -70,8 +117,27 @@ class LineEdit : public QLineEdit {
     correcting_ = false;
   }
 
+  void ShowTip(int text_id) {
+    QToolTip::showText(mapToGlobal(rect().bottomLeft()), ui::ToQt(QDLoadString(text_id)), this);
+  }
+
+  void NoteSign(const QString& now, const QString& entered) {
+    const Native* window = Native::Of(this->window());
+    auto* dialog = window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
+    if (!dialog) return;
+    const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
+    has_typed_sign_ |= dialog->doubtful_numbers.erase(ui::FromQt(before_)) > 0 ||
+                       (!sign.isEmpty() && entered.contains(sign));
+    const QDWString text = ui::FromQt(now);
+    if (has_typed_sign_ && HasDoubtfulSign(text)) dialog->doubtful_numbers.insert(text);
+  }
+
+  static constexpr int kNowhere = -1;
+
   QString before_;
   bool correcting_ = false;
+  int refused_at_ = kNowhere;    // where a whole number was about to get decimals
+  bool has_typed_sign_ = false;  // between thousands, by the user
 };
 
 class LinesEdit : public QPlainTextEdit {
@@ -159,6 +225,7 @@ void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& contro
   auto* line = new LineEdit(parent->widget);
   line->limit = traits.limit;
   line->digits = traits.digits;
+  line->number = traits.number;
   line->setText(ToQt(ui::CaptionText(control.text)));
   line->Watch();
   line->setReadOnly(traits.readOnly);
@@ -234,6 +301,7 @@ void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& co
     auto* field = new LineEdit(combo);
     field->limit = control.traits.limit;
     field->digits = control.traits.digits;
+    field->number = control.traits.number;
     field->Watch();
     combo->setEditable(true);
     combo->setLineEdit(field);

@@ -3,6 +3,11 @@
 #include "platform/ui/application.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
+#include "platform/ui/testing/steps.h"
+#include "tools/format.h"
+#include "tools/numbers.h"
+#include "tools/texts/locale_information.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 
@@ -61,6 +66,96 @@ TEST(LongText, HasNoScrollBarThatOnlyTheBarItselfWouldNeed) {
     text.MoveWindow(fits);
     EXPECT_FALSE(shows_bar()) << narrower;
   }
+}
+
+constexpr int kWhole = 20, kNumber = 21, kNotANumber = 34398, kIsThatRight = 64810,
+              kWholeOnly = 64811;
+constexpr Control kFields[] = {{kWhole, kEdit, {}, {.limit = 8, .digits = true, .rect = {0, 0, 90, 15}}},
+                               {kNumber, kEdit, {}, {.limit = 12, .number = true, .rect = {0, 20, 90, 35}}},
+                               {IDOK, kPushButton, L"OK", {.rect = {0, 50, 50, 65}}}};
+constexpr Template kNumberDialog{{200, 100}, kFixedFrame, kFields, L"Numbers"};
+
+// Stores as the program's dialogs do.
+class NumberDialog : public CDialog {
+ public:
+  explicit NumberDialog(int field) : CDialog(kNumberDialog), field_(field) {}
+  void OnOK() override {
+    const QDWString text = GetDlgItemText(field_);
+    if (text.IsEmpty() || !IsValidNumber(text, 3)) return RefuseField(field_, kNotANumber);
+    stored = ReadUserNumber(text);
+    EndDialog(IDOK);
+  }
+  double stored = -1;
+
+ private:
+  const int field_;
+};
+
+void CloseIt(User& user) { user.Close(); }
+
+TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
+  constexpr const wchar_t *kSpain = L".,", *kDominicanRepublic = L",.", *kSwitzerland = L"\u2019.";
+  enum Entry { kTyped, kPasted };
+  enum Outcome { kStored, kAsked, kTold, kRefused };  // told: in a tip, as it is typed
+  const struct {
+    const wchar_t* signs;  // between thousands, and before decimals
+    int field;
+    Entry entry;
+    const wchar_t* text;
+    Outcome outcome;
+    double stored;
+    const wchar_t* shown;  // when the dialog opens again
+  } cases[] = {
+      {kSpain, kNumber, kTyped, L"0,125", kStored, 0.125, L"0,125"},
+      {kSpain, kNumber, kTyped, L"0.001", kRefused, 0, L""},  // the number pad's key
+      {kSpain, kNumber, kTyped, L".125", kRefused, 0, L""},
+      {kSpain, kNumber, kTyped, L"-0.125", kRefused, 0, L""},
+      {kSpain, kNumber, kTyped, L"0.5", kRefused, 0, L""},
+      {kSpain, kNumber, kTyped, L"1.125", kAsked, 1125, L"1.125"},
+      {kSpain, kNumber, kPasted, L"20.000", kAsked, 20000, L"20.000"},
+      {kSpain, kNumber, kTyped, L"1.125,5", kStored, 1125.5, L"1.125,5"},
+      {kSpain, kNumber, kTyped, L"1125", kStored, 1125, L"1.125"},
+      {kSpain, kWhole, kTyped, L"63,5", kTold, 63, L"63"},
+      {kSpain, kWhole, kTyped, L"20.000", kTold, 20, L"20"},
+      {kSpain, kWhole, kPasted, L"20.000", kStored, 20000, L"20.000"},
+      {kSpain, kWhole, kPasted, L"20,000", kTold, 20, L"20"},
+      {kSpain, kWhole, kTyped, L"-5", kRefused, 0, L""},
+      {kDominicanRepublic, kNumber, kTyped, L"0.125", kStored, 0.125, L"0.125"},
+      {kDominicanRepublic, kNumber, kTyped, L"0,001", kRefused, 0, L""},
+      {kDominicanRepublic, kNumber, kTyped, L"1,125", kAsked, 1125, L"1,125"},
+      {kSwitzerland, kNumber, kTyped, L"1.125", kStored, 1.125, L"1.125"},
+      {kSwitzerland, kNumber, kTyped, L"1,125", kRefused, 0, L""},
+  };
+  for (const auto& c : cases) {
+    const QDWString which = QDWString(c.signs).Append(L" ").Append(c.text);
+    localeInformationWide.thousandSeparator = QDWString(c.signs).Left(1);
+    localeInformationWide.decimalSeparator = QDWString(c.signs).Right(1);
+    const auto enter = [&c](User& user) {
+      user.Type(c.field, L"");
+      c.entry == kTyped ? user.Type(c.field, c.text) : user.Paste(c.field, c.text);
+      if (c.outcome == kTold) {
+        EXPECT_EQ(user.Tip(), QDLoadString(kWholeOnly));
+      }
+      user.Click(IDOK);
+    };
+    NumberDialog dialog(c.field);
+    Script script;
+    script.On<NumberDialog>(enter);
+    if (c.outcome == kRefused) script.OnMessage(kNotANumber).On<NumberDialog>(CloseIt);
+    if (c.outcome == kAsked) {  // after No the user goes on, and is asked again
+      QDWString bare;
+      const QDWString question = QDFormat(QDLoadString(kIsThatRight).Text(), c.text,
+                                          UnformatNumber(c.text, bare).Text());
+      script.OnMessage(question, IDNO).On<NumberDialog>(enter).OnMessage(question, IDYES);
+    }
+    EXPECT_EQ(dialog.DoModal(), c.outcome == kRefused ? IDCANCEL : IDOK) << which.Text();
+    if (c.outcome == kRefused) continue;
+    QDWString shown;
+    FormatNumber(shown, dialog.stored, -3, true);
+    EXPECT_EQ(dialog.stored, c.stored) << which.Text();
+    EXPECT_STREQ(shown, c.shown) << which.Text();
+  }
+  localeInformationWide = {};
 }
 
 }  // namespace

@@ -65,8 +65,8 @@ bool Alarms::OnInitDialog() {
   BeginPage({});
   const Cell rows =
       AddRows(kAlarmsOfCard, {{306_text, 40, kQuantity, kComboBox},
-                              {307_text, 14, kMaximum, kEdit, {.limit = 10}},
-                              {308_text, 14, kMinimum, kEdit, {.limit = 10}},
+                              {307_text, 14, kMaximum, kEdit, {.limit = 10, .number = true}},
+                              {308_text, 14, kMinimum, kEdit, {.limit = 10, .number = true}},
                               {309_text, 16, kDelayOn, kEdit, {.limit = 4, .digits = true}},
                               {310_text, 16, kDelayOff, kEdit, {.limit = 4, .digits = true}}});
   for (int i = 0; i < kAlarmsOfCard; ++i) {

@@ -146,7 +146,7 @@ TEST_F(TariffSetUp, KeepsAThresholdBeyondItsRangeThatTheInstrumentHolds) {
   Poll(bosk, "E231", "02420", 1);
   unit_.Say("RCA",
             "420000002500000001000005x"
-            "010000210000000000200003x");
+            "010000215000000000200003x");
   Script script;
   script
       .On<DeviceCfg>([](User& user) {
@@ -156,7 +156,7 @@ TEST_F(TariffSetUp, KeepsAThresholdBeyondItsRangeThatTheInstrumentHolds) {
       .OnMessage(326, IDYES);
   EXPECT_EQ(
       Open<QDDeviceCfgBosk>(bosk),
-      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000210000000000200005 MBS");
+      "WRT00040011000100 WPE1521 WCA01420000002500000001000005 WCA02010000215000000000200005 MBS");
 }
 
 TEST_F(TariffSetUp, KeepsTheThresholdsOfAnAlarmThatIsOff) {

@@ -18,8 +18,11 @@ std::vector<Control> OutputFields::Controls(bool present) const {
   std::vector<Control> controls{{Caption(), kLabel, {}, traits}};
   for (const Field field : {kVariable, kZero, kFullScale, kType}) {
     controls.push_back({Heading(field), kLabel, Text(kHeadings[field]), traits});
-    controls.push_back(
-        {Id(field), field == kVariable || field == kType ? kComboBox : kEdit, {}, traits});
+    const bool is_list = field == kVariable || field == kType;
+    controls.push_back({Id(field),
+                        is_list ? kComboBox : kEdit,
+                        {},
+                        {.number = !is_list, .disabled = !present}});
   }
   return controls;
 }

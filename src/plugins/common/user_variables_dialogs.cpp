@@ -96,7 +96,7 @@ Cell UserLimitsDialog::AddHead() {
 
 PagedDialog::Line UserLimitsDialog::AddLine() {
   const int label = Add(kLabel);
-  for (int field = 0; field < kLimitFields; ++field) Add(kEdit);
+  for (int field = 0; field < kLimitFields; ++field) Add(kEdit, {}, {.number = true});
   return {LimitsLine(Put(label), label + 1), label, 1 + kLimitFields};
 }
 

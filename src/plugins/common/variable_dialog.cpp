@@ -183,9 +183,9 @@ constexpr Control kAnalogControls[] = {
     {kAnalogBitsLabel, kLabel},
     {Measured::kAnalogBits, kComboBox},
     {kZeroLabel, kLabel, Text(542)},
-    {Measured::kZero, kEdit, {}, {.limit = 10}},
+    {Measured::kZero, kEdit, {}, {.limit = 10, .number = true}},
     {kFullScaleLabel, kLabel, Text(543)},
-    {Measured::kFullScale, kEdit, {}, {.limit = 10}},
+    {Measured::kFullScale, kEdit, {}, {.limit = 10, .number = true}},
 };
 
 // By radio button.

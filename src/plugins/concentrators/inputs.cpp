@@ -43,7 +43,7 @@ std::vector<ChannelSetting> SettingsUpTo(Setting last) {
   std::vector<ChannelSetting> settings{
       {L"Description", 284_text, 30, {.limit = 17}},
       {L"Unit", 295_text, 15, {.limit = 7}},
-      {L"Factor", 667_text, 18, {.limit = 12}, L"1", ShownFactor, StoredFactor},
+      {L"Factor", 667_text, 18, {.limit = 12, .number = true}, L"1", ShownFactor, StoredFactor},
       TimeSetting<kSecondsOfAMinute>(L"Time", QDLoadString(666_text) += L" (min)", 17, 2, L"60"),
       TimeSetting<1>(L"Window", QDLoadString(32987_text) += L" (s)", 20, 3, L"30"),
   };

@@ -43,7 +43,7 @@ Cell QDDeviceCfgCorrin::ShowAlarm(int alarm) {
   const bool missing = !cfg_.IsAlarm(alarm);
   const int name = Add(kLabel, kAlarmNames[alarm], {.disabled = missing});
   const Control fields[] = {
-      {kMaximum + alarm, kEdit, {}, {.limit = 5, .disabled = missing}},
+      {kMaximum + alarm, kEdit, {}, {.limit = 5, .number = true, .disabled = missing}},
       {kDelay + alarm, kEdit, {}, {.limit = 4, .digits = true, .disabled = missing}}};
   Add(fields);
   if (!missing) {

@@ -93,7 +93,7 @@ Cell QDDeviceCfgSorvan::AddInput(int input) {
       {id(kCounts), kRadioButton, Text(34530), {.group = true}},
       {id(kHasState), kRadioButton, Text(34531)},
       {id(kWeightLabel), kLabel, Text(34534)},
-      {id(kWeight), kEdit, {}, {.limit = 6}},
+      {id(kWeight), kEdit, {}, {.limit = 6, .number = true}},
   };
   Add(controls);
   CheckRadio(id(kCounts), !shown.counts);

@@ -79,7 +79,7 @@ Cell QDDeviceCfgFalko::AddInput(int i) {
   const Control fields[] = {{InputId(i, kRange), kComboBox},
                             {InputId(i, kName), kEdit},
                             {InputId(i, kUnit), kEdit},
-                            {Run(InputId(i, kZero), 2), kEdit, {}, {.limit = 7}},
+                            {Run(InputId(i, kZero), 2), kEdit, {}, {.limit = 7, .number = true}},
                             {InputId(i, kDecimals), kComboBox, {}, {.disabled = !ScalesInputs()}}};
   Add(fields);
   FillRanges(Item<CComboBox>(InputId(i, kRange)), cfg_.HasCurrentInAnalogIn(), scale.type);

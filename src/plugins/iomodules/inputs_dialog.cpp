@@ -121,8 +121,8 @@ ChannelsTable HadrelInputs(QDDriverDevice& device) {
       FamiliesOf(kHadrel, device,
                  {Description(),
                   {L"Unit", 295_text, 18},
-                  {L"Zero", 542_text, 18, {.limit = 10}, L"0", ShownNumber, StoredNumber},
-                  {L"FullScale", 543_text, 18, {.limit = 10}, L"100", ShownNumber, StoredNumber},
+                  {L"Zero", 542_text, 18, {.limit = 10, .number = true}, L"0", ShownNumber, StoredNumber},
+                  {L"FullScale", 543_text, 18, {.limit = 10, .number = true}, L"100", ShownNumber, StoredNumber},
                   type});
   families.front().check = std::bind_front(CheckScale, kAnalogInputs);
   families.back().check = std::bind_front(CheckScale, kAnalogOutputs);

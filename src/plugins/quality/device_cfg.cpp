@@ -152,7 +152,7 @@ Cell QDDeviceCfgQuality::AddQuality() {
   const int box = Add(kGroupBox, 33045_text);
   std::vector<Cell> texts;
   for (const auto& text : kTexts) {
-    texts.push_back(AddEdit(text.id, text.name, text.bytes, ShownText((read_.*text.read)())));
+    texts.push_back(AddEdit(text.id, text.name, {.limit = text.bytes}, ShownText((read_.*text.read)())));
   }
   std::vector<Cell> lines{Row(std::move(texts))};
   AddNumbers(lines, kOverVoltage, kOverVoltageHysteresis);
@@ -176,11 +176,13 @@ Cell QDDeviceCfgQuality::AddNumber(Field id) {
   QDWString text;
   FormatNumber(text, static_cast<double>((read_.*field.read)()) / field.scale, -field.Decimals(),
                true);
-  return AddEdit(id, Words(field.name).text += field.unit, field.length, text);
+  return AddEdit(id, Words(field.name).text += field.unit, {.limit = field.length, .number = true},
+                 text);
 }
 
-Cell QDDeviceCfgQuality::AddEdit(Field id, const Words& label, int limit, const QDWString& text) {
-  const Control pair[] = {{id - 1, kLabel, label.text.Text()}, {id, kEdit, {}, {.limit = limit}}};
+Cell QDDeviceCfgQuality::AddEdit(Field id, const Words& label, const Traits& traits,
+                                 const QDWString& text) {
+  const Control pair[] = {{id - 1, kLabel, label.text.Text()}, {id, kEdit, {}, traits}};
   Add(pair);
   SetDlgItemText(id, text);
   first_shown_[id] = GetDlgItemText(id);

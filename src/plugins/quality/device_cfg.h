@@ -53,7 +53,7 @@ class QDDeviceCfgQuality : public DeviceSetupDialog {
   void AddNumbers(std::vector<ui::Cell>& lines, Field left, Field right);
   ui::Cell AddNumber(Field id);
   ui::Cell AddChoice(Field first, int name, int first_text, int second_text, int shown);
-  ui::Cell AddEdit(Field id, const Words& label, int limit, const QDWString& text);
+  ui::Cell AddEdit(Field id, const Words& label, const ui::Traits& traits, const QDWString& text);
   bool Has(const NumberField& field) const;
   void OnReadEnabled() { reading_.OnEnabled(); }
   void OnWriteEnabled() { writing_.OnEnabled(); }

@@ -294,6 +294,7 @@ TEST(QualitySetUp, PutsEachFieldInItsPlace) {
           Enters({{DeviceCfg::kMeasurePoint, L"Ca\u00f1ada"}, {DeviceCfg::kCommentary, L"x"}})(
               user);
         })
+        .OnMessage(L"1,250 is 1250.", IDYES)
         .OnMessage(326, IDYES)
         .OnMessage(33083, IDYES);
   });

@@ -18,6 +18,7 @@
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QMenu>
 #include <QtWidgets/QPlainTextEdit>
+#include <QtWidgets/QToolTip>
 #include <deque>
 
 #include "platform/system/storage/files.h"
@@ -167,6 +168,8 @@ void User::Type(int id, const wchar_t* text) {
   if (!*text) SendKey(widget, Qt::Key_Delete, Qt::NoModifier, {});
   TypeHere(*item, text);
 }
+
+QDWString User::Tip() const { return FromQt(QToolTip::text()); }
 
 void User::Append(int id, const wchar_t* text) {
   CWnd* item = Usable(id, "type into");

@@ -50,6 +50,7 @@ class User {
   // The user at the page, inside this window, on which that control lies.
   User AtPageOf(int id);
   QDWString Text(int id) const { return window_.GetDlgItemText(id); }
+  QDWString Tip() const;  // what shows beside the mouse or a field
 
  private:
   CWnd* Usable(int id, const char* deed);
