@@ -1,5 +1,7 @@
 #include "platform/system/text/locale.h"
 
+#include <langinfo.h>
+
 #include <cstdlib>
 #include <cstring>
 
@@ -62,13 +64,33 @@ const Customs& CustomsOf(const char* category) {
   return *customs;
 }
 
+struct NumberSigns {
+  std::wstring decimal, thousand;
+};
+
+// As the machine's own programs write numbers. The table serves where the environment's language is
+// not installed.
+NumberSigns NumberSignsOfUser() {
+  const locale_t locale = newlocale(LC_NUMERIC_MASK, "", nullptr);
+  if (!locale) return {CustomsOf("LC_NUMERIC").decimal, CustomsOf("LC_NUMERIC").thousand};
+  const auto sign = [locale](nl_item item) {  // a character in place of the pointer
+    return static_cast<wchar_t>(reinterpret_cast<uintptr_t>(nl_langinfo_l(item, locale)));
+  };
+  const wchar_t decimal = sign(_NL_NUMERIC_DECIMAL_POINT_WC);
+  wchar_t thousand = sign(_NL_NUMERIC_THOUSANDS_SEP_WC);
+  freelocale(locale);
+  // Some languages have none, as has "C".
+  if (!thousand) thousand = decimal == L'.' ? L',' : L'.';
+  return {{decimal}, {thousand}};
+}
+
 // What is usual for the environment's language.
 std::wstring UsualInfo(LocaleField field) {
   switch (field) {
     case LOCALE_SDECIMAL:
-      return CustomsOf("LC_NUMERIC").decimal;
+      return NumberSignsOfUser().decimal;
     case LOCALE_STHOUSAND:
-      return CustomsOf("LC_NUMERIC").thousand;
+      return NumberSignsOfUser().thousand;
     case LOCALE_SCURRENCY:
       return CustomsOf("LC_MONETARY").currency;
     case LOCALE_SDATE:

@@ -6,7 +6,7 @@
 
 // How the user writes numbers and dates: what the user's registry key "Control Panel\International"
 // says, else what is usual for the language of the environment, else as in the United States. The
-// machine itself may have no locale but "C".
+// machine itself may have no locale but "C", though the signs of numbers follow it where it has.
 
 enum LocaleField {
   LOCALE_SDECIMAL = 0x0E,          // separator of decimals
