@@ -1,5 +1,6 @@
 #include "platform/ui/application.h"
 
+#include <QtCore/QDir>
 #include <QtCore/QLibraryInfo>
 #include <QtCore/QSocketNotifier>
 #include <QtCore/QTimer>
@@ -215,7 +216,10 @@ namespace {
 // The toolkit ends the process when the display cannot be opened, and so where none is named. It
 // brings the library that tells.
 bool HasDisplay() {
-  if (!qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) return true;
+  // A terminal may outlive its session, and still name it.
+  const QString wayland = qEnvironmentVariable("WAYLAND_DISPLAY");
+  const QDir sockets(qEnvironmentVariable("XDG_RUNTIME_DIR"));
+  if (!wayland.isEmpty() && QFileInfo::exists(sockets.filePath(wayland))) return true;
   void* const library = dlopen("libX11.so.6", RTLD_NOW);
   const auto open = reinterpret_cast<void* (*)(const char*)>(library ? dlsym(library, "XOpenDisplay")
                                                                      : nullptr);
@@ -233,8 +237,10 @@ Application::Application(int& argc, char** argv) {
   if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !HasDisplay()) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
   }
-  QApplication::setStyle(new Style);
+  // Layouts count on our own font, colours and style, which a desktop's settings would replace.
+  QGuiApplication::setDesktopSettingsAware(false);
   The().app = std::make_unique<App>(argc, argv);
+  QApplication::setStyle(new Style);  // only now, else the environment's follows
   // For each window the toolkit draws its arrows and marks anew, and keeps them all.
   QPixmapCache::setCacheLimit(kKilobytesOfPixmaps);
   std::setlocale(LC_NUMERIC, "C");  // the toolkit took the user's: files would get decimal commas
