@@ -29,7 +29,7 @@ CBitmap ProgramIcon() { return CBitmap::Load(QDMeridaneSetup::Get().ProgramIDRes
 CMainFrame::CMainFrame(MainFrameParts parts) : parts_(std::move(parts)) {
   BindCommands();
   BindRequests();
-  parts_.tray->on_double_click = [this] { RestoreFromTray(); };
+  parts_.tray->on_click = [this] { RestoreFromTray(); };
   parts_.tray->on_right_click = [this](POINT screen) { OnTrayMenu(screen); };
 }
 
@@ -89,7 +89,9 @@ void CMainFrame::RestorePlacement() {
     place[i] = static_cast<int>(UserSettings().ReadDword(kPlace[i]).value_or(0));
     has_place_ = has_place_ && place[i] > 0;
   }
+  // It may be another screen than last time.
   const SIZE screen = ui::ScreenSize();
+  has_place_ = has_place_ && place[2] < screen.cx && place[3] < screen.cy;
   RECT rect = has_place_ ? RECT{place[0], place[1], place[2], place[3]} : RECT{};
   if (rect.Width() < kSmallest.cx) {
     rect.left = (screen.cx - kSmallest.cx) / 2;

@@ -158,7 +158,7 @@ class CTrayIcon {
   virtual void Hide();
   virtual void ShowBalloon(const wchar_t* title, const wchar_t* text, bool error, int milliseconds);
 
-  std::function<void()> on_double_click;  // also a click on the balloon
+  std::function<void()> on_click;  // also a click on the balloon
   std::function<void(POINT)> on_right_click;
 
  private:

@@ -18,13 +18,17 @@ bool CTrayIcon::Show(const CBitmap& icon, const wchar_t* tip) {
   if (!inner_) {
     inner_ = std::make_unique<Inner>();
     QObject::connect(&inner_->icon, &QSystemTrayIcon::activated, [this](auto reason) {
-      if (reason == QSystemTrayIcon::DoubleClick && on_double_click) on_double_click();
+      // Many desktops tell no double click.
+      if ((reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick) &&
+          on_click) {
+        on_click();
+      }
       if (reason == QSystemTrayIcon::Context && on_right_click) {
         on_right_click(ui::FromQt(QCursor::pos()));
       }
     });
     QObject::connect(&inner_->icon, &QSystemTrayIcon::messageClicked, [this] {
-      if (on_double_click) on_double_click();
+      if (on_click) on_click();
     });
   }
   inner_->icon.setToolTip(ui::ToQt(tip));
