@@ -1,7 +1,6 @@
 #include "app/status_tree.h"
 
 #include "imagesupport/image_text.h"
-#include "support/sort_support.h"
 #include "support/text_block.h"
 #include "tools/xml/xml_document.h"
 
@@ -48,9 +47,6 @@ std::vector<StatusTree::Node> ReadNodes(const XmlNode& parent, const StatusTree&
     node.label = device == tree.devices.end() ? TextOf(*child, L"text", L"?") : device->second.name;
     node.nodes = ReadNodes(*child, tree);
   }
-  std::stable_sort(nodes.begin(), nodes.end(), [](const auto& a, const auto& b) {
-    return QDSortSupport::LessNoSensitive(a.label, b.label);
-  });
   return nodes;
 }
 

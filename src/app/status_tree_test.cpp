@@ -30,7 +30,7 @@ TEST(StatusTree, KnowsWhatIsToldOfItsDevices) {
                      "<device><id>8</id><text><textStr>Sensor</textStr></text></device></device>"
                      "<device><id>2</id><imageId>lost</imageId></device></root></tree>",
                      tree));
-  EXPECT_EQ(Outline(tree.nodes), "Alpha=lost beta=ok(?= Sensor= ) ");
+  EXPECT_EQ(Outline(tree.nodes), "beta=ok(?= Sensor= ) Alpha=lost ");
   EXPECT_EQ(tree.devices[L"1"].text, L"One: 1\r\n\r\nTwo");
   EXPECT_EQ(tree.devices[L"1"].picture, L"large");
   EXPECT_TRUE(tree.pictures[L"broken"].IsEmpty());

@@ -31,7 +31,7 @@ enum {
 };
 constexpr ui::Kind kDescription{&ui::Make<CScrollMultilineEditCtrl>, CEdit::kWrapped};
 constexpr ui::Control kControls[] = {
-    {kTree, ui::kTree},
+    {kTree, ui::kTree, {}, {.sorted = true}},
     {kNotice, kDescription, {}, {.readOnly = true, .hidden = true}},
     {kSplitter, ui::kPanel},
     {kPicture, ui::kPicture, {}, {.hidden = true}},
@@ -239,7 +239,7 @@ void QDViewStatus::ShowTree(StatusTree tree) {
       std::find_if(rows_.begin(), rows_.end(), [&](const Row& row) { return row.id == selected; });
   if (rows_.empty()) return ShowSelected();
   if (is_first && rows_.size() <= kSmallTree) OnExpandAll(ID_EXPAND_ALL);
-  const HTREEITEM item = same == rows_.end() ? rows_[0].item : same->item;
+  const HTREEITEM item = same == rows_.end() ? tree_control_.GetRootItem() : same->item;
   tree_control_.SelectItem(item);
   if (is_first) tree_control_.EnsureVisible(item);
 }
