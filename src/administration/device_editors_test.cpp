@@ -298,7 +298,8 @@ TEST_F(DeviceEditors, NameGroupsAndFillThem) {
         user.Pick(kDevices, 0), PressIn(user, kDevices, VK_DELETE), user.Click(IDOK);
       });
   EXPECT_EQ(EditGroups(), IDOK);
-  EXPECT_EQ(XmlOf(Groups()), "<DeviceGroups>" + Entries({"Main", "Pump"}) + "<Groups>" +
+  EXPECT_EQ(XmlOf(Groups()), "<DeviceGroups>" + Entries({"Main", "Pump", "Sign"}) +
+                                 "<Groups>" +  // where "Sign" was is gone
                                  Group("Yard") + Group("New group") +
                                  Group("Attic", Entries({"Pump"})) + "</Groups></DeviceGroups>");
 }

@@ -68,6 +68,14 @@ std::set<QDWString> DevicesIn(const XmlNode& group) {
   return ids;
 }
 
+std::set<QDWString> DevicesBelow(const XmlNode& group) {
+  std::set<QDWString> ids = DevicesIn(group);
+  for (const XmlNode* inner : ChildrenAt(&group, L"Groups", L"Group")) {
+    ids.merge(DevicesBelow(*inner));
+  }
+  return ids;
+}
+
 void AppendDevice(XmlNode& group, const wchar_t* id) {
   NodeOrNew(group, L"Devices").NewChild(L"Device")->SetValue(L"Id", id);
 }
@@ -179,10 +187,20 @@ HTREEITEM CDlgDefineGroups::AppendGroup(const XmlNode& group, HTREEITEM parent) 
 void CDlgDefineGroups::DeleteGroup(HTREEITEM item) {
   XmlNode* group = GroupOf(item);
   XmlNode* parent = GroupOf(Tree().GetParentItem(item));
+  const std::set<QDWString> devices = DevicesBelow(*group);
   Tree().DeleteItem(item);
   parent->Node(L"Groups")->RemoveChild(group);
+  KeepListed(devices, *parent);
   modified_ = true;
   FillDeviceList();
+}
+
+// Formulas, graphs and alarms offer devices by their groups: who has lost the last one joins this.
+void CDlgDefineGroups::KeepListed(const std::set<QDWString>& devices, XmlNode& group) {
+  const std::set<QDWString> listed = DevicesBelow(*groups_);
+  for (const QDWString& id : devices) {
+    if (devices_.contains(id) && !listed.contains(id)) AppendDevice(group, id);
+  }
 }
 
 void CDlgDefineGroups::AddGroup() {
@@ -244,9 +262,13 @@ void CDlgDefineGroups::AddDevices() {
 }
 
 void CDlgDefineGroups::RemoveDevices() {
+  const HTREEITEM parent = Tree().GetParentItem(Tree().GetSelectedItem());
+  std::set<QDWString> removed;
   for (XmlNode* entry : SelectedNodes(List(kDevices))) {
+    removed.insert(entry->Value(L"Id"));
     Current()->Node(L"Devices")->RemoveChild(entry);
   }
+  KeepListed(removed, parent ? *GroupOf(parent) : *groups_);
   modified_ = true;
   FillDeviceList();
 }

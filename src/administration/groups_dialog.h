@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "administration/lists_dialog.h"
 #include "toolsmfc/keeps_changes.h"
@@ -28,6 +29,7 @@ class CDlgDefineGroups : public KeepsChanges<QDListsDialog> {
 
   HTREEITEM AppendGroup(const XmlNode& group, HTREEITEM parent);
   void DeleteGroup(HTREEITEM item);
+  void KeepListed(const std::set<QDWString>& devices, XmlNode& group);
   void AddGroup();
   void RemoveGroup();
   bool RenameGroup(const ui::Notice& notice);
