@@ -148,12 +148,14 @@ void CMainFrame::ShowDocument(const HostedView& hosted, const QDWString& name) {
 }
 
 bool CMainFrame::AskFreeName(const ViewDocuments& documents, int title, QDWString& name) {
+  const QDWString own_name = name;
   for (;;) {
     CDlgIntroduceIdentification dialog(this);
     dialog.Setup(name, QDLoadString(title), QDLoadString(355));
     if (dialog.DoModal() != IDOK) return false;
     name = dialog.Id();
-    if (!DocumentExists(documents, name)) return true;
+    const bool respelled = name != own_name && CompareNoCase(name, own_name) == 0;
+    if (respelled || !DocumentExists(documents, name)) return true;
     AfxMessageBox(documents.name_taken, MB_OK, this);
   }
 }
