@@ -36,7 +36,7 @@ constexpr Template kDialog{{320, 260}, kSizingFrame, kControls, Text(34029)};
 }  // namespace
 
 Dialog::QDDlgParkingSetup(CWnd* parent, XmlDocument* document)
-    : CDialog(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       document_(*document),
       counters_(NodeOrNew(*document->Root(), L"counters")),
       displays_(NodeOrNew(*document->Root(), L"displays")),

@@ -2,12 +2,12 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
-#include "tools/xml/xml_document.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The counters of the car park, and what its displays show. It works in place on a document that
 // PrepareCarPark has seen. IDOK only when something was changed; after anything else the caller
 // drops the document.
-class QDDlgParkingSetup : public CDialog {
+class QDDlgParkingSetup : public KeepsChanges<CDialog> {
  public:
   enum {
     kTabs = 5000,
@@ -24,6 +24,7 @@ class QDDlgParkingSetup : public CDialog {
   void OnOK() override { EndDialog(changed_ ? IDOK : IDCANCEL); }
 
  private:
+  bool HasChanges() const override { return changed_; }
   bool ShowsCounters() const { return Item<CTabCtrl>(kTabs).GetCurSel() != 1; }
   CListCtrl& List() const { return Item<CListCtrl>(ShowsCounters() ? kCounters : kDisplays); }
   std::vector<XmlNode*> Selected() const;

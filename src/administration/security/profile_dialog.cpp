@@ -221,7 +221,7 @@ void Page::Move(Side& from, Side& to) {
 QDDlgAuthentifiedProfileSetup::QDDlgAuthentifiedProfileSetup(CWnd* parent, XmlNode* profile,
                                                              const XmlNode* profiles,
                                                              const GuardedThings& things)
-    : CDialog(kDialog, parent), profile_(profile), profiles_(profiles), things_(things) {
+    : KeepsChanges(kDialog, parent), profile_(profile), profiles_(profiles), things_(things) {
   OnSelect(kPageTabs, &QDDlgAuthentifiedProfileSetup::OnTabChange);
 }
 
@@ -246,14 +246,17 @@ bool QDDlgAuthentifiedProfileSetup::IsNameTaken(const wchar_t* name) const {
   });
 }
 
+bool QDDlgAuthentifiedProfileSetup::HasChanges() const {
+  return GetDlgItemText(kName) != profile_->Value(L"Name") ||
+         std::ranges::any_of(pages_.All(), &Page::IsModified);
+}
+
 void QDDlgAuthentifiedProfileSetup::OnOK() {
   const QDWString name = GetDlgItemText(kName);
   if (name.IsEmpty()) return RefuseField(kName, 894_text);
   if (!IsValidId(name, true)) return RefuseField(kName, 32764_text);
   if (IsNameTaken(name)) return RefuseField(kName, 895_text);
-  if (name == profile_->Value(L"Name") && std::ranges::none_of(pages_.All(), &Page::IsModified)) {
-    return OnCancel();
-  }
+  if (!HasChanges()) return OnCancel();
   profile_->SetValue(L"Name", name);
   profile_->EraseTag(L"Resources");
   XmlNode* resources = profile_->NewChild(L"Resources");

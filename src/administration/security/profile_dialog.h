@@ -1,6 +1,7 @@
 #pragma once
 
 #include "administration/security/rights.h"
+#include "toolsmfc/keeps_changes.h"
 #include "toolsmfc/tab_pages.h"
 
 // A page of the profile's dialog. For each of its kinds of right it has a list of what is granted
@@ -20,7 +21,7 @@ class QDDlgAuthentifiedProfileSetupTab : public CDialog {
   bool OnInitDialog() override;
   void OnSize(int width, int height) override;
   void OnOK() override { GetParent()->PostMessage(WM_COMMAND, IDOK); }
-  void OnCancel() override { GetParent()->PostMessage(WM_COMMAND, IDCANCEL); }
+  void OnCancel() override { GetParent()->PostMessage(WM_CLOSE); }  // by Escape
 
  private:
   // One of the lists; its entries in the order in which they came.
@@ -49,7 +50,7 @@ class QDDlgAuthentifiedProfileSetupTab : public CDialog {
 
 // A profile's name and rights. IDOK has written both into `profile`, and dropped the rights on
 // things that are gone. `profiles` holds the others, or is null.
-class QDDlgAuthentifiedProfileSetup : public CDialog {
+class QDDlgAuthentifiedProfileSetup : public KeepsChanges<CDialog> {
  public:
   QDDlgAuthentifiedProfileSetup(CWnd* parent, XmlNode* profile, const XmlNode* profiles,
                                 const GuardedThings& things);
@@ -59,6 +60,7 @@ class QDDlgAuthentifiedProfileSetup : public CDialog {
   void OnSize(int, int) override { pages_.Place(); }
 
  private:
+  bool HasChanges() const override;
   void OnTabChange() { pages_.ShowSelected(); }
   bool IsNameTaken(const wchar_t* name) const;
 

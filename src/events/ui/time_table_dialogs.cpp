@@ -120,7 +120,15 @@ constexpr Template kDialog{{600, 350}, kMaximiseFrame, kControls};
 
 QDDlgTimeTable::QDDlgTimeTable(const Template& controls, CWnd* parent, XmlNode* table,
                                std::array<const XmlNode*, kTimeTableKinds> groups)
-    : QDEventEditor(controls, parent), table_(*table), groups_(groups) {}
+    : KeepsChanges(controls, parent),
+      table_(*table),
+      groups_(groups),
+      first_content_(ContentOf(*table)) {}
+
+bool QDDlgTimeTable::HasChanges() const {
+  return modified_ || GetDlgItemText(kName) != table_.Value(L"name") ||
+         ContentOf(table_) != first_content_;
+}
 
 void QDDlgTimeTable::ShowName() {
   SetTitle(table_, L"name", 32778_text, 32777_text);
@@ -295,6 +303,7 @@ bool QDDlgTimeTableWeekly::OnInitDialog() {
   for (int i = 0; i < week::kDays; ++i) {
     days.push_back(AddWeekday((LocaleInformationWide().firstDayOfWeek - 1 + i) % week::kDays));
   }
+  first_content_ = ContentOf(table_);  // without day tables that are gone
   AddControl(kOk);
   AddControl(kCancel);
   ArrangeAtLeast(Column{LabelAbove(kNameLabel, kName), Row{days[0], days[1], days[2], days[3]},

@@ -7,20 +7,23 @@
 #include "discriminator/tariff_elements.h"
 #include "events/ui/editor_dialog.h"
 #include "toolsmfc/color_swatch.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The dialog of one time table. It gets the table, the group in which that lies, and the two other
 // groups: a name is that of one table in all three.
-class QDDlgTimeTable : public QDEventEditor {
+class QDDlgTimeTable : public KeepsChanges<QDEventEditor> {
  protected:
   QDDlgTimeTable(const ui::Template& controls, CWnd* parent, XmlNode* table,
                  std::array<const XmlNode*, kTimeTableKinds> groups);
 
+  bool HasChanges() const override;
   void ShowName();
   bool IsValidName();
   void StoreName();
 
   XmlNode& table_;
   const std::array<const XmlNode*, kTimeTableKinds> groups_;  // by TimeTableKind
+  QDString first_content_;
 };
 
 // A day: its colour, and the slots in which events are not checked. Slots that overlap or touch
@@ -91,6 +94,7 @@ class QDDlgTimeTableYearly : public QDDlgTimeTable {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override { return year_.IsModified() || QDDlgTimeTable::HasChanges(); }
   void LoadCalendar();
   void ShowSelectedDayType();
   void OnQuickSelection() { year_.FastSelection(); }

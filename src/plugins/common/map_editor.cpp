@@ -43,7 +43,7 @@ int HighestCode(XmlNode& map) {
 }  // namespace
 
 MapEditor::MapEditor(const OptionsCall& call, const Model& model)
-    : CDialog(kEditor, call.parent),
+    : KeepsChanges(kEditor, call.parent),
       device_(call.device),
       node_(*call.node),
       model_(model),
@@ -215,7 +215,7 @@ bool MapEditor::OnListKey(const Notice& notice) {
 
 bool MapEditor::OnKeyDown(int key) {
   return (GetFocus() == this && OnListKey({.event = Event::kKey, .id = kVariables, .key = key})) ||
-         CDialog::OnKeyDown(key);
+         KeepsChanges::OnKeyDown(key);
 }
 
 // --- Changing variables

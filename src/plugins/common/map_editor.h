@@ -3,6 +3,7 @@
 #include "plugins/common/map_file_dialog.h"
 #include "plugins/common/variable_nodes.h"
 #include "toolsmfc/arrange.h"
+#include "toolsmfc/keeps_changes.h"
 #include "usrsupport/plugin.h"
 
 class CListCtrl;
@@ -12,7 +13,7 @@ class CListCtrl;
 // it ends as Cancel.
 //
 // History is kept by "varCode", so the editor gives the codes, also to the variables of a map.
-class MapEditor : public CDialog {
+class MapEditor : public KeepsChanges<CDialog> {
  public:
   // Of the first list; those of the second lie kNextList further.
   enum { kVariables = 5006, kAdd = 5007, kModify = 5008, kDelete = 5009, kDetails = 6608 };
@@ -88,6 +89,7 @@ class MapEditor : public CDialog {
     bool descending = false;
   };
 
+  bool HasChanges() const override { return modified_ || SettingsChanged(); }
   static int IdOf(int first_list_id, size_t list);
   static size_t ListOf(int id);
   CListCtrl& ListControl(size_t list) const;

@@ -134,7 +134,8 @@ void CDlgNewFormule::OnWizzard() {
   RunFormulaWizard(*this, kText, {.flags = rules_.WizardFlags(), .formulas = rules_.formulas});
 }
 
-CDlgFormules::CDlgFormules(CWnd* parent, int flags) : CDialog(kListDialog, parent), flags_(flags) {
+CDlgFormules::CDlgFormules(CWnd* parent, int flags)
+    : KeepsChanges(kListDialog, parent), flags_(flags) {
   OnClick(kAdd, &All::OnXciAdd);
   OnClick(kModify, &All::OnXciModify);
   OnClick(kDelete, &All::OnXciDelete);

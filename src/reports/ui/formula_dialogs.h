@@ -3,6 +3,7 @@
 #include "driversupport/formulas/named_formulas.h"
 #include "platform/ui/dialog.h"
 #include "reports/formula_trial.h"
+#include "toolsmfc/keeps_changes.h"
 
 class CListCtrl;
 
@@ -34,7 +35,7 @@ class CDlgNewFormule : public CDialog {
 
 // The named formulas of a report or screen. OK rewrites the document; its rows are the only copy
 // until then.
-class CDlgFormules : public CDialog {
+class CDlgFormules : public KeepsChanges<CDialog> {
  public:
   enum { kBox = 7006, kList, kAdd, kDelete, kModify };
 
@@ -47,6 +48,7 @@ class CDlgFormules : public CDialog {
   void OnSize(int width, int height) override;
 
  private:
+  bool HasChanges() const override { return Rows(false) != ReadNamedFormulas(document_); }
   CListCtrl& List() const;
   NamedFormulas Rows(bool only_selected) const;
   void Append(const NamedFormula& formula);
