@@ -1,6 +1,8 @@
 #include "reports/element_check.h"
 
 #include "core/debug_info.h"
+#include "driversupport/logged/discriminator.h"
+#include "driversupport/variable_names.h"
 #include "reports/template_document.h"
 #include "tools/format.h"
 #include "tools/progress.h"
@@ -60,6 +62,25 @@ void ElementCheck::Formula(const QDWString& text, int wanted, const FormulaWarni
   }
   if (trial.code == kUnusableVariable) return Warn(warnings.unknown_variable);
   if (trial.code == kUndefinedNames) Warn(warnings.unknown_formula);
+  Calendars(trial.variables);
+}
+
+// Formulas may add the tariffs of several years: one of them has to know the present one, and in
+// December the next.
+void ElementCheck::Calendars(const std::vector<QDToken>& variables) {
+  std::vector<TariffDiscriminator> tariffs;
+  for (const QDToken& variable : variables) {
+    QDWString file, hour_type, device, name;
+    SplitFilterDriverVariable(variable.GetValue(), file, hour_type, device, name);
+    if (!file.IsEmpty()) tariffs.emplace_back(file);
+  }
+  if (tariffs.empty()) return;
+  const QDDateTime today = QDDateTime::LTC();
+  for (int year = today.Year(); year <= today.Year() + (today.Month() == 12); ++year) {
+    const auto knows_it = [year](const TariffDiscriminator& tariff) { return tariff.HasDays(year); };
+    if (std::ranges::any_of(tariffs, knows_it)) continue;
+    Warn(kWithoutType, QDFormat(QDLoadString(64812_text).Text(), year));
+  }
 }
 
 void ElementCheck::Style(const StyleReference& style) {

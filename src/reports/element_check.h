@@ -41,6 +41,7 @@ class ElementCheck {
  private:
   ElementCheck(const TemplateKind& kind, QDWString name) : kind_(kind), name_(std::move(name)) {}
   void CheckDocument();
+  void Calendars(const std::vector<QDToken>& variables);
 
   const TemplateKind& kind_;
   const QDWString name_;

@@ -37,6 +37,7 @@ FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules
   } else {
     code = evaluator.Check(value, type);
     unknown_names = static_cast<int>(evaluator.GetUndefinedTokens()->size());
+    evaluator.GetDeviceVariables(variables);
   }
 }
 

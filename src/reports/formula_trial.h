@@ -35,4 +35,5 @@ struct FormulaTrial {
   double value = 0;
   int type = kNoOperand;
   int unknown_names = 0;
+  std::vector<QDToken> variables;
 };

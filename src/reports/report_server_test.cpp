@@ -196,6 +196,34 @@ TEST_F(Reports, AreKeptUntilOneChangesOrNobodyAsks) {
   EXPECT_EQ(server_.DropUnused(), 0u);
 }
 
+TEST_F(Reports, WarnOfTariffsThatKnowNoDayOfThisYear) {
+  meter_.Variable(0)->SetFlags(kFlagReport | kFlagDiscriminable);
+  const QDDateTime today = QDDateTime::LTC();
+  const auto write = [&](const wchar_t* file, int first_year) {
+    std::string years;
+    for (int year = first_year; year < first_year + 2; ++year) {
+      years += Format("<year><year>%d</year><month1><day1>d</day1></month1></year>", year);
+    }
+    plant_.root.Write(QDMeridaneSetup::Get().CfgFile(file),
+                      "<main><hourTypes><hour><id>p</id><name>Peak</name></hour></hourTypes>"
+                      "<dayTypes><day><id>d</id><name>Work</name></day></dayTypes><calendar>" +
+                          years + "</calendar></main>");
+  };
+  write(L"Old.XDCT", today.Year() - 2);
+  write(L"New.XDCT", today.Year());
+  const int missing = today.Month() == 12 ? 2 : 1;  // the next year too
+  const std::pair<const char*, int> cases[] = {{"[Old.XDCT@Peak:M.E]", missing},
+                                               {"[New.XDCT@Peak:M.E]", 0},
+                                               {"[Old.XDCT@Peak:M.E]+[New.XDCT@Peak:M.E]*2", 0}};
+  for (const auto& [formula, expected] : cases) {
+    WriteReport(plant_.root, "Bill", FormulaXml("e", formula));
+    QDDebugInfo warnings;
+    QDReportDebugger().Debug();
+    EXPECT_EQ(warnings.Size(), expected) << formula;
+    for (int i = 0; i < warnings.Size(); ++i) EXPECT_EQ(warnings.WarningType(i), 0) << formula;
+  }
+}
+
 TEST_F(Reports, AreCheckedElementByElement) {
   const std::pair<std::string, std::vector<int>> cases[] = {
       {FormulaXml("e", "[M.E]/0"), {}},

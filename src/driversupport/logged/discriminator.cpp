@@ -1,7 +1,11 @@
 #include "driversupport/logged/discriminator.h"
 
+#include <mutex>
+#include <set>
+
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
+#include "tools/log_file.h"
 
 namespace {
 
@@ -57,12 +61,29 @@ void TariffDiscriminator::ReadCalendar(const XmlNode& calendar) {
       }
     }
   }
+  std::erase_if(years_, [](const auto& year) {
+    return std::ranges::all_of(year.second, [](const auto& month) {
+      return std::ranges::all_of(month, [](int type) { return type < 0; });
+    });
+  });
+}
+
+// Once for each tariff and year. Who never filled a year may want it so.
+void TariffDiscriminator::TellOfEnd(int year) const {
+  if (years_.empty() || year < years_.rbegin()->first) return;
+  static std::mutex mutex;
+  static std::set<std::pair<QDWString, int>> told;
+  const std::lock_guard lock(mutex);
+  if (!told.emplace(file_name_, year).second) return;
+  LogLine(L"The calendar of the tariff \"%s\" ends before %d: energy counts for none of its hours\n",
+          file_name_.Text(), year);
 }
 
 TariffDiscriminator::Hours TariffDiscriminator::At(const QDDateTime& time) const {
   // Without a type, nothing is known of the time around.
   const Hours none{time, time, L""};
   const auto year = years_.find(time.Year());
+  if (year == years_.end()) TellOfEnd(time.Year());
   const int type = year == years_.end() ? -1 : year->second[time.Month() - 1][time.Day() - 1];
   if (type < 0) return none;
   const int minute = time.Hour() * 60 + time.Minute();

@@ -23,6 +23,8 @@ class TariffDiscriminator {
     QDWString type;
   };
   Hours At(const QDDateTime& local_time) const;
+  // Whether the calendar gives any day of that year a type.
+  bool HasDays(int year) const { return years_.contains(year); }
 
  private:
   struct Slot {
@@ -38,8 +40,9 @@ class TariffDiscriminator {
 
   void ReadDayTypes(const XmlNode& days, const XmlNode& hour_types);
   void ReadCalendar(const XmlNode& calendar);
+  void TellOfEnd(int year) const;
 
   QDWString file_name_;
   std::vector<DayType> day_types_;
-  std::map<int, Calendar> years_;
+  std::map<int, Calendar> years_;  // those with days
 };

@@ -296,6 +296,16 @@ TEST(QDLoggerData, SplitsVariablesByTariff) {
   EXPECT_EQ(Shown(data.RecordGroup({})),
             "3.05 06:59=0,1,1 3.05 07:00=2,0,2 3.05 20:59=4,0,4 3.05 21:00=0,8,8 "
             "3.05 22:59=0,16,16 3.06 11:00=0,0,32");
+  EXPECT_TRUE(FindFiles(L"C:\\log.txt").empty());
+
+  // Behind the calendar's last year, which nobody may have noticed.
+  for (const int year : {2025, 2025, 2026}) {
+    meter.records = {{QDDateTime(year, 1, 1, 12, 0, 0, 0, 0), {1}}};
+    data.SelectData(QDDateTime(year, 1, 1, 0, 0, 0, 0, 0), QDDateTime(year, 1, 2, 0, 0, 0, 0, 0));
+  }
+  const std::string log = root.Read(L"C:\\log.txt");
+  EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
+  EXPECT_NE(log.find("\"Day.XDCT\" ends before 2026"), log.npos) << log;
   ASSERT_TRUE(SetLocalTimeZone("UTC"));
 }
 
