@@ -3,6 +3,7 @@
 #include "app/alarm_editors.h"
 #include "app/main_frame.h"
 #include "app/plant_editors.h"
+#include "app/tariff_names.h"
 #include "calculated/setup_dialog.h"
 #include "carpark/editor.h"
 #include "carpark/events_dialog.h"
@@ -25,7 +26,12 @@ bool OnSensorsHeight(CMainFrame& frame) {
 bool OnParkingEvents(CMainFrame& frame) { return QDDlgParkingEvents(&frame).DoModal() == IDOK; }
 
 bool OnDiscriminators(CMainFrame& frame) {
-  return CDlgSetupDiscriminators(&frame).DoModal() == IDOK;
+  CDlgSetupDiscriminators dialog(&frame);
+  if (dialog.DoModal() != IDOK) return false;
+  if (!dialog.Renames().empty()) {
+    frame.ChangeDocuments([&] { CarryTariffNames(dialog.Renames()); });
+  }
+  return true;
 }
 
 bool OnCalculatedVariables(CMainFrame& frame) { return EditCalculatedVariables(&frame); }

@@ -95,6 +95,9 @@ class CMainFrame : public CFrameWnd {
   // Lets the view save what the user has changed there: whoever replaces it calls this once. False
   // when it cannot, though the user wants it: the view should stay.
   bool SaveView();
+  // Runs a change of the documents' files. What the present view edits is saved before, and shown
+  // anew.
+  void ChangeDocuments(const std::function<void()>& change);
   // Stops the devices and ends the program's loop, the window gone.
   void CloseProgram();
   // The close box: the same after a question. Nothing while a dialog is open.

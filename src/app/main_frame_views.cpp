@@ -111,6 +111,15 @@ RECT CMainFrame::ViewRoom() const {
 
 bool CMainFrame::SaveView() { return !view_ || view_->SendMessage(WM_SAVE_CFG) != kViewNotSaved; }
 
+void CMainFrame::ChangeDocuments(const std::function<void()>& change) {
+  const bool edits = Editing() != nullptr;
+  const bool saved = edits && SaveView();
+  change();
+  if (!saved) return;
+  const ViewEntry& entry = history_.back();
+  if (auto view = Hosted(entry.kind)->open(*this, entry.name)) SetView(std::move(view));
+}
+
 void CMainFrame::SetView(std::unique_ptr<CWnd> view) {
   if (view_) {
     view_->SendMessage(WM_STOP_VIEW_UPDATES);

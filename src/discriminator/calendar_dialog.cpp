@@ -27,7 +27,7 @@ constexpr Template kCalendarDialog{{560, 330}, kMaximiseFrame, kControls, Text(9
 }  // namespace
 
 CDlgCalendar::CDlgCalendar(CWnd* parent, XmlNode* calendar, const XmlNode* day_types)
-    : CDialog(kCalendarDialog, parent), calendar_(*calendar), day_types_(*day_types) {
+    : KeepsChanges(kCalendarDialog, parent), calendar_(*calendar), day_types_(*day_types) {
   Bind(kYear, year_);
   OnItem(kTypes, &CDlgCalendar::ShowSelectedDayType);
   OnClick(kFast, &CDlgCalendar::OnFastSelection);
@@ -40,6 +40,7 @@ bool CDlgCalendar::OnInitDialog() {
   frame.LinkControl(GetDlgItem(kTypes), false);
   year_.Load(calendar_, day_types_);
   year_.FillList(Item<CListCtrl>(kTypes));
+  Item<CListCtrl>(kTypes).Select(0);  // without one, a double click would clear a day
   ShowSelectedDayType();
   return true;
 }

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "discriminator/day_type_calendar.h"
-#include "platform/ui/dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // Gives the days of a tariff their day types. The calendar element changes on IDOK only.
-class CDlgCalendar : public CDialog {
+class CDlgCalendar : public KeepsChanges<CDialog> {
  public:
   CDlgCalendar(CWnd* parent, XmlNode* calendar, const XmlNode* day_types);
 
@@ -12,6 +12,7 @@ class CDlgCalendar : public CDialog {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override { return year_.IsModified(); }
   void ShowSelectedDayType();
   void OnFastSelection() { year_.FastSelection(); }
 

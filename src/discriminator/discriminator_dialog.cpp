@@ -6,10 +6,12 @@
 #include "discriminator/tariff_files.h"
 #include "discriminator/type_dialogs.h"
 #include "platform/system/storage/files.h"
+#include "platform/ui/message_box.h"
 #include "tools/guid.h"
 #include "tools/identifiers.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/arrange.h"
 #include "toolsmfc/hyperlink.h"
 #include "toolsmfc/image_button.h"
@@ -40,10 +42,29 @@ constexpr Control kControls[] = {
 };
 constexpr Template kDiscriminatorDialog{{240, 130}, kFixedFrame, kControls};
 
+// Whether a slot has no type of hour any more, or a day of the calendar no type of day: what is
+// used then would count for none.
+bool HasLostTypes(const XmlDocument& tariff) {
+  const XmlNode *hours = tariff.Node(L"hourTypes"), *days = tariff.Node(L"dayTypes");
+  for (const XmlNode* day : days->Childs()) {
+    for (const XmlNode* slot : ChildrenAt(day, L"", L"slot")) {
+      if (!ChildWith(hours, L"hour", L"id", slot->Value(L"id"))) return true;
+    }
+  }
+  for (const XmlNode* year : tariff.Node(L"calendar")->Childs()) {
+    for (const XmlNode* month : year->Childs()) {
+      for (const XmlNode* day : month->Childs()) {
+        if (!day->Value().IsEmpty() && !ChildWith(days, L"day", L"id", day->Value())) return true;
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 CDlgAddModifyDiscriminator::CDlgAddModifyDiscriminator(CWnd* parent, const wchar_t* path)
-    : CDialog(kDiscriminatorDialog, parent), path_(path) {
+    : KeepsChanges(kDiscriminatorDialog, parent), path_(path) {
   if (path_.IsEmpty() || !tariff_.Load(path_)) {
     unreadable_ = !path_.IsEmpty() && _waccess(path_, 0) == 0;
     tariff_.Create(L"main");
@@ -53,6 +74,7 @@ CDlgAddModifyDiscriminator::CDlgAddModifyDiscriminator(CWnd* parent, const wchar
   for (const wchar_t* tag : {L"name", L"description", L"hourTypes", L"dayTypes", L"calendar"}) {
     NodeOrNew(root, tag);
   }
+  first_content_ = ContentOf(root);
   OnClick(FromTo(kCalendar, kHourTypes), &CDlgAddModifyDiscriminator::OnLink);
 }
 
@@ -63,6 +85,12 @@ bool CDlgAddModifyDiscriminator::OnInitDialog() {
   Arrange(*this, Column{LabelAbove(kNameLabel, kName), LabelAbove(kDescriptionLabel, kDescription),
                         Row{Put(kHourTypes), Put(kDayTypes), Put(kCalendar)}, OkCancel()});
   return true;
+}
+
+bool CDlgAddModifyDiscriminator::HasChanges() const {
+  return GetDlgItemText(kName) != TariffName(path_) ||
+         GetDlgItemText(kDescription) != tariff_.Value(L"description") ||
+         ContentOf(*tariff_.Root()) != first_content_;
 }
 
 void CDlgAddModifyDiscriminator::OnLink(int id) {
@@ -87,9 +115,24 @@ void CDlgAddModifyDiscriminator::OnOK() {
   const QDWString description = GetDlgItemText(kDescription);
   if (const int fault = NameFault(name)) return RefuseField(kName, fault);
   if (description.Find(L'"') >= 0) return RefuseField(kDescription, 32366_text);
+  if (HasLostTypes(tariff_) && !Confirm(this, 471_text)) return;
   tariff_.Root()->SetValue(L"description", description);
   if (unreadable_) unreadable_ = PutAside(path_).IsEmpty();
   if (unreadable_ || !StoreTariff(tariff_, name)) return RefuseField(kName, 32362_text);
   if (!path_.IsEmpty() && CompareNoCase(path_, TariffPath(name)) != 0) RemoveTariff(path_);
+  NoteRename(name);
   EndDialog(IDOK);
+}
+
+void CDlgAddModifyDiscriminator::NoteRename(const QDWString& name) {
+  if (path_.IsEmpty()) return;
+  rename_ = {TariffName(path_), name, {}};
+  XmlDocument first;
+  first.Parse(first_content_);
+  for (const XmlNode* hour : ChildrenAt(first.Root(), L"hourTypes", L"hour")) {
+    const XmlNode* now =
+        ChildWith(tariff_.Node(L"hourTypes"), L"hour", L"id", hour->Value(L"id"));
+    if (!now || now->Value(L"name") == hour->Value(L"name")) continue;
+    rename_.hour_types.emplace_back(hour->Value(L"name"), now->Value(L"name"));
+  }
 }

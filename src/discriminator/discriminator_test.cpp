@@ -163,7 +163,9 @@ TEST_F(TariffEditor, ARenameKeepsTheIdAndLeavesNoOldFile) {
       .On<Tariff>([](User& user) { user.Type(kName, L"Night"), Enters(kDescription, L"\"")(user); })
       .OnMessage(32366)
       .On<Tariff>(Enters(kDescription, L"a,\\b"))
-      .On<Tariff>(Enters(kName, L"NIGHT"));
+      .OnMessage(471, IDYES)  // its file names types that are gone
+      .On<Tariff>(Enters(kName, L"NIGHT"))
+      .OnMessage(471, IDYES);
   EXPECT_EQ(Tariff(nullptr, kDayFile).DoModal(), IDOK);
   EXPECT_EQ(Files(), L"Night.XDCT Night.XDCTI Other.XDCT ");
   EXPECT_EQ(Tariff(nullptr, L"C:\\Cfg\\Night.XDCT").DoModal(), IDOK);
@@ -233,8 +235,72 @@ TEST_F(TariffEditor, CancelDiscardsAllThatWasConfirmedBelowIt) {
 
   script.On<Tariff>(Clicks(kDaysLink, IDOK));
   edit_slot(IDCANCEL);
+  script.OnMessage(471, IDYES);
   EXPECT_EQ(Tariff(nullptr, kDayFile).DoModal(), IDOK);
   EXPECT_TRUE(root.Read(kDayFile).ends_with(kDay));
+}
+
+TEST_F(TariffEditor, ATypeThatIsAddedAgainKeepsItsHours) {
+  root.Write(kDayFile, kDay);
+  Script script;
+  script.On<Tariff>(Clicks(kHoursLink, IDOK))
+      .On<CDlgHourTypes>([](User& user) {
+        for (const int row : {0, 0}) user.Pick(kRows, row), user.Click(kRemove);
+        Clicks(kAdd, kAdd, IDOK)(user);
+      })
+      .On<CDlgAddModifyHourType>(Enters(kHourName, L"Peak"))
+      .On<CDlgAddModifyHourType>(Enters(kHourName, L"Flat"))
+      .OnMessage(471, IDNO)  // "Valley" has left its hours to nobody
+      .On<Tariff>([](User& user) { user.Press(VK_ESCAPE); })
+      .OnMessage(32472, IDNO);
+  EXPECT_EQ(Tariff(nullptr, kDayFile).DoModal(), IDCANCEL);
+
+  script.On<CDlgHourTypes>([](User& user) {
+          user.Pick(kRows, 0);
+          Clicks(kRemove, kAdd, IDOK)(user);
+        })
+      .On<CDlgAddModifyHourType>(Enters(kHourName, L"Peak"));
+  EXPECT_EQ(CDlgHourTypes(nullptr, Hours()).DoModal(), IDOK);
+  EXPECT_EQ(ChildWith(*Hours(), L"name", L"Peak")->Value(L"id"), L"P");
+}
+
+TEST_F(TariffEditor, EscapeAsksBeforeWorkIsLost) {
+  const auto escape = [](User& user) { user.Press(VK_ESCAPE); };
+  Script script;
+  script.On<Tariff>([&](User& user) { user.Type(kName, L"Day"), escape(user); })
+      .OnMessage(32472, IDCANCEL)
+      .On<Tariff>(Clicks(IDCANCEL));
+  EXPECT_EQ(Tariff(nullptr).DoModal(), IDCANCEL);
+  script.On<CDlgDayTypes>([&](User& user) { ModifyFirst(user), user.Click(kRemove), escape(user); })
+      .On<CDlgAddModifyDayType>([&](User& user) { user.Type(kDayName, L"Rest"), escape(user); })
+      .OnMessage(32472, IDNO)
+      .OnMessage(32472, IDNO);
+  EXPECT_EQ(CDlgDayTypes(nullptr, Days(), Hours()).DoModal(), IDCANCEL);
+  script.On<CDlgCalendar>([&](User& user) {
+          auto& year = user.Window().Item<CYear>(kYear);
+          year.SetDateValue(Date(2012, 1, 1));
+          user.DoubleClickAt(kYear, Middle(year.DayRect(Date(2012, 3, 9))));
+          escape(user);
+        })
+      .OnMessage(32472, IDYES);
+  EXPECT_EQ(CDlgCalendar(nullptr, day.Node(L"calendar"), Days()).DoModal(), IDOK);
+  EXPECT_NE(XmlOf(day.Node(L"calendar")).find("<day9>H</day9>"), std::string::npos)
+      << XmlOf(day.Node(L"calendar"));  // the first type of day was chosen
+}
+
+TEST_F(TariffEditor, TellsWhichNamesAreNew) {
+  root.Write(kDayFile, kDay);
+  Script script;
+  script.On<Tariff>([](User& user) { user.Click(kHoursLink), Enters(kName, L"Night")(user); })
+      .On<CDlgHourTypes>([](User& user) { ModifyFirst(user), user.Click(IDOK); })
+      .On<CDlgAddModifyHourType>(Enters(kHourName, L"Top"))
+      .OnMessage(471, IDYES);
+  Tariff dialog(nullptr, kDayFile);
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_EQ(dialog.Rename().from, L"Day");
+  EXPECT_EQ(dialog.Rename().to, L"Night");
+  EXPECT_EQ(dialog.Rename().hour_types,
+            (std::vector<std::pair<QDWString, QDWString>>{{L"Peak", L"Top"}}));
 }
 
 TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {

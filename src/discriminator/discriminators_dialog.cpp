@@ -1,6 +1,5 @@
 #include "discriminator/discriminators_dialog.h"
 
-#include "discriminator/discriminator_dialog.h"
 #include "discriminator/tariff_elements.h"
 #include "discriminator/tariff_files.h"
 #include "platform/ui/application.h"
@@ -91,7 +90,9 @@ QDWString CDlgSetupDiscriminators::SelectedName() const {
 }
 
 void CDlgSetupDiscriminators::Edit(const wchar_t* path) {
-  if (CDlgAddModifyDiscriminator(this, path).DoModal() != IDOK) return;
+  CDlgAddModifyDiscriminator dialog(this, path);
+  if (dialog.DoModal() != IDOK) return;
+  if (!dialog.Rename().IsNone()) renames_.push_back(dialog.Rename());
   changed_ = true;
   InitializeDiscriminatorsList(SelectedName());
 }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "discriminator/discriminator_dialog.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 
@@ -14,6 +15,8 @@ class CDlgSetupDiscriminators : public CDialog {
   bool OnInitDialog() override;
   void OnOK() override { OnCancel(); }
   void OnCancel() override { EndDialog(changed_ ? IDOK : IDCANCEL); }
+  // In their order.
+  const std::vector<TariffRename>& Renames() const { return renames_; }
 
  private:
   void InitializeDiscriminatorsList(const QDWString& selected);
@@ -30,5 +33,6 @@ class CDlgSetupDiscriminators : public CDialog {
 
   CListCtrl list_;
   std::vector<QDWString> paths_;  // of the rows
+  std::vector<TariffRename> renames_;
   bool changed_ = false;
 };

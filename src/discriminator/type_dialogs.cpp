@@ -110,7 +110,7 @@ int SlotFault(SlotTime from, SlotTime to, const std::vector<Span>& earlier) {
 
 // --- A list with its buttons
 
-QDRowEditor::QDRowEditor(const Template& table, CWnd* parent) : CDialog(table, parent) {
+QDRowEditor::QDRowEditor(const Template& table, CWnd* parent) : KeepsChanges(table, parent) {
   OnClick(kAdd, &QDRowEditor::OnAdd);
   OnClick(kModify, &QDRowEditor::OnModify);
   OnClick(kRemove, &QDRowEditor::OnRemove);
@@ -164,7 +164,7 @@ void QDRowEditor::EnableButtons() {
 
 QDTypeListDialog::QDTypeListDialog(const Template& table, CWnd* parent, XmlNode* types,
                                    const wchar_t* tag)
-    : QDRowEditor(table, parent), types_(*types), tag_(tag) {}
+    : QDRowEditor(table, parent), types_(*types), tag_(tag), first_content_(ContentOf(*types)) {}
 
 bool QDTypeListDialog::OnInitDialog() {
   Fill();
@@ -182,9 +182,15 @@ void QDTypeListDialog::InsertRows() {
 
 bool QDTypeListDialog::AddRow() {
   XmlNode* type = AppendType(types_, tag_);
-  if (Edit(&types_, type)) return true;
-  types_.RemoveChild(type);
-  return false;
+  if (!Edit(&types_, type)) {
+    types_.RemoveChild(type);
+    return false;
+  }
+  // Slots and days name their type by its id: they belong again to the one that was removed.
+  if (const auto former = removed_.extract(type->Value(L"name"))) {
+    type->SetValue(L"id", former.mapped());
+  }
+  return true;
 }
 
 bool QDTypeListDialog::ModifyRow(int row) {
@@ -195,7 +201,11 @@ bool QDTypeListDialog::ModifyRow(int row) {
   return true;
 }
 
-void QDTypeListDialog::RemoveRow(int row) { types_.EraseTag(tag_, row); }
+void QDTypeListDialog::RemoveRow(int row) {
+  const XmlNode& type = *Tagged(types_, tag_)[row];
+  removed_[type.Value(L"name")] = type.Value(L"id");
+  types_.EraseTag(tag_, row);
+}
 
 CDlgHourTypes::CDlgHourTypes(CWnd* parent, XmlNode* hour_types)
     : QDTypeListDialog(kHourTypesDialog, parent, hour_types, L"hour") {}
@@ -219,6 +229,11 @@ bool CDlgDayTypes::Edit(XmlNode* types, XmlNode* type) {
 void TypeFields::Show(CDialog& dialog) {
   dialog.SetDlgItemText(name_id, type.Value(L"name"));
   swatch.SetColor(ReadColor(type.Value(L"color")));
+}
+
+bool TypeFields::HasChanges(const CDialog& dialog) const {
+  return dialog.GetDlgItemText(name_id) != type.Value(L"name") ||
+         swatch.Color() != ReadColor(type.Value(L"color"));
 }
 
 bool TypeFields::Check(CDialog& dialog, int empty_text, int characters_text) const {
@@ -296,8 +311,13 @@ bool CDlgAddModifyDayType::OnInitDialog() {
                      Column{kLabelEditGap, kMediumGap, SwatchAndLabel(kDaySwatch, kColourLabel)}},
                  Row{RowsWithButtons(kSlotsBox), Box(kClockBox, {Put(kClock)})}, OkCancel()});
   SetMinimumSize({GetClientRect().Width(), GetClientRect().Height()});
+  first_content_ = ContentOf(day_);
   CheckSlots(false);
   return true;
+}
+
+bool CDlgAddModifyDayType::HasChanges() const {
+  return fields_.HasChanges(*this) || ContentOf(day_) != first_content_;
 }
 
 void CDlgAddModifyDayType::InsertRows() {

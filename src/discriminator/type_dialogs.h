@@ -1,15 +1,17 @@
 #pragma once
 
+#include <map>
+
 #include "discriminator/day_clock.h"
-#include "platform/ui/dialog.h"
 #include "platform/ui/item_controls.h"
 #include "toolsmfc/color_swatch.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The hour types and day types of a tariff. These dialogs change their elements as the user works:
 // who opens one gives it copies, and keeps them on IDOK.
 
 // A dialog with a list of coloured rows, and buttons and keys to add, modify and remove one.
-class QDRowEditor : public CDialog {
+class QDRowEditor : public KeepsChanges<CDialog> {
  protected:
   QDRowEditor(const ui::Template& table, CWnd* parent);
 
@@ -42,6 +44,7 @@ class QDTypeListDialog : public QDRowEditor {
   virtual bool Edit(XmlNode* types, XmlNode* type) = 0;
 
  private:
+  bool HasChanges() const override { return ContentOf(types_) != first_content_; }
   bool AddRow() override;
   bool ModifyRow(int row) override;
   void RemoveRow(int row) override;
@@ -49,6 +52,8 @@ class QDTypeListDialog : public QDRowEditor {
 
   XmlNode& types_;
   const wchar_t* const tag_;
+  const QDString first_content_;
+  std::map<QDWString, QDWString> removed_;  // ids by name
 };
 
 class CDlgHourTypes : public QDTypeListDialog {
@@ -77,6 +82,7 @@ struct TypeFields {
   XmlNode& type;         // as it was when the dialog opened, until Store
   QDColorSwatch swatch = {};
 
+  bool HasChanges(const CDialog& dialog) const;
   bool IsNew() const { return type.Value(L"name").IsEmpty(); }
   void Show(CDialog& dialog);
   // Tells the user what is wrong, with the given texts for an empty name and for its characters.
@@ -105,6 +111,7 @@ class CDlgAddModifyDayType : public QDRowEditor {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override;
   bool AddRow() override;
   bool ModifyRow(int row) override;
   void RemoveRow(int row) override;
@@ -118,5 +125,6 @@ class CDlgAddModifyDayType : public QDRowEditor {
   TypeFields fields_;
   XmlNode& day_;
   XmlNode& hour_types_;
+  QDString first_content_;  // of the day
   QDDayCtrl clock_;
 };
