@@ -48,10 +48,10 @@ QDWString WithNewNames(const QDWString& text, const TariffRename& rename) {
   std::wstring renamed;
   for (size_t at = 0; at < rest.size();) {
     const size_t end = at + file.size();
-    const bool names_it = (at == 0 || rest[at - 1] == L'[') && end < rest.size() &&
-                          (rest[end] == L'@' || rest[end] == L':') &&
-                          CompareNoCase(std::wstring(rest.substr(at, file.size())).c_str(),
-                                        file.c_str()) == 0;
+    const bool names_it =
+        (at == 0 || rest[at - 1] == L'[') && end < rest.size() &&
+        (rest[end] == L'@' || rest[end] == L':') &&
+        CompareNoCase(std::wstring(rest.substr(at, file.size())).c_str(), file.c_str()) == 0;
     if (!names_it) {
       renamed += rest[at++];
       continue;

@@ -122,7 +122,8 @@ bool QDCtrlEdit::Refuse(const wchar_t* message) {
 
 void QDCtrlEdit::CreateXml(XmlNode& result) {
   if (!IsChanged()) return;
-  const QDWString value = numeric_ && range_.decimals > 0 ? ResultNumber(NumericValue()) : ValueText();
+  const QDWString value =
+      numeric_ && range_.decimals > 0 ? ResultNumber(NumericValue()) : ValueText();
   XmlNode& edit = *result.NewChild(L"edit");
   edit.SetValue(L"id", Id().Text());
   edit.SetValue(L"type", numeric_ ? L"NUMERIC" : L"TEXT");

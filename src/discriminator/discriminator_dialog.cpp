@@ -130,8 +130,7 @@ void CDlgAddModifyDiscriminator::NoteRename(const QDWString& name) {
   XmlDocument first;
   first.Parse(first_content_);
   for (const XmlNode* hour : ChildrenAt(first.Root(), L"hourTypes", L"hour")) {
-    const XmlNode* now =
-        ChildWith(tariff_.Node(L"hourTypes"), L"hour", L"id", hour->Value(L"id"));
+    const XmlNode* now = ChildWith(tariff_.Node(L"hourTypes"), L"hour", L"id", hour->Value(L"id"));
     if (!now || now->Value(L"name") == hour->Value(L"name")) continue;
     rename_.hour_types.emplace_back(hour->Value(L"name"), now->Value(L"name"));
   }

@@ -255,10 +255,11 @@ TEST_F(TariffEditor, ATypeThatIsAddedAgainKeepsItsHours) {
       .OnMessage(32472, IDNO);
   EXPECT_EQ(Tariff(nullptr, kDayFile).DoModal(), IDCANCEL);
 
-  script.On<CDlgHourTypes>([](User& user) {
-          user.Pick(kRows, 0);
-          Clicks(kRemove, kAdd, IDOK)(user);
-        })
+  script
+      .On<CDlgHourTypes>([](User& user) {
+        user.Pick(kRows, 0);
+        Clicks(kRemove, kAdd, IDOK)(user);
+      })
       .On<CDlgAddModifyHourType>(Enters(kHourName, L"Peak"));
   EXPECT_EQ(CDlgHourTypes(nullptr, Hours()).DoModal(), IDOK);
   EXPECT_EQ(ChildWith(*Hours(), L"name", L"Peak")->Value(L"id"), L"P");
@@ -276,12 +277,13 @@ TEST_F(TariffEditor, EscapeAsksBeforeWorkIsLost) {
       .OnMessage(32472, IDNO)
       .OnMessage(32472, IDNO);
   EXPECT_EQ(CDlgDayTypes(nullptr, Days(), Hours()).DoModal(), IDCANCEL);
-  script.On<CDlgCalendar>([&](User& user) {
-          auto& year = user.Window().Item<CYear>(kYear);
-          year.SetDateValue(Date(2012, 1, 1));
-          user.DoubleClickAt(kYear, Middle(year.DayRect(Date(2012, 3, 9))));
-          escape(user);
-        })
+  script
+      .On<CDlgCalendar>([&](User& user) {
+        auto& year = user.Window().Item<CYear>(kYear);
+        year.SetDateValue(Date(2012, 1, 1));
+        user.DoubleClickAt(kYear, Middle(year.DayRect(Date(2012, 3, 9))));
+        escape(user);
+      })
       .OnMessage(32472, IDYES);
   EXPECT_EQ(CDlgCalendar(nullptr, day.Node(L"calendar"), Days()).DoModal(), IDOK);
   EXPECT_NE(XmlOf(day.Node(L"calendar")).find("<day9>H</day9>"), std::string::npos)

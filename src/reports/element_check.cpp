@@ -77,7 +77,9 @@ void ElementCheck::Calendars(const std::vector<QDToken>& variables) {
   if (tariffs.empty()) return;
   const QDDateTime today = QDDateTime::LTC();
   for (int year = today.Year(); year <= today.Year() + (today.Month() == 12); ++year) {
-    const auto knows_it = [year](const TariffDiscriminator& tariff) { return tariff.HasDays(year); };
+    const auto knows_it = [year](const TariffDiscriminator& tariff) {
+      return tariff.HasDays(year);
+    };
     if (std::ranges::any_of(tariffs, knows_it)) continue;
     Warn(kWithoutType, QDFormat(QDLoadString(64812_text).Text(), year));
   }

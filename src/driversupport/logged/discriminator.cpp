@@ -75,8 +75,9 @@ void TariffDiscriminator::TellOfEnd(int year) const {
   static std::set<std::pair<QDWString, int>> told;
   const std::lock_guard lock(mutex);
   if (!told.emplace(file_name_, year).second) return;
-  LogLine(L"The calendar of the tariff \"%s\" ends before %d: energy counts for none of its hours\n",
-          file_name_.Text(), year);
+  LogLine(
+      L"The calendar of the tariff \"%s\" ends before %d: energy counts for none of its hours\n",
+      file_name_.Text(), year);
 }
 
 TariffDiscriminator::Hours TariffDiscriminator::At(const QDDateTime& time) const {

@@ -1,5 +1,6 @@
 #include "platform/ui/application.h"
 
+#include <dlfcn.h>
 #include <QtCore/QDir>
 #include <QtCore/QLibraryInfo>
 #include <QtCore/QSocketNotifier>
@@ -12,7 +13,6 @@
 #include <QtWidgets/QProxyStyle>
 #include <QtWidgets/QStyleFactory>
 #include <QtWidgets/QStyleOption>
-#include <dlfcn.h>
 
 #include <clocale>
 #include <map>
@@ -221,8 +221,8 @@ bool HasDisplay() {
   const QDir sockets(qEnvironmentVariable("XDG_RUNTIME_DIR"));
   if (!wayland.isEmpty() && QFileInfo::exists(sockets.filePath(wayland))) return true;
   void* const library = dlopen("libX11.so.6", RTLD_NOW);
-  const auto open = reinterpret_cast<void* (*)(const char*)>(library ? dlsym(library, "XOpenDisplay")
-                                                                     : nullptr);
+  const auto open =
+      reinterpret_cast<void* (*)(const char*)>(library ? dlsym(library, "XOpenDisplay") : nullptr);
   const auto close =
       reinterpret_cast<int (*)(void*)>(library ? dlsym(library, "XCloseDisplay") : nullptr);
   if (!open || !close) return !qEnvironmentVariableIsEmpty("DISPLAY");

@@ -70,9 +70,10 @@ TEST(LongText, HasNoScrollBarThatOnlyTheBarItselfWouldNeed) {
 
 constexpr int kWhole = 20, kNumber = 21, kNotANumber = 34398, kIsThatRight = 64810,
               kWholeOnly = 64811;
-constexpr Control kFields[] = {{kWhole, kEdit, {}, {.limit = 8, .digits = true, .rect = {0, 0, 90, 15}}},
-                               {kNumber, kEdit, {}, {.limit = 12, .number = true, .rect = {0, 20, 90, 35}}},
-                               {IDOK, kPushButton, L"OK", {.rect = {0, 50, 50, 65}}}};
+constexpr Control kFields[] = {
+    {kWhole, kEdit, {}, {.limit = 8, .digits = true, .rect = {0, 0, 90, 15}}},
+    {kNumber, kEdit, {}, {.limit = 12, .number = true, .rect = {0, 20, 90, 35}}},
+    {IDOK, kPushButton, L"OK", {.rect = {0, 50, 50, 65}}}};
 constexpr Template kNumberDialog{{200, 100}, kFixedFrame, kFields, L"Numbers"};
 
 // Stores as the program's dialogs do.
@@ -144,8 +145,8 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     if (c.outcome == kRefused) script.OnMessage(kNotANumber).On<NumberDialog>(CloseIt);
     if (c.outcome == kAsked) {  // after No the user goes on, and is asked again
       QDWString bare;
-      const QDWString question = QDFormat(QDLoadString(kIsThatRight).Text(), c.text,
-                                          UnformatNumber(c.text, bare).Text());
+      const QDWString question =
+          QDFormat(QDLoadString(kIsThatRight).Text(), c.text, UnformatNumber(c.text, bare).Text());
       script.OnMessage(question, IDNO).On<NumberDialog>(enter).OnMessage(question, IDYES);
     }
     EXPECT_EQ(dialog.DoModal(), c.outcome == kRefused ? IDCANCEL : IDOK) << which.Text();

@@ -40,10 +40,11 @@ Digital::QDDeviceSlotDigitalCfgArvel(const OptionsCall& call, int slot) : CardDi
 
 void Digital::AddPages() {
   BeginPage({570_text});
-  const Cell rows = AddRows(HighCount(kMostRows), {{544_text, 30, kInputType, kComboBox},
-                                                   {355_text, 30, kName, kEdit, kNameField},
-                                                   {295_text, 20, kUnit, kEdit, kUnitField},
-                                                   {667_text, 20, kFactor, kEdit, {.limit = 8, .number = true}}});
+  const Cell rows =
+      AddRows(HighCount(kMostRows), {{544_text, 30, kInputType, kComboBox},
+                                     {355_text, 30, kName, kEdit, kNameField},
+                                     {295_text, 20, kUnit, kEdit, kUnitField},
+                                     {667_text, 20, kFactor, kEdit, {.limit = 8, .number = true}}});
   for (int i = 0; i < HighCount(kMostRows); ++i) {
     const XmlNode& input = Entry(L"inputs", L"input", i);
     const int factor = Number(input, L"factor"), decimals = Number(input, L"decimals");
@@ -116,13 +117,13 @@ bool Digital::IsStdChanged() {
 
 void Analog::AddPages() {
   BeginPage({540_text});
-  const Cell rows =
-      AddRows(HighCount(kMostRows), {{544_text, 16, kInputType, kComboBox},
-                                     {355_text, 17, kName, kEdit, kNameField},
-                                     {295_text, 15, kUnit, kEdit, kUnitField},
-                                     {542_text, 18, kInputZero, kEdit, {.limit = 7, .number = true}},
-                                     {543_text, 18, kInputFullScale, kEdit, {.limit = 7, .number = true}},
-                                     {736_text, 16, kDecimals, kComboBox}});
+  const Cell rows = AddRows(HighCount(kMostRows),
+                            {{544_text, 16, kInputType, kComboBox},
+                             {355_text, 17, kName, kEdit, kNameField},
+                             {295_text, 15, kUnit, kEdit, kUnitField},
+                             {542_text, 18, kInputZero, kEdit, {.limit = 7, .number = true}},
+                             {543_text, 18, kInputFullScale, kEdit, {.limit = 7, .number = true}},
+                             {736_text, 16, kDecimals, kComboBox}});
   for (int i = 0; i < HighCount(kMostRows); ++i) {
     const XmlNode& input = Entry(L"inputs", L"input", i);
     FillRanges(kInputType + i, input);

@@ -159,9 +159,10 @@ void CardDialog::AddAnalogOutputs(const wchar_t* list, int count, const ScaleTex
   analog_list_ = list;
   analog_outputs_ = count;
   scale_texts_ = texts;
-  std::vector<FieldColumn> columns{{306_text, 45, kVariable, kComboBox},
-                                   {texts.zero, 20, kZero, kEdit, {.limit = 8, .number = true}},
-                                   {texts.full_scale, 20, kFullScale, kEdit, {.limit = 8, .number = true}}};
+  std::vector<FieldColumn> columns{
+      {306_text, 45, kVariable, kComboBox},
+      {texts.zero, 20, kZero, kEdit, {.limit = 8, .number = true}},
+      {texts.full_scale, 20, kFullScale, kEdit, {.limit = 8, .number = true}}};
   if (with_range) columns.insert(columns.begin() + 1, {544_text, 15, kOutputType, kComboBox});
   BeginPage({541_text});
   const Cell rows = AddRows(count, columns);

@@ -19,10 +19,8 @@ std::vector<Control> OutputFields::Controls(bool present) const {
   for (const Field field : {kVariable, kZero, kFullScale, kType}) {
     controls.push_back({Heading(field), kLabel, Text(kHeadings[field]), traits});
     const bool is_list = field == kVariable || field == kType;
-    controls.push_back({Id(field),
-                        is_list ? kComboBox : kEdit,
-                        {},
-                        {.number = !is_list, .disabled = !present}});
+    controls.push_back(
+        {Id(field), is_list ? kComboBox : kEdit, {}, {.number = !is_list, .disabled = !present}});
   }
   return controls;
 }

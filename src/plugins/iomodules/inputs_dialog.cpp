@@ -117,13 +117,19 @@ QDString SetupRequest(const char* service, const char* parameters, const wchar_t
 ChannelsTable HadrelInputs(QDDriverDevice& device) {
   ChannelSetting type{L"Type", 544_text, 18};
   for (const wchar_t* signal : kSignalTypes) type.choices.push_back({signal, signal});
-  std::vector<ChannelFamily> families =
-      FamiliesOf(kHadrel, device,
-                 {Description(),
-                  {L"Unit", 295_text, 18},
-                  {L"Zero", 542_text, 18, {.limit = 10, .number = true}, L"0", ShownNumber, StoredNumber},
-                  {L"FullScale", 543_text, 18, {.limit = 10, .number = true}, L"100", ShownNumber, StoredNumber},
-                  type});
+  std::vector<ChannelFamily> families = FamiliesOf(
+      kHadrel, device,
+      {Description(),
+       {L"Unit", 295_text, 18},
+       {L"Zero", 542_text, 18, {.limit = 10, .number = true}, L"0", ShownNumber, StoredNumber},
+       {L"FullScale",
+        543_text,
+        18,
+        {.limit = 10, .number = true},
+        L"100",
+        ShownNumber,
+        StoredNumber},
+       type});
   families.front().check = std::bind_front(CheckScale, kAnalogInputs);
   families.back().check = std::bind_front(CheckScale, kAnalogOutputs);
   return {families, kTitle, L"Input|Output"};

@@ -220,10 +220,14 @@ Cell QDDeviceCfgLomant::AddAlarm(int alarm) {
   const int box = Add(kGroupBox, kRules[alarm].title ? kRules[alarm].title : kAlarms[alarm].title);
   constexpr Traits kNumber{.number = true};
   const Control controls[] = {
-      {LabelId(alarm, kOutput), kLabel, Text(33994)}, {AlarmId(alarm, kOutput), kComboBox},
-      {LabelId(alarm, kMaximum), kLabel, Text(307)},  {AlarmId(alarm, kMaximum), kEdit, {}, kNumber},
-      {LabelId(alarm, kMinimum), kLabel, Text(308)},  {AlarmId(alarm, kMinimum), kEdit, {}, kNumber},
-      {LabelId(alarm, kRelay), kLabel, Text(34519)},  {AlarmId(alarm, kRelay), kComboBox},
+      {LabelId(alarm, kOutput), kLabel, Text(33994)},
+      {AlarmId(alarm, kOutput), kComboBox},
+      {LabelId(alarm, kMaximum), kLabel, Text(307)},
+      {AlarmId(alarm, kMaximum), kEdit, {}, kNumber},
+      {LabelId(alarm, kMinimum), kLabel, Text(308)},
+      {AlarmId(alarm, kMinimum), kEdit, {}, kNumber},
+      {LabelId(alarm, kRelay), kLabel, Text(34519)},
+      {AlarmId(alarm, kRelay), kComboBox},
   };
   Add(controls);
   const AlarmRow& row = read_[alarm] = {cfg_.AlarmOutput(alarm), cfg_.AlarmHigh(alarm),

@@ -152,7 +152,8 @@ Cell QDDeviceCfgQuality::AddQuality() {
   const int box = Add(kGroupBox, 33045_text);
   std::vector<Cell> texts;
   for (const auto& text : kTexts) {
-    texts.push_back(AddEdit(text.id, text.name, {.limit = text.bytes}, ShownText((read_.*text.read)())));
+    texts.push_back(
+        AddEdit(text.id, text.name, {.limit = text.bytes}, ShownText((read_.*text.read)())));
   }
   std::vector<Cell> lines{Row(std::move(texts))};
   AddNumbers(lines, kOverVoltage, kOverVoltageHysteresis);

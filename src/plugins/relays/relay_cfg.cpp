@@ -68,8 +68,9 @@ Cell RelayCfgDialog::AddCheck(int id, const Words& caption, const Setting& setti
 
 Cell RelayCfgDialog::AddNumber(int id, const Words& caption, const Setting& setting, int limit,
                                bool thousandths) {
-  return AddField(id, caption, {thousandths ? kThousandths : kNumber, setting, {}},
-                  {{id, kEdit, {}, {.limit = limit, .digits = !thousandths, .number = thousandths}}});
+  return AddField(
+      id, caption, {thousandths ? kThousandths : kNumber, setting, {}},
+      {{id, kEdit, {}, {.limit = limit, .digits = !thousandths, .number = thousandths}}});
 }
 
 Cell RelayCfgDialog::AddChannelName(bool named) {
