@@ -3,20 +3,6 @@
 #include "fuzz/fuzz.h"
 #include "tools/xml/xml_document.h"
 
-namespace {
-
-// A tag of these forms is not read as the tag it is; only damage makes them.
-bool HasOddTag(const XmlNode& node) {
-  const QDWString& tag = node.Tag();
-  if (tag.StartsWith(L"/") || tag.StartsWith(L"?") || tag.EndsWith(L"/")) return true;
-  for (const XmlNode* child : node.Childs()) {
-    if (HasOddTag(*child)) return true;
-  }
-  return false;
-}
-
-}  // namespace
-
 TEST(Fuzz, XmlDocument) {
   ThrowAt(
       [](std::string_view bytes) {
@@ -29,7 +15,6 @@ TEST(Fuzz, XmlDocument) {
         // What was read is written so that it is read again the same.
         QDString code, again;
         document.CreateXmlCode(code);
-        if (HasOddTag(*document.Root())) return;
         XmlDocument copy;
         ASSERT_TRUE(copy.Parse(code));
         copy.CreateXmlCode(again);

@@ -67,6 +67,10 @@ TEST(XmlDocument, ReadsElementsAndWritesThemCompact) {
       {"<a></a", "refused"},
       {"<a x=\"1\"></a>", "refused"},
       {"<a><!-- b --></a>", "refused"},
+      {"<a><x//></a>", "refused"},
+      {"<a><x/\xFF></x/\xFF></a>", "refused"},
+      {"<a><\xFF/x></\xFF/x></a>", "refused"},
+      {"</a/>", "refused"},
   };
   for (const auto& c : cases) EXPECT_EQ(Parsed(c.text), c.result) << c.text;
 }

@@ -56,7 +56,10 @@ class Parser {
     if (empty) tag.remove_suffix(1);
     if (open_.size() == kMostXmlLevels) return nullptr;
 
-    Node* node = store_.NewNode(classes & kXmlAmpersand ? TagWithEntities(tag) : store_.Tag(tag));
+    XmlTag* const kept = classes & kXmlAmpersand ? TagWithEntities(tag) : store_.Tag(tag);
+    // As it would be written, nobody could read it again.
+    if (kept->utf8.starts_with('/') || kept->utf8.ends_with('/')) return nullptr;
+    Node* node = store_.NewNode(kept);
     if (open_.empty()) {
       root_ = node;
     } else {
