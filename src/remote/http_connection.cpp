@@ -15,11 +15,7 @@ constexpr uint32_t kTurnMs = 100;
 
 QDHttpConnection::QDHttpConnection(HttpLobby& lobby) : lobby_(lobby) {
   const auto work = [](void* self) { static_cast<QDHttpConnection*>(self)->Work(); };
-  if (_beginthread(work, 0, this) == -1) {
-    // Nobody would serve a connection: it never becomes free.
-    active_ = true;
-    state_ = kStopped;
-  }
+  if (_beginthread(work, 0, this) == -1) state_ = kStopped;
   while (state_ == kStarting) Sleep(0);
 }
 
@@ -37,6 +33,7 @@ void QDHttpConnection::Leave() {
 
 void QDHttpConnection::Start(std::unique_ptr<HttpVisitor> visitor) {
   active_ = true;
+  is_leaving_ = false;
   address_ = visitor->address;
   untaken_ = 0;
   visitor_ = std::move(visitor);
@@ -78,6 +75,7 @@ void QDHttpConnection::Serve() {
   HttpHead::State next = HttpHead::kWhole;
   while (next == HttpHead::kWhole) next = Answer() ? ReceiveNext() : HttpHead::kEnded;
   if (next != HttpHead::kPartial) {
+    is_leaving_ = true;
     SayFarewell();
     visitor_.reset();
     return;
@@ -115,16 +113,11 @@ HttpHead::State QDHttpConnection::ReceiveNext() {
 // Closes the connection so that the peer can read its answer to the end: input that nobody has
 // received would make the system break the connection instead.
 void QDHttpConnection::SayFarewell() {
-  constexpr int kWaitForMoreMs = 200;
   constexpr uint32_t kFarewellLimitMs = 2000;
   char dropped[16384];
   if (ShutdownSending(socket_)) {
-    const uint32_t begun = GetTickCount();
-    int patience = 5;
-    while (GetTickCount() - begun < kFarewellLimitMs && WaitReadable(socket_, patience) == 1 &&
-           ReceiveBytes(socket_, dropped, sizeof dropped) > 0) {
-      patience = kWaitForMoreMs;
-    }
+    socket_.LimitReceiving(kFarewellLimitMs);
+    while (socket_.Receive(dropped, sizeof dropped) > 0) continue;
   }
   closesocket(socket_);
   socket_.Detach();

@@ -8,8 +8,8 @@
 #include "remote/tcp_socket.h"
 #include "tools/dates/date_time.h"
 
-// While a request waits for a worker: how long a connection may keep its own with an answer that it
-// is slow to take.
+// How long a connection may keep its thread with an answer that it is slow to take, while a request
+// finds none.
 constexpr uint32_t kPatienceInQueueMs = 2000;
 
 // A worker of the web server: a thread that serves one connection at a time.
@@ -30,8 +30,12 @@ class QDHttpConnection {
   // Begins the end of the thread; the destructor waits for it.
   void Leave();
 
+  // False when the system gave it no thread.
+  bool HasThread() const { return state_ != kStopped; }
   // From Start until the thread waits for another connection.
   bool Active() const { return active_; }
+  // Whether it only waits for its peer, or lets him wait: no other request has to wait for that.
+  bool IsResting() const { return is_leaving_ || WaitedForPeer() >= kShortWaitMs; }
   // The peer's, of the last Start.
   uint32_t Address() const { return address_; }
   // Whole seconds from the last request, or from Start, to `now` (UTC).
@@ -43,6 +47,8 @@ class QDHttpConnection {
   uint32_t WaitedForPeer() const { return socket_.WaitedForPeer(); }
 
  private:
+  static constexpr uint32_t kShortWaitMs = 20;
+
   enum State { kStarting = 1, kRunning = 2, kStopping = 3, kStopped = 4 };
 
   void Work();
@@ -57,6 +63,7 @@ class QDHttpConnection {
   QDTcpSocket socket_;
   std::unique_ptr<HttpVisitor> visitor_;
   std::atomic<bool> active_ = false;
+  std::atomic<bool> is_leaving_ = false;  // has had all its answers
   std::atomic<int> state_ = kStarting;
   std::atomic<uint32_t> last_activity_;  // seconds of a QDDateTime in UTC
   uint32_t turn_begin_ = 0;              // when the worker began to serve this connection

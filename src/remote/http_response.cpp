@@ -69,6 +69,7 @@ bool QDHttpResponse::Setup(int status, int flags, ...) {
   }
   if (flags & kExpires) AddLine(out_, "Expires:", HttpDate(*va_arg(extra, const QDDateTime*)));
   if (flags & kChallenge) AddLine(out_, "WWW-Authenticate:", va_arg(extra, const char*));
+  if (flags & kType) AddLine(out_, "Content-Type: ", va_arg(extra, const char*));
   va_end(extra);
   out_ += kLineEnd;
   chunk_begin_ = out_.size();
@@ -110,6 +111,21 @@ bool QDHttpResponse::End() {
   return Flush();
 }
 
+bool QDHttpResponse::Forget() {
+  if (has_sent_) return false;
+  has_begun_ = false;
+  flags_ = 0;
+  out_.clear();
+  chunk_begin_ = 0;
+  deflate_.reset();
+  return true;
+}
+
+uint32_t QDHttpResponse::PeerAddress() const {
+  SocketAddress peer;
+  return socket_ && GetPeerAddress(*socket_, peer) ? peer.address : 0;
+}
+
 bool QDHttpResponse::SendBeginBoundary() {
   return Write("\r\n--simple boundary\r\nContent-type: text/xml\r\n\r\n");
 }
@@ -148,6 +164,7 @@ bool QDHttpResponse::Write(std::string_view bytes) {
 bool QDHttpResponse::Flush() {
   if (broken_ || out_.empty()) return !broken_;
   const int length = static_cast<int>(out_.size());
+  has_sent_ = true;
   broken_ = socket_ == nullptr || socket_->Send(out_.data(), length) != length;
   out_.clear();
   chunk_begin_ = 0;

@@ -26,6 +26,7 @@ class QDHttpResponse {
     kExpires = 64,       // const QDDateTime*, in UTC
     kChallenge = 128,    // const char*
     kKeepAfterDeflated = 256,
+    kType = 1024,  // const char*, of the body
   };
 
   QDHttpResponse() = default;
@@ -37,8 +38,8 @@ class QDHttpResponse {
   QDHttpResponse& operator=(const QDHttpResponse&) = delete;
   virtual ~QDHttpResponse();
 
-  // Writes the head. What the flags name follows in the order of their values: kLength to
-  // kChallenge, each with the type given there.
+  // Writes the head. What the flags name follows in the order of their values: each with
+  // the type given there.
   virtual bool Setup(int status, int flags, ...);
   virtual bool Send(const QDString& text);
   bool Send(std::string_view text) { return Send(text.data(), static_cast<int>(text.size())); }
@@ -50,6 +51,14 @@ class QDHttpResponse {
   virtual bool End();
   // Whether there is a head already.
   bool HasBegun() const { return has_begun_; }
+  // Begins anew, for another Setup. False when something has been sent already.
+  bool Forget();
+
+  // The peer's, in network byte order; 0 without one.
+  uint32_t PeerAddress() const;
+  // Lets the peer wait, while the server answers others. False when the connection was closed
+  // meanwhile, or there is none.
+  bool Rest(uint32_t milliseconds) { return socket_ && socket_->Rest(milliseconds); }
 
   // Around the parts of a multipart body.
   bool SendBeginBoundary();
@@ -66,6 +75,7 @@ class QDHttpResponse {
   bool knows_chunks_ = true;
   int flags_ = 0;
   bool has_begun_ = false;
+  bool has_sent_ = false;
   bool broken_ = false;
   uint32_t last_sent_ = 0;  // ticks
   std::string out_;         // not yet sent

@@ -20,6 +20,9 @@ constexpr int kLongestExchangeSeconds = 1800;
 // How long a peer may leave its answer untaken.
 constexpr uint32_t kStuckMs = 20000;
 constexpr int kLookEveryMs = 100;
+constexpr int kLookWhileCrowdedMs = 10;
+// At work and resting.
+constexpr size_t kMostWorkers = 256;
 
 struct Reason {
   int status;
@@ -115,9 +118,6 @@ void QDHttpServer::Stop() {
 }
 
 void QDHttpServer::Work() {
-  for (int i = 0; i < connections_; ++i) {
-    workers_.push_back(std::make_unique<QDHttpConnection>(lobby_));
-  }
   state_ = kRunning;
   while (state_ == kRunning) {
     QDHttpConnection* const worker = FreeWorker();
@@ -126,24 +126,41 @@ void QDHttpServer::Work() {
       continue;
     }
     lobby_.is_crowded = lobby_.HasRequest();
-    if (lobby_.is_crowded) CloseSlowest();
-    lobby_.Attend(listener_, kLookEveryMs);
+    lobby_.Attend(listener_, lobby_.is_crowded ? kLookWhileCrowdedMs : kLookEveryMs);
   }
   state_ = kStopped;
 }
 
 QDHttpConnection* QDHttpServer::FreeWorker() {
   const QDDateTime now = QDDateTime::UTC();
-  QDHttpConnection* free = nullptr;
+  int at_work = 0;
+  std::vector<QDHttpConnection*> idle;
   for (const auto& worker : workers_) {
     if (!worker->Active()) {
-      free = worker.get();
-    } else if (worker->IsStuck(kStuckMs) ||
-               worker->IdleSecondsSince(now) > kLongestExchangeSeconds) {
+      idle.push_back(worker.get());
+      continue;
+    }
+    if (!worker->IsResting()) ++at_work;
+    if (worker->IsStuck(kStuckMs) || worker->IdleSecondsSince(now) > kLongestExchangeSeconds) {
       worker->Stop();
     }
   }
-  return free;
+  if (at_work >= connections_) return nullptr;
+  if (idle.empty()) return NewWorker();
+  // Those that stood in for resting ones.
+  if (static_cast<int>(idle.size()) > connections_) {
+    std::erase_if(workers_, [&](const auto& worker) { return worker.get() == idle.back(); });
+  }
+  return idle.front();
+}
+
+QDHttpConnection* QDHttpServer::NewWorker() {
+  if (workers_.size() < kMostWorkers) {
+    auto worker = std::make_unique<QDHttpConnection>(lobby_);
+    if (worker->HasThread()) return workers_.emplace_back(std::move(worker)).get();
+  }
+  if (lobby_.HasRequest()) CloseSlowest();
+  return nullptr;
 }
 
 std::vector<uint32_t> QDHttpServer::Served() const {

@@ -9,11 +9,12 @@
 #include "remote/tcp_socket.h"
 #include "tools/string.h"
 
-// The program's web server: a thread that accepts connections and a fixed number of workers that
-// hand their requests to a processor. It knows nothing of addresses, users or content.
+// The program's web server: a thread that accepts connections, and workers that hand their requests
+// to a processor. It knows nothing of addresses, users or content.
 //
-// A connection has a worker only while it is answered. Of the requests that wait for one, the next is
-// that whose address has the fewest: one machine cannot shut out the others.
+// A connection has a worker only while it is answered. So many at once are at work; one that waits
+// for its peer does not count, and another takes its place. Of the requests that wait, the next is
+// that whose address has the fewest workers: one machine cannot shut out the others.
 class QDHttpServer {
  public:
   // Answers a request, which has its body: writes a whole response and returns whether the connection may carry another request, as
@@ -26,6 +27,7 @@ class QDHttpServer {
   ~QDHttpServer();
 
   // Before Start. The processor and the name ("Server:" header) serve every server of the process.
+  // `connections` are answered at once, without those that are slow to take their answer.
   void Setup(Processor processor, const QDString& name, int port, int connections);
   // `address` is in network byte order, 0 for every interface. With port 0 the system chooses one:
   // see Port(). False when the port cannot be had. Without a thread of its own it serves on the
@@ -44,8 +46,9 @@ class QDHttpServer {
   enum State { kStarting = 1, kRunning = 2, kStopping = 3, kStopped = 4 };
 
   void Work();
-  // Closes the connections that hold a worker for nothing; null when no worker is left.
+  // Closes the connections that hold a worker for nothing; null while enough others are at work.
   QDHttpConnection* FreeWorker();
+  QDHttpConnection* NewWorker();
   // The address of each connection that has a worker.
   std::vector<uint32_t> Served() const;
   void CloseSlowest();

@@ -194,6 +194,15 @@ TEST(QDHttpServer, ManyStrangersOfOneAddressHoldUpNoOther) {
   }
 }
 
+TEST(QDHttpServer, AMachineWithManyAddressesHoldsUpNobody) {
+  TestServer test(kWorkers);
+  constexpr int kStrangers = 120, kAddresses = 30;
+  for (const Strangers::Kind kind : {Strangers::kSlowReaders, Strangers::kTalkative}) {
+    const Strangers strangers(test.server.Port(), kind, kStrangers, "/large", kAddresses);
+    EXPECT_EQ(RawClient(test).Ask(), 404) << kind;
+  }
+}
+
 TEST(QDHttpServer, TakesASlowBodyWhileNobodyWaits) {
   TestServer test(1);
   RawClient slow(test), silent(test);

@@ -95,6 +95,20 @@ int QDTcpSocket::Send(const void* data, int length) {
   return SendBytes(handle_, data, length);
 }
 
+bool QDTcpSocket::Rest(uint32_t milliseconds) {
+  constexpr uint32_t kLookEveryMs = 50;
+  const uint32_t waited_before = waited_ms_;
+  {
+    const Waiting waiting(*this);
+    const uint32_t begin = GetTickCount();
+    for (uint32_t passed = 0; Valid() && passed < milliseconds; passed = GetTickCount() - begin) {
+      Sleep(std::min(kLookEveryMs, milliseconds - passed));
+    }
+  }
+  waited_ms_ = waited_before;  // the peer is not to blame
+  return Valid();
+}
+
 void QDTcpSocket::Close() {
   const unsigned int closing = handle_.exchange(INVALID_SOCKET);
   if (closing == INVALID_SOCKET) return;

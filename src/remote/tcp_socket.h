@@ -43,8 +43,11 @@ class QDTcpSocket {
   // The bytes sent, fewer than `length` when the connection broke; -1 when none.
   int Send(const void* data, int length);
 
-  // While a Receive or a Send is under way: the milliseconds that such calls have taken in all
-  // since the last LimitReceiving. Else 0. Any thread may ask.
+  // Lets so much time pass, or less when another thread closes the socket: then false.
+  bool Rest(uint32_t milliseconds);
+
+  // While a Receive, a Send or a Rest is under way: the milliseconds that such calls have taken in
+  // all since the last LimitReceiving. Else 0. Any thread may ask.
   uint32_t WaitedForPeer() const;
 
   // Lets the peer see the end of the data, for 5 ms, and closes. An empty socket stays empty.

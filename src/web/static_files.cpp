@@ -25,18 +25,40 @@ std::string FeedLink() {
   return link;
 }
 
+// Some proxies call a file without a type plain text, and browsers then show its source.
+constexpr struct {
+  const char* ending;
+  const char* type;
+} kTypes[] = {{".html", "text/html"},        {".htm", "text/html"},
+              {".css", "text/css"},          {".js", "text/javascript"},
+              {".rss", "application/rss+xml"}, {".xml", "text/xml"},
+              {".png", "image/png"},         {".gif", "image/gif"},
+              {".jpg", "image/jpeg"},        {".jpeg", "image/jpeg"},
+              {".bmp", "image/bmp"},         {".ico", "image/x-icon"},
+              {".svg", "image/svg+xml"}};
+
+// Null for an ending that is not known: the browser finds out.
+const char* TypeOf(std::string_view path) {
+  const std::string ending(path.substr(std::min(path.rfind('.'), path.size())));
+  for (const auto& row : kTypes) {
+    if (CompareNoCase(ending.c_str(), row.ending) == 0) return row.type;
+  }
+  return nullptr;
+}
+
 void BeginFile(WebCall& call, int64_t size, const QDDateTime& written) {
+  const char* const type = TypeOf(call.path);
+  const int flags = QDHttpResponse::kLength | QDHttpResponse::kLastModified |
+                    (type ? QDHttpResponse::kType : 0);
   // Nobody may hear of an alarm half a day late.
   if (call.path == "html/events.rss") {
-    call.response.Setup(
-        200, QDHttpResponse::kLength | QDHttpResponse::kLastModified | QDHttpResponse::kNoCache,
-        static_cast<int>(size), &written);
+    call.response.Setup(200, flags | QDHttpResponse::kNoCache, static_cast<int>(size), &written,
+                        type);
     return;
   }
   const QDDateTime expires = QDDateTime::UTC() + QDDateTimeSpan(0, 12, 0, 0, 0, 0);
-  call.response.Setup(
-      200, QDHttpResponse::kLength | QDHttpResponse::kLastModified | QDHttpResponse::kExpires,
-      static_cast<int>(size), &written, &expires);
+  call.response.Setup(200, flags | QDHttpResponse::kExpires, static_cast<int>(size), &written,
+                      &expires, type);
 }
 
 bool SendStartPage(WebCall& call, int file, int64_t size, const QDDateTime& written) {

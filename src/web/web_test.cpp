@@ -151,6 +151,11 @@ TEST_F(WebServices, TakesNoBodyForTheNextRequest) {
   EXPECT_EQ(statuses, "200 1 200 0 ");
 }
 
+TEST_F(WebServices, TellsTheTypeOfAFileByItsEnding) {
+  EXPECT_EQ(Status("/html/index.html", "-w '%{content_type} '"), "text/html ");
+  EXPECT_EQ(Status("/html/pictures/long.txt", "-w '%{content_type} '"), " ") << "it is not known";
+}
+
 TEST_F(WebServices, ServesFilesToCaches) {
   EXPECT_EQ(Body("/html/pictures/long.txt").size(), 100000u);
   const std::string head = Body("/html/pictures/long.txt", "-D - -o /dev/null");
