@@ -1,7 +1,6 @@
 #include "events/smtp.h"
 
 #include <algorithm>
-#include <array>
 
 #include "events/mail_text.h"
 #include "remote/md5.h"
@@ -18,29 +17,8 @@ constexpr int kCodeLength = 3;
 
 bool IsAddress(std::string_view text) { return text.find_first_of("\r\n") == text.npos; }
 
-std::string Md5(std::string_view bytes) {
-  MD5_CTX context;
-  std::array<unsigned char, 16> digest;
-  MD5Init(&context);
-  MD5Update(&context, bytes.data(), static_cast<unsigned>(bytes.size()));
-  MD5Final(digest.data(), &context);
-  return {digest.begin(), digest.end()};
-}
-
-// HMAC-MD5 of RFC 2104, in lower-case hexadecimal digits.
 std::string Generate_SMTP_CRAM_MD5(const std::string& password, const std::string& challenge) {
-  constexpr size_t kBlock = 64;
-  const auto padded_key = [&](char pad) {
-    std::string key = password.size() > kBlock ? Md5(password) : password;
-    key.resize(kBlock);
-    for (char& byte : key) byte ^= pad;
-    return key;
-  };
-  std::string digits;
-  for (const unsigned char byte : Md5(padded_key(0x5C) + Md5(padded_key(0x36) + challenge))) {
-    AppendFormat(digits, "%02x", byte);
-  }
-  return digits;
+  return HmacMd5(password, challenge);
 }
 
 }  // namespace

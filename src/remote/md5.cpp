@@ -3,6 +3,8 @@
 #include <bit>
 #include <cstring>
 
+#include "tools/format.h"
+
 namespace {
 
 constexpr int kRotations[4][4] = {
@@ -93,4 +95,28 @@ void MD5Final(unsigned char digest[16], MD5_CTX* context) {
   MD5Update(context, bits, sizeof bits);
   std::memcpy(digest, context->state, 16);
   explicit_bzero(context, sizeof *context);
+}
+
+static std::string Md5(std::string_view bytes) {
+  MD5_CTX context;
+  unsigned char digest[16];
+  MD5Init(&context);
+  MD5Update(&context, bytes.data(), static_cast<unsigned>(bytes.size()));
+  MD5Final(digest, &context);
+  return {std::begin(digest), std::end(digest)};
+}
+
+std::string HmacMd5(std::string_view key, std::string_view text) {
+  constexpr size_t kBlock = 64;
+  const auto padded_key = [&](char pad) {
+    std::string padded = key.size() > kBlock ? Md5(key) : std::string(key);
+    padded.resize(kBlock);
+    for (char& byte : padded) byte ^= pad;
+    return padded;
+  };
+  std::string digits;
+  for (const unsigned char byte : Md5(padded_key(0x5C) + Md5(padded_key(0x36).append(text)))) {
+    AppendFormat(digits, "%02x", byte);
+  }
+  return digits;
 }

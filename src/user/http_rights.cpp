@@ -3,31 +3,36 @@
 #include <charconv>
 
 #include "platform/system/text/text.h"
-#include "platform/system/threads.h"
+#include "remote/md5.h"
 #include "tools/crc16.h"
 #include "tools/encodings.h"
+#include "tools/guid.h"
 #include "tools/xml/xml_elements.h"
 #include "user/spent_logins.h"
+#include "user/wrong_logins.h"
 
 namespace {
 
 using QDResource = QDSecurityManager::QDResource;
 
 constexpr int kNonceSeconds = 120;
-constexpr int kRefusalDelayMs = 200;
 constexpr size_t kMostSpentLogins = 100000;
 
 // Nonces count their seconds from here.
 QDDateTime NonceEpoch() { return QDDateTime::FromSeconds(0); }
 
-// The time of the challenge and a sum that only this run of the program can make.
+// The time of the challenge, a sum, and digits that only this run of the program can make: who has
+// seen one nonce cannot tell that of a later time.
 std::string MakeNonce(int32_t time) {
+  constexpr size_t kDigits = 16;
+  static const std::string key = WideToUtf8(NewGuidText().View());
   const QDSecurityManager& manager = QDSecurityManager::Get();
   const uint32_t secret[] = {static_cast<uint32_t>(time), manager.FirstServerValue(),
                              manager.SecondServerValue()};
   QDCRC16 sum;
   sum.Add(secret, sizeof secret);
-  return Format("%08X%04X", time, sum.Value());
+  const std::string nonce = Format("%08X%04X", time, sum.Value());
+  return nonce + HmacMd5(key, nonce).substr(0, kDigits);
 }
 
 // Ties the challenge to the client program that asked.
@@ -66,20 +71,43 @@ bool IsForThisTarget(const QDHttpRequest& request) {
   return uri == request.URI() || DecodeTarget(uri.View()) == request.URI();
 }
 
+QDWString UserNameOf(const QDHttpRequest& request) {
+  QDWString name;
+  Utf8ToUtf16(name, request.Authorization().UserName());
+  return name;
+}
+
 // The user who has logged in with this request, or null.
 const QDSecurityManager::QDUser* FindUser(const QDHttpRequest& request, const void* body,
                                           unsigned length) {
   const QDHttpAuthorization& login = request.Authorization();
   if (login.Scheme() != QDHttpAuthorization::kDigest || !IsForThisTarget(request)) return nullptr;
-  QDWString name;
-  Utf8ToUtf16(name, login.UserName());
-  const QDSecurityManager::QDUser* const user = QDSecurityManager::Get().User(name);
+  const QDSecurityManager::QDUser* const user =
+      QDSecurityManager::Get().User(UserNameOf(request));
   if (user == nullptr) return nullptr;
   char body_digest[33] = "";
   if (login.QOp() == QDHttpAuthorization::kAuthInt) login.H(body, length, body_digest);
   QDString password;
   Utf16ToUtf8(password, user->Password());
   return login.Check(password, body_digest, 1) ? user : nullptr;
+}
+
+// Lets the request wait until its login may be answered. False when its connection was closed.
+bool AwaitTurn(const QDHttpRequest& request, QDHttpResponse& response, bool is_right) {
+  static WrongLogins logins;
+  // A request may ask for several rights.
+  static thread_local uint64_t answered = 0;
+  if (request.Number() == answered) return true;
+  const std::wstring name = UserNameOf(request).Text();
+  for (;;) {
+    const auto now = WrongLogins::Clock::now();
+    const WrongLogins::Turn turn = logins.Take(response.PeerAddress(), name, is_right, now);
+    const auto wait = std::chrono::ceil<std::chrono::milliseconds>(turn.at - now);
+    if (wait.count() > 0 && !response.Rest(static_cast<uint32_t>(wait.count()))) return false;
+    if (turn.has_come) break;
+  }
+  answered = request.Number();
+  return true;
 }
 
 void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResponse& response,
@@ -100,7 +128,6 @@ void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResp
   }
   body += ".</HTML>\n";
 
-  Sleep(kRefusalDelayMs);
   response.Setup(is_applet ? 203 : 401, QDHttpResponse::kLength | QDHttpResponse::kChallenge,
                  static_cast<int>(body.size()), challenge.c_str());
   response.Send(body);
@@ -121,10 +148,14 @@ bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDH
   const QDSecurityManager& manager = QDSecurityManager::Get();
   if (!manager.Enabled()) return true;
   const QDSecurityManager::QDUser* const user = FindUser(request, body, length);
+  const bool has_login = request.Authorization().Scheme() == QDHttpAuthorization::kDigest;
+  const bool has_turn = !has_login || AwaitTurn(request, response, user != nullptr);
   // Also one that lacks the right spends its login: another body could name what it has one to.
   const bool is_fresh = user != nullptr && IsFresh(request);
-  const bool may_access = user != nullptr && manager.CanAccessResources(resources, *user);
+  const bool may_access = user != nullptr && has_turn && manager.CanAccessResources(resources, *user);
   if (may_access && is_fresh) return true;
+  // A wrong login has waited already.
+  if (user != nullptr || !has_login) response.Rest(WrongLogins::kRefusal.count());
   // Only the nonce is wrong: the client may repeat the request without asking its user again.
   Refuse(resources.front(), request, response, is_applet, may_access);
   return false;

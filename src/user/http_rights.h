@@ -11,8 +11,8 @@
 //
 // When it returns false it has written the whole refusal, with a challenge to log in, and only
 // End() is left to call. While rights are not checked it returns true and touches nothing. Refusing
-// takes 200 ms, to slow down who tries passwords. A login serves one PUT or POST; a second with it
-// is refused as stale.
+// takes 200 ms, and longer who tries passwords: see WrongLogins. A login serves one PUT or POST; a
+// second with it is refused as stale.
 bool CanAccessResourcesFromHttp(int type, const wchar_t* name, const QDHttpRequest& request,
                                 QDHttpResponse& response, const void* body, unsigned length,
                                 bool is_applet);

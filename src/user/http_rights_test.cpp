@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "remote/http_client.h"
+#include "tools/crc16.h"
 #include "user/security_testing.h"
 
 namespace {
@@ -76,8 +77,14 @@ TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
 
   // A nonce of the past, of the future, and one that nobody has made.
   const std::string nonce = login.authorization.Nonce().Text();
+  // Its sum can be computed, the digits behind it cannot.
+  const uint32_t earlier = std::stoul(nonce.substr(0, 8), nullptr, 16) - 1;
+  const uint32_t summed[] = {earlier, Manager::Get().FirstServerValue(),
+                             Manager::Get().SecondServerValue()};
+  QDCRC16 sum;
+  sum.Add(summed, sizeof summed);
   for (const std::string& changed :
-       {"00000000" + nonce.substr(8), "7FFFFFFF" + nonce.substr(8), nonce.substr(0, 8) + "0000",
+       {Format("%08X%04X", earlier, sum.Value()) + nonce.substr(12), "00000000" + nonce.substr(8), "7FFFFFFF" + nonce.substr(8), nonce.substr(0, 8) + "0000",
         std::string("x"), std::string()}) {
     QDHttpAuthorization forged = login.authorization;
     forged.Parse(("Digest nonce=\"" + changed + "\"").c_str());
