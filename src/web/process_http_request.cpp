@@ -5,6 +5,7 @@
 #include "web/request_path.h"
 #include "web/routes.h"
 #include "web/services.h"
+#include "web/value_room.h"
 
 namespace {
 
@@ -90,8 +91,9 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);
   if (method != QDHttpRequest::kGet && !has_body) return AnswerEmpty(call, 501);
+  ValueRoom room(socket);
   bool may_ask = request.Version() >= 11;
-  const LoadingWatch watch([&] {
+  const auto is_wanted = [&] {
     if (may_ask && !response.HasBegun() && PeerHasEnded(socket)) {
       // It may have ended its sending alone, and still wait. Then it skips this; one that has left
       // breaks the connection.
@@ -101,8 +103,17 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
     }
     // The server closes the connections when it stops.
     return socket.Connected();
-  });
-  return RouteRequest(call);
+  };
+  const LoadingWatch watch(is_wanted, [&room](int64_t values) { room.Take(values); });
+  for (;;) {
+    try {
+      WebCall attempt = call;
+      return RouteRequest(attempt);
+    } catch (const ValueRoom::Full&) {
+      if (!response.Forget()) return false;  // the viewer sees that it is not whole
+      if (!room.Await()) return AnswerEmpty(call, 503);
+    }
+  }
 }
 
 }  // namespace

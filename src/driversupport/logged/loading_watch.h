@@ -1,13 +1,17 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <stdexcept>
 
-// Ends a loading whose result nobody waits for any more. While one is alive, what its thread loads
-// asks it now and then.
+// Ends a loading whose result nobody waits for any more, or for which there is no room. While one is
+// alive, what its thread loads asks it now and then.
 class LoadingWatch {
  public:
-  explicit LoadingWatch(std::function<bool()> is_wanted);
+  // `take_room` is told how many values more, or fewer, the thread's large data sets hold. What it
+  // throws ends whatever the thread does, unless it is a std::exception, which ends one loading.
+  explicit LoadingWatch(std::function<bool()> is_wanted,
+                        std::function<void(int64_t values)> take_room = {});
   ~LoadingWatch();
   LoadingWatch(const LoadingWatch&) = delete;
   LoadingWatch& operator=(const LoadingWatch&) = delete;
@@ -15,8 +19,23 @@ class LoadingWatch {
   // Of this thread; true without a watch.
   static bool IsWanted();
 
+  // What a data set holds of the room.
+  class Share {
+   public:
+    Share() = default;
+    Share(const Share&) = delete;
+    Share& operator=(const Share&) = delete;
+    ~Share() { Hold(0); }
+    // So many values in all.
+    void Hold(int64_t values);
+
+   private:
+    int64_t values_ = 0;
+  };
+
  private:
   const std::function<bool()> is_wanted_;
+  const std::function<void(int64_t values)> take_room_;
   LoadingWatch* const outer_;
 };
 

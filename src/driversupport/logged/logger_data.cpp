@@ -59,6 +59,7 @@ bool QDLoggerData::Load(const QDDateTime& from, const QDDateTime& to) {
     loaded = false;
   }
   if (was_too_much_) groups_.front() = std::make_unique<CRecordGroup>(&info_);
+  TakeRoom(0);
   return loaded;
 }
 
@@ -67,6 +68,13 @@ void QDLoggerData::CheckRoom(int64_t more_records) {
   was_too_much_ = was_too_much_ || records * info_.NVars() > kMostValues;
   if (was_too_much_) throw LoadingEnded("Too many stored values at once");
   if (!LoadingWatch::IsWanted()) throw LoadingEnded("Nobody waits for the stored values");
+  TakeRoom(more_records);
+}
+
+void QDLoggerData::TakeRoom(int64_t more_records) {
+  int64_t records = more_records;
+  for (const auto& group : groups_) records += group->NRecords();
+  room_.Hold(records * info_.NVars());
 }
 
 bool QDLoggerData::SelectData(const QDDateTime& from, const QDDateTime& to) {
@@ -85,6 +93,7 @@ QDLoggerData::CRecordGroup& QDLoggerData::RecordGroup(const QDDateTimeSpan& peri
   }
   Base().ResetBeginEnd();
   groups_.push_back(std::make_unique<CRecordGroup>(Base(), period, &window_.selected_from));
+  TakeRoom(0);
   return *groups_.back();
 }
 
@@ -117,6 +126,7 @@ void QDLoggerData::ResetRecords() {
   summary_.reset();
   groups_.clear();
   groups_.push_back(std::make_unique<CRecordGroup>(&info_));
+  room_.Hold(0);
   Base().period_ = kNoPeriod;
   window_.loaded_from.Invalidate();
   window_.loaded_to.Invalidate();

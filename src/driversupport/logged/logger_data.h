@@ -2,6 +2,7 @@
 
 #include "driversupport/logged/dated_records.h"
 #include "driversupport/logged/loaded_window.h"
+#include "driversupport/logged/loading_watch.h"
 #include "driversupport/logged/record_cells.h"
 
 // What is asked of a logged data set: variables, whose names may carry a tariff filter.
@@ -138,11 +139,13 @@ class QDLoggerData {
  private:
   CRecordGroup& Base() { return *groups_.front(); }
   void ClearRecordGroups();
+  void TakeRoom(int64_t more_records);
 
   QDLoggerInfo info_;
   // The records as loaded, then a group for each longer period that was asked for.
   std::vector<std::unique_ptr<CRecordGroup>> groups_;
   LoadedWindow window_;
+  LoadingWatch::Share room_;
   QDDateTimeSpan expected_steps_;
   uint32_t records_asked_ = 0;
   bool was_too_much_ = false;

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+
+#include "remote/tcp_socket.h"
+
+// The room in memory that all requests share for stored values. Its first part is anybody's; beyond
+// that, one request at a time gets all that it needs, so that each comes to its end.
+//
+// One for each request, on its thread.
+class ValueRoom {
+ public:
+  // Thrown by Take, and caught by nobody who loads.
+  struct Full {};
+
+  // The viewer outlives it.
+  explicit ValueRoom(QDTcpSocket& viewer) : viewer_(viewer) {}
+  ValueRoom(const ValueRoom&) = delete;
+  ValueRoom& operator=(const ValueRoom&) = delete;
+  // Gives back all that the request took. Its data are freed by then.
+  ~ValueRoom();
+
+  // For so many values more, or fewer.
+  void Take(int64_t values);
+  // After Take has failed, and all is given back: waits until the request can have all that it
+  // needs. False when others have needed the room for too long. Who keeps it only because he is slow
+  // to read his answer is closed.
+  bool Await();
+
+ private:
+  QDTcpSocket& viewer_;
+  int64_t values_ = 0;
+  int64_t most_ = 0;  // at a time
+};
