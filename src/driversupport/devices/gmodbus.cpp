@@ -14,11 +14,10 @@ int OtherFunction(int function) {
   return function == kReadInputRegisters ? kReadHoldingRegisters : kReadInputRegisters;
 }
 
-// Cut off towards zero; what exceeds 64 bits becomes their highest or lowest number.
-int64_t WholeNumber(double value) {
-  constexpr double kLimit = 9223372036854775808.0;
-  if (value >= kLimit) return INT64_MAX;
-  return value > -kLimit ? static_cast<int64_t>(value) : INT64_MIN;
+// What register contents can be, with a sign or without one.
+bool FitsRegisters(double number, int count) {
+  const double end = std::ldexp(1.0, 16 * count);
+  return std::trunc(number) >= -end / 2 && std::trunc(number) < end;
 }
 
 }  // namespace
@@ -248,6 +247,13 @@ bool QDDriverDeviceGMODBUS::VariableValueInfo(unsigned index, tagSVariableValueI
   return true;
 }
 
+bool QDDriverDeviceGMODBUS::SetValue(unsigned index, const QDValue& value) {
+  const RegisterVariable* const variable = Definition(index);
+  const bool fits = !variable || variable->binary || IsForcedAsShown() ||
+                    FitsRegisters(value.Numeric(), variable->count);
+  return fits && QDUserVariablesDevice::SetValue(index, value);
+}
+
 // False when it is silent still.
 bool QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   if (!ForcePending()) return true;
@@ -278,7 +284,8 @@ bool QDDriverDeviceGMODBUS::Write(ModbusStation& station, const RegisterMap& map
     return registers.empty() || station.WriteRegisters(variable.address, registers);
   }
   // The registers as they are, the high word first: what the instrument's manual says.
-  const int64_t number = WholeNumber(value);
+  if (!FitsRegisters(value, variable.count)) return true;  // it was meant for another map
+  const auto number = value < 0 ? static_cast<int64_t>(value) : static_cast<uint64_t>(value);
   for (int shift = 16 * (variable.count - 1); shift >= 0; shift -= 16) {
     registers.push_back(static_cast<uint16_t>(number >> shift));
   }

@@ -38,6 +38,8 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   int Work(QDDriverConnection& connection) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   void DoOneHzCall(const QDDateTime& now) override;
+  // Also false for what the registers cannot hold, where it stands for their content.
+  bool SetValue(unsigned index, const QDValue& value) override;
 
   // Finds out whether the instrument answers, and to which functions.
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;

@@ -370,7 +370,7 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
        Variable("Four", 20, 4, output) + Variable("Coil", 5, 1, output + "<type>BINARY</type>"));
   Force(L"Word", 12.7);
   Force(L"Pair", -1);
-  Force(L"Four", 1e300);
+  Force(L"Four", 1e19);
   Force(L"Coil", 1);
   Force(L"Coil", 0);
   meter_.unit.Set(SimulatedModbusUnit::kCoils, 5, 1);
@@ -379,7 +379,7 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   EXPECT_EQ(written(0), 12);
   EXPECT_EQ(written(10), 0xFFFF);
   EXPECT_EQ(written(11), 0xFFFF);
-  EXPECT_EQ(written(20), 0x7FFF);
+  EXPECT_EQ(written(20), 0x8AC7);
   EXPECT_FALSE(meter_.Coil(5));
 
   // Of a write that failed and a request made meanwhile the request counts.
@@ -389,6 +389,16 @@ TEST_F(GenericModbus, WritesTheNewestForcedValue) {
   Force(L"Word", 2);
   meter_.Pass(device_);
   EXPECT_EQ(written(0), 2);
+
+  const struct {
+    double number;
+    bool is_taken;
+  } limits[] = {{-32769, false}, {-32768, true}, {65535.9, true}, {65536, false}, {1e300, false}};
+  for (const auto& limit : limits) {
+    QDValue value;
+    value.SetNumeric(limit.number);
+    EXPECT_EQ(device_.SetValue(2, value), limit.is_taken) << limit.number;
+  }
 }
 
 TEST_F(GenericModbus, SendsAForcedValueAgainUntilItsInstrumentHasRefusedItForAWhile) {
