@@ -1,6 +1,9 @@
 #include "plugins/common/documents_posted_item.h"
 
+#include <algorithm>
+
 #include "driversupport/variable_names.h"
+#include "tools/posted_number.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace {
@@ -41,4 +44,12 @@ std::optional<QDWString> PostedItem::Value(const wchar_t* device, const wchar_t*
     }
   }
   return value ? std::optional(value->Value()) : std::nullopt;
+}
+
+bool PostedItem::HasNumbers(const wchar_t* device,
+                            std::initializer_list<const wchar_t*> fields) const {
+  return std::ranges::all_of(fields, [&](const wchar_t* field) {
+    const std::optional<QDWString> text = Value(device, field);
+    return !text || ReadPostedNumber(*text);
+  });
 }

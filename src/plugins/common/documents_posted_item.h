@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+#include <optional>
 #include <vector>
 
 #include "tools/xml/xml_document.h"
@@ -20,6 +22,8 @@ class PostedItem {
   const QDWString& Device() const { return device_; }
   // What it last gives that field of that device; nothing when that is no value.
   std::optional<QDWString> Value(const wchar_t* device, const wchar_t* field) const;
+  // Whether those that it gives of these fields are numbers.
+  bool HasNumbers(const wchar_t* device, std::initializer_list<const wchar_t*> fields) const;
 
  private:
   const XmlNode* node_ = nullptr;

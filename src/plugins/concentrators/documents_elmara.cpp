@@ -111,11 +111,14 @@ void StoreInput(XmlNode& inputs, const PostedItem& input, const wchar_t* device)
 
 bool WriteInputsSetup(QDDriverTCPDeviceElmara& panel, const XmlNode& posted) {
   const QDWString name = panel.Name();
+  const std::vector<PostedItem> posted_inputs = PostedItem::AllOf(posted, L"QuorvInput", kInputs);
+  const auto has_numbers = [&](const PostedItem& input) {
+    return input.HasNumbers(name, {L"factor", L"time"});
+  };
+  if (!std::ranges::all_of(posted_inputs, has_numbers)) return false;
   const auto change = [&](XmlNode& device) {
     XmlNode& inputs = NodeOrNew(device, L"Inputs");
-    for (const PostedItem& input : PostedItem::AllOf(posted, L"QuorvInput", kInputs)) {
-      StoreInput(inputs, input, name);
-    }
+    for (const PostedItem& input : posted_inputs) StoreInput(inputs, input, name);
   };
   return QDMainCfg::Get().ChangeDevice(panel.Id(), name, change, [&](XmlNode& device) {
     panel.UpdateUserInputs(*device.Node(L"Inputs"));

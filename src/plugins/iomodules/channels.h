@@ -96,7 +96,7 @@ inline constexpr Module kFennick{kFennickInputs, kFennickOutputs, false,
                                  UpdateChannels<QDDriverDeviceFennick>};
 
 // Merges the channels of a posted form into the device's node, and passes over those that are not
-// valid. False without a node. For web threads.
+// valid. False without a node, and for a scale that is no number. For web threads.
 bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form);
 
 // A Galdor's lists of inputs, outputs and counters, as a document. Writing replaces all three, and

@@ -29,13 +29,16 @@ std::optional<Scale> PostedScale(const PostedItem& item, const Family& family) {
   return fits && scale.IsInOrder(family) ? std::optional(scale) : std::nullopt;
 }
 
+// Digital channels are posted under the names of analog ones too.
+std::vector<PostedItem> PostedChannels(const XmlNode& form, const Family& family) {
+  return PostedItem::AllOf(form, QDFormat(L"analog%s", family.tag), family.count);
+}
+
 // Gives the family's list. What else its entries hold stays.
 void MergeFamily(XmlNode& device, const Family& family, bool scaled, const XmlNode& form,
                  const wchar_t* name) {
   NodeOrNew(device, family.ListTag());
-  // Digital channels are posted under the names of analog ones too.
-  const QDWString kind = QDFormat(L"analog%s", family.tag);
-  for (const PostedItem& item : PostedItem::AllOf(form, kind, family.count)) {
+  for (const PostedItem& item : PostedChannels(form, family)) {
     const std::optional<Scale> scale = scaled ? PostedScale(item, family) : std::nullopt;
     if (item.Device() != name || (scaled && !scale)) continue;
     XmlNode& entry = NodeOrNew(device, family.PathOf(item.Number()));
@@ -75,6 +78,14 @@ bool Scale::IsInOrder(const Family& family) const {
 
 bool MergeChannels(const Module& module, QDDriver& driver, const XmlNode& form) {
   const wchar_t* name = driver.Name();
+  for (const Family* family : {&module.inputs, &module.outputs}) {
+    const auto has_numbers = [&](const PostedItem& channel) {
+      return channel.HasNumbers(name, {L"zero", L"fullScale", L"type"});
+    };
+    if (module.scaled && !std::ranges::all_of(PostedChannels(form, *family), has_numbers)) {
+      return false;
+    }
+  }
   const auto change = [&](XmlNode& device) {
     MergeFamily(device, module.inputs, module.scaled, form, name);
     MergeFamily(device, module.outputs, module.scaled, form, name);

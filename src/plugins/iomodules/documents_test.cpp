@@ -94,6 +94,7 @@ TEST_F(ModulesOnTheWeb, HadrelMergesTheValidChannelsOfAForm) {
 
   EXPECT_EQ(Get().status, 501);
   EXPECT_EQ(Put(form, "LIMIT"), 400);
+  EXPECT_EQ(Put(form + PostedChannel("analogInput", 1, Scaled("0,5", "2", "0"))), 400);
   EXPECT_FALSE(plant.configuration.Dirty());
   EXPECT_EQ(Put(form), 204);
   EXPECT_TRUE(Shows(ScreenOf(plant.Driver()), "label(Level ( cm ))"));

@@ -4,6 +4,7 @@
 #include "driversupport/devices/protection/rastel.h"
 #include "driversupport/variable_names.h"
 #include "plugins/relays/posted_form.h"
+#include "tools/posted_number.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace relay {
@@ -25,12 +26,9 @@ PostedForm::PostedForm(const wchar_t* relay, const Parameters& parameters,
 
 std::optional<int> PostedForm::Get(const wchar_t* field, int highest) const {
   if (!Has(field)) return std::nullopt;
-  const wchar_t *const text = texts_.at(field), *end = text;
-  const double value = ReadDouble(text, &end);
-  const bool is_number =
-      end != text && std::wstring_view(end).find_first_not_of(L" \t\r\n") == std::wstring::npos;
-  if (!is_number || !(value >= 0 && value <= highest)) return std::nullopt;
-  return static_cast<int>(value);
+  const std::optional<double> value = ReadPostedNumber(texts_.at(field));
+  if (!value || *value < 0 || *value > highest) return std::nullopt;
+  return static_cast<int>(*value);
 }
 
 // Milliamperes and milliseconds.

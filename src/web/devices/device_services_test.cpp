@@ -142,13 +142,19 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
   };
   EXPECT_EQ(force("A&B <1>", Forcing("[A&amp;B &lt;1&gt;.Out]", "1"), "owner"), 204);
   EXPECT_TRUE(WaitFor([&] { return coil(plant.meter) == 1; }));
+  for (const char* value : {"0", "1 "}) {
+    EXPECT_EQ(force("2", Forcing("A&amp;B &lt;1&gt;.Out", value), "owner"), 204);
+    EXPECT_TRUE(WaitFor([&] { return coil(plant.meter) == *value - '0'; })) << "by its number";
+  }
 
   // What would change nothing or something else is left out. Then the newest command wins.
   EXPECT_EQ(
       force("A&B <1>",
             Forcing("Relay.Out", "1") + Forcing("A&amp;B &lt;1&gt;.X:Relay.Out", "1") +
                 Forcing("A&amp;B &lt;1&gt;.Out", "") + Forcing("A&amp;B &lt;1&gt;.Out", "on") +
-                Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") + Forcing("A&amp;B &lt;1&gt;.V", "7") +
+                Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") +
+                Forcing("A&amp;B &lt;1&gt;.Out", "0,5") +
+                Forcing("A&amp;B &lt;1&gt;.Out", "0x10") + Forcing("A&amp;B &lt;1&gt;.V", "7") +
                 Forcing("Relay.Out", "1"),
             "owner"),
       204);
@@ -157,6 +163,8 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
             "\"A&B <1>.X:Relay.Out\" cannot be forced to \"1\"\n"
             "\"A&B <1>.Out\" cannot be forced to \"on\"\n"
             "\"A&B <1>.Out\" cannot be forced to \"-1e999\"\n"
+            "\"A&B <1>.Out\" cannot be forced to \"0,5\"\n"
+            "\"A&B <1>.Out\" cannot be forced to \"0x10\"\n"
             "\"A&B <1>.V\" cannot be forced to \"7\"\n");
   EXPECT_EQ(force("A&B <1>", Forcing("A&amp;B &lt;1&gt;.Out", "0"), "stranger"), 401);
   const int asked = plant.meter.Requests();

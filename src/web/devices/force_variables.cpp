@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <map>
 #include <mutex>
 
@@ -13,6 +12,7 @@
 #include "support/value.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
+#include "tools/posted_number.h"
 #include "web/devices/layout_metrics.h"
 #include "web/services.h"
 
@@ -30,12 +30,11 @@ const XmlNode* ParseBody(const char* body, const wchar_t* root, XmlDocument& doc
 
 // False when there is no such output, or it takes no such value.
 bool Force(const QDWString& name, const QDWString& text) {
-  const wchar_t* end;
-  const double number = ReadDouble(text, &end);
+  const std::optional<double> number = ReadPostedNumber(text);
   QDDriverVariable variable(name);
-  if (end == text.Text() || !std::isfinite(number) || !variable.Lock()) return false;
+  if (!number || !variable.Lock()) return false;
   QDValue value;
-  value.SetNumeric(number);
+  value.SetNumeric(*number);
   return variable.Driver()->SetValue(variable.Id(), value);
 }
 
@@ -84,7 +83,7 @@ bool ForceVariables(const char* body, const std::function<bool(const QDWString& 
 bool ServeForceVariables(WebCall& call) {
   const bool is_sound = ForceVariables(
       reinterpret_cast<const char*>(call.body),
-      [&call](const QDWString& name) { return DeviceOfVariable(name) == call.resource; });
+      [&call](const QDWString& name) { return IsVariableOf(name, call.resource); });
   return AnswerEmpty(call, is_sound ? 204 : 400);
 }
 

@@ -5,6 +5,7 @@
 #include "driversupport/devices/common/channel_rows.h"
 #include "driversupport/devices/common/variable_places.h"
 #include "support/driver_types.h"
+#include "tools/posted_number.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace co {
@@ -169,10 +170,8 @@ constexpr DeviceModel kModel = {
 };
 
 std::optional<int> SettingRow::Read(const wchar_t* text) const {
-  const wchar_t* end = nullptr;
-  const double value = ReadDouble(text, &end);
-  if (end == text || *end != 0 || !Allows(value)) return std::nullopt;
-  return static_cast<int>(value);
+  const std::optional<double> value = ReadPostedNumber(text);
+  return value && Allows(*value) ? std::optional(static_cast<int>(*value)) : std::nullopt;
 }
 
 void PutSettings(const SettingValues& values, XmlNode& root) {
