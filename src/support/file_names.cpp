@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "platform/system/storage/files.h"
+#include "platform/system/storage/many_files.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
@@ -91,8 +92,8 @@ void ForEachMonthBack(const QDWString& root, const std::function<void(int, int)>
 
 namespace {
 
-// Calls `visit(folder, name, rest)` with each history file of a device; the rest of its name follows
-// that of the device.
+// Calls `visit(folder, name, rest)` with each history file of a device; the rest of its name
+// follows that of the device.
 template <typename Visit>
 void ForEachDeviceFile(const XmlNode& device, Visit visit) {
   QDWString root = device.Value(L"STDPath");
@@ -130,7 +131,9 @@ bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName) {
     const QDWString from = QDFormat(L"%s%s", folder.Text(), name);
     const QDWString to = QDFormat(L"%s%s%s", folder.Text(), newName, rest);
     renamed &= _wrename(from, to) == 0 || errno == ENOENT;
+    CommitFolder(folder);
   };
+  CommitTogether disk;
   ForEachDeviceFile(*device, rename);
-  return renamed;
+  return disk.Commit() && renamed;
 }

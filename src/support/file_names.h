@@ -30,6 +30,6 @@ void ForEachMonthBack(const QDWString& root, const std::function<void(int year, 
 
 // Whether a device has a history file under the name of its node.
 bool HasDeviceFiles(const XmlNode& device);
-// Gives a device's history files its new name, before the node takes it. False when a file kept the
-// old one.
+// Gives a device's history files its new name, before the node takes it; the new names are then on
+// the disk. False when a file kept the old one.
 bool RenameDeviceFilesDataName(const XmlNode* device, const wchar_t* newName);

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "platform/system/storage/many_files.h"
 #include "platform/system/storage/native_path.h"
 #include "platform/system/text/text.h"
 
@@ -46,10 +47,12 @@ ScopedFile OpenSibling(const std::string& sibling) {
   }
 }
 
-bool SyncFolder(const std::string& path) {
+thread_local CommitTogether* together = nullptr;
+
+bool SyncFolder(const std::string& path, int (*sync)(int) = fsync) {
   const ScopedFile folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   // Some file systems, as those of other machines, cannot do it; what they hold is no worse for it.
-  return folder.IsOpen() && (fsync(folder) == 0 || errno == EINVAL);
+  return folder.IsOpen() && (sync(folder) == 0 || errno == EINVAL);
 }
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
@@ -131,7 +134,34 @@ int64_t _filelength(int file) {
   return fstat(file, &status) == 0 ? status.st_size : -1;
 }
 
-int _commit(int file) { return fdatasync(file); }
+int _commit(int file) { return together ? together->Add(file) : fdatasync(file); }
+
+int RenameListed(const wchar_t* folder, const wchar_t* from, const wchar_t* to) {
+  const std::string native = NativePath(folder);
+  if (native.empty() || !HasUtf8Form(from) || !HasUtf8Form(to)) {
+    errno = EINVAL;
+    return -1;
+  }
+  return rename((native + '/' + WideToUtf8(from)).c_str(), (native + '/' + WideToUtf8(to)).c_str());
+}
+
+CommitTogether::CommitTogether() { together = this; }
+CommitTogether::~CommitTogether() { together = nullptr; }
+
+int CommitTogether::Add(int file) {
+  struct stat status;
+  if (fstat(file, &status) != 0) return -1;
+  ScopedFile& disk = disks_.try_emplace(status.st_dev).first->second;
+  if (!disk.IsOpen()) disk = ScopedFile(fcntl(file, F_DUPFD_CLOEXEC, 0));
+  return disk.IsOpen() ? 0 : -1;
+}
+
+bool CommitTogether::Commit() {
+  bool is_stored = true;
+  for (const auto& [device, file] : disks_) is_stored &= syncfs(file) == 0;
+  disks_.clear();
+  return is_stored;
+}
 
 int _chsize_s(int file, int64_t length) { return ftruncate(file, length); }
 
@@ -208,7 +238,7 @@ bool ReplaceFileInPieces(const wchar_t* path, const std::function<bool(int file)
   const ScopedFile file = OpenSibling(sibling);
   if (!file.IsOpen()) return false;
   if (ftruncate(file, 0) == 0 && (!replaces || fchmod(file, old.st_mode) == 0) && write(file) &&
-      _commit(file) == 0 && rename(sibling.c_str(), native.c_str()) == 0) {
+      fdatasync(file) == 0 && rename(sibling.c_str(), native.c_str()) == 0) {
     return SyncFolder(FolderOf(native));
   }
   const int reason = errno;
@@ -245,7 +275,7 @@ bool HasRoomFor(const wchar_t* path, int64_t bytes) {
   return false;
 }
 
-bool CommitFolder(const wchar_t* folder) { return SyncFolder(NativePath(folder)); }
+bool CommitFolder(const wchar_t* folder) { return SyncFolder(NativePath(folder), _commit); }
 
 bool ReadFileBytes(const wchar_t* path, std::string& bytes) {
   const ScopedFile file(_wopen(path, O_RDONLY));
