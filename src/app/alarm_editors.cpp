@@ -2,6 +2,7 @@
 
 #include "app/main_frame.h"
 #include "core/ui/edited_document.h"
+#include "core/ui/wait_behind.h"
 #include "events/event_server.h"
 #include "events/events_variables.h"
 #include "events/log_names.h"
@@ -11,6 +12,8 @@
 #include "events/ui/time_tables_dialog.h"
 #include "system/comm_system.h"
 #include "systemevents/system_events_server.h"
+#include "tools/texts/string_table.h"
+#include "tools/texts/text_id.h"
 
 namespace {
 
@@ -21,17 +24,15 @@ bool Edit(CMainFrame& frame, XmlDocument& document, const Editor& edit) {
   XmlDocument copy(*document.Root());
   XmlDocument stored;  // read only so that a damaged file is out of the way
   if (!LoadForEditing(&frame, stored, document.FileName(), L"main")) return false;
-  const auto store = [&](CWnd* parent) { return SaveEdited(parent, copy); };
-  if (!EditUntilStored(&frame, [&] { return edit(copy); }, store)) return false;
+  const auto store = [&](CWnd* parent) {
+    // The logs follow when the events are loaded.
+    NoteRenamedEvents(document.Node(L"events"), copy.Node(L"events"));
+    return SaveEdited(parent, copy);
+  };
+  if (!EditUntilStored(
+          &frame, [&] { return edit(copy); }, store))
+    return false;
   *document.Root() = *copy.Root();
-  return true;
-}
-
-bool EditEvents(CMainFrame& frame, const Editor& edit) {
-  XmlDocument& document = *QDEventServer::Get().Cfg();
-  const XmlDocument before(document);
-  if (!Edit(frame, document, edit)) return false;
-  RenameEventsFilesDataName(before.Node(L"events"), document.Node(L"events"));
   return true;
 }
 
@@ -48,13 +49,15 @@ bool OnEventGroups(CMainFrame& frame) {
 }
 
 bool OnEventsCfg(CMainFrame& frame) {
-  return EditEvents(frame, [&](XmlDocument& copy) {
+  return Edit(frame, *QDEventServer::Get().Cfg(), [&](XmlDocument& copy) {
     return QDEDlgEventsCfg(&frame, &copy, QDEventServer::Get().TimeTableCfg()).DoModal();
   });
 }
 
-void ReloadEvents(CMainFrame&) {
-  QDEventServer::Get().LoadCfg();
+void ReloadEvents(CMainFrame& frame) {
+  WaitBehind(&frame, QDLoadString(601_text), [](QDProgress&) {
+    return QDEventServer::Get().LoadCfg();  // renamed events have their logs renamed
+  });
   QDCommSystem& devices = QDCommSystem::Get();
   devices.ResetEventsVariablesCfg();
   for (QDDriver* driver : devices.VirtualDrivers()) {
@@ -63,7 +66,7 @@ void ReloadEvents(CMainFrame&) {
 }
 
 void ShowEventOfWarning(CMainFrame& frame, const QDWString&, const QDWString& id) {
-  const bool changed = EditEvents(frame, [&](XmlDocument& copy) -> int {
+  const bool changed = Edit(frame, *QDEventServer::Get().Cfg(), [&](XmlDocument& copy) -> int {
     XmlNode* events = copy.Node(L"events");
     XmlNode* event = events->NodeV(L"event?id=%s?", id.Text());
     if (!event) return IDCANCEL;

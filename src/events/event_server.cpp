@@ -4,6 +4,7 @@
 
 #include "core/damaged_file.h"
 #include "events/event_logger_data.h"
+#include "events/log_names.h"
 #include "platform/system/storage/files.h"
 #include "platform/system/threads.h"
 #include "support/meridane_setup.h"
@@ -75,6 +76,7 @@ bool QDEventServer::LoadCfg() {
   if (QDMeridaneSetup::Get().HasParking()) {
     LoadDocument(parking_document_, L"default.xpark", L"oxbel", {L"events"});
   }
+  RenameEventLogs(events_document_.Node(L"events"), [this] { return events_document_.Save(); });
   const CSingleLock lock(&system_.Mutex(), TRUE);
   system_.Reset();
   system_.LoadTimeTableXml(time_tables_document_);

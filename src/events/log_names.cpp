@@ -1,98 +1,102 @@
 #include "events/log_names.h"
 
 #include <map>
+#include <set>
 
 #include "core/damaged_file.h"
-#include "events/event_log.h"
 #include "platform/system/storage/files.h"
+#include "platform/system/storage/many_files.h"
+#include "platform/system/storage/native_path.h"
 #include "support/file_names.h"
 #include "support/meridane_setup.h"
+#include "tools/format.h"
 #include "tools/log_file.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace {
 
-struct Renaming {
-  QDEventLog from, to;
-};
+// In a renamed event: how its logs are called. First that is its old name, then its id.
+constexpr wchar_t kLogs[] = L"logs";
 
-// The way of one file.
-struct Move {
-  QDWString from, interim, to;
-};
+// The new names of logs, by the old ones in upper case. What gets an empty one is put aside: it
+// lies in the way, and belongs to an event that is gone.
+using NewNames = std::map<std::wstring, std::wstring>;
 
-bool Exists(const QDWString& path) { return !path.IsEmpty() && _waccess(path, 0) == 0; }
-
-std::vector<Renaming> FindRenamings(const XmlNode* before, const XmlNode* after) {
-  std::map<std::wstring, QDWString> new_names;
-  for (const XmlNode* event : ChildrenAt(after, L"", L"event")) {
-    new_names.try_emplace(event->Value(L"id").Text(), event->Value(L"name"));
-  }
-  std::vector<Renaming> renamings;
-  for (const XmlNode* event : ChildrenAt(before, L"", L"event")) {
-    const QDWString name = event->Value(L"name");
-    const auto found = new_names.find(event->Value(L"id").Text());
-    if (found != new_names.end() && found->second != name) {
-      renamings.push_back({{{}, name, false}, {{}, found->second, false}});
+// The logs of a month. Adds the old names of those that could not be renamed.
+void RenameInFolder(const std::wstring& folder, const std::wstring& ending, const NewNames& names,
+                    std::set<std::wstring>& failed) {
+  const std::vector<FoundFile> files = FindFiles((folder + L'*' + ending + L"???").c_str());
+  std::set<std::wstring> present;
+  for (const FoundFile& file : files) present.insert(FoldedName(file.name));
+  for (const FoundFile& file : files) {
+    const size_t length = file.name.size() - ending.size() - 3;
+    const std::wstring kind = FoldedName(file.name.substr(file.name.size() - 3));
+    const auto found = names.find(FoldedName(file.name.substr(0, length)));
+    if (found == names.end() || (kind != L"SUC" && kind != L"DAT")) continue;
+    const std::wstring name = found->second + file.name.substr(length);
+    const std::wstring& in_the_way = found->second.empty() ? file.name : name;
+    if (!present.insert(FoldedName(in_the_way)).second) {
+      PutAside((folder + in_the_way).c_str(), L"is in the way of a renamed event's log");
     }
+    if (found->second.empty()) continue;
+    if (RenameListed(folder.c_str(), file.name.c_str(), name.c_str()) == 0) continue;
+    LogLine(L"%s%s cannot become %s\n", folder, file.name, name);
+    failed.insert(found->first);
   }
-  return renamings;
 }
 
-QDWString FreeName(const QDWString& path) {
-  QDWString name = path;
-  while (Exists(name)) name += L'~';
-  return name;
-}
-
-// Both files of each log that the month has. Where it lacks one, `interim` is empty: what has that
-// file's new name must make way all the same.
-std::vector<Move> FindMoves(const std::vector<Renaming>& renamings, const QDDateTime& month) {
-  std::vector<Move> moves;
-  for (const auto& [from, to] : renamings) {
-    Move files[2];
-    for (const int kind : {QDEventLog::kRecords, QDEventLog::kAnnotations}) {
-      Move& move = files[kind];
-      from.EventFileName(move.from, month, kind);
-      to.EventFileName(move.to, month, kind);
-      if (Exists(move.from)) move.interim = FreeName(move.from);
-    }
-    if (!files[0].interim.IsEmpty() || !files[1].interim.IsEmpty()) {
-      moves.insert(moves.end(), std::begin(files), std::end(files));
-    }
-  }
-  return moves;
-}
-
-// All files leave their names before any takes a new one.
-bool Carry(const std::vector<Move>& moves) {
-  for (auto move = moves.begin(); move != moves.end(); ++move) {
-    if (move->interim.IsEmpty() || _wrename(move->from, move->interim) == 0) continue;
-    if (!Exists(move->from)) continue;  // two events had one name
-    LogLine(L"%s cannot be renamed; the logs beside it keep their names\n", move->from.Text());
-    while (move-- != moves.begin()) {
-      if (!move->interim.IsEmpty()) _wrename(move->interim, move->from);
-    }
-    return false;
-  }
-  bool carried = true;
-  for (const auto& [from, interim, to] : moves) {
-    if (Exists(to)) PutAside(to, L"is in the way of a renamed event's log");
-    if (!Exists(interim) || (!to.IsEmpty() && _wrename(interim, to) == 0)) continue;
-    const bool is_back = _wrename(interim, from) == 0;
-    LogLine(L"%s cannot become %s\n", (is_back ? from : interim).Text(), to.Text());
-    carried = false;
-  }
-  return carried;
+// Gives the old names of those that have a file which could not be renamed.
+std::set<std::wstring> Rename(const NewNames& names) {
+  CommitTogether disk;
+  std::set<std::wstring> failed;
+  const QDWString root = QDMeridaneSetup::Get().DataPath();
+  ForEachMonthBack(root, [&](int year, int month) {
+    const std::wstring folder = Format(L"%s%04d\\%02d\\", root, year, month);
+    RenameInFolder(folder, Format(L" %02d-%04d.", month, year), names, failed);
+    CommitFolder(folder.c_str());
+  });
+  if (!disk.Commit()) LogLine("The new names of the events' logs may not outlast a power cut\n");
+  return failed;
 }
 
 }  // namespace
 
-bool RenameEventsFilesDataName(const XmlNode* before, const XmlNode* after) {
-  const std::vector<Renaming> renamings = FindRenamings(before, after);
-  bool renamed = true;
-  ForEachMonthBack(QDMeridaneSetup::Get().DataPath(), [&](int year, int month) {
-    renamed &= Carry(FindMoves(renamings, QDDateTime(year, month, 1, 0, 0, 0, 0, 0)));
-  });
-  return renamed;
+void NoteRenamedEvents(const XmlNode* before, XmlNode* after) {
+  std::map<QDWString, QDWString> old_names;
+  for (const XmlNode* event : ChildrenAt(before, L"", L"event")) {
+    old_names.try_emplace(event->Value(L"id"), event->Value(L"name"));
+  }
+  for (XmlNode* event : ChildrenAt(after, L"", L"event")) {
+    const auto found = old_names.find(event->Value(L"id"));
+    if (found == old_names.end() || event->Node(kLogs)) continue;
+    // Files are found in any case of their name.
+    if (CompareNoCase(found->second, event->Value(L"name")) == 0) continue;
+    event->SetValue(kLogs, found->second);
+  }
+}
+
+bool RenameEventLogs(XmlNode* events, const std::function<bool()>& save) {
+  // All logs leave their names before any takes a new one.
+  NewNames away, back;
+  std::vector<XmlNode*> renamed;
+  for (XmlNode* event : ChildrenAt(events, L"", L"event")) {
+    const QDWString id = event->Value(L"id"), name = event->Value(L"name");
+    if (!event->Node(kLogs) || !SafeName(id) || !SafeName(name)) continue;
+    renamed.push_back(event);
+    if (event->Value(kLogs) != id) away.try_emplace(FoldedName(event->Value(kLogs).View()), id);
+    back.try_emplace(FoldedName(id.View()), name);
+  }
+  if (renamed.empty()) return true;
+  for (const XmlNode* event : renamed) {
+    if (event->Value(kLogs) == event->Value(L"id")) continue;
+    away.try_emplace(FoldedName(event->Value(L"name").View()));
+  }
+  const bool has_all = away.empty() || Rename(away).empty();
+  for (XmlNode* event : renamed) event->SetValue(kLogs, event->Value(L"id"));
+  if (!away.empty() && !save()) return false;
+  const std::set<std::wstring> failed = Rename(back);
+  for (XmlNode* event : renamed) {
+    if (!failed.contains(FoldedName(event->Value(kLogs).View()))) event->EraseTag(kLogs);
+  }
+  return save() && has_all && failed.empty();
 }

@@ -19,8 +19,9 @@ class LogNames : public testing::Test {
     }
     return text;
   }
-  static bool Rename(const std::vector<std::string>& before,
-                     const std::vector<std::string>& after) {
+  // What the editor stores: the events of the ids 1, 2... have those names.
+  static XmlDocument Renamed(const std::vector<std::string>& before,
+                             const std::vector<std::string>& after) {
     XmlDocument documents[2];
     for (XmlDocument& document : documents) {
       std::string events;
@@ -30,7 +31,11 @@ class LogNames : public testing::Test {
       }
       document.Parse(("<events>" + events + "</events>").c_str());
     }
-    return RenameEventsFilesDataName(documents[0].Root(), documents[1].Root());
+    NoteRenamedEvents(documents[0].Root(), documents[1].Root());
+    return documents[1];
+  }
+  static bool Follow(XmlDocument events) {
+    return RenameEventLogs(events.Root(), [] { return true; });
   }
 
  private:
@@ -40,17 +45,31 @@ class LogNames : public testing::Test {
   EventsPlant plant_;
 };
 
-TEST_F(LogNames, FollowEventsThatSwapThemAndLeaveDevicesAlone) {
-  Write({"A 07-2009.suc", "A 07-2009.dat", "A 07-2009.std", "B 07-2009.suc", "c 07-2009.suc"});
-  EXPECT_TRUE(Rename({"A", "B", "c"}, {"B", "A", "C"}));
-  EXPECT_EQ(Files(),
-            "A 07-2009.std=A 07-2009.std,A 07-2009.suc=B 07-2009.suc,B 07-2009.dat=A 07-2009.dat,"
-            "B 07-2009.suc=A 07-2009.suc,C 07-2009.suc=c 07-2009.suc,");
+TEST_F(LogNames, FollowEventsThatSwapThemThroughACrashAndLeaveDevicesAlone) {
+  Write({"A 07-2009.std"});
+  for (const int saves : {2, 1, 0}) {  // before the program is killed
+    Write({"A 07-2009.suc", "A 07-2009.dat", "B 07-2009.suc", "c 07-2009.suc"});
+    XmlDocument events = Renamed({"A", "B", "c"}, {"B", "A", "C"}), disk = events;
+    int saved = 0;
+    const auto save = [&] {
+      if (saved++ >= saves) return false;
+      disk = events;
+      return true;
+    };
+    EXPECT_EQ(RenameEventLogs(events.Root(), save), saves == 2);
+    EXPECT_TRUE(RenameEventLogs(disk.Root(), [] { return true; }));
+    EXPECT_EQ(Files(),
+              "A 07-2009.std=A 07-2009.std,A 07-2009.suc=B 07-2009.suc,B 07-2009.dat=A 07-2009.dat,"
+              "B 07-2009.suc=A 07-2009.suc,c 07-2009.suc=c 07-2009.suc,")
+        << saves;
+    EXPECT_FALSE(disk.Node(L"event/logs"));
+    DeleteFileW(L"C:\\Data\\2009\\07\\B 07-2009.dat");
+  }
 }
 
 TEST_F(LogNames, PutTheLogOfADeletedEventAside) {
   Write({"A 07-2009.suc", "B 07-2009.suc", "B 07-2009.dat"});
-  EXPECT_TRUE(Rename({"A", "B"}, {"B"}));
+  EXPECT_TRUE(Follow(Renamed({"A", "B"}, {"B"})));
   EXPECT_EQ(Files(),
             "B 07-2009.dat.1=B 07-2009.dat,B 07-2009.suc=A 07-2009.suc,"
             "B 07-2009.suc.1=B 07-2009.suc,");
@@ -58,7 +77,7 @@ TEST_F(LogNames, PutTheLogOfADeletedEventAside) {
 
 TEST_F(LogNames, NeverLeaveTheirFolder) {
   Write({"A 07-2009.suc"});
-  EXPECT_FALSE(Rename({"A"}, {"..\\B"}));
+  Follow(Renamed({"A"}, {"..\\B"}));
   EXPECT_EQ(Files(), "A 07-2009.suc=A 07-2009.suc,");
 }
 
