@@ -1,8 +1,12 @@
 // Checking, logging and reading alarms, each beside the least that it could cost.
 #include <sqlite3.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 #include "events/event_logger_data.h"
 #include "events/event_server.h"
@@ -18,15 +22,32 @@ constexpr int kRuns = 15;
 constexpr int kLogged = 200;
 constexpr char kAnnotation[] = "The flow is at 73.2 degrees";
 
+std::atomic<int> flush_ms = 0;  // so long each wait for the disk takes, and what that takes itself
+
+int Flush(long call, int file) {
+  std::this_thread::sleep_for(std::chrono::milliseconds(flush_ms));
+  return static_cast<int>(syscall(call, file));
+}
+
 class Meter : public IdleDriver {
  public:
-  Meter() : IdleDriver(1) {
-    SetVariable(0,
-                std::make_unique<CVariable>(L"V", nullptr, kSampleLast, 0, 0, 0, kNotStored, 0, 0));
-    Set(0);
+  Meter() : IdleDriver(3) {
+    const auto add = [this]<typename Kind>(int index, const wchar_t* name) {
+      SetVariable(index,
+                  std::make_unique<Kind>(name, nullptr, kSampleLast, 0, 0, 0, kNotStored, 0, 0));
+      Set(0, index);
+    };
+    add.operator()<CVariable>(0, L"V");
+    add.operator()<CVariable>(1, L"Leak");
+    add.operator()<COutputVariable>(2, L"Trip");
     SetName(L"Meter");
   }
-  void Set(double value) { Variable(0)->SetValue(value); }
+  void Set(double value, int index = 0) {
+    const CSingleLock lock(&mutex_, TRUE);
+    Variable(index)->SetValue(value);
+  }
+  bool SetValue(unsigned, const QDValue&) override { return has_tripped = true; }
+  std::atomic<bool> has_tripped = false;
 };
 
 std::wstring Condition(int event) { return Format(L"[Meter.V]>%d", event + 1); }
@@ -98,6 +119,38 @@ void MeasureLogging(Meter& meter, const std::string& folder) {
       });
 }
 
+void MeasureTrip(Meter& meter) {
+  XmlDocument& events = *QDEventServer::Get().Cfg();
+  for (XmlNode* event : events.Node(L"events")->Childs()) {
+    event->SetValue(L"actions/activate/mail/address", L"a@plant");
+  }
+  XmlNode& trip = *events.Node(L"events")->NewChild(L"event");
+  trip.SetValue(L"id", L"FFFFFFFF-0000-0000-0000-000000000000");
+  trip.SetValue(L"name", L"Trip");
+  trip.SetValue(L"condition", L"[Meter.Leak]==1");
+  trip.SetValue(L"actions/activate/force/variable", L"[Meter.Trip]");
+  trip.SetValue(L"actions/activate/force/value", L"1");
+  events.Save();
+  QDEventServer& server = QDEventServer::Get();
+  server.LoadCfg();
+  flush_ms = 20;
+  server.Start();
+  meter.Set(kLogged + 1);
+  while (server.ActiveEventsCount() < kLogged) std::this_thread::yield();
+  meter.Set(1, 1);
+  const double seconds = Milliseconds([&] {
+                           while (!meter.has_tripped) std::this_thread::yield();
+                         }) /
+                         1000;
+  server.Stop();
+  server.MailQueue().Stop();
+  flush_ms = 0;
+  std::printf(
+      "A relay beside 200 alarms with mails and logs, each flush 20 ms: tripped after %.2f s "
+      "(goal: at most 2)\n",
+      seconds);
+}
+
 void MeasureReading(const std::string& folder) {
   constexpr int kActivations = 50;  // of each event, each with its end
   const QDDateTime start(2024, 3, 1, 0, 0, 0, 0, 0), end(2024, 3, 31, 0, 0, 0, 0, 0);
@@ -154,6 +207,12 @@ void MeasureReading(const std::string& folder) {
 
 }  // namespace
 
+extern "C" {
+int fsync(int file) { return Flush(SYS_fsync, file); }
+int fdatasync(int file) { return Flush(SYS_fdatasync, file); }
+int syncfs(int file) noexcept { return Flush(SYS_syncfs, file); }
+}
+
 int main() {
   const TemporaryFolder folder;
   setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
@@ -165,4 +224,5 @@ int main() {
   MeasureChecks();
   MeasureLogging(meter, folder.Path());
   MeasureReading(folder.Path());
+  MeasureTrip(meter);
 }

@@ -96,7 +96,7 @@ TEST(Fuzz, NewsFeed) {
         QDEventFeed feed;
         feed.LoadRssCfg(settings.Root());
         feed.PublishRSS(L"Newest", L"", QDDateTime(2024, 1, 1, 0, 0, 0, 0, 0), kEventActivated);
-        feed.Save();
+        QDEventFeed::Save(feed.TakeNews().value());
         const std::string served = plant.root.Read(L"..\\html\\events.rss");
         EXPECT_NE(served.find("Newest"), served.npos) << bytes;
       },

@@ -466,14 +466,6 @@ TEST_F(EveryType, IsForcedByTheWebAScreenAndAnAlarm) {
   };
   setup_.SetRuntime(true);
   QDScadaServer::instance->Start();
-  events_.SetReceivers({{}, [](const VariablesToForce& wanted) {
-                          for (const auto& [name, text] : wanted.values) {
-                            QDDriverVariable variable(WithoutBrackets(name));
-                            QDValue value;
-                            value.SetNumeric(ReadDouble(text));
-                            if (variable.Lock()) variable.SetValue(value);
-                          }
-                        }});
   for (const auto& [way, force] : ways) {
     std::map<std::wstring_view, std::string> written;
     for (const ForcedOutput& output : kForcedOutputs) instruments_.TakeWritten(output.type);

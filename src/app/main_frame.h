@@ -21,7 +21,6 @@
 // the message owns its data.
 enum : UINT {
   WM_EXECUTE_PROGRAM = 1225,  // ProgramToRun, in run mode only
-  WM_FORCE_VARIABLES = 1226,  // VariablesToForce
 };
 
 // Commands of the main window. Those that it hands to its view are in core/ui/hosted_view.h.
@@ -229,7 +228,6 @@ class CMainFrame : public CFrameWnd {
   };
   void BindRequests();
   LRESULT OnExecuteProgram(WPARAM program, LPARAM);
-  LRESULT OnForceVariables(WPARAM variables, LPARAM);
   LRESULT OnShowWarningSource(WPARAM, LPARAM index);
 
   MainFrameParts parts_;

@@ -136,7 +136,8 @@ void CMainFrame::CloseProgram() {
   KillTimer(kHttpTimer);
   SaveLastView();
   SetView(nullptr);
-  StopCommSystem(32036_text);
+  KillTimer(kCommTimer);
+  Wait(32036_text, [this] { plant_.StopAll(); });
   QDSystemEventsServer::instance->saveSystemEvent(kProgramClosed);
   DestroyWindow();
   ui::Application::Quit();

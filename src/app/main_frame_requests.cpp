@@ -1,22 +1,16 @@
 #include <cstring>
 
 #include "app/main_frame.h"
-#include "driversupport/driver_variable.h"
-#include "driversupport/variable_names.h"
 #include "platform/system/programs.h"
 #include "platform/system/text/text.h"
 #include "platform/system/threads.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message_box.h"
-#include "support/value.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
-#include "user/security_manager.h"
-#include "user/user_rights.h"
 
 void CMainFrame::BindRequests() {
   OnMessage(WM_EXECUTE_PROGRAM, &CMainFrame::OnExecuteProgram);
-  OnMessage(WM_FORCE_VARIABLES, &CMainFrame::OnForceVariables);
   OnMessage(WM_SHOW_WARNING_SOURCE, &CMainFrame::OnShowWarningSource);
 }
 
@@ -38,19 +32,6 @@ LRESULT CMainFrame::OnExecuteProgram(WPARAM program, LPARAM) {
   failed.has_message = true;
   AfxMessageBox(QDFormat(QDLoadString(32347), line.Text(), reason.c_str()), MB_OK, this);
   failed.has_message = false;
-  return 0;
-}
-
-LRESULT CMainFrame::OnForceVariables(WPARAM variables, LPARAM) {
-  const auto& [resource, values] = *reinterpret_cast<const VariablesToForce*>(variables);
-  if (!CanAccessResources(QDSecurityManager::kForce, resource, this)) return 0;
-  for (const auto& [name, text] : values) {
-    QDDriverVariable variable(WithoutBrackets(name));
-    if (!variable.Lock()) continue;
-    QDValue value;
-    value.SetNumeric(ReadDouble(text));
-    variable.SetValue(value);
-  }
   return 0;
 }
 

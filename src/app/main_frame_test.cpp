@@ -423,7 +423,7 @@ TEST_F(MainFrame, ClosesAfterAQuestion) {
   frame_->OnClose();
   EXPECT_FALSE(devices_.Running());
   EXPECT_FALSE(IsWindow(window));
-  EXPECT_EQ(TakeLog(), Log({"status save", "status stop"}));
+  EXPECT_EQ(TakeLog(), Log({"status save", "status stop", "events stop", "screens stop"}));
   EXPECT_EQ(DiaryCodes(),
             std::vector<int>({kCommunicationsStarted, kCommunicationsStopped, kProgramClosed}));
 }
@@ -489,29 +489,6 @@ TEST_F(MainFrame, LiesWhereItWasLeft) {
     EXPECT_EQ(frame_->GetClientRect().Height(), 560);
     frame_->DestroyWindow();
   }
-}
-
-TEST_F(MainFrame, ForcesWhatEventsAskFor) {
-  SimulatedModbusUnit relay(1);
-  SimulatedLine line(kModbusTcp);
-  line.Add(relay);
-  ASSERT_TRUE(line.OpenTcp());
-  Configure(
-      "<Device><Driver>COM_MBTCP</Driver><Id>1</Id><Name>Link</Name><Address>127.0.0.1</Address>"
-      "<Socket>" +
-      std::to_string(line.Port()) +
-      "</Socket><ChildDevices>"
-      "<ChildDevice><Driver>GMODBUS</Driver><Id>2</Id><Name>Relay</Name><StNum>1</StNum><variables>"
-      "<variable><id>Out</id><name>Out</name><type>BINARY</type><wr>READ_WRITE</wr>"
-      "<initAddress>5</initAddress><registers>1</registers></variable></variables></ChildDevice>"
-      "</ChildDevices></Device>");
-  Start(true);
-  VariablesToForce wanted{kEventActionForce, {{L"Nobody.X", L"1"}, {L"[Relay.Out]", L"1"}}};
-  ::PostMessage(frame_->Handle(), WM_FORCE_VARIABLES, std::make_shared<VariablesToForce>(wanted));
-  EXPECT_TRUE(ui::WaitFor([&] { return relay.Get(SimulatedModbusUnit::kCoils, 5) == 1; }));
-  wanted.values = {{L"Relay.Out", L"open"}};  // no number: 0
-  ::PostMessage(frame_->Handle(), WM_FORCE_VARIABLES, std::make_shared<VariablesToForce>(wanted));
-  EXPECT_TRUE(ui::WaitFor([&] { return relay.Get(SimulatedModbusUnit::kCoils, 5) == 0; }));
 }
 
 TEST_F(MainFrame, StartsProgramsInRunModeOnly) {

@@ -30,7 +30,8 @@ class Plant {
   // Stops everything and reads the configuration anew, for the mode of QDMeridaneSetup. Returns
   // what the user must know of damaged files, or nothing.
   QDWString Reload(Change change);
-  // For the end of the program, after its web server.
+  // For the end of the program. The alarms stop before the devices: what they have forced by then
+  // is still sent, or told and kept.
   void StopAll();
 
  private:

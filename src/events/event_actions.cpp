@@ -112,23 +112,47 @@ QDWString QDEventActionForceVariable::ValueText(bool has_two_states) {
   double number = 0;
   int type = -1;
   if (value_.Evaluate(number, type) != 0) return {};
-  if (type == kBooleanOperand) return number != 0 ? L"1.0" : L"0.0";
-  if (has_two_states) return ForcesOn(number) ? L"1.0" : L"0.0";
+  if (type == kBooleanOperand) return number != 0 ? L"1" : L"0";
+  if (has_two_states) return ForcesOn(number) ? L"1" : L"0";
   return ForcedNumber(number);
 }
 
 bool QDEventActionForceVariable::Execute(EventMoment) {
+  is_asked_ = Ask();
+  return true;
+}
+
+bool QDEventActionForceVariable::Ask() {
+  QDDriverVariable output(WithoutBrackets(variable_));
   bool has_two_states = false;
-  if (!CanBeForced(variable_, has_two_states)) {
-    if (!std::exchange(is_refused_, true)) {
-      LogLine(L"The event \"%s\" cannot force %s\n", Parent()->Name().Text(), variable_.Text());
+  std::wstring wish;
+  if (CanBeForced(variable_, has_two_states) && output.Lock()) {
+    const QDWString number = ValueText(has_two_states);
+    if (number.IsEmpty()) return false;
+    QDValue value;
+    value.SetNumeric(ReadDouble(number));
+    if (output.Driver()->SetValue(output.Id(), value)) {
+      on_its_way_ = output.Driver()->ForcedOnItsWay(output.Id());
+      is_refused_ = false;
+      return true;
     }
-    return true;
+    wish = Format(L" to %s", number);
   }
-  is_refused_ = false;
-  const auto& force = QDEventServer::Get().Receivers().force_variables;
-  const QDWString value = ValueText(has_two_states);
-  if (force && !value.IsEmpty()) force({kEventActionForce, {{variable_, value}}});
+  if (!std::exchange(is_refused_, true)) {
+    LogLine(L"The event \"%s\" cannot force %s%s\n", Parent()->Name().Text(), variable_.Text(),
+            wish);
+  }
+  return false;
+}
+
+bool QDEventActionForceVariable::HasArrived() {
+  if (!is_asked_) is_asked_ = Ask();
+  if (!is_asked_) return false;
+  if (!on_its_way_) return true;
+  QDDriverVariable output(WithoutBrackets(variable_));
+  // Another wish may have taken its place.
+  if (!output.Lock() || output.Driver()->ForcedOnItsWay(output.Id()) == on_its_way_) return false;
+  on_its_way_.reset();
   return true;
 }
 
@@ -178,7 +202,8 @@ bool QDEventActionMail::Execute(EventMoment moment) {
       Format(L"%s - %s - %s", QDMeridaneSetup::Get().ProgramName().Text(), time.Text(),
              Format(QDLoadString(kSubjects[moment]), Parent()->Name().Text()));
   Parent()->ParseAnnotation(body, message_template_);
-  return QDEventServer::Get().MailQueue().Add(addresses_, Utf8(subject), Utf8(body.View()));
+  QDEventSystem::Get().Changes().mails.push_back({addresses_, Utf8(subject), Utf8(body.View())});
+  return true;
 }
 
 bool QDEventActionShow::LoadXml(const XmlNode* node) {

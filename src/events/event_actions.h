@@ -32,6 +32,11 @@ class QDEventAction {
   virtual bool LoadXml(const XmlNode* node);
   // Does what the program itself has to do, without waiting for anything.
   virtual bool Execute(EventMoment) { return true; }
+  // The output that it forces, if it does, in square brackets.
+  virtual QDWString Output() const { return {}; }
+  // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
+  // each call tries again.
+  virtual bool HasArrived() { return true; }
   // Appends what a viewer has to do; false for a kind that viewers do not know.
   virtual bool ProcessHttpServiceEventsActions(std::string&) const { return false; }
 
@@ -49,15 +54,21 @@ class QDEventActionForceVariable : public QDEventAction {
  public:
   using QDEventAction::QDEventAction;
   bool LoadXml(const XmlNode* node) override;
-  // The log file tells of a variable that cannot be forced, once until it can.
+  // The log file tells of what cannot be forced, once until it can.
   bool Execute(EventMoment) override;
+  QDWString Output() const override { return variable_; }
+  bool HasArrived() override;
 
  private:
+  // True once the device knows of it.
+  bool Ask();
   // Empty when the formula has no value now.
   QDWString ValueText(bool has_two_states);
 
   QDWString variable_;  // in square brackets
   QDEvaluator value_;
+  bool is_asked_ = false;
+  std::optional<double> on_its_way_;  // as the device has taken it on
   bool is_refused_ = false;
 };
 

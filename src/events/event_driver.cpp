@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "events/activation_mark.h"
 #include "events/event_system.h"
 #include "platform/system/threads.h"
 #include "tools/dates/date_text.h"
@@ -19,6 +18,9 @@ namespace {
 
 // After a start, the devices have so long to tell their values.
 constexpr DWORD kPatienceMs = 5 * 60 * 1000;
+
+// Of each event, that have ended and wait to be acknowledged. The older ones are in the log.
+constexpr size_t kMostWaiting = 100;
 
 // What the configuration and the viewers call each EventMoment.
 constexpr struct {
@@ -146,25 +148,41 @@ bool QDEventDriver::KnowsItsCondition() {
   return formula.Evaluate(value, type) == 0 && !formula.ReachesStartingDevice();
 }
 
-void QDEventDriver::AddOpenInLog(std::vector<EventActivation>& open, const LoggedMonths& logged,
-                                 const QDDateTime& now) const {
-  for (EventActivation& one : Log().Unfinished(logged, now)) {
-    one.event = id_;
-    one.notifies = notify_;
-    if (ActivationMark(one.id) == ActivationMark(id_, condition_text_, notify_)) {
-      one.condition = condition_text_;
-    }
-    open.push_back(std::move(one));
+void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
+  for (const EventActivation& one : instances_) {
+    if (one.IsFinished()) continue;
+    open.push_back(one);
+    if (one.Has(kEventDeactivated)) continue;
+    for (const QDEventAction* action : forcing_) open.back().forcing.push_back(action->Output());
   }
 }
 
-void QDEventDriver::TakeUp(std::vector<EventActivation>& open) {
-  std::erase_if(open, [this](EventActivation& one) {
-    if (one.event != id_) return false;
+void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
+                           const std::unordered_set<GUID, GuidHash>& stored) {
+  const auto add = [&](QDEventFile& file, const QDDateTime& time) {
+    GUID id;
+    file.EventId(id);
+    const auto status = static_cast<EventStatus>(file.EventValue());
+    const auto known = std::ranges::find(instances_, id, &EventActivation::id);
+    // Logs go by the names of events: another one may have had this name.
+    if (known == instances_.end() && (status != kEventActivated || stored.contains(id))) return;
+    EventActivation& one = known == instances_.end() ? NewEventRT(id) : *known;
+    if (known == instances_.end()) {
+      one.is_logged = true;
+      file.EventAnnotation(one.annotation);
+      // The program may have ended before an output knew of it.
+      for (const auto& action : actions_[kOnActivate]) {
+        if (!action->Output().IsEmpty()) one.forcing.push_back(action->Output());
+      }
+    }
+    one.flags |= status;
+    one.TimeOf(status) = time;
+  };
+  Log().ForEachRecord(logged, since, {}, add);
+  for (EventActivation& one : instances_) {
     if (!notify_) one.flags |= kEventAcknowledged;
-    if (!one.IsFinished()) instances_.push_back(std::move(one));
-    return true;
-  });
+  }
+  DropFinished();
   const auto standing = std::ranges::find_if(
       instances_, [](const EventActivation& one) { return !one.Has(kEventDeactivated); });
   if (standing == instances_.end()) return;
@@ -174,6 +192,14 @@ void QDEventDriver::TakeUp(std::vector<EventActivation>& open) {
   is_active_ = true;
   state_->TakeUp(standing->activated);
   taken_up_ = GetTickCount();
+  for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
+    if (moment == kOnAcknowledge && !standing->Has(kEventAcknowledged)) continue;
+    for (const auto& action : actions_[moment]) {
+      const bool is_forcing = std::ranges::count(standing->forcing, action->Output()) > 0;
+      if (is_forcing) forcing_.push_back(action.get());
+    }
+  }
+  standing->forcing.clear();
   // What it has watched until now is over, and it may be raised anew by what it watches from now
   // on.
   if (standing->condition != condition_text_ || standing->notifies != notify_) Disable(false);
@@ -189,11 +215,13 @@ bool QDEventDriver::AwaitsItsDevices() {
 
 void QDEventDriver::Work(const QDDateTime& now) {
   if (!NeedCheck(now)) {
+    delay_to_activate_.Reset();
     if (is_active_) Disable(true);
   } else if (CheckEvent()) {
-    taken_up_.reset();
+    const bool is_certain = !AwaitsItsDevices();
     delay_to_deactivate_.Reset();
     if (is_active_) {
+      if (is_certain) FollowForcedOutputs();
       ExecuteActions(kWhileActive);
     } else if (delay_to_activate_.IsOver()) {
       Enable();
@@ -202,7 +230,21 @@ void QDEventDriver::Work(const QDDateTime& now) {
     delay_to_activate_.Reset();
     if (is_active_ && delay_to_deactivate_.IsOver()) Disable(false);
   }
+  DropFinished();
+}
+
+// What it has forced and what has not arrived belongs to it as long as it stands.
+void QDEventDriver::FollowForcedOutputs() {
+  if (std::erase_if(forcing_, [](QDEventAction* action) { return action->HasArrived(); }) > 0) {
+    QDEventSystem::Get().SetAlarmsChanged();
+  }
+}
+
+void QDEventDriver::DropFinished() {
   std::erase_if(instances_, [](const tagSEventRT& one) { return one.IsFinished(); });
+  const bool has_standing = !instances_.empty() && !instances_.back().Has(kEventDeactivated);
+  const size_t most = kMostWaiting + has_standing;
+  if (instances_.size() > most) instances_.erase(instances_.begin(), instances_.end() - most);
 }
 
 void QDEventDriver::Enable() {
@@ -211,12 +253,15 @@ void QDEventDriver::Enable() {
   ExecuteActions(kOnActivate);
   is_active_ = true;
   state_->Activate(now);
-  SetEventStatus(NewEventRT(), kEventActivated);
+  GUID id;
+  NewGUID(&id);
+  SetEventStatus(NewEventRT(id), kEventActivated);
 }
 
 void QDEventDriver::Disable(bool keeps_annotation) {
   delay_to_activate_.Reset();
   taken_up_.reset();
+  forcing_.clear();
   is_active_ = false;
   state_->Deactivate();
   if (!keeps_annotation) annotation_.Empty();
@@ -225,12 +270,16 @@ void QDEventDriver::Disable(bool keeps_annotation) {
 }
 
 void QDEventDriver::ExecuteActions(EventMoment moment) {
-  for (const auto& action : actions_[moment]) action->Execute(moment);
+  for (const auto& action : actions_[moment]) {
+    action->Execute(moment);
+    const bool stays = moment == kOnActivate || (moment == kOnAcknowledge && is_active_);
+    if (stays && !action->HasArrived()) forcing_.push_back(action.get());
+  }
 }
 
-QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT() {
+QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT(const GUID& id) {
   tagSEventRT& instance = instances_.emplace_back();
-  NewGUID(&instance.id);
+  instance.id = id;
   instance.event = id_;
   instance.condition = condition_text_;
   instance.notifies = notify_;
@@ -248,16 +297,12 @@ void QDEventDriver::SetEventStatus(tagSEventRT& instance, EventStatus status) {
     ExecuteActions(kOnAcknowledge);
   }
   instance.flags |= status;
-  QDEventSystem::Get().SetAlarmsChanged();
-  SaveEvent(instance, status, time);
-  Publish(instance, status, time);
-}
-
-void QDEventDriver::SaveEvent(const tagSEventRT& instance, EventStatus status,
-                              const QDDateTime& time) const {
-  if (instance.is_logged && !Log().Append(instance.id, time, status, instance.annotation)) {
-    LogLine(L"A record of the event \"%s\" cannot be written\n", name_.Text());
+  QDEventSystem& system = QDEventSystem::Get();
+  system.SetAlarmsChanged();
+  if (instance.is_logged) {
+    system.Changes().records.push_back({Log(), instance.id, time, status, instance.annotation});
   }
+  Publish(instance, status, time);
 }
 
 void QDEventDriver::Publish(const tagSEventRT& instance, EventStatus status,
@@ -394,9 +439,7 @@ void QDEventDriver::ProcessHttpServiceEventsActions(std::string& out) const {
   }
 }
 
-bool QDEventDriver::ProcessHttpServiceAck(const GUID& instance) {
+void QDEventDriver::ProcessHttpServiceAck(const GUID& instance) {
   const auto found = std::ranges::find(instances_, instance, &tagSEventRT::id);
-  if (found == instances_.end()) return false;
-  SetEventStatus(*found, kEventAcknowledged);
-  return true;
+  if (found != instances_.end()) SetEventStatus(*found, kEventAcknowledged);
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "driversupport/formulas/evaluator.h"
@@ -63,20 +64,16 @@ class QDEventDriver : public CObject {
   int ActivedSeconds() const { return state_->Read().ActiveSeconds(); }
   const QDWString& Annotation() const { return annotation_; }
   std::shared_ptr<const QDEventState> State() const { return state_; }
-  bool HasInstances() const { return !instances_.empty(); }
 
-  // Once, before the first check: takes its own activations out of those that were open when the
-  // program, the mode or the configuration was changed, and goes on with them.
-  void TakeUp(std::vector<EventActivation>& open);
-  // Adds those that its log has from earlier releases, which kept no file of them.
-  void AddOpenInLog(std::vector<EventActivation>& open, const LoggedMonths& logged,
-                    const QDDateTime& now) const;
+  // Before the first check: an activation of its own that was open when the program, the mode or
+  // the configuration was changed.
+  void Add(EventActivation open) { instances_.push_back(std::move(open)); }
+  // After these: adds what its log has had since they were stored, and goes on with all of it.
+  // `stored` are those of all events.
+  void TakeUp(const LoggedMonths& logged, const QDDateTime& since,
+              const std::unordered_set<GUID, GuidHash>& stored);
   // Adds what has not both ended and been acknowledged.
-  void AddOpen(std::vector<const EventActivation*>& open) const {
-    for (const EventActivation& one : instances_) {
-      if (!one.IsFinished()) open.push_back(&one);
-    }
-  }
+  void AddOpen(std::vector<EventActivation>& open) const;
   // One check at that local time, with all that follows from it.
   void Work(const QDDateTime& now);
 
@@ -90,8 +87,9 @@ class QDEventDriver : public CObject {
   void ProcessHttpServiceEventsNotified(std::string& out) const;
   void ProcessHttpServiceEventsActived(std::string& out) const;
   void ProcessHttpServiceEventsActions(std::string& out) const;
-  // Acknowledges the activation of that id; false when it has none such.
-  bool ProcessHttpServiceAck(const GUID& instance);
+  const std::vector<EventActivation>& Instances() const { return instances_; }
+  // Acknowledges its activation of that id.
+  void ProcessHttpServiceAck(const GUID& instance);
 
  protected:
   // What every kind of event has: id, name, description, the delay to activate, notify and record.
@@ -130,10 +128,11 @@ class QDEventDriver : public CObject {
   // An end that the time table brings keeps the annotation.
   void Disable(bool keeps_annotation);
   void ExecuteActions(EventMoment moment);
-  tagSEventRT& NewEventRT();
+  void FollowForcedOutputs();
+  void DropFinished();
+  tagSEventRT& NewEventRT(const GUID& id);
   // Does nothing when the instance has that status already.
   void SetEventStatus(tagSEventRT& instance, EventStatus status);
-  void SaveEvent(const tagSEventRT& instance, EventStatus status, const QDDateTime& time) const;
   void Publish(const tagSEventRT& instance, EventStatus status, const QDDateTime& time) const;
 
   // What a code stands for; `rest` follows its letter, and loses the number that belongs to it.
@@ -149,6 +148,7 @@ class QDEventDriver : public CObject {
   std::vector<tagSEventRT> instances_;  // oldest first
   std::optional<QDEvaluator> condition_, stop_condition_;
   Actions actions_, client_actions_;
+  std::vector<QDEventAction*> forcing_;  // while it is active: whose output has not taken it yet
 
   GUID id_;
   QDWString name_, description_, annotation_template_, condition_text_, stop_condition_text_;

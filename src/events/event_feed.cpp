@@ -96,14 +96,16 @@ void QDEventFeed::PublishRSS(const QDWString& title, const QDWString& descriptio
   has_news_ = true;
 }
 
-void QDEventFeed::Save() {
-  if (!std::exchange(has_news_, false)) return;
-  channel_.Save();
-  CreateEventsRSSFile();
+std::optional<XmlDocument> QDEventFeed::TakeNews() {
+  return std::exchange(has_news_, false) ? std::optional(channel_) : std::nullopt;
 }
 
-void QDEventFeed::CreateEventsRSSFile() const {
-  const XmlNode& root = *channel_.Root();
+void QDEventFeed::Save(XmlDocument channel) {
+  channel.Save();
+  CreateEventsRSSFile(*channel.Root());
+}
+
+void QDEventFeed::CreateEventsRSSFile(const XmlNode& root) {
   QDString text(kGrowBy65535);
   text += R"(<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel>)";
   for (const XmlNode* child : root.Childs()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "tools/dates/date_time.h"
 #include "tools/xml/xml_document.h"
@@ -22,13 +23,16 @@ class QDEventFeed {
   // an EventStatus.
   void PublishRSS(const QDWString& title, const QDWString& description, const QDDateTime& time,
                   int kind);
-  // Replaces both files, if anything was published since the last time.
-  void Save();
+  bool HasNews() const { return has_news_; }
+  // The feed's file, if anything was published since the last time. Save() replaces both files, and
+  // needs no lock.
+  std::optional<XmlDocument> TakeNews();
+  static void Save(XmlDocument channel);
 
  private:
   void CreateEventsRSS();
   void SetLinks();
-  void CreateEventsRSSFile() const;
+  static void CreateEventsRSSFile(const XmlNode& root);
 
   std::atomic<bool> is_active_ = false;
   int most_items_ = 20;

@@ -48,8 +48,13 @@ bool QDEventFile::Open(const QDWString& path, bool read_only) {
 }
 
 bool QDEventFile::OpenToAppend(const QDWString& path) {
-  if (Open(path, false)) return true;
-  return MayBeReplaced() && Create(path, CNewFileTemplate()) && Open(path, false);
+  if (!Open(path, false)) {
+    return MayBeReplaced() && Create(path, CNewFileTemplate()) && Open(path, false);
+  }
+  int last = NRecords() - 1;
+  while (last >= 0 && !GoRecord(last)) --last;
+  if (last >= 0) annotations_.KeepClearOf(GetBig32(Bytes() + kAnnotation));
+  return true;
 }
 
 void QDEventFile::Close() {

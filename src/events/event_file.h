@@ -37,7 +37,7 @@ class QDEventFile : public EventRecordFile {
   // An empty file, with the folders it needs. One of that name is moved aside.
   static bool Create(const QDWString& path, const CNewFileTemplate& header);
   bool Open(const QDWString& path, bool read_only);
-  // Opens it for writing. Where it is missing or damaged, a new one takes its place.
+  // Opens it to add records. Where it is missing or damaged, a new one takes its place.
   bool OpenToAppend(const QDWString& path);
   void Close();
   const std::string& Version() const { return version_; }

@@ -28,6 +28,8 @@ struct EventActivation {
   GUID event;
   QDWString condition;
   bool notifies = false;
+  // The outputs that it has forced and that have not taken it yet: "[Relay.O1]".
+  std::vector<QDWString> forcing;
 
   bool Has(EventStatus status) const { return flags & status; }
   bool IsFinished() const {
@@ -53,6 +55,8 @@ class QDEventLog {
   QDEventLog(const GUID& event, const QDWString& name, bool notify)
       : event_(event), name_(name), notify_(notify) {}
 
+  const QDWString& Name() const { return name_; }
+
   // The path for the month of that time. Empty when the event's name can be that of no file.
   QDWString& EventFileName(QDWString& out, const QDDateTime& time, int kind) const;
 
@@ -66,11 +70,11 @@ class QDEventLog {
   bool Load(QDEventLoggerData& data, const LoggedMonths& logged, const QDDateTime& start,
             const QDDateTime& end, bool look_back) const;
 
-  // The activations that the event itself has made since the month before, and that have not ended
-  // or wait to be acknowledged. Where the log is damaged they count as ended. `logged` is that of
-  // MonthsAround(now).
-  std::vector<EventActivation> Unfinished(const LoggedMonths& logged, const QDDateTime& now) const;
-  static LoggedMonths MonthsAround(const QDDateTime& now);
+  // Calls `use` with each sound record from `start` on and before `end`, and the file that stands
+  // on it. `logged` is of that time. False when no month of it has a file.
+  bool ForEachRecord(
+      const LoggedMonths& logged, const QDDateTime& start, const QDDateTime& end,
+      const std::function<void(QDEventFile& file, const QDDateTime& time)>& use) const;
 
  private:
   bool Open(QDEventFile& file, const QDDateTime& month) const;

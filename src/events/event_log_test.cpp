@@ -1,6 +1,3 @@
-#include <map>
-
-#include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "events/events_testing.h"
 
@@ -120,72 +117,12 @@ TEST_F(EventLog, PassesOverDamagedRecords) {
   EXPECT_EQ(Read(At(3, 1), At(4, 1)), "1(-1 -1) 3(-1 -1) 5(-1 -1) ");
 }
 
-TEST_F(EventLog, KnowsWhatHasNotEndedOrWaitsToBeAcknowledged) {
-  constexpr EventStatus kUp = kEventActivated, kDown = kEventDeactivated,
-                        kSeen = kEventAcknowledged;
-  struct Step {
-    int activation;  // another event's when negative
-    EventStatus status;
-    QDDateTime time;
-  };
-  const struct {
-    const char* name;
-    std::vector<Step> steps;
-    std::string unfinished;  // "activation:flags"
-  } cases[] = {
-      {"on since last month", {{1, kUp, At(2, 10)}}, "1:1 "},
-      {"on for longer", {{1, kUp, At(1, 10)}}, ""},
-      {"seen", {{1, kUp, At(2, 10)}, {1, kSeen, At(3, 10)}}, "1:5 "},
-      {"not seen", {{1, kUp, At(3, 10)}, {1, kDown, At(3, 10)}, {2, kUp, At(3, 11)}}, "1:3 2:1 "},
-      {"over", {{1, kUp, At(2, 10)}, {1, kSeen, At(2, 10)}, {1, kDown, At(3, 10)}}, ""},
-      {"of another event", {{-1, kUp, At(3, 10)}}, ""},
-      {"an end that is lost",
-       {{1, kUp, At(3, 9)}, {2, kUp, At(3, 10)}, {2, kDown, At(3, 10)}},
-       "1:3 2:3 "},
-      {"on, and the clock was set back",
-       {{1, kUp, At(3, 9)}, {1, kDown, At(3, 10)}, {2, kUp, At(3, 25)}},
-       "1:3 2:1 "},
-      {"over, and the clock was set back over a month's end",
-       {{1, kUp, At(4, 1)}, {1, kDown, At(3, 19)}, {1, kSeen, At(3, 19)}},
-       ""},
-      {"on again, since the clock was set back",
-       {{1, kUp, At(3, 25)}, {1, kDown, At(3, 25)}, {2, kUp, At(3, 19)}},
-       "2:1 1:3 "},
-  };
-  for (const auto& c : cases) {
-    const QDEventLog log(TestGuid(1), Utf8ToWide(c.name).c_str(), true);
-    std::map<int, GUID> ids;
-    for (const auto& [activation, status, time] : c.steps) {
-      const ActivationMark mark(TestGuid(activation < 0 ? 2 : 1), L"[Plc.A]==1", true);
-      const GUID& id = ids.try_emplace(activation, mark.NewActivation()).first->second;
-      EXPECT_TRUE(log.Append(id, time, status, ""));
-    }
-    std::string unfinished;
-    for (const EventActivation& one :
-         log.Unfinished(QDEventLog::MonthsAround(At(3, 20)), At(3, 20))) {
-      const auto is_it = [&](const auto& known) { return known.second == one.id; };
-      AppendFormat(unfinished, "%d:%d ", std::ranges::find_if(ids, is_it)->first, one.flags);
-    }
-    EXPECT_EQ(unfinished, c.unfinished) << c.name;
-  }
-}
-
-TEST_F(EventLog, TakesAnActivationForEndedWhenItsEndMayBeDamaged) {
-  const GUID id = ActivationMark(TestGuid(1), L"", true).NewActivation();
-  const QDEventLog log(TestGuid(1), L"A", true);
-  const auto flags = [&] {
-    return log.Unfinished(QDEventLog::MonthsAround(At(4, 20)), At(4, 20)).at(0).flags;
-  };
-  ASSERT_TRUE(log.Append(id, At(3, 15), kEventActivated, ""));
-  EXPECT_EQ(flags(), kEventActivated);
-  plant_.root.Write(L"C:\\Data\\2009\\04\\A 04-2009.suc", "EVENTv2.70 and what was a month");
-  EXPECT_EQ(flags(), kEventActivated | kEventDeactivated);
-  plant_.root.Write(L"C:\\Data\\2009\\04\\A 04-2009.suc", "EVENT");
-  ASSERT_TRUE(log.Append(id, At(3, 16), kEventDeactivated, ""));
-  std::string bytes = plant_.root.Read(kMarch);
-  bytes.back() ^= 1;
-  plant_.root.Write(kMarch, bytes);
-  EXPECT_EQ(flags(), kEventActivated | kEventDeactivated);
+TEST_F(EventLog, GivesNoRecordTheTextOfAnotherAfterAPowerCut) {
+  const wchar_t* const texts = L"C:\\Data\\2009\\03\\A 03-2009.dat";
+  for (const int day : {1, 2}) Write(1, day, At(3, day), kEventActivated, "lost");
+  plant_.root.Write(texts, plant_.root.Read(texts).substr(0, 16));
+  Write(1, 3, At(3, 3), kEventActivated, "new");
+  EXPECT_EQ(Read(At(3, 1), At(4, 1)), "1(-1 -1) 2(-1 -1) 3new(-1 -1) ");
 }
 
 }  // namespace

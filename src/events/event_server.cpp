@@ -10,6 +10,7 @@
 #include "support/meridane_setup.h"
 #include "tools/dates/date_text.h"
 #include "tools/guid.h"
+#include "tools/log_file.h"
 #include "tools/xml/xml_elements.h"
 
 namespace {
@@ -77,14 +78,15 @@ bool QDEventServer::LoadCfg() {
     LoadDocument(parking_document_, L"default.xpark", L"oxbel", {L"events"});
   }
   RenameEventLogs(events_document_.Node(L"events"), [this] { return events_document_.Save(); });
+  const CSingleLock disk(&disk_, TRUE);
   const CSingleLock lock(&system_.Mutex(), TRUE);
+  StoreChanges();  // of the events that now end
   system_.Reset();
   system_.LoadTimeTableXml(time_tables_document_);
   system_.LoadXml(events_document_);
   system_.LoadParkingXml(parking_document_);
   system_.Sort();
   system_.SortEventsGroups();
-  are_new_ = true;
   return true;
 }
 
@@ -113,19 +115,53 @@ void QDEventServer::Stop() {
 
 void QDEventServer::Work() {
   do {
-    CheckEvents(QDDateTime::LTC());
+    if (JudgeEvents(QDDateTime::LTC())) StoreBehindTheChecks();
   } while (stop_signal_.Sleep(kPauseMs));
+  {
+    const CSingleLock disk(&disk_, TRUE);
+    StoreChanges();
+  }
   has_ended_.Unlock();
 }
 
-void QDEventServer::CheckEvents(const QDDateTime& now) {
+bool QDEventServer::JudgeEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
-  if (std::exchange(are_new_, false)) {  // all before the first check: they can watch each other
-    system_.TakeUpOpenAlarms(QDDateTime::UTC());
-  }
+  system_.TakeUpOpenAlarms();
   for (const auto& event : system_.AllEvents()) event->Work(now);
-  system_.SaveOpenAlarms();
-  system_.Feed().Save();
+  return system_.HasChanges();
+}
+
+// An alarm that trips a relay comes in time, however long the disk takes for those before it.
+void QDEventServer::StoreBehindTheChecks() {
+  if (!disk_.Lock(0)) return;  // who stores now stores this too, or the next check comes back to it
+  const auto store = [](void* server) {
+    static_cast<QDEventServer*>(server)->StoreChanges();
+    static_cast<QDEventServer*>(server)->disk_.Unlock();
+  };
+  if (_beginthread(store, 0, this) == -1) store(this);
+}
+
+void QDEventServer::StoreChanges() {
+  for (;;) {
+    EventChanges changes;
+    {
+      const CSingleLock lock(&system_.Mutex(), TRUE);
+      if (!system_.HasChanges()) return;
+      changes = system_.TakeChanges();
+    }
+    const bool has_failed = !changes.Store(mail_queue_);
+    if (has_failed && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
+    if (changes.alarms) has_told_failure_ = has_failed;
+    if (!has_failed) continue;
+    const CSingleLock lock(&system_.Mutex(), TRUE);
+    return system_.SetAlarmsChanged();  // tried again after the next check
+  }
+}
+
+void QDEventServer::CheckEvents(const QDDateTime& now) {
+  JudgeEvents(now);
+  const CSingleLock disk(&disk_, TRUE);
+  StoreChanges();
 }
 
 // --- The services -----------------------------------------------------------------------------
@@ -195,19 +231,20 @@ bool QDEventServer::ProcessHttpServiceAck(const char* body) {
   if (!document.Parse(body) || document.Root()->Tag() != L"eventsAck") return false;
   CSingleLock admitted(&requests_);
   if (!admitted.Lock(kAdmissionMs)) return false;
-  const CSingleLock lock(&system_.Mutex(), TRUE);
-  std::vector<QDEventDriver*> waiting;
-  for (const auto& event : system_.AllEvents()) {
-    if (event->HasInstances()) waiting.push_back(event.get());
-  }
-  for (const XmlNode* child : document.Root()->Childs()) {
-    if (child->Tag() != L"id") continue;
-    const GUID id = wtoguid(child->Value());
-    for (QDEventDriver* event : waiting) {
-      if (event->ProcessHttpServiceAck(id)) break;
+  {
+    const CSingleLock lock(&system_.Mutex(), TRUE);
+    std::unordered_map<GUID, QDEventDriver*, GuidHash> waiting;
+    for (const auto& event : system_.AllEvents()) {
+      for (const EventActivation& one : event->Instances()) waiting.emplace(one.id, event.get());
+    }
+    for (const XmlNode* child : document.Root()->Childs()) {
+      const GUID id = child->Tag() == L"id" ? wtoguid(child->Value()) : GUID();
+      if (const auto found = waiting.find(id); found != waiting.end()) {
+        found->second->ProcessHttpServiceAck(id);
+      }
     }
   }
-  system_.SaveOpenAlarms();
-  system_.Feed().Save();
+  const CSingleLock disk(&disk_, TRUE);
+  StoreChanges();
   return true;
 }

@@ -40,7 +40,7 @@ class QDEventServer {
   // next Start they go on where their logs have left them. If the checks ran, the services answer
   // "busy" until then. Mails still go out.
   void Stop();
-  // One check of every event at that local time, as the thread does it.
+  // One check of every event at that local time; what it changes is stored then.
   void CheckEvents(const QDDateTime& now);
 
   // While it is stopped.
@@ -65,6 +65,11 @@ class QDEventServer {
   static constexpr LONG kMostRequests = 32;
 
   void Work();
+  // Checks all events and hands on what they force. True when there is something to store.
+  bool JudgeEvents(const QDDateTime& now);
+  // Stores what has happened until now. The caller has `disk_`.
+  void StoreChanges();
+  void StoreBehindTheChecks();
   bool AnswerWithEvents(const QDHttpRequest& request, QDHttpResponse& response, const char* root,
                         Fragment fragment);
 
@@ -72,7 +77,9 @@ class QDEventServer {
   EventRequestReceivers receivers_;
   QDEventMailQueue mail_queue_;
   QDEventSystem system_;
-  bool are_new_ = false;  // the events; guarded by their lock
+  // Whoever stores has it. It is taken before the events' lock, never inside.
+  CSemaphore disk_{1, 1};
+  bool has_told_failure_ = false;  // guarded by it
   // A service holds one count, taken before the events' lock; a stop takes them all.
   CSemaphore requests_{kMostRequests, kMostRequests};
   bool holds_all_requests_ = false;

@@ -1,4 +1,5 @@
 #include <arpa/inet.h>
+#include <sys/file.h>
 
 #include <regex>
 #include <thread>
@@ -41,9 +42,7 @@ class Events : public testing::Test {
                                                    {34156, "Ended: %s"},
                                                    {34441, "Alarms"}}));
     EXPECT_TRUE(SetQDLoadStringTableFile(L"C:\\texts.stc"));
-    plant_.server.SetReceivers(
-        {[this](const ProgramToRun& run) { programs_.push_back(run); },
-         [this](VariablesToForce force) { forced_.push_back(Narrow(force.values.at(0).value)); }});
+    plant_.server.SetReceivers({[this](const ProgramToRun& run) { programs_.push_back(run); }});
   }
   QDEventDriver& Event(const wchar_t* name) { return *QDEventSystem::Get().LockEvent(name); }
   void SetFeed(const char* settings) {
@@ -55,7 +54,6 @@ class Events : public testing::Test {
 
   MailServer mail_;
   std::vector<ProgramToRun> programs_;
-  Texts forced_;
   EventsPlant plant_{mail_.port};
 };
 
@@ -135,6 +133,20 @@ TEST_F(Events, ChangeOnlyWhenTheirDelayIsOver) {
   }
 }
 
+TEST_F(Events, BeginTheirDelayAnewWhenTheirTimeTableOpens) {
+  plant_.Load(
+      EventXml(1, "E", "<delayToActivate>60</delayToActivate><timeTable>d</timeTable>"),
+      "<days><day><id>d</id><name>Closed</name><slot><from>18:00</from><to>24:00</to></slot>"
+      "</day></days>");
+  const struct {
+    int hour, minute, active;
+  } steps[] = {{17, 59, 0}, {18, 0, 0}, {7, 0, 0}, {7, 1, 1}};
+  for (const auto& [hour, minute, active] : steps) {
+    SetTickCountForTest((hour * 60u + minute) * 60'000);
+    EXPECT_EQ(plant_.Check(1, {2024, 1, 1, hour, minute, 0, 0, 0}), active) << hour;
+  }
+}
+
 TEST_F(Events, EndWithALostValueUnlessAStopConditionGoverns) {
   plant_.Load(EventXml(1, "plain", "") +
               EventXml(2, "held", "<conditionStop>[Plc.B]==1</conditionStop>"));
@@ -201,37 +213,44 @@ TEST_F(Events, ExpandTheCodesOfAnnotations) {
 }
 
 TEST_F(Events, ForceWhatTheirFormulasGive) {
-  const char* const cases[][3] = {{"Plc.Level", "12.5", "12.5"},
-                                  {"Plc.Level", "300", "300"},
-                                  {"Plc.Level", "-0.12345", "-0.123"},
-                                  {"Plc.Level", "-0.0001", "0"},
-                                  {"Plc.Level", "2>1", "1.0"},
-                                  {"Plc.Out", "0.000004", "0.0"},
-                                  {"Plc.Out", "-0.00002", "1.0"},
-                                  {"Plc.Out", "[Gone.X]", ""},
-                                  {"Plc.Out", "1+", ""},
-                                  {"Plc.B", "1", ""},
-                                  {"Gone.X", "1", ""},
-                                  {"Day.XDCT:Plc.Out", "1", ""}};
-  for (const auto& [variable, formula, value] : cases) {
+  const struct {
+    const char *variable, *formula;
+    std::vector<double> forced;
+  } cases[] = {{"Plc.Level", "12.5", {12.5}},
+               {"Plc.Level", "300", {300}},
+               {"Plc.Level", "-0.12345", {-0.123}},
+               {"Plc.Level", "-0.0001", {0}},
+               {"Plc.Level", "2>1", {1}},
+               {"Plc.Out", "0.000004", {0}},
+               {"Plc.Out", "-0.00002", {1}},
+               {"Plc.Out", "[Gone.X]", {}},
+               {"Plc.Out", "1+", {}},
+               {"Plc.B", "1", {}},
+               {"Gone.X", "1", {}},
+               {"Day.XDCT:Plc.Out", "1", {}}};
+  for (const auto& [variable, formula, forced] : cases) {
     plant_.Load(EventXml(1, "E", Actions("activate", Force(variable, formula))));
     plant_.Check(1);
-    EXPECT_EQ(std::exchange(forced_, {}), *value ? Texts{value} : Texts{}) << variable << formula;
+    EXPECT_EQ(std::exchange(plant_.plc.forced, {}), forced) << variable << formula;
     plant_.Check(0);
   }
 }
 
-TEST_F(Events, ForceWhatCanBeForcedOnceTheyAreDue) {
-  plant_.Load(EventXml(1, "E", Actions("activate", Force("Late.Level", "7"))));
-  plant_.Check(1);
-  EXPECT_EQ(forced_, Texts{});
-  EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("\"E\" cannot force [Late.Level]"),
-            std::string::npos);
-  plant_.Check(0);
+TEST_F(Events, TellWhatTheyCannotForceAndTryAgain) {
+  plant_.Load(EventXml(1, "E", Actions("activate", Force("Late.Level", "7"))) +
+              EventXml(2, "F", Actions("activate", Force("Plc.Level", "1001"))));
+  for (int i = 0; i < 2; ++i) plant_.Check(1);
+  const std::string log = plant_.root.Read(L"C:\\log.txt");
+  for (const char* line :
+       {"\"E\" cannot force [Late.Level]\n", "\"F\" cannot force [Plc.Level] to 1001\n"}) {
+    const size_t at = log.find(line);
+    EXPECT_NE(at, log.npos) << line;
+    EXPECT_EQ(log.find(line, at + 1), log.npos) << "told once: " << line;
+  }
   TestPlc late;
   late.SetName(L"Late");
-  plant_.Check(1);
-  EXPECT_EQ(forced_, Texts{"7"});
+  for (int i = 0; i < 2; ++i) plant_.Check(1);
+  EXPECT_EQ(late.forced, std::vector<double>{7});
 }
 
 TEST_F(Events, ActAtEachOfTheirMoments) {
@@ -248,7 +267,7 @@ TEST_F(Events, ActAtEachOfTheirMoments) {
   const std::string id = TextsOf(plant_.Notified(), "id").at(0);
   plant_.Acknowledge(id);
   plant_.Acknowledge(id);
-  EXPECT_EQ(forced_, (Texts{"1", "2", "2", "3", "4"}));
+  EXPECT_EQ(plant_.plc.forced, (std::vector<double>{1, 2, 2, 3, 4}));
 }
 
 TEST_F(Events, KeepEachTextWithinItsParameterOfAProgram) {
@@ -431,6 +450,22 @@ TEST_F(Events, AreReloadedWhileViewersAsk) {
   }
   EXPECT_EQ(plant_.Notified(), "") << "busy while it is stopped";
   EXPECT_FALSE(plant_.Acknowledge(TestId(1)));
+}
+
+TEST_F(Events, ForceAtOnceThoughTheDiskStandsStill) {
+  plant_.Load(EventXml(1, "A", Actions("activate", "<mail><address>a@plant</address></mail>")) +
+              EventXml(2, "B", Actions("activate", Force("Plc.Level", "7")), "[Plc.B]==1"));
+  const ScopedFile mails(_wopen(L"C:\\Cfg\\mails.xml~", O_RDWR | O_CREAT));
+  ASSERT_EQ(flock(mails, LOCK_EX), 0);  // who stores them waits for it
+  plant_.plc.Set(L"A", 1);
+  ASSERT_TRUE(plant_.server.Start());
+  EXPECT_TRUE(WaitFor([&] { return plant_.server.ActiveEventsCount() == 1; }));
+  plant_.plc.Set(L"B", 1);
+  EXPECT_TRUE(WaitFor([&] { return plant_.server.ActiveEventsCount() == 2; }));
+  flock(mails, LOCK_UN);
+  plant_.server.Stop();
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{7});
+  EXPECT_EQ(TextsOf(plant_.root.Read(L"C:\\Cfg\\alarms.xml"), "alarm").size(), 2u);
 }
 
 TEST_F(Events, AreCheckedWhileAViewerDoesNotRead) {

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "events/open_alarms.h"
 #include "support/meridane_setup.h"
-#include "tools/log_file.h"
 
 namespace {
 
@@ -30,6 +28,7 @@ void QDEventSystem::Reset() {
   events_.clear();
   time_tables_.clear();
   groups_.clear();
+  has_taken_up_ = alarms_have_changed_ = false;
 }
 
 template <typename Table>
@@ -115,21 +114,26 @@ bool QDEventSystem::LoadRssCfg(const XmlNode* settings) {
   return true;
 }
 
-void QDEventSystem::TakeUpOpenAlarms(const QDDateTime& now) {
-  std::vector<EventActivation> open;
-  if (!LoadOpenAlarms(open)) {
-    const LoggedMonths logged = QDEventLog::MonthsAround(now);
-    for (const auto& event : events_) event->AddOpenInLog(open, logged, now);
+void QDEventSystem::TakeUpOpenAlarms() {
+  if (std::exchange(has_taken_up_, true)) return;
+  OpenAlarms open = LoadOpenAlarms();
+  std::unordered_set<GUID, GuidHash> stored;
+  for (EventActivation& one : open.activations) {
+    stored.insert(one.id);
+    if (QDEventDriver* event = LockEvent(one.event)) event->Add(std::move(one));
   }
-  for (const auto& event : events_) event->TakeUp(open);
-  alarms_have_changed_ = true;  // where events are gone, and so that the logs are not asked again
+  const LoggedMonths logged(open.time, QDDateTime::UTC());
+  for (const auto& event : events_) event->TakeUp(logged, open.time, stored);
+  alarms_have_changed_ = true;  // where events are gone
 }
 
-void QDEventSystem::SaveOpenAlarms() {
-  if (!alarms_have_changed_) return;
-  std::vector<const EventActivation*> open;
-  for (const auto& event : events_) event->AddOpen(open);
-  alarms_have_changed_ = !::SaveOpenAlarms(open);
-  if (alarms_have_changed_ && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
-  has_told_failure_ = alarms_have_changed_;
+EventChanges QDEventSystem::TakeChanges() {
+  EventChanges changes = std::exchange(changes_, {});
+  changes.news = feed_.TakeNews();
+  // Before they are taken up, the file knows more.
+  if (has_taken_up_ && std::exchange(alarms_have_changed_, false)) {
+    changes.alarms.emplace().time = QDDateTime::UTC();
+    for (const auto& event : events_) event->AddOpen(changes.alarms->activations);
+  }
+  return changes;
 }

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "events/event_changes.h"
 #include "events/event_driver.h"
 #include "events/event_feed.h"
 #include "events/time_tables.h"
@@ -54,11 +55,15 @@ class QDEventSystem {
   const Events& AllEvents() const { return events_; }
   const Groups& EventsGroups() const { return groups_; }
 
-  // Goes on with what was open before, once the events are loaded.
-  void TakeUpOpenAlarms(const QDDateTime& now);
+  // Goes on with what was open before, once after the events are loaded: all before the first
+  // check, as they can watch each other.
+  void TakeUpOpenAlarms();
   void SetAlarmsChanged() { alarms_have_changed_ = true; }
-  // Stores the open activations, if any has changed since the last time.
-  void SaveOpenAlarms();
+  // What events add to be stored. TakeChanges() gives all since the last time, with the open
+  // activations if any has changed.
+  EventChanges& Changes() { return changes_; }
+  bool HasChanges() const { return alarms_have_changed_ || !changes_.IsEmpty() || feed_.HasNews(); }
+  EventChanges TakeChanges();
 
   QDEventFeed& Feed() { return feed_; }
   // These two need no lock of the caller's. See QDEventFeed.
@@ -72,8 +77,9 @@ class QDEventSystem {
 
   CMutex mutex_;
   QDEventFeed feed_;
+  EventChanges changes_;
+  bool has_taken_up_ = false;
   bool alarms_have_changed_ = false;
-  bool has_told_failure_ = false;
   Groups groups_;
   std::vector<std::unique_ptr<QDTimeTable>> time_tables_;
   Events events_;

@@ -33,7 +33,8 @@ inline std::vector<std::string> TextsOf(const std::string& xml, const std::strin
   return texts;
 }
 
-// The device "Plc": the inputs A and B, which are 0 at first, the output Level and the switch Out.
+// The device "Plc": the inputs A and B, which are 0 at first, the output Level, which takes nothing
+// above 1000, and the switch Out.
 class TestPlc : public IdleDriver {
  public:
   TestPlc() : IdleDriver(4) {
@@ -52,6 +53,13 @@ class TestPlc : public IdleDriver {
     const CSingleLock lock(&mutex_, TRUE);
     Variable(name)->SetValue(value);
   }
+  using IdleDriver::TakeForcedValues;
+  bool SetValue(unsigned index, const QDValue& value) override {
+    if (!IdleDriver::SetValue(index, value)) return false;
+    forced.push_back(value.Numeric());
+    if (answers) TakeForcedValues();
+    return true;
+  }
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override {
     IdleDriver::VariableValueInfo(index, info);
     if (index == kSwitch)
@@ -59,6 +67,9 @@ class TestPlc : public IdleDriver {
     return true;
   }
   bool TakesValue(unsigned, double number) override { return number < 1000; }
+
+  std::vector<double> forced;  // what its outputs were told
+  bool answers = true;         // else that does not arrive
 
  private:
   static constexpr int kSwitch = 3;

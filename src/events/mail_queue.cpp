@@ -26,8 +26,10 @@ void QDEventMailQueue::Load() {
   XmlDocument document;
   if (!document.Load(FilePath())) return;
   for (const XmlNode* node : document.Root()->Childs()) {
-    Mail& mail = mails_.emplace_back(Mail{
-        ++added_, {}, Utf8(node->Value(L"subject")), Utf8(node->Value(L"message")), Clock::now()});
+    Mail& mail =
+        mails_.emplace_back(Mail{{{}, Utf8(node->Value(L"subject")), Utf8(node->Value(L"message"))},
+                                 ++added_,
+                                 Clock::now()});
     for (const XmlNode* child : node->Childs()) {
       if (child->Tag() == L"address") mail.addresses.push_back(Utf8(child->Value()));
     }
@@ -54,15 +56,15 @@ void QDEventMailQueue::Save() const {
 
 // --- Sending ----------------------------------------------------------------------------------
 
-bool QDEventMailQueue::Add(const std::vector<QDString>& addresses, const QDString& subject,
-                           const QDString& body) {
+void QDEventMailQueue::Add(const std::vector<QDEventMail>& mails) {
   const std::lock_guard lock(mutex_);
   Load();
-  mails_.push_back({++added_, addresses, subject, body, Clock::now()});
-  MakeRoom();
+  for (const QDEventMail& mail : mails) {
+    mails_.push_back({mail, ++added_, Clock::now()});
+    MakeRoom();
+  }
   Save();
   StartThread();
-  return true;
 }
 
 void QDEventMailQueue::MakeRoom() {

@@ -8,6 +8,12 @@
 
 #include "events/smtp.h"
 
+// A mail of an event; texts in UTF-8.
+struct QDEventMail {
+  std::vector<QDString> addresses;  // that it has still to reach
+  QDString subject, body;
+};
+
 // The mails of events that are not yet sent. A thread of its own, which runs while there are any,
 // hands them to the server of the preferences. One that fails is tried again, after a pause that
 // doubles up to a minute, and holds up no other; addresses that the server refuses for good are
@@ -25,8 +31,8 @@ class QDEventMailQueue {
   explicit QDEventMailQueue(int port = kSmtpPort) : port_(port) {}
   ~QDEventMailQueue() { Stop(); }
 
-  // Texts in UTF-8. Always true.
-  bool Add(const std::vector<QDString>& addresses, const QDString& subject, const QDString& body);
+  // Stores them in one write.
+  void Add(const std::vector<QDEventMail>& mails);
   size_t Size() const;
   // Sends what the program has left when it last ended, if that has not begun yet.
   void Resume();
@@ -36,10 +42,8 @@ class QDEventMailQueue {
 
  private:
   using Clock = std::chrono::steady_clock;
-  struct Mail {
+  struct Mail : QDEventMail {
     uint64_t number;
-    std::vector<QDString> addresses;  // that it has still to reach
-    QDString subject, body;
     Clock::time_point due;
     std::chrono::seconds pause{0};  // since the last try
   };

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr wchar_t kTime[] = L"time";
+constexpr wchar_t kForcing[] = L"forcing";
 constexpr struct {
   const wchar_t* tag;
   EventStatus status;
@@ -18,11 +20,13 @@ QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"alarms.xml"); }
 
 }  // namespace
 
-bool LoadOpenAlarms(std::vector<EventActivation>& open) {
+OpenAlarms LoadOpenAlarms() {
+  OpenAlarms open;
   XmlDocument document;
-  if (!document.Load(FilePath()) || document.Root()->Tag() != L"alarms") return false;
-  for (const XmlNode* node : document.Root()->Childs()) {
-    EventActivation& one = open.emplace_back();
+  if (!document.Load(FilePath()) || document.Root()->Tag() != L"alarms") return open;
+  String2DateTime(open.time, document.Value(kTime));
+  for (const XmlNode* node : ChildrenAt(document.Root(), L"", L"alarm")) {
+    EventActivation& one = open.activations.emplace_back();
     one.id = wtoguid(node->Value(L"id"));
     one.event = wtoguid(node->Value(L"event"));
     one.condition = node->Value(L"condition");
@@ -33,25 +37,31 @@ bool LoadOpenAlarms(std::vector<EventActivation>& open) {
     for (const auto& [tag, status] : kTimes) {
       if (String2DateTime(one.TimeOf(status), node->Value(tag))) one.flags |= status;
     }
+    for (const XmlNode* output : ChildrenAt(node, L"", kForcing)) {
+      one.forcing.push_back(output->Value());
+    }
   }
-  return true;
+  return open;
 }
 
-bool SaveOpenAlarms(const std::vector<const EventActivation*>& open) {
+bool SaveOpenAlarms(const OpenAlarms& open) {
+  const auto set_time = [](XmlNode& node, const wchar_t* tag, const QDDateTime& time) {
+    QDWString text;
+    if (DateTime2String(text, time, false, false)) node.SetValue(tag, text);
+  };
   XmlDocument document;
   document.Create(L"alarms");
-  for (const EventActivation* one : open) {
+  set_time(*document.Root(), kTime, open.time);
+  for (const EventActivation& one : open.activations) {
     XmlNode& node = *document.Root()->NewChild(L"alarm");
-    node.SetValue(L"id", guidtow(one->id));
-    node.SetValue(L"event", guidtow(one->event));
-    node.SetValue(L"condition", one->condition);
-    SetFlag(node, L"notify", one->notifies);
-    SetFlag(node, L"record", one->is_logged);
-    node.SetValue(L"annotation", Utf8ToWide(one->annotation.View()).c_str());
-    for (const auto& [tag, status] : kTimes) {
-      QDWString time;
-      if (DateTime2String(time, one->TimeOf(status), false, false)) node.SetValue(tag, time);
-    }
+    node.SetValue(L"id", guidtow(one.id));
+    node.SetValue(L"event", guidtow(one.event));
+    node.SetValue(L"condition", one.condition);
+    SetFlag(node, L"notify", one.notifies);
+    SetFlag(node, L"record", one.is_logged);
+    node.SetValue(L"annotation", Utf8ToWide(one.annotation.View()).c_str());
+    for (const auto& [tag, status] : kTimes) set_time(node, tag, one.TimeOf(status));
+    for (const QDWString& output : one.forcing) node.NewChild(kForcing)->SetValue(output);
   }
   return document.SaveAs(FilePath());
 }

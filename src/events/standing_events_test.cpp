@@ -1,4 +1,3 @@
-#include "events/activation_mark.h"
 #include "events/event_logger_data.h"
 #include "events/events_testing.h"
 #include "events/events_variables.h"
@@ -16,9 +15,8 @@ const std::string kNotify = "<notify>T</notify>";
 class StandingEvents : public testing::Test {
  protected:
   StandingEvents() {
-    plant_.server.SetReceivers({{}, [this](VariablesToForce force) {
-                                  forced_ += WideToUtf8(force.values.at(0).value.View()) + ' ';
-                                }});
+    plant_.server.SetReceivers(
+        {[this](const ProgramToRun& run) { done_ += WideToUtf8(run.program.View()) + ' '; }});
   }
 
   // What the log of event 1 has of each activation, sorted.
@@ -40,7 +38,7 @@ class StandingEvents : public testing::Test {
   std::string Active() { return plant_.Ask(&QDEventServer::ProcessHttpServiceEventsActived); }
 
   EventsPlant plant_;
-  std::string forced_;
+  std::string done_;  // the programs that were started
 };
 
 TEST_F(StandingEvents, GoOnWithoutBeingRaisedAgain) {
@@ -70,7 +68,7 @@ TEST_F(StandingEvents, GoOnWithoutBeingRaisedAgain) {
   plant_.Load(event);
   EXPECT_EQ(plant_.Check(0), 0);
   EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{});
-  EXPECT_EQ(forced_, "1 2 4 2 3 ");
+  EXPECT_EQ(plant_.plc.forced, (std::vector<double>{1, 2, 4, 2, 3}));
   EXPECT_EQ(Logged(), Texts{"over+seen"});
 }
 
@@ -187,14 +185,124 @@ TEST_F(StandingEvents, NeedNoLogAndMayBeOld) {
   EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{});
 }
 
-TEST_F(StandingEvents, AreTakenFromTheLogsOfAnEarlierRelease) {
-  const std::string event = EventXml(1, "E", kLogged + kNotify);
-  plant_.Load(event);
-  const ActivationMark mark(TestGuid(1), L"[Plc.A]==1", true);
-  QDEventLog(TestGuid(1), L"E", true)
-      .Append(mark.NewActivation(), QDDateTime::UTC(), kEventActivated, "");
+TEST_F(StandingEvents, GoOnAsTheirLogTellsWhereTheProgramWasKilledBeforeTheyWereStored) {
+  const wchar_t* const file = L"C:\\Cfg\\alarms.xml";
+  std::string actions;
+  for (const char* moment : {"activate", "deactivate", "acknowledge"}) {
+    AppendFormat(actions, "<%s><shellExecute><command>%s</command></shellExecute></%s>", moment,
+                 moment, moment);
+  }
+  const std::string event =
+      EventXml(1, "E", kLogged + kNotify + "<actions>" + actions + "</actions>");
+  const auto acknowledge = [&] { plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0)); };
+  const struct {
+    const char* killed_when;
+    std::function<void()> before, last;  // the file tells nothing of the last
+    int a;                               // after the start
+    const char* done;
+    Texts logged;
+    size_t waiting;
+  } cases[] = {
+      {"it came", [] {}, [&] { plant_.Check(1); }, 1, "activate ", {"on"}, 1},
+      {"it came, and is over",
+       [] {},
+       [&] { plant_.Check(1); },
+       0,
+       "activate deactivate ",
+       {"over"},
+       1},
+      {"it ended",
+       [&] { plant_.Check(1); },
+       [&] { plant_.Check(0); },
+       0,
+       "activate deactivate ",
+       {"over"},
+       1},
+      {"it was acknowledged",
+       [&] { plant_.Check(1); },
+       acknowledge,
+       1,
+       "activate acknowledge ",
+       {"on+seen"},
+       1},
+      {"it was over and acknowledged",
+       [&] { plant_.Check(1); },
+       [&] { plant_.Check(0), acknowledge(); },
+       0,
+       "activate deactivate acknowledge ",
+       {"over+seen"},
+       0},
+  };
+  int number = 0;
+  for (const auto& c : cases) {
+    plant_.setup.SetDataPath(Format(L"C:\\Data%d\\", ++number).c_str());
+    DeleteFileW(file);
+    done_.clear();
+    plant_.Load(event);
+    plant_.Check(0);
+    c.before();
+    const std::string stored = plant_.root.Read(file);
+    c.last();
+    plant_.root.Write(file, stored);
+    plant_.Load(event);
+    EXPECT_EQ(plant_.Check(c.a), c.a) << c.killed_when;
+    EXPECT_EQ(done_, c.done) << c.killed_when;
+    EXPECT_EQ(Logged(), c.logged) << c.killed_when;
+    EXPECT_EQ(TextsOf(plant_.Notified(), "id").size(), c.waiting) << c.killed_when;
+  }
+}
+
+TEST_F(StandingEvents, ForceAgainWhatHasNotArrived) {
+  const auto event = [](const char* forces, const char* condition = "[Plc.A]==1") {
+    return EventXml(1, "E", Format("<actions><activate>%s</activate></actions>", forces),
+                    condition);
+  };
+  const std::string level = "<force><variable>[Plc.Level]</variable><value>7</value></force>";
+  const struct {
+    const char* meanwhile;
+    bool arrives;
+    std::string events;
+    int a;
+    std::vector<double> forced;
+  } cases[] = {
+      {"nothing", false, event(level.c_str()), 1, {7}},
+      {"it has arrived", true, event(level.c_str()), 1, {}},
+      {"the alarm is over", false, event(level.c_str()), 0, {}},
+      {"the alarm forces nothing any more", false, event("<beep/>"), 1, {}},
+  };
+  for (const auto& c : cases) {
+    plant_.plc.answers = false;
+    plant_.Load(event(level.c_str()));
+    EXPECT_EQ(plant_.Check(1), 1);
+    plant_.plc.answers = c.arrives;
+    if (c.arrives) plant_.plc.TakeForcedValues();
+    plant_.Check(1);
+    plant_.Load(c.events);
+    plant_.plc.ResetVariablesValue();
+    plant_.plc.forced.clear();
+    plant_.server.CheckEvents(QDDateTime::LTC());
+    EXPECT_TRUE(plant_.plc.forced.empty()) << "its condition is not known yet";
+    for (int i = 0; i < 2; ++i) plant_.Check(c.a);
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.meanwhile;
+    plant_.Check(0);
+  }
+}
+
+TEST_F(StandingEvents, KeepTheNewestHundredThatWaitToBeAcknowledged) {
+  std::string alarms;
+  for (int i = 1; i <= 150; ++i) {
+    AppendFormat(alarms,
+                 "<alarm><id>%s</id><event>%s</event><condition>[Plc.A]==1</condition><notify>T"
+                 "</notify>%s<activated>28102009000000</activated></alarm>",
+                 TestId(i), TestId(1), i < 150 ? "<deactivated>28102009000001</deactivated>" : "");
+  }
+  plant_.root.Write(L"C:\\Cfg\\alarms.xml", "<alarms>" + alarms + "</alarms>");
+  plant_.Load(EventXml(1, "E", kNotify));
   EXPECT_EQ(plant_.Check(1), 1);
-  EXPECT_EQ(Logged(), Texts{"on"});
+  const Texts ids = TextsOf(plant_.Notified(), "id");
+  ASSERT_EQ(ids.size(), 101u) << "and the one that stands";
+  EXPECT_EQ(ids.front(), TestId(50));
+  EXPECT_EQ(ids.back(), TestId(150));
 }
 
 TEST_F(StandingEvents, SeeEachOther) {

@@ -1,5 +1,6 @@
 #include "support/annotation_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <list>
@@ -30,6 +31,8 @@ void AnnotationFile::SetPath(const QDWString& path, bool read_only) {
   read_only_ = read_only;
 }
 
+void AnnotationFile::KeepClearOf(uint32_t place) { first_free_ = int64_t{place} + kLengthSize; }
+
 uint32_t AnnotationFile::Append(std::string_view text) {
   if (read_only_ || text.empty()) return 0;
   const bool is_there = file_.IsOpen() || file_.Open(path_, false);
@@ -44,7 +47,7 @@ uint32_t AnnotationFile::Append(std::string_view text) {
   std::vector<uint8_t> entry(kLengthSize + text.size() + 1);
   PutBig16(entry.data(), static_cast<uint32_t>(text.size() + 1));
   std::copy(text.begin(), text.end(), entry.begin() + kLengthSize);
-  const int64_t place = file_.Length();
+  const int64_t place = std::max(file_.Length(), first_free_);
   if (place < static_cast<int64_t>(sizeof kHeader) || place > UINT32_MAX) return 0;
   return file_.Write(place, entry.data(), entry.size(), waits_for_disk_)
              ? static_cast<uint32_t>(place)

@@ -20,6 +20,8 @@ class AnnotationFile {
   void StoreTogether() { waits_for_disk_ = false; }
   bool Commit() { return !file_.IsOpen() || file_.Commit(); }
 
+  // A record's text belongs there. A power cut may have taken it; no other one takes its place.
+  void KeepClearOf(uint32_t place);
   // Where the text stands from now on; 0 for an empty one, and when it cannot be written. What
   // exceeds 65,534 bytes is cut off.
   uint32_t Append(std::string_view text);
@@ -30,5 +32,6 @@ class AnnotationFile {
   QDWString path_;
   bool read_only_ = true;
   bool waits_for_disk_ = true;
+  int64_t first_free_ = 0;
   DataFile file_;
 };

@@ -51,8 +51,8 @@ class DataFile {
   // Forgets what was read ahead: the file has changed there.
   void Forget() { ahead_size_ = 0; }
 
-  // Writes at the offset, which is at most the file's end, and puts it on the disk when `commit` is
-  // given. A write that fails leaves the file no longer than it was.
+  // Writes at the offset, with zeros from the file's end to there, and puts it on the disk when
+  // `commit` is given. A write that fails leaves the file no longer than it was.
   bool Write(int64_t offset, const void* bytes, size_t count, bool commit);
   // True once all that was written is on the disk.
   bool Commit();

@@ -169,7 +169,6 @@ TEST(CanAccessResources, AsksUpToThreeTimes) {
   Program program;
   CWnd* const window = SomeWindow();
   EXPECT_FALSE(CanAccessResources(Manager::kDevice, L"Meter", nullptr));
-  EXPECT_TRUE(CanAccessResources(Manager::kForce, kEventActionForce, nullptr));
   program.window.entries = {{L"ana", L"x"}, {L"", L""}};
   EXPECT_FALSE(CanAccessResources(Manager::kDevice, L"Meter", window));
   program.window.entries = {{L"ana", L"x"}, {L"ana", L"y"}, {L"foreign", L""}};

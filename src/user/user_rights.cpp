@@ -26,7 +26,6 @@ const QDUser* Grant(const QDUserContext::Login& login, const QDResource& resourc
 bool CanAccessResources(int type, const wchar_t* name, CWnd* window) {
   if (!QDSecurityManager::Get().Enabled()) return true;
   const QDResource resource(type, name);
-  if (type == QDSecurityManager::kForce && resource.Name() == kEventActionForce) return true;
   if (current_user != nullptr && current_user->CanAccessResource(resource)) return true;
 
   QDUserContext& context = QDUserContext::Get();

@@ -4,9 +4,6 @@ class CWnd;
 
 // What the person at the screen may do. All of the window thread.
 
-// A resource name that every user may force (type kForce): the actions of events do it.
-constexpr wchar_t kEventActionForce[] = L"<EVENT_ACTION_FORCE_VARIABLE>";
-
 // Whether the user holds the right, with a type of QDSecurityManager. Without it a login is asked
 // for over the given window, up to three times; without a window the answer is false.
 bool CanAccessResources(int type, const wchar_t* name, CWnd* window);

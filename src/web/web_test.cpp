@@ -178,7 +178,7 @@ TEST_F(WebServices, LinksTheStartPageToTheNewsFeed) {
                                     setup_.HttpServerPort())))
       << page;
   // There is one before the first alarm, and nobody may keep it for hours.
-  events_.Feed().Save();
+  QDEventFeed::Save(events_.Feed().TakeNews().value());
   const std::string answer = Body("/html/events.rss", "-i");
   EXPECT_NE(answer.find("<rss "), answer.npos) << answer;
   EXPECT_NE(answer.find("Cache-control: no-cache"), answer.npos) << answer;
