@@ -32,6 +32,17 @@ void AddReference(const QDWString& name, QDLoggerInfo& info) {
   }
 }
 
+// The variables that a formula names; none when it is wrong.
+std::vector<QDToken> AddReferences(const wchar_t* formula, QDLoggerInfo& info) {
+  std::vector<QDToken> references;
+  QDEvaluator evaluator(formula);
+  evaluator.SetFlags(kFlagReport);
+  if (evaluator.AnalizeExpression() != 0) return references;
+  evaluator.GetDeviceVariables(references);
+  for (const QDToken& reference : references) AddReference(reference.GetValue(), info);
+  return references;
+}
+
 // The present values of the variables that came without a driver.
 std::vector<SteadyValue> SteadyValues(const QDLoggerInfo& info) {
   std::vector<SteadyValue> values;
@@ -45,19 +56,26 @@ std::vector<SteadyValue> SteadyValues(const QDLoggerInfo& info) {
   return values;
 }
 
-// How far apart most of a variable's records are, in seconds.
-int UsualStep(const QDLoggerData& data, const QDLoggerData::CRecordGroup& records, int place) {
+tagSVariableInfo Described(const QDLoggerInfo& info, int place) {
+  tagSVariableInfo described;
+  return (*(info.VarsBegin() + place))->Info(described) ? described : tagSVariableInfo();
+}
+
+// How far apart most of a variable's records are, in seconds. A break is no step: one that is found
+// only once tells nothing, as one beyond the longest save period.
+int UsualStep(QDLoggerData& data, int place) {
+  constexpr int kLongestPeriod = 3600;
   std::map<int, int> steps;
   QDDateTime previous;
-  for (const QDLoggerData::CDataRecord& record : records) {
+  for (const QDLoggerData::CDataRecord& record : data.RecordGroup({})) {
     if (!record.IsValid(place)) continue;
     if (previous.Valid()) ++steps[(record.Time() - previous).TotalSeconds()];
     previous = record.Time();
   }
-  if (!steps.empty())
-    return std::ranges::max_element(steps, {}, [](auto& s) { return s.second; })->first;
-  tagSVariableInfo described;
-  return (*(data.Info().VarsBegin() + place))->Info(described) ? described.period : 0;
+  steps.erase(steps.upper_bound(kLongestPeriod), steps.end());
+  const auto usual = std::ranges::max_element(steps, {}, [](auto& s) { return s.second; });
+  return usual != steps.end() && usual->second > 1 ? usual->first
+                                                   : Described(data.Info(), place).period;
 }
 
 // Whether all that the data set wants changes only with what users force, so that it is the same in
@@ -114,80 +132,105 @@ struct QDDriverVirtualCalculatedVariables::Needs {
   bool is_total = false;
 };
 
+// The formulas by the steps in which they count, in seconds. Devices may store at different
+// periods: a formula then has steps of the longest one of its variables, so that a value stands
+// beside all that the others have stored in its time.
+class QDDriverVirtualCalculatedVariables::Steps {
+ public:
+  // The source has all that they refer to.
+  explicit Steps(QDLoggerData& source)
+      : source_(source),
+        steady_(SteadyValues(source.Info())),
+        missing_are_zero_(source.Info()),
+        shortest_(source.RecordGroup({}).Period().TotalSeconds()) {
+    missing_are_zero_.EnableVariablesDefaultValue(true);
+  }
+
+  void Add(int place, CCalculatedVariable* formula, const std::vector<QDToken>& references) {
+    Needs needs = {place, formula};
+    for (const QDToken& reference : references) {
+      const int variable = source_.Info().VariableIndex(reference.GetValue());
+      if (variable < 0 || std::ranges::count(steady_, variable, &SteadyValue::place) > 0) continue;
+      needs.places.push_back(variable);
+    }
+    const auto is_counter = [&](int variable) {
+      return Described(source_.Info(), variable).sample_mode == kSampleDifferential;
+    };
+    needs.is_total = formula->SampleMode() == kSampleDifferential &&
+                     std::ranges::all_of(needs.places, is_counter);
+    // A total has to be that of its counters whatever the steps: those of now do, and need no
+    // guess.
+    std::set<int> steps;
+    for (const int variable : needs.places) {
+      steps.insert(needs.is_total ? Described(source_.Info(), variable).period
+                                  : UsualStep(source_, variable));
+    }
+    formulas_[steps.size() > 1 ? *steps.rbegin() : shortest_].push_back(std::move(needs));
+  }
+
+  int Shortest() const { return formulas_.begin()->first; }
+
+  void Compute(const Reading& reading, QDLoggerData& data) {
+    const QDLoggerData::CRecordGroup& records = source_.RecordGroup({});
+    for (const auto& [seconds, formulas] : formulas_) {
+      const QDDateTimeSpan step(0, 0, 0, seconds, 0, 0);
+      data.SetPeriod(step);
+      if (seconds == shortest_) {
+        Compute(records, formulas, reading, data);
+      } else {
+        // The last step ends behind the time that is asked for.
+        source_.SelectData(reading.from, reading.to + step);
+        Compute(QDLoggerData::CRecordGroup(records, step), formulas, reading, data);
+      }
+    }
+  }
+
+ private:
+  void Compute(const QDLoggerData::CRecordGroup& steps, const std::vector<Needs>& formulas,
+               const Reading& reading, QDLoggerData& data) const {
+    for (QDLoggerData::CDataRecord record : steps.Between(reading.from, reading.to)) {
+      SetValues(record, steady_);
+      QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
+      for (const Needs& needs : formulas) {
+        const bool counts_on = needs.is_total && std::ranges::any_of(needs.places, [&](int place) {
+                                 return record.IsValid(place);
+                               });
+        double value = 0;
+        if (needs.formula->LoadValue(reading, record,
+                                     counts_on ? missing_are_zero_ : source_.Info(), value)) {
+          computed.SetValue(needs.place, value);
+        }
+      }
+    }
+  }
+
+  QDLoggerData& source_;
+  const std::vector<SteadyValue> steady_;
+  QDLoggerInfo missing_are_zero_;
+  const int shortest_;
+  std::map<int, std::vector<Needs>> formulas_;
+};
+
 void QDDriverVirtualCalculatedVariables::LoadComputed(const std::vector<Request>& requests,
                                                       QDLoggerData& data, const Reading& reading) {
   QDLoggerInfo info;
   info.EnableVariablesDefaultValue(data.Info().IsEnableVariablesDefaultValue());
-  std::vector<std::vector<QDToken>> references(requests.size());
-  for (size_t i = 0; i < requests.size(); ++i) {
-    QDEvaluator formula(Formula(requests[i].index)->Formule());
-    formula.SetFlags(kFlagReport);
-    if (formula.AnalizeExpression() != 0) continue;
-    formula.GetDeviceVariables(references[i]);
-    for (const QDToken& reference : references[i]) AddReference(reference.GetValue(), info);
+  std::vector<std::vector<QDToken>> references;
+  for (const Request& request : requests) {
+    references.push_back(AddReferences(Formula(request.index)->Formule(), info));
   }
   QDLoggerData source;
   source.Setup(info);
   source.SelectData(reading.from, reading.to);
   if (source.WasTooMuch()) data.CheckRoom(std::numeric_limits<int32_t>::max());
-  const QDLoggerData::CRecordGroup& records = source.RecordGroup({});
-  if (records.NRecords() == 0) return;
+  if (source.RecordGroup({}).NRecords() == 0) return;
 
-  const QDLoggerInfo& variables = source.Info();
-  const std::vector<SteadyValue> steady = SteadyValues(variables);
-  const int shortest = records.Period().TotalSeconds();
-  std::map<int, std::vector<Needs>> by_step;
+  Steps steps(source);
   for (size_t i = 0; i < requests.size(); ++i) {
-    Needs needs = {requests[i].place, Formula(requests[i].index)};
-    std::set<int> steps;
-    for (const QDToken& reference : references[i]) {
-      const int place = variables.VariableIndex(reference.GetValue());
-      if (place < 0 || std::ranges::count(steady, place, &SteadyValue::place) > 0) continue;
-      needs.places.push_back(place);
-      steps.insert(UsualStep(source, records, place));
-    }
-    needs.is_total = needs.formula->SampleMode() == kSampleDifferential &&
-                     std::ranges::all_of(needs.places, [&](int place) {
-                       tagSVariableInfo described;
-                       return (*(variables.VarsBegin() + place))->Info(described) &&
-                              described.sample_mode == kSampleDifferential;
-                     });
-    by_step[steps.size() > 1 ? *steps.rbegin() : shortest].push_back(std::move(needs));
+    steps.Add(requests[i].place, Formula(requests[i].index), references[i]);
   }
-
-  QDLoggerInfo missing_are_zero = variables;
-  missing_are_zero.EnableVariablesDefaultValue(true);
-  period_ = by_step.begin()->first;
-  const auto compute = [&](const QDLoggerData::CRecordGroup& steps,
-                           const std::vector<Needs>& formulas) {
-    for (QDLoggerData::CDataRecord record : steps.Between(reading.from, reading.to)) {
-      SetValues(record, steady);
-      QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
-      for (const Needs& needs : formulas) {
-        double value = 0;
-        const bool counts_on = needs.is_total && std::ranges::any_of(needs.places, [&](int place) {
-                                 return record.IsValid(place);
-                               });
-        if (needs.formula->LoadValue(reading, record, counts_on ? missing_are_zero : variables,
-                                     value)) {
-          computed.SetValue(needs.place, value);
-        }
-      }
-    }
-  };
-  // Devices may store at different periods. A formula then counts in steps of the longest one of
-  // its variables, so that a value stands beside all that the others have stored in its time.
-  for (const auto& [seconds, formulas] : by_step) {
-    const QDDateTimeSpan step(0, 0, 0, seconds, 0, 0);
-    data.SetPeriod(step);
-    if (seconds == shortest) {
-      compute(records, formulas);
-    } else {
-      // The last step ends behind the time that is asked for.
-      source.SelectData(reading.from, reading.to + step);
-      compute(QDLoggerData::CRecordGroup(records, step), formulas);
-    }
-  }
+  period_ = steps.Shortest();
+  steps.Compute(reading, data);
 }
 
 void QDDriverVirtualCalculatedVariables::LoadSteady(const std::vector<Request>& requests,

@@ -58,6 +58,7 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
     unsigned index;
   };
   struct Needs;
+  class Steps;
 
   static std::unique_ptr<CVariable> NewStatus();
   std::unique_ptr<CVariable> NewVariable(const XmlNode& node) const;

@@ -290,10 +290,23 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
       << "the period was that of the history";
 }
 
+// It says how often it stores, as devices do.
+struct Meter : StoredDriver {
+  Meter(const wchar_t* name, int seconds)
+      : StoredDriver(name, {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}},
+                     Seconds(seconds)),
+        seconds(seconds) {}
+  bool VariableInfo(unsigned index, tagSVariableInfo& info) override {
+    const bool is_there = StoredDriver::VariableInfo(index, info);
+    info.period = seconds;
+    return is_there;
+  }
+  const int seconds;
+};
+
 TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
   const QDMeridaneSetup setup;
-  StoredDriver slow(L"S", {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}}, Seconds(900));
-  StoredDriver quick(L"Q", {{L"P", kSampleAverage}, {L"AE", kSampleDifferential}}, Seconds(60));
+  Meter slow(L"S", 900), quick(L"Q", 60);
   for (int i = 0; i < 60; ++i) {
     quick.records.push_back({kMidnight + Seconds(i * 60), {2.0 * (i % 15), 1.0}});
   }
@@ -313,6 +326,33 @@ TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
             "0:25.0,114.0 15:15.0,- 30:25.0,114.0 45:25.0,114.0 ");
   History alone({L"R$CAL_G.alone"}, kMidnight, end);
   EXPECT_EQ(alone.data.RecordGroup({}).NRecords(), 60);
+}
+
+TEST(CalculatedVariables, AddUpOverBreaksToo) {
+  const QDMeridaneSetup setup;
+  const auto total = [](std::initializer_list<const wchar_t*> names, int from, int to) {
+    History history(names, kMidnight + Seconds(900 * from), kMidnight + Seconds(900 * to));
+    double sum = 0;
+    for (const QDLoggerData::CDataRecord& record : history.data.RecordGroup({})) {
+      for (unsigned i = 0; i < history.data.Info().NVars(); ++i) sum += record.Value(i);
+    }
+    return sum;
+  };
+  Meter main(L"M", 900), shop(L"S", 900);
+  constexpr int kQuarters = 2 * 96;
+  for (int i = 0; i < kQuarters; ++i) {
+    const QDDateTime time = kMidnight + Seconds(900 * i);
+    main.records.push_back({time, {0, 1.0 + i}});
+    // By day it is away, and now and then for three quarters.
+    if (i % 96 < 12 || (i % 96 > 80 && i % 3 == 0)) shop.records.push_back({time, {0, 0.5 * i}});
+  }
+  const auto group = Started(L"G", {L"DIFFERENTIAL both=[M.AE]+[S.AE]"});
+  for (int from = 0; from < kQuarters; from += 5) {
+    for (int to = from + 1; to <= kQuarters; to += 7) {
+      EXPECT_EQ(total({L"R$CAL_G.both"}, from, to), total({L"M.AE", L"S.AE"}, from, to))
+          << from << " to " << to;
+    }
+  }
 }
 
 TEST(CalculatedVariables, HaveAValueEachMinuteWhenTheyNeedNoDevice) {
