@@ -96,7 +96,7 @@ TEST_F(OpcClient, ReadsBlockByBlockWhatCanBeRead) {
   EXPECT_TRUE(cfg.ServerAddress() == LocalOpcServer::kUrl);
 }
 
-TEST_F(OpcClient, KeepsItsValuesWhileTheServerFailsAndComesBack) {
+TEST_F(OpcClient, LosesItsValuesWhileTheServerFails) {
   Set(L"G.A", 1);
   server_->state = kOpcFailed;
   Run(Item("A"));
@@ -106,7 +106,7 @@ TEST_F(OpcClient, KeepsItsValuesWhileTheServerFailsAndComesBack) {
 
   server_->state = 4;  // suspended
   EXPECT_TRUE(Becomes(L"STATUS", 34));
-  EXPECT_EQ(Read(L"A"), 1);
+  EXPECT_TRUE(std::isnan(Read(L"A")));
   Set(L"G.A", 2);
   server_->state = kOpcRunning;
   EXPECT_TRUE(Becomes(L"A", 2));
@@ -114,9 +114,9 @@ TEST_F(OpcClient, KeepsItsValuesWhileTheServerFailsAndComesBack) {
   server_->fails_reads = true;
   Set(L"G.A", 3);
   EXPECT_TRUE(Becomes(L"STATUS", 34));
-  EXPECT_EQ(Read(L"A"), 2);
+  EXPECT_TRUE(std::isnan(Read(L"A")));
   server_->fails_reads = false;
-  EXPECT_TRUE(Becomes(L"STATUS", 1));
+  EXPECT_TRUE(Becomes(L"A", 3));
 }
 
 TEST_F(OpcClient, WritesTheNewestForcedValueUntilItIsTaken) {

@@ -33,12 +33,6 @@ bool QDOutsideDevice::Stopped() {
   return true;
 }
 
-bool QDOutsideDevice::SetStatus(int status) {
-  CSingleLock lock(&mutex_, TRUE);
-  Variable(L"STATUS")->SetValue(status);
-  return true;
-}
-
 bool QDOutsideDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
   if (!QDUserVariablesDevice::VariableValueInfo(index, info)) return false;
   info.minimum = info.maximum = 0;

@@ -46,8 +46,6 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   bool Start() override;
   void Stop() override { thread_.Stop(); }
   bool Stopped() override;
-  // The variables keep their values, whatever the status.
-  bool SetStatus(int status) override;
   // Of a driver of this class.
   static bool IsReached(QDDriver& driver) {
     return static_cast<QDOutsideDevice&>(driver).link_ == kReached;
