@@ -36,7 +36,9 @@ TEST(Fuzz, AnswersOfAnotherInstallation) {
   ThrowAt(
       [&](std::string_view bytes) {
         std::vector<RemoteValue> values;
-        EXPECT_TRUE(ReadRemoteValues(std::string(bytes), names, 0, values) || values.empty());
+        RemoteDevices devices;
+        EXPECT_TRUE(ReadRemoteValues(std::string(bytes), names, 0, values, devices) ||
+                    values.empty());
         expect_sound(values);
         RemoteRecords records;
         EXPECT_TRUE(ReadRemoteRecords(std::string(bytes), names, 0, range, records) ||

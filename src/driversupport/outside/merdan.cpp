@@ -103,7 +103,11 @@ void QDDriverMerdan::DoWork() {
 void QDDriverMerdan::TakeStep() {
   if (link_ != kReached) {
     std::string answer;
-    if (!Ask("/services/system/status.xml", answer, kLongestValuesAnswer)) return NoteLost();
+    if (!Ask("/services/system/status.xml", answer, kLongestValuesAnswer)) {
+      if (peer_.Refused()) NoteRefusal({});
+      return NoteLost();
+    }
+    refused_.erase(QDWString());
     NoteReached();
   }
   if (RetryLimitReached()) return NoteLost();
@@ -124,11 +128,7 @@ bool QDDriverMerdan::Ask(const QDString& request, std::string& answer, size_t li
 bool QDDriverMerdan::AskFor(RemoteNames names, Request request, size_t limit, const Take& take) {
   std::string answer;
   const std::vector<RemoteNames> devices = ByDevice(names);
-  if (Ask(request(names), answer, limit)) {
-    for (const RemoteNames& device : devices) refused_.erase(DeviceOfVariable(device.front()));
-    is_given_ = true;
-    return take(names, answer);
-  }
+  if (Ask(request(names), answer, limit)) return take(names, answer);
   if (link_ != kReached) return false;
   if (devices.size() == 1) {
     NoteRefusal(DeviceOfVariable(names.front()));
@@ -140,16 +140,28 @@ bool QDDriverMerdan::AskFor(RemoteNames names, Request request, size_t limit, co
 
 void QDDriverMerdan::NoteRefusal(const QDWString& device) {
   if (!refused_.insert(device).second) return;
+  const std::wstring what = device.IsEmpty() ? std::wstring(L"the login, whose password")
+                                             : Format(L"\"%s\", whose name or rights", device);
   AnnounceInLog(
-      Format(L"\"%s\": the other installation refuses \"%s\", whose name or rights may "
-             L"have changed there\n",
-             Name(), device));
+      Format(L"\"%s\": the other installation refuses %s may have changed there\n", Name(), what));
+}
+
+void QDDriverMerdan::NoteAnswer(const QDWString& device) {
+  refused_.erase(device);
+  is_given_ = true;
 }
 
 bool QDDriverMerdan::ReadWindow(RemoteNames window) {
   std::vector<RemoteValue> values;
   const auto read = [&](RemoteNames names, const std::string& answer) {
-    return ReadRemoteValues(answer, names, names.data() - window.data(), values);
+    RemoteDevices known;
+    if (!ReadRemoteValues(answer, names, names.data() - window.data(), values, known)) return false;
+    for (const RemoteNames& variables : ByDevice(names)) {
+      const QDWString device = DeviceOfVariable(variables.front());
+      // Without logins what it does not know is left out of the answer.
+      device.IsEmpty() || known.contains(device) ? NoteAnswer(device) : NoteRefusal(device);
+    }
+    return true;
   };
   if (!AskFor(window, ValuesRequest, kLongestValuesAnswer, read)) return false;
   failures_ = 0;

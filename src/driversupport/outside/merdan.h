@@ -105,7 +105,9 @@ class QDDriverMerdan : public QDOutsideDevice {
   using Request = const std::function<QDString(RemoteNames names)>&;
   using Take = std::function<bool(RemoteNames names, const std::string& answer)>;
   bool AskFor(RemoteNames names, Request request, size_t limit, const Take& take);
+  // Without a device it is the login that is refused.
   void NoteRefusal(const QDWString& device);
+  void NoteAnswer(const QDWString& device);
   bool ReadWindow(RemoteNames window);
   void EndCycle();
 
@@ -114,7 +116,11 @@ class QDDriverMerdan : public QDOutsideDevice {
   void DownloadWhenDue();
   // True once the history has caught up with the present.
   bool DownloadDataFile();
+  // True once that is done, or is not due.
+  bool LookBack();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
+  bool HasHistoryAt(const QDDateTime& time) const;
+  bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
   bool StoreRecords(const RemoteRecords& records);
   bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
@@ -127,4 +133,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime next_download_;
   QDDateTime continuation_;  // behind the newest record that is stored; invalid until that is known
   int range_multiplier_ = 1;
+  QDDateTime next_look_back_, look_back_until_;
+  QDDateTime looked_back_to_;  // invalid while it doesn't
+  bool has_news_ = false;      // was stored since it was set
 };

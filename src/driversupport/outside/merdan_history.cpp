@@ -3,12 +3,16 @@
 
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/history/monthly_files.h"
+#include "driversupport/logged/month_files.h"
 #include "driversupport/outside/merdan.h"
+#include "driversupport/variable_names.h"
 
 namespace {
 
 constexpr QDDateTimeSpan kDownloadStep(0, 2, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kWeek(7, 0, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kSecond(0, 0, 0, 1, 0, 0);
 // The other installation's slow lines store a record some time after its period has ended.
 constexpr QDDateTimeSpan kSettling(0, 0, 5, 0, 0, 0);
@@ -29,12 +33,12 @@ QDDateTime StepOf(QDDateTime time) {
 // What began before is stored there, as far as it is going to be in time.
 QDDateTime Settled() { return QDDateTime::UTC() - kSettling; }
 
-QDDateTime MonthOf(const QDDateTime& time) { return {time.Year(), time.Month(), 1, 0, 0, 0, 0, 0}; }
-
 }  // namespace
 
 void QDDriverMerdan::PrepareDownloads() {
   next_download_ = StepOf(Settled());
+  next_look_back_ = next_download_;
+  looked_back_to_.Invalidate();
   continuation_.Invalidate();
   range_multiplier_ = 1;
 }
@@ -42,7 +46,35 @@ void QDDriverMerdan::PrepareDownloads() {
 void QDDriverMerdan::DownloadWhenDue() {
   if (next_download_ > Settled()) return;
   SetStatus(kStatusDownloading);
-  if (DownloadDataFile()) next_download_ += kDownloadStep;
+  if (!looked_back_to_.Valid() && !DownloadDataFile()) return;
+  if (LookBack()) next_download_ += kDownloadStep;
+}
+
+// An instrument or a third installation may hand in records days later, which the totals there then
+// count too. So once a day what is stored here is compared with what there is by now: that of the
+// last week and, as long as something was new, of the weeks before. A day at a time; true at the
+// end.
+bool QDDriverMerdan::LookBack() {
+  const QDDateTime now = Settled();
+  if (!looked_back_to_.Valid()) {
+    if (next_look_back_ > now) return true;
+    next_look_back_ = now + kDay;
+    looked_back_to_ = now;
+    look_back_until_ = now - kWeek;
+  }
+  const RecordRange range = {looked_back_to_ - kDay, looked_back_to_};
+  // The history begins here with the first download, not before.
+  if (range.end <= look_back_until_ || !HasHistoryAt(range.begin)) {
+    looked_back_to_.Invalidate();
+    return true;
+  }
+  RemoteRecords records;
+  if (!FetchRecords(range, records)) return false;
+  has_news_ = false;
+  if (!records.empty()) SaveDone(StoreRecords(records));
+  looked_back_to_ = range.begin;
+  if (has_news_) look_back_until_ = std::max(range.begin - kWeek, next_look_back_ - kMonth);
+  return false;
 }
 
 // A range that brings nothing new is asked for again, a day or a step longer each time.
@@ -70,14 +102,24 @@ bool QDDriverMerdan::DownloadDataFile() {
 
 // Invalid when there is none.
 QDDateTime QDDriverMerdan::LastStoredDate(const QDDateTime& present) const {
-  QDDateTime month = MonthOf(present);
-  for (int i = 0; i < kMonthsSearched; ++i, month = MonthOf(month - kDay)) {
-    QDWString path;
-    FileName(path, month, kFileStd);
-    QDVirtualFile file;
-    if (file.Open(path, true) && file.EndTime().Valid()) return file.EndTime();
-  }
-  return {};
+  QDVirtualFile file;
+  const QDDateTime newest = NewestMonth(present, kMonthsSearched, [&](const QDDateTime& month) {
+    return OpenMonth(file, month) && file.EndTime().Valid();
+  });
+  return newest.Valid() ? file.EndTime() : newest;
+}
+
+bool QDDriverMerdan::HasHistoryAt(const QDDateTime& time) const {
+  return NewestMonth(time, kMonthsSearched,
+                     [&](const QDDateTime& month) {
+                       QDVirtualFile file;
+                       return OpenMonth(file, month) && file.BeginTime() <= time;
+                     })
+      .Valid();
+}
+
+bool QDDriverMerdan::OpenMonth(QDVirtualFile& file, const QDDateTime& month) const {
+  return file.Open(MonthPathOf(*this, kFileStd)(month), true);
 }
 
 bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& records) {
@@ -86,9 +128,15 @@ bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& recor
   const auto read = [&](RemoteNames names, const std::string& answer) {
     return ReadRemoteRecords(answer, names, names.data() - all.data(), range, records);
   };
-  return std::ranges::all_of(InRequests(all), [&](RemoteNames names) {
+  const bool fetched = std::ranges::all_of(InRequests(all), [&](RemoteNames names) {
     return AskFor(names, request, HttpPeer::kLongestBody, read);
   });
+  std::set<size_t> given;
+  for (const auto& [date, fields] : records) {
+    for (const RemoteValue& field : fields) given.insert(field.place);
+  }
+  for (const size_t place : given) NoteAnswer(DeviceOfVariable(all[place]));
+  return fetched;
 }
 
 // Ends at the first that cannot be stored: the next download begins with it.
@@ -113,32 +161,46 @@ bool QDDriverMerdan::StoreRecords(const RemoteRecords& records) {
   return all_stored;
 }
 
-// A record is never changed. What it lacks follows it two seconds later.
+// A record is never changed. What it lacks, or has another value there by now, follows it two
+// seconds later, and readers take the later one. When a row has no room left for that, its last one
+// takes the place of those between.
 bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
                                  std::vector<double> values) {
+  constexpr double kNone = QDVirtualFile::kNoValue;
   const std::vector<unsigned>& indexes = setup_->reported.indexes;
   const auto code_of = [&](size_t i) { return Definition(indexes[i])->history_code; };
   const QDDateTime row = QDDateTime::FromSeconds(date.Seconds() / kRowSeconds * kRowSeconds);
-  bool is_addition = false;
-  QDDateTime free_date = date, stored;
+  std::vector<QDDateTime> dates;  // of the row's records
+  std::vector<double> known(values.size(), kNone);
   // The index may have a record under the second before its date.
-  for (int i = file.SearchByTime(row - kSecond, kSearchBefore);
-       i >= 0 && file.GoRecord(i) && file.RecordDate(stored) && stored <= row; ++i) {
+  int place = file.SearchByTime(row - kSecond, kSearchBefore);
+  for (QDDateTime stored;
+       place >= 0 && file.GoRecord(place) && file.RecordDate(stored) && stored <= row; ++place) {
     if (stored < row) continue;
     for (size_t k = 0; k < values.size(); ++k) {
-      if (file.VarValue(code_of(k)) != QDVirtualFile::kNoValue) values[k] = QDVirtualFile::kNoValue;
+      if (const double value = file.VarValue(code_of(k)); value != kNone) known[k] = value;
     }
-    is_addition = true;
-    free_date = QDDateTime(COleDateTime(file.Date())) + kSecond + kSecond;
+    dates.emplace_back(COleDateTime(file.Date()));
   }
-  const auto is_none = [](double value) { return value == QDVirtualFile::kNoValue; };
-  if (is_addition && (std::ranges::all_of(values, is_none) || free_date >= row + kRow)) return true;
+  bool is_new = dates.empty();
+  for (size_t k = 0; k < values.size(); ++k) {
+    if (values[k] == kNone) values[k] = known[k];
+    is_new |= values[k] != known[k];
+  }
+  if (!is_new) return true;
 
+  QDDateTime free_date = dates.empty() ? date : dates.back() + kSecond + kSecond;
+  if (free_date >= row + kRow) {
+    const int kept = dates.size() > 1 ? 1 : 0;
+    const int first = place - static_cast<int>(dates.size());
+    const QDWString path = MonthPathOf(*this, kFileStd)(date);
+    if (!file.RemoveRecords(path, first + kept, place) || !file.Open(path, false)) return false;
+    free_date = dates[kept];
+  }
   if (!file.NewRecord()) return false;
   file.SetDateRecord(free_date.OleDateTime());
-  for (size_t k = 0; k < values.size(); ++k) {
-    if (!is_addition || !is_none(values[k])) file.SetValue(code_of(k), values[k]);
-  }
+  for (size_t k = 0; k < values.size(); ++k) file.SetValue(code_of(k), values[k]);
+  has_news_ = true;
   return file.UpdateUncommitted();
 }
 

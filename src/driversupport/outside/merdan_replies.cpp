@@ -112,25 +112,24 @@ QDString ValuesRequest(RemoteNames names) {
 }
 
 bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,
-                      std::vector<RemoteValue>& values) {
+                      std::vector<RemoteValue>& values, RemoteDevices& devices) {
   XmlDocument document;
   if (!document.Parse(answer.c_str())) return false;
   const auto is_state = [](const QDWString& code) { return code == kStatus || code == kTime; };
-  std::map<QDWString, bool> present;  // devices that have told how they are
   ForEachField(*document.Root(), L"variable", [&](const QDWString& id, double value) {
     QDWString device, code;
     SplitDriverVariable(id, device, code);
     if (!is_state(code)) return;
     const bool is_good = code == kStatus ? Communicates(value) : value != 0;
-    const auto [known, is_new] = present.try_emplace(device, is_good);
+    const auto [known, is_new] = devices.try_emplace(device, is_good);
     known->second &= is_good;
   });
   ForEachField(*document.Root(), L"variable", [&](const QDWString& id, double value) {
     QDWString device, code;
     SplitDriverVariable(id, device, code);
-    const auto known = present.find(device);
+    const auto known = devices.find(device);
     const bool counts =
-        device.IsEmpty() || is_state(code) || (known != present.end() && known->second);
+        device.IsEmpty() || is_state(code) || (known != devices.end() && known->second);
     if (counts) AddValue(id, value, names, first_place, values);
   });
   return true;

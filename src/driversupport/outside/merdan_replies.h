@@ -31,11 +31,13 @@ struct RemoteValue {
 
 // For those values alone that are known there now, and for how the devices are.
 QDString ValuesRequest(RemoteNames names);
+// The devices that an answer tells of, and whether they have values.
+using RemoteDevices = std::map<QDWString, bool>;
 // Adds the values, with `first_place` for the first name, in the answer's order. An older release
 // writes 0 for what has no value, so those of a device count only while it communicates and has
 // been read. False when the answer is no document.
 bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first_place,
-                      std::vector<RemoteValue>& values);
+                      std::vector<RemoteValue>& values, RemoteDevices& devices);
 
 // Stored records by their dates (UTC). Of two values for one place the later counts.
 using RemoteRecords = std::map<QDDateTime, std::vector<RemoteValue>>;

@@ -60,7 +60,8 @@ TEST(RemoteValues, AreThoseThatADeviceHasReallyMeasured) {
   const std::vector<QDWString> names = {L"Far.V0"};
   for (const auto& c : cases) {
     std::vector<RemoteValue> values;
-    EXPECT_TRUE(ReadRemoteValues("<values>" + c.answer + "</values>", names, 0, values));
+    RemoteDevices devices;
+    EXPECT_TRUE(ReadRemoteValues("<values>" + c.answer + "</values>", names, 0, values, devices));
     EXPECT_EQ(values.size(), c.counts) << c.what;
   }
 }
@@ -81,7 +82,12 @@ TEST(RemoteValues, AreAskedForInTargetsThatFit) {
   EXPECT_EQ(asked, names.size());
 }
 
-class Installation : public OutsideTest<QDDriverMerdan> {
+struct SteppedInstallation : QDDriverMerdan {
+  using QDDriverMerdan::Prepare;
+  using QDDriverMerdan::TakeStep;
+};
+
+class Installation : public OutsideTest<SteppedInstallation> {
  protected:
   ~Installation() override { Halt(); }
   void LoadFor(int port, const std::string& variables) {
@@ -178,7 +184,7 @@ TEST_F(Installation, GivesUpAForcedValueThatIsRefused) {
   }));
 }
 
-TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
+TEST_F(Installation, GoesOnAfterDamagedAndEndlessAnswers) {
   enum Mood { kSound, kCutShort, kEndless };
   std::atomic<Mood> mood = kSound;
   std::atomic<int> value = 1;
@@ -197,36 +203,67 @@ TEST_F(Installation, KeepsItsValuesOverDamagedAndEndlessAnswers) {
     ASSERT_TRUE(Becomes(L"V0", value));
     mood = bad;
     EXPECT_TRUE(Becomes(L"STATUS", 34));
-    EXPECT_EQ(Read(L"V0"), value++);
+    EXPECT_TRUE(std::isnan(Read(L"V0")));
+    ++value;
     mood = kSound;
   }
   Halt();
 }
 
-TEST_F(Installation, GoesOnWithoutADeviceThatIsRefused) {
-  std::atomic<bool> refuses = false;
+// Without logins the other one leaves it out of its answer, as it has another name there by now.
+TEST_F(Installation, GoesOnWithoutADeviceThatIsRefusedOrLeftOut) {
+  for (const bool is_refused : {true, false}) {
+    root_.Write(L"C:\\log.txt", "");
+    std::atomic<bool> is_gone = false;
+    const ScriptedHost host([&](const Request& request) {
+      if (is_gone && is_refused && request.target.find("Gone.") != std::string::npos) {
+        return request.Reply(403);
+      }
+      const char* gone =
+          "<variable><id>Gone.STATUS</id><value>1</value></variable>"
+          "<variable><id>Gone.V</id><value>5</value></variable>";
+      return request.Reply(200, std::string("<values>") + (is_gone ? "" : gone) + kAlive +
+                                    Field("variable", 0, is_gone ? "2" : "1") + "</values>");
+    });
+    Run(host.Port(),
+        "<variable><hasScada>T</hasScada><id>W</id><idMerdan>Gone.V</idMerdan>"
+        "<varCode>9</varCode><wr>READ</wr></variable>" +
+            Variables(0, 1, kShown));
+    ASSERT_TRUE(Becomes(L"W", 5));
+    is_gone = true;
+    ASSERT_TRUE(Becomes(L"V0", 2));
+    EXPECT_TRUE(std::isnan(Read(L"W")));
+    EXPECT_EQ(Read(L"STATUS"), 1);
+    is_gone = false;
+    EXPECT_TRUE(Becomes(L"W", 5));
+    Halt();
+    const std::string log = root_.Read(L"C:\\log.txt");
+    EXPECT_EQ(log.find("\"Gone\""), log.rfind("\"Gone\"")) << log;
+    EXPECT_NE(log.find("\"Gone\""), log.npos) << is_refused;
+  }
+}
+
+TEST_F(Installation, LosesItsValuesWithTheOtherOne) {
+  std::atomic<int> refused = 0;
+  std::atomic<bool> is_away = false;
   const ScriptedHost host([&](const Request& request) {
-    if (refuses && request.target.find("Gone.") != std::string::npos) return request.Reply(403);
-    return request.Reply(
-        200, std::string("<values><variable><id>Gone.STATUS</id><value>1</value></variable>") +
-                 "<variable><id>Gone.V</id><value>5</value></variable>" + kAlive +
-                 Field("variable", 0, refuses ? "2" : "1") + "</values>");
+    if (!is_away) {
+      return request.Reply(
+          200, std::string("<values>") + kAlive + Field("variable", 0, "60") + "</values>");
+    }
+    // Its program has ended, and comes back with another password.
+    return ++refused > 3 && request.Reply(403);
   });
-  Run(host.Port(),
-      "<variable><hasScada>T</hasScada><id>W</id><idMerdan>Gone.V</idMerdan>"
-      "<varCode>9</varCode><wr>READ</wr></variable>" +
-          Variables(0, 1, kShown));
-  ASSERT_TRUE(Becomes(L"W", 5));
-  refuses = true;
-  ASSERT_TRUE(Becomes(L"V0", 2));
-  EXPECT_TRUE(std::isnan(Read(L"W")));
-  EXPECT_EQ(Read(L"STATUS"), 1);
-  refuses = false;
-  EXPECT_TRUE(Becomes(L"W", 5));
+  Run(host.Port(), Variables(0, 1, kShown));
+  ASSERT_TRUE(Becomes(L"V0", 60));
+  is_away = true;
+  ASSERT_TRUE(Becomes(L"STATUS", 34));
+  EXPECT_TRUE(std::isnan(Read(L"V0")));
+  ASSERT_TRUE(WaitFor([&] { return refused > 6; }));
   Halt();
   const std::string log = root_.Read(L"C:\\log.txt");
-  EXPECT_EQ(log.find("\"Gone\""), log.rfind("\"Gone\"")) << log;
-  EXPECT_NE(log.find("\"Gone\""), log.npos);
+  EXPECT_NE(log.find("refuses the login"), log.npos) << log;
+  EXPECT_EQ(log.find("refuses"), log.rfind("refuses")) << log;
 }
 
 // A request to such a host lasts twenty seconds, twice as long as these waits do.
@@ -291,38 +328,69 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
               std::string::npos);
 }
 
-TEST_F(Installation, AddsWhatIsStoredThereLater) {
+TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
   QDDateTime hour = QDDateTime::UTC() - QDDateTimeSpan(0, 2, 0, 0, 0, 0);
   hour.AdjustToPeriod(kHour);
-  std::atomic<bool> is_late = false;
+  std::atomic<int> total = 5;
   const ScriptedHost host([&](const Request& request) {
-    const std::string late = is_late ? Field("field", 1, "7") : "";
+    const std::string late = total > 5 ? Field("field", 1, "7") : "";
     return request.Reply(200, "<recordGroup><record><dateTime>" + TextOf(hour) + "</dateTime>" +
-                                  Field("field", 0, is_late ? "6" : "5") + late +
+                                  Field("field", 0, std::to_string(total)) + late +
                                   "</record></recordGroup>");
   });
-  const auto download = [&](int requests) {
-    LoadFor(host.Port(), Variables(0, 2, kReported));
-    ASSERT_TRUE(device_.Start());
-    // The second cycle begins when the first download is stored.
-    ASSERT_TRUE(WaitFor([&] { return Requests(host, "records").size() >= size_t(requests); }));
-    ASSERT_TRUE(Becomes(L"STATUS", 1));
-    Halt();
-  };
   LoadFor(host.Port(), Variables(0, 2, kReported));
   Store(hour - kHour, 1);
-  download(1);
   const QDDateTime end = hour + kHour;
-  EXPECT_TRUE(History(L"V1", hour, end).empty());
-  is_late = true;
-  for (int i = 0; i < 3; ++i) download(static_cast<int>(Requests(host, "records").size()) + 1);
-  EXPECT_EQ(History(L"V0", hour, end), (std::map<int, double>{{0, 5}})) << "what is stored stays";
-  EXPECT_EQ(History(L"V1", hour, end), (std::map<int, double>{{0, 7}}));
+  for (; total < 10; ++total) {
+    LoadFor(host.Port(), Variables(0, 2, kReported));
+    ASSERT_TRUE(device_.Start());
+    const std::map<int, double> expected = {{0, total}};
+    ASSERT_TRUE(WaitFor([&] { return History(L"V0", hour, end) == expected; })) << total;
+    Halt();
+    EXPECT_EQ(History(L"V1", hour, end).size(), total > 5);
+  }
   QDWString path;
   device_.FileName(path, hour, QDDriverDevice::kFileStd);
   QDVirtualFile file;
   ASSERT_TRUE(file.Open(path, true));
-  EXPECT_LE(file.NRecords(), 3);
+  EXPECT_LE(file.NRecords(), 4);
+}
+
+TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
+  // Two meters there, with a record each third hour; the line to the second one was cut.
+  constexpr int kStep = 3, kHours = 12 * 24, kCut = 2 * 24, kMended = 10 * 24;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<bool> is_cut = true;
+  const ScriptedHost host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int hour = 0; hour < kHours; hour += kStep) {
+      const bool lacks = is_cut && hour >= kCut && hour < kMended;
+      records += "<record><dateTime>" + TextOf(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 0, "1") + (lacks ? "" : Field("field", 1, "1")) +
+                 "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Variables(0, 2, kReported));
+  Store(first, 1);
+  const auto records_of = [&](const wchar_t* variable) {
+    const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+    return static_cast<int>(History(variable, first, end).size());
+  };
+  const auto download = [&] {
+    device_.Prepare();
+    for (size_t asked = 0; asked != host.Requests().size() || asked == 0;) {
+      asked = host.Requests().size();
+      device_.TakeStep();
+    }
+  };
+  download();
+  EXPECT_EQ(records_of(L"V0"), kHours / kStep);
+  EXPECT_EQ(records_of(L"V1"), (kHours - kMended + kCut) / kStep);
+  is_cut = false;
+  download();
+  EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
 TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
