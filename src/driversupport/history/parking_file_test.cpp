@@ -73,6 +73,26 @@ TEST(QDStdParkingFile, SearchesPastDamagedRecords) {
   }
 }
 
+TEST(QDStdParkingFile, TakesARecordBetweenOthersAndLetsSomeGo) {
+  const TemporaryRoot root;
+  ASSERT_TRUE(Create());
+  for (const int minute : {30, 40, 10, 35, 20}) EXPECT_TRUE(Store(Minute(minute), minute));
+  EXPECT_FALSE(Store(Minute(35), 1)) << "it has one of that time";
+  QDStdParkingFile file;
+  const auto minutes = [&] {
+    std::vector<double> values;
+    EXPECT_TRUE(file.Open(kPath, true));
+    for (int i = 0; i < file.NRecords(); ++i) {
+      EXPECT_TRUE(file.GoRecord(i));
+      values.push_back(file.VarValue(1));
+    }
+    return values;
+  };
+  EXPECT_EQ(minutes(), (std::vector<double>{10, 20, 30, 35, 40}));
+  EXPECT_TRUE(file.RemoveRecords(kPath, 1, 3));
+  EXPECT_EQ(minutes(), (std::vector<double>{10, 35, 40}));
+}
+
 TEST(QDStdParkingFile, RefusesFilesWithoutDates) {
   const TemporaryRoot root;
   ASSERT_TRUE(Create(false));

@@ -208,6 +208,20 @@ TEST_F(ParkingCounter, StoresAZoneEachMinuteWhateverTheClockDoes) {
   EXPECT_EQ(History({L"R$PKC_Z.FULL", L"R$PKC_Z.TOTAL"}, -60, 60), "-60: - 100;0: 25 100;");
 }
 
+TEST_F(ParkingCounter, GoesOnStoringWhenItsClockWasAhead) {
+  Load(kZone);
+  uint32_t cars = 0;
+  // Minutes from the start: the clock is two hours ahead at first.
+  for (const int minute : {121, 122, 1, 2, 3, 4}) {
+    counter_->OneHzCall(ClockedSensor::At(60 * minute - 30));
+    Drive(++cars, 0);
+    counter_->Count();
+    counter_->OneHzCall(ClockedSensor::At(60 * minute));
+  }
+  const std::string rows = History({L"R$PKC_Z.FULL"}, 0, 3600);
+  EXPECT_EQ(std::ranges::count(rows, ';'), 4) << rows;
+}
+
 TEST_F(ParkingCounter, MakesItsHistoryFromItsSensors) {
   Load("<sensors><s>D1</s><s>D2</s><s>D3</s><s>D4</s></sensors>");
   for (int address = 1; const int comes : {0, 150, 150}) {  // the fourth has no file
