@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,29 +13,33 @@
 // begin, and their order, as an instrument answers in turn.
 //
 // Nobody can notice, and each may be one wrong reading:
-// - a reply that comes seconds after its time (kLate), or a second time, a moment after the first.
-//   Where all replies of a station begin the same, the latter may last for kUnchecked;
+// - a reply that comes later than kLatest, or a second time, a moment after the first. Where all
+//   replies of a station begin the same, the latter may last for kUnchecked;
 // - a second master on the line, or two instruments with one number.
 class LateReplies {
  public:
   using Time = WakeSignal::Clock::time_point;
+  using milliseconds = std::chrono::milliseconds;
 
   struct Request {
     std::string bytes;
-    std::string reply_head;  // how its reply begins
+    std::string reply_head;  // how its reply begins, as far as that is known
     bool for_more = false;   // than is wanted
 
     bool operator==(const Request& other) const { return bytes == other.bytes; }
+    bool IsAnsweredLike(const Request& other) const {
+      return reply_head.starts_with(other.reply_head) || other.reply_head.starts_with(reply_head);
+    }
     // Whether the reply to one could be taken for that to the other.
     bool IsLike(const Request& other) const {
-      return bytes != other.bytes && reply_head == other.reply_head;
+      return bytes != other.bytes && IsAnsweredLike(other);
     }
   };
 
   // Whether a reply that may still come could be taken for the one to this request.
   bool CanPassFor(const Request& request, Time now) {
-    if (now > told_apart_ + kUnchecked && request.IsLike(answered_)) {
-      asked_.push_back({answered_, now + kAgain});
+    if (now > told_apart_ + kUnchecked && answered_ && request.IsLike(*answered_)) {
+      asked_.push_back({*answered_, now + kAgain});
       told_apart_ = now;
     }
     std::erase_if(asked_, [now](const Asked& one) { return now > one.latest; });
@@ -42,8 +47,10 @@ class LateReplies {
                                [&](const Asked& one) { return request.IsLike(one.request); });
   }
 
-  // The reply is awaited until `due`.
-  void NoteRequest(const Request& request, Time due) { asked_.push_back({request, due + kLate}); }
+  // The reply is awaited for `reply_time`, and for the time that the user adds for the line.
+  void NoteRequest(const Request& request, milliseconds reply_time, milliseconds added, Time now) {
+    asked_.push_back({request, now + added + std::max(kLatest, reply_time + kAgain)});
+  }
 
   // It is the reply to the first request that asked just this. What was asked before has come, or
   // never will. A refusal tells nothing but its function: it is that of the first request for more,
@@ -56,24 +63,24 @@ class LateReplies {
     const bool own = answered->request == request;
     asked_.erase(asked_.begin(), answered + 1);
     if (!own) return false;
-    if (request.reply_head != answered_.reply_head) told_apart_ = now;
+    if (!answered_ || !request.IsAnsweredLike(*answered_)) told_apart_ = now;
     answered_ = request;
     return true;
   }
 
  private:
-  // Radio links and converters were seen to be 2.5 s late.
-  static constexpr std::chrono::seconds kLate{3};
+  // After its request. Radio links and converters were seen to be 2.5 s late.
+  static constexpr milliseconds kLatest{3750};
   // A reply that came twice puts all others in each other's place, until one begins otherwise. So
   // after this time without such a one, the last one counts as one that may come again.
   static constexpr std::chrono::seconds kUnchecked{10};
-  static constexpr std::chrono::milliseconds kAgain{250};
+  static constexpr milliseconds kAgain{250};
 
   struct Asked {
     Request request;
     Time latest;  // no reply comes after that
   };
-  std::vector<Asked> asked_;  // oldest first
-  Request answered_;          // the last one
-  Time told_apart_{};         // when a reply last began otherwise than the one before it
+  std::vector<Asked> asked_;         // oldest first
+  std::optional<Request> answered_;  // the last one
+  Time told_apart_{};                // when a reply last began otherwise than the one before it
 };

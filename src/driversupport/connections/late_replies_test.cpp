@@ -22,7 +22,9 @@ Request Command(int address, int value) {
 // One station at simulated time.
 class LateRepliesTest : public testing::Test {
  protected:
-  void Ask(const Request& request) { late_.NoteRequest(request, now_ + kReplyTime); }
+  void Ask(const Request& request) {
+    late_.NoteRequest(request, kReplyTime, milliseconds(0), now_);
+  }
   bool Answer(const Request& request, bool refusal = false) {
     return late_.NoteReply(request, refusal, now_);
   }
@@ -40,9 +42,12 @@ TEST_F(LateRepliesTest, MayBeTakenOnlyForAnotherRequestWhoseReplyBeginsTheSame) 
     Request request;
     bool mistakable;
   } cases[] = {
-      {"the same again", Reading(32), false},   {"another register", Reading(41), true},
-      {"two registers", Reading(41, 2), false}, {"the same command", Command(5, 1), false},
+      {"the same again", Reading(32), false},
+      {"another register", Reading(41), true},
+      {"two registers", Reading(41, 2), false},
+      {"the same command", Command(5, 1), false},
       {"another value", Command(5, 0), false},
+      {"of a length that is not known", {"?", {1, 4}}, true},
   };
   for (const auto& c : cases) EXPECT_EQ(Mistakable(c.request), c.mistakable) << c.what;
 

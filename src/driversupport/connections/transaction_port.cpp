@@ -20,7 +20,6 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
   if (station == QDDeviceTransaction::kRepliesDiffer || transaction.RequestLength() == 0) {
     return Ask(transaction, wait_reply, time_out);
   }
-  const milliseconds reply_time(std::max(0, ReplyTime(transaction) + time_out));
   LateReplies& late = late_[station];
   for (bool ended = false; !ended;) {
     int more = 0;  // no model has a register that does anything by being read
@@ -32,7 +31,8 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
       }
     }
     const LateReplies::Request request = RequestOf(transaction, more > 0);
-    late.NoteRequest(request, Clock::now() + reply_time);
+    late.NoteRequest(request, milliseconds(ReplyTime(transaction)), milliseconds(time_out),
+                     Clock::now());
     Ask(transaction, wait_reply, time_out);
 
     const bool complete = transaction.State() == QDDeviceTransaction::kComplete;

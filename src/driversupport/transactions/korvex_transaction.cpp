@@ -81,6 +81,11 @@ int QDKorvexTransaction::Station() const {
   return expected_length_ == 1 ? kRepliesDiffer : station_;
 }
 
+std::string QDKorvexTransaction::ReplyHead() const {
+  if (expected_length_ <= 0) return "$";
+  return {'$', static_cast<char>(expected_length_ >> 8), static_cast<char>(expected_length_)};
+}
+
 void QDKorvexTransaction::Receive(const BYTE* bytes, int n) {
   for (const BYTE* end = bytes + n; bytes != end && received_ < static_cast<int>(frame_.size());) {
     frame_[received_++] = *bytes;

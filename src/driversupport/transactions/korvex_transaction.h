@@ -37,8 +37,8 @@ class QDKorvexTransaction : public QDBufferTransaction<1024> {
   int ReplyTimeout() const override { return 4000; }
   int Protocol() const override { return kKorvex; }
   int Station() const override;
-  // Some replies may have any length, and all acknowledgements are the same.
-  std::string ReplyHead() const override { return "$"; }
+  // Replies differ in their lengths, where these are known.
+  std::string ReplyHead() const override;
 
  private:
   void Build(int station, std::string_view command, std::string_view data, int expected_length,

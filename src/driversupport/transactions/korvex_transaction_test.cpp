@@ -72,3 +72,15 @@ TEST(QDKorvexTransaction, StopsAtTheLineFeed) {
   EXPECT_EQ(ask.State(), QDDeviceTransaction::kComplete);
   EXPECT_EQ(ask.ReceivedCount(), static_cast<int>(reply.size()));
 }
+
+// A late reply could be taken only for one that may be as long.
+TEST(QDKorvexTransaction, TellsHowItsReplyBeginsByItsLength) {
+  const auto head = [](const char* command, int length) {
+    QDKorvexTransaction ask;
+    ask.Command(1, command, length, false);
+    return ask.ReplyHead();
+  };
+  EXPECT_EQ(head("RRT", 20), head("RRS", 20));
+  EXPECT_NE(head("RRT", 20), head("RDA", 276));
+  EXPECT_TRUE(head("RRT", 20).starts_with(head("TAR", QDKorvexTransaction::kAnyLength)));
+}
