@@ -74,7 +74,7 @@ bool QDDriverConnection::Start() {
   for (QDDriver* child : children_) child->Start();
   const auto body = [](void* self) { static_cast<QDDriverConnection*>(self)->Work(); };
   if (_beginthread(body, 0, this) == -1) {
-    SetState(kStopped);  // first: a gateway among them waits for this line
+    SetState(kStopped);
     for (QDDriver* child : children_) child->Stop();
     return false;
   }

@@ -117,7 +117,8 @@ bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool pro
     const auto block = std::ranges::find(blocks, function, &RegisterMap::Block::function);
     if (block == blocks.end()) continue;
     const auto answers = [&](int asked) {
-      return station.ReadRegisters(block->start, block->count, asked) || station.HasRefused();
+      return station.ReadRegisters(block->start, block->count, asked) ||
+             station.AnsweredWithError();
     };
     if (probe) return answers(function) || answers(OtherFunction(function));
     // One that is silent is asked by one of them an attempt: its line waits for each.
@@ -144,7 +145,7 @@ void QDDriverDeviceGMODBUS::LearnAnew(ModbusStation& station) {
   const auto block = std::ranges::find(blocks, silent_function_, &RegisterMap::Block::function);
   if (block != blocks.end() &&
       (station.ReadRegisters(block->start, block->count, block->function) ||
-       station.HasRefused())) {
+       station.AnsweredWithError())) {
     silent_function_ = 0;
   }
   pause_ = std::min(2 * pause_, kLongestPause);
@@ -164,7 +165,7 @@ bool QDDriverDeviceGMODBUS::Read(ModbusStation& station, const RegisterMap::Bloc
   };
   if (block.function != silent_function_) {
     if (ask(block.function)) return true;
-    if (block.function == kReadCoils || !station.Refused()) return false;
+    if (block.function == kReadCoils || !station.Lacks()) return false;
   }
   return ask(OtherFunction(block.function));
 }
@@ -183,7 +184,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   bool lacks_address = false;
   const bool read = Read(station, block, lacks_address);
   // An instrument that refuses some addresses still has the others.
-  if (!read && !station.HasRefused()) return CountFailure();
+  if (!read && !station.AnsweredWithError()) return CountFailure();
   failures_ = 0;
   if (lacks_address && block.variables.size() > 1) {
     // Where it has some of them as they should be, what the other function reads is something else.
@@ -191,7 +192,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     const auto lacks = [&](int place) {
       const RegisterVariable& variable = map->Variables()[place];
       return !station.ReadRegisters(variable.address, variable.count, block.function) &&
-             station.HasRefused();
+             station.AnsweredWithError();
     };
     if (read && std::ranges::all_of(block.variables, lacks)) {
       blocks_[step_].function = OtherFunction(block.function);
@@ -266,10 +267,10 @@ bool QDDriverDeviceGMODBUS::WriteForcedValues(QDDriverConnection& connection) {
   for (const ForcedValue& forced : taken) {
     const bool written =
         !is_silent && Write(station, *map, map->Variables()[forced.index - kFirst], forced.value);
-    is_silent = !written && !station.Refused() && !Answers();
+    is_silent = !written && !station.Lacks() && !Answers();
     lock.Lock();
     // The index means another variable in another map.
-    if (map == map_) written ? NoteForced(forced.index) : NotForced(forced, station.Refused());
+    if (map == map_) written ? NoteForced(forced.index) : NotForced(forced, station.Lacks());
     lock.Unlock();
   }
   return !is_silent;

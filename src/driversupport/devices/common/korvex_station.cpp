@@ -118,7 +118,9 @@ bool KorvexStation::SelectKorvex() {
 bool KorvexStation::SelectModbus() {
   // One whose reply alone was lost is deaf to Korvex by now.
   ModbusStation modbus(connection_, station_);
-  const auto is_in_modbus = [&] { return modbus.ReadRegisters(0, 1) || modbus.HasRefused(); };
+  const auto is_in_modbus = [&] {
+    return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();
+  };
   return CarriesKorvex(connection_) &&
          Attempt(kTries, [&] { return Ask("MBS", 3) || is_in_modbus(); });
 }

@@ -30,9 +30,9 @@ class KorvexStation {
   bool ReadValues(const char* command, int address, int count, bool single);
   // A command that is acknowledged.
   bool Order(const std::string& command);
-  // Whether the answer to the last command was no acknowledgement.
-  bool Refused() const { return reply_.State() == QDDeviceTransaction::kException; }
-  bool HasRefused() const { return Refused(); }  // it has no other errors, as a Modbus station has
+  // Whether the answer to the last command was no acknowledgement. It tells no reason.
+  bool AnsweredWithError() const { return reply_.State() == QDDeviceTransaction::kException; }
+  bool Lacks() const { return AnsweredWithError(); }
   // Four characters: the model and its version.
   bool AskVersion() { return Ask("VER", 4); }
 

@@ -39,7 +39,7 @@ class ModbusStation {
 
   // Whether the instrument has answered the last request with an exception. One that comes from a
   // gateway, or asks for patience, is none of its own.
-  bool HasRefused() const {
+  bool AnsweredWithError() const {
     constexpr int kDeviceFailure = 4;
     return reply_.ExceptionCode() > 0 && reply_.ExceptionCode() <= kDeviceFailure;
   }
@@ -50,11 +50,11 @@ class ModbusStation {
   void Pause(int milliseconds);
 
   // The instrument has not what was asked for.
-  bool Refused() const { return reply_.IsRefused(); }
+  bool Lacks() const { return reply_.IsRefused(); }
   // The same, but not for want of the function: the address, or the number of them.
   bool LacksAddress() const {
     constexpr int kIllegalFunction = 1;
-    return Refused() && reply_.ExceptionCode() != kIllegalFunction;
+    return Lacks() && reply_.ExceptionCode() != kIllegalFunction;
   }
 
   // What the last read has brought, by its addresses.
@@ -123,7 +123,7 @@ bool Attempt(int times, const ModbusStation& station, bool& refused, Action acti
   refused = true;
   return Attempt(times, [&] {
     const bool done = action();
-    refused = refused && station.Refused();
+    refused = refused && station.Lacks();
     return done;
   });
 }

@@ -34,7 +34,7 @@ TEST(Stations, TakeNothingToWriteBackUntilTwoRepliesInARowAgree) {
       } else {
         ModbusStation station(line, 1);
         if (station.ReadToWriteBack(300, 1)) taken = station.Register(300);
-        EXPECT_FALSE(station.Refused()) << "the caller tries again";
+        EXPECT_FALSE(station.Lacks()) << "the caller tries again";
       }
       EXPECT_EQ(taken, c.taken) << c.what;
       EXPECT_EQ(requests, c.requests) << c.what;

@@ -145,12 +145,12 @@ bool QDModelDevice::WriteReset(QDDriverConnection& connection, const Reset& rese
 bool QDModelDevice::SwitchOnToReset(QDDriverConnection& connection, int coil, int function) {
   ModbusStation station = Station(connection);
   if (station.WriteCoil(coil, true, function)) return true;
-  if (station.Refused() && !std::exchange(refuses_resets_, true)) {
+  if (station.Lacks() && !std::exchange(refuses_resets_, true)) {
     AnnounceInLog(
         Format(L"\"%s\" refuses to reset its extremes: what is stored is older than its period\n",
                Name()));
   }
-  return station.Refused();
+  return station.Lacks();
 }
 
 void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {
@@ -159,7 +159,7 @@ void QDModelDevice::WriteForcedOutputs(QDDriverConnection& connection) {
       if (tables_.Find(output.variable) != static_cast<int>(forced.index)) continue;
       const bool on = static_cast<int>(forced.value) != 0;
       ModbusStation station = Station(connection);
-      if (!station.WriteCoil(output.coil, on)) NotForced(forced, station.Refused());
+      if (!station.WriteCoil(output.coil, on)) NotForced(forced, station.Lacks());
     }
   }
 }

@@ -65,7 +65,7 @@ void QDDriverDeviceDovrin::WriteForcedOutputs(QDDriverConnection& connection) {
   for (const ForcedValue& forced : TakeForcedValues()) {
     ModbusStation station = Station(connection);
     const auto coil = static_cast<int>(CommandOf(forced.value) - kCommands);
-    if (!station.WriteCoil(coil)) NotForced(forced, station.Refused());
+    if (!station.WriteCoil(coil)) NotForced(forced, station.Lacks());
   }
 }
 

@@ -69,7 +69,7 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
   if (probe) return true;
   const int primary = station.Register(kPrimaryAt);
   current_scale_ = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
-  if (!station.ReadRegisters(kStepsAt, 1)) return station.Refused();
+  if (!station.ReadRegisters(kStepsAt, 1)) return station.Lacks();
   const int first = Tables().Place(L"DO1");
   for (int step = 0; step < kSteps; ++step)
     EnableVariable(first + step, step < station.Register(kStepsAt));

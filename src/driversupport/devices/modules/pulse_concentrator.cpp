@@ -171,7 +171,7 @@ void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& pre
   for (const ForcedValue& preset : presets) {
     const int input = static_cast<int>(preset.index) - CounterIndex(0);
     if (answers && WriteCounter(station, input, Count(preset.value))) continue;
-    answers = answers && station.Refused();
+    answers = answers && station.Lacks();
     NotForced(preset, answers);
   }
 }

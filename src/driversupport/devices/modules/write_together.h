@@ -9,8 +9,8 @@ template <typename Station, typename Write, typename NotForced>
 void WriteTogether(const Station& station, std::span<const QDDriver::ForcedValue> forced,
                    const Write& write, const NotForced& not_forced) {
   if (forced.empty() || write(forced)) return;
-  const bool refused = station.Refused();
-  const bool one_by_one = station.HasRefused() && forced.size() > 1;
+  const bool refused = station.Lacks();
+  const bool one_by_one = station.AnsweredWithError() && forced.size() > 1;
   for (size_t i = 0; i < forced.size(); ++i) {
     if (one_by_one) {
       WriteTogether(station, forced.subspan(i, 1), write, not_forced);

@@ -238,7 +238,7 @@ void QDDriverDeviceCO::WriteForcedOutputs(QDDriverConnection& connection) {
       CSingleLock lock(&mutex_, TRUE);
       variable.SetValue(forced.value);
     } else {
-      NotForced(forced, station.Refused());
+      NotForced(forced, station.Lacks());
     }
   }
 }

@@ -192,7 +192,7 @@ void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
     if (forced.index / kChannels == kRemoteTrip) {
       remote_trips.push_back(forced);
     } else if (!station.WriteRegister(kResets + forced.index % kChannels, kCommand)) {
-      NotForced(forced, station.Refused());
+      NotForced(forced, station.Lacks());
     }
   }
   if (remote_trips.empty()) return;
@@ -202,7 +202,7 @@ void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
     for (const ForcedValue& forced : remote_trips) {
       const auto value = static_cast<int>(std::clamp<double>(forced.value, INT16_MIN, UINT16_MAX));
       if (edited.WriteRegister(kRemoteTrips + forced.index % kChannels, LowWord(value))) continue;
-      missed.emplace_back(forced, edited.Refused());
+      missed.emplace_back(forced, edited.Lacks());
     }
     return true;
   });

@@ -158,7 +158,7 @@ bool QDDriverDeviceQuenby::ReadTables(ModbusStation& station) {
     Sequence sequence;
     const int address = kSize * (static_cast<int>(arrived_.size()) - 1);
     const bool answered = ReadSequence(station, address, sequence);
-    if (!answered && !station.Refused()) return false;
+    if (!answered && !station.Lacks()) return false;
     if (!answered || sequence.steps.empty()) break;
     arrived_.push_back(std::move(sequence));
   }

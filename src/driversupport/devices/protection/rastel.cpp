@@ -215,7 +215,7 @@ bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
   for (int word = 0; tells_tables_ && word < kTableWords; ++word) {
     if (!tables[0].open && !tables[1].open) break;
     if (read_row(word)) continue;
-    if (!station.Refused()) return false;
+    if (!station.Lacks()) return false;
     break;
   }
   Replace(thresholds_, tables[0].values.empty() ? DefaultThresholds() : tables[0].values);
@@ -235,7 +235,7 @@ bool QDDriverDeviceRastel::ReadSequenceTables(ModbusStation& station) {
                              {2, 30, {{2, 30}}},
                              {6, 30, {{6, 30}}}};
   const auto read = [&](int address, Sequences& table) {
-    return ReadCustomReconnectionSequence(station, address, table) || station.Refused();
+    return ReadCustomReconnectionSequence(station, address, table) || station.Lacks();
   };
   const bool arrived =
       read(kOwnDifferential, differential) && read(kOwnShortCircuit, short_circuit);
