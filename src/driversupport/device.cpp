@@ -173,6 +173,7 @@ bool QDDriverDevice::RestartValues() {
     SetStatus(status);
     step_ = 0;
     fresh_values_ = false;
+    RecordStored();  // the instrument's own extremes are those from before, too
     return true;
   });
 }

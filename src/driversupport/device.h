@@ -122,6 +122,13 @@ class QDDriverDevice : public QDDriver {
   bool RetryLimitReached();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.
   virtual void GiveUp(QDDriverConnection& connection);
+  // It may be another one by now, or set otherwise: identifies it before it is asked for values.
+  void CheckIdentity();
+  // Whether somebody at the instrument may change what its readings mean, or what views show of its
+  // settings. Its identity is then checked every few minutes.
+  virtual bool IsSetAtItsKeys() const { return false; }
+  // A number for what views show of the device beside its values: after another one they ask anew.
+  virtual size_t Offer() const;
   // Another model answers, or one that cannot be polled: it keeps that status and is identified
   // again at each pass. Gives false, for ReadVersion to return.
   bool RefuseModel(int status = kStatusWrongModel);
@@ -143,6 +150,9 @@ class QDDriverDevice : public QDDriver {
   // refusing it, or answers everything else, is left alone after a while: the log file tells.
   void NotForced(const ForcedValue& forced, bool refused);
 
+  // After a record was stored, or all values were forgotten: the save period begins anew.
+  virtual void RecordStored() {}
+
   // The kind of file that keeps the device's events.
   virtual FileType EventFile() const { return kFileEve; }
 
@@ -156,6 +166,7 @@ class QDDriverDevice : public QDDriver {
   int retry_limit_ = 2;    // so many make the instrument silent
   int request_tries_ = 2;  // how often each step of a user's request is tried
   std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
+  std::chrono::milliseconds identity_lasts_ = std::chrono::minutes(4);
   int step_ = 0;
   SaveClock save_clock_;
   // Values were read since the last record. Cleared only once the record is stored.
@@ -169,6 +180,10 @@ class QDDriverDevice : public QDDriver {
 
   bool wrong_model_ = false;
   bool given_up_ = false;
+  // Its identity was known, and is only checked.
+  bool is_checked_ = false;
+  std::chrono::steady_clock::time_point check_at_;
+  size_t offer_ = 0;
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

@@ -20,6 +20,9 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
+  if (IsSetAtItsKeys() && step_ == 0 && std::chrono::steady_clock::now() >= check_at_) {
+    CheckIdentity();
+  }
   if (version_pending_) {
     wrong_model_ = false;
     const bool answered = ReadVersion(connection, false);
@@ -27,8 +30,15 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     if (!answered) return CountFailure();
     version_pending_ = false;
     given_up_ = false;
-    SetStatus(kStatusCommunicating);
-    InvalidateDriverGUID();
+    // Not all devices of a line in the same pass.
+    constexpr int kTurns = 16;
+    check_at_ = std::chrono::steady_clock::now() + identity_lasts_ +
+                identity_lasts_ * (StNum() % kTurns) / kTurns;
+    const bool was_known = std::exchange(is_checked_, false);
+    const size_t offered = std::exchange(offer_, Offer());
+    // After a silence its status tells when all values are there.
+    if (!was_known) SetStatus(kStatusCommunicating);
+    if (!was_known || offer_ != offered) InvalidateDriverGUID();
   }
   return std::nullopt;
 }
@@ -45,6 +55,25 @@ bool QDDriverDevice::RetryLimitReached() {
 }
 
 void QDDriverDevice::GiveUp(QDDriverConnection&) {}
+
+void QDDriverDevice::CheckIdentity() {
+  if (!version_pending_.exchange(true)) is_checked_ = true;
+}
+
+size_t QDDriverDevice::Offer() const {
+  size_t offer = Flags();
+  const auto add = [&offer](size_t value) { offer = 31 * offer + value; };
+  for (int i = 0; i < NVars(); ++i) {
+    const CVariable* variable = Variable(i);
+    if (!variable) continue;
+    add(variable->Enabled());
+    add(std::hash<const void*>()(variable->TitleXml()));
+    add(variable->MeasureUnits());
+    add(variable->UserUnitFactor());
+    add(variable->UserDecimals());
+  }
+  return offer;
+}
 
 bool QDDriverDevice::RefuseModel(int status) {
   wrong_model_ = true;

@@ -204,7 +204,7 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        "- 10 698990 10 "},
   };
   for (const Change& change : changes) {
-    for (const Between between : {Between::kAnotherMode, Between::kKilled}) {
+    for (const Between between : {Between::kNothing, Between::kAnotherMode, Between::kKilled}) {
       EXPECT_EQ(Life(change, between).Gains(), change.gains)
           << change.what << ", " << static_cast<int>(between);
     }

@@ -288,8 +288,26 @@ TEST_F(EskelTest, StoresNoDemandFromBeforeItsValuesWereRestarted) {
     return device_.RestartValues();
   }));
   Pass(device_);
+  EXPECT_TRUE(analyser_.Coil(2102)) << "its extremes are of the old ratio, too";
   Save(device_);
   EXPECT_EQ(History({L"MDI"}), "0.900\n");
+}
+
+TEST_F(EskelTest, GainsNothingByAResetJustBeforeItsCounterRollsOver) {
+  const auto store = [&](uint32_t watt_hours) {
+    Set32(60, watt_hours);
+    Pass(device_);
+    Save(device_);
+  };
+  store(990'000'000);
+  store(990'006'000);
+  EXPECT_TRUE(WhilePolled(device_, analyser_.connection, [&] {
+    Set32(60, 0);
+    return device_.SendDeviceReset(QDDriverDeviceEskel::kResetEnergies);
+  }));
+  store(2000);
+  store(5000);
+  EXPECT_EQ(History({L"AE"}), "-\n6.000\n-\n3.000\n");
 }
 
 TEST_F(EskelTest, ShowsItsDemandInTheUnitsOfItsQuantity) {

@@ -284,6 +284,5 @@ bool QDDriverDeviceLomant::SendDeviceClock() {
 }
 
 bool QDDriverDeviceLomant::SendDeviceReset(int) {
-  return Request(
-      [this](auto& connection, auto&) { return Station(connection).WriteCoil(0x3020, true, 15); });
+  return RequestReset(0x3020, Tables().Counters(), 15);
 }

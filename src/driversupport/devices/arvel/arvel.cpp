@@ -239,9 +239,10 @@ bool QDDriverDeviceArvel::SendDeviceClock() {
 }
 
 bool QDDriverDeviceArvel::SendDeviceReset(int coil) {
-  return Request([this, coil](QDDriverConnection& connection, QDProgress&) {
-    return Station(connection).WriteCoil(coil);
-  });
+  constexpr int kEnergies = 2100;
+  std::vector<int> counters = Tables().Counters();
+  std::erase_if(counters, [coil](int i) { return coil != kEnergies || i >= kArvelCounter; });
+  return RequestReset(coil, counters);
 }
 
 bool QDDriverDeviceArvel::SendDeviceFormatMemory() {

@@ -117,7 +117,7 @@ bool QDAnalyserDevice::SetupDeviceCommunications(QDDriverConnection& connection,
 // --- Resets and records -----------------------------------------------------------------------
 
 bool QDAnalyserDevice::SendDeviceReset(int coil) {
-  return Request([&](auto& connection, auto&) { return Station(connection).WriteCoil(coil); });
+  return RequestReset(coil, coil == kResetEnergies ? Tables().Counters() : std::vector<int>());
 }
 
 bool QDAnalyserDevice::WriteReset(QDDriverConnection& connection, const Reset& reset) {

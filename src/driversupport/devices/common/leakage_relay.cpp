@@ -39,6 +39,12 @@ void QDLeakageRelay::RecordStored() {
   }
 }
 
+size_t QDLeakageRelay::Offer() const {
+  size_t offer = QDModelDevice::Offer();
+  for (const int setting : Settings()) offer = 31 * offer + setting;
+  return offer;
+}
+
 void QDLeakageRelay::IdentifyAgain() {
   SetStatus(kStatusStarting);
   version_pending_ = true;

@@ -25,6 +25,10 @@ class QDLeakageRelay : public QDModelDevice {
                  std::span<const Family> families = {});
 
   void RecordStored() override;
+  bool IsSetAtItsKeys() const override { return true; }
+  size_t Offer() const override;
+  // What views show of the set-up that identification has found.
+  virtual std::vector<int> Settings() const = 0;
   // The relay has a new set-up: it is identified before it is polled again.
   void IdentifyAgain();
   bool IsChannel(int number) const { return number >= 1 && number <= channels_; }

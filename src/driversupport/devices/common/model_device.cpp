@@ -311,6 +311,14 @@ bool QDModelDevice::RequestWrite(int steps, const QDDeviceRequest::Job& job) {
   });
 }
 
+bool QDModelDevice::RequestReset(int coil, const std::vector<int>& counters, int function) {
+  return Request([&](auto& connection, auto&) {
+    if (!Station(connection).WriteCoil(coil, true, function)) return false;
+    CountersWereSet(counters);
+    return true;
+  });
+}
+
 bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
                                   const QDDeviceRequest::Job& attempt) {
   return RequestRead(steps, [&](auto& connection, QDProgress& progress) {
@@ -410,7 +418,6 @@ uint32_t QDModelDevice::ResetsOf(unsigned) const {
 }
 void QDModelDevice::PrepareRecord() {}
 double QDModelDevice::StoredValue(int, CVariable& variable) const { return variable.StdValue(); }
-void QDModelDevice::RecordStored() {}
 std::optional<Counter> QDModelDevice::CounterOf(int index) const {
   const Counter* counter = tables_.CounterOf(index);
   return counter ? std::optional(*counter) : std::nullopt;

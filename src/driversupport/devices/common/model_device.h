@@ -49,6 +49,8 @@ class QDModelDevice : public QDDriverDevice {
 
   // --- What a model may say by code. All of it runs on the polling thread, unless told otherwise.
 
+  // One that answers after a silence is identified anew.
+  void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
   // More steps before the resets; false counts as a failure.
   virtual bool PreparePolling(QDDriverConnection& connection);
   // Sets one thing back in the instrument; false counts as a failure.
@@ -72,8 +74,6 @@ class QDModelDevice : public QDDriverDevice {
   virtual void PrepareRecord();
   // The value stored for the variable; under the driver's mutex.
   virtual double StoredValue(int index, CVariable& variable) const;
-  // After a record was stored.
-  virtual void RecordStored();
   // The range of a counter of the history; null when the variable is none. Any thread.
   virtual std::optional<Counter> CounterOf(int index) const;
   // The type of the variable's column in a new file.
@@ -107,6 +107,8 @@ class QDModelDevice : public QDDriverDevice {
   // Users may cancel the reading.
   bool RequestRead(int steps, const QDDeviceRequest::Job& job);
   bool RequestWrite(int steps, const QDDeviceRequest::Job& job);
+  // A user's reset: switches a coil on, and waits. These counters begin anew with it.
+  bool RequestReset(int coil, const std::vector<int>& counters, int function = 5);
   // RequestRead, in attempts up to the retry limit, for a record that is told whose it is.
   bool RequestRecord(QDCfgRecord& record, int steps, const QDDeviceRequest::Job& attempt);
   // Asks for resets before the next block. Any thread.

@@ -192,11 +192,11 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
 
 void QDModelDevice::NoteCounterSource() {
   CounterReading now = {serial_number_, StNum(), {}};
-  for (const auto& [counter, range] : tables_.Counters()) {
+  for (const int counter : tables_.Counters()) {
     now.steps.push_back(CounterOf(counter)->step);
   }
   if (now == read_from_) return;
-  for (const auto& [counter, range] : tables_.Counters()) {
+  for (const int counter : tables_.Counters()) {
     Variable(counter)->invalidateInstantaneousValue();
   }
   read_from_ = std::move(now);
@@ -206,7 +206,7 @@ CounterSources::Readings QDModelDevice::SourcesOfReadings() {
   CounterSources::Readings sources;
   CSingleLock lock(&mutex_, TRUE);
   auto step = read_from_.steps.begin();
-  for (const auto& [counter, range] : tables_.Counters()) {
+  for (const int counter : tables_.Counters()) {
     if (step == read_from_.steps.end()) break;
     CVariable& variable = *Variable(counter);
     if (variable.Stored() && variable.Enabled() && variable.HasValue()) {

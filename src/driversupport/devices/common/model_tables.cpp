@@ -260,6 +260,7 @@ void ModelTables::ResolveHistory() {
       const std::wstring name = variables_[i].description->name;
       if (!NameMatchesAny(counter.variables, name)) continue;
       counters_[i] = &counter;
+      counter_list_.push_back(i);
       history_[i].counter = i;
       for (const auto& [ending, kind] :
            {std::pair(L"B", ValueKind::kBegin), {L"E", ValueKind::kEnd}}) {

@@ -56,7 +56,7 @@ class ModelTables {
   // Null when the variable is no counter.
   const Counter* CounterOf(int index) const;
   // All of them, by their variables.
-  const std::unordered_map<int, const Counter*>& Counters() const { return counters_; }
+  const std::vector<int>& Counters() const { return counter_list_; }
   const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
 
  private:
@@ -80,6 +80,7 @@ class ModelTables {
   std::vector<std::vector<int>> unit_members_;
   std::vector<HistoryRow> history_;
   std::unordered_map<int, const Counter*> counters_;
+  std::vector<int> counter_list_;
   std::vector<ComputedRow> computed_;
 };
 

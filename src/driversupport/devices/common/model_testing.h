@@ -142,6 +142,7 @@ class ModelTest : public testing::Test {
 
   struct OpenDevice : Device {
     using Device::forced_values_;
+    using Device::identity_lasts_;
     using Device::request_;
   };
 

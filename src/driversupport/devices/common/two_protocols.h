@@ -40,13 +40,8 @@ class QDTwoProtocols : public Base {
     return answered_ && korvex.AskVersion();
   }
   void GiveUp(QDDriverConnection& connection) override {
-    if (!KorvexStation::CarriesKorvex(connection)) return;
-    // Only the rest of its identification got lost: it is in Korvex now.
-    const bool is_there = this->version_pending_ && answered_;
-    const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
-    if (!is_there && !was_called) return;
-    if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
-    next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
+    CallBack(connection);
+    Base::GiveUp(connection);
   }
 
   // Silence takes some seconds in Korvex, for which the whole line waits: how long one that is
@@ -69,6 +64,17 @@ class QDTwoProtocols : public Base {
 
  private:
   using Clock = std::chrono::steady_clock;
+
+  // One that a failure has left in Korvex.
+  void CallBack(QDDriverConnection& connection) {
+    if (!KorvexStation::CarriesKorvex(connection)) return;
+    // Only the rest of its identification got lost: it is in Korvex now.
+    const bool is_there = this->version_pending_ && answered_;
+    const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
+    if (!is_there && !was_called) return;
+    if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
+    next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
+  }
 
   bool IsLeftAlone() const { return !this->Answers() && Clock::now() < next_in_korvex_; }
 

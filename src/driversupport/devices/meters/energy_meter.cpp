@@ -142,11 +142,13 @@ bool QDEnergyMeter::SetupDeviceCommunications(QDDriverConnection& connection, in
 }
 
 bool QDEnergyMeter::SendDeviceReset(int coil) {
+  constexpr int kPulses = 2103;
   return Request([&](auto& connection, auto&) {
     ModbusStation station = Station(connection);
     if (std::ranges::count(guarded_resets_, coil) == 0) return station.WriteCoil(coil);
     if (!station.WriteCoil(kGuard)) return false;
     const bool done = station.WriteCoil(coil);
+    if (done && coil == kPulses) CountersWereSet(Tables().Matching(L"C#"));
     Attempt(2, [&] { return station.WriteCoil(kGuard, false); });
     return done;
   });

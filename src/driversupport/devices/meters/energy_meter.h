@@ -30,6 +30,8 @@ class QDEnergyMeter : public QDModelDevice {
   // The guarded resets are taken only while coil 11000 is on.
   QDEnergyMeter(const ModelTables& tables, uint32_t model_code, std::vector<int> guarded_resets);
 
+  bool IsSetAtItsKeys() const override { return true; }
+
   // The set-up moves one request a field. After a write the meter is identified again.
   template <typename Cfg, size_t kCount>
   bool RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& fields, const Cfg& cfg);

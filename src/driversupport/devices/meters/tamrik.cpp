@@ -86,5 +86,5 @@ bool QDDriverDeviceTamrik::SetDeviceCfg(CDeviceCfg& cfg) {
 }
 
 bool QDDriverDeviceTamrik::SendDeviceReset(int coil) {
-  return Request([&](auto& connection, auto&) { return Station(connection).WriteCoil(coil); });
+  return RequestReset(coil, Tables().Counters());
 }

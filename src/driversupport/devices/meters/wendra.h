@@ -31,6 +31,7 @@ class QDDriverDeviceWendra : public QDModelDevice {
 
  protected:
   double FieldScale(int) const override { return current_scale_; }
+  bool IsSetAtItsKeys() const override { return true; }
 
  private:
   double current_scale_ = 1;

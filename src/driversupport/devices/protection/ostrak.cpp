@@ -182,6 +182,15 @@ void QDLoggingRelay::TakeChannel(int i, int type, int threshold) {
   }
 }
 
+std::vector<int> QDLoggingRelay::Settings() const {
+  std::vector<int> settings = {pre_alarm_, user_current_, user_delay_};
+  for (const FoundChannel& channel : found_) {
+    settings.insert(settings.end(), {channel.type, channel.milliamperes, channel.work_mode,
+                                     channel.reconnects, channel.latch});
+  }
+  return settings;
+}
+
 // --- Polling ----------------------------------------------------------------------------------
 
 void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {

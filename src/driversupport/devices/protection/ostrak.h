@@ -116,6 +116,7 @@ class QDLoggingRelay : public QDLeakageRelay {
   QDLoggingRelay(const ModelTables& tables, const Variant& variant);
 
   void WriteForcedOutputs(QDDriverConnection& connection) override;
+  std::vector<int> Settings() const override;
   bool SkipsBlock(int block) const override;
   int ReadBlock(QDDriverConnection& connection) override;
   void DecodeMore(int block, const ModbusStation& reply) override;

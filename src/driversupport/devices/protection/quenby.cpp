@@ -186,6 +186,17 @@ int QDDriverDeviceQuenby::ChannelReconnectionSequenceIndex(int channel) const {
   return Copy(identified_).ChannelReconnectionSequenceIndex(channel);
 }
 
+std::vector<int> QDDriverDeviceQuenby::Settings() const {
+  const Cfg found = Copy(identified_);
+  std::vector<int> settings = {PreAlarmType(), static_cast<int>(PreAlarmValue())};
+  for (int i = 0; i < kChannels; ++i) {
+    settings.insert(settings.end(), {found.ChannelThresholdIndex(i), found.ChannelDelayIndex(i),
+                                     found.ChannelReconnectionEnabled(i),
+                                     found.ChannelReconnectionSequenceIndex(i)});
+  }
+  return settings;
+}
+
 // --- Polling ----------------------------------------------------------------------------------
 
 void QDDriverDeviceQuenby::DecodeMore(int, const ModbusStation& reply) {

@@ -58,6 +58,7 @@ class QDDriverDeviceQuenby : public QDTableRelay {
   bool ServiceWriteChannel(CChannelCfg& cfg);
 
  protected:
+  std::vector<int> Settings() const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool WriteCommand(ModbusStation& station, unsigned variable, bool trip) override;
   bool ReadTables(ModbusStation& station) override;

@@ -244,6 +244,11 @@ bool QDDriverDeviceRastel::ReadSequenceTables(ModbusStation& station) {
   return arrived;
 }
 
+std::vector<int> QDDriverDeviceRastel::Settings() const {
+  return {threshold_index_,      delay_index_,   cut_element_,
+          reconnection_enabled_, PreAlarmType(), static_cast<int>(PreAlarmValue())};
+}
+
 // --- Polling ----------------------------------------------------------------------------------
 
 void QDDriverDeviceRastel::DecodeMore(int, const ModbusStation& reply) {

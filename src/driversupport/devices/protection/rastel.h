@@ -58,6 +58,7 @@ class QDDriverDeviceRastel : public QDTableRelay {
   bool ServiceWriteChannel(CDeviceCfg& cfg);
 
  protected:
+  std::vector<int> Settings() const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool WriteCommand(ModbusStation& station, unsigned variable, bool trip) override;
   bool ReadTables(ModbusStation& station) override;

@@ -60,6 +60,18 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
   EXPECT_EQ(device_.Status(), 66);
 }
 
+TEST_F(QuenbyTest, ShowsAThresholdThatSomebodySetAtItsKeys) {
+  device_.identity_lasts_ = {};
+  Poll();
+  const GUID views = device_.DriverGUID();
+  Poll();
+  EXPECT_EQ(device_.DriverGUID(), views) << "they need not ask anew";
+  Put(4, {5});
+  Poll();
+  EXPECT_EQ(device_.Threshold(0), 1);
+  EXPECT_NE(device_.DriverGUID(), views);
+}
+
 TEST_F(QuenbyTest, TakesTheRelaysSequencesOrElseTheUsualOnes) {
   std::map<int, int> memory;
   relay_.pointers = [&](int, int pointer) { return std::pair(41, memory[pointer]); };
@@ -92,7 +104,6 @@ TEST_F(QuenbyTest, AsksForItsSequencesUntilTheyHaveComeAndThenNoMore) {
   Poll();
   EXPECT_LT(line_.waited, 1000) << "the others on its line wait";
   relay_.silent = false;
-  Poll();
   EXPECT_TRUE(Poll().starts_with("40=20 "));  // goes on there
   ASSERT_EQ(device_.ReconnectionSequenceTable().size(), 3u);
   EXPECT_EQ(Text(device_.ReconnectionSequenceTable()[1]), "30 - 20\" (30) - 15'");
