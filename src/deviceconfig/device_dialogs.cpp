@@ -1,6 +1,6 @@
 #include "deviceconfig/device_dialogs.h"
 
-#include "driversupport/connections/driver_connection_sockets.h"
+#include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/own_line.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -30,6 +30,13 @@ constexpr FormRow kNetworkRows[] = {
 
 constexpr wchar_t kVerifySetting[] = L"verifyChildConnection";
 
+// Writes the station number into the instrument.
+bool GiveNumber(QDDriverDevice& device, QDDriverConnection& line, int station) {
+  if (!device.SetupDeviceCommunications(line, station, 0)) return false;
+  CounterSources::Renumber(device.Id(), station);
+  return true;
+}
+
 // Whether a device like that of the node answers at this station.
 bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
   node.Root()->SetValue(L"StNum", station);
@@ -53,8 +60,7 @@ bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
     if (device->CanBaudRateCommunicate(rate)) rates.push_back(rate);
   }
   return SearchAtRates(progress, *line, rates, [&] { return device->ReadVersion(*line, false); }) &&
-         (HasNumber(probe, L"StNum", station) ||
-          device->SetupDeviceCommunications(*line, station, 0));
+         (HasNumber(probe, L"StNum", station) || GiveNumber(*device, *line, station));
 }
 
 }  // namespace
@@ -100,13 +106,20 @@ bool QDDlgChildDeviceCfg::HasNewStation() const {
 }
 
 bool QDDlgChildDeviceCfg::HasChanged() const {
-  return HasNewStation() || !IsTypedAsStored(L"Name") || !IsTypedAsStored(L"Description");
+  return HasNewStation() || HasSettingsToTell() || !IsTypedAsStored(L"Name") ||
+         !IsTypedAsStored(L"Description");
 }
 
 bool QDDlgChildDeviceCfg::Verify() {
   probe_ = ProbeNode();
-  return !HasNewStation() || InitializeSearchDevice(probe_.Root(), TypedNumber(L"StNum")) ||
-         AskToKeep();
+  if (!HasNewStation()) return !HasSettingsToTell() || GetModbusTCPCfg(probe_.Root());
+  return InitializeSearchDevice(probe_.Root(), TypedNumber(L"StNum")) || AskToKeep();
+}
+
+bool QDDlgChildDeviceCfg::HasSettingsToTell() const {
+  const TrialDriver<QDDriver> parent = NewTrialParent(*parent_node_);
+  const QDDriverConnection* line = LineBelow(parent.get());
+  return AsksForSettings() && line && !KorvexStation::CarriesKorvex(*line);
 }
 
 void QDDlgChildDeviceCfg::Store() {
@@ -118,7 +131,7 @@ bool QDDlgChildDeviceCfg::InitializeSearchDevice(XmlNode* probe, int station) {
   const TrialDriver<QDDriver> parent = NewTrialParent(*parent_node_);
   QDDriverConnection* line = LineBelow(parent.get());
   if (!line) return false;
-  if (dynamic_cast<QDDriverConnectionModbusTCP*>(line) && !GetModbusTCPCfg(probe)) return false;
+  if (!KorvexStation::CarriesKorvex(*line) && !GetModbusTCPCfg(probe)) return false;
   const auto search = [&](QDProgress& progress) {
     return InitializeSearchDeviceWork(progress, *line, *probe, station);
   };
@@ -140,9 +153,9 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
     return has_number = AnswersAt(station, line, XmlDocument(probe));
   };
   // A Harrow is not told its number.
-  const bool found = SearchAtRates(progress, line, kSearchRates, answers) &&
-                     (has_number || Type() == driver_type::kHarrow ||
-                      device->SetupDeviceCommunications(line, station, 0));
+  const bool found =
+      SearchAtRates(progress, line, kSearchRates, answers) &&
+      (has_number || Type() == driver_type::kHarrow || GiveNumber(*device, line, station));
   line.Remove(device.get());
   return found;
 }

@@ -17,6 +17,8 @@ class QDDlgChildDeviceCfg : public QDDeviceForm {
   // Called before a search over Modbus/TCP, for a model that needs settings first; what it writes
   // into `device` is stored with the rest. False gives the search up.
   virtual bool GetModbusTCPCfg(XmlNode* device);
+  // Whether these are asked for also while the station stays, to correct them.
+  virtual bool AsksForSettings() const { return false; }
   // Called when the device was not found, for a model that can be given its number in another way.
   // True when the device has it now.
   virtual bool AssignDeviceStnum(int station, QDDriverConnection* connection);
@@ -42,6 +44,8 @@ class QDDlgChildDeviceCfg : public QDDeviceForm {
   bool CheckStationIsFree();
 
  private:
+  bool HasSettingsToTell() const;
+
   const XmlNode* const parent_node_;
   XmlDocument probe_;  // of the last OK
 };

@@ -43,11 +43,25 @@ TEST(BoskOverTheNetwork, IsToldItsModelWhenItIsAdded) {
         for (const wchar_t* value : {L"T8k1", L"REDMAX"}) user.Click(dialog.ButtonOf(value));
         user.Click(IDOK);
       });
-  EXPECT_TRUE(EditChildDriver(nullptr, &node, plant.configuration.Node(L"CommSystem/Device"),
-                              plant.configuration.Root()));
+  XmlNode& converter = *plant.configuration.Node(L"CommSystem/Device");
+  const auto edit = [&] {
+    return EditChildDriver(nullptr, &node, &converter, plant.configuration.Root());
+  };
+  EXPECT_TRUE(edit());
   EXPECT_STREQ(node.Value(L"Model"), L"T8k1");
   EXPECT_STREQ(node.Value(L"Card"), L"REDMAX");
   EXPECT_STREQ(node.Value(L"Scale"), L"LOW");
+
+  // A wrong answer is corrected while the station stays, below any converter.
+  converter.SetValue(L"Driver", driver_type::kComGenericModbusTcp);
+  script.On<QDDlgChildDeviceBoskCfg>([](User& user) { user.Click(IDOK); })
+      .OnMessage(33840)
+      .On<CDlgModbusTCPCfgBosk>([](User& user, CDlgModbusTCPCfgBosk& dialog) {
+        user.Click(dialog.ButtonOf(L"HIGH"));
+        user.Click(IDOK);
+      });
+  EXPECT_TRUE(edit());
+  EXPECT_STREQ(node.Value(L"Scale"), L"HIGH");
 }
 
 // On a serial line.

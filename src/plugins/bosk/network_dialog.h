@@ -37,4 +37,5 @@ class QDDlgChildDeviceBoskCfg : public QDDlgChildDeviceCfg {
  public:
   using QDDlgChildDeviceCfg::QDDlgChildDeviceCfg;
   bool GetModbusTCPCfg(XmlNode* device) override;
+  bool AsksForSettings() const override { return true; }
 };
