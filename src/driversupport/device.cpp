@@ -99,6 +99,7 @@ bool QDDriverDevice::Start() {
   ResetVariablesValue();
   step_ = 0;
   version_pending_ = true;
+  is_checked_ = false;
   fresh_values_ = false;
   save_clock_.Start(QDDateTime::UTC(), Period());
   counter_sources_.Load(Id());
