@@ -4,6 +4,7 @@
 #include "driversupport/devices/quality/analyser_bench.h"
 #include "driversupport/devices/quality/jandor.h"
 #include "driversupport/devices/quality/kestrom.h"
+#include "driversupport/logged/month_files.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 
