@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "documentsupport/device_state.h"
 #include "driversupport/locked_driver.h"
 #include "reports/element_check.h"
 #include "scada/screen_kind.h"
@@ -18,6 +19,10 @@ constexpr ElementFields::Word kArrows[] = {{Display::kNone, L"NONE"},
                                            {Display::kRight, L"RIGHT"}};
 
 }  // namespace
+
+void ParkingElement::AppendValue(std::string& out, ElementValues&) const {
+  if (const LockedDriver driver(device); driver) AppendDeviceState(out, *driver);
+}
 
 void ParkingElement::ExchangeDevice(ElementFields& fields, const wchar_t* path) {
   QDCardControl::Exchange(fields);

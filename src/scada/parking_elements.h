@@ -5,6 +5,9 @@
 // A device of a car park, which the viewer draws from its live state.
 class ParkingElement : public QDCardControl {
  public:
+  // The device's present values, so that who may see the screen sees the whole of it.
+  void AppendValue(std::string& out, ElementValues& values) const override;
+
   static constexpr int kMostDigits = 8;
 
   QDWString device;

@@ -63,6 +63,18 @@ TEST_F(Screens, FollowTheirDevices) {
   EXPECT_TRUE(WaitFor([&] { return shown() == "10 1 0000FF"; })) << shown();
 }
 
+// Whoever has the right to the screen needs none to the devices that it draws.
+TEST_F(Screens, TellTheStateOfTheCarParkThatTheyShow) {
+  StoredDriver place{L"Place", {{L"STATE"}}};
+  place.Take(0, 2);
+  Write("Floor", ElementXml("parkingSensor", "one", "<sensorName>Place</sensorName>") +
+                     ElementXml("parkingDisplay", "none", "<displayName>Gone</displayName>"));
+  const XmlDocument state = Ask("scadaState.xml?id=Floor");
+  EXPECT_EQ(At(state, L"control?id=one?/variable?id=Place.STATE?/text/textValue/value"),
+            "2.000000");
+  EXPECT_EQ(At(state, L"control?id=none?"), "absent");
+}
+
 TEST_F(Screens, GiveNoViewerAStateOlderThanHisRequest) {
   constexpr int kViewers = 4;
   StoredDriver meter{L"M", {{L"V0"}, {L"V1"}, {L"V2"}, {L"V3"}}};

@@ -11,6 +11,7 @@
 inline std::optional<double> ReadPostedNumber(const wchar_t* text) {
   const wchar_t* end = text;
   const double number = ReadDouble(text, &end);
-  const bool is_whole = std::wstring_view(end).find_first_not_of(L" \t\r\n") == std::wstring_view::npos;
+  const bool is_whole =
+      std::wstring_view(end).find_first_not_of(L" \t\r\n") == std::wstring_view::npos;
   return end != text && is_whole && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }

@@ -82,8 +82,7 @@ const QDSecurityManager::QDUser* FindUser(const QDHttpRequest& request, const vo
                                           unsigned length) {
   const QDHttpAuthorization& login = request.Authorization();
   if (login.Scheme() != QDHttpAuthorization::kDigest || !IsForThisTarget(request)) return nullptr;
-  const QDSecurityManager::QDUser* const user =
-      QDSecurityManager::Get().User(UserNameOf(request));
+  const QDSecurityManager::QDUser* const user = QDSecurityManager::Get().User(UserNameOf(request));
   if (user == nullptr) return nullptr;
   char body_digest[33] = "";
   if (login.QOp() == QDHttpAuthorization::kAuthInt) login.H(body, length, body_digest);
@@ -152,7 +151,8 @@ bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDH
   const bool has_turn = !has_login || AwaitTurn(request, response, user != nullptr);
   // Also one that lacks the right spends its login: another body could name what it has one to.
   const bool is_fresh = user != nullptr && IsFresh(request);
-  const bool may_access = user != nullptr && has_turn && manager.CanAccessResources(resources, *user);
+  const bool may_access =
+      user != nullptr && has_turn && manager.CanAccessResources(resources, *user);
   if (may_access && is_fresh) return true;
   // A wrong login has waited already.
   if (user != nullptr || !has_login) response.Rest(WrongLogins::kRefusal.count());

@@ -18,14 +18,14 @@ class WrongLogins {
   static constexpr std::chrono::seconds kLongestWait{20};
 
   struct Turn {
-    bool has_come;           // else the login is to ask again at `at`
-    Clock::time_point at;    // when it may be answered
+    bool has_come;         // else the login is to ask again at `at`
+    Clock::time_point at;  // when it may be answered
   };
   Turn Take(uint32_t address, const std::wstring& name, bool is_right, Clock::time_point now);
 
  private:
   struct Address {
-    Clock::time_point last;                          // when its last wrong login is refused
+    Clock::time_point last;                           // when its last wrong login is refused
     std::map<std::wstring, Clock::time_point> names;  // the same of each name
   };
 

@@ -29,12 +29,10 @@ std::string FeedLink() {
 constexpr struct {
   const char* ending;
   const char* type;
-} kTypes[] = {{".html", "text/html"},        {".htm", "text/html"},
-              {".css", "text/css"},          {".js", "text/javascript"},
-              {".rss", "application/rss+xml"}, {".xml", "text/xml"},
-              {".png", "image/png"},         {".gif", "image/gif"},
-              {".jpg", "image/jpeg"},        {".jpeg", "image/jpeg"},
-              {".bmp", "image/bmp"},         {".ico", "image/x-icon"},
+} kTypes[] = {{".html", "text/html"},     {".htm", "text/html"},           {".css", "text/css"},
+              {".js", "text/javascript"}, {".rss", "application/rss+xml"}, {".xml", "text/xml"},
+              {".png", "image/png"},      {".gif", "image/gif"},           {".jpg", "image/jpeg"},
+              {".jpeg", "image/jpeg"},    {".bmp", "image/bmp"},           {".ico", "image/x-icon"},
               {".svg", "image/svg+xml"}};
 
 // Null for an ending that is not known: the browser finds out.
@@ -48,8 +46,8 @@ const char* TypeOf(std::string_view path) {
 
 void BeginFile(WebCall& call, int64_t size, const QDDateTime& written) {
   const char* const type = TypeOf(call.path);
-  const int flags = QDHttpResponse::kLength | QDHttpResponse::kLastModified |
-                    (type ? QDHttpResponse::kType : 0);
+  const int flags =
+      QDHttpResponse::kLength | QDHttpResponse::kLastModified | (type ? QDHttpResponse::kType : 0);
   // Nobody may hear of an alarm half a day late.
   if (call.path == "html/events.rss") {
     call.response.Setup(200, flags | QDHttpResponse::kNoCache, static_cast<int>(size), &written,

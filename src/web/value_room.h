@@ -23,8 +23,8 @@ class ValueRoom {
   // For so many values more, or fewer.
   void Take(int64_t values);
   // After Take has failed, and all is given back: waits until the request can have all that it
-  // needs. False when others have needed the room for too long. Who keeps it only because he is slow
-  // to read his answer is closed.
+  // needs. False when others have needed the room for too long. Who keeps it only because he is
+  // slow to read his answer is closed.
   bool Await();
 
  private:

@@ -78,9 +78,9 @@ TEST(ElmaraSetUp, StoresThePostedInputsThatHaveAType) {
   const ServedWeb web;
   const std::string false_factor =
       PostedChannel("QuorvInput", 1, {{"type", "NO"}, {"factor", "0,5"}}, "Meter");
-  EXPECT_EQ(web.Ask("devices/writeSetup.xml?id=Meter?type=INPUTS", "<s>" + false_factor + "</s>")
-                .status,
-            400);
+  EXPECT_EQ(
+      web.Ask("devices/writeSetup.xml?id=Meter?type=INPUTS", "<s>" + false_factor + "</s>").status,
+      400);
   const std::string posted = "<setup>" + PostedInput(3, "Meter", "NO") +
                              PostedInput(4, "Meter", "") + PostedInput(5, "Other", "NO") +
                              PostedInput(51, "Meter", "NO") + "</setup>";

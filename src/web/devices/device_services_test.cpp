@@ -153,9 +153,8 @@ TEST(DeviceServices, ForceOutputsForThoseWhoMay) {
             Forcing("Relay.Out", "1") + Forcing("A&amp;B &lt;1&gt;.X:Relay.Out", "1") +
                 Forcing("A&amp;B &lt;1&gt;.Out", "") + Forcing("A&amp;B &lt;1&gt;.Out", "on") +
                 Forcing("A&amp;B &lt;1&gt;.Out", "-1e999") +
-                Forcing("A&amp;B &lt;1&gt;.Out", "0,5") +
-                Forcing("A&amp;B &lt;1&gt;.Out", "0x10") + Forcing("A&amp;B &lt;1&gt;.V", "7") +
-                Forcing("Relay.Out", "1"),
+                Forcing("A&amp;B &lt;1&gt;.Out", "0,5") + Forcing("A&amp;B &lt;1&gt;.Out", "0x10") +
+                Forcing("A&amp;B &lt;1&gt;.V", "7") + Forcing("Relay.Out", "1"),
             "owner"),
       204);
   EXPECT_EQ(LoggedTexts(plant.root),

@@ -81,9 +81,9 @@ bool ForceVariables(const char* body, const std::function<bool(const QDWString& 
 }
 
 bool ServeForceVariables(WebCall& call) {
-  const bool is_sound = ForceVariables(
-      reinterpret_cast<const char*>(call.body),
-      [&call](const QDWString& name) { return IsVariableOf(name, call.resource); });
+  const bool is_sound =
+      ForceVariables(reinterpret_cast<const char*>(call.body),
+                     [&call](const QDWString& name) { return IsVariableOf(name, call.resource); });
   return AnswerEmpty(call, is_sound ? 204 : 400);
 }
 
