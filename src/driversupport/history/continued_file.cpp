@@ -199,10 +199,12 @@ bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayo
 }
 
 // Whether the month's file can take the wanted records as it is: nothing of them gets another
-// meaning there, or is too long, and no value that they lack becomes a 0. They may lose columns.
+// meaning there, or is too long, and no value that they lack becomes a 0. They may lose columns,
+// but not the marks of counters that begin anew: what lies between the readings would be
+// consumption.
 bool CanTake(const StdLayout& month, const StdLayout& wanted) {
   const bool tells_lacking = month.RecordIndex(kStdLacking) >= 0;
-  return std::ranges::all_of(month.Record(), [&](const StdRecordVariable& column) {
+  const auto takes = [&](const StdRecordVariable& column) {
     if (CodeOf(column) == kStdLacking) return true;
     const int theirs = Find(wanted, column.word);
     if (theirs < 0) return tells_lacking;
@@ -211,7 +213,13 @@ bool CanTake(const StdLayout& month, const StdLayout& wanted) {
            StdValueSize(word, 0) <= StdValueSize(column.word, 0) &&
            Exponent(month, StdExponentOf(CodeOf(column), month)) >=
                Exponent(wanted, StdExponentOf(CodeOf(column), wanted));
-  });
+  };
+  const auto is_lost_mark = [&](const StdRecordVariable& column) {
+    const uint16_t code = CodeOf(column);
+    return code >= kStdCountersAnew && code != kStdLacking && Find(month, column.word) < 0;
+  };
+  return std::ranges::all_of(month.Record(), takes) &&
+         std::ranges::none_of(wanted.Record(), is_lost_mark);
 }
 
 // Tells once of each file that it lacks columns.

@@ -111,6 +111,8 @@ TEST_F(ContinuedFile, GoesOnAsItIsWhenItCannotBeWrittenAnew) {
   EXPECT_FALSE(Store(Template({kVolts, kCount}), 45, 232)) << "it would have a demand of 0";
   EXPECT_FALSE(Store(Template({kVolts, kDemand, kCount}, {{0x5000 | 391, 11}}), 45, 232))
       << "its demand is of something else";
+  EXPECT_FALSE(Store(Template({kVolts, kDemand, 0x1000 | kStdCountersAnew}), 45, 232))
+      << "a counter that begins anew would have counted";
   EXPECT_EQ(Records({kVolts, kDemand}), "15:230.00,231.00 30:231.00,232.00 ");
   std::filesystem::remove(next);
   EXPECT_TRUE(Store(Template({kVolts, kCount}), 45, 232));
