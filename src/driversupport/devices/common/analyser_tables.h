@@ -102,8 +102,8 @@ inline constexpr Field kNetworkFields[] = {
     {54, L"DA$1", Raw::kU32, 0.1, 0, L"A$1"},
     {56, L"DA$2", Raw::kU32, 0.1, 0, L"A$2"},
     {58, L"DA$3", Raw::kU32, 0.1, 0, L"A$3"},
-    {70, L"A$", Raw::kU32, 0.001},
-    {72, L"AN$", Raw::kU32, 0.001},
+    IfThere({70, L"A$", Raw::kU32, 0.001}),
+    IfThere({72, L"AN$", Raw::kU32, 0.001}),
 };
 inline constexpr Field kEnergyFields[] = {
     {60, L"AE", Raw::kU32, 0.001}, {62, L"IE", Raw::kU32, 0.001}, {64, L"CE", Raw::kU32, 0.001}};

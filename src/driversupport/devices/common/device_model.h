@@ -140,7 +140,13 @@ struct Field {
   // A variable that makes this one 0 while it is 0 itself: no current has no distortion.
   const wchar_t* zero_with = nullptr;
   int bit = 0;  // of kBit: 0 the lowest
+  // In a table for several models: one of them may lack the variable. Any other name has to be one.
+  bool if_there = false;
 };
+constexpr Field IfThere(Field field) {
+  field.if_there = true;
+  return field;
+}
 constexpr Field BitField(int at, const wchar_t* variable, int bit) {
   return {.at = at, .variable = variable, .raw = Raw::kBit, .bit = bit};
 }
@@ -207,7 +213,7 @@ struct StdHeader {
 constexpr int kSavePeriod = INT32_MIN;  // as a value: the device's save period in seconds
 
 // Patterns of counters, set apart by spaces. They load as increases; one that falls from above the
-// threshold has wrapped at its top.
+// threshold has wrapped at its top. Every counter that is stored has such a row.
 struct Counter {
   const wchar_t* variables;
   double top;
@@ -277,4 +283,6 @@ struct DeviceModel {
   std::span<const Spectrum> spectra = {};
   // Patterns of the variables that are on or off, beside the outputs.
   const wchar_t* switches = L"";
+  // The driver's code makes the increases of its counters: they need no row in `counters`.
+  bool counts_itself = false;
 };

@@ -1,7 +1,5 @@
 #include "driversupport/devices/common/model_device.h"
 
-#include <set>
-
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/counter_marks.h"
@@ -13,9 +11,17 @@
 
 namespace {
 
-// In registers or coils.
+// In registers or coils. The compiler names a kind that is missing here or below.
 int Width(Raw raw) {
   switch (raw) {
+    case Raw::kU16:
+    case Raw::kU16OrNone:
+    case Raw::kS16:
+    case Raw::kBit:
+    case Raw::kBitRun:
+    case Raw::kCoil:
+    case Raw::kInvertedCoil:
+      return 1;
     case Raw::kU32:
     case Raw::kS32:
     case Raw::kSplitS32:
@@ -24,9 +30,8 @@ int Width(Raw raw) {
       return 2;
     case Raw::kU32AndThousandths:
       return 3;
-    default:
-      return 1;
   }
+  return 0;
 }
 
 double RawNumber(const ModelTables::BlockField& field, const ModbusStation& reply) {
@@ -37,18 +42,23 @@ double RawNumber(const ModelTables::BlockField& field, const ModbusStation& repl
     case Raw::kS16:
       return static_cast<int16_t>(reply.Register(field.address));
     case Raw::kBit:
+    case Raw::kBitRun:
       return reply.Register(field.address) >> field.bit & 1;
     case Raw::kU32:
       return reply.Pair(field.address);
+    case Raw::kS32:
+    case Raw::kSplitS32:
+    case Raw::kS32ByPower:
+    case Raw::kS32NegatedByPower:
+      return reply.SignedPair(field.address);
     case Raw::kU32AndThousandths:
       return reply.Pair(field.address) + reply.Register(field.address + 2) * 0.001;
     case Raw::kCoil:
       return reply.Coil(field.address);
     case Raw::kInvertedCoil:
       return !reply.Coil(field.address);
-    default:
-      return reply.SignedPair(field.address);
   }
+  return 0;
 }
 
 }  // namespace
@@ -355,6 +365,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   for (const int code : anew) Mark(file, code);
 
   std::vector<CVariable*> stored;
+  std::vector<int> negative;
   {
     CSingleLock lock(&mutex_, TRUE);
     for (int i = 0; i < NVars(); ++i) {
@@ -362,9 +373,18 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
       if (!variable.Stored() || !variable.Enabled()) continue;
       const int column = StoredColumn(file, i);
       if (column < 0) continue;
-      file.SetValue(column, StoredValue(i, variable));
       stored.push_back(&variable);
+      const double value = StoredValue(i, variable);
+      if (value < 0 && !ModelTables::HoldsSign(file.VarStdType(column))) {
+        negative.push_back(i);  // it would become a huge number
+      } else {
+        file.SetValue(column, value);
+      }
     }
+  }
+  for (const int i : negative) {
+    if (!told_negative_.insert(i).second) continue;
+    LogLine(L"%s.%s is negative, which its history cannot hold\n", Name(), Variable(i)->Name());
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <optional>
+#include <set>
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
@@ -160,8 +161,9 @@ class QDModelDevice : public QDDriverDevice {
   };
 
   const ModelTables& tables_;
-  uint32_t serial_number_ = 0;  // 0: it tells none; the polling thread's
-  CounterReading read_from_;    // guarded by the driver's mutex
+  uint32_t serial_number_ = 0;   // 0: it tells none; the polling thread's
+  CounterReading read_from_;     // guarded by the driver's mutex
+  std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };

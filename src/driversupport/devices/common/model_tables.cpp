@@ -1,10 +1,12 @@
 #include "driversupport/devices/common/model_tables.h"
 
+#include <stdexcept>
 #include <string>
 
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/devices/common/variable_places.h"
+#include "driversupport/history/std_format.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text/text.h"
 
@@ -31,6 +33,7 @@ std::span<const Phase> PhasesOf(Phases phases) {
 }
 
 constexpr const char* kTariffTexts[] = {"IDS_00216", "IDS_00219", "IDS_00222"};
+constexpr char kNoVariable[] = "the model has no such variable";
 constexpr char kBeginText[] = "IDS_34452", kEndText[] = "IDS_34453";
 
 std::string TextId(std::string_view digits) {
@@ -103,6 +106,12 @@ void PlaceInRun(ModelTables::BlockField& field, int n) {
   field.bit = n % 16;
 }
 
+// A current has no sign, whatever its register is.
+bool LosesSign(Raw raw, const QDVariableDescription& variable) {
+  return (raw == Raw::kS16 || raw == Raw::kS32) && !ModelTables::HoldsSign(variable.std_type) &&
+         variable.measure_units != kUnitsAmpere;
+}
+
 int SampleModeOf(const SampleModes& modes, ValueKind kind) {
   switch (kind) {
     case ValueKind::kMaximum:
@@ -132,13 +141,35 @@ int CodeOffset(const VariableRow& row, ValueKind kind) {
 
 }  // namespace
 
+bool ModelTables::HoldsSign(uint16_t std_type) {
+  return std_type != kStdUnsigned32 && std_type != kStdUnsigned16 && std_type != kStdUnsigned8;
+}
+
 ModelTables::ModelTables(const DeviceModel& model) : model_(model) {
   for (const VariableGroup& group : model.variables) AddVariables(group);
   for (int i = 0; i < Size(); ++i) names_.emplace(variables_[i].description->name, i);
   for (const Block& block : model.blocks) ResolveBlock(block);
   for (const UnitGroup& group : model.units) unit_members_.push_back(Matching(group.variables));
+  for (const Output& output : model.outputs) Place(output.variable);
   ResolveHistory();
+  CheckCounters();
   for (const Spectrum& spectrum : model.spectra) ResolveSpectrum(spectrum);
+}
+
+void ModelTables::Refuse(std::wstring_view row, const char* why) const {
+  throw std::logic_error(WideToUtf8(model_.type) + ", " + WideToUtf8(row) + ": " + why);
+}
+
+// Without its row, a counter's reading would be taken for what each period has consumed.
+void ModelTables::CheckCounters() const {
+  if (!model_.file_tag || model_.counts_itself) return;
+  for (int i = 0; i < Size(); ++i) {
+    const QDVariableDescription& variable = *variables_[i].description;
+    const bool counts = variable.sample_mode == kSampleDifferential;
+    if (counts && variable.std_type != kNotStored && !CounterOf(i)) {
+      Refuse(variable.name, "a stored counter needs a row in the model's `counters`");
+    }
+  }
 }
 
 // --- Variables --------------------------------------------------------------------------------
@@ -212,6 +243,12 @@ int ModelTables::Find(std::wstring_view name) const {
   return found == names_.end() ? -1 : found->second;
 }
 
+int ModelTables::Place(std::wstring_view name) const {
+  const int place = Find(name);
+  if (place < 0) Refuse(name, kNoVariable);
+  return place;
+}
+
 std::vector<int> ModelTables::Matching(std::wstring_view patterns) const {
   std::vector<int> matching;
   for (int i = 0; i < Size(); ++i) {
@@ -225,6 +262,7 @@ std::vector<int> ModelTables::Matching(std::wstring_view patterns) const {
 void ModelTables::ResolveBlock(const Block& block) {
   std::vector<BlockField>& fields = fields_.emplace_back();
   only_with_.push_back(Matching(block.only_with));
+  if (*block.only_with && only_with_.back().empty()) Refuse(block.only_with, kNoVariable);
   for (const FieldGroup& group : block.groups) {
     for (int i = 0; i < group.count; ++i) {
       const int offset = group.offset + i * group.stride;
@@ -233,8 +271,11 @@ void ModelTables::ResolveBlock(const Block& block) {
           return ExpandName(pattern, group.kind, L"", group.first + i);
         };
         const std::wstring name = expand(field.variable);
-        const int variable = Find(name);
-        if (variable < 0) continue;
+        if (field.if_there && Find(name) < 0) continue;
+        const int variable = Place(name);
+        if (LosesSign(field.raw, *variables_[variable].description)) {
+          Refuse(name, "it is read with a sign and stored without one");
+        }
         const bool splits = field.raw == Raw::kSplitS32 || field.raw == Raw::kS32ByPower ||
                             field.raw == Raw::kS32NegatedByPower;
         fields.push_back({.address = offset + field.at,
@@ -243,7 +284,7 @@ void ModelTables::ResolveBlock(const Block& block) {
                           .raw = field.raw,
                           .scale = field.scale,
                           .sign_address = field.sign_at + offset,
-                          .zero_with = field.zero_with ? Find(expand(field.zero_with)) : -1,
+                          .zero_with = field.zero_with ? Place(expand(field.zero_with)) : -1,
                           .bit = field.bit});
         if (field.raw == Raw::kBitRun) PlaceInRun(fields.back(), i);
       }
@@ -275,6 +316,7 @@ void ModelTables::ResolveHistory() {
     history_[i].rate = true;
   }
   for (const Computed& computed : model_.computed) {
+    if (Matching(computed.variable).empty()) Refuse(computed.variable, kNoVariable);
     const bool numbered = std::wstring_view(computed.variable).find(L'#') != std::wstring::npos;
     for (ValueKind kind : {ValueKind::kInstant, ValueKind::kMaximum, ValueKind::kMinimum}) {
       for (int number = numbered; number <= (numbered ? 3 : 0); ++number) {
@@ -304,7 +346,7 @@ void ModelTables::ResolveComputed(const Computed& computed, ValueKind kind, int 
 void ModelTables::ResolveSpectrum(const Spectrum& spectrum) {
   for (const Phase& phase : PhasesOf(Phases::kL123)) {
     const auto find = [&](const wchar_t* pattern, int order) {
-      return Find(ExpandName(pattern, ValueKind::kInstant, phase.suffix, order));
+      return Place(ExpandName(pattern, ValueKind::kInstant, phase.suffix, order));
     };
     std::vector<int>& harmonics = history_[find(spectrum.variable, 0)].harmonics;
     for (int order = 2; order <= spectrum.last_order; ++order) {

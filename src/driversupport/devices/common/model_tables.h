@@ -7,8 +7,9 @@
 #include "driversupport/devices/common/device_model.h"
 #include "driversupport/variable.h"
 
-// A model's tables with every name looked up, made once and shared by all its devices. A name that
-// the variables lack is left out, so one field table may serve models with fewer of them.
+// A model's tables with every name looked up, made once and shared by all its devices. A slip in
+// them throws a std::logic_error that names the row, and so ends every test of the model. Patterns
+// of units, counters and switches may match nothing: one table serves several models.
 class ModelTables {
  public:
   explicit ModelTables(const DeviceModel& model);
@@ -44,8 +45,8 @@ class ModelTables {
   std::unique_ptr<QDDriver::CVariable> MakeVariable(int index) const;
   // -1 when there is none.
   int Find(std::wstring_view name) const;
-  // The same of one that there has to be: a wrong name throws, and so ends every test of the model.
-  int Place(std::wstring_view name) const { return names_.at(name); }
+  // The same of one that there has to be: a wrong name throws.
+  int Place(std::wstring_view name) const;
   // The variables that the patterns, set apart by spaces, give.
   std::vector<int> Matching(std::wstring_view patterns) const;
   const std::vector<BlockField>& Fields(int block) const { return fields_[block]; }
@@ -59,12 +60,17 @@ class ModelTables {
   const std::vector<int>& Counters() const { return counter_list_; }
   const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
 
+  // Whether a column of that type holds negative numbers.
+  static bool HoldsSign(uint16_t std_type);
+
  private:
   struct Variable {
     const QDVariableDescription* description;
     VariableClass variable_class;
   };
 
+  [[noreturn]] void Refuse(std::wstring_view row, const char* why) const;
+  void CheckCounters() const;
   void AddVariables(const VariableGroup& group);
   void AddRow(const VariableGroup& group, const VariableRow& row, int number);
   void ResolveBlock(const Block& block);

@@ -30,4 +30,41 @@ TEST(ModelTables, StoreExtremesAsExtremes) {
   }
 }
 
+// Else the tests that try every type would pass, and bills be wrong.
+TEST(ModelTables, NameTheRowThatIsForgottenOrMisspelt) {
+  static constexpr VariableRow kRows[] = {quantity::kActiveEnergy, quantity::kActivePower,
+                                          quantity::kFrequency};
+  static constexpr VariableGroup kVariables[] = {{kRows}};
+  static constexpr Counter kCounters[] = {quantity::NineDigits(L"AE")};
+  static constexpr Field kSound[] = {{0, L"AE", Raw::kU32}, IfThere({2, L"AE2", Raw::kU32})},
+                         kMisspelt[] = {{0, L"HZ", Raw::kU16}},
+                         kNegative[] = {{0, L"AP$1", Raw::kS32}};
+  const struct {
+    std::span<const Field> fields;
+    std::span<const Counter> counters;
+    std::string named;
+  } cases[] = {{kSound, kCounters, ""},
+               {kSound, {}, "Meter, AE: "},
+               {kMisspelt, kCounters, "Meter, HZ: "},
+               {kNegative, kCounters, "Meter, API1: "}};
+  for (const auto& c : cases) {
+    const Block blocks[] = {{.function = 4, .start = 0, .count = 4, .groups = {{{c.fields}}}}};
+    const DeviceModel model = {.type = L"Meter",
+                               .flags = 0,
+                               .rates = {},
+                               .variables = kVariables,
+                               .blocks = blocks,
+                               .file_tag = "DrvMeter",
+                               .counters = c.counters};
+    std::string problem;
+    try {
+      const ModelTables tables(model);
+    } catch (const std::logic_error& error) {
+      problem = error.what();
+    }
+    EXPECT_TRUE(c.named.empty() ? problem.empty() : problem.starts_with(c.named))
+        << c.named << problem;
+  }
+}
+
 }  // namespace

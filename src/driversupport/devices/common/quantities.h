@@ -47,7 +47,8 @@ struct Row : VariableRow {
   constexpr Row TotalStored() const { return Codes({kNoCode, kNoCode, kNoCode, std_codes[3]}); }
 };
 
-// Stored as unsigned 32 bits, and shown with one decimal.
+// Stored as unsigned 32 bits, and shown with one decimal. What an instrument tells with a sign is
+// stored with one: kActivePower.StoredAs(kStdSigned32).
 constexpr Row Measured(const wchar_t* name, Phases phases, const char* title, int units, int factor,
                        int decimals, std::array<uint16_t, 8> codes) {
   return {{name, phases, title, kMean, units, factor, decimals, 1, kLogged, 0x1000, codes}};

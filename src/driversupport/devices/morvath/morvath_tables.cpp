@@ -280,6 +280,7 @@ const ModelTables& Tables() {
       .computed = kComputed,
       .units = kUnits,
       .switches = L"DO#",
+      .counts_itself = true,
   };
   static const ModelTables tables(model);
   return tables;
