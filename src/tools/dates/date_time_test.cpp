@@ -220,6 +220,30 @@ TEST(DateText, FindsNeighbours) {
   EXPECT_EQ(DaysOfMonth(Time(2100, 2, 1)), 28);
 }
 
+TEST(LocaleInformation, WritesNumbersAsTheMachineDoesInThatCountry) {
+  const TemporaryRoot root;
+  setenv("LOCPATH", root.Path().c_str(), 1);
+  for (const auto& [country, signs] : {std::pair{"es_DO", L",."}, {"de_CH", L"\u2019."}}) {
+    const std::string source = root.Path() + "/numbers", name = std::string(country) + ".UTF-8";
+    std::ofstream(source) << "LC_NUMERIC\ncopy \"" << country << "\"\nEND LC_NUMERIC\n";
+    // Forced, as it lacks all but the numbers; it fails then, and makes it all the same.
+    const bool ran = std::system(Format("localedef -c -i %s -f UTF-8 %s/%s > /dev/null 2>&1",
+                                        source, root.Path(), name)
+                                     .c_str()) != -1;
+    if (!ran || !std::filesystem::exists(root.Path() + "/" + name + "/LC_NUMERIC")) {
+      unsetenv("LOCPATH");
+      GTEST_SKIP() << "this machine has no languages to make";
+    }
+    setenv("LC_ALL", name.c_str(), 1);
+    SetupLocalize();
+    const QDWString& thousand = LocaleInformationWide().thousandSeparator;
+    EXPECT_STREQ(QDWString(thousand) += LocaleInformationWide().decimalSeparator, signs) << country;
+  }
+  unsetenv("LOCPATH");
+  unsetenv("LC_ALL");
+  localeInformationWide = {};
+}
+
 TEST(LocaleInformation, FollowsTheUserThenTheEnvironment) {
   const TemporaryRoot root;
   setenv("LC_ALL", "es_ES.UTF-8", 1);
