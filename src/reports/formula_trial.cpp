@@ -1,7 +1,6 @@
 #include "reports/formula_trial.h"
 
 #include "driversupport/codes.h"
-#include "driversupport/formulas/named_formulas.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -37,7 +36,23 @@ FormulaTrial::FormulaTrial(const QDWString& text, int wanted, const FormulaRules
   } else {
     code = evaluator.Check(value, type);
     unknown_names = static_cast<int>(evaluator.GetUndefinedTokens()->size());
-    evaluator.GetDeviceVariables(variables);
+    AddVariables(evaluator, named);
+  }
+}
+
+// Each named formula once.
+void FormulaTrial::AddVariables(const QDEvaluator& formula, NamedFormulas& named) {
+  std::vector<QDToken> own;
+  formula.GetDeviceVariables(own);
+  variables.insert(variables.end(), own.begin(), own.end());
+  std::vector<QDWString> names;
+  formula.GetFormules(&names);
+  for (const QDWString& name : names) {
+    const auto found = std::ranges::find(named, name, &NamedFormula::name);
+    if (found == named.end()) continue;
+    QDEvaluator inner(found->text);
+    named.erase(found);
+    if (inner.AnalizeExpression() == kNumericOperand) AddVariables(inner, named);
   }
 }
 

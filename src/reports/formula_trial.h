@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/formulas/evaluator.h"
+#include "driversupport/formulas/named_formulas.h"
 #include "driversupport/formulas/operations.h"
 
 // What the formulas of a report or a screen may use.
@@ -35,5 +36,8 @@ struct FormulaTrial {
   double value = 0;
   int type = kNoOperand;
   int unknown_names = 0;
-  std::vector<QDToken> variables;
+  std::vector<QDToken> variables;  // also those of the named formulas that it uses
+
+ private:
+  void AddVariables(const QDEvaluator& formula, NamedFormulas& named);
 };

@@ -214,9 +214,13 @@ TEST_F(Reports, WarnOfTariffsThatKnowNoDayOfThisYear) {
   const int missing = today.Month() == 12 ? 2 : 1;  // the next year too
   const std::pair<const char*, int> cases[] = {{"[Old.XDCT@Peak:M.E]", missing},
                                                {"[New.XDCT@Peak:M.E]", 0},
-                                               {"[Old.XDCT@Peak:M.E]+[New.XDCT@Peak:M.E]*2", 0}};
+                                               {"[Old.XDCT@Peak:M.E]+[New.XDCT@Peak:M.E]*2", 0},
+                                               {"cost*2", missing}};
   for (const auto& [formula, expected] : cases) {
-    WriteReport(plant_.root, "Bill", FormulaXml("e", formula));
+    WriteReport(
+        plant_.root, "Bill", FormulaXml("e", formula),
+        "<formules><formule><name>cost</name><text>[Old.XDCT@Peak:M.E]*0.25</text></formule>"
+        "</formules>");
     QDDebugInfo warnings;
     QDReportDebugger().Debug();
     EXPECT_EQ(warnings.Size(), expected) << formula;
