@@ -1,14 +1,25 @@
 // How long a viewer waits for a small document while strangers hold connections to our web server,
-// and to lighttpd.
+// and to lighttpd; and while others ask for a year of history each.
 #include "testing/strangers.h"
 
 #include <cstdio>
+#include <future>
 
+#include "core/main_cfg.h"
+#include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
 #include "remote/http_client.h"
 #include "remote/http_response.h"
 #include "remote/http_server.h"
+#include "support/meridane_setup.h"
+#include "system/comm_system.h"
 #include "testing/lighttpd.h"
+#include "testing/month_file.h"
+#include "testing/processes.h"
+#include "testing/temporary_folder.h"
+#include "testing/wait_for.h"
+#include "user/security_manager.h"
+#include "web/process_http_request.h"
 
 namespace {
 
@@ -34,6 +45,64 @@ double ViewersWait(int port, Strangers::Kind kind, int count, int addresses) {
   const double time =
       Milliseconds([&] { status = viewer.Get("127.0.0.1", port, "/small", nullptr, nullptr); });
   return status == 200 ? time / 1000 : -1;
+}
+
+// Sixteen at once ask for a year of 20 variables, stored each 30 s: 21 million values.
+bool AskForYears() {
+  const TemporaryFolder folder;
+  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
+  QDMeridaneSetup setup;
+  QDMainCfg configuration;
+  configuration.Create(L"main");
+  configuration.Publish();
+  QDCommSystem system;
+  QDSecurityManager security;
+  QDDriverDeviceArvel device;
+  XmlDocument cfg;
+  cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
+  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return false;
+  const std::vector<uint16_t> codes = {4,  5,  6,  7,  8,  9,  10, 11, 12, 14,
+                                       16, 18, 20, 22, 24, 26, 28, 30, 32, 34};
+  const auto number = [](const QDDateTime& time, size_t) { return 2300 + time.Minute(); };
+  for (int month = 1; month <= 12; ++month) {
+    if (!WriteMonthFile(device, 2023, month, codes, number)) return false;
+  }
+  std::string variables;
+  for (const char* quantity : {"VI", "AI", "API", "IPI", "CPI"}) {
+    for (const char* phase : {"1", "2", "3", ""}) {
+      variables += std::string("?var=Line.") + quantity + phase;
+    }
+  }
+  QDHttpServer server;
+  server.Setup(&ProcessHttpRequest, "benchmark", 0, 16);
+  if (!server.Start(inet_addr("127.0.0.1"), true)) return false;
+  const auto ask = [&](const std::string& end) {
+    return RunCommand("curl -sg -o /dev/null -w '%{http_code}' 'http://127.0.0.1:" +
+                      std::to_string(server.Port()) + "/services/user/records.xml" + variables +
+                      "?period=86400?begin=01012023?end=" + end + "'");
+  };
+  ask("01012024");  // makes the files' indices
+
+  const double before = ResidentMegabytes();
+  int answered = 0;
+  double longest = 0;
+  const double most = PeakMegabytes([&] {
+    std::vector<std::future<std::string>> years;
+    for (int i = 0; i < 16; ++i) years.push_back(std::async(std::launch::async, ask, "01012024"));
+    for (std::future<std::string>& year : years) {
+      while (year.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
+        longest = std::max(longest, Milliseconds([&] { ask("02012023"); }) / 1000);
+      }
+      answered += year.get() == "200";
+    }
+  });
+  // The last answer is sent before its data are freed.
+  WaitFor([&] { return ResidentMegabytes() - before < 20; });
+  std::printf(
+      "16 years of history: %d answered, a viewer waits %.3f s (at most 3), %.0f MB (at most "
+      "1000), of which %.0f MB stay\n",
+      answered, longest, most, ResidentMegabytes() - before);
+  return true;
 }
 
 }  // namespace
@@ -69,4 +138,5 @@ int main() {
                 c.name, c.addresses, mine, c.goal,
                 ViewersWait(peer.Port(), c.kind, c.count, c.addresses));
   }
+  return AskForYears() ? 0 : 1;
 }

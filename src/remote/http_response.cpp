@@ -157,8 +157,15 @@ bool QDHttpResponse::Deflate(bool finish) {
 
 bool QDHttpResponse::Write(std::string_view bytes) {
   if (broken_) return false;
-  out_ += bytes;
-  return out_.size() < kPieceSize && GetTickCount() - last_sent_ < kLongestHoldMs ? true : Flush();
+  const bool is_large = bytes.size() >= kPieceSize;
+  if (!is_large) out_ += bytes;
+  const bool is_due = out_.size() >= kPieceSize || GetTickCount() - last_sent_ >= kLongestHoldMs;
+  if (is_large || is_due) Flush();
+  if (is_large && !broken_) {  // without a copy, which slow readers would make last
+    const int length = static_cast<int>(bytes.size());
+    broken_ = socket_->Send(bytes.data(), length) != length;
+  }
+  return !broken_;
 }
 
 bool QDHttpResponse::Flush() {

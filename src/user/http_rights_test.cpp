@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "remote/http_client.h"
 #include "tools/crc16.h"
 #include "user/security_testing.h"
+#include "user/wrong_logins.h"
 
 namespace {
 
@@ -84,8 +87,9 @@ TEST(CanAccessResourcesFromHttp, ALoginServesOneTargetAndOneProgram) {
   QDCRC16 sum;
   sum.Add(summed, sizeof summed);
   for (const std::string& changed :
-       {Format("%08X%04X", earlier, sum.Value()) + nonce.substr(12), "00000000" + nonce.substr(8), "7FFFFFFF" + nonce.substr(8), nonce.substr(0, 8) + "0000",
-        std::string("x"), std::string()}) {
+       {Format("%08X%04X", earlier, sum.Value()) + nonce.substr(12), "00000000" + nonce.substr(8),
+        "7FFFFFFF" + nonce.substr(8), nonce.substr(0, 8) + "0000", std::string("x"),
+        std::string()}) {
     QDHttpAuthorization forged = login.authorization;
     forged.Parse(("Digest nonce=\"" + changed + "\"").c_str());
     forged.UpdateDigest("/device/Meter", nullptr, "ana", "pw");
@@ -113,6 +117,21 @@ TEST(CanAccessResourcesFromHttp, AnOverheardLoginChangesNothing) {
     EXPECT_EQ(ask("-X PUT -d on"), "204");
     EXPECT_EQ(ask("-X PUT -d off"), "401 stale");
   }
+}
+
+TEST(CanAccessResourcesFromHttp, RefusesWrongLoginsOneAfterTheOther) {
+  const SecuredPlant plant;
+  const TestServer test(4, &AnswerByRights);
+  constexpr int kGuesses = 8;
+  const auto begin = WrongLogins::Clock::now();
+  std::vector<std::future<int>> guesses;
+  for (int i = 0; i < kGuesses; ++i) {
+    guesses.push_back(std::async(std::launch::async, [&test] {
+      return QDHttpClient().Get("127.0.0.1", test.server.Port(), "/device/Meter", "ana", "no");
+    }));
+  }
+  for (std::future<int>& guess : guesses) EXPECT_EQ(guess.get(), 401);
+  EXPECT_GE(WrongLogins::Clock::now() - begin, kGuesses * WrongLogins::kRefusal);
 }
 
 TEST(CanAccessResourcesFromHttp, OurClientLogsInWithBothKindsOfProtection) {
