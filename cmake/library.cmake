@@ -29,7 +29,12 @@ function(meridane_sources out_sources out_tests)
   file(GLOB_RECURSE inner CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt")
   foreach(list IN LISTS inner)
     cmake_path(GET list PARENT_PATH folder)
-    list(FILTER all EXCLUDE REGEX "^${folder}/")
+    foreach(source IN LISTS all)
+      cmake_path(IS_PREFIX folder "${source}" is_inner)
+      if(is_inner)
+        list(REMOVE_ITEM all "${source}")
+      endif()
+    endforeach()
   endforeach()
   set(tests ${all})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
@@ -78,8 +83,10 @@ function(meridane_test name)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} testing GTest::gtest GTest::gtest_main)
   target_compile_options(${name} PRIVATE ${MERIDANE_TEST_OPTIONS})
   target_precompile_headers(${name} REUSE_FROM test_headers)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                       PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+  # The same everywhere, whatever display, language and time zone the machine has.
+  set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR
+                        "env;QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC")
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
 # Builds the runnable tree, without tests. What lies in the tree is its dependency.

@@ -1,4 +1,5 @@
 #include "fuzz/fuzz.h"
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "system/comm_system.h"
@@ -91,6 +92,7 @@ TEST(Fuzz, CalculatedVariables) {
 // The counters of a car park, and the displays that show them.
 TEST(Fuzz, CarPark) {
   constexpr int kWithCarPark = 0x11;
+  AllowManyOpenFiles();  // each line that is made has some
   const TemporaryRoot root;
   QDMeridaneSetup setup;
   setup.SetVersion(kWithCarPark);
