@@ -17,7 +17,7 @@ install_packages() {
   missing=$(comm -23 <(tr ' ' '\n' <<< "$wanted" | sed '/^$/d' | sort -u) \
     <(dpkg-query -W -f='${db:Status-Abbrev} ${Package}\n' | sed -n 's/^ii *//p' | sort -u))
   [ -n "$missing" ] || return 0
-  say "Installing:" $missing
+  say "Installing, which takes some minutes:" $missing
   if [ "$(id -u)" != 0 ]; then
     as_root=sudo
     { command -v sudo && sudo -v; } > /dev/null || fail "please let an administrator install these \
@@ -58,6 +58,9 @@ build() {
   shift
   while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1") && shift; done
   [ $# -eq 0 ] || shift
+  case "$PWD" in
+    *[][]*) fail "the build takes a [ or ] in a folder's name for a pattern: rename it in $PWD" ;;
+  esac
   check_writable "$folder" "$folder/build.ninja" "$folder/.ninja_log"
   if ! is_configured "$folder"; then
     say "Configuring $folder"

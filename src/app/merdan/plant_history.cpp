@@ -2,6 +2,8 @@
 // simulated devices of a file, whose clock runs through those days, and store what they read.
 //
 //   plant_history FILE DAYS        in the installation of MERIDANE_ROOT, while nothing else runs
+//
+// Ends with 1 when some of it could not be stored, as on a full disk.
 #include <cstdio>
 #include <ctime>
 #include <fstream>
@@ -14,6 +16,7 @@
 #include "core/main_cfg.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/own_line.h"
+#include "driversupport/save_failures.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -126,4 +129,6 @@ int main(int count, char** arguments) {
       });
     }
   }
+  lives.clear();
+  return HistoryCannotBeStored() ? 1 : 0;
 }
