@@ -75,7 +75,6 @@ class QDTariffAnalyser : public QDTwoProtocols<QDDemandDevice> {
   virtual int TariffsOf(int card) const = 0;
 
   bool WriteReset(QDDriverConnection& connection, const Reset& reset) override;
-  bool IsSetAtItsKeys() const override { return true; }
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   std::optional<Counter> CounterOf(int index) const override;

@@ -183,7 +183,10 @@ bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_n
 // --- The polling cycle ------------------------------------------------------------------------
 
 // A silent meter gets three attempts a pass.
-void QDDriverDeviceMorvath::GiveUp(QDDriverConnection&) { failures_ = retry_limit_ - 3; }
+void QDDriverDeviceMorvath::GiveUp(QDDriverConnection& connection) {
+  QDModelDevice::GiveUp(connection);
+  failures_ = retry_limit_ - 3;
+}
 
 bool QDDriverDeviceMorvath::SkipsBlock(int block) const {
   const int contract = Model().blocks[block].id - kContractBlocks;
