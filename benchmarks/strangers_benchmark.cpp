@@ -8,6 +8,7 @@
 #include "core/main_cfg.h"
 #include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
+#include "platform/system/memory.h"
 #include "remote/http_client.h"
 #include "remote/http_response.h"
 #include "remote/http_server.h"
@@ -108,6 +109,7 @@ bool AskForYears() {
 }  // namespace
 
 int main() {
+  ShareHeapsAmongThreads();  // as the program does
   QDHttpServer ours;
   ours.Setup(&Answer, "benchmark", 0, 16);
   Lighttpd peer;

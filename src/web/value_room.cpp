@@ -8,8 +8,8 @@
 
 namespace {
 
-// With the most that one request can have, all of it takes 850 MB.
-constexpr int64_t kAnybodys = 40'000'000;
+// With the most that one request can have, all of it takes 700 MB.
+constexpr int64_t kAnybodys = 20'000'000;
 constexpr uint32_t kPatienceMs = 30000;
 constexpr uint32_t kSlowReaderMs = 10000;
 constexpr uint32_t kLookEveryMs = 100;

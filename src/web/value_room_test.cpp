@@ -6,7 +6,7 @@
 #include <memory>
 
 TEST(ValueRoom, GivesOneRequestAtATimeAllThatItNeeds) {
-  constexpr int64_t kMuch = 30'000'000;
+  constexpr int64_t kMuch = 15'000'000;
   SOCKET ends[2];
   ASSERT_TRUE(OpenSocketPair(ends));
   QDTcpSocket viewer, other;
