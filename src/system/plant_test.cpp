@@ -74,7 +74,8 @@ TEST_F(Plant, LeavesNothingBehindHoweverOftenItRuns) {
     EXPECT_EQ(QDDriver::LockDriver(L"Meter 0-1"), nullptr);
     // The simulated side notices a moment later.
     EXPECT_TRUE(WaitFor([&] { return Entries("/proc/self/task") == threads; })) << i;
-    EXPECT_TRUE(WaitFor([&] { return Entries("/proc/self/fd") == descriptors; })) << i;
+    // Fewer, where the log of an earlier test was still open.
+    EXPECT_TRUE(WaitFor([&] { return Entries("/proc/self/fd") <= descriptors; })) << i;
     if (i == 1) bytes = mallinfo2().uordblks;
   }
   // A single device kept at each turn would be more.
