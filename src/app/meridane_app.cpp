@@ -125,8 +125,10 @@ bool CMeridaneApp::InitInstance(bool reload) {
   if (!reload) CreateSplashWindow(kSplashTime)->DoModal();
   QDWString problem;
   const bool readable = LoadConfiguration(&problem);
-  if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR);
-  if (!readable) return false;
+  if (!readable) {
+    if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR);
+    return false;
+  }
   ApplyUserChecks();
   InitializePlugins();
   StartDdeServer();
@@ -134,6 +136,8 @@ bool CMeridaneApp::InitInstance(bool reload) {
     return false;
   }
   OpenMainWindow();
+  // The plant is watched meanwhile: perhaps nobody is there to answer.
+  if (!problem.IsEmpty()) damage_ = ShowMessage(problem, MB_ICONERROR, frame_.get());
   return true;
 }
 
@@ -292,6 +296,7 @@ void CMeridaneApp::ExitInstance() {
   if (is_in_registry_) UserSettings().DeleteValue(L"HWindow");
   if (instance_) ui::WatchDescriptor(instance_->ShowRequests(), nullptr);
   failure_.reset();
+  damage_.reset();
   frame_.reset();
   StopHttpServer();
   StopDdeServer();

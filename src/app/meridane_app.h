@@ -66,9 +66,10 @@ class CMeridaneApp {
   std::unique_ptr<CMainFrame> frame_;
   bool is_in_registry_ = false;  // the main window's handle
   std::chrono::steady_clock::time_point next_save_;
-  int told_failure_ = 0;  // the text
-  std::unique_ptr<CDialog> failure_;
-  bool runs_already_ = false;  // another instance
+  int told_failure_ = 0;              // the text
+  std::unique_ptr<CDialog> failure_;  // to save
+  std::unique_ptr<CDialog> damage_;   // of the configuration's files
+  bool runs_already_ = false;         // another instance
 
   std::mutex changes_mutex_;
   std::vector<std::function<void()>> changes_;  // of the configuration, for which a thread waits

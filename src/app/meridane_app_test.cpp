@@ -145,6 +145,14 @@ TEST_F(MeridaneApp, TellsThatItsModeIsNotStoredUntilItIs) {
   EXPECT_TRUE(ui::WaitFor([&] { return settings.ReadDword(L"Runtime") == 0u; }, 60000));
 }
 
+TEST_F(MeridaneApp, WatchesThePlantThoughNobodyReadsWhatIsDamaged) {
+  const std::string part = "C:\\ProgramData\\Halvorn\\Meridane\\Cfg\\default.xcal";
+  root_.Write(Utf8ToWide(part).c_str(), "<main><variablesGroup>");
+  Start();
+  EXPECT_TRUE(ui::WaitFor([&] { return Answers(port_); }));
+  EXPECT_EQ(ui::ModalDepth(), 0);
+}
+
 TEST_F(MeridaneApp, TakesAndSavesASetUpWhileADialogIsOpenInRunMode) {
   Start();
   ui::Script script;
