@@ -56,10 +56,10 @@ COLORREF PagePicture::At(int x, int y) const {
   return is_inside ? picture_.Pixel(x, y, kPaper) : kPaper;
 }
 
-// Marks the area in `mask`, a pixel for each of the page, and returns its outermost pixels.
+// Marks the area in `mask`, a pixel for each of the page, and returns the box around it.
 RECT PagePicture::Fill(POINT seed, double tolerance, std::vector<uint32_t>& mask) const {
   const COLORREF wanted = At(seed.x, seed.y);
-  RECT bounds{seed.x, seed.y, seed.x, seed.y};
+  RECT bounds{seed.x, seed.y, seed.x + 1, seed.y + 1};
   std::vector<POINT> open;
   const auto reach = [&](int x, int y) {
     if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
@@ -67,8 +67,8 @@ RECT PagePicture::Fill(POINT seed, double tolerance, std::vector<uint32_t>& mask
     if (pixel == kInside || !AreAlike(At(x, y), wanted, tolerance)) return;
     pixel = kInside;
     open.push_back({x, y});
-    bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x),
-              std::max(bounds.bottom, y)};
+    bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x + 1),
+              std::max(bounds.bottom, y + 1)};
   };
   for (reach(seed.x, seed.y); !open.empty();) {
     const auto [x, y] = open.back();

@@ -104,7 +104,7 @@ TEST_F(BraceInstallation, KeepsItsScreensPixelsOnAnyDisplay) {
     EXPECT_EQ(texts.substr(texts.find(' ') + 1), element.texts);
   }
   EXPECT_NE(TextsOfFile(L"*.Main.xscn", L"page/floodFill")
-                .find("x=2.03 y=1.02 width=4.83 height=1.78 color=7F3C00 condition=1 color=0080FF"),
+                .find("x=2.03 y=1.02 width=5.08 height=2.03 color=7F3C00 condition=1 color=0080FF"),
             std::string::npos);
   EXPECT_TRUE(Logs("Gone.scr"));
 }

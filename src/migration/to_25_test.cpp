@@ -151,15 +151,15 @@ TEST_F(OldLayout, GivesAFillTheAreaAroundItsPoint) {
     std::string page, box;
     int mask_width;
   } cases[] = {
-      {fill(1, 1), "x=0.00 y=0.00 width=7.90 height=7.90 color=000000 hotX=1.00 hotY=1.00 ", 79},
+      {fill(1, 1), "x=0.00 y=0.00 width=8.00 height=8.00 color=000000 hotX=1.00 hotY=1.00 ", 80},
       {box + fill(3, 3.5, 441) + fill(3, 3.5),
-       "x=2.80 y=3.40 width=1.90 height=0.70 color=000000 hotX=3.00 hotY=3.50 ", 19},
+       "x=2.80 y=3.40 width=2.00 height=0.80 color=000000 hotX=3.00 hotY=3.50 ", 20},
       {box + fill(3, 3.5, 442),
-       "x=0.00 y=0.00 width=7.90 height=7.90 color=000000 hotX=3.00 hotY=3.50 ", 79},
+       "x=0.00 y=0.00 width=8.00 height=8.00 color=000000 hotX=3.00 hotY=3.50 ", 80},
       {box + stretched + "<verticalAlign>8</verticalAlign>" + fill(2.15, 5),
-       "x=1.60 y=4.80 width=3.80 height=1.40 color=000000 hotX=2.00 hotY=5.00 ", 38},
+       "x=1.60 y=4.80 width=4.00 height=1.60 color=000000 hotX=2.00 hotY=5.00 ", 40},
       {box + stretched + "<maintainAspectRatio>F</maintainAspectRatio>" + fill(2, 2),
-       "x=1.60 y=1.60 width=3.80 height=2.80 color=000000 hotX=2.00 hotY=2.00 ", 38},
+       "x=1.60 y=1.60 width=4.00 height=3.20 color=000000 hotX=2.00 hotY=2.00 ", 40},
   };
   for (const auto& c : cases) {
     Convert(Tag("page", "<width>8</width><height>8</height>" + c.page));

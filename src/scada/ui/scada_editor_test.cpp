@@ -147,14 +147,14 @@ TEST_F(ScreenEditor, FillsTheAreaThatIsClicked) {
   const auto& fill = Get<QDCardFloodFill>(id);
   EXPECT_NEAR(fill.box.x, 20, 0.3);
   EXPECT_NEAR(fill.box.y, 20, 0.3);
-  EXPECT_NEAR(fill.box.width, 60, 0.3);
-  EXPECT_NEAR(fill.box.height, 40, 0.3);
+  EXPECT_NEAR(fill.box.width, 61, 0.3);
+  EXPECT_NEAR(fill.box.height, 41, 0.3);
   ASSERT_EQ(fill.rules.size(), 1u);
   EXPECT_STREQ(fill.rules[0].condition, L"1>0");
   ASSERT_TRUE(fill.mask);
   const CBitmap mask = CBitmap::Decode(fill.mask->data(), fill.mask->size());
   const auto is_filled = [&](int x, int y) {
-    return (mask.Pixel((x - 20) * mask.Width() / 60, (y - 20) * mask.Height() / 40) & 0xFF) < 128;
+    return (mask.Pixel((x - 20) * mask.Width() / 61, (y - 20) * mask.Height() / 41) & 0xFF) < 128;
   };
   EXPECT_TRUE(is_filled(75, 55));
   EXPECT_FALSE(is_filled(45, 35));
