@@ -37,7 +37,7 @@ class QDEventServer {
   // True when the checks run.
   bool Start();
   // Ends the checks and deletes the events. Nothing is logged for those that are active: after the
-  // next Start they go on where their logs have left them. If the checks ran, the services answer
+  // next Start they go on as they were. If the checks ran, the services answer
   // "busy" until then. Mails still go out.
   void Stop();
   // One check of every event at that local time; what it changes is stored then.

@@ -309,9 +309,7 @@ TEST_F(Events, OfferTheirClientActionsToViewers) {
 }
 
 TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterARestart) {
-  XmlDocument smtp;
-  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
-  plant_.setup.ReadSmtpSetup(smtp.Root());
+  plant_.SetMailServer();
   plant_.Load(EventXml(
       1, "Hot",
       Actions("activate",
@@ -343,9 +341,7 @@ TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterARestart) {
 }
 
 TEST_F(Events, GiveUpAMailThatTheServerRefusesForEverybody) {
-  XmlDocument smtp;
-  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
-  plant_.setup.ReadSmtpSetup(smtp.Root());
+  plant_.SetMailServer();
   plant_.Load(EventXml(
       1, "E", Actions("activate", "<mail><message/><address>unknown@plant</address></mail>")));
   ASSERT_TRUE(mail_.Start());
@@ -355,9 +351,7 @@ TEST_F(Events, GiveUpAMailThatTheServerRefusesForEverybody) {
 }
 
 TEST_F(Events, NeverWaitForASilentMailServer) {
-  XmlDocument smtp;
-  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server></SMTP>"));
-  plant_.setup.ReadSmtpSetup(smtp.Root());
+  plant_.SetMailServer();
   plant_.Load(EventXml(1, "E", Actions("while", "<mail><address>a@plant</address></mail>")));
   QDTcpSocket listener, silent;
   ASSERT_TRUE(listener.Listen(mail_.port, inet_addr("127.0.0.1")));

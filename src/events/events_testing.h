@@ -92,6 +92,11 @@ struct EventsPlant {
     root.Write(L"C:\\Cfg\\default.xtmt", "<main>" + time_tables + "</main>");
     server.LoadCfg();
   }
+  void SetMailServer() {
+    XmlDocument smtp;
+    smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>");
+    setup.ReadSmtpSetup(smtp.Root());
+  }
   // How many events are active after a check with A at that value.
   int Check(double a, const QDDateTime& now = QDDateTime::LTC()) {
     plc.Set(L"A", a);

@@ -5,6 +5,7 @@
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/file_names.h"
+#include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 
@@ -44,7 +45,8 @@ std::vector<QDWString> Findings(const XmlNode& action, ActionKind kind) {
       return {TextIf(!ReportName2Id(name, id), 34118_text)};
     case kMailAction:
       return {TextIf(action.Value(L"message").IsEmpty(), 34174_text),
-              TextIf(!action.Node(L"address"), 34175_text)};
+              TextIf(!action.Node(L"address"), 34175_text),
+              TextIf(QDMeridaneSetup::Get().SmtpServer().IsEmpty(), 64830_text)};
     default:
       return {};
   }

@@ -87,6 +87,15 @@ TEST_F(EventChecker, TellsTheFaultThatItHasFound) {
   }
 }
 
+TEST_F(EventChecker, TellsOfAMailThatNoServerWouldTake) {
+  plant_.Load(EventXml(
+      1, "E", At("activate", "<mail><message>m</message><address>a@plant</address></mail>"),
+      "1==1"));
+  EXPECT_EQ(Check(), "35 ");
+  plant_.SetMailServer();
+  EXPECT_EQ(Check(), "");
+}
+
 TEST_F(EventChecker, FindsEachKindOfActionThatEditorsOfferInTheEngineToo) {
   for (const ActionElement& kind : kActionElements) {
     const std::string tag = WideToUtf8(kind.tag);

@@ -59,6 +59,7 @@ class EventDialogs : public testing::Test {
   EventDialogs() {
     SetupLocalize();
     plant_.setup.SetHttpServerPort(web_.server.Port());
+    plant_.SetMailServer();
     tables_.Parse("<main><days><day><id>D</id><name>Night</name></day></days></main>");
     Configure(kPump);
   }
