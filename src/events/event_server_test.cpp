@@ -335,6 +335,8 @@ TEST_F(Events, MailOnceWhenTheServerIsBackAlsoAfterARestart) {
   EXPECT_TRUE(std::regex_match(mail_.Received(), std::regex("a@plant\\|a@plant busy@plant" + mail +
                                                             "busy@plant\\|busy@plant" + mail)))
       << mail_.Received();
+  const std::string ids = mail_.Ids();
+  EXPECT_TRUE(std::regex_match(ids, std::regex("(<[0-9A-F-]{36}@plant>\n)\\1"))) << ids;
   plant_.server.MailQueue().Stop();
   plant_.server.MailQueue().Resume();
   EXPECT_EQ(plant_.server.MailQueue().Size(), 0u);

@@ -12,6 +12,9 @@ namespace {
 
 constexpr std::chrono::seconds kFirstPause(1);
 constexpr std::chrono::seconds kLongestPause(60);
+// For each reply, as the mail standard asks: a server may have taken a mail that is given up
+// sooner, and would get it again.
+constexpr int kPatienceMs = 10 * 60 * 1000;
 
 QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"mails.xml"); }
 
@@ -26,8 +29,10 @@ void QDEventMailQueue::Load() {
   XmlDocument document;
   if (!document.Load(FilePath())) return;
   for (const XmlNode* node : document.Root()->Childs()) {
+    const QDWString id = node->Value(L"id");  // those of earlier releases have none
     Mail& mail =
         mails_.emplace_back(Mail{{{}, Utf8(node->Value(L"subject")), Utf8(node->Value(L"message"))},
+                                 id.IsEmpty() ? NewGuidText() : id,
                                  ++added_,
                                  Clock::now()});
     for (const XmlNode* child : node->Childs()) {
@@ -45,6 +50,7 @@ void QDEventMailQueue::Save() const {
   document.Create(L"mails");
   for (const Mail& mail : mails_) {
     XmlNode& node = *document.Root()->NewChild(L"mail");
+    node.SetValue(L"id", mail.id);
     node.SetValue(L"subject", Utf8ToWide(mail.subject.View()).c_str());
     node.SetValue(L"message", Utf8ToWide(mail.body.View()).c_str());
     for (const QDString& address : mail.addresses) {
@@ -60,7 +66,7 @@ void QDEventMailQueue::Add(const std::vector<QDEventMail>& mails) {
   const std::lock_guard lock(mutex_);
   Load();
   for (const QDEventMail& mail : mails) {
-    mails_.push_back({mail, ++added_, Clock::now()});
+    mails_.push_back({mail, NewGuidText(), ++added_, Clock::now()});
     MakeRoom();
   }
   Save();
@@ -139,14 +145,14 @@ void QDEventMailQueue::Work() {
 
 std::vector<QDString> QDEventMailQueue::Send(const Mail& mail, std::unique_lock<std::mutex>& lock) {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
-  QDSmtp client(setup.SmtpServer(), port_, 0);
+  QDSmtp client(setup.SmtpServer(), port_, kPatienceMs);
   client.SetFrom(setup.SmtpFrom());
   if (setup.SmtpAuthenticated()) client.SetUserPassword(setup.SmtpUser(), setup.SmtpPassword());
   for (const QDString& address : mail.addresses) client.AddTo(address);
 
   under_way_ = &client;
   lock.unlock();
-  const bool sent = client.Send(mail.subject, mail.body);
+  const bool sent = client.Send(mail.subject, mail.body, mail.id);
   const bool is_given_up = !sent && client.Left().empty();
   const bool is_first_try = mail.pause.count() == 0;
   if (client.ErrorCode() != 0 && (is_first_try || client.Left().size() < mail.addresses.size())) {

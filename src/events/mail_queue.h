@@ -43,6 +43,7 @@ class QDEventMailQueue {
  private:
   using Clock = std::chrono::steady_clock;
   struct Mail : QDEventMail {
+    QDWString id;  // the same for each try
     uint64_t number;
     Clock::time_point due;
     std::chrono::seconds pause{0};  // since the last try

@@ -20,12 +20,6 @@ std::vector<std::string_view> Lines(std::string_view text) {
   return lines;
 }
 
-// "Fri, 05 Mar 2010 14:30:00 GMT": mail readers insist on the comma.
-std::string DateText(const QDDateTime& utc) {
-  std::string text = WideToUtf8(DateTime2RFC822(utc, true).View());
-  return text.insert(std::min(text.find(' '), text.size()), ",");
-}
-
 // A dot at the beginning is doubled: alone it would end the mail.
 void AppendLine(std::string& out, std::string_view line) {
   out.append(line.starts_with('.') ? "." : "").append(line).append("\r\n");
@@ -62,7 +56,9 @@ std::string MailText::AsData(bool server_takes_8_bits) const {
                          });
   std::string out = Format("From: %s\r\nTo: ", from);
   for (size_t i = 0; i < to.size(); ++i) out.append(i > 0 ? ", " : "").append(to[i]);
-  AppendFormat(out, "\r\nDate: %s\r\n", DateText(date));
+  AppendFormat(out, "\r\nDate: %s\r\n", WideToUtf8(DateTime2RFC822(date, true).View()));
+  // Of the sender's domain, as the standard asks. Some servers refuse a mail without an id.
+  AppendFormat(out, "Message-ID: <%s@%s>\r\n", id, from.substr(from.rfind('@') + 1));
   AppendFormat(out, "Subject: =?UTF-8?B?%s?=\r\n", Base64Of(subject));
   out += "Content-Type: text/plain; charset=UTF-8\r\nMIME-Version: 1.0 \r\n";
   AppendFormat(out, "Content-Transfer-Encoding: %s\r\n\r\n",

@@ -13,6 +13,7 @@ struct MailText {
   std::string_view subject;
   std::string_view body;  // its lines may end in any way
   QDDateTime date;        // UTC
+  std::string id;         // no other mail in the world has it
 
   // Head and body as they follow the command DATA, up to the line with the single dot. The body is
   // quoted-printable unless the server takes 8 bits and no line is too long for that.

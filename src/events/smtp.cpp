@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "events/mail_text.h"
+#include "platform/system/threads.h"
 #include "remote/md5.h"
 #include "tools/base64.h"
 #include "tools/format.h"
@@ -36,7 +37,7 @@ void QDSmtp::SetUserPassword(const char* user, const char* password) {
 
 void QDSmtp::SetFrom(const char* address) { from_ = address; }
 
-bool QDSmtp::Send(const char* subject, const char* body) {
+bool QDSmtp::Send(const char* subject, const char* body, const QDWString& id) {
   ClearError();
   left_ = recipients_;
   socket_.Attach(OpenTcpSocket());
@@ -45,7 +46,7 @@ bool QDSmtp::Send(const char* subject, const char* body) {
     std::vector<QDString> deferred;
     const WakeSignal::SocketScope scope(cancelled_, socket_);
     sent = Connect() && SendInit() && (!logs_in_ || SendAuthentification()) &&
-           SendFromTo(deferred) && SendData(subject, body);
+           SendFromTo(deferred) && SendData(subject, body, id);
     if (sent) {
       left_ = std::move(deferred);
       SendEnd();
@@ -61,9 +62,14 @@ bool QDSmtp::Connect() {
          Fail("Unable open connection to smtp server");
 }
 
-// The server speaks first: some take a client that does not wait for a sender of spam.
+// The server speaks first: some take a client that does not wait for a sender of spam. Strict ones
+// want to be greeted with a full name or an address.
 bool QDSmtp::SendInit() {
-  if (!ReadResponse(kDone) || !Ask("EHLO server", kDone)) return false;
+  SocketAddress own;
+  GetLocalAddress(socket_, own);
+  if (!ReadResponse(kDone) || !Ask("EHLO [" + DottedAddress(own.address) + "]", kDone)) {
+    return false;
+  }
   offers_ = reply_;
   return true;
 }
@@ -126,8 +132,8 @@ bool QDSmtp::SendFromTo(std::vector<QDString>& deferred) {
   return has_one;
 }
 
-bool QDSmtp::SendData(std::string_view subject, std::string_view body) {
-  MailText mail{*from_, {}, subject, body, QDDateTime::UTC()};
+bool QDSmtp::SendData(std::string_view subject, std::string_view body, const QDWString& id) {
+  MailText mail{*from_, {}, subject, body, QDDateTime::UTC(), WideToUtf8(id.View())};
   for (const QDString& recipient : recipients_) {
     if (IsAddress(recipient.View())) mail.to.push_back(recipient.View());
   }
@@ -136,11 +142,11 @@ bool QDSmtp::SendData(std::string_view subject, std::string_view body) {
 
 // The mail is on its way whatever the server says now.
 void QDSmtp::SendEnd() {
-  const int code = error_code_;
-  const QDString message = error_message_;
-  Ask("QUIT", kDone);
-  error_code_ = code;
-  error_message_ = message;
+  constexpr std::string_view kQuit = "QUIT\r\n";
+  socket_.Send(kQuit.data(), static_cast<int>(kQuit.size()));
+  socket_.LimitReceiving(kLeastPatienceMs);
+  char reply[kLongestLine];
+  socket_.Receive(reply, sizeof reply);
 }
 
 bool QDSmtp::Ask(const std::string& line, ReplyClass expected) {
@@ -154,6 +160,7 @@ bool QDSmtp::Ask(const std::string& line, ReplyClass expected) {
 bool QDSmtp::ReadResponse(ReplyClass expected) {
   reply_.clear();
   socket_.LimitReceiving(reply_limit_ms_);
+  reply_begin_ = GetTickCount();
   bool accepted = true;
   std::string line;
   do {
@@ -174,10 +181,22 @@ bool QDSmtp::ReadResponse(ReplyClass expected) {
 bool QDSmtp::ReadLine(std::string& line) {
   line.clear();
   for (char byte = 0; byte != '\n';) {
-    if (socket_.Receive(&byte, 1) != 1) return false;
+    if (!ReceiveByte(byte)) return false;
     if (byte != '\r' && byte != '\n' && line.size() < kLongestLine) line += byte;
   }
   return true;
+}
+
+// The socket gives up after 20 s. A server may think for longer, but it takes meanwhile what it is
+// sent: else the line to it is cut.
+bool QDSmtp::ReceiveByte(char& byte) {
+  constexpr int kNothingCame = -2;
+  int got;
+  do {
+    got = socket_.Receive(&byte, 1);
+  } while (got == kNothingCame && UntakenBytes(socket_) == 0 &&
+           GetTickCount() - reply_begin_ < reply_limit_ms_);
+  return got == 1;
 }
 
 bool QDSmtp::Fail(const char* why) {

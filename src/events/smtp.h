@@ -7,6 +7,7 @@
 
 #include "platform/system/network/wake_signal.h"
 #include "remote/tcp_socket.h"
+#include "tools/guid.h"
 #include "tools/string.h"
 
 constexpr int kSmtpPort = 25;
@@ -19,7 +20,8 @@ class QDSmtp {
   static constexpr int kOwnError = 999;
 
   // `server` is a name or a dotted address. Connecting may take 20 s, and so may each reply, or 5 s
-  // and the extra time where that is more.
+  // and the extra time where that is more: then a server that does not even take what is sent is
+  // still given up after 20 s.
   QDSmtp(const char* server, int port, int extra_timeout_ms);
   virtual ~QDSmtp() = default;
 
@@ -31,8 +33,8 @@ class QDSmtp {
   void ResetTo() { recipients_.clear(); }
 
   // True once the server has taken the mail for at least one recipient. An address that holds a
-  // line break is never sent.
-  bool Send(const char* subject, const char* body);
+  // line break is never sent. By its id, a GUID's text, readers know the copies of one mail.
+  bool Send(const char* subject, const char* body, const QDWString& id = NewGuidText());
   // What went wrong last in the last Send, be it only a recipient that was refused: the server's
   // code and line, or kOwnError and a text. 0 and empty when nothing did.
   int ErrorCode() const { return error_code_; }
@@ -55,20 +57,21 @@ class QDSmtp {
   bool LogInByLogin();
   bool LogInByPlain();
   bool SendFromTo(std::vector<QDString>& deferred);
-  bool SendData(std::string_view subject, std::string_view body);
+  bool SendData(std::string_view subject, std::string_view body, const QDWString& id);
   void SendEnd();
 
   // Sends a line and reads its reply.
   bool Ask(const std::string& line, ReplyClass expected);
   bool ReadResponse(ReplyClass expected);
   bool ReadLine(std::string& line);
+  bool ReceiveByte(char& byte);
   bool Fail(const char* why);
   bool Offers(std::string_view word) const { return offers_.find(word) != offers_.npos; }
   void ClearError();
 
   const QDString server_;
   const int port_;
-  const int reply_limit_ms_;
+  const uint32_t reply_limit_ms_;
   bool logs_in_ = false;
   std::optional<std::string> user_, password_, from_;
   std::vector<QDString> recipients_;
@@ -76,8 +79,9 @@ class QDSmtp {
 
   // Of the present dialogue.
   QDTcpSocket socket_;
-  std::string reply_;   // the lines of the last one, with nothing between them
-  std::string offers_;  // the reply to EHLO
+  uint32_t reply_begin_ = 0;  // ticks, of waiting for it
+  std::string reply_;         // the lines of the last one, with nothing between them
+  std::string offers_;        // the reply to EHLO
   std::vector<QDString> left_;
   int error_code_ = 0;
   QDString error_message_;

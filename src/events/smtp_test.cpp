@@ -5,8 +5,13 @@
 
 #include <thread>
 
+#include "events/mail_queue.h"
+#include "platform/system/threads.h"
+#include "support/meridane_setup.h"
 #include "testing/mail_server.h"
 #include "testing/silent_host.h"
+#include "testing/temporary_root.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 
@@ -18,17 +23,20 @@ struct Client : QDSmtp {
   }
 };
 
-// A server that says its lines, one before each of the client's, and closes.
+// A server that says its lines, one before each of the client's, and closes. A slow one needs so
+// long for each.
 class ScriptedServer {
  public:
-  explicit ScriptedServer(const std::vector<std::string>& replies) {
+  explicit ScriptedServer(const std::vector<std::string>& replies, DWORD slow_ms = 0) {
     EXPECT_TRUE(listener_.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener_, address));
-    thread_ = std::jthread([this, replies] {
+    thread_ = std::jthread([this, replies, slow_ms] {
       QDTcpSocket client;
       if (!client.AcceptFrom(listener_, 10000)) return;
       EXPECT_EQ(WaitReadable(client, 50), 0) << "the client has spoken first";
       for (const std::string& reply : replies) {
-        client.Send(reply.data(), static_cast<int>(reply.size()));
+        client.Send(reply.data(), 1);
+        SetTickCountForTest(GetTickCount() + slow_ms);
+        client.Send(reply.data() + 1, static_cast<int>(reply.size()) - 1);
         char line[4096];
         if (client.Receive(line, sizeof line) <= 0) return;
       }
@@ -122,6 +130,22 @@ TEST(QDSmtp, JudgesWhatTheServerSays) {
     EXPECT_EQ(client.Send("s", "b"), *c.error == 0) << c.error;
     EXPECT_STREQ(client.ErrorMsg(), c.error);
   }
+}
+
+// Who gives up sooner sends the mail again, though the server has taken it.
+TEST(QDEventMailQueue, SendsAMailOnceToAServerThatTakesMinutes) {
+  QDMeridaneSetup setup;
+  const TemporaryRoot root;
+  XmlDocument smtp;
+  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
+  setup.ReadSmtpSetup(smtp.Root());
+  const std::string ok = "250 OK\r\n";
+  const ScriptedServer server({"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "221 Bye\r\n"},
+                              240000);
+  QDEventMailQueue queue(server.address.port);
+  queue.Add({{{"a@plant"}, "s", "b"}});
+  EXPECT_TRUE(WaitFor([&] { return queue.Size() == 0; }));
+  EXPECT_NE(_waccess(L"C:\\log.txt", 0), 0) << "nothing has gone wrong";
 }
 
 TEST(QDSmtp, StopsWaitingForASilentHostWhenCancelled) {

@@ -12,7 +12,7 @@
 
 // A mail server that shares no code with us (aiosmtpd), on a free port. It knows the user "plant"
 // with the password "secret", refuses recipients that begin with "unknown", and puts off those that
-// begin with "busy" the first time.
+// begin with "busy" the first time. It wants to be greeted with an address, and mails with an id.
 class MailServer {
  public:
   ~MailServer() { EndProcess(process_); }
@@ -29,6 +29,8 @@ class MailServer {
   // A line for each login, and for each mail that it took, as a mail reader makes sense of it:
   //   recipients|addresses of To|subject|'body'
   std::string Received() const { return Read("received"); }
+  // The Message-ID of each, a line each.
+  std::string Ids() const { return Read("ids"); }
   // The bytes of the last mail.
   std::string Raw() const { return Read("raw"); }
 
@@ -66,7 +68,8 @@ class Handler:
     async def handle_DATA(self, server, session, envelope):
         with open(folder + '/raw', 'wb') as file: file.write(envelope.original_content)
         mail = email.message_from_bytes(envelope.original_content, policy=email.policy.strict)
-        assert mail['Date'].datetime
+        assert mail['Date'].datetime and session.host_name == '[127.0.0.1]'
+        with open(folder + '/ids', 'a') as file: file.write(mail['Message-ID'] + '\n')
         note('|'.join([' '.join(envelope.rcpt_tos), ' '.join(a.addr_spec for a in mail['To'].addresses),
                        mail['Subject'], repr(mail.get_content())]))
         return '250 OK'

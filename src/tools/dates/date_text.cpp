@@ -75,10 +75,11 @@ QDWString DateTime2RFC822(const QDDateTime& time, bool fourDigitYear) {
                                              L"Fri", L"Sat", L"Sun"};
   static constexpr const wchar_t* kMonths[] = {L"Jan", L"Feb", L"Mar", L"Apr", L"May", L"Jun",
                                                L"Jul", L"Aug", L"Sep", L"Oct", L"Nov", L"Dec"};
-  return QDFormat(
-      fourDigitYear ? L"%s %02d %s %04d %02d:%02d:%02d GMT" : L"%s %02d %s %02d %02d:%02d:%02d GMT",
-      kDays[time.DayOfWeekISO8601() - 1], time.Day(), kMonths[time.Month() - 1],
-      fourDigitYear ? time.Year() : time.Year() % 100, time.Hour(), time.Minute(), time.Second());
+  return QDFormat(fourDigitYear ? L"%s, %02d %s %04d %02d:%02d:%02d GMT"
+                                : L"%s, %02d %s %02d %02d:%02d:%02d GMT",
+                  kDays[time.DayOfWeekISO8601() - 1], time.Day(), kMonths[time.Month() - 1],
+                  fourDigitYear ? time.Year() : time.Year() % 100, time.Hour(), time.Minute(),
+                  time.Second());
 }
 
 const QDDateTime& NearestDateTime(const QDDateTime& reference, const QDDateTime& a,

@@ -14,7 +14,7 @@ bool DateTime2String(QDString& out, const QDDateTime& time, bool withMillisecond
 bool String2DateTime(QDDateTime& time, const wchar_t* text);
 bool String2DateTime(QDDateTime& time, const char* text);
 
-// "Fri 05 Mar 2010 14:30:00 GMT". The time is written as it stands: give it in UTC.
+// "Fri, 05 Mar 2010 14:30:00 GMT". The time is written as it stands: give it in UTC.
 QDWString DateTime2RFC822(const QDDateTime& time, bool fourDigitYear);
 
 // Whichever of a and b is nearer to the reference; the earlier one half-way between them.

@@ -205,8 +205,8 @@ TEST(DateText, WritesAndReadsTheCompactForm) {
     EXPECT_FALSE(String2DateTime(read, text)) << text;
     EXPECT_FALSE(read.Valid());
   }
-  EXPECT_STREQ(DateTime2RFC822(time, true), L"Thu 29 Feb 2024 12:05:09 GMT");
-  EXPECT_STREQ(DateTime2RFC822(time, false), L"Thu 29 Feb 24 12:05:09 GMT");
+  EXPECT_STREQ(DateTime2RFC822(time, true), L"Thu, 29 Feb 2024 12:05:09 GMT");
+  EXPECT_STREQ(DateTime2RFC822(time, false), L"Thu, 29 Feb 24 12:05:09 GMT");
 }
 
 TEST(DateText, FindsNeighbours) {
