@@ -8,6 +8,7 @@
 #include "support/version.h"
 #include "tools/dates/date_text.h"
 #include "tools/format.h"
+#include "tools/guid.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 #include "tools/xml/xml_nodes.h"
@@ -20,6 +21,20 @@ constexpr wchar_t kFeedFile[] = L"..\\html\\events.rss";
 constexpr int kTitle = 34441_text;
 
 bool IsItem(const XmlNode* node) { return node->Tag() == L"item"; }
+
+void AppendItem(QDString& text, const XmlNode& item) {
+  text += "<item>";
+  for (const XmlNode* child : item.Childs()) {
+    if (child->Tag() == L"guid") {
+      // Readers take any other one for an address.
+      text += Format(R"(<guid isPermaLink="false">%s</guid>)", WideToUtf8(child->Value().View()))
+                  .c_str();
+    } else {
+      child->CreateXmlCode(text);
+    }
+  }
+  text += "</item>";
+}
 
 void SetTime(XmlNode& node, const wchar_t* tag, const QDDateTime& utc) {
   node.SetValue(tag, DateTime2RFC822(utc, true));
@@ -91,6 +106,8 @@ void QDEventFeed::PublishRSS(const QDWString& title, const QDWString& descriptio
   item.SetValue(L"description", description);
   SetTime(item, L"pubDate", time);
   item.SetValue(L"category", EventStatusText(kind));
+  // Without one, readers take an alarm that comes again for the old news.
+  item.SetValue(L"guid", NewGuidText());
   SetTime(*root, L"lastBuildDate", QDDateTime::UTC());
   ++items_;
   has_news_ = true;
@@ -112,7 +129,7 @@ void QDEventFeed::CreateEventsRSSFile(const XmlNode& root) {
     if (!IsItem(child)) child->CreateXmlCode(text);
   }
   for (auto child = root.ReverseChildsBegin(); child != root.ReverseChildsEnd(); ++child) {
-    if (IsItem(*child)) (*child)->CreateXmlCode(text);
+    if (IsItem(*child)) AppendItem(text, **child);
   }
   text += "</channel></rss>";
   ReplaceFile(kFeedFile, text.View());

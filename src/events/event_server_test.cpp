@@ -393,10 +393,12 @@ TEST_F(Events, FeedTheNewestTransitionsToNewsReaders) {
                        "import feedparser, sys\n"
                        "f = feedparser.parse(sys.argv[1])\n"
                        "print(f.bozo, f.version, f.feed.title, f.feed.description, f.feed.link)\n"
+                       "print(len({e.id for e in f.entries}), f.entries[0].guidislink)\n"
                        "for e in f.entries: print(e.title, e.summary, e.category, "
                        "e.published_parsed.tm_year > 2000)' " +
                        NativePath(L"..\\html\\events.rss")),
             "False rss20 Alarms Alarms http://plant:8081\n"
+            "2 False\n"
             "A&B (Seen) P&lt;Pmin and Q&gt;2 Seen True\n"
             "C (Raised) <p><b>&lt;i&gt;</b></p><p>P&lt;Pmin and Q&gt;2</p> Raised True\n");
 }
