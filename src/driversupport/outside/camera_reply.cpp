@@ -50,6 +50,10 @@ CameraReply::Result CameraReply::UpdateReceived(std::string_view bytes) {
   return result_;
 }
 
+void CameraReply::End() {
+  if (state_ == kBody && content_length_ == kToTheEnd && !received_.empty()) picture_(received_);
+}
+
 // False when the present state needs more bytes.
 bool CameraReply::Advance() {
   std::string text;
@@ -78,12 +82,14 @@ bool CameraReply::Advance() {
 }
 
 void CameraReply::TakeHead(const std::string& head) {
-  const double length = ReadDouble(std::string(Header(head, "Content-length:")).c_str());
-  if (!IsPicture(head) || length < 1 || length > kLongest) {
+  const std::string text(Header(head, "Content-length:"));
+  const double length = ReadDouble(text.c_str());
+  const bool is_told = !text.empty();
+  if (!IsPicture(head) || (is_told && (length < 1 || length > kLongest))) {
     result_ = kFailed;
     return;
   }
-  content_length_ = static_cast<size_t>(length);
+  content_length_ = is_told ? static_cast<size_t>(length) : kToTheEnd;
   state_ = kBody;
 }
 

@@ -24,6 +24,8 @@ class CameraReply {
   // Takes the next bytes, in pieces of any size, until it has answered something else than
   // kWaiting.
   Result UpdateReceived(std::string_view bytes);
+  // The camera has ended the connection, and with it a picture whose length it has not told.
+  void End();
 
  private:
   enum State { kHead, kBody, kBetweenParts, kPartHead, kPart };
@@ -42,6 +44,7 @@ class CameraReply {
   Result result_ = kWaiting;
   std::string received_;
   size_t searched_ = 0;  // so many of these bytes hold no whole mark
+  static constexpr size_t kToTheEnd = -1;
   size_t content_length_ = 0;
   std::string boundary_line_, closing_line_;
 };

@@ -24,7 +24,8 @@ TEST(CameraReply, FindsThePicturesInPiecesOfAnySize) {
       {false, "HTTP/1.1 100 Continue\r\n\r\n" + one, kComplete, {"A\r\nB"}},
       {false, "HTTP/1.1 401 No\r\n" + jpeg + "Content-Length: 1\r\n\r\nA", kWaiting, {}},
       {false, ok + "\r\n", kFailed, {}},
-      {false, ok + jpeg + "\r\nA", kFailed, {}},
+      {false, ok + jpeg + "\r\nA\r\nB", kWaiting, {"A\r\nB"}},  // to the connection's end
+      {false, ok + jpeg + "\r\n", kWaiting, {}},
       {false, ok + "Content-Type: text/html\r\nContent-Length: 1\r\n\r\nA", kFailed, {}},
       {false, ok + jpeg + "Content-Length: 16777217\r\n\r\n", kFailed, {}},
       {false, ok + jpeg + "Content-Length: 4294967297\r\n\r\nA", kFailed, {}},
@@ -44,6 +45,7 @@ TEST(CameraReply, FindsThePicturesInPiecesOfAnySize) {
       for (size_t at = 0; at < c.bytes.size() && result == kWaiting; at += piece) {
         result = reply.UpdateReceived(c.bytes.substr(at, piece));
       }
+      reply.End();
       EXPECT_EQ(result, c.result) << c.bytes;
       EXPECT_EQ(pictures, c.pictures) << c.bytes;
     }

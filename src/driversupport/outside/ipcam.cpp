@@ -170,8 +170,9 @@ bool QDDriverIPCAM::SendRequest() {
   if (const int pending = PendingBytes(socket_); pending > 0) socket_.ReceiveDrop(pending);
   QDString target;
   URI2Web(target, uri_);
+  // An answer to HTTP/1.1 may come in chunks, whose sizes would stand within the picture.
   const std::string request =
-      Format("GET %s HTTP/1.1\r\nHost: %s\r\nUser-Agent: QDImageTransaction/1.0\r\n\r\n",
+      Format("GET %s HTTP/1.0\r\nHost: %s\r\nUser-Agent: QDImageTransaction/1.0\r\n\r\n",
              target.View(), address_.View());
   const int length = static_cast<int>(request.size());
   return socket_.Send(request.data(), length) == length;
@@ -184,5 +185,6 @@ bool QDDriverIPCAM::Receive() {
   char piece[16384];
   const int got = socket_.Receive(piece, sizeof piece);
   last_byte_tick_ = GetTickCount();
+  if (got == 0) reply_->End();
   return got > 0 && reply_->UpdateReceived(std::string_view(piece, got)) == CameraReply::kWaiting;
 }

@@ -35,7 +35,7 @@ TEST_F(Camera, FetchesSinglePicturesForThoseWhoLookAndNoSoonerThanItMay) {
   std::atomic<int> shots = 0;
   const ScriptedHost camera([&](const Request& request) {
     EXPECT_EQ(request.head,
-              "GET /a%20b?c HTTP/1.1\r\nHost: 127.0.0.1\r\n"
+              "GET /a%20b?c HTTP/1.0\r\nHost: 127.0.0.1\r\n"
               "User-Agent: QDImageTransaction/1.0\r\n\r\n");
     return request.Reply(200, ++shots == 1 ? "one" : "two", "image/gif");
   });
