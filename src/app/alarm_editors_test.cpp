@@ -131,6 +131,24 @@ TEST_F(AlarmEditors, MakeAnAlarmThatForcesMailsAndRunsInRunMode) {
   EXPECT_TRUE(ui::WaitFor(has_mail, kPatience));
 }
 
+TEST_F(AlarmEditors, AnAlarmThatStandsForcesARelayThatAnswersOnlyAfterAChangeOfMode) {
+  Start(
+      EventXml(1, "Leak",
+               "<actions><activate><force><variable>[Relay.Out]</variable><value>1</value></force>"
+               "</activate></actions>",
+               "1==1"));
+  relay_.Misbehave(SimulatedUnit::kSilent);
+  const auto has_alarm = [&] { return events_.ActiveEventsCount() == 1; };
+  frame_->SendMessage(WM_COMMAND, ID_RUN_MODE);
+  ASSERT_TRUE(ui::WaitFor(has_alarm));
+  frame_->SendMessage(WM_COMMAND, ID_EDIT_MODE);
+  relay_.Misbehave(SimulatedUnit::kHealthy);
+  ASSERT_TRUE(ui::WaitFor([] { return LockedDriver(L"Relay")->Status() == kStatusCommunicating; }));
+  EXPECT_EQ(relay_.Get(SimulatedModbusUnit::kCoils, 5), 0);
+  frame_->SendMessage(WM_COMMAND, ID_RUN_MODE);
+  EXPECT_TRUE(ui::WaitFor([&] { return relay_.Get(SimulatedModbusUnit::kCoils, 5) == 1; }));
+}
+
 TEST_F(AlarmEditors, WriteOnlyWhatWasChangedAndCouldBeSaved) {
   Start(EventXml(1, "Old", "", "1==1"));
   root_.Write(LogOf(L"Old"), "log");
