@@ -11,7 +11,7 @@
 #include "events/event_logger_data.h"
 #include "events/event_server.h"
 #include "measure.h"
-#include "platform/system/storage/files.h"
+#include "platform/system/storage/many_files.h"
 #include "support/meridane_setup.h"
 #include "testing/idle_driver.h"
 #include "testing/temporary_folder.h"
@@ -160,6 +160,7 @@ void MeasureReading(const std::string& folder) {
   std::string sql =
       "BEGIN; CREATE TABLE log(event, id, time, kind, text); CREATE INDEX by_time ON log(time);";
   QDEventLoggerInfo all;
+  const CommitTogether no_waits;
   uint32_t number = 0;
   for (const auto& event : QDEventSystem::Get().AllEvents()) {
     all.AddVariable(event->Id());
