@@ -53,6 +53,10 @@ constexpr struct {
   int lamp;  // while the place is free
 } kModes[] = {{L"NORMAL", kShowFree}, {L"RESERVED", kShowReserved}, {L"FORBIDDEN", kShowOccupied}};
 
+constexpr KeptNumber::Kind kForcedMode = {
+    L"vpm", L"its place of the car park is again of the kind that it is configured for",
+    L"its place of the car park may lose the kind that was forced"};
+
 bool IsMode(int mode) { return mode >= 0 && mode < std::ssize(kModes); }
 int ModeOrNormal(double value) {
   return IsMode(Truncated(value)) ? Truncated(value) : Cadwel::kNormal;
@@ -124,6 +128,8 @@ bool QDDriverDeviceCadwel::LoadCfg(const XmlNode& node) {
                     : word == kModes[kReserved].word && !handicapped ? kReserved
                                                                      : kNormal;
   const CSingleLock lock(&mutex_, TRUE);
+  usual_mode_ = mode;
+  forced_mode_.emplace(kForcedMode, Id(), 2 * mode + handicapped);
   SetNumber(kHandicapped, handicapped);
   SetNumber(kMode, mode);
   AskToForce(kMode, mode);
@@ -180,8 +186,9 @@ bool QDDriverDeviceCadwel::SetAlarmTime(int seconds) {
 
 bool QDDriverDeviceCadwel::Start() {
   const CSingleLock lock(&mutex_, TRUE);
-  const double handicapped = Number(kHandicapped), alarm_time = Number(kAlarmTime),
-               mode = Number(kMode);
+  const double handicapped = Number(kHandicapped), alarm_time = Number(kAlarmTime);
+  const std::optional<int> forced = forced_mode_ ? forced_mode_->Read() : std::nullopt;
+  const double mode = forced && IsMode(*forced) ? *forced : Number(kMode);
   QDParkingDevice::Start();
   SetNumber(kState, kNotAsked);
   ClearStay();
@@ -233,7 +240,12 @@ void QDDriverDeviceCadwel::WorkForceVariables(QDDriverConnection& connection) {
   if (mode == taken.end()) return;
   const int lamp = kModes[Truncated(mode->value)].lamp;
   const bool sent = SendToAll(connection, [lamp](BusStation& one) { return one.Send(lamp); });
-  Settle(*mode, sent && has_brightness);
+  if (Settle(*mode, sent && has_brightness)) KeepMode(Truncated(mode->value));
+}
+
+void QDDriverDeviceCadwel::KeepMode(int mode) {
+  if (!forced_mode_) return;
+  mode == usual_mode_ ? forced_mode_->Forget() : forced_mode_->Write(mode);
 }
 
 // Empty when a sensor does not answer.

@@ -3,10 +3,13 @@
 #include <mutex>
 
 #include "driversupport/parking/bus_device.h"
+#include "driversupport/parking/kept_number.h"
 #include "driversupport/parking/occupancy.h"
 
 // The sensor of one place, with the lamp above it. It may stand for a group of further addresses:
 // the place is then occupied when any of them sees a car, and all get what it is told.
+//
+// The kind of place that was forced outlives the program, until the configuration has another one.
 //
 // It stores each change of its state as an event, and its movements and occupancy every five
 // minutes. Its set-up has "brightness" (Cadwel3 from firmware 1.2 on) and "height" (in centimetres;
@@ -71,6 +74,7 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   static Family TheFamily();
   std::vector<int> Group();
   void WorkForceVariables(QDDriverConnection& connection);
+  void KeepMode(int mode);
   std::optional<int> AskState(QDDriverConnection& connection, const std::vector<int>& addresses);
   void TakeState(int state);
   // Whether a car stood there when the sensor was last asked, a moment before the start. Its stay
@@ -89,6 +93,9 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   std::mutex files_mutex_;  // held while an event file is written or read
   // The polling thread's.
   QDDateTime stay_begin_;
+  // Fixed once it is loaded.
+  int usual_mode_ = kNormal;
+  std::optional<KeptNumber> forced_mode_;
   OccupancySums sums_;
   bool events_fail_ = false;
 };

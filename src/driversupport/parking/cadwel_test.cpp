@@ -82,6 +82,26 @@ TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 2}));
 }
 
+TEST_F(Cadwel, KeepsAForcedModeUntilItsConfigurationHasAnotherOne) {
+  const auto mode_after = [this](const char* elements) {
+    ClockedSensor anew;
+    Configure(anew, 260, elements);
+    anew.Start();
+    Pass(anew);
+    return Read(L"D260.MODE");
+  };
+  Begin();
+  Pass(sensor_);
+  Force(L"D260.MODE", 1);
+  Pass(sensor_);
+  sensor_.SetName(L"Old");
+  sensor_.SetId(L"Old");
+  EXPECT_EQ(mode_after(""), 1);
+  EXPECT_EQ(bus_.Sensor(260)->lamp, 27);
+  EXPECT_EQ(mode_after("<Mode>FORBIDDEN</Mode>"), 2);
+  EXPECT_EQ(mode_after(""), 0);
+}
+
 TEST_F(Cadwel, TellsWhatWasForcedInVainButNotTheModeOfItsConfiguration) {
   for (const bool forced : {false, true}) {
     ClockedSensor silent;

@@ -20,6 +20,9 @@ using Cadwel = QDDriverDeviceCadwel;
 constexpr DWORD kCountPause = 500;  // milliseconds
 
 constexpr VariableRow Places(const wchar_t* name, const char* title, SampleModes samples = kMean) {
+  constexpr KeptNumber::Kind kZoneCount = {L"vpc", L"its zone of the car park counts anew",
+                                           L"its zone of the car park may lose its count"};
+
   return PlainRow(name, title, samples, 3);
 }
 constexpr VariableRow Percent(const wchar_t* name, const char* title) {
@@ -148,7 +151,7 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   }
   places_ =
       has_no_sensors_ ? ReadInt(counter.Value(L"totalPlaces")) : static_cast<int>(sensors_.size());
-  if (has_no_sensors_) state_.emplace(id, places_);
+  if (has_no_sensors_) kept_offset_.emplace(kZoneCount, id, places_);
   OfferVariables();
 
   // Last: from now on others find it.
@@ -210,7 +213,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   SetFlags(kModel.flags);
   save_clock_.Start(now, kPeriod);
   const std::lock_guard lock(count_mutex_);
-  offset_ = state_ ? state_->ReadOffset() : 0;
+  offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
     for (Detector& detector : *detectors) detector.Start();
@@ -234,7 +237,7 @@ void QDDriverVirtualParkingCounter::Work() {
 void QDDriverVirtualParkingCounter::Count() {
   const std::lock_guard lock(count_mutex_);
   if (has_no_sensors_ && !ReadDetectors()) {
-    return state_->WriteOffset(static_cast<int32_t>(offset_));
+    return kept_offset_->Write(static_cast<int32_t>(offset_));
   }
   if (ForcePending()) WorkForceVariables();
   has_no_sensors_ ? WorkWithZoneNoSensors() : WorkWithSensors();
@@ -302,7 +305,7 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   // A restart goes on from what is shown, unless a module's cars are missing in that.
   const bool is_whole = std::ranges::all_of(entries_, &Detector::IsKnown) &&
                         std::ranges::all_of(exits_, &Detector::IsKnown);
-  state_->WriteOffset(static_cast<int32_t>((is_whole ? places - free : taken) +
+  kept_offset_->Write(static_cast<int32_t>((is_whole ? places - free : taken) +
                                            Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount)));
 

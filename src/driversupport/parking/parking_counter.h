@@ -6,7 +6,7 @@
 #include "driversupport/driver_thread.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/detectors.h"
-#include "driversupport/parking/zone_state.h"
+#include "driversupport/parking/kept_number.h"
 #include "driversupport/save_clock.h"
 #include "driversupport/virtual/driver_virtual.h"
 
@@ -118,8 +118,8 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   std::mutex count_mutex_;  // held for each count; guards these
   std::list<CrossingZone> crossing_zones_;
   std::list<Detector> entries_, exits_;
-  std::optional<ZoneState> state_;  // of a zone without sensors
-  int64_t offset_ = 0;              // places taken before the detectors began to count
+  std::optional<KeptNumber> kept_offset_;  // of a zone without sensors: its offset
+  int64_t offset_ = 0;                     // places taken before the detectors began to count
 
   // The thread's.
   SaveClock save_clock_;

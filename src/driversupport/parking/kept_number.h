@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "tools/string.h"
+
+// A number that outlives the program, in whatever way it ends. Its file in the configuration's
+// folder has two numbers of four bytes: the basis that it counts for, then itself.
+class KeptNumber {
+ public:
+  struct Kind {
+    const wchar_t* extension;
+    // What the log tells of a file that is damaged, and of one that cannot be written.
+    const wchar_t *if_damaged, *if_unwritten;
+  };
+
+  KeptNumber(const Kind& kind, const wchar_t* id, int basis);
+
+  // Empty without a file, and when it has another basis.
+  std::optional<int32_t> Read();
+  // Writes only when the file is gone, or holds something else.
+  void Write(int32_t number);
+  void Forget();
+
+ private:
+  const Kind& kind_;
+  const QDWString path_;  // empty for an id that makes no file's name
+  const int basis_;
+  std::optional<int32_t> stored_;
+  bool writes_fail_ = false;
+};
