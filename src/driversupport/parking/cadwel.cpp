@@ -192,6 +192,8 @@ bool QDDriverDeviceCadwel::Start() {
   QDParkingDevice::Start();
   SetNumber(kState, kNotAsked);
   ClearStay();
+  stay_begin_.Invalidate();
+  lost_at_.Invalidate();
   SetNumber(kHandicapped, handicapped);
   SetNumber(kAlarmTime, alarm_time);
   SetNumber(kMode, mode);
@@ -263,45 +265,57 @@ std::optional<int> QDDriverDeviceCadwel::AskState(QDDriverConnection& connection
 
 void QDDriverDeviceCadwel::TakeState(int state) {
   const QDDateTime now = Now();
-  const int before = Truncated(Number(kState));
-  const bool was_occupied = before == kNotAsked ? ResumesStay(now) : before == kOccupied;
+  const bool was_occupied = HasStay(now);
   const bool comes = state == kOccupied && !was_occupied;
   const bool leaves = state == kFree && was_occupied;
+  if (state == kOccupied || state == kFree) {
+    lost_at_.Invalidate();
+  } else if (was_occupied && !lost_at_.Valid()) {
+    lost_at_ = now;
+  }
   if (comes) {
     stay_begin_ = now;
     sums_.Come(now);
   } else if (leaves) {
+    stay_begin_.Invalidate();
     sums_.Leave(now);
-  } else if (state != kOccupied) {
-    sums_.Lose();
   }
   if (comes || leaves) SaveEveRegister(static_cast<State>(state), now);
 
   const CSingleLock lock(&mutex_, TRUE);
-  if (comes) SetNumber(kBusyDate, now.UTC2LTC().OleDateTime());
   if (state == kOccupied) ShowStay(now);
   if (state == kFree) ClearStay();
   SetNumber(kState, state);
 }
 
-bool QDDriverDeviceCadwel::ResumesStay(const QDDateTime& now) {
+bool QDDriverDeviceCadwel::HasStay(const QDDateTime& now) {
+  if (Number(kState) == double{kNotAsked}) FindStay(now);
+  if (lost_at_.Valid() && lost_at_ <= now - Period() - Period()) {
+    SaveEveRegister(kLost, lost_at_);
+    sums_.Lose();
+    lost_at_.Invalidate();
+    stay_begin_.Invalidate();
+  }
+  return stay_begin_.Valid();
+}
+
+void QDDriverDeviceCadwel::FindStay(const QDDateTime& now) {
   const std::optional<QDDateTime> begin = StayBefore(now);
-  if (!begin) return false;
-  // Its last event or record tells until when it was watched. After a longer time another car may
-  // stand there.
+  if (!begin) return;
+  // Its last event or record tells until when it was watched.
   const QDDateTime recent = now - Period() - Period();
   const QDDateTime recorded = RecordedUntil(recent, now);
   const QDDateTime watched = std::max(*begin, recorded);
-  if (watched <= recent || watched > now) return false;
+  if (watched <= recent || watched > now) return;
   stay_begin_ = *begin;
+  lost_at_ = watched;
   *begin > recorded ? sums_.Come(*begin) : sums_.GoOn(*begin);
-  SetNumber(kBusyDate, begin->UTC2LTC().OleDateTime());
-  return true;
 }
 
 void QDDriverDeviceCadwel::ShowStay(const QDDateTime& now) {
   const int seconds = std::max(0, (now - stay_begin_).TotalSeconds());
   const double limit = Number(kAlarmTime);
+  SetNumber(kBusyDate, stay_begin_.UTC2LTC().OleDateTime());
   SetNumber(kBusyTime, seconds);
   SetNumber(kAlarm, limit > 0 && seconds >= limit);
 }
@@ -311,9 +325,14 @@ void QDDriverDeviceCadwel::ClearStay() {
 }
 
 void QDDriverDeviceCadwel::GiveUp(QDDriverConnection&) {
+  const QDDateTime now = Now();
+  const bool has_stay = HasStay(now);
   if (Number(kState) == double{kLost}) return;
-  sums_.Lose();
-  SaveEveRegister(kLost, Now());
+  if (!has_stay) {
+    SaveEveRegister(kLost, now);
+  } else if (!lost_at_.Valid()) {
+    lost_at_ = now;
+  }
   const CSingleLock lock(&mutex_, TRUE);
   ClearStay();
   SetNumber(kState, kLost);

@@ -77,9 +77,11 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   void KeepMode(int mode);
   std::optional<int> AskState(QDDriverConnection& connection, const std::vector<int>& addresses);
   void TakeState(int state);
-  // Whether a car stood there when the sensor was last asked, a moment before the start. Its stay
-  // then goes on.
-  bool ResumesStay(const QDDateTime& now);
+  // Whether a car stands there, as far as is known. It is still the same one after a silence, or a
+  // new start, of less than two record periods; the end of a longer one is that it was lost.
+  bool HasStay(const QDDateTime& now);
+  // Finds the stay of the time before the start.
+  void FindStay(const QDDateTime& now);
   // When the car came that its last event tells of.
   std::optional<QDDateTime> StayBefore(const QDDateTime& now);
   // The end of its last record, `from` without a later one.
@@ -91,11 +93,12 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
 
   std::vector<int> group_;  // guarded by the driver's mutex
   std::mutex files_mutex_;  // held while an event file is written or read
-  // The polling thread's.
-  QDDateTime stay_begin_;
   // Fixed once it is loaded.
   int usual_mode_ = kNormal;
   std::optional<KeptNumber> forced_mode_;
+  // The polling thread's.
+  QDDateTime stay_begin_;  // invalid without a stay
+  QDDateTime lost_at_;     // since when nobody has seen the car; invalid while the sensor tells
   OccupancySums sums_;
   bool events_fail_ = false;
 };

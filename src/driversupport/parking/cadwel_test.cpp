@@ -170,7 +170,7 @@ TEST_F(Cadwel, RaisesItsAlarmAndLosesItWithTheSensor) {
   EXPECT_EQ(Read(L"D260.ALARM"), 0);
   See(640, false);
   EXPECT_EQ(Read(L"D260.STATE"), 1);
-  EXPECT_EQ(Events(L"D260.TEVE", 0, kDay), "<textId>IDS_33992</textId><textId>IDS_33990</textId>");
+  EXPECT_EQ(Events(L"D260.TEVE", 0, kDay), "<textId>IDS_33992</textId><textId>IDS_33991</textId>");
 }
 
 TEST_F(Cadwel, StoresEachSecondOfAStayOnce) {
@@ -190,7 +190,7 @@ TEST_F(Cadwel, StoresEachSecondOfAStayOnce) {
   See(1560, true);
   Lose(1700);
   Tick(1800);
-  EXPECT_EQ(Records(), "0: 1 50;300: 1 20;600: 1 1;1200: 0 100;1500: 1 10;");
+  EXPECT_EQ(Records(), "0: 1 50;300: 1 20;600: 1 1;1200: 0 100;1500: 1 90;");
 }
 
 TEST_F(Cadwel, KeepsTheSumsOfARecordThatCannotBeStored) {
@@ -218,9 +218,36 @@ TEST_F(Cadwel, LoadsItsStays) {
   See(900, true);
   See(2 * kDay, false);
   See(3 * kDay, true);
-  EXPECT_EQ(Events(L"D260.TMOV", 15, 1000), "30/2-30/1 40/2-50/0 70/0- 80/2- 900/2-172800/1 ");
+  EXPECT_EQ(Events(L"D260.TMOV", 15, 1000), "30/2-30/1 40/2-60/1 70/0- 80/2- 900/2-172800/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", 0, 15), "10/2-20/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", kDay, 4 * kDay), "259200/2- ");
+}
+
+TEST_F(Cadwel, GoesOnWithAStayThroughAShortSilence) {
+  Begin();
+  See(10, true);
+  Tick(300);
+  Lose(310);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  Tick(600);
+  Lose(900);
+  See(909, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 899);
+  EXPECT_EQ(Read(L"D260.BUSYDATE"), ClockedSensor::At(10).UTC2LTC().OleDateTime());
+  Tick(1200);
+  Lose(1210);
+  sensor_.Start();  // while it is silent
+  Lose(1300);
+  See(1400, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 1390);
+  Lose(1500);
+  See(1600, false);
+  See(1610, true);
+  Lose(2000);
+  See(2600, true);  // nobody knows which car it is
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-1600/1 1610/2-2000/0 2600/2- ");
+  EXPECT_EQ(Records(), "0: 1 96.66;900: 0 100;");
 }
 
 // A change of mode and a new start of the program make the sensor anew.
