@@ -25,11 +25,15 @@ void Detector::Start() {
 }
 
 void Detector::Read() {
+  answers_ = module_->Status() == kStatusCommunicating;  // before the count that goes with it
   if (!count_ && !module_->HasCounted()) return;
   QDValue value;
   pulses_.Value(value);  // also of a module that is lost
-  count_ = static_cast<int64_t>(value.Numeric());
-  if (!base_) base_ = count_;
+  const auto count = static_cast<int64_t>(value.Numeric());
+  if (!base_) base_ = count;
+  // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
+  if (count_ && static_cast<int32_t>(count - *count_) < 0) *base_ += count - *count_;
+  count_ = count;
 }
 
 void Detector::Rebase() { base_ = count_; }
@@ -48,7 +52,7 @@ void CrossingZone::Start() { detector_.Start(); }
 int64_t CrossingZone::Cars() {
   const DWORD now = GetTickCount();
   while (!passages_.empty() && now - passages_.front().tick > window_) passages_.pop_front();
-  // Neither the first count tells of cars, nor one that has fallen.
+  // The first count tells of no cars.
   detector_.Rebase();
   detector_.Read();
   if (detector_.Cars() > 0) passages_.push_back({now, detector_.Cars()});

@@ -17,14 +17,16 @@ class Detector {
 
   // Cars count from now on; behind a controller, which keeps its totals, from their zero on.
   void Start();
-  // Takes the module's count. While the module is lost, the last one stays.
+  // Takes the module's count. While the module is lost, the last one stays. When its count falls,
+  // the cars so far stay counted.
   void Read();
   // The cars so far no longer count.
   void Rebase();
 
-  // Whether the module has told its count since Start, and that count.
-  bool IsKnown() const { return count_.has_value(); }
+  // 0 until the module has told its count.
   int64_t Count() const { return count_.value_or(0); }
+  // Whether the module answered when it was last read: no cars are still on their way from it.
+  bool Answers() const { return answers_; }
   int64_t Cars() const { return count_ && base_ ? *count_ - *base_ : 0; }
   // What it will count again after a restart.
   int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
@@ -35,6 +37,7 @@ class Detector {
   QDDriverVariable pulses_;
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
+  bool answers_ = false;
   std::optional<int64_t> count_;
   std::optional<int64_t> base_;  // empty: the first count
 };

@@ -297,14 +297,12 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   for (Sensor& sensor : sensors_) places -= ReadWhole(sensor.state) == Cadwel::kFree;
   const int64_t room = std::max<int64_t>(places, 0);
   // In the 32 bits in which totals and the offset wrap.
-  const auto taken =
+  auto taken =
       static_cast<int32_t>(offset_ + Sum(entries_, &Detector::Cars) - Sum(exits_, &Detector::Cars));
   const int64_t free = std::clamp<int64_t>(places - taken, 0, room);
   const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
 
   // A restart goes on from what is shown, unless a module's cars are missing in that.
-  const bool is_whole = std::ranges::all_of(entries_, &Detector::IsKnown) &&
-                        std::ranges::all_of(exits_, &Detector::IsKnown);
   kept_offset_->Write(static_cast<int32_t>((is_whole ? places - free : taken) +
                                            Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount)));
@@ -323,9 +321,15 @@ void QDDriverVirtualParkingCounter::WorkForceVariables() {
   bool has_free_places = false;
   for (const ForcedValue& forced : TakeForcedValues()) {
     if (forced.index == kBright) {
+  const auto answer = [](const auto& detectors) {
+    return std::ranges::all_of(detectors, &Detector::Answers);
+  };
+  const bool is_whole = answer(entries_) && answer(exits_);
       ForceBrightness(forced.value);
     } else if (std::exchange(has_free_places, true)) {
       RetryForcedValue(forced);  // OFFSET waits for EMPTY
+  // An exit has counted too many cars. The next ones that come count all the same.
+  if (is_whole && taken < 0) offset_ -= std::exchange(taken, 0);
     } else {
       ForceFreePlaces(Truncated(forced.value));
     }

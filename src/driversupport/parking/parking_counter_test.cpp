@@ -125,6 +125,32 @@ TEST_F(ParkingCounter, CountsAZoneByItsEntriesAndExits) {
   EXPECT_EQ(Count({L"EMPTY", L"FULL"}), (Values{48, 52}));
 }
 
+TEST_F(ParkingCounter, AnEmptyZoneForgetsTheCarsThatItsExitCountedTooMuch) {
+  Load(kZone);
+  Drive(95, 97);
+  EXPECT_EQ(Free(), 100);
+  Drive(95, 0);
+  EXPECT_EQ(Free(), 5);
+  QDDriverDeviceGaldor entrance;
+  Start(entrance, Bus::kModule, 10);
+  Load(
+      "<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>50</totalPlaces>"
+      "<inputs><input><fennickId>D10</fennickId><fennickInput>1</fennickInput></input></inputs>"
+      "<outputs><output><fennickId>D9</fennickId><fennickInput>2</fennickInput></output></"
+      "outputs>");
+  Pass(entrance);
+  Free();
+  bus_.Module(10)->silent = true;
+  bus_.Module(10)->pulses[0] += 9;
+  Pass(entrance);
+  Pass(entrance);
+  Drive(0, 4);
+  EXPECT_EQ(Free(), 50);
+  bus_.Module(10)->silent = false;
+  Pass(entrance);
+  EXPECT_EQ(Free(), 45) << "nine cars came meanwhile";
+}
+
 TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
   const std::string zone = kZone + std::string("<sensors><s>D1</s></sensors>");
   Pass(sensors_[0]);
@@ -177,6 +203,17 @@ TEST_F(ParkingCounter, AZoneBehindAControllerCountsTheCarsOfItsAbsenceToo) {
   bus_.Module(9)->pulses[0] += 2;
   connection.DoWork();
   EXPECT_EQ(Free(), 58);
+
+  // Another controller, which has counted nothing yet.
+  bus_.Module(9)->pulses = {};
+  connection.DoWork();
+  EXPECT_EQ(Free(), 58);
+  bus_.Module(9)->pulses = {5, 1};
+  connection.DoWork();
+  EXPECT_EQ(Free(), 54);
+  Load(kZone);
+  connection.DoWork();
+  EXPECT_EQ(Free(), 54);
 }
 
 TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
