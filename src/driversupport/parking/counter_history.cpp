@@ -107,6 +107,7 @@ bool QDDriverVirtualParkingCounter::LoadSensors(QDLoggerData& data, const QDDate
 
   struct Sums {
     double occupancy = 0, movements = 0;
+    int places = 0;  // whose occupancy is known: the others are taken to be as full
   };
   std::map<QDDateTime, Sums> rows;
   const auto add = [&rows](const QDDateTime& time, const QDStdParkingFile& record) {
@@ -116,6 +117,7 @@ bool QDDriverVirtualParkingCounter::LoadSensors(QDLoggerData& data, const QDDate
     Sums& sums = rows[time];
     sums.occupancy += record.VarValue(occupancy);
     sums.movements += record.VarValue(movements);
+    sums.places += occupancy >= 0;
   };
   for (const Sensor& sensor : sensors_) {
     const QDDateTimeSpan period = sensor.device->Period();
@@ -127,9 +129,9 @@ bool QDDriverVirtualParkingCounter::LoadSensors(QDLoggerData& data, const QDDate
   }
   for (const auto& [time, sums] : rows) {
     QDLoggerData::CDataRecord row = data.NewRecord(time);
+    const double percent = sums.occupancy / std::max(sums.places, 1);
     for (const auto& [position, index] : wanted) {
-      row.SetValue(position,
-                   FromOccupancy(index, sums.occupancy / places_).value_or(sums.movements));
+      row.SetValue(position, FromOccupancy(index, percent).value_or(sums.movements));
     }
   }
   return true;

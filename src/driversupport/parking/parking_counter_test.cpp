@@ -272,8 +272,8 @@ TEST_F(ParkingCounter, MakesItsHistoryFromItsSensors) {
   EXPECT_EQ(History({L"R$PKC_Z.OCCUPANCY", L"R$PKC_Z.FULLTOTAL", L"R$PKC_Z.EMPTYTOTALPERCENT",
                      L"R$PKC_Z.MOVEMENTS", L"R$PKC_Z.EMPTY", L"R$PKC_Z.FULLPERCENT"},
                     0, 600),
-            "0: 50 2 50 3 - -;");
-  EXPECT_EQ(History({L"R$PKC_Z.TOTAL", L"R$PKC_Z.OCCUPANCY"}, 0, 600), "0: 4 50;300: 4 -;");
+            "0: 66.6667 2.66667 33.3333 3 - -;");
+  EXPECT_EQ(History({L"R$PKC_Z.TOTAL", L"R$PKC_Z.OCCUPANCY"}, 0, 600), "0: 4 66.6667;300: 4 -;");
   tagSVariableInfo info;
   EXPECT_TRUE(counter_->VariableInfo(0, info));
   EXPECT_EQ(info.period, 300) << "that of its sensors";
