@@ -11,6 +11,7 @@
 #include "tools/format.h"
 #include "tools/hex.h"
 #include "tools/identifiers.h"
+#include "tools/log_file.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace {
@@ -19,10 +20,10 @@ using Cadwel = QDDriverDeviceCadwel;
 
 constexpr DWORD kCountPause = 500;  // milliseconds
 
-constexpr VariableRow Places(const wchar_t* name, const char* title, SampleModes samples = kMean) {
-  constexpr KeptNumber::Kind kZoneCount = {L"vpc", L"its zone of the car park counts anew",
-                                           L"its zone of the car park may lose its count"};
+constexpr KeptNumber::Kind kZoneCount = {L"vpc", L"its zone of the car park counts anew",
+                                         L"its zone of the car park may lose its count"};
 
+constexpr VariableRow Places(const wchar_t* name, const char* title, SampleModes samples = kMean) {
   return PlainRow(name, title, samples, 3);
 }
 constexpr VariableRow Percent(const wchar_t* name, const char* title) {
@@ -84,7 +85,32 @@ int64_t Sum(const std::list<Detector>& detectors, int64_t (Detector::*number)() 
   return sum;
 }
 
+void LogMissingDevices(const XmlNode& counter) {
+  QDWString missing;
+  for (const QDWString& device : MissingDevices(counter)) {
+    if (!missing.IsEmpty()) missing += L", ";
+    missing += device;
+  }
+  if (missing.IsEmpty()) return;
+  LogLine(L"The car park's counter \"%s\" counts without devices that are not there: %s\n",
+          counter.Value(L"name").Text(), missing.Text());
+}
+
 }  // namespace
+
+std::vector<QDWString> MissingDevices(const XmlNode& counter) {
+  std::vector<QDWString> missing;
+  const auto look_for = [&missing](const QDWString& device) {
+    if (!LockedDriver(device) && !std::ranges::count(missing, device)) missing.push_back(device);
+  };
+  for (const XmlNode* sensor : ChildrenAt(&counter, L"sensors")) look_for(sensor->Value());
+  for (const wchar_t* detectors : {L"crossingZones", L"inputs", L"outputs"}) {
+    for (const XmlNode* detector : ChildrenAt(&counter, detectors)) {
+      look_for(detector->Value(L"fennickId"));
+    }
+  }
+  return missing;
+}
 
 QDDriverVirtualParkingCounter::QDDriverVirtualParkingCounter()
     : QDDriverVirtual(TablesOf<kModel>().Size()),
@@ -142,6 +168,7 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   const QDWString id = counter.Value(L"id"), parking_id = counter.Value(L"parkId");
   if (!parking_id.IsEmpty()) parking_id_ = HtoL(parking_id.Text(), parking_id.GetLength());
   has_no_sensors_ = IsTrue(counter, L"hasZoneNoSensor");
+  LogMissingDevices(counter);
   AddBound(crossing_zones_, counter, L"crossingZones");
   AddBound(entries_, counter, L"inputs");
   AddBound(exits_, counter, L"outputs");
@@ -296,9 +323,15 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   int64_t places = places_;
   for (Sensor& sensor : sensors_) places -= ReadWhole(sensor.state) == Cadwel::kFree;
   const int64_t room = std::max<int64_t>(places, 0);
+  const auto answer = [](const auto& detectors) {
+    return std::ranges::all_of(detectors, &Detector::Answers);
+  };
+  const bool is_whole = answer(entries_) && answer(exits_);
   // In the 32 bits in which totals and the offset wrap.
   auto taken =
       static_cast<int32_t>(offset_ + Sum(entries_, &Detector::Cars) - Sum(exits_, &Detector::Cars));
+  // An exit has counted too many cars. The next ones that come count all the same.
+  if (is_whole && taken < 0) offset_ -= std::exchange(taken, 0);
   const int64_t free = std::clamp<int64_t>(places - taken, 0, room);
   const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
 
@@ -321,15 +354,9 @@ void QDDriverVirtualParkingCounter::WorkForceVariables() {
   bool has_free_places = false;
   for (const ForcedValue& forced : TakeForcedValues()) {
     if (forced.index == kBright) {
-  const auto answer = [](const auto& detectors) {
-    return std::ranges::all_of(detectors, &Detector::Answers);
-  };
-  const bool is_whole = answer(entries_) && answer(exits_);
       ForceBrightness(forced.value);
     } else if (std::exchange(has_free_places, true)) {
       RetryForcedValue(forced);  // OFFSET waits for EMPTY
-  // An exit has counted too many cars. The next ones that come count all the same.
-  if (is_whole && taken < 0) offset_ -= std::exchange(taken, 0);
     } else {
       ForceFreePlaces(Truncated(forced.value));
     }

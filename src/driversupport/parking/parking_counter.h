@@ -12,6 +12,9 @@
 
 class QDDriverDeviceCadwel;
 
+// The sensors and modules that a counter's element names, but that are not there.
+std::vector<QDWString> MissingDevices(const XmlNode& counter);
+
 // The places of one zone of a car park, counted twice a second by a thread of its own. Either each
 // place has a sensor, whose states it adds up; or it is a zone without sensors, which counts the
 // cars that come and go, and stores its occupancy each minute.
@@ -26,7 +29,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override;
   // Once, when the devices are there: its element "counter", and the one that holds all of them.
-  // What names no fitting device is passed over. Always true.
+  // What names no fitting device is passed over; the log tells which are not there. Always true.
   bool LoadCfg(const XmlNode& counter, const XmlNode& counters);
   // The car park's editor keeps the configuration: both answer false.
   bool LoadCfg(const XmlNode&) override { return false; }

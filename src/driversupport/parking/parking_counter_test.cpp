@@ -224,6 +224,8 @@ TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
     EXPECT_EQ(Free(), 100);
   }
   EXPECT_EQ(LoggedTexts(root_),
+            "The car park's counter \"Z\" counts without devices that are not there: Nobody\n"
+            "The car park's counter \"Z\" counts without devices that are not there: Nobody\n"
             "C:\\plant\\Z1.vpc is damaged: its zone of the car park counts anew\n");
 }
 

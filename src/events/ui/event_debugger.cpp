@@ -1,6 +1,7 @@
 #include "events/ui/event_debugger.h"
 
 #include "core/debug_info.h"
+#include "driversupport/parking/parking_counter.h"
 #include "events/ui/event_checks.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
@@ -105,5 +106,10 @@ void QDEventDebugger::DebugParking() const {
   if (const XmlNode* stay = parking_.Node(L"events/eventTime")) {
     DebugRange(*stay, L"time", kShortestStay, kLongestStay,
                stay->Node(L"time") ? 34054_text : 34055_text);
+  }
+  for (const XmlNode* counter : ChildrenAt(parking_.Root(), L"counters")) {
+    const int missing = static_cast<int>(MissingDevices(*counter).size());
+    if (missing == 0) continue;
+    Warn(*counter, kWrongSetting, QDFormat(QDLoadString(64840_text).Text(), missing));
   }
 }

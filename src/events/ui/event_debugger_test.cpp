@@ -127,4 +127,17 @@ TEST_F(EventChecker, KnowsTheRangesOfTheCarPark) {
   EXPECT_EQ(Line(0), ":  Enter the longest stay.");
 }
 
+TEST_F(EventChecker, WarnsOfACounterWhoseDevicesAreGone) {
+  plant_.setup.SetVersion(0x10);
+  plant_.root.Write(L"C:\\Cfg\\default.xpark",
+                    "<oxbel><counters><counter><name>Yard</name><sensors><s>Plc</s></sensors>"
+                    "</counter><counter><name>Roof</name><sensors><s>Plc</s><s>12</s></sensors>"
+                    "<inputs><input><fennickId>13</fennickId></input></inputs><outputs><output>"
+                    "<fennickId>13</fennickId></output></outputs></counter></counters></oxbel>");
+  EXPECT_EQ(Check(), "35 ");
+  EXPECT_EQ(Line(0),
+            "Roof:  Devices of this counter of the car park that no longer exist and are not "
+            "counted: 2.");
+}
+
 }  // namespace
