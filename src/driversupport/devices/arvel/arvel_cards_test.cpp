@@ -376,6 +376,15 @@ TEST_F(ArvelDownloads, BringEachRecordAndEventOnce) {
   }
 }
 
+TEST_F(ArvelDownloads, BringAnEventThatLastsWhileLaterOnesAreFetched) {
+  bench_.unit.AddEvent(month_ + 5, 100, 1);
+  bench_.Pass(device_, 12);
+  bench_.unit.AddEvent(month_ - 7200, 7'300'000, 0);
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(1, 1));
+}
+
 TEST_F(ArvelDownloads, LeaveTheLineToTheOthersBetweenSomeBlocks) {
   for (int code = 5; code < 60; ++code) bench_.unit.Record(0x1000 | code);
   int blocks = 0, most = 0, all = 0, turns = 0;

@@ -138,8 +138,9 @@ bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
   InstrumentFile file;
   if (!ReadFileInfo(station, info, file)) return NoAnswer(station);
   if (file.words != words_done) {
-    const QDDateTime since = NewestStoredDate(*this, kFileEvq);
-    const Copied copied = CopyNewRecords(station, file, kFileEvq, schedule, since);
+    // All of them: one that has lasted for long is older than others that are stored.
+    const Copied copied =
+        CopyNewRecords(station, file, kFileEvq, schedule, QDDateTime::FromSeconds(0));
     if (copied != Copied::kAll) return copied == Copied::kGivenUp;
   }
   if (file.words <= kMostEventWords) {

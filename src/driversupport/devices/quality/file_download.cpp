@@ -13,11 +13,11 @@ struct Kind {
   const char* name;
   int unit;  // seconds: how often it is asked for, and half of its shortest window
   // Seconds by which a record may come after later ones: an event has the date of its beginning,
-  // and is recorded at its end.
+  // and is recorded at its end. So much is asked for again each time, in one window.
   int late = 0;
 };
 constexpr int kHour = 3600, kDay = 24 * kHour;
-constexpr Kind kKinds[] = {{"STD-PROG.STD", kHour}, {"STD-PROG.EVQ", kHour, kHour},
+constexpr Kind kKinds[] = {{"STD-PROG.STD", kHour}, {"STD-PROG.EVQ", kHour, 7 * kDay},
                            {"STD-PROG.H24", kDay},  {"STD-PROG.STP", 7 * kDay},
                            {"STD-PROG.EVE", kHour}, {"STD-PROG.ZAB", kHour}};
 constexpr int kLargestFactor = 5;
@@ -81,7 +81,9 @@ std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevic
   window.start = std::max(window.start, first - kMinute);
   if (now > last || now < first) window.end = last;
   if (window.end <= window.start) return {};
-  const QDDateTime limit = window.start + Seconds(2 * kKinds[type_].unit * factor_);
+  const int late = kKinds[type_].late;
+  if (late > 0) window.end = std::max(window.end, now);  // the last record may not be the latest
+  const QDDateTime limit = window.start + Seconds(2 * kKinds[type_].unit * factor_ + late);
   window.more = window.end > limit;
   if (window.more) window.end = limit;
   return window;

@@ -157,7 +157,8 @@ TEST_F(AnalyserDownloads, GoPastARecordThatStaysDamagedButNotPastACut) {
   }
 }
 
-TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterAShortOneThatBeganLater) {
+TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLater) {
+  constexpr int kEnd = 6 * kDay;
   for (const bool restart : {false, true}) {
     std::filesystem::remove_all(root_.Path() + "/drive_c/data");
     Analyser analyser(kJandorin);
@@ -171,9 +172,10 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterAShortOneThatBeganLa
     events.Add(Unix(10), {0x2002});
     events.Add(Unix(kHour - 30), {0x1002});
     fetch(kHour);
+    events.Add(Unix(kEnd - 60), {0x1002});
     events.Add(Unix(kHour - 600), {0x0002});
-    if (restart) download = FileDownload(kFileEvq, At(2 * kHour));
-    fetch(2 * kHour);
+    if (restart) download = FileDownload(kFileEvq, At(kEnd));
+    fetch(kEnd);
     EXPECT_TRUE(Stored(analyser, 0, kFileEvq) == events.Image()) << restart;
   }
 }
