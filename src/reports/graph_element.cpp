@@ -56,25 +56,38 @@ Bars BarsUpTo(const TimeRange& range, int count) {
   return {std::move(periods), static_cast<int>(std::min<int64_t>(seconds, INT_MAX))};
 }
 
-// A record for each bar, summed up as formulas get it.
+// A record for each bar, summed up as formulas get it. Events have no sum: they stay at their
+// dates.
 void LoadBars(QDLoggerData& data, const Bars& bars, const QDLoggerInfo& info) {
   QDLoggerData stored;
   stored.Setup(info);
   stored.SelectData(bars.periods.front().begin, bars.periods.back().end);
   data.Setup(stored.Info());
   data.SetPeriod({0, 0, 0, bars.seconds, 0, 0});
+  std::vector<int> summed, events;
   const int variables = static_cast<int>(std::min(data.Info().NVars(), stored.Info().NVars()));
-  for (const TimeRange& period : bars.periods) {
-    const QDLoggerData::CDataRecord* sum = stored.DataRecord(period.begin, period.end);
-    if (!sum) continue;
-    QDLoggerData::CDataRecord bar = data.NewRecord(period.begin);
-    for (int i = 0; i < variables; ++i) {
-      if (!sum->IsValid(i)) continue;
+  for (int i = 0; i < variables; ++i) {
+    tagSVariableInfo variable;
+    const bool is_event =
+        stored.Info().VarsBegin()[i]->Info(variable) && variable.sample_mode == kSampleDiscrete;
+    (is_event ? events : summed).push_back(i);
+  }
+  const auto copy = [&data](const QDLoggerData::CDataRecord& from, const QDDateTime& time,
+                            const std::vector<int>& places) {
+    for (const int i : places) {
+      if (!from.IsValid(i)) continue;
       QDValue value;
-      sum->Value(i, value);
-      bar.SetValue(i, value);
+      from.Value(i, value);
+      data.NewRecord(time).SetValue(i, value);
+    }
+  };
+  for (const TimeRange& period : bars.periods) {
+    if (const auto* sum = stored.DataRecord(period.begin, period.end)) {
+      copy(*sum, period.begin, summed);
     }
   }
+  if (events.empty()) return;
+  for (const auto& record : stored.RecordGroup({})) copy(record, record.Time(), events);
 }
 
 }  // namespace

@@ -116,6 +116,28 @@ TEST_F(Reports, DrawAGraphOfThePeriodsBeforeInTheElementsColours) {
   EXPECT_EQ(months, std::vector<double>({5, 30}));
 }
 
+TEST_F(Reports, DrawEventsAtTheirOwnDatesAmongTheBars) {
+  StoredDriver analyser(L"Q", {{L"DIP", kSampleDiscrete}});
+  analyser.Variable(0)->SetFlags(kFlagStandard);
+  const QDDateTime begin(2020, 6, 10, 0, 0, 0, 0, 0), end(2020, 6, 11, 0, 0, 0, 0, 0);
+  const QDDateTimeSpan hour(0, 1, 0, 0, 0, 0);
+  analyser.records = {{begin - hour, {60}}, {begin + hour, {70}}, {end - hour, {80}}};
+  WriteReport(plant_.root, "Bill",
+              ElementXml("reportGraph", "g",
+                         "<values>2</values><variable><id>Q.DIP</id></variable>"
+                         "<variable><id>M.E</id></variable>"));
+  const XmlDocument state =
+      Ask("reports/reportState.xml?id=Bill?begin=" + DateText(begin) + "?end=" + DateText(end));
+  std::string points;
+  for (const XmlNode* value :
+       ChildrenAt(state.Root(), L"control/graph/zone/axis/subset", L"value")) {
+    points += WideToUtf8(value->Value(L"x").View()) +
+              Format(" %d, ", static_cast<int>(ReadDouble(value->Value(L"y"))));
+  }
+  EXPECT_EQ(points, DateText(begin - hour) + " 60, " + DateText(begin + hour) + " 70, " +
+                        DateText(end - hour) + " 80, ");
+}
+
 // Also where the calendar's days and weeks begin at other times.
 TEST_F(Reports, DrawBarsThatAreAsLongAsTheReport) {
   const QDDateTime noon(2020, 3, 20, 12, 0, 0, 0, 0);
