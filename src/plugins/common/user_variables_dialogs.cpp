@@ -259,7 +259,7 @@ bool UserSelectionDialog::OnInitDialog() {
   SetWindowText(QDFormat(L"%s - %s", Words(196_text).text.Text(), call_.driver.Name()));
   const auto [numeric, binary] =
       ListVariables(call_.driver, model_, [this](unsigned, const tagSVariableInfo& info) {
-        return (info.flags & call_.mask) == call_.mask;
+        return ServesOneOf(call_.mask, info.flags);
       });
   rows_ = numeric;
   rows_.insert(rows_.end(), binary.begin(), binary.end());
@@ -291,7 +291,7 @@ PagedDialog::Line UserSelectionDialog::AddLine() {
 
 void UserSelectionDialog::ShowRow(size_t row, int first_id) {
   QDWString caption = rows_[row].title;
-  if (call_.mask & kFlagDiscriminable) caption += L" *";
+  if (call_.mask & rows_[row].info.flags & kFlagDiscriminable) caption += L" *";
   Added(first_id).SetWindowText(caption);
   CheckDlgButton(first_id + 1, states_[row] != kFree);
   EnableDlgItem(first_id + 1, states_[row] != kChosenBefore);

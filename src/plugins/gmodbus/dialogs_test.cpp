@@ -457,22 +457,21 @@ TEST(GenericModbusSelectionDialog, CountsNewTicksOverAllPages) {
         EXPECT_FALSE(dialog.IsDlgButtonChecked(dialog.BoxOf(L"B001")));
         user.Click(IDOK);
       });
-  EXPECT_EQ(SelectVariables(plant.Driver(), 0, 2, {L"Meter.N001", L"Other.X"}),
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagScreen, 2, {L"Meter.N001", L"Other.X"}),
             "Meter.N002 Meter.B040 ");
 }
 
-TEST(GenericModbusSelectionDialog, OffersOnlyWhatHasEveryKindAsked) {
-  const GenericModbusPlant plant(Register("IN", 1) + Register("OUT", 2, "<wr>WRITE</wr>") +
-                                 Register("BOTH", 3, "<wr>READ_WRITE</wr>"));
+TEST(GenericModbusSelectionDialog, OffersWhatServesOneOfTheKindsAsked) {
+  const GenericModbusPlant plant(Register("IN", 1) + Register("OUT", 2, "<wr>WRITE</wr>"));
   Script script;
   script
       .On<UserSelectionDialog>([](User& user, UserSelectionDialog& dialog) {
-        EXPECT_EQ(dialog.ShowLineOf(L"IN") + dialog.ShowLineOf(L"OUT"), 0);
-        user.Click(dialog.BoxOf(L"BOTH"));
+        EXPECT_EQ(dialog.ShowLineOf(L"OUT"), 0);
+        user.Click(dialog.BoxOf(L"IN"));
         user.Click(IDOK);
       })
       .On<UserSelectionDialog>(Clicks(IDOK));
-  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible | kFlagScreen, 1), "Meter.BOTH ");
+  EXPECT_EQ(SelectVariables(plant.Driver(), kFlagHarmonics | kFlagScreen, 1), "Meter.IN ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagHarmonics, 0, {L"Meter.IN"}), "");
 }
 
