@@ -1,6 +1,7 @@
 #include "deviceconfig/device_dialogs.h"
 
 #include "driversupport/devices/common/korvex_station.h"
+#include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/own_line.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -47,6 +48,12 @@ bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
   const bool answers = device->ReadVersion(line, false);
   line.Remove(device.get());
   return answers;
+}
+
+// Whether anybody answers at this station, of whatever model.
+bool IsTaken(int station, QDDriverConnection& line) {
+  ModbusStation other(line, station);
+  return other.ReadRegisters(0, 1) || other.AnsweredWithError();
 }
 
 // Finds a device on a line of its own, and gives it that station number if it has another.
@@ -145,17 +152,21 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   if (!device) return false;
   device->Start();
   line.Add(device.get());  // a car park's controller speaks only for the devices that it knows
-  bool has_number = HasNumber(probe, L"StNum", station);
+  const bool has_old_number = !HasNumber(probe, L"StNum", station);
+  bool has_number = !has_old_number;
+  // The new number first, once at each speed: what answers there is the device, or has replaced it.
+  // The old one may be another's, which must keep it.
   const auto answers = [&, asked = 0]() mutable {
-    if (device->ReadVersion(line, false)) return true;
-    // The one that has replaced it may have the new number already: once at each speed.
-    if (has_number || asked++ % kSearchAttempts != 0) return false;
-    return has_number = AnswersAt(station, line, XmlDocument(probe));
+    if (has_old_number && asked++ % kSearchAttempts == 0 &&
+        AnswersAt(station, line, XmlDocument(probe))) {
+      return has_number = true;
+    }
+    return device->ReadVersion(line, false);
   };
   // A Harrow is not told its number.
-  const bool found =
-      SearchAtRates(progress, line, kSearchRates, answers) &&
-      (has_number || Type() == driver_type::kHarrow || GiveNumber(*device, line, station));
+  const bool found = SearchAtRates(progress, line, kSearchRates, answers) &&
+                     (has_number || Type() == driver_type::kHarrow ||
+                      (!IsTaken(station, line) && GiveNumber(*device, line, station)));
   line.Remove(device.get());
   return found;
 }

@@ -148,6 +148,17 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   EXPECT_TRUE(EditChild(new_.Root()));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
   EXPECT_EQ(new_.Value(L"StNum"), L"5");
+
+  // It was the other all along, so this one keeps its number; also while the other tells nothing.
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"6"}}))
+      .OnMessage(581, IDNO)
+      .On<QDDlgChildDeviceCfg>([&](ui::User& user) {
+        other.Misbehave(SimulatedUnit::kHealthy);
+        user.Click(IDOK);
+      });
+  EXPECT_TRUE(EditChild(new_.Root()));
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
+  EXPECT_EQ(new_.Value(L"StNum"), L"6");
 }
 
 TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {
