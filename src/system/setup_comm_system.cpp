@@ -55,6 +55,11 @@ bool IsQualityAnalyserLine(const XmlNode& node) {
   return type == driver_type::kJandoralRS || type == driver_type::kJandorinRS;
 }
 
+// Whether its speed is set on the device itself, and nobody here knows it.
+bool HasOwnSpeed(const QDDriverDevice* device) {
+  return std::wstring_view(device->Class()) == driver_type::kGenericModbus;
+}
+
 }  // namespace
 
 // One line and the devices on it. Work runs on a thread of its own, and touches no node.
@@ -121,12 +126,21 @@ class QDSetupCommSystem::QDSetupConnection {
 
   bool IsSerial() const { return dynamic_cast<QDDriverConnectionRS*>(line_) != nullptr; }
 
+  int StoredRate(const wchar_t* key) const {
+    const QDWString stored = node_.Value(key);
+    return HighestRate([&](int rate) { return stored == QDFormat(L"%d", rate); });
+  }
+
   // The configured speed; else that of the devices which cannot change theirs; else the highest
-  // that all can have. 0 when there is none.
+  // that all can have. 0 when there is none. Generic devices alone leave the line as it is.
   int ChooseBaudRate() const {
-    const QDWString configured = node_.Value(L"BaudRate");
-    int chosen = HighestRate([&](int rate) { return configured == QDFormat(L"%d", rate); });
+    constexpr int kUsual = 19200;
+    int chosen = StoredRate(L"BaudRate");
     if (chosen) return chosen;
+    if (std::ranges::all_of(missing_, HasOwnSpeed)) {
+      chosen = StoredRate(L"ComBaudRate");
+      return chosen ? chosen : kUsual;
+    }
     for (QDDriverDevice* device : missing_) {
       if (device->CanSetBaudRate()) continue;
       chosen = std::max(
@@ -182,9 +196,7 @@ class QDSetupCommSystem::QDSetupConnection {
     for (int round = 0; round < kRounds; ++round) {
       tries.push_back(rate_);
       for (const int rate : kRatesByLikelihood) {
-        const auto takes = [&](QDDriverDevice* device) {
-          return device->CanBaudRateCommunicate(rate);
-        };
+        const auto takes = [&](QDDriverDevice* device) { return CanHave(*device, rate); };
         if (rate != rate_ && std::ranges::any_of(missing_, takes)) tries.push_back(rate);
       }
     }
@@ -192,8 +204,12 @@ class QDSetupCommSystem::QDSetupConnection {
     return tries;
   }
 
+  bool CanHave(QDDriverDevice& device, int rate) const {
+    return HasOwnSpeed(&device) ? rate == rate_ : device.CanBaudRateCommunicate(rate);
+  }
+
   bool FindAndSwitch(QDDriverDevice& device, int rate) {
-    if (!device.CanBaudRateCommunicate(rate) || !device.ReadVersion(*line_, true)) return false;
+    if (!CanHave(device, rate) || !device.ReadVersion(*line_, true)) return false;
     return (has_own_line_ && rate == rate_) || device.SetupDeviceCommunications(*line_, -1, rate_);
   }
 

@@ -80,6 +80,31 @@ TEST_F(PlantSetup, SettlesTheSpeedOfSerialLinesAndTellsWhatIsWrong) {
   EXPECT_FALSE(system.Node(L"Device?Name=Gone?/ComBaudRate"));
 }
 
+TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother) {
+  SimulatedModbusUnit plc(1), slow(2);
+  SimulatedLine line(kModbusRtu);
+  line.Add(plc), line.Add(slow);
+  const auto at = [&line](int speed) {
+    return [&line, speed] {
+      return std::pair(line.Speed() == speed ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent, 0);
+    };
+  };
+  plc.Misbehave(at(19200)), slow.Misbehave(at(9600));
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  const auto generic = [](const char* name, int station) {
+    std::string device = Device("GMODBUS", name, station);
+    return device.insert(device.rfind("</ChildDevice>"),
+                         "<variables><variable><id>A</id><name>A</name><type>NUMERIC</type>"
+                         "<wr>READ</wr><initAddress>0</initAddress><registers>1</registers>"
+                         "</variable></variables>");
+  };
+  XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>AUTO</BaudRate>",
+                                   generic("Plc", 1) + generic("Slow", 2)));
+  EXPECT_EQ(Check(system), std::set<std::string>({"Slow Bus silent 19200 1"}));
+  EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"19200");
+}
+
 TEST_F(PlantSetup, SetsAConverterToTheSpeedOfItsLine) {
   SimulatedConverter converter;
   SimulatedArvel meter(1);
@@ -107,10 +132,9 @@ TEST_F(PlantSetup, HistoryFollowsRenamedDevicesThroughACrash) {
     return Format(L"..\\Data\\%04d\\%02d\\%s %02d-%04d.std", now.Year(), now.Month(), name,
                   now.Month(), now.Year());
   };
-  const XmlDocument before =
-      System(Line("COM_RS", "Bus", "",
-                  Device("Arvel", "A", 1) + Device("Arvel", "B", 2) + Device("Arvel", "C", 3) +
-                      Device("Arvel", "Gone", 4)));
+  const XmlDocument before = System(Line("COM_RS", "Bus", "",
+                                         Device("Arvel", "A", 1) + Device("Arvel", "B", 2) +
+                                             Device("Arvel", "C", 3) + Device("Arvel", "Gone", 4)));
   // A and B exchange their names, and C takes that of a device that is gone.
   const XmlDocument renamed = System(
       Line("COM_RS", "Bus", "", Device("Arvel", "B", 1, "A") + Device("Arvel", "A", 2, "B")) +
