@@ -56,6 +56,7 @@ int SocketTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point dea
 }
 
 SOCKET TcpTransactionPort::OpenSocket(const SocketAddress& peer) {
+  silent_since_.reset();
   const SOCKET socket = OpenTcpSocket();
   const WakeSignal::SocketScope ended_by_stop(Stop(), socket);
   if (ConnectSocket(socket, peer)) return socket;
@@ -85,6 +86,7 @@ bool TcpTransactionPort::Send(const BYTE* bytes, int n) {
 
 int TcpTransactionPort::ReadSocket(BYTE* buffer, int size) {
   const int n = ReceiveBytes(Socket(), buffer, size);
+  silent_since_.reset();
   return n > 0 ? n : -1;
 }
 
@@ -97,9 +99,11 @@ int TcpTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point deadli
 }
 
 void TcpTransactionPort::ReplyMissed() {
+  const auto now = Clock::now();
+  if (!silent_since_) silent_since_ = now;
   // Not even the peer's system has taken the request: the way there is cut, and this connection
   // would need minutes to notice that it has been mended.
-  if (UntakenBytes(Socket()) > 0) Close();
+  if (UntakenBytes(Socket()) > 0 || now - *silent_since_ > patience_) Close();
 }
 
 bool ModbusTcpTransactionPort::Open() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -39,7 +40,8 @@ class SocketTransactionPort : public TransactionPort {
   SOCKET socket_ = INVALID_SOCKET;
 };
 
-// A TCP connection. It connects anew when the peer has gone.
+// A TCP connection. It connects anew when the peer has gone, or leaves all unanswered: some
+// gateways take the requests of a connection that they have forgotten.
 class TcpTransactionPort : public SocketTransactionPort {
  public:
   using SocketTransactionPort::SocketTransactionPort;
@@ -52,8 +54,13 @@ class TcpTransactionPort : public SocketTransactionPort {
   int Receive(BYTE* buffer, int size, Clock::time_point deadline) override;
   void ReplyMissed() override;
 
+  // How long to miss all replies before it connects anew.
+  std::chrono::milliseconds patience_ = std::chrono::seconds(30);
+
  private:
   bool Reconnect();
+
+  std::optional<Clock::time_point> silent_since_;  // when the first reply since the last was missed
 };
 
 // Wraps Modbus requests into Modbus/TCP frames, and repeats one that finds the device busy.

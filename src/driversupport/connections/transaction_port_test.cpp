@@ -354,6 +354,34 @@ TEST(UdpTransactionPort, FindsAPeerThatHasMoved) {
   }));
 }
 
+TEST(TcpTransactionPort, ConnectsAnewWhenAllRepliesAreMissed) {
+  struct Impatient : ModbusTcpTransactionPort {
+    explicit Impatient(WakeSignal& stop) : ModbusTcpTransactionPort(stop) {
+      patience_ = std::chrono::milliseconds(0);
+    }
+  };
+  SimulatedModbusUnit silent(1), other(2);
+  silent.Misbehave(SimulatedUnit::kSilent);
+  SimulatedLine gateway(kModbusTcp);
+  gateway.Add(silent), gateway.Add(other);
+  ASSERT_TRUE(gateway.OpenTcp());
+  WakeSignal stop;
+  Impatient port(stop);
+  port.SetPeer("127.0.0.1", static_cast<WORD>(gateway.Port()));
+  ASSERT_TRUE(port.Open());
+  const auto ask = [&](int station) {
+    QDModBusTransaction transaction;
+    transaction.ReadRegisters(station, 0, 1, 3);
+    port.Exchange(transaction, true, station == 1 ? -4900 : kPatience);
+    return transaction.State() == QDDeviceTransaction::kComplete;
+  };
+  // One that is silent among others is no reason.
+  for (const int station : {1, 2, 1, 2}) EXPECT_EQ(ask(station), station == 2);
+  EXPECT_EQ(gateway.Connections(), 1);
+  for (const int station : {1, 1, 2}) EXPECT_EQ(ask(station), station == 2);
+  EXPECT_EQ(gateway.Connections(), 2);
+}
+
 TEST(TcpTransactionPort, EndsAConnectToASilentHostAtAStop) {
   const SilentHost host;
   ASSERT_NE(host.Port(), 0);
