@@ -7,13 +7,6 @@
 
 namespace {
 
-// Between two looks for what the instrument seems to lack: they may cost its line some seconds.
-constexpr std::chrono::seconds kFirstPause(5), kLongestPause(3600);
-
-int OtherFunction(int function) {
-  return function == kReadInputRegisters ? kReadHoldingRegisters : kReadInputRegisters;
-}
-
 // What register contents can be, with a sign or without one.
 bool FitsRegisters(double number, int count) {
   const double end = std::ldexp(1.0, 16 * count);
@@ -108,111 +101,33 @@ int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
 }
 
 bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool probe) {
-  silent_function_ = 0;
-  blocks_of_ = nullptr;
-  pause_ = kFirstPause;
   ModbusStation station(connection, StNum());
-  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
-  for (const int function : {kReadInputRegisters, kReadHoldingRegisters}) {
-    const auto block = std::ranges::find(blocks, function, &RegisterMap::Block::function);
-    if (block == blocks.end()) continue;
-    const auto answers = [&](int asked) {
-      return station.ReadRegisters(block->start, block->count, asked) ||
-             station.AnsweredWithError();
-    };
-    if (probe) return answers(function) || answers(OtherFunction(function));
-    // One that is silent is asked by one of them an attempt: its line waits for each.
-    const bool by_other = missed_function_ == function;
-    if (!answers(by_other ? OtherFunction(function) : function)) {
-      missed_function_ = by_other ? 0 : function;
-      return false;
-    }
-    if (!by_other) continue;
-    missed_function_ = 0;
-    // A reply may get lost; but some instruments answer no function that they lack.
-    constexpr int kTimes = 2;
-    if (!Attempt(kTimes, [&] { return answers(function); })) silent_function_ = function;
-  }
-  learn_at_ = Clock::now() + pause_;
-  return true;
-}
-
-// What the instrument seemed to lack may have been a lost reply, or be there by now.
-void QDDriverDeviceGMODBUS::LearnAnew(ModbusStation& station) {
-  if (Clock::now() < learn_at_) return;
-  blocks_of_ = nullptr;
-  const std::vector<RegisterMap::Block>& blocks = map_.load()->Blocks();
-  const auto block = std::ranges::find(blocks, silent_function_, &RegisterMap::Block::function);
-  if (block != blocks.end() &&
-      (station.ReadRegisters(block->start, block->count, block->function) ||
-       station.AnsweredWithError())) {
-    silent_function_ = 0;
-  }
-  pause_ = std::min(2 * pause_, kLongestPause);
-  learn_at_ = Clock::now() + pause_;
-}
-
-// With the other function only where the instrument lacks the one that it should be. A refusal may
-// be for some address in the block.
-bool QDDriverDeviceGMODBUS::Read(ModbusStation& station, const RegisterMap::Block& block,
-                                 bool& lacks_address) const {
-  const auto ask = [&](int function) {
-    const bool read = function == kReadCoils
-                          ? station.ReadCoils(block.start, block.count)
-                          : station.ReadRegisters(block.start, block.count, function);
-    lacks_address |= station.LacksAddress();
-    return read;
-  };
-  if (block.function != silent_function_) {
-    if (ask(block.function)) return true;
-    if (block.function == kReadCoils || !station.Lacks()) return false;
-  }
-  return ask(OtherFunction(block.function));
+  return probe ? LearnedMap::IsThere(station, *map_) : learned_.Identify(station, *map_);
 }
 
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   const RegisterMap* const map = map_;
   if (map->Blocks().empty()) return kTurnOver;
   ModbusStation station(connection, StNum());
-  if (step_ == 0) LearnAnew(station);
-  if (map != blocks_of_) {
-    blocks_of_ = map;
-    blocks_ = map->Blocks();
-    step_ = 0;
-  }
-  const RegisterMap::Block& block = blocks_[step_];
-  bool lacks_address = false;
-  const bool read = Read(station, block, lacks_address);
-  // An instrument that refuses some addresses still has the others.
-  if (!read && !station.AnsweredWithError()) return CountFailure();
+  if (!learned_.IsOf(*map)) step_ = 0;
+  if (step_ == 0) learned_.BeginPass(station, *map);
+  const LearnedMap::Answer answer = learned_.Read(station, step_);
+  if (answer == LearnedMap::kSilent) return CountFailure();
   failures_ = 0;
-  if (lacks_address && block.variables.size() > 1) {
-    // Where it has some of them as they should be, what the other function reads is something else.
-    // A lost reply tells nothing.
-    const auto lacks = [&](int place) {
-      const RegisterVariable& variable = map->Variables()[place];
-      return !station.ReadRegisters(variable.address, variable.count, block.function) &&
-             station.AnsweredWithError();
-    };
-    if (read && std::ranges::all_of(block.variables, lacks)) {
-      blocks_[step_].function = OtherFunction(block.function);
-    } else {
-      blocks_.insert(blocks_.begin() + step_ + 1, map->SplitOff(blocks_[step_]));
-    }
-    return kCallAgain;
-  }
+  if (answer == LearnedMap::kLearned) return kCallAgain;
   {
     CSingleLock lock(&mutex_, TRUE);
     // The map was replaced while the reply was awaited.
     if (map != map_) return kCallAgain;
-    for (int place : block.variables) {
+    for (int place : learned_.Blocks()[step_].variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
-      const double value = read ? map->Decode(map->Variables()[place], station) : NAN;
+      const double value =
+          answer == LearnedMap::kRead ? map->Decode(map->Variables()[place], station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }
   }
-  if (static_cast<size_t>(++step_) < blocks_.size()) return kCallAgain;
+  if (static_cast<size_t>(++step_) < learned_.Blocks().size()) return kCallAgain;
   CompleteCycle();
   SetStatus(kStatusCommunicating);
   return kTurnOver;

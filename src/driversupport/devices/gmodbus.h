@@ -1,9 +1,7 @@
 #pragma once
 
-#include <chrono>
-
 #include "driversupport/devices/common/user_variables_device.h"
-#include "driversupport/devices/gmodbus_map.h"
+#include "driversupport/devices/learned_map.h"
 
 // Any Modbus instrument whose registers its user has described.
 //
@@ -66,8 +64,6 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool Write(ModbusStation& station, const RegisterMap& map, const RegisterVariable& variable,
              double value);
   int ReadBlock(QDDriverConnection& connection);
-  bool Read(ModbusStation& station, const RegisterMap::Block& block, bool& lacks_address) const;
-  void LearnAnew(ModbusStation& station);
 
   // Replaced under the driver's mutex; an old map lives as long as the driver.
   std::atomic<const RegisterMap*> map_;
@@ -75,13 +71,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   // A start that the polling thread, which may be at work, has not taken over yet.
   std::atomic<bool> starting_{false};
 
-  // What was learned of the instrument. The polling thread's.
-  using Clock = std::chrono::steady_clock;
-  int passes_to_ask_ = 0;                   // while silent, until it is told something again
-  int missed_function_ = 0;                 // one that was unanswered in the last attempt
-  int silent_function_ = 0;                 // one that it leaves unanswered, for want of it
-  std::vector<RegisterMap::Block> blocks_;  // in smaller pieces where it lacks an address
-  const RegisterMap* blocks_of_ = nullptr;  // the map that they are of; null: to be taken anew
-  Clock::time_point learn_at_;
-  std::chrono::seconds pause_{0};
+  // The polling thread's.
+  LearnedMap learned_;
+  int passes_to_ask_ = 0;  // while silent, until it is told something again
 };
