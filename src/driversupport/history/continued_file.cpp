@@ -41,17 +41,6 @@ bool HasPlainRecords(const StdLayout& layout) {
          layout.HeaderNumber(kStdExtraKind, 0) == 0;
 }
 
-bool IsSame(const StdLayout& a, const StdLayout& b) {
-  const auto same_column = [](const StdRecordVariable& left, const StdRecordVariable& right) {
-    return left.word == right.word;
-  };
-  const auto same_value = [](const StdHeaderVariable& left, const StdHeaderVariable& right) {
-    return left.word == right.word && EqualValues(left.value, right.value);
-  };
-  return std::ranges::equal(a.Record(), b.Record(), same_column) &&
-         std::ranges::equal(a.Header(), b.Header(), same_value);
-}
-
 double Exponent(const StdLayout& layout, uint16_t header) {
   return layout.HeaderNumber(header, UsualStdExponent(header));
 }
@@ -262,6 +251,17 @@ bool HoldsEvents(const wchar_t* path) {
 }
 
 }  // namespace
+
+bool IsSame(const StdLayout& a, const StdLayout& b) {
+  const auto same_column = [](const StdRecordVariable& left, const StdRecordVariable& right) {
+    return left.word == right.word;
+  };
+  const auto same_value = [](const StdHeaderVariable& left, const StdHeaderVariable& right) {
+    return left.word == right.word && EqualValues(left.value, right.value);
+  };
+  return std::ranges::equal(a.Record(), b.Record(), same_column) &&
+         std::ranges::equal(a.Header(), b.Header(), same_value);
+}
 
 std::vector<QDWString> EventFilesOf(const wchar_t* path) {
   std::vector<QDWString> files = FilesAside(path);

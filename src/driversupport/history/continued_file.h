@@ -8,6 +8,10 @@
 // The header stays that of the file, but for what later records are of, such as the quantity of the
 // demand: when that changes, earlier records lack those values, and the former file stays beside.
 
+// Whether records of the one fit the other: the same columns, and a header with the same
+// values.
+bool IsSame(const StdLayout& a, const StdLayout& b);
+
 // Opens a month's file for records of the layout `wanted`, the first one of that date; makes it
 // when it is missing. One that is changed is replaced whole: a crash leaves the one or the other.
 // A file that cannot go on so, such as one of events, is moved aside for a new one, unless the

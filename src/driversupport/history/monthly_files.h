@@ -21,7 +21,7 @@ class MonthlyFiles {
   MonthlyFiles(File& file, MonthPath path_of, Open open)
       : file_(file), path_of_(std::move(path_of)), open_(std::move(open)) {}
 
-  // Opens the file for that date, and answers what `store` does, which adds the record. True also
+  // Opens the file for that date, and answers what `add` does, which adds the record. True also
   // when the file is left closed.
   template <typename Add>
   bool Store(const QDDateTime& date, Add add) {

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "driversupport/value_equality.h"
+#include "driversupport/history/continued_file.h"
 #include "support/data_bytes.h"
 
 bool QDStdFile::SealRecord(int format_word, uint8_t* bytes, int length) {
@@ -80,16 +80,5 @@ double StdProductOrValue(const QDStdFile& file, int a, int b, int c) {
 }
 
 bool SameStdFileLayout(const QDStdFile& a, const QDStdFile& b) {
-  if (std::strcmp(a.SerialNumber(), b.SerialNumber()) != 0 || a.NHdrVars() != b.NHdrVars() ||
-      a.NVars() != b.NVars()) {
-    return false;
-  }
-  for (int i = 0; i < a.NHdrVars(); ++i) {
-    const StdHeaderVariable &left = a.HdrVariable(i), &right = b.HdrVariable(i);
-    if (left.word != right.word || !EqualValues(left.value, right.value)) return false;
-  }
-  for (int i = 0; i < a.NVars(); ++i) {
-    if (a.RecordVariable(i).word != b.RecordVariable(i).word) return false;
-  }
-  return true;
+  return std::strcmp(a.SerialNumber(), b.SerialNumber()) == 0 && IsSame(a.Layout(), b.Layout());
 }
