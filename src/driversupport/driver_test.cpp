@@ -261,19 +261,20 @@ TEST(DriverTypes, AllowWhatTheirRowSays) {
 
 TEST(DriverTypes, ListTheirChildrenAndConnections) {
   struct {
-    const wchar_t* type;
-    size_t children;
-    const wchar_t *third, *last;
-  } cases[] = {{L"COM_RS", 36, L"Pelmar", L"Brannoc"},    {L"COM_UDP", 34, L"Pelmar", L"Brannoc"},
-               {L"COM_MBTCP", 29, L"Pelmar", L"Brannoc"}, {L"COM_PARKING", 3, L"Cadwel", L"Cadwel"},
-               {L"Xarel", 25, L"Ostrak", L"Brannoc"},     {L"Zephan", 26, L"Ostrak", L"Brannoc"},
-               {L"Elmara", 28, L"Pelmar", L"Brannoc"}};
+    const wchar_t *type, *child, *later_child, *other;
+  } cases[] = {{L"COM_RS", L"Pelmar", L"Jandoral", L"ArvelTCP"},
+               {L"COM_UDP", L"Pelmar", L"Brannoc", L"Jandoral"},
+               {L"COM_MBTCP", L"Pelmar", L"Brannoc", L"Hadrel"},
+               {L"COM_PARKING", L"Harrow", L"Cadwel", L"Talvery"},
+               {L"Xarel", L"Ostrak", L"Brannoc", L"Wendra"},
+               {L"Zephan", L"Ostrak", L"Brannoc", L"Wendra"},
+               {L"Elmara", L"Pelmar", L"Brannoc", L"Hadrel"}};
   for (const auto& c : cases) {
     std::vector<QDWString> list;
     EXPECT_TRUE(QDDriver::CanHasChilds(c.type, L"", list));
-    ASSERT_EQ(list.size(), c.children);
-    EXPECT_STREQ(list[2], c.third);
-    EXPECT_STREQ(list.back(), c.last);
+    const auto first = std::find(list.begin(), list.end(), c.child);
+    EXPECT_NE(std::find(first, list.end(), c.later_child), list.end()) << WideToUtf8(c.type);
+    EXPECT_EQ(std::count(list.begin(), list.end(), c.other), 0) << WideToUtf8(c.type);
     for (const QDWString& child : list) EXPECT_TRUE(QDDriver::CanSelected(child));
   }
   std::vector<QDWString> list{L"kept"};

@@ -95,11 +95,11 @@ TEST_F(MeridaneSetup, AnswersForTypesInsideAndOutsideTheCatalogue) {
   const QDMeridaneSetup setup;
   EXPECT_EQ(QDMeridaneSetup::DriverIndex(L"arvel"), -1);
   EXPECT_EQ(QDMeridaneSetup::DriverIndex(L"Arvel"), 25);
-  EXPECT_STREQ(setup.DriverType(65), L"R$SYS");
+  EXPECT_STREQ(setup.DriverType(kDriverTypes - 1), L"R$SYS");
   EXPECT_EQ(setup.getAllowedMax(L"COM_PARKING", 2), 128);
   EXPECT_EQ(setup.getAllowedType(L"COM_PARKING", 2), QDMeridaneSetup::DriverIndex(L"Cadwel"));
   EXPECT_EQ(setup.getAllowedMax(L"COM_RS", 0), 0xFFFF);
-  for (int outside : {-1, 66}) {
+  for (int outside : {-1, kDriverTypes}) {
     EXPECT_STREQ(setup.DriverType(outside), L"");
     EXPECT_STREQ(setup.DriverName(outside), L"");
     EXPECT_STREQ(setup.getDriverFamily(outside), L"OTHERS");
