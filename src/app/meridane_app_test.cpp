@@ -253,7 +253,7 @@ TEST_F(MeridaneAppWithPlc, AnswersWhileAnotherInstallationIsSilent) {
   std::atomic<bool> is_ready = false, is_asked = false;
   const ScriptedHost silent([&](const ScriptedHost::Request& request) {
     if (request.target.ends_with("status.xml"))
-      return request.Reply(is_ready.exchange(false) ? 200 : 503);
+      return request.Reply(is_ready.exchange(false) ? 200 : 503, "<systemStatus/>");
     return is_asked = true;
   });
   StartWith(

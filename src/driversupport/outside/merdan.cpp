@@ -107,6 +107,11 @@ void QDDriverMerdan::TakeStep() {
       if (peer_.Refused()) NoteRefusal({});
       return NoteLost();
     }
+    // Any web server may answer there, such as a proxy before it.
+    XmlDocument status;
+    if (!status.Parse(answer.c_str()) || status.Root()->Tag() != L"systemStatus") {
+      return NoteLost();
+    }
     refused_.erase(QDWString());
     NoteReached();
   }

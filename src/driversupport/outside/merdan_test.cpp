@@ -13,6 +13,17 @@ constexpr char kShown[] = "<hasScada>T</hasScada>";
 constexpr char kReported[] = "<hasReport>T</hasReport><hasGSTD>T</hasGSTD><save>T</save>";
 constexpr QDDateTimeSpan kHour(0, 1, 0, 0, 0, 0);
 
+constexpr char kStatus[] = "<systemStatus/>";
+
+// Another installation, which runs. A test says what else it answers.
+struct OtherInstallation : ScriptedHost {
+  explicit OtherInstallation(const Script& script)
+      : ScriptedHost([script](const Request& request) {
+          return request.target.ends_with("status.xml") ? request.Reply(200, kStatus)
+                                                        : script(request);
+        }) {}
+};
+
 // "V<n>" here is "Far.V<n>" there.
 std::string Variables(int first, int count, const std::string& more) {
   std::string variables;
@@ -119,7 +130,7 @@ class Installation : public OutsideTest<SteppedInstallation> {
 };
 
 TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
-  const ScriptedHost host([](const Request& request) {
+  const OtherInstallation host([](const Request& request) {
     return request.Reply(200, std::string("<values>") + kAlive + Field("variable", 0, "1") +
                                   Field("variable", 0, "2") + Field("variable", 1, "none") +
                                   Field("variable", 2, "1e999") + Field("variable", 30, "3") +
@@ -152,7 +163,7 @@ TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
 
 TEST_F(Installation, SendsAForcedValueUntilItIsTakenAndThenTheNewerOne) {
   std::atomic<int> puts = 0;
-  const ScriptedHost host([&](const Request& request) {
+  const OtherInstallation host([&](const Request& request) {
     if (request.body.empty()) return request.Reply(200, "<values/>");
     if (++puts == 2) Force(L"V0", 0);  // while the first one is on its way
     return request.Reply(puts == 1 ? 503 : 204);
@@ -173,7 +184,7 @@ TEST_F(Installation, SendsAForcedValueUntilItIsTakenAndThenTheNewerOne) {
 }
 
 TEST_F(Installation, GivesUpAForcedValueThatIsRefused) {
-  const ScriptedHost host([](const Request& request) {
+  const OtherInstallation host([](const Request& request) {
     return request.body.empty() ? request.Reply(200, "<values/>") : request.Reply(403);
   });
   Run(host.Port(), Variables(0, 1, "<wr>WRITE</wr><hasForced>T</hasForced>"));
@@ -188,8 +199,7 @@ TEST_F(Installation, GoesOnAfterDamagedAndEndlessAnswers) {
   enum Mood { kSound, kCutShort, kEndless };
   std::atomic<Mood> mood = kSound;
   std::atomic<int> value = 1;
-  const ScriptedHost host([&](const Request& request) {
-    if (request.target.ends_with("status.xml")) return request.Reply(200);
+  const OtherInstallation host([&](const Request& request) {
     const Mood now = mood;
     const std::string begin =
         "<values>" + (kAlive + Field("variable", 0, now == kSound ? std::to_string(value) : "666"));
@@ -215,7 +225,7 @@ TEST_F(Installation, GoesOnWithoutADeviceThatIsRefusedOrLeftOut) {
   for (const bool is_refused : {true, false}) {
     root_.Write(L"C:\\log.txt", "");
     std::atomic<bool> is_gone = false;
-    const ScriptedHost host([&](const Request& request) {
+    const OtherInstallation host([&](const Request& request) {
       if (is_gone && is_refused && request.target.find("Gone.") != std::string::npos) {
         return request.Reply(403);
       }
@@ -247,6 +257,7 @@ TEST_F(Installation, LosesItsValuesWithTheOtherOne) {
   std::atomic<int> refused = 0;
   std::atomic<bool> is_away = false;
   const ScriptedHost host([&](const Request& request) {
+    if (!is_away && request.target.ends_with("status.xml")) return request.Reply(200, kStatus);
     if (!is_away) {
       return request.Reply(
           200, std::string("<values>") + kAlive + Field("variable", 0, "60") + "</values>");
@@ -266,11 +277,18 @@ TEST_F(Installation, LosesItsValuesWithTheOtherOne) {
   EXPECT_EQ(log.find("refuses"), log.rfind("refuses")) << log;
 }
 
+TEST_F(Installation, IsNotReachedWhereAnotherWebServerAnswers) {
+  const ScriptedHost proxy(
+      [](const Request& request) { return request.Reply(200, "<html><body/></html>"); });
+  Run(proxy.Port(), Variables(0, 1, kShown));
+  ASSERT_TRUE(WaitFor([&] { return proxy.Requests().size() >= 3; }));
+  EXPECT_EQ(Read(L"STATUS"), 34);
+  EXPECT_TRUE(Requests(proxy, "values").empty());
+}
+
 // A request to such a host lasts twenty seconds, twice as long as these waits do.
 TEST_F(Installation, IsReadReloadedAndStoppedWhileTheOtherHostIsSilent) {
-  const ScriptedHost mute([](const Request& request) {
-    return request.target.ends_with("status.xml") ? request.Reply(200) : true;
-  });
+  const OtherInstallation mute([](const Request&) { return true; });
   Run(mute.Port(), Variables(0, 1, kShown));
   ASSERT_TRUE(WaitFor([&] { return mute.Requests().size() == 2; }));
   QDDriverMerdan::CDeviceCfg cfg;
@@ -291,7 +309,7 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   // The other one has a record each third hour, but for the 30 hours that follow our last.
   QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(0, 61, 0, 0, 0, 0);
   last.AdjustToPeriod(kHour);
-  const ScriptedHost host([&](const Request& request) {
+  const OtherInstallation host([&](const Request& request) {
     // All of them, whatever is asked, the one that we have, and one of the next year.
     std::string records = "<recordGroup><record><dateTime>" + TextOf(last) + "</dateTime>" +
                           Field("field", 0, "0") + "</record>";
@@ -332,7 +350,7 @@ TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
   QDDateTime hour = QDDateTime::UTC() - QDDateTimeSpan(0, 2, 0, 0, 0, 0);
   hour.AdjustToPeriod(kHour);
   std::atomic<int> total = 5;
-  const ScriptedHost host([&](const Request& request) {
+  const OtherInstallation host([&](const Request& request) {
     const std::string late = total > 5 ? Field("field", 1, "7") : "";
     return request.Reply(200, "<recordGroup><record><dateTime>" + TextOf(hour) + "</dateTime>" +
                                   Field("field", 0, std::to_string(total)) + late +
@@ -362,7 +380,7 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_cut = true;
-  const ScriptedHost host([&](const Request& request) {
+  const OtherInstallation host([&](const Request& request) {
     std::string records = "<recordGroup>";
     for (int hour = 0; hour < kHours; hour += kStep) {
       const bool lacks = is_cut && hour >= kCut && hour < kMended;
@@ -394,7 +412,8 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
 }
 
 TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
-  const ScriptedHost host([](const Request& request) { return request.Reply(200, "<values/>"); });
+  const OtherInstallation host(
+      [](const Request& request) { return request.Reply(200, "<values/>"); });
   const QDDateTime begin = QDDateTime::UTC();
   Run(host.Port(), Variables(0, 1, kShown + std::string(kReported)));
   ASSERT_TRUE(WaitFor([&] { return Requests(host, "values").size() >= 2; }));

@@ -18,6 +18,7 @@ bool Answer(const ScriptedHost::Request& request) {
   const auto asks = [&](const std::string& text) {
     return request.target.find(text) != std::string::npos;
   };
+  if (asks("status.xml")) return request.Reply(200, "<systemStatus/>");
   std::string xml;
   if (asks("devicesSelectionInfo")) {
     xml =
@@ -210,7 +211,7 @@ TEST(RemotePlugin, OffersOnlyDevicesThatMayBeChosenAndOpensOnlyWhileItIsReached)
   EXPECT_FALSE(plant.configuration.Dirty());
 
   host.reset();
-  const auto is_lost = [&] { return plant.Driver().Status() == kStatusNoCommunication; };
+  const auto is_lost = [&] { return !QDOutsideDevice::IsReached(plant.Driver()); };
   ASSERT_TRUE(ui::WaitFor(is_lost, 60000));
   PressOption(plant.Driver(), QDDlgOptions::kDevice,
               [](ui::Script& script) { script.OnMessage(330); });
