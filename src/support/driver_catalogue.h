@@ -4,8 +4,8 @@
 #include <string_view>
 
 // The fixed list of the driver types that the system knows, and what is true of each before any
-// driver of it exists: a type is one row. The indexes are also those of the pictures in the device
-// image list.
+// driver of it exists. What holds for a few types only is asked where it matters. The indexes are
+// also those of the pictures in the device image list.
 
 struct CDriverInfo {
   enum Allowed : unsigned {
