@@ -139,8 +139,9 @@ TEST_F(StartPage, KeepsAllThatCanBeReadUpToDate) {
                                ".every((value) => value.textContent !== '–')"))
       << Text("#value-groups");
   browser_.Evaluate("window.group = " + first + ", group.querySelector('summary').click()");
-  EXPECT_TRUE(browser_.WaitFor("[...group.querySelectorAll('.value')]"
-                               ".every((value) => value.textContent === '–')"));
+  EXPECT_TRUE(
+      browser_.WaitFor("[...group.querySelectorAll('.value')]"
+                       ".every((value) => value.textContent === '–')"));
   browser_.Evaluate("group.querySelector('summary').click()");
   EXPECT_TRUE(Shows("#value-groups li", "230.00"));
 

@@ -15,8 +15,8 @@
 // and had to be put aside, or else it is empty.
 bool LoadConfiguration(QDWString* problem = nullptr);
 
-// Stores whether the program is in run mode, which the next start goes by, unless that is known there
-// already. False when it cannot be stored.
+// Stores whether the program is in run mode, which the next start goes by, unless that is known
+// there already. False when it cannot be stored.
 bool StoreMode();
 
 // Hand a part of "Preferences" on to who follows it: once more after the user has changed them.

@@ -51,7 +51,8 @@ void NameDrivers() {
   XmlNode* const drivers = file.Node(L"Drivers");
   for (XmlNode* driver : ChildrenAt(drivers, L"")) {
     const QDWString name = driver->Value(L"Name");
-    if (name.IsEmpty() || name.View().find_first_not_of(L"0123456789") != name.View().npos) continue;
+    if (name.IsEmpty() || name.View().find_first_not_of(L"0123456789") != name.View().npos)
+      continue;
     driver->SetValue(L"Name", QDLoadString(ReadInt(name)));
   }
   QDMeridaneSetup::Get().ReadDriversSetup(drivers);

@@ -246,7 +246,8 @@ bool EditCalculatedVariables(CWnd* parent) {
     return !has_changed || SaveEdited(asker, document);
   };
   const bool saved =
-      EditUntilStored(parent, [&] { return QDDlgVirtualSetup(parent, document).DoModal(); }, store) &&
+      EditUntilStored(
+          parent, [&] { return QDDlgVirtualSetup(parent, document).DoModal(); }, store) &&
       has_changed;
   if (!saved) document.Load(path);
   ResetCalculatedVariables(document.Root());

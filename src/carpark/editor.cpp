@@ -56,7 +56,8 @@ bool EditCarPark(CWnd* parent) {
     FinishCarPark(*finished.Root());
     return SaveEdited(asker, finished);
   };
-  if (!EditUntilStored(parent, [&] { return QDDlgParkingSetup(parent, &document).DoModal(); }, store)) {
+  if (!EditUntilStored(
+          parent, [&] { return QDDlgParkingSetup(parent, &document).DoModal(); }, store)) {
     return false;
   }
   const auto restart = [&](QDProgress&) {

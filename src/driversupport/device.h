@@ -162,9 +162,9 @@ class QDDriverDevice : public QDDriver {
   int st_num_ = 0;
   CounterSources counter_sources_;  // changed under the driver's mutex
   // The rest belongs to the polling thread.
-  int failures_ = 0;       // attempts in a row that got no answer
-  int retry_limit_ = 2;    // so many make the instrument silent
-  int request_tries_ = 2;  // how often each step of a user's request is tried
+  int failures_ = 0;                         // attempts in a row that got no answer
+  int retry_limit_ = 2;                      // so many make the instrument silent
+  int request_tries_ = 2;                    // how often each step of a user's request is tried
   std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
   std::chrono::milliseconds identity_lasts_ = std::chrono::minutes(4);
   int step_ = 0;

@@ -38,8 +38,8 @@ class HttpLobby {
 
   // Whether a connection has sent a whole request.
   bool HasRequest() const { return !ready_.empty(); }
-  // Gives up one of these: the one that has waited longest, of the address that has the fewest among
-  // `served`, a list with an address for each worker at work. Only while HasRequest().
+  // Gives up one of these: the one that has waited longest, of the address that has the fewest
+  // among `served`, a list with an address for each worker at work. Only while HasRequest().
   std::unique_ptr<HttpVisitor> TakeRequest(std::span<const uint32_t> served);
 
   // Whether a request waits while no worker is free.

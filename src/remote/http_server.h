@@ -17,8 +17,9 @@
 // that whose address has the fewest workers: one machine cannot shut out the others.
 class QDHttpServer {
  public:
-  // Answers a request, which has its body: writes a whole response and returns whether the connection may carry another request, as
-  // QDHttpResponse::End tells. Called by several workers at once.
+  // Answers a request, which has its body: writes a whole response and returns whether the
+  // connection may carry another request, as QDHttpResponse::End tells. Called by several workers
+  // at once.
   using Processor = bool (*)(QDTcpSocket& socket, QDHttpRequest& request);
 
   QDHttpServer() = default;

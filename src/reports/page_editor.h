@@ -27,9 +27,9 @@ class PageEditor {
   QDGlobalProperties& Properties() { return page_.properties; }
   const TemplatePage& Page() const { return page_; }
   QDCardControl* GetControlById(const QDWString& id) const { return page_.Find(id); }
-  // Remembers the page as it is now, unless that is how it was last. Successive changes of one value,
-  // such as the letters of a text, are one step. For a new page, as the state that nothing leads back
-  // from.
+  // Remembers the page as it is now, unless that is how it was last. Successive changes of one
+  // value, such as the letters of a text, are one step. For a new page, as the state that nothing
+  // leads back from.
   void AddUndoInfo(bool new_page);
 
   Orientation GetOrientation() const;

@@ -29,12 +29,12 @@ bool IsStationTaken(const XmlNode& parent, int station, const wchar_t* except_id
 bool HasSerialPort(const XmlNode& driver);
 
 // A device whose name was changed remembers in its node how its history files are called, from the
-// save of its new name until they have followed: a full disk, a crash or a power cut between the two
-// takes no device its past.
+// save of its new name until they have followed: a full disk, a crash or a power cut between the
+// two takes no device its past.
 //
 // Notes the devices whose name differs between two states of the node, by their ids.
 void NoteRenamedDevices(const XmlNode* before, XmlNode* after);
-// Gives the files of the noted devices their new names, which may have been exchanged. Files of such
-// a name that belong to no device get another one. `save` stores the configuration between the
+// Gives the files of the noted devices their new names, which may have been exchanged. Files of
+// such a name that belong to no device get another one. `save` stores the configuration between the
 // steps. The devices are stopped. False when a file kept its old name; it is tried again.
 bool RenameDevicesHistory(XmlNode* system, const std::function<bool()>& save);

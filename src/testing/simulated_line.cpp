@@ -169,8 +169,7 @@ void SimulatedLine::Schedule(Client& client, const SimulatedFraming::Request& re
                              SimulatedUnit& unit) {
   const SimulatedUnit::Behaviour behaviour = unit.NextRequest();
   auto& busy_until = client.busy_until[&unit];
-  const auto due =
-      std::max(Clock::now(), busy_until) + std::chrono::milliseconds(behaviour.delay);
+  const auto due = std::max(Clock::now(), busy_until) + std::chrono::milliseconds(behaviour.delay);
   const auto later = due + std::chrono::milliseconds(behaviour.value);
   const auto send = [&](Clock::time_point when, Bytes bytes) {
     busy_until = when;

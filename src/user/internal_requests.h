@@ -4,8 +4,8 @@
 
 // The program reads and writes its own data through its web server, in the name of the user at the
 // screen. Type (of QDSecurityManager) and name tell the right that the request needs: when the
-// server refuses, a login for it is asked for. One such request runs at a time. While the server does
-// not listen none does: another program may have its port.
+// server refuses, a login for it is asked for. One such request runs at a time. While the server
+// does not listen none does: another program may have its port.
 
 // True, and `out` the answer's body, when the server answered 200. Type kSystem asks as the
 // built-in system user, for whom nobody has to log in.

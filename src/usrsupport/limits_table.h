@@ -63,7 +63,7 @@ struct LimitsPage {
 struct LimitsTable {
   std::vector<LimitsPage> pages;
   Missing missing = Missing::kHidden;
-  bool stores_changed_pages = false;  // or all, after any change
+  bool stores_changed_pages = false;   // or all, after any change
   const wchar_t* unit_format = L"%s";  // of the units that probes give
   bool stores_greyed = false;          // grey rows show their values, and are stored unchecked
 };

@@ -63,8 +63,8 @@ class StdLayout {
 
   // The number in a header variable, or the default when there is none of that code.
   double HeaderNumber(uint16_t code, double missing) const;
-  // The place of the first variable with that code, or -1. A waveform has the code of what it is of,
-  // and is none of these.
+  // The place of the first variable with that code, or -1. A waveform has the code of what it is
+  // of, and is none of these.
   int HeaderIndex(uint16_t code) const;
   int RecordIndex(uint16_t code) const;
   // The place of the first waveform with that key, or -1.

@@ -4,8 +4,8 @@
 #include <functional>
 #include <stdexcept>
 
-// Ends a loading whose result nobody waits for any more, or for which there is no room. While one is
-// alive, what its thread loads asks it now and then.
+// Ends a loading whose result nobody waits for any more, or for which there is no room. While one
+// is alive, what its thread loads asks it now and then.
 class LoadingWatch {
  public:
   // `take_room` is told how many values more, or fewer, the thread's large data sets hold. What it

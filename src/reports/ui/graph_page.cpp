@@ -21,14 +21,8 @@ constexpr ListColumn kColumns[] = {{Text(774)}};
 constexpr struct {
   int seconds, text, parameter;
 } kPeriods[] = {
-    {300, 757_text, 5},
-    {600, 757_text, 10},
-    {900, 757_text, 15},
-    {1200, 757_text, 20},
-    {1800, 757_text, 30},
-    {3600, 762_text, 0},
-    {86400, 763_text, 24},
-    {2678400, 764_text, 0},
+    {300, 757_text, 5},   {600, 757_text, 10}, {900, 757_text, 15},   {1200, 757_text, 20},
+    {1800, 757_text, 30}, {3600, 762_text, 0}, {86400, 763_text, 24}, {2678400, 764_text, 0},
 };
 constexpr int kFirstLineStyle = 34127_text;
 constexpr int kFirstPointStyle = 34132_text;
@@ -55,8 +49,8 @@ constexpr PageField kVariable[] = {
     {PageField::kChoice, 730_text, L"style", nullptr, Page::kStyle},  // see OptionsOf
     {PageField::kChoice, 701_text, L"width", Numbers<1, Graph::kWidest>, Page::kWidth},
 };
-constexpr PageDescription kPage{
-    kGraph, {L"variable", 0, L"id", 0, kVariable, Page::kList, kColumns}};
+constexpr PageDescription kPage{kGraph,
+                                {L"variable", 0, L"id", 0, kVariable, Page::kList, kColumns}};
 
 }  // namespace
 
@@ -159,6 +153,4 @@ void QDCardReportGraphProperties::TakeChosenStyle(Graph& graph) {
   EnableDlgItem(styles_.Button(), name.IsEmpty());
 }
 
-Cell QDCardReportGraphProperties::Rows() const {
-  return Column{styles_.Rows(), FieldPage::Rows()};
-}
+Cell QDCardReportGraphProperties::Rows() const { return Column{styles_.Rows(), FieldPage::Rows()}; }

@@ -64,8 +64,7 @@ void XmlWriter::Write(const XmlDocument::XmlNode& node) {
 void XmlWriter::WriteForEditors(const XmlDocument::XmlNode& node, Shows shows) {
   const std::string_view closing = node.tag_->closing;
   std::string_view text(node.text_, node.first_child_ ? 0 : node.text_length_);
-  if ((!node.first_child_ && text.empty()) ||
-      !shows(closing.substr(2, closing.size() - 3), text)) {
+  if ((!node.first_child_ && text.empty()) || !shows(closing.substr(2, closing.size() - 3), text)) {
     return;
   }
   const char first = closing[2] >= 'A' && closing[2] <= 'Z' ? closing[2] - 'A' + 'a' : closing[2];

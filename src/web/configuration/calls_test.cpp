@@ -103,7 +103,8 @@ TEST_F(ConfigurationApi, GivesThePublishedDevicesWithoutTheirSecrets) {
   EXPECT_EQ(
       Get("commsystem/get.xml"),
       "<systemConfiguration><information></information><childDevices><device>"
-      "<name>A&amp;B </name><uri>/img.cgi</uri><childDevices><childDevice><stNum>1</stNum></childDevice>"
+      "<name>A&amp;B "
+      "</name><uri>/img.cgi</uri><childDevices><childDevice><stNum>1</stNum></childDevice>"
       "</childDevices></device></childDevices><deviceGroups></deviceGroups><viewSetups>"
       "<viewSetup><id>2</id><a> </a><b> </b></viewSetup></viewSetups><unitSetups></unitSetups>"
       "</systemConfiguration>");

@@ -5,8 +5,8 @@
 #include "driversupport/devices/common/leakage_relay.h"
 
 // An earth-leakage relay whose thresholds, delays and reconnections are rows of tables.
-// Any thread may read the tables, which are handed out as copies. One that the relay tells itself is
-// empty until it has arrived.
+// Any thread may read the tables, which are handed out as copies. One that the relay tells itself
+// is empty until it has arrived.
 class QDTableRelay : public QDLeakageRelay {
   RUNTIME_CLASS_OF(QDTableRelay, QDLeakageRelay)
 
@@ -56,8 +56,8 @@ class QDTableRelay : public QDLeakageRelay {
   QDTableRelay(const ModelTables& tables, Frame frame, int channels = 1,
                std::span<const Family> families = {});
 
-  // Asks for the relay's own tables, as far as they are missing; true once all are there. Comes with
-  // the identification, and before each pass until then.
+  // Asks for the relay's own tables, as far as they are missing; true once all are there. Comes
+  // with the identification, and before each pass until then.
   virtual bool ReadTables(ModbusStation& station) = 0;
   // Another relay may have come in its place.
   virtual void ForgetTables() = 0;

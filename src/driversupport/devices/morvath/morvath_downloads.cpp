@@ -79,8 +79,8 @@ bool MorvathDownloads::NoteStored(bool stored) {
   return stored;
 }
 
-// A meter that tells the same impossible thing again and again has it in its memory. What follows must
-// not wait for it.
+// A meter that tells the same impossible thing again and again has it in its memory. What follows
+// must not wait for it.
 bool MorvathDownloads::MustPassOver(MorvathFrame damaged) {
   constexpr int kTimes = 3;
   const int times = ++damaged_[{damaged.begin(), damaged.end()}];
@@ -124,8 +124,9 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
   return window.end > hour;
 }
 
-MorvathDownloads::Fetched MorvathDownloads::FetchCurve(
-    MorvathSession& session, const Window& window, std::vector<MorvathCurveRecord>& curve) {
+MorvathDownloads::Fetched MorvathDownloads::FetchCurve(MorvathSession& session,
+                                                       const Window& window,
+                                                       std::vector<MorvathCurveRecord>& curve) {
   constexpr uint8_t kCurveAddress = 12;
   const struct {
     MorvathSession::Request request;

@@ -14,8 +14,8 @@ class MorvathDownloads {
 
   // Both downloads are due, and ask the files where to go on.
   void Start(const QDDateTime& now);
-  // Asks the meter for the length of its intervals and its summer time. Downloads need both; when it
-  // does not tell, they are due again an hour later.
+  // Asks the meter for the length of its intervals and its summer time. Downloads need both; when
+  // it does not tell, they are due again an hour later.
   bool Identify(QDDriverConnection& connection, const MorvathLink& link,
                 const REG_TZI_FORMAT& zone);
 

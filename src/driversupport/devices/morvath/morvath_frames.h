@@ -72,8 +72,8 @@ enum class MorvathCurveFormat {
   kObjects,  // one interval an answer, each total with its address
 };
 
-// Appends the intervals that are later than the last one. False keeps those before the fault, unless
-// damaged ones are to be passed over.
+// Appends the intervals that are later than the last one. False keeps those before the fault,
+// unless damaged ones are to be passed over.
 bool ReadMorvathCurve(MorvathFrame frame, MorvathCurveFormat format, const MorvathClock& clock,
                       std::vector<MorvathCurveRecord>& curve, bool pass_over_damaged = false);
 std::optional<MorvathBillRecord> ReadMorvathBill(MorvathFrame frame, const MorvathClock& clock);
