@@ -3,8 +3,8 @@
 #include "driversupport/parking/galdor.h"
 #include "driversupport/parking/harrow.h"
 #include "driversupport/parking/ilvane.h"
+#include "driversupport/parking/kept_number.h"
 #include "driversupport/parking/parking_connection.h"
-#include "driversupport/parking/zone_state.h"
 #include "fuzz/fuzz.h"
 
 namespace {
@@ -119,12 +119,13 @@ TEST_F(FuzzCarPark, ControllerReplies) {
                "\2\x1E\x10", "\0\2"s, "\4\x23\x0F", "\3\1\xFB"})});
 }
 
-TEST_F(FuzzCarPark, ZoneState) {
+TEST_F(FuzzCarPark, KeptNumber) {
+  const KeptNumber::Kind kind = {L"vpc", L"", L""};
   ThrowAt(
       [&](std::string_view bytes) {
         root_.Write(L"C:\\plant\\Z.vpc", bytes);
-        const int32_t offset = ZoneState(L"Z", 100).ReadOffset();
-        EXPECT_TRUE(offset == 0 || (bytes.size() >= 8 && bytes.starts_with("\0\0\0\x64"s)));
+        const std::optional<int32_t> number = KeptNumber(kind, L"Z", 100).Read();
+        EXPECT_TRUE(!number || (bytes.size() >= 8 && bytes.starts_with("\0\0\0\x64"s)));
       },
       {"\0\0\0\x64\0\0\0\x14"s});
 }
