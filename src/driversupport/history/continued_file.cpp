@@ -194,7 +194,7 @@ bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayo
 bool CanTake(const StdLayout& month, const StdLayout& wanted) {
   const bool tells_lacking = month.RecordIndex(kStdLacking) >= 0;
   const auto takes = [&](const StdRecordVariable& column) {
-    if (CodeOf(column) == kStdLacking) return true;
+    if (CodeOf(column) >= kStdCountersAnew) return true;  // without a mark, nothing begins anew
     const int theirs = Find(wanted, column.word);
     if (theirs < 0) return tells_lacking;
     const uint16_t word = wanted.Record()[theirs].word;
