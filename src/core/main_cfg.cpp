@@ -3,6 +3,7 @@
 #include <atomic>
 #include <future>
 
+#include "tools/log_file.h"
 #include "tools/xml/xml_nodes.h"
 
 namespace {
@@ -133,6 +134,7 @@ bool QDMainCfg::ChangeDevice(const wchar_t* id, const wchar_t* name, const UseOf
     change(*device);
     if (!document.XmlDocument::Save()) {
       *device = *before.Root();
+      LogLine(L"The changed set-up of %s cannot be stored\n", name);
       throw NotStored();
     }
     apply(*device);

@@ -136,6 +136,7 @@ TEST(QDMainCfg, StoresAChangeOfADeviceOrTakesItBack) {
   EXPECT_EQ(cfg.Snapshot()->Value(L"CommSystem/Device/ChildDevices/ChildDevice/Input/Text"),
             L"Door");
   EXPECT_EQ(applied, 1);
+  EXPECT_NE(root.Read(L"C:\\log.txt").find("set-up of A"), std::string::npos);
   EXPECT_FALSE(cfg.Dirty());
 }
 
