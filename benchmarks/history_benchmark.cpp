@@ -42,8 +42,6 @@ void Store(QDStdFile& file, int record) {
   Require(file.Update(), "Update");
 }
 
-// --- Storing ------------------------------------------------------------------------------------
-
 void CompareStoring(const std::string& folder) {
   constexpr int kBatch = 100;
   CreateMonth();
@@ -68,8 +66,6 @@ void CompareStoring(const std::string& folder) {
       "store a record      %6.3f ms, plain append with fsync %6.3f ms: %.2f times (at most 2.2)\n",
       Median(ours) / kBatch, Median(theirs) / kBatch, Median(ratios));
 }
-
-// --- Reading ------------------------------------------------------------------------------------
 
 // The file is made with one write: storing it record by record would take long.
 void FillMonth() {

@@ -133,8 +133,6 @@ void QDDlgDeviceSystemCfg::Select(const wchar_t* id) {
   }
 }
 
-// --- Drivers at the top
-
 void QDDlgDeviceSystemCfg::ParentsChanged(const XmlNode* changed) {
   modified_ = true;
   FillParentList(changed);
@@ -167,8 +165,6 @@ void QDDlgDeviceSystemCfg::OnRemoveParents() {
   for (XmlNode* driver : SelectedNodes(List(kParents))) RemoveParentDriver(driver, root_);
   ParentsChanged(nullptr);
 }
-
-// --- Devices below them
 
 void QDDlgDeviceSystemCfg::ChildrenChanged(const XmlNode* changed) {
   modified_ = true;

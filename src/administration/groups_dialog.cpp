@@ -167,8 +167,6 @@ bool CDlgDefineGroups::CanRemoveGroup() const {
   return Tree().GetParentItem(Tree().GetSelectedItem()) != nullptr;
 }
 
-// --- Groups
-
 // A copy of the group, under the first name that is free there; it is selected.
 HTREEITEM CDlgDefineGroups::AppendGroup(const XmlNode& group, HTREEITEM parent) {
   const std::vector<XmlNode*> siblings = ChildrenAt(GroupOf(parent), L"Groups", L"Group");
@@ -253,8 +251,6 @@ void CDlgDefineGroups::OnTreeMenu(const Notice& notice) {
   menu.TrackPopupMenu(notice.point, this);
 }
 
-// --- Devices
-
 void CDlgDefineGroups::AddDevices() {
   if (CDlgDefineGroupAddDevices(this, Current(), comm_system_).DoModal() != IDOK) return;
   modified_ = true;
@@ -272,8 +268,6 @@ void CDlgDefineGroups::RemoveDevices() {
   modified_ = true;
   FillDeviceList();
 }
-
-// --- Dragging
 
 void CDlgDefineGroups::DragToGroup(CBitmap picture, std::function<bool(HTREEITEM)> takes,
                                    std::function<void(bool copy)> drop) {
@@ -323,8 +317,6 @@ void CDlgDefineGroups::OnDragGroup(const Notice& notice) {
   };
   DragToGroup(Tree().Grab().Part(Tree().GetItemRect(dragged)), lies_outside, drop);
 }
-
-// --- The choice of devices
 
 CDlgDefineGroupAddDevices::CDlgDefineGroupAddDevices(CWnd* parent, XmlNode* group,
                                                      const XmlNode* comm_system)

@@ -88,8 +88,6 @@ void QDListsDialog::EnableButtons(const ListButtons& buttons, bool usable) {
   EnableDlgItem(buttons.remove, selected > 0);
 }
 
-// --- Dragging
-
 void QDListsDialog::BeginDrag(Drag drag) {
   drag_ = std::move(drag);
   dragged_.emplace(drag_->picture);

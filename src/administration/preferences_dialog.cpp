@@ -209,8 +209,6 @@ void CDlgPreferences::OnMail() {
   changes_.smtpChanged |= CDlgPreferencesSmtp(this, &smtp).DoModal() == IDOK;
 }
 
-// --- OK
-
 // 0 while the list is empty.
 int CDlgPreferences::Language() const {
   const CComboBox& box = Item<CComboBox>(kLanguage);

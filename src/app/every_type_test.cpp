@@ -228,8 +228,6 @@ class EveryType : public testing::Test {
     return web_.Ask("devices/deviceState.xml?id=IPCAM").body.find("<image64>") != std::string::npos;
   }
 
-  // --- History
-
   std::string Time() const { return "?begin=" + DateText(begin_) + "?end=" + DateText(clock_); }
 
   bool HasRecord(QDDriver& driver) const {
@@ -262,8 +260,6 @@ class EveryType : public testing::Test {
     }
     EXPECT_TRUE(remote.LoadCfg(*configuration_.DeviceNode(remote.Name())));
   }
-
-  // --- Services
 
   void NoteAsked(const std::string& path) {
     const std::lock_guard lock(asked_mutex_);
@@ -540,8 +536,6 @@ TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   ExpectAllWellFormed();
   ExpectNoRouteForgotten();
 }
-
-// --- What can be chosen
 
 using Names = std::set<std::string>;
 

@@ -166,8 +166,6 @@ void CMainFrame::TryHttpServer() {
   ShowServerInTray(!started);
 }
 
-// --- The icon in the notification area, in place of the window
-
 void CMainFrame::MinimizeToTray() {
   if (!parts_.tray->Show(ProgramIcon(), QDMeridaneSetup::Get().ProgramName())) return;
   tray_ = kInTray;

@@ -57,7 +57,7 @@ class CMainFrame : public CFrameWnd {
   explicit CMainFrame(MainFrameParts parts = {});
   ~CMainFrame() override;
 
-  // --- As the program's start calls them, in this order.
+  // As the program's start calls them, in this order.
 
   // CFrameWnd::Create makes the window, hidden, where it was last; its rectangle does not count.
   // From now on it is the program's main window, and logins can be asked for. The web server starts
@@ -71,7 +71,7 @@ class CMainFrame : public CFrameWnd {
   // services. Without devices the window stays empty; the first time, it offers the wizard.
   void OpenStartView();
 
-  // --- For the commands that change the configuration.
+  // For the commands that change the configuration.
 
   // Stops the devices, behind a wait dialog with that text.
   void StopCommSystem(int text_id);

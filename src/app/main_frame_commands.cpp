@@ -241,8 +241,6 @@ void CMainFrame::BindKeys() {
   SetAccelerators(keys);
 }
 
-// --- What the commands do
-
 QDWString CMainFrame::GetMessageString(int command) const {
   // The text with this command's number belongs to other windows, and says "Add".
   if (command == ID_DELETE_CONTROL) return QDLoadString(734);

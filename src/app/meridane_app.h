@@ -30,7 +30,7 @@ class CMeridaneApp {
   // its end, and shows no splash. Returns the exit code.
   int Main(bool reload);
 
-  // --- The steps of Main
+  // The steps of Main
 
   // False when the program is to end: another instance runs, or something is missing; the user has
   // been told.

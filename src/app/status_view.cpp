@@ -168,8 +168,6 @@ void QDViewStatus::OnDestroy() {
   if (!rows_.empty()) LastOpen() = OpenNodes();
 }
 
-// --- What the server tells
-
 bool QDViewStatus::IsWatched() const {
   const auto* frame = dynamic_cast<const CFrameWnd*>(GetParent());
   return !frame || (frame->IsWindowVisible() && !frame->IsMinimized());
@@ -289,8 +287,6 @@ int QDViewStatus::IconOf(const QDWString& picture) const {
   return icon == icons_.end() ? -1 : icon->second;
 }
 
-// --- The selected device
-
 const QDViewStatus::Row* QDViewStatus::Selected() const {
   const HTREEITEM item = tree_control_.GetSelectedItem();
   return item ? &rows_[static_cast<size_t>(tree_control_.GetItemData(item))] : nullptr;
@@ -342,8 +338,6 @@ void QDViewStatus::OnDeviceOptions() {
   if (driver) QDDriverServices::ShowOptionsDlg(this, &*driver);
 }
 
-// --- The tree's menu
-
 void QDViewStatus::OnTreeMenu(const ui::Notice& notice) {
   CMenu menu;
   if (tree_.views.size() > 1) {
@@ -370,8 +364,6 @@ void QDViewStatus::OnChooseView(int command) {
 void QDViewStatus::OnExpandAll(int command) {
   for (const Row& row : rows_) tree_control_.Expand(row.item, command == ID_EXPAND_ALL);
 }
-
-// --- Layout
 
 void QDViewStatus::Layout(const RECT& client) {
   const int tree = static_cast<int>(client.Width() * tree_share_);

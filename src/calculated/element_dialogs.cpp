@@ -12,8 +12,6 @@
 
 using namespace ui;
 
-// --- A group
-
 namespace {
 
 using Group = QDDlgVirtualSetupNewModifyGroup;
@@ -52,8 +50,6 @@ void QDDlgVirtualSetupNewModifyGroup::OnOK() {
   Store(group_, L"description", GetDlgItemText(kDescription));
   QDEventEditor::OnOK();
 }
-
-// --- A variable
 
 namespace {
 
@@ -183,8 +179,6 @@ void QDDlgVirtualSetupNewModifyVariable::Layout() {
                         OkCancel()});
 }
 
-// --- While the user types
-
 QDWString QDDlgVirtualSetupNewModifyVariable::TextOf(int field) const {
   if (touched_.contains(field)) return GetDlgItemText(field);
   return variable_.Value(std::ranges::find(kFields, field, &Field::id)->element);
@@ -224,8 +218,6 @@ void QDDlgVirtualSetupNewModifyVariable::OnWizard() {
   const uint32_t uses = (uses_ ? uses_ : kEveryCalculatedUse) & ~kFlagDiscriminable;
   RunFormulaWizard(*this, kFormula, {static_cast<int>(uses), CDlgWizzard::kWithoutFormulas});
 }
-
-// --- OK
 
 bool QDDlgVirtualSetupNewModifyVariable::CheckNames() {
   constexpr struct {

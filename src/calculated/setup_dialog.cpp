@@ -117,8 +117,6 @@ bool QDDlgVirtualSetup::OnInitDialog() {
   return true;
 }
 
-// --- The lists
-
 XmlNode* QDDlgVirtualSetup::SelectedGroup() const {
   const int row = groups_.GetNextSelected();
   return row < 0 ? nullptr : groups_.ShownRows()[row].element;
@@ -161,8 +159,6 @@ void QDDlgVirtualSetup::VariablesChanged() {
   variables_.SetFocus();
 }
 
-// --- Groups
-
 void QDDlgVirtualSetup::OnDvsGroupAdd() {
   XmlDocument group = NewElement(kGroup);
   if (QDDlgVirtualSetupNewModifyGroup(this, *group.Root(), Root()).DoModal() != IDOK) return;
@@ -190,8 +186,6 @@ void QDDlgVirtualSetup::PasteGroups(const XmlNode& copied) {
   }
   if (!groups.empty()) GroupsChanged();
 }
-
-// --- Variables
 
 bool QDDlgVirtualSetup::EditVariable(XmlNode& variable, const XmlNode& running) {
   ResetCalculatedVariables(&running);
@@ -224,8 +218,6 @@ void QDDlgVirtualSetup::PasteVariables(const XmlNode& copied) {
   for (const XmlNode* variable : variables) MakeFree(Paste(parent, *variable), L"title", parent);
   VariablesChanged();
 }
-
-// --- The file, and the groups that run
 
 // All are there before the first starts: they may use each other.
 void ResetCalculatedVariables(const XmlNode* root) {

@@ -84,8 +84,6 @@ constexpr int kChannelsEachWay = 4;
 
 }  // namespace
 
-// --- Sensors
-
 Sensors::QDDlgParkingCounterSetupTabSensor(XmlNode& counter, const XmlDocument& document)
     : CounterChoice({kPageSize, kChildPage, kSensorControls}, nullptr, kSensorTransfers, document,
                     counter.Value(L"id")),
@@ -143,8 +141,6 @@ void Sensors::Write() {
   Refer(Emptied(counter_, L"counterSensors"), L"counterSensor", ItemsOf(kIncluded));
 }
 
-// --- Channels
-
 ChannelPage::ChannelPage(const Template& table, std::span<const Transfer> transfers,
                          XmlNode& counter, const XmlDocument& document)
     : TransferDialog(table, nullptr, transfers), counter_(counter) {
@@ -201,8 +197,6 @@ XmlNode& ChannelPage::AppendEntry(XmlNode& parent, const wchar_t* tag, size_t it
   return entry;
 }
 
-// --- Entrances and exits
-
 InOut::QDDlgParkingCounterSetupTabInOut(XmlNode& counter, const XmlDocument& document)
     : ChannelPage({kPageSize, kChildPage, kInOutControls}, kInOutTransfers, counter, document),
       orders_{{kFree, {}}, {kInputs, {}}, {kOutputs, {}}} {
@@ -241,8 +235,6 @@ void InOut::Write() {
     for (const size_t item : ItemsOf(kind.list)) AppendEntry(group, kind.entry, item);
   }
 }
-
-// --- Crossing zones
 
 Zones::QDDlgParkingCounterSetupTabZones(XmlNode& counter, const XmlDocument& document)
     : ChannelPage({kPageSize, kChildPage, kZoneControls}, kZoneTransfers, counter, document) {

@@ -54,8 +54,6 @@ RECT QDParkingHeightCtrl::PictureRect() const {
   return {left, top, left + picture_.Width(), top + picture_.Height()};
 }
 
-// --- Painting
-
 void QDParkingHeightCtrl::OnPaint(CDC& dc) {
   dc.FillRect(GetClientRect(), ui::SystemColour(ui::Colour::kFace));
   PaintAxis(dc);
@@ -106,8 +104,6 @@ void QDParkingHeightCtrl::PaintFloor(CDC& dc) const {
     dc.DrawLine({x + kBreak, stroke - kBreak}, {x - kBreak, stroke + kBreak}, kInk);
   }
 }
-
-// --- Dragging
 
 bool QDParkingHeightCtrl::OnLButtonDown(POINT point, int) {
   const RECT sensor = PictureRect();

@@ -75,8 +75,6 @@ void Dialog::OnSelchangeParkingTab() {
   OnSize(0, 0);
 }
 
-// --- The list
-
 QDWString Dialog::CountersOf(const XmlNode& display) const {
   std::vector<QDWString> names;
   for (const XmlNode* reference : ChildrenAt(&display, L"counters")) {
@@ -118,8 +116,6 @@ std::vector<XmlNode*> Dialog::Selected() const {
   }
   return elements;
 }
-
-// --- Changes
 
 void Dialog::NoteChange() {
   changed_ = true;

@@ -40,7 +40,7 @@ class QDMainCfg : public XmlDocument {
   // Shows other threads the document as it is now; once after it was loaded.
   void Publish();
 
-  // --- Any thread
+  // Any thread
 
   // The document as it was last published. It never changes.
   std::shared_ptr<const XmlDocument> Snapshot() const;

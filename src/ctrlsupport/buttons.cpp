@@ -16,8 +16,6 @@ void ShowPicture(CButton& button, const CBitmap& picture) {
 
 }  // namespace
 
-// --- Check boxes ------------------------------------------------------------------------------
-
 void QDCtrlCheck::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   CreateInner(button_, ui::kCheckBox, element, true);
   initial_ = element.Value(L"state") == L"CHECKED";
@@ -62,8 +60,6 @@ void QDCtrlCheck::CreateXml(XmlNode& result) {
   for (const QDWString& variable : variables_) result.NewChild(L"variable")->SetValue(variable);
 }
 
-// --- Buttons for many of them -----------------------------------------------------------------
-
 void QDCtrlMultiCheck::ParseXml(const XmlNode& element, QDCtrlBase*) {
   CreateInner(button_, ui::kPushButton, element, true);
   for (const XmlNode* child : element.Childs()) {
@@ -106,8 +102,6 @@ void QDCtrlMultiCheck::OnClicked() {
   RefreshImage();
 }
 
-// --- Radio buttons ----------------------------------------------------------------------------
-
 void QDCtrlRadioButton::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   for (const XmlNode* node : ChildrenAt(&element, L"", L"option")) {
     if (!Support().HasRoom()) break;
@@ -141,8 +135,6 @@ void QDCtrlRadioButton::CreateXml(XmlNode& result) {
     AppendValue(result, L"variable", Id(), QDFormat(L"%.2f", option.value));
   }
 }
-
-// --- The maximeter's button -------------------------------------------------------------------
 
 void QDCtrlResetMaximeter::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   CreateInner(button_, ui::kPushButton, element, true);

@@ -87,8 +87,6 @@ double NumberOr(const XmlNode* node, double missing) {
 
 }  // namespace
 
-// --- The scheme -------------------------------------------------------------------------------
-
 void QDCtrlCfg::ParseXml(const XmlNode& element, QDCtrlBase*) {
   inner_layout_ = AddLayout(element, this);
   BindParts();
@@ -173,8 +171,6 @@ void QDCtrlCfg::CreateXml(XmlNode& result) {
   }
 }
 
-// --- Scales -----------------------------------------------------------------------------------
-
 const XmlNode* QDCtrlCfg::SelectedData(const wchar_t* name) const {
   const auto* selector = dynamic_cast<QDCtrlComboBox*>(Part(scheme_.watched));
   return selector ? selector->SelectedData(name) : nullptr;
@@ -202,8 +198,6 @@ void QDCtrlCfg::ApplyScale() {
   }
 }
 
-// --- Alarms -----------------------------------------------------------------------------------
-
 QDCtrlCfgAlarm::QDCtrlCfgAlarm() : QDCtrlCfg(kAlarm) {}
 
 void QDCtrlCfgAlarm::Prepare(const XmlNode&) {
@@ -224,8 +218,6 @@ void QDCtrlCfgAlarm::ApplyRule() {
               is_on && !(by_pulse && by_pulse->Value() == L"T"));
   if (is_on) ApplyScale();
 }
-
-// --- Analog inputs and outputs ----------------------------------------------------------------
 
 void QDCtrlCfgAnalog::Prepare(const XmlNode& element) {
   text_ = XmlText(&element);
@@ -251,8 +243,6 @@ void QDCtrlCfgAnalogOutput::ApplyRule() {
   if (is_on) ApplyScale();
 }
 
-// --- Pulse inputs and maximeters --------------------------------------------------------------
-
 QDCtrlCfgQuorvInput::QDCtrlCfgQuorvInput() : QDCtrlCfg(kPulseInput) {}
 
 void QDCtrlCfgQuorvInput::ApplyRule() {
@@ -268,8 +258,6 @@ QDCtrlCfgMaximeter::QDCtrlCfgMaximeter() : QDCtrlCfg(kMaximeter) {}
 void QDCtrlCfgMaximeter::ApplyRule() {
   EnableParts({L"period", L"window", L"reset"}, Watched().NumericValue() != 0 && IsWindowEnabled());
 }
-
-// --- Transformers -----------------------------------------------------------------------------
 
 QDCtrlCfgTransformationRelation::QDCtrlCfgTransformationRelation() : QDCtrlCfg(kRatios) {}
 
@@ -302,8 +290,6 @@ bool QDCtrlCfgTransformationRelation::FitTogether() {
   }
   return true;
 }
-
-// --- Passwords --------------------------------------------------------------------------------
 
 QDCtrlCfgPassword::QDCtrlCfgPassword() : QDCtrlCfg(kPassword) {}
 

@@ -42,7 +42,7 @@ class QDCtrlCfg : public QDCtrlContainer {
   void ParseXml(const XmlNode& element, QDCtrlBase* owner) override;
   void Layout(const RECT& client) override;
 
-  // --- What a kind adds.
+  // What a kind adds.
 
   // Its parts are bound, and the rule has not applied yet.
   virtual void Prepare(const XmlNode&) {}
@@ -51,7 +51,7 @@ class QDCtrlCfg : public QDCtrlContainer {
   // Each part by itself is valid.
   virtual bool FitTogether() { return true; }
 
-  // --- For those. Parts may be missing.
+  // For those. Parts may be missing.
 
   QDCtrlBase* Part(std::wstring_view role) const;
   QDCtrlEdit* Edit(std::wstring_view role) const { return dynamic_cast<QDCtrlEdit*>(Part(role)); }

@@ -77,8 +77,6 @@ QDCtrlBase* QDCtrlContainer::AddLayout(const XmlNode& element, QDCtrlBase* owner
   return layout && Support().HasRoom() ? &Add(New<QDCtrlLayout>(), *layout, owner) : nullptr;
 }
 
-// --- Rows and columns -------------------------------------------------------------------------
-
 void QDCtrlLayout::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   vertical_ = element.Tag() == L"vertical";
   for (const XmlNode* child : element.Childs()) {
@@ -120,8 +118,6 @@ SIZE QDCtrlLayout::NeededSize() const {
   return vertical_ ? SIZE{across, length} : SIZE{length, across};
 }
 
-// --- Boxes ------------------------------------------------------------------------------------
-
 void QDCtrlBox::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   if (!IsTrue(element, L"hide")) CreateInner(frame_, ui::kGroupBox, element, true);
   content_ = AddLayout(element, owner);
@@ -138,8 +134,6 @@ void QDCtrlBox::Layout(const RECT& client) {
   content_->MoveWindow({client.left + kFrame, client.top + QDLayout::Size2Pixels(kTextHeight).cy,
                         client.right - kFrame, client.bottom - kFrame});
 }
-
-// --- Tabs -------------------------------------------------------------------------------------
 
 void QDCtrlTab::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   std::vector<const XmlNode*> sheets = ChildrenAt(&element, L"", L"sheet");

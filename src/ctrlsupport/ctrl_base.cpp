@@ -19,8 +19,6 @@ auto ValuesOf(const Map& map, const QDWString& key) {
 
 }  // namespace
 
-// --- What the controls share ------------------------------------------------------------------
-
 bool QDCtrlGenericSupport::AddImage(const XmlNode& image) {
   if (++pictures_ > kMostPictures) return false;
   const QDWString id = image.Value(L"imageId");
@@ -56,8 +54,6 @@ void QDCtrlGenericSupport::AddControl(QDCtrlMultiCheck& button) {
     }
   }
 }
-
-// --- Any control ------------------------------------------------------------------------------
 
 void QDCtrlBase::Create(CWnd& parent, QDCtrlGenericSupport& support, const XmlNode& element,
                         QDCtrlBase* owner) {
@@ -96,8 +92,6 @@ void QDCtrlBase::Join(QDCtrlBase* owner) {
 void QDCtrlBase::TellChoice() const {
   if (on_choice) on_choice();
 }
-
-// --- Elements that many have ------------------------------------------------------------------
 
 QDWString XmlText(const XmlNode* element) {
   QDWString text;

@@ -26,8 +26,6 @@ void QDCtrlLabel::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   Join(owner);
 }
 
-// --- Edit fields ------------------------------------------------------------------------------
-
 void QDCtrlEdit::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   label_ = XmlText(&element);
   numeric_ = element.Value(L"type") == L"NUMERIC";
@@ -130,8 +128,6 @@ void QDCtrlEdit::CreateXml(XmlNode& result) {
   password_ ? edit.SetValue(L"value", EncodedPassword(value).Text())
             : edit.SetValue(L"value", value.Text());
 }
-
-// --- Combo boxes ------------------------------------------------------------------------------
 
 void QDCtrlComboBox::ParseXml(const XmlNode& element, QDCtrlBase* owner) {
   text_ = XmlText(&element);

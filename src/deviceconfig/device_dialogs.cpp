@@ -75,8 +75,6 @@ bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
 bool VerifiesChildDevices() { return UserSettings().ReadDword(kVerifySetting).value_or(1) != 0; }
 void SetVerifiesChildDevices(bool verify) { UserSettings().WriteDword(kVerifySetting, verify); }
 
-// --- Below a connection
-
 QDDlgChildDeviceCfg::QDDlgChildDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* parent_driver,
                                          XmlNode* root)
     : QDDlgChildDeviceCfg({208, kChildRows}, parent, device, parent_driver, root) {}
@@ -171,8 +169,6 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   return found;
 }
 
-// --- On a serial port of its own
-
 QDDlgRSDeviceCfg::QDDlgRSDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
     : QDDlgRSDeviceCfg({250, kSerialRows}, parent, device, root) {}
 
@@ -193,8 +189,6 @@ bool QDDlgRSDeviceCfg::Verify() {
   };
   return RunSearch(false, search) || AskToKeep();
 }
-
-// --- On the network
 
 QDDlgXportDeviceCfg::QDDlgXportDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
     : QDDlgXportDeviceCfg({280, kNetworkRows}, parent, device, root) {}

@@ -104,8 +104,6 @@ const FormRow* QDDeviceForm::Find(const wchar_t* key) const {
   return nullptr;
 }
 
-// --- Opening
-
 bool QDDeviceForm::OnInitDialog() {
   SetWindowText(WithTypeName(modifying_ ? 531_text : 530_text));
   for (const FormRow& row : rows) {
@@ -146,8 +144,6 @@ Cell QDDeviceForm::Cells() const {
 }
 
 void QDDeviceForm::Layout() { Arrange(*this, Column{Cells(), OkCancel()}); }
-
-// --- Fields
 
 QDWString QDDeviceForm::Type() const { return DriverTypeOf(*node_); }
 
@@ -207,8 +203,6 @@ void QDDeviceForm::KeepHexadecimalDigits(int id) {
 }
 
 void QDDeviceForm::OnAdvancedCfg() { QDDlgConnectionAdvancedCfg(this, node_).DoModal(); }
-
-// --- OK
 
 void QDDeviceForm::OnOK() {
   UpdateData();
@@ -290,8 +284,6 @@ bool QDDeviceForm::CheckAddressIsFree() {
   };
   return Require(std::ranges::none_of(ChildrenAt(system_, L""), holds_it), L"Address", 33941_text);
 }
-
-// --- The search on the line
 
 XmlDocument QDDeviceForm::ProbeNode() const {
   XmlDocument probe(*node_);

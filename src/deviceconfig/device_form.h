@@ -102,7 +102,7 @@ class QDDeviceForm : private FormControls, public CDialog {
   // `system` is the node "CommSystem", or null. Both stay the caller's.
   QDDeviceForm(const Form& form, CWnd* parent, XmlNode* node, const XmlNode* system);
 
-  // --- The steps that a dialog may replace.
+  // The steps that a dialog may replace.
   // The rows below one another. A dialog calls Layout again when it has shown or hidden some.
   virtual ui::Cell Cells() const;
   virtual bool IsValid() = 0;
@@ -115,7 +115,7 @@ class QDDeviceForm : private FormControls, public CDialog {
   // Whether the station number cannot be changed.
   virtual bool IsStationFixed() const;
 
-  // --- What they are made of.
+  // What they are made of.
   void Layout();
   XmlNode& Node() const { return *node_; }
   const XmlNode* System() const { return system_; }

@@ -87,8 +87,6 @@ XmlNode* NoParent() {
 
 }  // namespace
 
-// --- The rows of the downloads
-
 template <typename Base>
 bool QDMorvathForm<Base>::OnInitDialog() {
   Base::OnInitDialog();
@@ -184,15 +182,11 @@ template class QDMorvathForm<QDDlgRSDeviceCfg>;
 template class QDMorvathForm<QDDlgXportDeviceCfg>;
 template class QDMorvathForm<QDDlgChildDeviceCfg>;
 
-// --- On a line of its own
-
 QDDlgRSMorvathDeviceCfg::QDDlgRSMorvathDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
     : QDMorvathForm(kOwnLineIds, Form{250, kSerialRows}, parent, device, root) {}
 
 QDDlgXportMorvathDeviceCfg::QDDlgXportMorvathDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)
     : QDMorvathForm(kOwnLineIds, Form{280, kNetworkRows}, parent, device, root) {}
-
-// --- Below a connection
 
 QDDlgNewModifyMorvath::QDDlgNewModifyMorvath(CWnd* parent, XmlNode* device, XmlNode* parent_driver,
                                              XmlNode* root)

@@ -108,8 +108,6 @@ int SlotFault(SlotTime from, SlotTime to, const std::vector<Span>& earlier) {
 
 }  // namespace
 
-// --- A list with its buttons
-
 QDRowEditor::QDRowEditor(const Template& table, CWnd* parent) : KeepsChanges(table, parent) {
   OnClick(kAdd, &QDRowEditor::OnAdd);
   OnClick(kModify, &QDRowEditor::OnModify);
@@ -159,8 +157,6 @@ bool QDRowEditor::OnListKey(const Notice& notice) {
 void QDRowEditor::EnableButtons() {
   for (const int id : {kModify, kRemove}) EnableDlgItem(id, List().GetNextSelected() >= 0);
 }
-
-// --- The lists of types
 
 QDTypeListDialog::QDTypeListDialog(const Template& table, CWnd* parent, XmlNode* types,
                                    const wchar_t* tag)
@@ -224,8 +220,6 @@ bool CDlgDayTypes::Edit(XmlNode* types, XmlNode* type) {
   return true;
 }
 
-// --- Name and colour
-
 void TypeFields::Show(CDialog& dialog) {
   dialog.SetDlgItemText(name_id, type.Value(L"name"));
   swatch.SetColor(ReadColor(type.Value(L"color")));
@@ -265,8 +259,6 @@ void TypeFields::Store(const CDialog& dialog) {
   type.SetValue(L"color", ColorText(swatch.Color()));
 }
 
-// --- One hour type
-
 CDlgAddModifyHourType::CDlgAddModifyHourType(CWnd* parent, const XmlNode* hour_types, XmlNode* hour)
     : CDialog(kHourDialog, parent), fields_{kHourName, *hour_types, *hour} {
   Bind(kHourSwatch, fields_.swatch);
@@ -287,8 +279,6 @@ void CDlgAddModifyHourType::OnOK() {
   fields_.Store(*this);
   EndDialog(IDOK);
 }
-
-// --- One day type
 
 CDlgAddModifyDayType::CDlgAddModifyDayType(CWnd* parent, XmlNode* day, const XmlNode* day_types,
                                            XmlNode* hour_types)

@@ -35,8 +35,6 @@ QDDriverDevice::~QDDriverDevice() {
   for (const ForcedValue& forced : TakeForcedValues()) TellNotForced(forced, L"was left without");
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 bool QDDriverDevice::LoadCfg(const XmlNode& node) {
   QDDriver::LoadCfg(node);
   const int station = ReadInt(node.Value(L"StNum"));
@@ -77,8 +75,6 @@ void QDDriverDevice::FileName(QDWString& out, const QDDateTime& date, int type) 
                  Name(), date.Month(), date.Year(), Extension(type));
 }
 
-// --- Description ------------------------------------------------------------------------------
-
 bool QDDriverDevice::VariableInfo(unsigned index, tagSVariableInfo& info) {
   if (!QDDriver::VariableInfo(index, info)) return false;
   info.period = Period().TotalSeconds();
@@ -91,8 +87,6 @@ void QDDriverDevice::DeviceInfoXml(QDString& out) {
   AppendElement(xml, "defaultDiscriminator", discriminator_.load());
   out.Append(xml);
 }
-
-// --- Life cycle -------------------------------------------------------------------------------
 
 bool QDDriverDevice::Start() {
   failures_ = 0;
@@ -140,12 +134,8 @@ void QDDriverDevice::TellNotForced(const ForcedValue& forced, const wchar_t* how
                        Variable(static_cast<int>(forced.index))->Name()));
 }
 
-// --- What the model may allow -----------------------------------------------------------------
-
 bool QDDriverDevice::SetupDeviceCommunications(QDDriverConnection&, int, int) { return false; }
 bool QDDriverDevice::CanBaudRateCommunicate(int) { return false; }
-
-// --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDevice::Request(QDDeviceRequest::Job job) {
   QDSilentProgress progress;

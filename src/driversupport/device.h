@@ -102,7 +102,7 @@ class QDDriverDevice : public QDDriver {
   static bool CanModifyStNum(const wchar_t* type);
 
  protected:
-  // --- Steps of Work that instruments share. On the polling thread.
+  // Steps of Work that instruments share. On the polling thread.
 
   // What Work answers.
   static constexpr int kCallAgain = 1;
@@ -136,7 +136,7 @@ class QDDriverDevice : public QDDriver {
   // the first one.
   void CompleteCycle();
 
-  // --- Requests and records.
+  // Requests and records.
 
   // The connection is open, and the device has started.
   bool CanRequest();

@@ -140,8 +140,6 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
   EXPECT_EQ(LoggedTexts(root), "\"Line 1\" was left without the value forced on DO1\n");
 }
 
-// --- Requests of users ------------------------------------------------------------------------
-
 class GivenUp : public QDSilentProgress {
  public:
   bool Cancelled() const override { return true; }

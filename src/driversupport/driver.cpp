@@ -49,8 +49,6 @@ QDDriver::~QDDriver() { QDDriverRegistry::Get().Remove(this); }
 
 bool QDDriver::CanLockDriver(const wchar_t*) { return false; }
 
-// --- Identity ---------------------------------------------------------------------------------
-
 void QDDriver::SetId(const wchar_t* id) { QDDriverRegistry::Get().SetId(this, id); }
 const wchar_t* QDDriver::Id() const { return id_.Get(); }
 void QDDriver::SetName(const wchar_t* name) { QDDriverRegistry::Get().SetName(this, name); }
@@ -69,8 +67,6 @@ GUID QDDriver::DriverGUID() const {
   std::lock_guard lock(identity_mutex_);
   return guid_;
 }
-
-// --- The table of variables -------------------------------------------------------------------
 
 bool QDDriver::CreateVariables(int n) {
   if (n <= 0) {
@@ -157,8 +153,6 @@ bool QDDriver::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
 }
 
 uint16_t QDDriver::VariableFileInfo(unsigned) { return 1; }
-
-// --- Values -----------------------------------------------------------------------------------
 
 bool QDDriver::HasValue(unsigned index) {
   CVariable* variable = Variable(index);
@@ -248,8 +242,6 @@ bool QDDriver::SetValue(unsigned index, const QDValue& value) {
   forced_values_.Ask(index, value.Numeric());
   return true;
 }
-
-// --- The tree and the configuration -----------------------------------------------------------
 
 void QDDriver::Add(QDDriver*) {}
 void QDDriver::Remove(QDDriver*) {}

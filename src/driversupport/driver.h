@@ -91,7 +91,7 @@ class QDDriver : public CObject {
   QDDriver(const QDDriver&) = delete;
   QDDriver& operator=(const QDDriver&) = delete;
 
-  // --- The registry. Safe from every thread.
+  // The registry. Safe from every thread.
 
   // The driver of this id or name, held until UnlockDriver; null when there is none. Names that
   // begin with "R$" belong to the virtual drivers, which decide by CanLockDriver.
@@ -115,7 +115,7 @@ class QDDriver : public CObject {
   // Whether a name that begins with "R$" means this virtual driver. It must not lock drivers.
   virtual bool CanLockDriver(const wchar_t* name);
 
-  // --- Identity. A text handed out stays readable as long as the driver, also after a change.
+  // Identity. A text handed out stays readable as long as the driver, also after a change.
 
   void SetId(const wchar_t* id);
   const wchar_t* Id() const;
@@ -133,7 +133,7 @@ class QDDriver : public CObject {
   // The word of its model. A device with a line of its own has another type, but the same model.
   virtual const wchar_t* ModelClass() const { return Class(); }
 
-  // --- Values. An unknown index or name answers false.
+  // Values. An unknown index or name answers false.
 
   // The value of STATUS; 2 without one.
   virtual int Status();
@@ -172,7 +172,7 @@ class QDDriver : public CObject {
   virtual void IncrementVariableNameIterator(QDDriverVariableNameIterator& iterator);
   static QDDriverVariableNameIterator VariableNamesEnd() { return {}; }
 
-  // --- The tree, the configuration and the polling thread.
+  // The tree, the configuration and the polling thread.
 
   virtual void Add(QDDriver* child);
   virtual void Remove(QDDriver* child);
@@ -201,7 +201,7 @@ class QDDriver : public CObject {
   virtual bool getTreeStatusXml(QDString& out);
   virtual bool getTreeStatusInfoXml(QDString& out);
 
-  // --- What a driver type allows, by its exact word; an unknown word gets false or 0.
+  // What a driver type allows, by its exact word; an unknown word gets false or 0.
 
   static bool CanSelected(const wchar_t* type);
   static bool HasConfig(const wchar_t* type);
@@ -217,7 +217,7 @@ class QDDriver : public CObject {
   // The kinds of connection that may carry one; false leaves the list alone.
   static bool HasConnection(const wchar_t* type, std::vector<QDWString>& connections);
 
-  // --- Names of sample modes and units.
+  // Names of sample modes and units.
 
   static void SampleModeText(QDWString& out, int mode);
   static int SampleModeFromText(const wchar_t* text);

@@ -180,8 +180,6 @@ TEST(QDDriver, DescribesItselfToTheWebClient) {
                "<typeDescription></typeDescription>");
 }
 
-// --- Names ------------------------------------------------------------------------------------
-
 TEST(VariableNames, SplitAndJoin) {
   struct {
     const wchar_t *name, *filter, *parameter, *device, *variable;
@@ -246,8 +244,6 @@ TEST(QDDriverVariable, BindsOnlyWhatExists) {
   }
   EXPECT_FALSE(driver.Locked());
 }
-
-// --- Driver types -----------------------------------------------------------------------------
 
 TEST(DriverTypes, AllowWhatTheirRowSays) {
   EXPECT_EQ(QDDriver::MaxStNum(L"Cadwel"), 65535);

@@ -123,8 +123,6 @@ QDDriver* QDDriverRegistry::First(const Index& index, std::wstring_view text) {
   return found == index.end() ? nullptr : found->second.front().driver;
 }
 
-// --- The statics of QDDriver -----------------------------------------------------------------
-
 QDDriver* QDDriver::LockDriver(const wchar_t* name) { return QDDriverRegistry::Get().Lock(name); }
 
 void QDDriver::UnlockDriver(QDDriver* driver) {

@@ -22,8 +22,6 @@ size_t NameHash(std::wstring_view name) { return std::hash<std::wstring_view>()(
 
 }  // namespace
 
-// --- Any variable -----------------------------------------------------------------------------
-
 QDDriver::CVariable::CVariable(const wchar_t* name, const char* title_xml, int sample_mode,
                                int measure_units, int units_factor, int decimals, uint16_t std_type,
                                uint16_t std_code, uint32_t flags)
@@ -126,8 +124,6 @@ void QDDriver::CVariable::ResetStdValue() {
   period_ = 0;
 }
 
-// --- Its description --------------------------------------------------------------------------
-
 void QDDriver::CVariable::Info(tagSVariableInfo& info) const {
   const QDVariableDescription& description = Description();
   info.name = description.name;
@@ -179,8 +175,6 @@ void QDDriver::CVariable::SetUserUnits(int factor, int decimals) {
     d.user_decimals = factor == kAsRead ? d.decimals : decimals;
   });
 }
-
-// --- The other kinds --------------------------------------------------------------------------
 
 QDDriver::COutputVariable::COutputVariable(const wchar_t* name, const char* title_xml,
                                            int sample_mode, int measure_units, int units_factor,
@@ -238,8 +232,6 @@ void QDDriver::CFlowVariable::AddReading(double reading, uint32_t seconds) {
   readings_.erase(readings_.begin());
   CVariable::SetValue(pulses / elapsed * flow_period_);
 }
-
-// --- The table --------------------------------------------------------------------------------
 
 QDDriver::CVariableTable::CVariableTable(int size) : variables_(size) {
   size_t places = 4;

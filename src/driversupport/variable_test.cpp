@@ -101,8 +101,6 @@ TEST(Units, AreWrittenWithPrefixAndRegisteredOnce) {
   }
 }
 
-// --- Forced outputs ---------------------------------------------------------------------------
-
 class OutputDriver : public IdleDriver {
  public:
   OutputDriver() : IdleDriver(2) {

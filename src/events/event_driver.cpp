@@ -57,8 +57,6 @@ void AppendTime(std::string& out, const char* tag, const QDDateTime& utc) {
 
 }  // namespace
 
-// --- Loading ----------------------------------------------------------------------------------
-
 bool QDEventDriverGroup::LoadXml(const XmlNode& node) {
   id_ = wtoguid(node.Value(L"id"));
   name_ = node.Value(L"name");
@@ -120,8 +118,6 @@ void QDEventDriver::LoadActions(const XmlNode* node, Actions& actions) {
 bool QDEventDriver::IsInGroup(const QDWString& name) const {
   return std::ranges::any_of(groups_, [&](auto* group) { return group && group->Name() == name; });
 }
-
-// --- Detection --------------------------------------------------------------------------------
 
 bool QDEventDriver::Delay::IsOver() {
   if (milliseconds_ == 0) return true;
@@ -318,8 +314,6 @@ void QDEventDriver::Publish(const tagSEventRT& instance, EventStatus status,
                   Utf8ToWide(html).c_str(), time, status);
 }
 
-// --- Annotations ------------------------------------------------------------------------------
-
 bool QDEventDriver::ParseAnnotation(QDWString& out, const QDWString& text) const {
   std::wstring expanded;
   std::wstring_view rest = text.View();
@@ -386,8 +380,6 @@ QDWString QDEventDriver::ArgumentText(const Argument& argument) {
   FormatDouble(text, value, integers, decimals, argument.has_thousands, pads_left, pads_right);
   return text;
 }
-
-// --- Viewers ----------------------------------------------------------------------------------
 
 void QDEventDriver::AppendIdentity(std::string& out, const GUID& id) const {
   AppendElement(out, "id", guidtoc(id).View());

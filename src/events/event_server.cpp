@@ -90,8 +90,6 @@ bool QDEventServer::LoadCfg() {
   return true;
 }
 
-// --- The thread -------------------------------------------------------------------------------
-
 bool QDEventServer::Start() {
   if (is_running_) return true;
   if (std::exchange(holds_all_requests_, false)) requests_.Unlock(kMostRequests);
@@ -163,8 +161,6 @@ void QDEventServer::CheckEvents(const QDDateTime& now) {
   const CSingleLock disk(&disk_, TRUE);
   StoreChanges();
 }
-
-// --- The services -----------------------------------------------------------------------------
 
 int QDEventServer::ActiveEventsCount() {
   const CSingleLock lock(&system_.Mutex(), TRUE);

@@ -22,8 +22,6 @@ QDString Utf8(const QDWString& text) { return QDString(WideToUtf8(text.View()));
 
 }  // namespace
 
-// --- The mails that are left ------------------------------------------------------------------
-
 void QDEventMailQueue::Load() {
   if (std::exchange(is_loaded_, true)) return;
   XmlDocument document;
@@ -59,8 +57,6 @@ void QDEventMailQueue::Save() const {
   }
   if (!document.SaveAs(FilePath())) LogLine("The mails that wait cannot be stored\n");
 }
-
-// --- Sending ----------------------------------------------------------------------------------
 
 void QDEventMailQueue::Add(const std::vector<QDEventMail>& mails) {
   const std::lock_guard lock(mutex_);

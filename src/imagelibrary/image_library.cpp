@@ -116,8 +116,6 @@ void QDImageLibrary::Change() {
   tree_.SetDirty(true);
 }
 
-// --- Categories
-
 std::vector<XmlNode*> QDImageLibrary::SubCategories(XmlNode& category) {
   return ChildrenAt(&category, L"nodes", L"node");
 }
@@ -155,8 +153,6 @@ void QDImageLibrary::RemoveCategory(XmlNode& parent, XmlNode& category) {
   Change();
   for (const QDWString& name : names) RemoveUnlisted(name);
 }
-
-// --- Pictures
 
 std::vector<QDWString> QDImageLibrary::Images(const XmlNode& category) {
   std::vector<QDWString> names;

@@ -118,8 +118,6 @@ bool CDlgManagerImage::GetSelectedImage(CxImage& picture, QDWString& name) const
   return picture.IsValid();
 }
 
-// --- What is shown
-
 bool CDlgManagerImage::OnInitDialog() {
   selected_.Empty();
   CImageList folders;
@@ -230,8 +228,6 @@ void CDlgManagerImage::OnOpenImage() {
   if (picture.IsValid()) CDlgManagerImageVisualize(this, name, &picture).DoModal();
 }
 
-// --- The end
-
 void CDlgManagerImage::OnOK() {
   if (!selection_mode_) return;
   selected_ = list_.GetItemText(list_.GetNextSelected());
@@ -250,8 +246,6 @@ void CDlgManagerImage::OnDestroy() {
   EndDrag();
   library_.Save();  // when the program ends it
 }
-
-// --- Editing
 
 void CDlgManagerImage::AddCategory() {
   HTREEITEM parent = tree_.GetSelectedItem();
@@ -339,8 +333,6 @@ void CDlgManagerImage::OnMenu(const Notice& notice) {
   }
   if (menu.GetMenuItemCount() > 0) menu.TrackPopupMenu(notice.point, this);
 }
-
-// --- Dragging
 
 void CDlgManagerImage::BeginDrag(const Notice& notice) {
   const bool of_category = notice.id == kCategories;

@@ -87,8 +87,6 @@ void SetCondition(XmlNode& node, const XmlNode& old) {
   node.SetValue(L"condition", condition);
 }
 
-// --- Elements
-
 void DimensionPixels2mm(XmlNode& element, const Control& old) {
   SetLength(element, L"x", NumberAt(old.node, L"Left") * old.across);
   SetLength(element, L"y", NumberAt(old.node, L"Top") * old.down);

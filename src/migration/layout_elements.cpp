@@ -52,8 +52,6 @@ XmlNode& AddElement(XmlNode& parent, const wchar_t* tag, const XmlNode& old, con
   return element;
 }
 
-// --- Texts
-
 // A date text in local time as one in UTC; the fallback when it is none.
 QDWString InUtc(const QDWString& local, const QDWString& fallback) {
   QDDateTime time;
@@ -117,8 +115,6 @@ bool ConvertDate(const XmlNode& old, XmlNode& parent, Page& page) {
   element.SetValue(L"pattern", DatePattern(old.Value(L"format").View()));
   return true;
 }
-
-// --- Pictures
 
 PagePicture::Fit FitOf(const XmlNode& old) {
   const auto place = [&](const wchar_t* tag, AlignCode first, AlignCode last) {
@@ -187,8 +183,6 @@ bool ConvertFloodfill(const XmlNode& old, XmlNode& parent, Page& page) {
   element.SetValue(L"image/image64", mask.Text());
   return true;
 }
-
-// --- Actions
 
 bool ConvertScreen(const XmlNode& old, XmlNode& parent, Page& page) {
   constexpr std::wstring_view kExtension = L".xscn";
@@ -266,8 +260,6 @@ bool ConvertShow(const XmlNode& old, XmlNode& parent, Page& page) {
   }
   return true;
 }
-
-// --- The kinds
 
 struct Kind {
   const wchar_t* old_tag;

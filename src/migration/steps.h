@@ -33,7 +33,7 @@ void Log(const wchar_t* format, const Texts&... texts) {
 }
 void LogUnreadable(const wchar_t* path);
 
-// --- Files
+// Files
 
 inline bool Exists(const wchar_t* path) { return _waccess(path, 0) == 0; }
 inline QDWString Joined(const wchar_t* first, const wchar_t* second) {
@@ -75,7 +75,7 @@ void RenameFiles(std::span<const Move> moves);
 // For a file that cannot be read, and whose name is needed.
 void PutAsideIfThere(const wchar_t* path);
 
-// --- Documents
+// Documents
 
 // False when it is missing, or cannot be read; the latter goes to the log.
 bool LoadDocument(XmlDocument& document, const wchar_t* path);

@@ -16,7 +16,7 @@ class QDTransformCfgTo27 {
   void transform(XmlDocument& configuration);
 
  private:
-  // --- The main configuration: to_27_devices.cpp
+  // The main configuration: to_27_devices.cpp
   void transformDefaultCommSystemNode(XmlNode& root);
   void ReserveNames(const XmlNode& system);
   XmlNode& AddConnection(XmlNode& system, const XmlNode& old, std::vector<XmlNode*>& pending);
@@ -36,7 +36,7 @@ class QDTransformCfgTo27 {
   // Puts the device's id in place of its name, and returns its node; null when there is none.
   const XmlNode* ReferById(XmlNode& holder, const wchar_t* tag) const;
 
-  // --- The other files: to_27.cpp
+  // The other files: to_27.cpp
   void transformNames(XmlDocument& document) const;
   void transformFiles(const wchar_t* pattern, bool are_styles) const;
   void transformEventFile() const;

@@ -61,8 +61,6 @@ QDCommSystem::QDCommSystem() {
 
 QDCommSystem::~QDCommSystem() { Reset(); }
 
-// --- The tree ---------------------------------------------------------------------------------
-
 QDHeldDrivers QDCommSystem::Held(const List& list) const {
   const std::lock_guard lock(lists_);
   QDHeldDrivers held;
@@ -190,8 +188,6 @@ void QDCommSystem::ResetEventsVariablesCfg() {
   DeleteVirtualDrivers(driver_type::kVirtualEvents);
   LoadEventsVariablesCfg();
 }
-
-// --- Start and stop ---------------------------------------------------------------------------
 
 void QDCommSystem::Start() {
   if (running_) return;

@@ -70,8 +70,6 @@ std::string Stored(uint16_t word, double number) {
 
 }  // namespace
 
-// --- Files ------------------------------------------------------------------------------------
-
 AnalyserFile::AnalyserFile()
     : header_(Sealed("PQ12345678V2.10 STD-PROG.EVE" + Big(0, 2) + Big(kBaseYear, 2))),
       columns_{0x3000} {}
@@ -138,8 +136,6 @@ std::string AnalyserFile::Image(int64_t from, int64_t to) const {
   return image;
 }
 
-// --- The state --------------------------------------------------------------------------------
-
 void SimulatedAnalyser::State::SetValue(size_t at, int digits, int64_t number) {
   while (digits-- > 0) values[at++] = "0123456789ABCDEF"[number >> 4 * digits & 15];
 }
@@ -204,8 +200,6 @@ SimulatedAnalyser::SimulatedAnalyser(Model model, int station) : SimulatedUnit(0
   for (const auto& [at, digits, number] : fields) state_.SetValue(at, digits, number);
 }
 
-// --- A load that follows the day --------------------------------------------------------------
-
 namespace {
 
 constexpr int kDay = 86400;
@@ -259,8 +253,6 @@ void SimulatedAnalyser::KeepRecording(int days) {
     return false;
   };
 }
-
-// --- The conversation -------------------------------------------------------------------------
 
 Bytes SimulatedAnalyser::Answer(const Bytes& bytes) {
   const std::lock_guard lock(state_mutex_);

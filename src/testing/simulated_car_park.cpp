@@ -108,8 +108,6 @@ std::optional<Bytes> AsDevice(Bus::Device& device, int command, const Bytes& dat
 
 }  // namespace
 
-// --- The bus ----------------------------------------------------------------------------------
-
 Bus::Held SimulatedParkingBus::Add(Kind kind, int address) {
   constexpr int kModels[] = {43, 30, 55, 35};
   std::unique_lock lock(devices_mutex_);
@@ -169,8 +167,6 @@ Bytes SimulatedParkingBus::Answer(const Bytes& frame) {
   if (!data->empty()) reply.push_back(Byte(~Sum(reply, reply.size())));
   return reply;
 }
-
-// --- The controller ---------------------------------------------------------------------------
 
 Bytes SimulatedParkingController::Setup() {
   const std::lock_guard lock(bus_.devices_mutex_);

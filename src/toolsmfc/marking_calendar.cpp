@@ -43,8 +43,6 @@ QDCalendar::QDCalendar()
   });
 }
 
-// --- Marks
-
 bool QDCalendar::IsInYears(const QDDateTime& day) const {
   return day.Valid() && day.Year() >= min_year_ && day.Year() <= max_year_;
 }
@@ -128,8 +126,6 @@ void QDCalendar::GetLastSelectedDay(QDDateTime& day) const {
   day = last != marks_.rend() && IsInYears(last->first) ? last->first : QDDateTime();
 }
 
-// --- Years and names
-
 void QDCalendar::SetMinYear(int year) {
   min_year_ = IsYear(year) ? year : kFirstYear;
   year_ = std::max(year_, min_year_);
@@ -165,8 +161,6 @@ void QDCalendar::OnCreate() {
 void QDCalendar::OnSize(int width, int height) {
   years_.MoveWindow({0, height - kBarHeight, width, height});
 }
-
-// --- Where things lie
 
 int QDCalendar::ColumnOf(const QDDateTime& day) const {
   return (day.DayOfWeekISO8601() + 6 - week_start_) % 7;
@@ -225,8 +219,6 @@ QDCalendar::Hit QDCalendar::HitTest(POINT point) const {
   return hit;
 }
 
-// --- Painting
-
 void QDCalendar::OnPaint(CDC& dc) {
   RECT sheet = GetClientRect();
   sheet.bottom -= kBarHeight;
@@ -251,8 +243,6 @@ void QDCalendar::DrawMonth(CDC& dc, int month) const {
   const RECT cell = MonthRect(month);
   dc.FrameRect({cell.left - 1, cell.top, cell.right + 1, cell.bottom + 1}, kBlack);
 }
-
-// --- The mouse
 
 bool QDCalendar::OnLButtonDown(POINT point, int) {
   pressed_ = HitTest(point);

@@ -11,8 +11,6 @@
 
 using namespace ui;
 
-// --- The bar
-
 QDProgressCtrl::QDProgressCtrl()
     : background_(SystemColour(Colour::kWindow)),
       bar_(SystemColour(Colour::kSelection)),
@@ -73,8 +71,6 @@ void QDProgressCtrl::OnPaint(CDC& dc) {
   dc.FrameRect(room, SystemColour(Colour::kShadow));
 }
 
-// --- The moving picture
-
 namespace {
 
 constexpr int kStepTimer = 6487;
@@ -122,8 +118,6 @@ void QDWaitImage::OnPaint(CDC& dc) {
   dc.Clip(Sector({room.Width(), room.Height()}, angle_ % 360), angle_ < 360);
   dc.DrawBitmap((room.Width() - image_.Width()) / 2, (room.Height() - image_.Height()) / 2, image_);
 }
-
-// --- What both dialogs share
 
 namespace {
 
@@ -238,8 +232,6 @@ void QDJobDialog::OnDestroy() {
   ready_ = false;
 }
 
-// --- With a bar, and a button to cancel
-
 namespace {
 
 constexpr int kProgressText = 5000;
@@ -338,8 +330,6 @@ void CDlgProgress::OnOK() {
   OnCancel();  // Enter does what the button does: only the worker ends it well
 }
 
-// --- With a moving picture
-
 namespace {
 
 constexpr int kWaitText = 5100;
@@ -402,8 +392,6 @@ void QDWaitDlg::OnOK() {
 void QDWaitDlg::OnCancel() {
   if (ended_) EndDialog(IDCANCEL);
 }
-
-// --- Running a job
 
 bool RunJobBehind(QDJobDialog& dialog, const std::function<bool()>& job) {
   struct Worker {

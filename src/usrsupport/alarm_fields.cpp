@@ -136,8 +136,6 @@ void AlarmFields::UpdateAlarmControls() {
   dialog_.SetDlgItemText(setup_.headings[kMaximum], heading.text);
 }
 
-// --- Checking
-
 double AlarmFields::Number(Field field) const {
   return setup_.ids[field] ? ReadUserNumber(Text(field)) : 0;
 }

@@ -48,8 +48,6 @@ FormDialog::FormDialog(CWnd* parent) : CDialog(kEmpty, parent) {
   OnSelect(kTabs, &FormDialog::OnTab);
 }
 
-// --- Pages
-
 void FormDialog::BeginPage(const Tab& tab) {
   if (pages_.empty() && !tab.caption.IsEmpty()) AddControl({kTabs, ui::kTabs});
   pages_.push_back({tab});
@@ -220,8 +218,6 @@ bool FormDialog::Refuse(int id, const Words& message) {
   RefuseField(id, message.text);
   return false;
 }
-
-// --- Groups in lines
 
 FormDialog::Group FormDialog::InLines(const Groups& groups, std::wstring_view lines) {
   std::vector<Cell> rows;

@@ -60,8 +60,6 @@ QDWString NumberText(double value, int decimals) {
 LimitsDialog::LimitsDialog(const OptionsCall& call, LimitsTable table)
     : FormDialog(call.parent), device_(call.device), table_(std::move(table)) {}
 
-// --- Showing
-
 bool LimitsDialog::OnInitDialog() {
   SetWindowText(Words(32903_text, QDMeridaneSetup::Get().DriverName(device_.ModelClass())).text);
   for (LimitsPage& page : table_.pages) AddPage(page);
@@ -166,8 +164,6 @@ int LimitsDialog::FieldOf(const wchar_t* key, LimitField field) const {
   }
   return 0;
 }
-
-// --- Storing
 
 // A field that was left alone keeps the decimals that it does not show.
 TypedLimits LimitsDialog::Typed(const Shown& shown) const {

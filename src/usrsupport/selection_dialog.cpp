@@ -193,8 +193,6 @@ Words SelectionDialog::Note() const {
   return Asks(kFlagDiscriminable) ? Words(32400_text) : Words();
 }
 
-// --- Pages
-
 bool SelectionDialog::IsOffered(const wchar_t* code) const {
   const std::optional<FoundVariable> variable = FindVariable(call_.driver, code);
   return variable && ServesOneOf(call_.mask, variable->info.flags);
@@ -283,8 +281,6 @@ int SelectionDialog::ButtonOf(const std::vector<QDWString>& codes) const {
   }
   return 0;
 }
-
-// --- Ticking
 
 bool SelectionDialog::OnCommand(int id) {
   if (boxes_.contains(id)) {

@@ -36,8 +36,6 @@ std::optional<FoundVariable> FindVariable(QDDriver& driver, const wchar_t* code)
   return found;
 }
 
-// --- Every document
-
 QDXmlCreator::QDXmlCreator(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
     : driver_(driver), metrics_(metrics), configuration_(QDMainCfg::Get().Snapshot()) {}
 
@@ -62,8 +60,6 @@ void QDXmlCreator::WriteDocument(QDString& xml, std::string_view root,
   }
   xml.Assign(out.Xml());
 }
-
-// --- Controls of screens
 
 QDXmlCreatorView::QDXmlCreatorView(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
     : QDXmlCreator(driver, metrics),
@@ -125,8 +121,6 @@ QDText QDXmlCreatorView::WithUnitPieces(QDText label, const FoundVariable& varia
   if (!unit.IsEmpty()) label += QDText(L" (") + unit + L")";
   return label;
 }
-
-// --- Rows and boxes
 
 Piece QDXmlCreatorView::CreateVariableLayout(const SVariableData& data) {
   constexpr int kLabelPlaces = 2, kPlacesAfterFrequency = 3;
@@ -243,8 +237,6 @@ Piece QDXmlCreatorView::AdjustBoxsLayout(const Pieces& boxes, const std::vector<
   }
   return column;
 }
-
-// --- Forms for limits and units
 
 Piece QDXmlCreatorLimits::CreateBandaBox(const QDText&, const wchar_t*, const wchar_t*, double,
                                          double, bool) {

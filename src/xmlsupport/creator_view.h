@@ -105,7 +105,7 @@ class QDXmlCreatorView : public QDXmlCreator {
   using Piece = screen::Piece;
   using Pieces = screen::Pieces;
 
-  // --- Controls
+  // Controls
 
   // The user's limits of that key; none where he has set none.
   screen::Limits LimitsOf(const SVariableLimitData& data, bool three_phase = false) const;
@@ -118,7 +118,7 @@ class QDXmlCreatorView : public QDXmlCreator {
   static QDText WithUnit(QDText label, const FoundVariable& variable);
   static QDText WithUnitPieces(QDText label, const FoundVariable& variable);
 
-  // --- Rows and boxes
+  // Rows and boxes
 
   // A label, and a value for each phase.
   virtual Piece CreateVariableLayout(const SVariableData& data);

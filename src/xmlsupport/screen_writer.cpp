@@ -55,8 +55,6 @@ bool Encoded(int number, QDString& text) {
 
 }  // namespace
 
-// --- Texts
-
 QDText::QDText(const wchar_t* text) : has_pieces_(true) {
   AppendElement(xml_, IsId(text) ? "textId" : "textStr", text);
 }
@@ -121,8 +119,6 @@ QDText& QDText::operator+=(const QDText& more) {
 
 QDText TextId(int id) { return Format(L"IDS_%05d", id).c_str(); }
 QDText TextId(int id, int parameter) { return std::move(TextId(id).AddTextParam(parameter)); }
-
-// --- The writer
 
 QDScreenWriter::QDScreenWriter(const QDDriverLayoutMetrics& metrics)
     : metrics_(metrics), xml_(kXmlDeclaration) {}

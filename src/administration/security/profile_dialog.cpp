@@ -78,8 +78,6 @@ constexpr Template kDialog{{520, 330}, kSizingFrame, kControls};
 
 }  // namespace
 
-// --- A page
-
 Page::QDDlgAuthentifiedProfileSetupTab(const Description& description, const GuardedThings& things,
                                        const XmlNode* resources)
     : CDialog(description.table), description_(description) {
@@ -215,8 +213,6 @@ void Page::Move(Side& from, Side& to) {
   Fill(from);
   Fill(to);
 }
-
-// --- The dialog
 
 QDDlgAuthentifiedProfileSetup::QDDlgAuthentifiedProfileSetup(CWnd* parent, XmlNode* profile,
                                                              const XmlNode* profiles,

@@ -13,8 +13,6 @@ enum { kCopyCommand = 57634, kPasteCommand = 57637 };
 
 }  // namespace
 
-// --- Granted profiles
-
 void QDDlgAuthentifiedTab::ListProfilesOf(const XmlNode* user, CListCtrl& list, bool last_first) {
   list.DeleteAllItems();
   std::vector<const XmlNode*> profiles = ChildrenAt(user, L"Profiles", L"Profile");
@@ -39,8 +37,6 @@ bool QDDlgAuthentifiedTab::WithdrawProfiles(XmlNode& user, const QDWString& whos
   MarkChanged();
   return true;
 }
-
-// --- A list of users or of profiles
 
 QDAuthentifiedListTab::QDAuthentifiedListTab(const ui::Template& table, CWnd* parent,
                                              XmlDocument* security, const Elements& elements)

@@ -96,8 +96,6 @@ QDWString TitleFor(const XmlNode* element, int with_name, int without) {
 
 }  // namespace
 
-// --- Profiles
-
 QDDlgAuthentifiedProfileTab::QDDlgAuthentifiedProfileTab(CWnd* parent, XmlDocument* security,
                                                          const GuardedThings& things)
     : QDAuthentifiedListTab(
@@ -173,8 +171,6 @@ void QDDlgAuthentifiedProfileTab::BeforeRemoval(const XmlNode& profile) {
                [](XmlNode& grants, XmlNode* grant) { grants.RemoveChild(grant); });
 }
 
-// --- Users
-
 QDDlgAuthentifiedUserTab::QDDlgAuthentifiedUserTab(CWnd* parent, XmlDocument* security)
     : QDAuthentifiedListTab(
           kUserPage, parent, security,
@@ -236,8 +232,6 @@ void QDDlgAuthentifiedUserTab::OnWithdraw() {
   XmlNode& user = *Selected();
   if (WithdrawProfiles(user, user.Value(L"Name"), List(kGrantButtons.list))) FillUserProfiles();
 }
-
-// --- Access without a login
 
 QDDlgAuthentifiedAnonymousTab::QDDlgAuthentifiedAnonymousTab(CWnd* parent, XmlDocument* security)
     : QDDlgAuthentifiedTab(kAnonymousPage, parent, security) {

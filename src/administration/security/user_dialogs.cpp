@@ -67,8 +67,6 @@ bool ProtectOrTell(CWnd* parent, const QDWString& password, QDWString& stored) {
   return false;
 }
 
-// --- A user
-
 QDDlgAuthentifiedUserAdd::QDDlgAuthentifiedUserAdd(CWnd* parent, XmlNode* user,
                                                    const XmlNode* users)
     : CDialog(kUserDialog, parent), user_(user), users_(users) {}
@@ -115,8 +113,6 @@ void QDDlgAuthentifiedUserAdd::OnOK() {
   if (is_new || !password.IsEmpty()) user_->SetValue(L"Password", stored);
   EndDialog(IDOK);
 }
-
-// --- His profiles
 
 QDDlgAuthentifiedUserAddProfile::QDDlgAuthentifiedUserAddProfile(CWnd* parent, XmlNode* user,
                                                                  const XmlNode* profiles,

@@ -90,8 +90,6 @@ TEST_F(OutsideDevices, AnOpcClientKeepsItsHistoryUnderANewName) {
   EXPECT_EQ(root_.Read(file_of(L"New").c_str()), "its past");
 }
 
-// --- Another installation
-
 // The controls of that kind in the other installation's choice of variables.
 template <typename Control>
 std::vector<Control*> ControlsOf(CWnd& dialog) {

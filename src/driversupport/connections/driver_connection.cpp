@@ -64,8 +64,6 @@ void QDDriverConnection::WaitFor(ThreadState state) {
   for (int now = state_; now != state; now = state_) state_.wait(now);
 }
 
-// --- Life cycle ---
-
 bool QDDriverConnection::Start() {
   if (state_ == kRunning || children_.empty()) return true;
   one_hz_pending_ = false;
@@ -129,8 +127,6 @@ void QDDriverConnection::DoOneHzCall() {
   }
   for (QDDriver* child : children_) child->DoOneHzCall(now);
 }
-
-// --- The polling thread ---
 
 void QDDriverConnection::Work() {
   SetState(kRunning);

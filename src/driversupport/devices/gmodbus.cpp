@@ -22,8 +22,6 @@ QDDriverDeviceGMODBUS::QDDriverDeviceGMODBUS() {
 
 const wchar_t* QDDriverDeviceGMODBUS::Class() const { return driver_type::kGenericModbus; }
 
-// --- The register map -------------------------------------------------------------------------
-
 bool QDDriverDeviceGMODBUS::LoadCfg(const XmlNode& node) {
   auto map = std::make_unique<const RegisterMap>(node);
   auto table = NewTable(map->Variables().size());
@@ -71,8 +69,6 @@ bool QDDriverDeviceGMODBUS::SetDeviceCfg(const CDeviceCfg&) {
   version_pending_ = true;
   return true;
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceGMODBUS::Start() {
   SetStatus(kStatusStarting);
@@ -132,8 +128,6 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   SetStatus(kStatusCommunicating);
   return kTurnOver;
 }
-
-// --- Forcing ------------------------------------------------------------------------------------
 
 std::optional<double> QDDriverDeviceGMODBUS::RawNumber(unsigned index, double shown) const {
   const RegisterVariable& variable = *Definition(index);

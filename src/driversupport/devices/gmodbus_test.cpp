@@ -563,8 +563,6 @@ TEST_F(GenericModbus, RunsOnWhileItsUserWorksWithIt) {
   while (!meter_.connection.Stopped()) std::this_thread::yield();
 }
 
-// --- History ----------------------------------------------------------------------------------
-
 class GenericModbusHistory : public GenericModbus {
  protected:
   static constexpr QDDateTimeSpan kPeriod{0, 0, 15, 0, 0, 0};

@@ -32,7 +32,7 @@ bool QDEvaluator::IsPlainVariable(const QDWString& name) {
   return name.Find(L':') < 0 && name.Find(L'.') >= 0;
 }
 
-// --- The grammar ------------------------------------------------------------------------------
+// The grammar
 //
 // Each function begins at the current token and ends at the first one that it doesn't take. An
 // error leaves an invalid token there, which nothing takes.

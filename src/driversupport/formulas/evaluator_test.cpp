@@ -27,8 +27,6 @@ Result Evaluate(const wchar_t* text) {
   return Evaluate(formula);
 }
 
-// --- The check --------------------------------------------------------------------------------
-
 TEST(QDEvaluator, TellsNumbersConditionsAndSyntaxErrors) {
   struct {
     const wchar_t* text;
@@ -105,8 +103,6 @@ TEST(QDEvaluator, TellsWhatAFormulaUses) {
   one.AnalizeExpression();
   EXPECT_TRUE(one.IsOnlyOneDeviceVariable());
 }
-
-// --- Values -----------------------------------------------------------------------------------
 
 TEST(QDEvaluator, Computes) {
   struct {
@@ -291,8 +287,6 @@ TEST(QDEvaluatorDeathTest, CountsTheDaysThatAChangeOfClockLiesIn) {
   EXPECT_EXIT(show_days(), testing::ExitedWithCode(0), "7 1 7 1 ");
 }
 
-// --- Errors -----------------------------------------------------------------------------------
-
 TEST(QDEvaluator, TellsWhatAnOperationCannotTake) {
   struct {
     const wchar_t* text;
@@ -366,8 +360,6 @@ TEST(QDEvaluator, ExplainsItsErrorCodes) {
   for (int code = 62; code <= 80; ++code) EXPECT_EQ(text(code), kOthers[code - 62]);
   for (const int unknown : {0, 82, -1, 1'000'000}) EXPECT_EQ(text(unknown), 32617);
 }
-
-// --- Formulas that use each other -------------------------------------------------------------
 
 TEST(QDEvaluator, FindsFormulasThatNeedThemselves) {
   struct {

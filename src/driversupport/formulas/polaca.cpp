@@ -38,8 +38,6 @@ double MainNumber(const QDLoggerData::CDataRecord& record, int place) {
 
 }  // namespace
 
-// --- The translation --------------------------------------------------------------------------
-
 QDPolaca& QDPolaca::operator=(const QDPolaca& other) {
   translation_ = other.translation_;
   program_ = other.program_;
@@ -137,8 +135,6 @@ bool QDPolaca::GetFormules(std::vector<QDWString>* names) const {
   return true;
 }
 
-// --- Settings ---------------------------------------------------------------------------------
-
 bool QDPolaca::SetFormules(const XmlDocument* formulas) {
   formulas_ = formulas;
   return true;
@@ -160,8 +156,6 @@ bool QDPolaca::SetFlags(int flags) {
   flags_ = flags;
   return true;
 }
-
-// --- The evaluation ---------------------------------------------------------------------------
 
 int QDPolaca::Compute(double& value, int& type) {
   value = kNoFormulaValue;
@@ -290,8 +284,6 @@ std::optional<double> QDPolaca::FunctionValue(int type) const {
                     : Field(from_.UTC2LTC(), type - kTokenBeginSecond);
   }
 }
-
-// --- Names ------------------------------------------------------------------------------------
 
 // An operand that the function doesn't take may come of a 1 that stands for an undefined name. So
 // names count that are still ahead.

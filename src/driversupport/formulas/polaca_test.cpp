@@ -9,8 +9,6 @@
 
 namespace {
 
-// --- Named formulas ---------------------------------------------------------------------------
-
 struct Formulas {
   Formulas(std::initializer_list<std::pair<const wchar_t*, const wchar_t*>> all) {
     document.Create(L"formules");
@@ -100,8 +98,6 @@ TEST(QDPolaca, EndsFormulasThatGrowWithoutEnd) {
   // Each uses the next one twice: one by one this would take years.
   EXPECT_EQ(Evaluate(L"wide0", &formulas.document).value, std::pow(2, 60));
 }
-
-// --- Device variables -------------------------------------------------------------------------
 
 class Meter : public StoredDriver {
  public:

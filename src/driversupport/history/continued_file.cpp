@@ -45,8 +45,6 @@ double Exponent(const StdLayout& layout, uint16_t header) {
   return layout.HeaderNumber(header, UsualStdExponent(header));
 }
 
-// --- The layout of both -----------------------------------------------------------------------
-
 class Merger {
  public:
   // With `later` the records to come are behind those of the month.
@@ -135,8 +133,6 @@ class Merger {
   const StdLayout& wanted_;
   const bool later_;
 };
-
-// --- Writing it anew --------------------------------------------------------------------------
 
 // Holds one record after the other in a layout, without a file.
 class RecordWriter : public QDStdFile {

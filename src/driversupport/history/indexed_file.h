@@ -71,7 +71,7 @@ class IndexedFile {
 
   explicit IndexedFile(IndexLayout layout) : index_(layout) {}
 
-  // --- What a kind of file says -----------------------------------------------------------------
+  // What a kind of file says
 
   // Reads the header from data_ and sets records_begin_ and base_year_; false when it is damaged.
   virtual bool ReadHeader() = 0;
@@ -96,7 +96,7 @@ class IndexedFile {
   // The current record as it goes to disk, all that belongs to it; false when it cannot be written.
   virtual bool RecordBytes(std::vector<uint8_t>& bytes) = 0;
 
-  // --- What they share --------------------------------------------------------------------------
+  // What they share
 
   // As the index searches; one that disagrees with the records on the way is built anew first.
   int Search(const IndexKey& key, int mode);

@@ -45,8 +45,6 @@ QDDriverIPCAM::QDDriverIPCAM()
 
 const wchar_t* QDDriverIPCAM::Class() const { return driver_type::kIpCamera; }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 bool QDDriverIPCAM::LoadCfg(const XmlNode& node) {
   if (!QDDriver::LoadCfg(node)) return false;
   const bool was_running = thread_.Running();
@@ -85,8 +83,6 @@ bool QDDriverIPCAM::Stopped() {
   return true;
 }
 
-// --- Values -----------------------------------------------------------------------------------
-
 bool QDDriverIPCAM::HasValue(unsigned index) {
   if (index != kImage) return QDDriver::HasValue(index);
   last_request_tick_ = GetTickCount();
@@ -124,8 +120,6 @@ void QDDriverIPCAM::NoteTime() {
   CSingleLock lock(&mutex_, TRUE);
   Variable(kDateTime)->SetValue(QDDateTime::LTC().OleDateTime());
 }
-
-// --- The camera -------------------------------------------------------------------------------
 
 void QDDriverIPCAM::DoWork() {
   if (!thread_.Sleep(kPassMs)) return;

@@ -40,8 +40,6 @@ RemoteVariable::RemoteVariable(const XmlNode& node)
   }
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 const wchar_t* QDDriverMerdan::Class() const { return driver_type::kMerdan; }
 
 void QDDriverMerdan::LoadSetup(const XmlNode& node) {
@@ -92,8 +90,6 @@ bool QDDriverMerdan::GetDeviceCfg(CDeviceCfg& cfg, bool) {
   cfg.login_ = setup_->login;
   return true;
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 void QDDriverMerdan::DoWork() {
   TakeStep();

@@ -52,8 +52,6 @@ double OpcVariable::Encode(double shown) const {
   return scaled ? std::round(raw * std::pow(10.0, decimals)) : raw;
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 const wchar_t* QDDriverOPCClient::Class() const { return driver_type::kOpcClient; }
 
 void QDDriverOPCClient::Setup::calculateOPCBlocks(int items_per_block) {
@@ -106,8 +104,6 @@ void QDDriverOPCClient::OneHzCall(const QDDateTime& now) {
   if (cycle_read_.exchange(false)) fresh_values_ = true;
   DoOneHzCall(now);
 }
-
-// --- The server -------------------------------------------------------------------------------
 
 void QDDriverOPCClient::Prepare() {
   cycle_read_ = false;

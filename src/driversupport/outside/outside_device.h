@@ -85,7 +85,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
     std::vector<std::unique_ptr<const Setup>> all_;
   };
 
-  // --- While the thread does not run.
+  // While the thread does not run.
 
   // Calls TakeSetup.
   virtual void LoadSetup(const XmlNode& node) = 0;
@@ -105,7 +105,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
     kept.Replace(std::move(setup));
   }
 
-  // --- On the thread.
+  // On the thread.
 
   virtual void DoWork() = 0;
   // Hands a forced value to the other program; false leaves it waiting.
@@ -125,7 +125,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   // False when the thread is to end.
   bool Pause() const;
 
-  // --- From the thread that stops it.
+  // From the thread that stops it.
 
   virtual void Interrupt() {}
   void Halt() { thread_.Halt(); }

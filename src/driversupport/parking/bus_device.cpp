@@ -53,8 +53,6 @@ int QDParkingDevice::GenerateParkingSetup(std::vector<BYTE>& out) {
   return 2;
 }
 
-// --- Identity and line ------------------------------------------------------------------------
-
 const QDParkingDevice::KnownModel* QDParkingDevice::FindModel(int code) const {
   const auto found = std::ranges::find(family_.models, code, &KnownModel::code);
   return found == family_.models.end() ? nullptr : &*found;
@@ -104,8 +102,6 @@ bool QDParkingDevice::SendToAll(QDDriverConnection& connection,
   return true;
 }
 
-// --- Values -----------------------------------------------------------------------------------
-
 void QDParkingDevice::SetNumber(int index, double value) {
   const CSingleLock lock(&mutex_, TRUE);
   Variable(index)->SetValue(value);
@@ -137,8 +133,6 @@ int QDParkingDevice::CompletePass() {
   SetStatus(kStatusCommunicating);
   return kTurnOver;
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDParkingDevice::Attempts(int steps, QDDriverConnection& connection, QDProgress& progress,
                                const CfgAttempt& attempt) {

@@ -56,7 +56,7 @@ class QDParkingDevice : public QDDriverDevice {
 
   explicit QDParkingDevice(const Family& family);
 
-  // --- What a model says by code; on the polling thread.
+  // What a model says by code; on the polling thread.
 
   // Whether what a probe learns counts as the device's model.
   virtual bool KeepsProbedModel() const { return true; }
@@ -70,7 +70,7 @@ class QDParkingDevice : public QDDriverDevice {
   // The addresses that get what the device is told: its own first.
   virtual std::vector<int> Addresses(const QDDriverConnection& connection);
 
-  // --- Steps that models share.
+  // Steps that models share.
 
   BusStation Station(QDDriverConnection& connection) const { return Station(connection, StNum()); }
   BusStation Station(QDDriverConnection& connection, int address) const {

@@ -115,8 +115,6 @@ bool QDDriverDeviceCadwel::CanSetBaudRate() const {
   return Model() == kUnknown || Model() == kCadwel3;
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 bool QDDriverDeviceCadwel::LoadCfg(const XmlNode& node) {
   const bool loaded = QDParkingDevice::LoadCfg(node);
   SetPeriod(kRecordPeriod);
@@ -181,8 +179,6 @@ bool QDDriverDeviceCadwel::SetAlarmTime(int seconds) {
   SetNumber(kAlarmTime, seconds);
   return true;
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceCadwel::Start() {
   const CSingleLock lock(&mutex_, TRUE);
@@ -337,8 +333,6 @@ void QDDriverDeviceCadwel::GiveUp(QDDriverConnection&) {
   ClearStay();
   SetNumber(kState, kLost);
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDDriverDeviceCadwel::ReadDeviceCfg(BusStation& station, int model, int firmware,
                                          XmlNode& root, QDProgress&) {

@@ -78,8 +78,6 @@ class StayReader {
 
 }  // namespace
 
-// --- Records ----------------------------------------------------------------------------------
-
 void QDDriverDeviceCadwel::DoOneHzCall(const QDDateTime& now) {
   const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
     RemoveRecords<QDStdParkingFile>(MonthPathOf(*this, kFileStd), Period(), stored);
@@ -111,8 +109,6 @@ bool QDDriverDeviceCadwel::Load(QDLoggerData& data, const QDDateTime& from, cons
     }
   });
 }
-
-// --- Events -----------------------------------------------------------------------------------
 
 bool QDDriverDeviceCadwel::CreateEve(const wchar_t* path) const {
   return QDEveFile::Create(path, {kFileTag, "Alpha", WideToUtf8(Name()).c_str(), 2000});

@@ -101,8 +101,6 @@ int QDDriverDeviceGaldor::GenerateParkingSetup(std::vector<BYTE>& out) {
   return length + 1;
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 bool QDDriverDeviceGaldor::LoadCfg(const XmlNode& node) {
   const bool loaded = QDParkingDevice::LoadCfg(node);
   const CSingleLock lock(&mutex_, TRUE);
@@ -150,8 +148,6 @@ void QDDriverDeviceGaldor::UpdateTitles() {
     }
   }
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceGaldor::Start() {
   has_counted_ = false;
@@ -229,8 +225,6 @@ void QDDriverDeviceGaldor::WorkForceVariables(QDDriverConnection& connection) {
   if (station.Send(kWriteOutputs, outputs)) return;
   for (const ForcedValue& forced : taken) NotForced(forced, false);
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDDriverDeviceGaldor::ReadDeviceCfg(BusStation& station, int, int firmware, XmlNode& root,
                                          QDProgress& progress) {

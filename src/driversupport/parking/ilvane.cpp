@@ -60,8 +60,6 @@ QDParkingDevice::Family QDDriverDeviceIlvane::TheFamily() {
 
 bool QDDriverDeviceIlvane::CanSetBaudRate() const { return Model() == kModelCode; }
 
-// --- Variables --------------------------------------------------------------------------------
-
 bool QDDriverDeviceIlvane::IsText(unsigned index) {
   return index >= kFirstArrow && index < kBright;
 }
@@ -91,8 +89,6 @@ bool QDDriverDeviceIlvane::VariableValueInfo(unsigned index, tagSVariableValueIn
   if (index == kBright) info.maximum = 100;
   return true;
 }
-
-// --- Configuration ----------------------------------------------------------------------------
 
 void QDDriverDeviceIlvane::Colour::Set(const QDWString& colour) {
   text = colour;
@@ -147,8 +143,6 @@ void QDDriverDeviceIlvane::WriteCounters(XmlNode& parent) {
   }
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 bool QDDriverDeviceIlvane::Start() {
   {
     const CSingleLock lock(&mutex_, TRUE);
@@ -193,8 +187,6 @@ void QDDriverDeviceIlvane::WorkForceVariables(QDDriverConnection& connection,
   for (int slot = 0; slot < kSlots; ++slot) Settle(forced[slot], sent);
   if (forced.back().index == kBright) ForceBrightness(connection, forced.back());
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDDriverDeviceIlvane::ReadDeviceCfg(BusStation& station, int, int, XmlNode& root,
                                          QDProgress& progress) {

@@ -45,8 +45,6 @@ bool QDDriverConnectionParking::SaveCfg(XmlNode& node) {
   return saved;
 }
 
-// --- The devices ------------------------------------------------------------------------------
-
 auto QDDriverConnectionParking::KindOf(const QDDriver& driver) -> std::optional<Kind> {
   const std::wstring_view type = driver.Class();
   if (type == driver_type::kCadwel) return kSensors;
@@ -81,8 +79,6 @@ void QDDriverConnectionParking::SetAllOffline() {
     for (Entry& entry : entries) entry.status.clear();
   }
 }
-
-// --- The pass ---------------------------------------------------------------------------------
 
 bool QDDriverConnectionParking::Start() {
   if (!Stopped()) return true;
@@ -138,8 +134,6 @@ auto QDDriverConnectionParking::AskNext(int command, std::span<const BYTE> data,
   return Ask(command, data, least);
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 auto QDDriverConnectionParking::GenerateParkingSetup() -> Bytes {
   Bytes setup(kSetupHeadSize);
   PutBig32(setup.data(), parking_id_);
@@ -182,8 +176,6 @@ void QDDriverConnectionParking::WaitForRestart() {
     if (!StopSignal().Sleep(kPause)) return;
   }
 }
-
-// --- The states -------------------------------------------------------------------------------
 
 bool QDDriverConnectionParking::ReceiveStatusDevices() {
   for (const Kind kind : {kSensors, kModules, kDisplays}) {

@@ -162,8 +162,6 @@ bool QDDriverVirtualParkingCounter::VariableValueInfo(unsigned index, tagSVariab
   return true;
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNode& counters) {
   const QDWString id = counter.Value(L"id"), parking_id = counter.Value(L"parkId");
   if (!parking_id.IsEmpty()) parking_id_ = HtoL(parking_id.Text(), parking_id.GetLength());
@@ -224,8 +222,6 @@ void QDDriverVirtualParkingCounter::OfferVariables() {
     }
   }
 }
-
-// --- Counting ---------------------------------------------------------------------------------
 
 bool QDDriverVirtualParkingCounter::Start() {
   if (thread_.Running()) return true;
@@ -347,8 +343,6 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   Variable(kOccupancy)->SetValue(Variable(kFullPercent)->Value());
   record_due_ = true;
 }
-
-// --- Forced values ----------------------------------------------------------------------------
 
 void QDDriverVirtualParkingCounter::WorkForceVariables() {
   bool has_free_places = false;

@@ -73,8 +73,6 @@ int Position(const std::vector<BYTE>& header) {
 
 }  // namespace
 
-// --- Requests ---
-
 void QDZModemTransaction::Begin(Step step) {
   request_.clear();
   data_.clear();
@@ -212,8 +210,6 @@ void QDZModemTransaction::AddSubpacket(const std::vector<BYTE>& data, BYTE end) 
   AddEscaped(static_cast<BYTE>(crc));
   if (end == kWaits) request_.push_back(kXon);
 }
-
-// --- Replies ---
 
 void QDZModemTransaction::BeginPart(Step step) {
   step_ = step;

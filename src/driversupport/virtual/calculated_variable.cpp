@@ -13,8 +13,6 @@ QDDriverVirtualCalculatedVariables::CCalculatedVariable::CCalculatedVariable(
   SetFlags(0);
 }
 
-// --- Values -----------------------------------------------------------------------------------
-
 thread_local QDDriverVirtualCalculatedVariables::Reading*
     QDDriverVirtualCalculatedVariables::Reading::current_ = nullptr;
 
@@ -70,8 +68,6 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
   if (found) value = *found;
   return found.has_value();
 }
-
-// --- What the formula needs -------------------------------------------------------------------
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
   FormulaReferences reached;

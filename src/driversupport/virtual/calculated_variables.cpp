@@ -62,8 +62,6 @@ bool QDDriverVirtualCalculatedVariables::CanLockDriver(const wchar_t* name) {
   return wcscmp(name, Name()) == 0;
 }
 
-// --- The group --------------------------------------------------------------------------------
-
 bool QDDriverVirtualCalculatedVariables::LoadCfg(const XmlNode& group) {
   SetId(NewGuidText());
   QDWString name;
@@ -126,8 +124,6 @@ bool QDDriverVirtualCalculatedVariables::Start() {
   SetStatus(NVars() > 1 ? kStatusCommunicating : kStatusStarting);
   return true;
 }
-
-// --- Variables --------------------------------------------------------------------------------
 
 QDDriverVirtualCalculatedVariables::CCalculatedVariable*
 QDDriverVirtualCalculatedVariables::Formula(unsigned index) const {

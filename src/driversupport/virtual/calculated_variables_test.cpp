@@ -65,8 +65,6 @@ struct Plant {
   StoredDriver meter{L"M", {{L"P"}, {L"AE"}}, Seconds(900)};
 };
 
-// --- A group ----------------------------------------------------------------------------------
-
 TEST(CalculatedVariables, AreReadLikeADevices) {
   const QDMeridaneSetup setup;
   const auto costs = Load(L"Costs", {L"A=2*3", L"B:=5", L"=7"});
@@ -142,8 +140,6 @@ TEST(CalculatedVariables, TakeForcedValuesAtOnce) {
   for (const unsigned refused : {0u, 1u, 5u}) EXPECT_FALSE(group->SetValue(refused, value));
 }
 
-// --- What formulas need -----------------------------------------------------------------------
-
 TEST(CalculatedVariables, HaveNoValueWithoutWhatTheyNeed) {
   Plant plant;
   plant.meter.Variable(0)->SetValue(2);
@@ -203,8 +199,6 @@ TEST(CalculatedVariables, AreReadSoonHoweverManyTheyNeed) {
   }
 }
 
-// --- Many threads -----------------------------------------------------------------------------
-
 TEST(CalculatedVariables, NeitherWaitForEachOtherNorTakeALostDeviceForZero) {
   Plant plant;
   plant.meter.Variable(0)->SetValue(5);
@@ -238,8 +232,6 @@ TEST(CalculatedVariables, NeitherWaitForEachOtherNorTakeALostDeviceForZero) {
   EXPECT_EQ(zeros, 0);
   EXPECT_GT(values, 0);
 }
-
-// --- History ----------------------------------------------------------------------------------
 
 struct History {
   History(std::initializer_list<const wchar_t*> names, const QDDateTime& from,

@@ -105,8 +105,6 @@ std::vector<QDWString> ListedNames(const Showable& kind, const wchar_t* tag) {
 
 }  // namespace
 
-// --- A program
-
 QDEDlgEventActionShellExecuteCfg::QDEDlgEventActionShellExecuteCfg(CWnd* parent, XmlNode* action,
                                                                    const XmlNode* transition)
     : QDEventEditor(kProgramDialog, parent), action_(*action), transition_(*transition) {
@@ -145,8 +143,6 @@ void QDEDlgEventActionShellExecuteCfg::OnOK() {
   Store(action_, L"parameter", parameter);
   QDEventEditor::OnOK();
 }
-
-// --- A mail
 
 QDEDlgEventActionsMailCfg::QDEDlgEventActionsMailCfg(CWnd* parent, XmlNode* mail)
     : QDEventEditor(kMailDialog, parent), mail_(*mail) {
@@ -218,8 +214,6 @@ void QDEDlgEventActionsMailNewModifyAddressCfg::OnOK() {
   modified_ = std::exchange(address_, GetDlgItemText(kAddress)) != GetDlgItemText(kAddress);
   QDEventEditor::OnOK();
 }
-
-// --- A screen or a report
 
 QDEDlgEventActionsScreenReportCfg::QDEDlgEventActionsScreenReportCfg(CWnd* parent, XmlNode* action,
                                                                      const XmlNode* transition)

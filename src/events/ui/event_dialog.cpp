@@ -190,8 +190,6 @@ QDEDlgEventCfg::QDEDlgEventCfg(CWnd* parent, XmlNode* event, const XmlNode* even
   });
 }
 
-// --- Opening
-
 bool QDEDlgEventCfg::OnInitDialog() {
   SetTitle(event_, L"name", 32793_text, 32794_text);
   for (const Control& control : kGeneralControls) AddControl(control);
@@ -248,8 +246,6 @@ void QDEDlgEventCfg::InitializeActionsTab() {
     }
   }
 }
-
-// --- Tabs
 
 void QDEDlgEventCfg::UpdateActionsTab() {
   const int count = IsDlgButtonChecked(kNotify) ? kEventMoments : kOnAcknowledge;
@@ -313,8 +309,6 @@ void QDEDlgEventCfg::Layout() {
   }
 }
 
-// --- Conditions
-
 void QDEDlgEventCfg::OnEditchangeCondition(int field) {
   const bool is_stop = field == kStop;
   const QDWString status = ConditionStatus(GetDlgItemText(field));
@@ -335,8 +329,6 @@ void QDEDlgEventCfg::OnWizzard(int button) {
       *this, button == kStopWizard ? kStop : kCondition,
       {.flags = kFlagEvent, .kinds = CDlgWizzard::kWithoutFormulas, .condition = true});
 }
-
-// --- Groups
 
 // A group that is gone has no row, but keeps its number.
 ElementList::Rows QDEDlgEventCfg::GroupRows() const {
@@ -375,8 +367,6 @@ void QDEDlgEventCfg::OnDeleteGroup() {
     groups_list_.Show(GroupRows());
   }
 }
-
-// --- The annotation and its arguments
 
 ElementList::Rows QDEDlgEventCfg::ArgumentRows() const {
   ElementList::Rows rows;
@@ -433,8 +423,6 @@ int QDEDlgEventCfg::AnnotationWizzard(AnnotationText& text) {
   text.text = text.With(code);
   return code.GetLength();
 }
-
-// --- OK
 
 bool QDEDlgEventCfg::HasChanges() const {
   return modified_ || std::ranges::any_of(pages_, [](const auto& side) {

@@ -101,8 +101,6 @@ int ChosenCount(const CComboBox& list) {
 
 }  // namespace
 
-// --- Forcing a variable
-
 QDEDlgEventActionForceCfg::QDEDlgEventActionForceCfg(CWnd* parent, XmlNode* action,
                                                      const XmlNode* transition)
     : QDEventEditor(kForceDialog, parent), action_(*action), transition_(*transition) {
@@ -166,8 +164,6 @@ void QDEDlgEventActionForceCfg::OnOK() {
   Store(action_, L"value", GetDlgItemText(kValue));
   QDEventEditor::OnOK();
 }
-
-// --- An argument
 
 QDWString QDEDlgEventArgumentCfg::NumberFormat::Code() const {
   const auto part = [](int count, bool pads) {

@@ -116,8 +116,6 @@ constexpr Template kDialog{{600, 350}, kMaximiseFrame, kControls};
 
 }  // namespace
 
-// --- The name
-
 QDDlgTimeTable::QDDlgTimeTable(const Template& controls, CWnd* parent, XmlNode* table,
                                std::array<const XmlNode*, kTimeTableKinds> groups)
     : KeepsChanges(controls, parent),
@@ -145,8 +143,6 @@ bool QDDlgTimeTable::IsValidName() {
 }
 
 void QDDlgTimeTable::StoreName() { Store(table_, L"name", GetDlgItemText(kName)); }
-
-// --- A day
 
 QDDlgTimeTableDaily::QDDlgTimeTableDaily(CWnd* parent, XmlNode* day, const XmlNode* days,
                                          const XmlNode* weeks, const XmlNode* calendars)
@@ -234,8 +230,6 @@ void QDDlgTimeTableDaily::OnOK() {
   QDEventEditor::OnOK();
 }
 
-// --- A slot
-
 QDDlgEventNewModifySlot::QDDlgEventNewModifySlot(CWnd* parent, XmlNode* slot, COLORREF free_colour,
                                                  COLORREF slot_colour)
     : QDEventEditor(slot::kDialog, parent),
@@ -288,8 +282,6 @@ void QDDlgEventNewModifySlot::OnOK() {
   slot_.SetValue(L"to", SlotTime::OfMinute(to).Text());
   EndDialog(IDOK);
 }
-
-// --- A week
 
 QDDlgTimeTableWeekly::QDDlgTimeTableWeekly(CWnd* parent, XmlNode* week, const XmlNode* weeks,
                                            const XmlNode* days, const XmlNode* calendars)
@@ -348,8 +340,6 @@ void QDDlgTimeTableWeekly::OnOK() {
   StoreName();
   EndDialog(IDOK);
 }
-
-// --- A calendar
 
 QDDlgTimeTableYearly::QDDlgTimeTableYearly(CWnd* parent, XmlNode* calendar,
                                            const XmlNode* calendars, const XmlNode* days,

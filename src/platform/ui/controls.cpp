@@ -72,8 +72,6 @@ class GroupBox : public QGroupBox {
 
 }  // namespace
 
-// --- Buttons
-
 void CButton::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   QWidget* around = parent->widget;
   const QString text = ToQt(ui::CaptionText(control.text));
@@ -133,8 +131,6 @@ void CButton::SetPicture(const CBitmap& picture, COLORREF key) {
 
 bool CButton::DrawItem(CDC&, const RECT&, const State&) { return false; }
 
-// --- Texts and pictures
-
 void CStatic::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   auto* label = new QLabel(parent->widget);
   label->setTextFormat(Qt::PlainText);
@@ -155,8 +151,6 @@ void CStatic::SetBitmap(const CBitmap& bitmap) {
   label->setAlignment(Qt::AlignCenter);
   label->setPixmap(ui::ToPixmap(bitmap.WithKey(kMagenta)));
 }
-
-// --- List boxes
 
 namespace {
 
@@ -215,8 +209,6 @@ QDWString CListBox::GetText(int index) const {
   const auto* list = As<QListWidget>(*this);
   return list && list->item(index) ? ui::FromQt(list->item(index)->text()) : QDWString();
 }
-
-// --- Progress bar
 
 void CProgressCtrl::SetRange32(int lower, int upper) {
   lower_ = lower;

@@ -113,8 +113,6 @@ CBitmap FromQt(const QImage& image) {
 
 using ui::ToQt;
 
-// --- Bitmaps
-
 CBitmap::CBitmap() = default;
 
 CBitmap::CBitmap(int width, int height, COLORREF colour)
@@ -279,8 +277,6 @@ QDString CBitmap::Encode(Format format) const {
   return good ? QDString(bytes.constData(), static_cast<int>(bytes.size())) : QDString();
 }
 
-// --- Fonts
-
 CFont::CFont(const wchar_t* face, int height, int style, int tenths_of_degree, int width)
     : face_(face), height_(height), style_(style), angle_(tenths_of_degree), width_(width) {}
 
@@ -290,8 +286,6 @@ SIZE CFont::TextSize(const wchar_t* text, int width) const {
   const QRect needed = metrics.boundingRect({0, 0, width, 1 << 20}, Qt::TextWordWrap, ToQt(text));
   return {needed.width(), needed.height()};
 }
-
-// --- Drawing
 
 namespace {
 
@@ -466,8 +460,6 @@ void CDC::Clip(const std::vector<POINT>& points, bool inside) {
   const QRegion all(-(1 << 14), -(1 << 14), 1 << 15, 1 << 15);
   painter_->painter->setClipRegion(inside ? polygon : all - polygon);
 }
-
-// --- Lists of pictures
 
 int CImageList::Add(const CBitmap& strip, COLORREF key) {
   if (strip.IsEmpty() || size_.cx <= 0) return -1;

@@ -206,8 +206,6 @@ void GetSelection(const QLineEdit& line, int& from, int& to) {
 
 }  // namespace
 
-// --- Edit fields
-
 void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   const ui::Traits& traits = control.traits;
   const auto changed = [&native] { native.Tell(ui::Event::kChange); };
@@ -288,8 +286,6 @@ void CEdit::DisableContextMenu() {
 }
 
 bool CEdit::HasLines() const { return As<QPlainTextEdit>(*this); }
-
-// --- Combo boxes
 
 void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   auto* combo = new QComboBox(parent->widget);

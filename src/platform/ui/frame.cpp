@@ -47,8 +47,6 @@ void PostChosen(CFrameWnd& frame, int command) {
 
 }  // namespace
 
-// --- Tool bars
-
 void CToolBar::MakeNative(Native& native, Native* parent, const ui::Control&) {
   auto* bar = new QToolBar(parent->widget);
   bar->setMovable(false);
@@ -117,8 +115,6 @@ void CToolBar::EnableDocking(bool at_sides) {
 }
 
 bool CToolBar::IsBarVisible() const { return HasWindow() && !Inner()->widget->isHidden(); }
-
-// --- Status bar
 
 namespace {
 
@@ -218,8 +214,6 @@ RECT CStatusBar::GetItemRect(int pane) const {
 
 int CStatusBar::GetHeight() const { return HasWindow() ? Inner()->widget->height() : 0; }
 
-// --- Docked dialogs
-
 namespace {
 
 class Dock : public QDockWidget {
@@ -309,8 +303,6 @@ void CDialogBar::SetFloatingSize(SIZE size) {
 }
 
 void CDialogBar::OnBarClosed() { ShowBar(false); }
-
-// --- The frame
 
 CFrameWnd::CFrameWnd() = default;
 

@@ -68,8 +68,6 @@ QString TimeFormat() {
 
 }  // namespace
 
-// --- Spin buttons
-
 void CSpinButtonCtrl::MakeNative(Native& native, Native* parent, const ui::Control&) {
   native.Attach(new Arrows(parent->widget, [&native, self = QPointer(&native)](int by) {
     if (self && native.widget) static_cast<CSpinButtonCtrl*>(native.owner)->Step(by);
@@ -108,8 +106,6 @@ void CSpinButtonCtrl::Step(int by) {
 }
 
 int CSpinButtonCtrl::FixedHeight() const { return FieldHeight(*this); }
-
-// --- Sliders
 
 void CSliderCtrl::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   const bool down = control.kind.look == kDown;
@@ -154,8 +150,6 @@ int CSliderCtrl::FixedHeight() const {
   const auto* slider = As<QAbstractSlider>(*this);
   return slider && slider->orientation() == Qt::Horizontal ? FieldHeight(*this) : 0;
 }
-
-// --- Dates and times
 
 void CDateTimeCtrl::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   auto* field = new QDateTimeEdit(parent->widget);
@@ -204,8 +198,6 @@ QDDateTime CDateTimeCtrl::GetTime() const {
 }
 
 int CDateTimeCtrl::FixedHeight() const { return FieldHeight(*this); }
-
-// --- Addresses
 
 void CIPAddressCtrl::MakeNative(Native& native, Native* parent, const ui::Control& control) {
   CEdit::MakeNative(native, parent, control);

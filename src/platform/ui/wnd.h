@@ -169,7 +169,7 @@ class CWnd {
   // When the window exists both are called at once.
   void SetLayout(std::function<void(const RECT& client)> layout);
 
-  // --- What a window is told. The base class does what a window does by itself.
+  // What a window is told. The base class does what a window does by itself.
 
   // Every message. Looks up the handlers of OnMessage; WM_COMMAND goes to OnCommand.
   virtual LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam);

@@ -134,8 +134,6 @@ void CYear::SetBackColorSelected(COLORREF colour) {
   Invalidate();
 }
 
-// --- Where things lie
-
 RECT CYear::MonthRect(unsigned month) const {
   RECT months = GetClientRect();
   months.top = kBand;
@@ -175,8 +173,6 @@ QDDateTime CYear::DayFromPos(POINT point) const {
   const std::optional<Day> day = DayAt(point);
   return day ? ToDate(*day) : QDDateTime();
 }
-
-// --- Painting
 
 void CYear::OnPaint(CDC& dc) {
   dc.FillRect(GetClientRect(), SystemColour(Colour::kWindow));
@@ -246,8 +242,6 @@ void CYear::PaintDay(CDC& dc, Day day) const {
   frame.Inflate(1, 1);
   dc.FrameRect(frame, SystemColour(Colour::kText));
 }
-
-// --- The user
 
 void CYear::OnCreate() { SetTabStop(); }
 

@@ -32,8 +32,6 @@ void TakeLabels(const CWnd& dialog, int number, XmlNode& input) {
 
 }  // namespace
 
-// --- The digital card
-
 Digital::QDDeviceSlotDigitalCfgArvel(const OptionsCall& call, int slot) : CardDialog(call, slot) {
   OnSelect(Run(kInputType, kMostRows), &Digital::OnSelchangeInputMode);
 }
@@ -113,8 +111,6 @@ bool Digital::IsStdChanged() {
   return false;
 }
 
-// --- The analog card
-
 void Analog::AddPages() {
   BeginPage({540_text});
   const Cell rows = AddRows(HighCount(kMostRows),
@@ -169,15 +165,11 @@ bool Analog::IsValid() {
   return TakeAnalogOutputs();
 }
 
-// --- The card with outputs of both kinds
-
 void QDDeviceSlotAnalogDigitalCfgArvel::AddPages() {
   AddDigitalOutputs(L"outputsDigital", HighCount(kMostRows));
   AddAnalogOutputs(L"outputsAnalog", LowCount(kMostAnalogOutputs),
                    {34462_text, 34463_text, 34464_text, 34465_text, 34466_text}, false);
 }
-
-// --- The memory card
 
 Memory::QDDeviceSlotMemoryCfgArvel(const OptionsCall& call, int slot) : CardDialog(call, slot) {
   OnClick(kChoose, &Memory::OnSelectVariables);

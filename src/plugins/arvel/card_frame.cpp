@@ -53,8 +53,6 @@ QDWString NumberText(double value, int decimals, bool thousands) {
   return text;
 }
 
-// --- The frame
-
 CardDialog::CardDialog(const OptionsCall& call, int slot)
     : DeviceSetupDialog(call), analyser_(static_cast<Arvel&>(call.device)) {
   cfg_.SetSlot(slot);
@@ -126,8 +124,6 @@ bool CardDialog::RefuseRow(int id, const Words& head, const Words& fault, const 
   return Refuse(id, message);
 }
 
-// --- Digital outputs
-
 void CardDialog::AddDigitalOutputs(const wchar_t* list, int count) {
   constexpr Control kButton[] = {{kAlarms, kImageButton, Text(303), {.image = 1018}}};
   digital_list_ = list;
@@ -151,8 +147,6 @@ void CardDialog::OnEquation(int id) {
 void CardDialog::OnAlarms() {
   QDDeviceSlotDigitalOutputAlarmsCfgArvel(this, *Root().Node(L"alarms")).DoModal();
 }
-
-// --- Analog outputs
 
 void CardDialog::AddAnalogOutputs(const wchar_t* list, int count, const ScaleTexts& texts,
                                   bool with_range) {

@@ -118,8 +118,6 @@ QDDeviceCfgArvel::QDDeviceCfgArvel(const OptionsCall& call)
   OnSelect(kTariffs, &Dialog::OnSelchangeTariffNumber);
 }
 
-// --- Showing
-
 void QDDeviceCfgArvel::AddPages() {
   BeginPage({});
   const Cell information =
@@ -220,8 +218,6 @@ int QDDeviceCfgArvel::SelectedInput() const {
   return list.GetCurSel() < 0 ? 0 : static_cast<int>(list.GetItemData(list.GetCurSel()));
 }
 
-// --- Buttons
-
 void QDDeviceCfgArvel::OnSynchronism() {
   const bool by_clock = IsDlgButtonChecked(kByClock);
   for (const int id : std::initializer_list<int>{kInputLabel, kInput}) EnableDlgItem(id, !by_clock);
@@ -255,8 +251,6 @@ void QDDeviceCfgArvel::OnResetMaxDemand() { SendReset(kDemandReset, kDemandCoil)
 void QDDeviceCfgArvel::OnSendClock() {
   SendClock([this] { return analyser_.SendDeviceClock(); });
 }
-
-// --- OK
 
 // What the chosen synchronism has no use for stays as it was.
 QDDeviceCfgArvel::SDeviceCfgValues QDDeviceCfgArvel::ReadControls() const {

@@ -44,7 +44,7 @@ void ClickDay(User& user, const QDDateTime& day, int keys = 0) {
   user.ClickAt(Calendar::kYear, Middle(year.DayRect(day)), keys);
 }
 
-// --- The walk. The analyser is slow to read, so its dialogs go in several tests.
+// The walk. The analyser is slow to read, so its dialogs go in several tests.
 
 TEST(ArvelOptions, Walk) {
   ArvelPlant plant;
@@ -97,8 +97,6 @@ TEST(ArvelMemoryCard, Walk) {
   plant.Run();
   ui::Walk({{"Arvel memory card", [&] { ShowOptions(plant.Driver()); }, {kSlot + 1}}});
 }
-
-// --- What is stored in the configuration
 
 TEST(ArvelUnitsAndLimits, ReachTheConfigurationAndTheScreen) {
   ArvelPlant plant(driver_type::kArvelTCP);
@@ -189,8 +187,6 @@ TEST(ArvelVariables, ComeBackPageByPageWithoutThoseChosenBefore) {
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDeviceEvents, 0, {L"Meter.AE"}), "Meter.TEVE ");
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagDeviceEvents, 0, {L"Meter.TEVE"}), "");
 }
-
-// --- The set-up
 
 TEST(ArvelSetUp, WritesValidValuesAndLeavesTheHiddenDates) {
   ArvelPlant plant;
@@ -358,8 +354,6 @@ TEST(ArvelCalendar, ChangesOnlyTheDaysOfTheComingYear) {
   EXPECT_EQ(tariff.Value(L"calendar").View(),
             std::wstring(58, L'0') + L"17102" + std::wstring(303, L'0'));
 }
-
-// --- The cards
 
 TEST(ArvelDigitalCard, KeepsAFactorsZerosAndRoundsLimits) {
   ArvelPlant plant;

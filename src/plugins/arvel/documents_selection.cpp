@@ -125,8 +125,6 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
     return WithTariffNote(tabs);
   }
 
-  // --- Tables of phases
-
   Piece CreateGeneralTab() const {
     std::vector<Quantity> rows(std::begin(kNetwork), std::end(kNetwork));
     rows.insert(rows.end(), std::begin(kQuality), std::end(kQuality));
@@ -168,8 +166,6 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
     }
     block.lines.push_back(CellsLine(small, cells));
   }
-
-  // --- Harmonics
 
   Piece CreateArmonicBlock(int magnitude, int first) const {
     Pieces labels;
@@ -233,8 +229,6 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
     for (const auto& line : lines) page.Add({kGap, line});
     return Horizontal{10, {80, page.Add({50})}, 10};
   }
-
-  // --- Tables of tariffs
 
   // A line ends at the first tariff that is missing.
   TariffTable CreateTariffTable(std::span<const Quantity> rows, int kind, int first) const {
@@ -320,8 +314,6 @@ class QDSelectionXmlCreatorArvel : public ArvelSelection {
       lines.push_back(across(table.labels[lines.size()], cells));
     return PaddedAcross(Centred(across({}, table.heads), lines));
   }
-
-  // --- The inputs of the cards
 
   // In two columns, the first half at the left.
   Piece CreateInputChecks(int magnitude) const {

@@ -100,8 +100,6 @@ Piece Creator::CreateTextView() {
   return CreateTabbedView(tabs);
 }
 
-// --- Values, maxima and minima
-
 Piece Creator::CreateGeneralTab(int kind) {
   const auto column = [](const Pieces& boxes, const std::vector<int>& all_weights) {
     std::vector<int> weights;
@@ -183,8 +181,6 @@ Piece Creator::CreateEnergyBox(int kind) {
   return CreateBoxLayout(TextId(181_text), rows);
 }
 
-// --- Harmonics
-
 Piece Creator::CreateArmonicRow(const Harmonics& harmonics, int order) const {
   const Limits limits = LimitsOf({QDFormat(harmonics.limits_key, order), kUpperLimits});
   Piece label;
@@ -217,8 +213,6 @@ Piece Creator::CreateArmonicTab(const Harmonics& harmonics) {
   }
   return LayoutAnalogBoxes(columns, true);
 }
-
-// --- By tariff
 
 Piece Creator::CreateEnergyTab() const {
   constexpr TariffColumn kColumns[] = {
@@ -293,8 +287,6 @@ Piece Creator::CreateTariffPage(std::span<const TariffColumn> columns, int kind)
   for (const Pieces& line : headings) page.Add({{kLabelLine, TariffLine({}, line)}});
   return Horizontal{{100, page.Add({kHalfGap, {100, table}, kGap})}};
 }
-
-// --- The inputs of the cards
 
 // The boxes of the digital inputs and of the counters.
 Piece Creator::CreateInputs() {

@@ -52,8 +52,6 @@ QDWString EquationText(const XmlNode& output) {
   return text;
 }
 
-// --- Alarms
-
 Alarms::QDDeviceSlotDigitalOutputAlarmsCfgArvel(CWnd* parent, XmlNode& alarms)
     : FormDialog(parent), alarms_(alarms) {
   OnSelect(Run(kQuantity, kAlarmsOfCard), &Alarms::OnSelected);
@@ -191,8 +189,6 @@ void Alarms::OnOK() {
   }
   EndDialog(changed ? IDOK : IDCANCEL);
 }
-
-// --- An equation
 
 Equation::QDDeviceSlotDigitalOutputEquationCfgArvel(CWnd* parent, XmlNode& output)
     : FormDialog(parent), output_(output) {

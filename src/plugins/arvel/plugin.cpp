@@ -36,8 +36,6 @@ std::vector<Channel> Channels(QDDriverDevice& device, int magnitude) {
   return channels;
 }
 
-// --- Units
-
 constexpr UnitChoice kApparentEnergies[] = {{L"MVAh", L"6"}, {L"kVAh", L"3"}};
 
 DecimalsPage ChannelDecimals(QDDriverDevice& device, int tab, int magnitude, const wchar_t* name) {
@@ -57,8 +55,6 @@ UnitsTable Units(QDDriverDevice& device) {
                  ChannelDecimals(device, 540_text, kAnalogInput, L"AI%d")};
   return table;
 }
-
-// --- Limits
 
 QDWString Paragraphs(const Words& first, const Words& second) {
   return QDFormat(L"%s\n\n%s", first.text, second.text);
@@ -170,8 +166,6 @@ LimitsTable Limits(QDDriverDevice& device) {
 
 using CDlgUnitsArvel = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsArvel = TableDialog<LimitsDialog, Limits>;
-
-// --- The entry
 
 // A memory card records in a period of its own.
 bool SetupArvelDriver(const OptionsCall& call) {

@@ -92,8 +92,6 @@ QDWString UtcNote() {
   return QDFormat(QDLoadString(64302).Text(), difference);
 }
 
-// --- The calendar
-
 QDDeviceTariffCfgArvel::QDDeviceTariffCfgArvel(CWnd* parent, const QDDriverDevice& device,
                                                XmlNode& tariff, int tariff_number,
                                                const QDDateTime& today)
@@ -198,8 +196,6 @@ void QDDeviceTariffCfgArvel::OnOK() {
   tariff_.SetValue(L"calendar", calendar_.Text());
   EndDialog(changed_ ? IDOK : IDCANCEL);
 }
-
-// --- Tariff files
 
 QDWString QDDeviceTariffCfgArvel::Folder() const {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();

@@ -37,8 +37,6 @@ COLORREF Shaded(COLORREF colour, int percent) {
 
 }  // namespace
 
-// --- The strips
-
 void QDDayProfilesCtrl::SetTariff(int tariff) {
   if (std::exchange(tariff_, tariff) != tariff) last_type_ = -1;
 }
@@ -95,8 +93,6 @@ bool QDDayProfilesCtrl::OnLButtonUp(POINT point, int keys) {
   }
   return false;
 }
-
-// --- The dialog
 
 QDDeviceTariffDaysProfilesDlgArvel::QDDeviceTariffDaysProfilesDlgArvel(CWnd* parent,
                                                                        const QDDriverDevice& device,

@@ -52,8 +52,6 @@ AlarmFields Dialog::MakeAlarm(int alarm) {
   return {*this, setup};
 }
 
-// --- Showing
-
 void Dialog::AddPages() {
   BeginPage({});
   const Cell information =
@@ -157,8 +155,6 @@ Cell Dialog::ShowOutput(int i) {
        record_.AnalogOutputFullScale(i)});
 }
 
-// --- Storing
-
 // A variable that the list lacks, and what the user has left alone, stay as they were read.
 bool Dialog::ValidateMaxDemand() {
   const auto& units = Item<CComboBox>(kDemandVariable);
@@ -231,8 +227,6 @@ bool Dialog::WriteConfiguration() {
   return SendRecord();
 }
 
-// --- Bosk
-
 QDWString QDDeviceCfgBosk::ModelText() const {
   constexpr const wchar_t* kModels[] = {L"",  L"4",   L"3N",   L"3N4", L"3",
                                         L"3", L"3HN", L"3HN4", L"3H",  L"3H4"};
@@ -274,8 +268,6 @@ bool QDDeviceCfgBosk::CheckOutputMaximum(OutputFields& output, const AlarmVariab
   return output.Holds(-kUnbounded, maximum, QDFormat(Words(558_text).text.Text(), maximum),
                       maximum < highest(read_ratios_));
 }
-
-// --- Dunmar
 
 QDWString QDDeviceCfgDunmar::ModelText() const {
   return QDFormat(

@@ -9,8 +9,6 @@ using bosk::ByTariff, bosk::Energy, bosk::kTariffs;
 
 namespace {
 
-// --- The screen
-
 constexpr ScreenBox kPhaseBoxes[] = {kLeftBoxes[0], kLeftBoxes[1], kRightBoxes[0]};
 
 // These have a bar for the three-phase value too.
@@ -117,8 +115,6 @@ class QDViewXmlCreatorBosk : public QDAnalyserScreen {
     return Box(std::move(title), column.Add({50}));
   }
 };
-
-// --- The selection
 
 class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
  public:

@@ -92,8 +92,6 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
     return PaddedAcross(view.Add({kGap, {kEditLine, CreateButtons()}, kGap}));
   }
 
-  // --- Buttons
-
   Piece CreateCommand(const wchar_t* code, int text, int tooltip, int question) const {
     QDDriverControlForceValues button;
     button.text = TextId(text);
@@ -120,8 +118,6 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
     for (const Piece& button : buttons) row.Add({{25, button}, kGap});
     return row;
   }
-
-  // --- The controller's own page
 
   Piece CreateGeneralPage() {
     Horizontal kinds{kGap, 37};
@@ -182,8 +178,6 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
     for (int mode = 0; mode < kModes; ++mode) texts.Add(mode, TextId(kModeTexts[mode]));
     return CreateBoxLayout(TextId(34578_text), {PaddedAcross(texts.Control())});
   }
-
-  // --- The sensors' pages
 
   Piece CreateSensorsTab(const SensorKind& kind) const {
     const std::vector<int> sensors =

@@ -25,8 +25,6 @@ QDWString HarmonicMessage(const LimitsRow& row, LimitField, const QDWString& rea
 
 }  // namespace
 
-// --- Units
-
 UnitsTable UsualUnits() {
   return {{
               {L"V", 122_text, units::kVolts, 2},
@@ -40,8 +38,6 @@ UnitsTable UsualUnits() {
           },
           L"V HZ D|A AP-VA CP-IP|AE CE-IE ARM"};
 }
-
-// --- Limits
 
 std::vector<LimitsRow> UsualLimitRows(std::wstring_view keys) {
   const LimitsRow known[] = {
@@ -107,8 +103,6 @@ std::array<LimitsPage, 2> BothHarmonicLimits(int orders) {
   return {HarmonicLimits({808_text, 142}, L"ARM%dV", orders, L"(V)", rules),
           HarmonicLimits({809_text, 143}, L"ARM%dA", orders, L"(A)", rules)};
 }
-
-// --- Variables
 
 std::span<const QDAnalyserSelection::SelectionRow> UsualGridRows() {
   return analyser_rows::kSelection;

@@ -12,7 +12,7 @@ using screen::kBothLimits, screen::kUpperLimits;
 
 constexpr int kHarmonicOrders = 31;
 
-// --- Screens
+// Screens
 
 using ScreenRow = QDAnalyserScreen::ScreenRow;
 using SingleRow = QDAnalyserScreen::SingleRow;
@@ -66,7 +66,7 @@ constexpr ScreenRow kFactorBars[] = {
 constexpr SingleRow kEnergyBoxes[] = {
     {kActiveEnergy, 401_text}, {kCapacitiveEnergy, 520_text}, {kInductiveEnergy, 521_text}};
 
-// --- Selections
+// Selections
 
 using SelectionRow = QDAnalyserSelection::SelectionRow;
 using enum QDAnalyserSelection::Cells;

@@ -43,8 +43,6 @@ bool AnalyserSetupDialog::HasSlicingWindow() const {
   return QDAnalyserDevice::HasSlicingWindow(record_.Version(), record_.FlashModel());
 }
 
-// --- Showing
-
 bool AnalyserSetupDialog::OnInitDialog() {
   edited_ = loaded_ = {Ratios::Of(record_), record_.MaxDemandVar(), record_.MaxDemandPeriod(),
                        record_.DistortionAsTHD(), analyser_.MaxDemandWindow()};
@@ -125,8 +123,6 @@ void AnalyserSetupDialog::OnReset(int id) {
   });
 }
 
-// --- Storing
-
 bool AnalyserSetupDialog::CheckRatios() {
   return RatioFields::Check(*this, highest_voltage_, loaded_.ratios, edited_.ratios);
 }
@@ -166,8 +162,6 @@ bool AnalyserSetupDialog::WriteConfiguration() {
 }
 
 void AnalyserSetupDialog::KeepInDevice() { analyser_.SetMaxDemandWindow(edited_.window); }
-
-// --- With a password and alarms
 
 AlarmAnalyserSetupDialog::AlarmAnalyserSetupDialog(const OptionsCall& call,
                                                    AlarmAnalyserCfg& record, const Variety& variety)

@@ -45,7 +45,7 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   static Demands ThreePhaseDemands(bool of_current, bool of_each_current);
   bool HasSlicingWindow() const;
 
-  // --- The boxes; each gives its layout.
+  // The boxes; each gives its layout.
   ui::Cell AddIdentity(const QDWString& model);
   ui::Cell AddRatios(int highest_voltage, bool voltage_editable = true);
   // Grey for an instrument without a demand. A code that the list lacks stays until the user picks.
@@ -54,7 +54,7 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   ui::Cell AddDistortion();
   ui::Cell AddEnergy();
 
-  // --- Each takes the values of its box; false after a message.
+  // Each takes the values of its box; false after a message.
   bool CheckRatios();
   // A period must lie below `period_bound` minutes.
   bool CheckMaxDemand(int period_bound = INT_MAX);

@@ -83,8 +83,6 @@ void ChannelsDialog::Load(Sheet& sheet) const {
   sheet.edited = sheet.loaded;
 }
 
-// --- A family's channels
-
 bool ChannelsDialog::Sheet::HasChannels() const {
   return std::ranges::any_of(loaded, &Channel::exists);
 }
@@ -105,8 +103,6 @@ ChannelTexts ChannelsDialog::Sheet::TextsOf(int number) const {
   }
   return texts;
 }
-
-// --- Controls
 
 Cell ChannelsDialog::AddHeadings(const Sheet& sheet) {
   std::vector<Cell> cells;
@@ -190,8 +186,6 @@ void ChannelsDialog::EndTabbedPage(const Sheet& sheet, const Arrangement& conten
   EndPage(BehindTabs(tabs, content, width), width + 2 * QDLayout::smallGap.cx);
 }
 
-// --- Between channels and lines
-
 void ChannelsDialog::ShowLines(const Sheet& sheet) {
   int index = sheet.first;
   for (const Line& line : sheet.lines) {
@@ -254,8 +248,6 @@ LRESULT ChannelsDialog::OnNotify(const Notice& notice) {
   }
   return FormDialog::OnNotify(notice);
 }
-
-// --- Storing
 
 bool ChannelsDialog::IsValid(const Sheet& sheet) {
   const ChannelFamily& family = sheet.family;

@@ -87,8 +87,6 @@ Piece OrderFoot(const wchar_t* unit = L"(%)") {
 
 }  // namespace
 
-// --- Limits
-
 bool QDLimitsFormCreator::CreateXmlCode(QDString& xml, const QDWString&) {
   QDDriverControlTab tabs;
   for (const LimitsForm::Sheet& sheet : form_.sheets) {
@@ -175,8 +173,6 @@ Piece QDLimitsFormCreator::CreateArmonicsLayout(bool voltage) {
   }
   return sheet;
 }
-
-// --- Units
 
 bool QDUnitsFormCreator::CreateXmlCode(QDString& xml, const QDWString&) {
   constexpr int kSharesOfTwo[] = {40, 60};

@@ -89,8 +89,6 @@ class UserScreen : public QDDeviceScreen {
     return rows;
   }
 
-  // --- As text
-
   Piece CreateVariablePages(Rows list, bool numeric) const {
     const auto page = [&](Rows variables) -> Piece {
       Pieces rows = CreateVariableRows(variables, numeric);
@@ -115,8 +113,6 @@ class UserScreen : public QDDeviceScreen {
     return PaddedAcross(Vertical{
         kGap, {kLabelLine, StatusRow()}, kGap, {100, PaddedAcross(CreateTextScreenTabs())}, kGap});
   }
-
-  // --- With bars
 
   Piece CreateAnalogVariableBox(const ListedVariable& variable) const {
     const Piece bar = Bar(variable, L"  ", LimitsOfVariable(variable));

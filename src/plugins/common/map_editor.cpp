@@ -62,8 +62,6 @@ MapEditor::MapEditor(const OptionsCall& call, const Model& model)
   OnClick(kLoadMap, &MapEditor::OnLoadMap);
 }
 
-// --- Opening
-
 int MapEditor::DoModal() {
   working_.Create(L"main");
   if (!ReadDriver(*working_.Root()->NewChild(L"variables"))) {
@@ -126,8 +124,6 @@ void MapEditor::OnSize(int, int) {
     }
   }
 }
-
-// --- The lists
 
 int MapEditor::IdOf(int first_list_id, size_t list) {
   return first_list_id + kNextList * static_cast<int>(list);
@@ -218,8 +214,6 @@ bool MapEditor::OnKeyDown(int key) {
          KeepsChanges::OnKeyDown(key);
 }
 
-// --- Changing variables
-
 // Counts round rather than overflow after a map with the highest number there is.
 int MapEditor::NewCode() { return last_code_ = static_cast<int>(last_code_ + 1u); }
 
@@ -263,8 +257,6 @@ void MapEditor::OnDeleteVariables(int id) {
   SetCursor(Cursor::kArrow);
 }
 
-// --- Maps
-
 void MapEditor::OnSaveMap() {
   XmlDocument map;
   map.Create(L"main");
@@ -307,8 +299,6 @@ void MapEditor::OnLoadMap() {
   for (size_t list = 0; list < rows_.size(); ++list) ShowChanged(list, nullptr);
   ShowSettings(*map.Root());
 }
-
-// --- Storing
 
 void MapEditor::StoreVariables() {
   node_.SetValue(L"lastVarCode", last_code_);

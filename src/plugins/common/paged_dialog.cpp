@@ -44,8 +44,6 @@ void PagedDialog::FinishLists(const Words& note) {
   Finish(note);
 }
 
-// --- Turning pages
-
 LRESULT PagedDialog::OnNotify(const Notice& notice) {
   const LRESULT answer = FormDialog::OnNotify(notice);
   if (notice.event != Event::kSelect) return answer;
@@ -86,8 +84,6 @@ int PagedDialog::ShowLineOf(const wchar_t* code) {
   }
   return 0;
 }
-
-// --- Rows
 
 void PagedDialog::KeepRows() {
   for (const List& list : lists_) {

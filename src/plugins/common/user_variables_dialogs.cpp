@@ -26,8 +26,6 @@ Words Title(int text, const QDDriver& driver) {
 
 }  // namespace
 
-// --- Limits
-
 namespace {
 
 // By LimitField.
@@ -167,8 +165,6 @@ void UserLimitsDialog::OnOK() {
   EndDialog(IDOK);
 }
 
-// --- Units
-
 namespace {
 
 constexpr int kMostDecimals = 3;
@@ -242,8 +238,6 @@ void UserUnitsDialog::OnOK() {
   SaveUnits();
   EndDialog(IDOK);
 }
-
-// --- Selection
 
 namespace {
 

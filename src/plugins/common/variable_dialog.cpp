@@ -14,8 +14,6 @@
 
 using namespace ui;
 
-// --- Every variable
-
 namespace {
 
 using Plain = UserVariableDialog;
@@ -127,8 +125,6 @@ void UserVariableDialog::OnOK() {
   OnWritten();
   EndDialog(IDOK);
 }
-
-// --- Variables of registers and items
 
 namespace {
 

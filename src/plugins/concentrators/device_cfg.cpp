@@ -39,8 +39,6 @@ bool QDDeviceCfgConcentrator::ReadConfiguration() {
   return true;
 }
 
-// --- Showing
-
 void QDDeviceCfgConcentrator::AddPages() {
   constexpr int kNarrowest = 520, kPresetWidth = 135;  // pixels
   BeginPage({});
@@ -104,8 +102,6 @@ void QDDeviceCfgConcentrator::OnLoad() {
     GetDlgItem(kCounters + n)->EnableWindow(IsDlgButtonChecked(kLoad));
   }
 }
-
-// --- Taking the values
 
 bool QDDeviceCfgConcentrator::IsValid() {
   // A record never forgets that a counter was changed. So those that a failed write has sent are

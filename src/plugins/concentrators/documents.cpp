@@ -17,8 +17,6 @@ QDText TitleAndUnit(const FoundVariable& variable) {
   return unit.IsEmpty() ? TitleOf(variable) : TitleOf(variable) + L" (" + unit + L")";
 }
 
-// --- The screen
-
 class QDViewXmlCreatorConcentrator : public QDDeviceScreen {
  public:
   using QDDeviceScreen::QDDeviceScreen;
@@ -120,8 +118,6 @@ class QDViewXmlCreatorConcentrator : public QDDeviceScreen {
 
   QDWString open_contact_, closed_contact_;
 };
-
-// --- The grids of the selection; their checks run down the columns
 
 constexpr size_t kMostUnhalved = 12, kMostWithoutThirds = 16;
 

@@ -94,8 +94,6 @@ class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
   }
 };
 
-// --- The set-up of the inputs
-
 // An input without a type is passed over.
 void StoreInput(XmlNode& inputs, const PostedItem& input, const wchar_t* device) {
   const auto text = [&](const wchar_t* field) { return input.Value(device, field).value_or(L""); };

@@ -11,8 +11,6 @@
 
 namespace {
 
-// --- Units and limits
-
 UnitsTable Units(QDDriverDevice&) {
   return {.rows = {{L"C1", 668_text, {}}, {L"F1", 669_text, {}}}, .decimals_label = 913_text};
 }
@@ -46,8 +44,6 @@ bool SetupLimits(const OptionsCall& call) {
   }
   return LimitsDialog(call, std::move(table)).DoModal() == IDOK;
 }
-
-// --- Choosing variables
 
 struct VariableFamily {
   const wchar_t* code;
@@ -125,8 +121,6 @@ bool SelectOutput(const SelectionCall& call) {
   }
   return OutputDialog(call, std::move(groups), OutputDialog::kAll).DoModal() == IDOK;
 }
-
-// --- The four models
 
 template <int kDevicePicture, int kInputsPicture>
 constexpr OptionsButton kButtons[] = {

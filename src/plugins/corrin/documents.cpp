@@ -10,8 +10,6 @@ using namespace screen;
 
 namespace {
 
-// --- The screen
-
 using ScreenRow = QDAnalyserScreen::ScreenRow;
 using LimitData = QDXmlCreatorView::SVariableLimitData;
 
@@ -88,8 +86,6 @@ class QDViewXmlCreatorCorrin : public QDAnalyserScreen {
     return ArmonicLine({family.magnitude, kOrders, family.limits_key, family.title}, family.whole);
   }
 };
-
-// --- The selection
 
 constexpr std::pair<int, int> kInstantRows[] = {
     {kVoltage, 342_text},   {kLineVoltage, 343_text}, {kVoltageDistortion, 346_text},

@@ -97,8 +97,6 @@ EnergyMeterSetupDialog::EnergyMeterSetupDialog(const OptionsCall& call,
   OnClick(kResetEnergy, &Dialog::OnResetEnergy);
 }
 
-// --- Showing
-
 Cell EnergyMeterSetupDialog::AddIdentity() {
   return AddInformation(
       {record_.StNum(), record_.Id(), TypeName(), QDFormat(L"%.2f", record_.Version() / 100.0)});
@@ -152,8 +150,6 @@ void EnergyMeterSetupDialog::OnQuadrants() {
   }
   EnableFunctions();
 }
-
-// --- Writing
 
 int EnergyMeterSetupDialog::TypedNumber(int id) const {
   const QDWString text = GetDlgItemText(id);

@@ -56,8 +56,6 @@ QDDeviceCfgSorvan::QDDeviceCfgSorvan(const OptionsCall& call)
   OnClick(kResetPulses, &Dialog::OnResetPulseCounters);
 }
 
-// --- Showing
-
 void QDDeviceCfgSorvan::AddPages() {
   constexpr int kWidth = 720;
   loaded_ = {cfg_.CurrentDirection(),
@@ -115,8 +113,6 @@ void QDDeviceCfgSorvan::OnWorkingMode() {
     }
   }
 }
-
-// --- Writing
 
 bool QDDeviceCfgSorvan::CheckInput(int input) {
   const int id = InputId(input, kWeight);

@@ -9,8 +9,6 @@ using namespace screen;
 
 namespace {
 
-// --- Screens
-
 // Active, inductive and capacitive energy.
 constexpr int kEnergyLabels[] = {129_text, 131_text, 130_text};
 constexpr int kEnergies = std::size(kEnergyLabels);
@@ -184,8 +182,6 @@ class QDViewXmlCreatorSorvan : public EnergyMeterScreen {
   QDWString marker_;  // the id of its picture
   int marker_height_ = 0;
 };
-
-// --- Selections
 
 // The rows and columns of the grid that offer something.
 class EnergyMeterSelection : public QDSelectionCreator {

@@ -32,8 +32,6 @@ std::vector<AlarmVariable> QDDeviceCfgFalko::Variables() const {
                                          Falko::HasAlarmsL123(cfg_.Version(), cfg_.IsFlash())});
 }
 
-// --- Showing
-
 void QDDeviceCfgFalko::AddPages() {
   const bool leakage = Falko::HasEarthLeakage(cfg_.CardType());
   const bool has_card = leakage || cfg_.IsAnalogIn(0) || cfg_.IsAnalogOut(0);
@@ -122,8 +120,6 @@ void QDDeviceCfgFalko::OnSelchangeOutputVariable(int id) {
     if (id == OutputFields::Id(i, OutputFields::kVariable)) outputs_[i].OnSelected();
   }
 }
-
-// --- Storing
 
 // A number that stays as it was read is not judged.
 bool QDDeviceCfgFalko::TakeWhole(int id, int lowest, int highest, const Words& prefix,

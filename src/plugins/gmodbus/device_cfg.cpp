@@ -111,8 +111,6 @@ void QDDeviceCfgGMODBUS::Reload() {
   device_.Start();
 }
 
-// --- The settings of the whole map
-
 Cell QDDeviceCfgGMODBUS::AddSettings(const Cell& load, const Cell& save) {
   AddControl({kAdvanced, kPushButton});
   for (const Control& control : kAdvancedControls) AddControl(control);

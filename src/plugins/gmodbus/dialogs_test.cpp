@@ -78,8 +78,6 @@ TEST(GenericModbusDialogs, Walk) {
   });
 }
 
-// --- The editor
-
 TEST(RegisterMapEditor, AddsVariablesThatAreReadAtOnceAndAfterARestart) {
   GenericModbusPlant plant("");
   plant.unit.Set32(kRead, 10, std::bit_cast<uint32_t>(230.5f));
@@ -184,8 +182,6 @@ TEST(RegisterMapEditor, KeepsDecimalsAndLimitsWhenAVariableIsAdded) {
   EXPECT_NE(Zones(ControlOf(screen, L"A")).find("198-202"), std::string::npos);
 }
 
-// --- Maps
-
 TEST(RegisterMaps, BringTheirOrderOfWordsToAnotherDevice) {
   std::string file;
   {
@@ -284,8 +280,6 @@ TEST(RegisterMaps, AreNeverLostOrReplacedUnasked) {
         .On<MapFileDialog>(Clicks(IDCANCEL));
   });
 }
-
-// --- One variable
 
 TEST(RegisterDialog, RefusesWhatCannotBeRead) {
   const GenericModbusPlant plant(Register("A", 10, "<registers>4</registers><name>Taken</name>"));
@@ -393,8 +387,6 @@ TEST(RegisterDialog, SumsUpACounterUntilTheUserChoosesOtherwise) {
   }
   EXPECT_EQ(modes, "differential average max ");
 }
-
-// --- Lists on pages
 
 TEST(GenericModbusLimits, NameTheRefusedFieldAndBringItsPageToTheFront) {
   const GenericModbusPlant plant(Many(31, 1) + Register("SET", 50, "<wr>WRITE</wr>"));

@@ -9,8 +9,6 @@ using gorran::KindsOf;
 
 namespace {
 
-// --- The screen
-
 using ScreenRow = QDAnalyserScreen::ScreenRow;
 using SingleRow = QDAnalyserScreen::SingleRow;
 using LimitData = QDXmlCreatorView::SVariableLimitData;
@@ -113,8 +111,6 @@ class QDViewXmlCreatorGorran : public QDAnalyserScreen {
     return Box(WithUnitPieces(TextId(row.label), *variable), Vertical{kGap, {kBarLine, bar}, kGap});
   }
 };
-
-// --- The selections
 
 // Those that have extremes.
 constexpr SingleRow kMeasured[] = {

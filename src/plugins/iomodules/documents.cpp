@@ -7,8 +7,6 @@ using namespace screen;
 
 namespace {
 
-// --- Screens
-
 // Half the width each; one alone stands in the middle.
 Piece SideBySide(const Piece& left, const Piece& right) {
   if (left && right) return Horizontal{{50, left}, kGap, {50, right}};
@@ -168,8 +166,6 @@ class QDViewXmlCreatorGaldor : public ContactsScreen {
   }
 };
 
-// --- Selections
-
 // Framed rows of checks, one frame below the other.
 class ChannelSelection : public QDSelectionCreator {
  public:
@@ -303,8 +299,6 @@ class ContactsSelection : public ChannelSelection {
 
 using QDSelectionXmlCreatorFennick = ContactsSelection<kFennickInputs, kFennickOutputs>;
 using QDSelectionXmlCreatorGaldor = ContactsSelection<kGaldorInputs, kGaldorOutputs>;
-
-// --- Set-up over the web
 
 constexpr wchar_t kChannelsWanted[] = L"type=INPUTSOUTPUTS";
 

@@ -24,8 +24,6 @@ constexpr FormRow kRows[] = {
 
 }  // namespace
 
-// --- The set-up
-
 QDDeviceCfgGaldor::QDDeviceCfgGaldor(const OptionsCall& call)
     : DeviceSetupDialog(call), module_(static_cast<QDDriverDeviceGaldor&>(call.device)) {
   saves_node_ = false;
@@ -95,8 +93,6 @@ bool QDDeviceCfgGaldor::WriteConfiguration() {
 void QDDeviceCfgGaldor::OnOK() {
   Pending() == kNoChange ? EndDialog(IDOK) : DeviceSetupDialog::OnOK();
 }
-
-// --- A new or changed module
 
 QDDlgNewModifyGaldor::QDDlgNewModifyGaldor(CWnd* parent, XmlNode* device, XmlNode* connection,
                                            XmlNode* root)

@@ -41,8 +41,6 @@ std::vector<ChannelFamily> FamiliesOf(const Module& module, QDDriver& driver,
   return families;
 }
 
-// --- Scales
-
 enum ScaleSetting { kZero = 2, kFullScale };
 
 QDWString ShownNumber(const QDWString& stored) {
@@ -81,8 +79,6 @@ std::optional<ChannelFault> CheckScale(const Family& family, const ChannelTexts&
   }
   return std::nullopt;
 }
-
-// --- Galdor
 
 constexpr wchar_t kOpen[] = L"NORMALLY_OPEN", kClosed[] = L"NORMALLY_CLOSE";
 

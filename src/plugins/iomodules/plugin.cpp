@@ -16,8 +16,6 @@ using namespace ui;
 
 namespace {
 
-// --- What the models share
-
 // Shows what the module says of itself; it has nothing to set.
 template <typename Driver>
 class IdentityDialog : public DeviceSetupDialog {
@@ -106,8 +104,6 @@ class ChannelSelectionDialog : public SelectionDialog {
             std::max(group.columns * widest, group.title.Width()) + kMargins};
   }
 };
-
-// --- Hadrel
 
 class QDDeviceCfgHadrel : public IdentityDialog<QDDriverDeviceHadrel> {
  public:
@@ -200,8 +196,6 @@ constexpr Plugin kHadrelPlugin{
 };
 const PluginEntry InitializeUsrDriver_Hadrel(QDDriverDeviceHadrel::GetThisClass(), kHadrelPlugin);
 
-// --- Fennick
-
 class QDDeviceCfgFennick : public IdentityDialog<QDDriverDeviceFennick> {
  public:
   using IdentityDialog::IdentityDialog;
@@ -246,8 +240,6 @@ constexpr Plugin kFennickPlugin{
 };
 const PluginEntry InitializeUsrDriver_Fennick(QDDriverDeviceFennick::GetThisClass(),
                                               kFennickPlugin);
-
-// --- Galdor
 
 class CDlgSelectVarGaldor : public ChannelSelectionDialog {
  public:

@@ -102,8 +102,6 @@ void QDDlgNewModifyIPCAM::OnType() {
   SetDlgItemText(kRequestLabel, QDLoadString(IsVideo() ? 34232_text : 34233_text));
 }
 
-// --- OK ---------------------------------------------------------------------------------------
-
 bool QDDlgNewModifyIPCAM::IsValid() {
   const QDWString request = Typed(L"Uri");
   if (!request.IsEmpty() && request[0] != L'/') SetTyped(L"Uri", QDFormat(L"/%s", request.View()));
@@ -149,8 +147,6 @@ void QDDlgNewModifyIPCAM::Store() {
   Node().SetValue(L"Type", L"TCP");
   SetFlag(Node(), L"Streaming", IsVideo());
 }
-
-// --- The search -------------------------------------------------------------------------------
 
 void QDDlgNewModifyIPCAM::OnIpcamSearch() {
   if (!CheckAddressAndPort()) return;

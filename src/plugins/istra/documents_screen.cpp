@@ -19,8 +19,6 @@ Horizontal Pair(Piece consumed, Piece generated) {
 
 }  // namespace
 
-// --- The text form
-
 Piece QDViewXmlCreatorIstra::CreateTextView() {
   QDDriverControlTab tabs;
   tabs.AddTab(CreateTextPage(kInstant), 138, TextId(138_text));
@@ -50,8 +48,6 @@ Piece QDViewXmlCreatorIstra::CreateTextPage(int kind) {
       std::ranges::count_if(right, [](const Weighted& one) { return bool(one.box); });
   return SideBySide(left, CreateColumn(right, kind == kInstant && boxes == 2 ? 1 : 0));
 }
-
-// --- The analog form
 
 Piece QDViewXmlCreatorIstra::CreateAnalogView() {
   constexpr bool kWide = true;

@@ -17,8 +17,6 @@ bool HasArmonic(QDDriver& driver) {
 // In units and limits "AI1" is the key of the temperature, not of a current.
 constexpr Probe kTemperatureProbe{L"AII1", true};
 
-// --- Units
-
 UnitsTable Units(QDDriverDevice&) {
   static constexpr UnitChoice kOwnUnit[] = {{L""}};
   static constexpr UnitChoice kApparentEnergies[] = {{L"MVAh", L"6"}, {L"kVAh", L"3"}};
@@ -29,8 +27,6 @@ UnitsTable Units(QDDriverDevice&) {
   table.lines = L"V HZ D|AI1=34|A AP-VA CP-IP|AE CE-IE VAE";
   return table;
 }
-
-// --- Limits
 
 // Names the row and the field; a warning beyond its danger is the fault of neither field.
 QDWString LimitMessage(const LimitsRow& row, LimitField field, const QDWString& reason) {
@@ -85,8 +81,6 @@ LimitsTable Limits(QDDriverDevice& device) {
 
 using CDlgUnitsIstra = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsIstra = TableDialog<LimitsDialog, Limits>;
-
-// --- Variables
 
 class CDlgSelectVarIstra : public SelectionDialog {
  public:

@@ -101,8 +101,6 @@ void QDDeviceCfgLomant::AddPages() {
   EndPage({Row{Sized(70, AddSteps()), AddBank()}, kWidth});
 }
 
-// --- What is only shown
-
 QDWString QDDeviceCfgLomant::ModelText() const {
   constexpr const wchar_t* kSuffixes[] = {L" KX1",    L" KX2",   L" KX3",   L" KX1-JW", L" KX2-JW",
                                           L" KX3-JW", L" KX1-J", L" KX2-J", L" KX3-J"};
@@ -214,8 +212,6 @@ Cell QDDeviceCfgLomant::AddBank() {
        Labelled(34477_text, AddShownChoice({L"PH-PH", L"TRIPH"}, cfg_.CapacitorCompensation()))});
 }
 
-// --- The alarms
-
 Cell QDDeviceCfgLomant::AddAlarm(int alarm) {
   const int box = Add(kGroupBox, kRules[alarm].title ? kRules[alarm].title : kAlarms[alarm].title);
   constexpr Traits kNumber{.number = true};
@@ -309,8 +305,6 @@ bool QDDeviceCfgLomant::WriteConfiguration() {
   }
   return regulator_.SetDeviceCfg(cfg_);
 }
-
-// --- Commands
 
 void QDDeviceCfgLomant::OnResetEnergy() {
   constexpr int kEnergiesCoil = 0x3020;

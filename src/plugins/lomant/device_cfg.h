@@ -34,7 +34,7 @@ class QDDeviceCfgLomant : public DeviceSetupDialog {
   void OnResetEnergy();
   void OnSendClock();
 
-  // --- What is only shown.
+  // What is only shown.
   ui::Cell AddShown(const QDWString& value);
   ui::Cell AddShownChoice(std::initializer_list<Words> choices, int value);
   ui::Cell Labelled(const Words& label, const ui::Cell& value);
@@ -47,7 +47,7 @@ class QDDeviceCfgLomant : public DeviceSetupDialog {
   ui::Cell AddBank();
   QDWString ModelText() const;
 
-  // --- The alarms.
+  // The alarms.
   ui::Cell AddAlarm(int alarm);
   bool IsOn(int alarm) const;
   void OnSelchangeAlarmOutput(int id);

@@ -38,7 +38,7 @@ class QDViewXmlCreatorLomant : public QDFourQuadrantScreen {
   Piece CreateStepRow(int step) const;
   Piece CreateHarmonicsPage(int magnitude, const wchar_t* limits_key, int title);
 
-  // --- In documents_alarms.cpp.
+  // In documents_alarms.cpp.
   Piece CreateAlarmsPage() const;
   Piece CreateAlarmBox(int alarm) const;
   Piece CreateStepAlarmBox(int alarm) const;

@@ -143,8 +143,6 @@ bool CDlgAddVarMerdan::Request(const std::vector<QDString>& requests,
   return answered;
 }
 
-// --- The tree ---------------------------------------------------------------------------------
-
 int CDlgAddVarMerdan::DoModal() {
   std::vector<XmlDocument> answers;
   if (!Request(
@@ -214,8 +212,6 @@ void CDlgAddVarMerdan::OnItemExpanding(const Notice& notice) {
 void CDlgAddVarMerdan::OnDblClk(const Notice& notice) {
   if (choices_.contains(notice.node)) PostMessage(WM_COMMAND, IDOK);
 }
-
-// --- OK ---------------------------------------------------------------------------------------
 
 void CDlgAddVarMerdan::OnOK() {
   const auto choice = choices_.find(tree_.GetSelectedItem());

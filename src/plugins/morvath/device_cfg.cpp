@@ -24,8 +24,6 @@ constexpr auto kPowerPlaces = [] {
 
 }  // namespace
 
-// --- The driver's page
-
 Cell CDlgDriverCfgMorvath::AddMore() {
   constexpr int kFrame = 6278;
   const int mask = ReadInt(node_.Value(L"ShowContract", L"255"));
@@ -55,8 +53,6 @@ void CDlgDriverCfgMorvath::SaveCfg() {
   if (TickedContracts() != stored_contracts_) device_.InvalidateDriverGUID();
   QDDlgDriverDeviceCfg::SaveCfg();
 }
-
-// --- What the meter says of itself
 
 QDDeviceCfgMorvath::QDDeviceCfgMorvath(const OptionsCall& call)
     : DeviceSetupDialog(call), meter_(MeterOf(call.device)) {}
@@ -97,8 +93,6 @@ void QDDeviceCfgMorvath::AddPages() {
                    ratio(126_text, kRatios + 2, cfg_.PrimaryCurrent(), cfg_.SecondaryCurrent())})},
        kWidth});
 }
-
-// --- Contracted powers
 
 using Powers = QDDeviceContractedPowersCfgMorvath;
 

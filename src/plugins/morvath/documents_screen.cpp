@@ -44,8 +44,6 @@ Horizontal AboveColumns(Horizontal row, const Pieces& pieces) {
 
 }  // namespace
 
-// --- The two forms
-
 Piece QDViewXmlCreatorMorvath::CreateTextView() {
   QDDriverControlTab tabs;
   tabs.AddTab(CreateGeneralTab(), 138, TextId(138_text));
@@ -70,8 +68,6 @@ Piece QDViewXmlCreatorMorvath::CreateAnalogView() {
   }
   return view;
 }
-
-// --- Values, energies and outputs
 
 Piece QDViewXmlCreatorMorvath::CreateGeneralTab() {
   const auto box = [this](int title, std::span<const ScreenRow> rows) {
@@ -106,8 +102,6 @@ Piece QDViewXmlCreatorMorvath::CreateOutputsBox() {
   };
   return CreateBoxLayout(TextId(571_text), {line(1, 3), line(2, 4)});
 }
-
-// --- Contracts
 
 void QDViewXmlCreatorMorvath::AddContractTabs(QDDriverControlTab& tabs) {
   tariff_marker_ = EmbedPicture(kTariffMarker);

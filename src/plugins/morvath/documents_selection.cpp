@@ -47,8 +47,6 @@ Piece QDSelectionXmlCreatorMorvath::CreateSelection() {
   return PaddedAcross(Vertical{kGap, {100, tabs}, kHalfGap, {kLabelLine, note}, kHalfGap});
 }
 
-// --- What the tabs share
-
 QDSelectionXmlCreatorMorvath::Cells QDSelectionXmlCreatorMorvath::AddCells(
     Table& table, const Names& codes, bool with_tariffs) const {
   Cells cells{Pieces(codes.size())};
@@ -74,8 +72,6 @@ Piece QDSelectionXmlCreatorMorvath::Sheet(Pieces heads, const Pieces& rows) cons
   heads.insert(heads.end(), rows.begin(), rows.end());
   return GridColumn({}, heads);
 }
-
-// --- By phase
 
 void QDSelectionXmlCreatorMorvath::AddGeneralRow(Table& table, const QDText& label,
                                                  const Names& codes) const {
@@ -117,8 +113,6 @@ Piece QDSelectionXmlCreatorMorvath::CreateOutputsTab() const {
   }
   return Sheet({Horizontal{25, 25, kGap, {25, AllOf(table)}, 25}}, table.rows);
 }
-
-// --- By tariff
 
 void QDSelectionXmlCreatorMorvath::AddContractRow(Table& table, const QDText& label,
                                                   const Names& codes) const {

@@ -41,8 +41,6 @@ constexpr Template kItemDialog{{220, 257}, kSizingFrame, kItemControls, Text(196
 
 }  // namespace
 
-// --- Servers ----------------------------------------------------------------------------------
-
 QDDlgSelectOPCServer::QDDlgSelectOPCServer(CWnd* parent) : CDialog(kServerDialog, parent) {
   Bind(kTree, tree_);
   On(Event::kExpand, kTree, &QDDlgSelectOPCServer::OnItemExpanding);
@@ -102,8 +100,6 @@ void QDDlgSelectOPCServer::OnOK() {
   selected_url_ = server->second;
   CDialog::OnOK();
 }
-
-// --- Items ------------------------------------------------------------------------------------
 
 CDlgAddVarOPCClient::CDlgAddVarOPCClient(const wchar_t* server_url, CWnd* parent)
     : CDialog(kItemDialog, parent), url_(server_url), session_(server_url) {

@@ -15,8 +15,6 @@ using namespace ui;
 
 namespace {
 
-// --- One variable
-
 enum { kGroup = 6008, kItem = 6022, kBrowse = 6516, kOriginal = 6519, kForced, kBits = 6620 };
 
 constexpr Control kItemControls[] = {
@@ -100,8 +98,6 @@ class CDlgNewModifyVariableOPCClient : public MeasuredVariableDialog {
   const QDWString server_;
   const bool connected_;
 };
-
-// --- The list
 
 QDWString FormatText(const XmlNode& variable, const wchar_t* element) {
   if (variable.Value(L"format") == L"ORIGINAL") return QDLoadString(34777);

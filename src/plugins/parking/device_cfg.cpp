@@ -64,8 +64,6 @@ void BusDeviceSetup::OnOK() {
   DeviceSetupDialog::OnOK();
 }
 
-// --- The sensor
-
 void QDLedCtrl::SetLevel(int dim_percent) {
   constexpr int kLedPicture = 1745;
   const auto fade = [](COLORREF colour, const void* context) {
@@ -137,8 +135,6 @@ void QDDeviceCfgCadwel::PutChanges(XmlNode& record) const {
   if (HasNewHeight()) record.SetValue(L"height/value", Height());
   if (HasNewBrightness()) record.SetValue(L"brightness/value", Brightness());
 }
-
-// --- The displays
 
 DisplaySetup::DisplaySetup(const OptionsCall& call, int picture)
     : BusDeviceSetup(call), picture_(CBitmap::Load(picture)) {

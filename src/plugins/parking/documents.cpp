@@ -154,8 +154,6 @@ class QDViewXmlCreatorHarrow : public ParkingScreen {
   }
 };
 
-// --- Selections
-
 constexpr ParkingVariable kCounterVariables[] = {
     {L"EMPTY", 34340_text},
     {L"FULL", 34341_text},

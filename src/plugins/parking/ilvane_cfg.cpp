@@ -9,7 +9,7 @@ namespace {
 
 using Dialog = QDDeviceCfgIlvane;
 
-// --- The symbols: lines on a grid of 20 by 20 pixels, each without its last point
+// The symbols: lines on a grid of 20 by 20 pixels, each without its last point
 
 constexpr int kSide = 20;
 struct Stroke {
@@ -67,8 +67,6 @@ int ColourOf(const QDWString& text) {
   }
   return 0;
 }
-
-// --- The controls
 
 constexpr int kRefreshBox = 8112, kSymbolBox = 8114, kZeroBox = 8115, kCountersBox = 8126;
 constexpr int kColourLabel = 8147, kZeroColourLabel = 8148;
@@ -213,8 +211,6 @@ void Dialog::OnChoice() {
                GetCheckedRadio(kZeroColour)};
   ShowCounter();
 }
-
-// --- OK
 
 bool Dialog::IsValid() {
   constexpr int kLongestRefresh = 255;  // it is sent as one byte

@@ -84,8 +84,6 @@ std::vector<int> FurtherAddresses(const XmlNode& sensor) {
 
 }  // namespace
 
-// --- A sensor
-
 Sensor::QDDlgNewModifyCadwel(CWnd* parent, XmlNode* device, XmlNode* connection, XmlNode* root)
     : QDDlgChildDeviceCfg({280, kSensorRows}, parent, device, connection, root),
       connection_(*connection),
@@ -307,8 +305,6 @@ void Sensor::OnOKAddMore() {
     sensor.SetValue(L"StNum", station);
   }
 }
-
-// --- A multi-display
 
 Display::QDDlgNewModifyIlvane(CWnd* parent, XmlNode* device, XmlNode* connection, XmlNode* root)
     : QDDlgChildDeviceCfg({208, kDisplayRows}, parent, device, connection, root) {}

@@ -46,8 +46,6 @@ void CDlgSelectVarIlvane::AddPages() {
   AddGrids({}, {grid});
 }
 
-// --- Counters
-
 CDlgParkingCounterSelectVar::CDlgParkingCounterSelectVar(const SelectionCall& call)
     : SelectionDialog(call),
       without_sensors_(HasZoneNoSensor(call.driver)),

@@ -116,8 +116,6 @@ bool QDDeviceCfgQuality::ReadConfiguration() {
   return true;
 }
 
-// --- Showing
-
 void QDDeviceCfgQuality::AddPages() {
   BeginPage({});
   const Cell information =
@@ -200,8 +198,6 @@ Cell QDDeviceCfgQuality::AddChoice(Field first, int name, int first_text, int se
   return Column{Put(first - 1), kHalfSmallGap, Put(first), kHalfSmallGap, Put(first + 1)};
 }
 
-// --- Checking
-
 double QDDeviceCfgQuality::Number(Field id) const { return ReadUserNumber(GetDlgItemText(id)); }
 
 bool QDDeviceCfgQuality::Refuse(Field id, int name, const Words& complaint) {
@@ -240,8 +236,6 @@ bool QDDeviceCfgQuality::IsValid() {
   }
   return true;
 }
-
-// --- Writing
 
 bool QDDeviceCfgQuality::IsChanged(const NumberField& field) const {
   const auto shown = first_shown_.find(field.id);

@@ -58,8 +58,6 @@ TEST(JandorVariables, Walk) {
   ui::Walk({{"Jandoral variables", [&] { SelectWithAllPages(0xDD0, selection); }}});
 }
 
-// --- Units and limits
-
 TEST(QualityUnits, ShowEnergiesInMegawattHours) {
   for (const auto model : {kJandoral, kKestrom}) {
     const QualityPlant plant(model);
@@ -110,8 +108,6 @@ TEST(QualityLimits, StoreTheChangedPageAndColourTheScreen) {
     EXPECT_FALSE(Holds(Zones(ControlOf(screen, L"API2")), "101"));
   }
 }
-
-// --- Variables
 
 TEST(QualityVariables, ListsOfEventsNeedNoDialog) {
   const QualityPlant plant(kKestrom);
@@ -197,8 +193,6 @@ TEST(JandorVariables, ComeBackInTheOrderOfTheirFamilies) {
             "Q.NVAI Q.PST2DI7 Q.ARM50MXPV3 Q.ARM2MXCV1 Q.V3MAXV Q.HZINFT Q.DVSUPV Q.CVPLT2EVQ "
             "Q.ARMMXCV2 Q.DI20 ");
 }
-
-// --- The set-up
 
 TEST(QualitySetUp, SendsTheFileBackWithNothingChangedButWhatWasTyped) {
   // A period that whole minutes cannot show, a text that is no UTF-8, and an overvoltage of 160 %.

@@ -38,8 +38,6 @@ QDDriverControlShowLogger LoggerButton(int text, std::vector<QDWString> variable
 
 }  // namespace
 
-// --- Lamps
-
 void Creator::EmbedLamps() {
   constexpr int kLampPixels = 22;  // with a margin
   grey_lamp_ = EmbedPicture(2061);
@@ -110,8 +108,6 @@ Piece Creator::CreateDigitalInputsBox() const {
              kLabelFont);
 }
 
-// --- Phasors
-
 Piece Creator::CreateAnglesRow(const wchar_t* label,
                                std::initializer_list<const wchar_t*> codes) const {
   std::optional<QDWString> unit;
@@ -137,8 +133,6 @@ Piece Creator::CreatePhasorBox() const {
   if (const Piece graph = CreatePhasorGraph(driver_)) column.Add({kHalfGap, {100, graph}, kGap});
   return column.Objects().empty() ? Piece() : Box(QDLoadString(33034_text), column, kLabelFont);
 }
-
-// --- What the analyser has recorded
 
 Piece Creator::CreateGraphButton(int text, std::initializer_list<const wchar_t*> stems) const {
   std::vector<QDWString> names;

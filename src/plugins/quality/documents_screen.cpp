@@ -33,8 +33,6 @@ Piece QDViewXmlCreatorQuality::InTheMiddle(const Piece& piece) {
   return piece ? Horizontal{kGap, 25, {50, piece}, 25, kGap} : Piece();
 }
 
-// --- The text form
-
 Piece QDViewXmlCreatorQuality::CreateTextView() {
   EmbedLamps();
   const Piece left = CreateTextColumn({
@@ -69,8 +67,6 @@ Piece QDViewXmlCreatorQuality::CreateTextColumn(const std::vector<Weighted>& box
 Piece QDViewXmlCreatorQuality::CreateEnergyCountersBox() {
   return Find(L"AE") ? CreateEnergyBox(L"+", L"-") : Piece();
 }
-
-// --- The analog form
 
 Piece QDViewXmlCreatorQuality::CreateAnalogView() {
   EmbedLamps();

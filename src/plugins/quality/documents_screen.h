@@ -19,18 +19,18 @@ class QDViewXmlCreatorQuality : public QDFourQuadrantScreen {
   // Half as wide as its line.
   static Piece InTheMiddle(const Piece& piece);
 
-  // --- The text form
+  // The text form
   static Piece CreateTextColumn(const std::vector<Weighted>& boxes);
   Piece CreateEnergyCountersBox();
 
-  // --- The analog form
+  // The analog form
   Line CreateVoltagesLine();
   Line PowerBarsLine(const ScreenRow& left, const ScreenRow& right) const;
   Piece CreatePowerBarsBox(const ScreenRow& row) const;
   Piece CreateEnergyPairBox(const SingleRow& row) const;
   Line CreateLampsLine() const;
 
-  // --- What both have (documents_boxes.cpp)
+  // What both have (documents_boxes.cpp)
   void EmbedLamps();
   // Red while the variable is 1.
   screen::Horizontal Lamp(const wchar_t* code, const QDWString& otherwise, int gap_before) const;

@@ -68,8 +68,6 @@ class QDSelectionXmlCreatorQuality : public QDSelectionCreator {
  private:
   Piece CreateSelection() override { return WithTariffNote(tabs_); }
 
-  // --- Grids
-
   VariableRows OfferedOf(VariableRows rows) const {
     const auto is_offered = [this](const QDWString& code) { return Offer(code).has_value(); };
     std::erase_if(rows, [&](auto& row) { return std::ranges::none_of(row.codes, is_offered); });
@@ -137,8 +135,6 @@ class QDSelectionXmlCreatorQuality : public QDSelectionCreator {
     const Piece grid = CreateClosedGrid(rows, {.columns = columns});
     return grid ? Box(TextId(title), grid, kCentredFont) : Piece();
   }
-
-  // --- Pages
 
   // A split by tariff leaves only the energies.
   Piece CreateGeneralPage() const {

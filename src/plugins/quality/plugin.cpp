@@ -10,8 +10,6 @@ using quality::kJandorModel, quality::kKestromModel;
 
 namespace {
 
-// --- Units and limits
-
 UnitsTable Units(QDDriverDevice&) {
   UnitsTable table = UsualUnits();
   for (UnitsRow& row : table.rows) {
@@ -53,7 +51,7 @@ using CDlgUnitsQuality = TableDialog<UnitsDialog, Units>;
 using CDlgLimitsJandor = TableDialog<LimitsDialog, Limits<kJandorModel>>;
 using CDlgLimitsKestrom = TableDialog<LimitsDialog, Limits<kKestromModel>>;
 
-// --- Variables. A list of events is one variable, which needs no dialog.
+// Variables. A list of events is one variable, which needs no dialog.
 
 bool SelectInDialog(const SelectionCall& call, const quality::Model& model,
                     const CDlgSelectVarQuality::Options& options) {
@@ -75,8 +73,6 @@ bool SelectOfKestrom(const SelectionCall& call) {
   if (call.mask & kFlagExtendedEvents) return ToggleVariable(call, L"HXEVQ");
   return SelectInDialog(call, kKestromModel, {});
 }
-
-// --- The entries
 
 constexpr OptionsButton kJandorButtons[] = {
     {OptionsButton::kDriver, SetupDriver},

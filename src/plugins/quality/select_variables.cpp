@@ -41,7 +41,7 @@ VariableRows MultiFlickerRows() {
   return rows;
 }
 
-// --- The week's statistics. Codes end in "T" for all records, in "V" for the valid ones.
+// The week's statistics. Codes end in "T" for all records, in "V" for the valid ones.
 
 constexpr std::pair<int, const wchar_t*> kStatistics[] = {
     {33113_text, L"MIN"}, {33114_text, L"MAX"}, {33115_text, L"INF"}, {33116_text, L"SUP"}};
@@ -81,8 +81,6 @@ VariableRows CounterStatistics() {
 
 }  // namespace
 
-// --- Grids
-
 bool CDlgSelectVarQuality::Has(const wchar_t* code) const {
   return FindVariable(call_.driver, code).has_value();
 }
@@ -104,8 +102,6 @@ std::vector<Grid> CDlgSelectVarQuality::GridOf(const VariableRows& rows, size_t 
   if (grid.lines.empty()) return {};
   return {grid};
 }
-
-// --- Pages
 
 void CDlgSelectVarQuality::AddPages() {
   if (Asks(kValueKinds)) AddGeneralPage();

@@ -54,8 +54,6 @@ TEST(RastelDialogs, Walk) {
   Walk("Rastel with sequences", RastelPlant(true), false);
 }
 
-// --- Set-up of Ostrak and Pelmar
-
 TEST(OstrakDialog, WritesWhatTheUserChangedAndKeepsTheRest) {
   LoggingPlant plant(kOstrak);
   plant.Put(257, {45});
@@ -309,8 +307,6 @@ TEST(PelmarDialog, SetsTheClock) {
   EXPECT_NE(plant.Written(0), Registers{0});
 }
 
-// --- Set-up of Quenby and Rastel
-
 TEST(QuenbyDialog, LeavesUnknownRowsAndChannelsThatAreOffAlone) {
   QuenbyPlant plant(true);
   plant.Start();
@@ -360,8 +356,6 @@ TEST(RastelDialog, OfTheOtherVariantSetsTheReconnection) {
   });
   EXPECT_EQ(plant.Written(3, 15), (Registers{50, 2, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 4, 6}));
 }
-
-// --- Variables
 
 // Finds no box for the first code, and ticks the others.
 auto Ticks(const wchar_t* absent, const std::vector<const wchar_t*>& codes) {

@@ -110,8 +110,6 @@ class ChannelForm : public QDXmlCreator {
   QDDriverControlDependency dependencies_;
 };
 
-// --- Ostrak and Pelmar
-
 class LoggingForm : public ChannelForm {
  public:
   LoggingForm(QDDriver& driver, const QDDriverLayoutMetrics& metrics, int channel)
@@ -233,8 +231,6 @@ class LoggingForm : public ChannelForm {
   QDLoggingRelay& relay_;
   QDLoggingRelay::CChannelCfg cfg_;
 };
-
-// --- Quenby and Rastel
 
 class TableForm : public ChannelForm {
  protected:

@@ -24,8 +24,6 @@ RelayScreen::RelayScreen(QDDriver& driver, const QDDriverLayoutMetrics& metrics,
       led_(RoomOf(PictureHeight(lamps[kGreyLamp]))),
       lamps_(lamps) {}
 
-// --- Lamps and texts
-
 void RelayScreen::EmbedLamps() {
   for (int i = 0; i < kLamps; ++i) lamp_ids_[i] = EmbedPicture(lamps_[i]);
 }
@@ -62,8 +60,6 @@ Piece RelayScreen::Following(const wchar_t* code, const std::vector<Case>& cases
 Piece RelayScreen::Centred(int height, Piece piece) {
   return Vertical{50, {height, std::move(piece)}, 50};
 }
-
-// --- Currents
 
 double RelayScreen::Leakage::Scaled(double amperes) const {
   return amperes * std::pow(10.0, shown.factor);
@@ -121,8 +117,6 @@ Piece RelayScreen::Detected(const wchar_t* code, const wchar_t* shown_by, const 
   return value;
 }
 
-// --- Buttons
-
 QDDriverControlForceValues RelayScreen::Button(int text, const Command& command,
                                                const wchar_t* state, int align) const {
   QDDriverControlForceValues button;
@@ -163,8 +157,6 @@ Piece RelayScreen::SetupButton(int channel, int tooltip, int align) const {
   button.parameters = {{L"ch", QDFormat(L"%d", channel)}};
   return button;
 }
-
-// --- Channels
 
 // Viewers show the objects in turn: it blinks.
 Piece RelayScreen::UnusedNotice(int channel) {

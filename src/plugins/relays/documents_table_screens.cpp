@@ -105,8 +105,6 @@ class TableRelayScreen : public RelayScreen {
   const double pre_alarm_;  // per cent of the threshold
 };
 
-// --- Quenby
-
 class QDViewXmlCreatorQuenby : public TableRelayScreen {
  public:
   QDViewXmlCreatorQuenby(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
@@ -181,8 +179,6 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
   const QDDriverDeviceQuenby& relay_;
 };
 
-// --- Rastel
-
 class QDViewXmlCreatorRastel : public TableRelayScreen {
  public:
   QDViewXmlCreatorRastel(QDDriver& driver, const QDDriverLayoutMetrics& metrics)
@@ -209,8 +205,6 @@ class QDViewXmlCreatorRastel : public TableRelayScreen {
                              SetupButton(1, 32996_text, kCenter), kGap);
   }
 
-  // --- The variant with a pre-alarm
-
   Piece CreatePreAlarmPanel() const {
     const Leakage leakage = LeakageOf(L"AELI", relay_.Threshold(), pre_alarm_);
     const Box output(QDLoadString(32896_text),
@@ -231,8 +225,6 @@ class QDViewXmlCreatorRastel : public TableRelayScreen {
     return Box(TextId(32934_text),
                Horizontal{{led_.cx, PreAlarmLamp()}, kGap, {100, texts.Add({50})}, kGap});
   }
-
-  // --- The variant that reconnects
 
   Piece CreateReconnectionPanel() const {
     const Leakage leakage = LeakageOf(L"AELI", relay_.Threshold(), 100);

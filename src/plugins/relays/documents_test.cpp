@@ -106,8 +106,6 @@ bool WriteSetup(QDDriver& driver, Parameters parameters,
   return QDDriverServices::ProcessHttpDeviceWriteSetup(&driver, parameters, form);
 }
 
-// --- Ostrak and Pelmar
-
 TEST(OstrakScreen, HasABoxForEachChannel) {
   LoggingPlant plant(kOstrak, kPump);
   plant.Reconnect();
@@ -233,8 +231,6 @@ TEST(OstrakSetUp, FollowsTheWorkMode) {
   EXPECT_EQ(plant.Written(564), Registers{800});
 }
 
-// --- Quenby
-
 TEST(QuenbyScreen, MarksOnlyChannelsThatReconnect) {
   for (const bool with_sequences : {false, true}) {
     QuenbyPlant plant(with_sequences);
@@ -310,8 +306,6 @@ TEST(QuenbySetUp, TakesOnlyRowsOfItsTables) {
   EXPECT_TRUE(write(" 4.9 "));
   EXPECT_EQ(plant.Written(4, 6), (Registers{0, 4, 0, 0, 0, 5}));
 }
-
-// --- Rastel
 
 TEST(RastelDocuments, OfThePlainVariantShowItsPreAlarm) {
   RastelPlant plant(false);

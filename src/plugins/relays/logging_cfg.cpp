@@ -42,8 +42,6 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
 
   bool ReadConfiguration() override { return relay_.GetDeviceCfg(cfg_); }
 
-  // --- Fields
-
   void AddPages() override {
     constexpr int kWidth = 760;
     BeginPage({});
@@ -148,8 +146,6 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
                   {{0, 714_text}, {1, 32146_text}})};
   }
 
-  // --- What depends on type and work mode
-
   int WorkMode(int i) const { return has_modes_ ? Value(kWorkMode, i) : 0; }
   int Milliamperes(int i) const override {
     return Value(Value(kThreshold, i) == kUser ? kUserCurrent : kThreshold, i);
@@ -252,8 +248,6 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
     return delay == kUser || (delay > 0 && delay <= LongestDelay(WorkMode(i)));
   }
 
-  // --- Checks
-
   bool IsValid() override {
     if (!RelayCfgDialog::IsValid() || !CheckUserValues()) return false;
     if (has_modes_ && IsTouched(kRelayThreshold) &&
@@ -345,8 +339,6 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
     }
     return true;
   }
-
-  // --- Writing
 
   bool IsReconnectionChanged() const {
     return IsChanged(kReconnection) || IsChanged(kReconnectionTime) ||

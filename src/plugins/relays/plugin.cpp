@@ -19,8 +19,6 @@ Words ChannelName(const QDDriver& driver, int channel) {
   return description.IsEmpty() ? Words(32147_text, channel) : description;
 }
 
-// --- Variables
-
 class RelaySelectionDialog : public SelectionDialog {
  public:
   explicit RelaySelectionDialog(const SelectionCall& call) : SelectionDialog(call) {}
@@ -109,8 +107,6 @@ class CDlgSelectVarRastel : public RelaySelectionDialog {
   }
 };
 
-// --- Outputs
-
 bool SelectOutput(const SelectionCall& call, std::initializer_list<Family> families, int channels) {
   constexpr int kLines = 4;
   std::vector<OutputGroup> groups;
@@ -132,8 +128,6 @@ bool SelectQuenbyOutput(const SelectionCall& call) {
 }
 
 bool SelectRastelOutput(const SelectionCall& call) { return AppendVariable(call, L"RST"); }
-
-// --- The models
 
 template <auto kSetup, int kPicture>
 constexpr OptionsButton kButtons[] = {{OptionsButton::kDriver, SetupDriver},

@@ -25,8 +25,6 @@ Words RelayCfgDialog::Number(double value, int decimals) {
   return text;
 }
 
-// --- Adding fields
-
 Cell RelayCfgDialog::AddField(int id, const Words& caption, SetupField field,
                               std::initializer_list<Control> controls) {
   for (int i = 0; field.setting && i < (field.setting->of_channel ? channels_ : 1); ++i) {
@@ -119,8 +117,6 @@ void RelayCfgDialog::EndFields(const Cell& relay, const Cell& channel, int width
   EndPage({page_top + page.height + gap.cy, place}, width);
 }
 
-// --- Values
-
 const RelayCfgDialog::Entry& RelayCfgDialog::EntryOf(int id, int i) const {
   const std::vector<Entry>& entries = fields_.at(id).entries;
   return entries.at(entries.size() > 1 ? i : 0);
@@ -160,8 +156,6 @@ bool RelayCfgDialog::IsChanged(int id) const {
   }
   return false;
 }
-
-// --- Between values and controls
 
 void RelayCfgDialog::BeginUse() {
   for (auto& [id, field] : fields_) {
@@ -237,8 +231,6 @@ void RelayCfgDialog::TurnTo(int i) {
   channel_ = i;
   ShowFields();
 }
-
-// --- OK
 
 bool RelayCfgDialog::IsValid() {
   KeepTexts();

@@ -74,7 +74,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
   // `read` is the derived class's record, filled before the pages are added.
   RelayCfgDialog(const OptionsCall& call, QDCfgRecord& read, int channels);
 
-  // --- What a model tells; `i` is the index of a channel.
+  // What a model tells; `i` is the index of a channel.
 
   // A field that is not in use is grey, and its value stays as it was read.
   virtual bool IsInUse(int /*id*/, int /*i*/) const { return true; }
@@ -84,7 +84,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
   // The user has changed a list or a button of the shown channel, or of the relay.
   virtual void OnChanged(int /*id*/, int /*before*/) {}
 
-  // --- Fields. An empty caption gives no label.
+  // Fields. An empty caption gives no label.
 
   ui::Cell AddList(int id, const Words& caption, const Setting& setting, Choices choices = {});
   ui::Cell AddRadios(int id, const Words& caption, const Setting& setting, const Choices& two);
@@ -105,7 +105,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
 
   static Words Number(double value, int decimals);
 
-  // --- Values
+  // Values
 
   int Value(int id, int i = 0) const { return EntryOf(id, i).value; }
   int ValueRead(int id, int i = 0) const { return EntryOf(id, i).read; }

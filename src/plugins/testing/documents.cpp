@@ -80,8 +80,6 @@ XmlDocument SelectionOf(QDDriver& driver, uint32_t mask, const wchar_t* discrimi
   });
 }
 
-// --- Looking into documents
-
 std::vector<const XmlNode*> All(const XmlNode& node, const wchar_t* tag) {
   std::vector<const XmlNode*> found;
   for (const XmlNode* child : node.Childs()) {
@@ -144,8 +142,6 @@ std::string Outline(const XmlNode& node) {
   if (tag == L"vertical") return size + "V[" + inside + "]";
   return size + Utf8(tag) + (inside.empty() ? "" : "(" + inside + ")");
 }
-
-// --- The plant
 
 PluginPlant::PluginPlant(const wchar_t* type, const std::string& more) {
   SetupLocalize();
@@ -211,8 +207,6 @@ void PluginPlant::WriteTariff(const wchar_t* path) const {
              "<main><hourTypes><hour><name>Peak</name></hour><hour><name></name></hour>"
              "<hour><name>Valley</name></hour></hourTypes></main>");
 }
-
-// --- Every type
 
 void WithDriverOf(const wchar_t* type, const std::function<void(QDDriver& driver)>& use) {
   SCOPED_TRACE(WideToUtf8(type));

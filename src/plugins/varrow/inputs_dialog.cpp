@@ -72,8 +72,6 @@ CDlgInputsVarrow::CDlgInputsVarrow(const OptionsCall& call)
   OnClick(kFlowEnabled, &Dialog::OnFlowEnabled);
 }
 
-// --- Showing
-
 bool CDlgInputsVarrow::OnInitDialog() {
   SetWindowText(Words(665_text).text);
   BeginPage({});
@@ -125,8 +123,6 @@ void CDlgInputsVarrow::OnFlowEnabled() {
     if (id != kFlowEnabled) GetDlgItem(id)->EnableWindow(IsDlgButtonChecked(kFlowEnabled));
   }
 }
-
-// --- Storing
 
 CDlgInputsVarrow::Quantity CDlgInputsVarrow::Typed(int first_id) const {
   return {GetDlgItemText(first_id + kDescription), GetDlgItemText(first_id + kUnit),

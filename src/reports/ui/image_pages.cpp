@@ -73,8 +73,6 @@ void PicturePropertyPage::EnableLibrary(int search, int remove) {
   EnableDlgItem(remove, !image.image_id.IsEmpty());
 }
 
-// --- A picture of the library
-
 QDCardImageProperties::QDCardImageProperties(const PageContext& context)
     : PicturePropertyPage(context,
                           {kRealSize, kRatio, kAlignLabel, kAlign, context.kind.has_real_size},
@@ -100,8 +98,6 @@ void QDCardImageProperties::OnFieldChosen(const QDWString&) {
 Cell QDCardImageProperties::Rows() const {
   return Column{LabelAbove(kFieldLabel, kField), Put(kSearch), Put(kRemove), FittingRows()};
 }
-
-// --- A camera's
 
 QDCardDynamicImageProperties::QDCardDynamicImageProperties(const PageContext& context)
     : PicturePropertyPage(context, {kRealSize, kRatio, kAlignLabel, kAlign, true},
@@ -139,8 +135,6 @@ void QDCardDynamicImageProperties::OnRefresh() {
 Cell QDCardDynamicImageProperties::Rows() const {
   return Column{LabelAbove(kDeviceLabel, kDevice, kChoose), FittingRows(), Put(kRefresh)};
 }
-
-// --- The page itself
 
 QDCardNullProperties::QDCardNullProperties(const PageContext& context)
     : PicturePropertyPage(context,

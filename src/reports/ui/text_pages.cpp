@@ -89,8 +89,6 @@ Cell TextPropertyPage::TextRows() const {
                 Sized(-20, Put(kAlign))};
 }
 
-// --- Label
-
 QDCardLabelProperties::QDCardLabelProperties(const PageContext& context)
     : TextPropertyPage(context, {1367, 1353, 32425_text, L"label"},
                        {{kValueLabel, kLabel, Text(32424)}, {kValue, kEdit, {}, {.limit = 128}}}) {
@@ -114,8 +112,6 @@ void QDCardLabelProperties::OnFieldChosen(const QDWString& name) {
 Cell QDCardLabelProperties::Rows() const {
   return Column{TextRows(), LabelAbove(kValueLabel, kValue)};
 }
-
-// --- Date
 
 QDCardDateProperties::QDCardDateProperties(const PageContext& context)
     : TextPropertyPage(context, {1370, 1353, 32429_text, L"date"},
@@ -171,8 +167,6 @@ Cell QDCardDateProperties::Rows() const {
   return Column{TextRows(), LabelAbove(kPatternLabel, kPattern), Put(kValueLabel), kLabelEditGap,
                 Row{Put(kDate), Put(kTime)}};
 }
-
-// --- Formula
 
 QDCardFormuleProperties::QDCardFormuleProperties(const PageContext& context)
     : TextPropertyPage(

@@ -24,8 +24,6 @@ Vertical BelowHeadings(Piece headings, Piece boxes) {
 
 }  // namespace
 
-// --- The text form
-
 Piece QDAnalyserScreen::CreateTextBox(const ScreenBox& box, int kind) {
   if (kind > box.last_kind) return {};
   Pieces rows;
@@ -134,8 +132,6 @@ Piece QDAnalyserScreen::CreateTabbedView(Piece tabs) const {
   if (HasExtremes()) view.Add({{kEditLine, ResetRow()}, kGap});
   return PaddedAcross(std::move(view));
 }
-
-// --- The analog form
 
 Piece QDAnalyserScreen::CreateBarBox(const ScreenRow& row) {
   const SVariableData data{row.magnitude,  kNoKind,           row.first_phase,

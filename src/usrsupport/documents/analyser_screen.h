@@ -45,7 +45,7 @@ class QDAnalyserScreen : public QDDeviceScreen {
   // A piece of the analog form and its height.
   using Line = QDDriverLayout::CObject;
 
-  // --- The text form
+  // The text form
 
   Piece CreateTextBox(const ScreenBox& box, int kind);
   // Two columns of boxes, each below the names of the phases.
@@ -65,7 +65,7 @@ class QDAnalyserScreen : public QDDeviceScreen {
   // The whole form: status, tabs or a single page, and the reset button.
   Piece CreateTabbedView(Piece tabs) const;
 
-  // --- The analog form
+  // The analog form
 
   Piece CreateBarBox(const ScreenRow& row);
   // Up to three boxes, high enough for so many bars.

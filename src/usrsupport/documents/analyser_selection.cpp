@@ -22,8 +22,6 @@ struct QDAnalyserSelection::Block {
   Pieces lines;
 };
 
-// --- The grid
-
 // The small check of the line, then its cells.
 Piece QDAnalyserSelection::CellsLine(Piece first, const Pieces& cells) const {
   const int count = static_cast<int>(cells.size());
@@ -97,8 +95,6 @@ QDAnalyserSelection::Grid QDAnalyserSelection::CreateGrid(const std::vector<int>
   }
   return grid;
 }
-
-// --- Tabs
 
 QDText QDAnalyserSelection::LabelOf(const SelectionRow& row) {
   const QDText label = row.HasNumberInLabel() ? TextId(row.label, row.number) : TextId(row.label);

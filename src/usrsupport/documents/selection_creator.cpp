@@ -30,8 +30,6 @@ bool QDSelectionCreator::CreateXmlCode(QDString& xml) {
   return true;
 }
 
-// --- Checks
-
 std::optional<QDSelectionCreator::Offered> QDSelectionCreator::Offer(const wchar_t* code,
                                                                      bool with_tariffs) const {
   const std::optional<FoundVariable> variable = Find(code);
@@ -73,8 +71,6 @@ QDDriverControlCheck QDSelectionCreator::RowCheck(Names names) const {
   return check;
 }
 
-// --- Frames
-
 Piece QDSelectionCreator::WithTariffNote(Piece content) const {
   if (tariffs_.empty()) return PaddedAcross(PaddedDown(std::move(content)));
   const Label note(TextId(32400_text), SansSerif(kNormal, kLeft, 60));
@@ -98,8 +94,6 @@ Vertical QDSelectionCreator::GridColumn(const Pieces& heads, const Pieces& lines
   column.Add({kHalfGap, 50});
   return column;
 }
-
-// --- The grid with one box a cell
 
 // The few extremes of a meter stand wider apart, in the middle.
 Piece QDSelectionCreator::MaxMinColumn(Piece head, const Pieces& lines) const {

@@ -38,8 +38,6 @@ QDAnalyserDevice::DemandChoice QDDriverDeviceEskel::DemandOf(int code) const {
   return QDAnalyserDevice::DemandOf(code);
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 bool QDDriverDeviceEskel::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
     return ReadDeviceCfg(connection, progress, cfg);

@@ -12,8 +12,6 @@ using namespace analyser;
 
 QDDriverDeviceFalko::QDDriverDeviceFalko() : QDAnalyserDevice(FalkoTables()) {}
 
-// --- The analog inputs ------------------------------------------------------------------------
-
 bool QDDriverDeviceFalko::LoadCfg(const XmlNode& node) {
   if (!QDAnalyserDevice::LoadCfg(node)) return false;
   const XmlNode* inputs = node.Node(L"AnalogInputs");
@@ -96,8 +94,6 @@ double QDDriverDeviceFalko::CalcAnalogInput(int input, double raw) const {
   return bottom + raw * (top - bottom) / kRange;
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 // "F5.10 " is 510: of the first digit the bits of '0' are taken away, so that a blank counts as 0.
 bool QDDriverDeviceFalko::ReadFirmware(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);
@@ -150,8 +146,6 @@ bool QDDriverDeviceFalko::TakeAnalogInputs(QDDriverConnection& connection) {
   }
   return true;
 }
-
-// --- Polling and records ----------------------------------------------------------------------
 
 bool QDDriverDeviceFalko::IsCardBlock(int block) const {
   const int start = Model().blocks[block].start;

@@ -27,8 +27,6 @@ uint32_t QDDriverDeviceGorran::ResetsOf(unsigned index) const {
   return NameMatchesAny(L"MD$1 DO# VDTTM", name) ? 0 : kExtremesReset;
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 bool QDDriverDeviceGorran::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
     return ReadDeviceCfg(connection, progress, cfg);

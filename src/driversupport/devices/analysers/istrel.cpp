@@ -66,8 +66,6 @@ void QDDriverDeviceIstrel::AddHeader(StdFileTemplate& header) const {
   header.AddHeaderVariable(kStdSigned8, 495, -2.0);
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 bool QDDriverDeviceIstrel::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
     return ReadDeviceCfg(connection, progress, cfg);

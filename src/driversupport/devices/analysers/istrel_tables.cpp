@@ -9,8 +9,6 @@ using namespace quantity;
 using enum Raw;
 using enum ValueKind;
 
-// --- Variables --------------------------------------------------------------------------------
-
 constexpr VariableRow kSet[] = {
     kVoltage,
     kLineVoltage,
@@ -76,8 +74,6 @@ constexpr VariableGroup kVariables[] = {
     {kTimeAndStatus},
 };
 
-// --- Registers --------------------------------------------------------------------------------
-
 // at, variable, raw, scale, sign at
 constexpr Field kTotals[] = {{36, L"COS$", kS32ByPower, 0.01, 30},
                              {38, L"PF$", kS32ByPower, 0.01, 30}};
@@ -117,8 +113,6 @@ constexpr auto Blocks(int coils) {
   });
 }
 constexpr auto kIstrelBlocks = Blocks(5), kMorquelBlocks = Blocks(8);
-
-// --- History and units ------------------------------------------------------------------------
 
 constexpr Counter kAllCounters[] = {WattHours(L"AE CE IE VAE"),
                                     WattHours(L"NAE NCE NIE NVAE", 99'999.999)};

@@ -25,8 +25,6 @@ VariableRun VariablesOf(int alarm) {
   return {tables.Place(leakage ? L"ALARM_LEAKAGE_C1_OUT" : L"ALARM_LOSTIC_C1_OUT"), kOfSteps};
 }
 
-// --- The clock --------------------------------------------------------------------------------
-
 bool WriteClock(ModbusStation& station) {
   const QDDateTime now = QDDateTime::LTC();
   return station.WriteRegisters(
@@ -44,8 +42,6 @@ bool CheckClock(ModbusStation& station) {
   return (theirs.Valid() && (QDDateTime::LTC() - theirs).Abs() <= kTolerated) ||
          WriteClock(station);
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 constexpr CfgField<Cfg> kAlarmFields[] = {
     CFG_REGISTER(Cfg, AlarmHigh, 0x3200, kCfgPair),
@@ -131,8 +127,6 @@ QDDriverDeviceLomant::QDDriverDeviceLomant() : QDModelDevice(LomantTables()) {
   Variable(L"VDTTM")->SetValue(0);
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDDriverDeviceLomant::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(0x3030, 20)) return false;
@@ -195,8 +189,6 @@ bool QDDriverDeviceLomant::SetupDeviceCommunications(QDDriverConnection& connect
   return Attempt(kTries, [&] { return regulator.WriteRegisters(kLine, settings); });
 }
 
-// --- The alarms' states -----------------------------------------------------------------------
-
 void QDDriverDeviceLomant::DecodeMore(int block, const ModbusStation& reply) {
   const int at = Model().blocks[block].start, id = Model().blocks[block].id;
   if (id >= kLomantDateBlock) {
@@ -246,8 +238,6 @@ void QDDriverDeviceLomant::DecodeAlarmDate(const ModbusStation& reply, int at, i
   Variable(Tables().Place(L"ALARM_TEMP_DT") + alarm)
       ->SetValue((date.Valid() ? date : QDDateTime::LTC()).OleDateTime());
 }
-
-// --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceLomant::GetDeviceCfg(CDeviceCfg& cfg) {
   constexpr int kSteps = std::ssize(kSetupBlocks) + kLomantAlarms;

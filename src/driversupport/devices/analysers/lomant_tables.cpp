@@ -11,8 +11,6 @@ using enum Phases;
 using enum Raw;
 using enum ValueKind;
 
-// --- Variables --------------------------------------------------------------------------------
-
 // It counts in milliamperes and watts, whose thousandths do not fit into 32 bits.
 constexpr Row InMilliamperes(const Row& current) {
   return current.Factor(-3).Decimals(1, 1).StoredAs(kStdDouble);
@@ -157,8 +155,6 @@ constexpr VariableGroup kVariables[] = {
     {.rows = kTimeAndStatus, .user_decimals = 0},
 };
 
-// --- Registers --------------------------------------------------------------------------------
-
 // at, variable, raw, scale, sign at, zero with. The places are those of the values of the moment,
 // two registers each.
 constexpr Field kPhase[] = {{0, L"V$#", kU32, 0.01}, {4, L"A$#", kU32, 0.1}};
@@ -214,8 +210,6 @@ constexpr Field kEnergyFields[] = {{0, L"AE", kU32},  {2, L"CE", kU32},  {4, L"I
 constexpr Field kStepField[] = {{0, L"C#", kU16}};
 constexpr Field kRelayField[] = {{0, L"ALARM_RELAY", kU16}};
 
-// --- The polling cycle ------------------------------------------------------------------------
-
 constexpr int ChannelAt(int channel) {
   return 0x0A00 + 0x100 * (channel / 3) + 0x40 * (channel % 3);
 }
@@ -269,8 +263,6 @@ constexpr Block kBlocks[] = {
 
 constexpr Reset kResets[] = {{.which = kLomantExtremes, .coils = {0x3010}, .function = 15}};
 constexpr int kRates[] = {9600, 19200, 38400, 57600};
-
-// --- History and units ------------------------------------------------------------------------
 
 // Voltages and frequencies in hundredths, power factors in thousandths.
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3},

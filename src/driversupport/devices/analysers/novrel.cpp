@@ -27,8 +27,6 @@ bool QDDriverDeviceNovrel::SkipsBlock(int block) const {
   return Model().blocks[block].id == kNovrelSlidingDemands && !Slides();
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 bool QDDriverDeviceNovrel::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 5, [&](auto& connection, auto& progress) {
     return ReadDeviceCfg(connection, progress, cfg);

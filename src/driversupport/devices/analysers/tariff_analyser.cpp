@@ -49,8 +49,6 @@ QDTariffAnalyser::QDTariffAnalyser(const ModelTables& tables) : QDTwoProtocols(t
   TakeDemandVariable(kActivePower);
 }
 
-// --- Configuration and identification ---------------------------------------------------------
-
 const std::pair<const wchar_t*, QDWString QDTariffAnalyser::Configured::*>
     QDTariffAnalyser::kConfiguredKeys[] = {{L"Model", &Configured::model},
                                            {L"Card", &Configured::card},
@@ -130,8 +128,6 @@ void QDTariffAnalyser::TakeDemandVariable(int code) {
 
 void QDTariffAnalyser::TakeCard(int, bool) {}
 
-// --- Polling ----------------------------------------------------------------------------------
-
 double QDTariffAnalyser::FieldScale(int) const { return high_scale_ ? 1 : 0.001; }
 
 void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
@@ -168,8 +164,6 @@ void QDTariffAnalyser::DecodeDemands(const ModbusStation& reply) {
   }
 }
 
-// --- The reset of the demand ------------------------------------------------------------------
-
 // Where there is no Korvex it can never succeed, and is dropped.
 bool QDTariffAnalyser::WriteReset(QDDriverConnection& connection, const Reset&) {
   return !KorvexStation::CarriesKorvex(connection) || ResetDeviceMaxDemand(connection, true);
@@ -191,8 +185,6 @@ bool QDTariffAnalyser::SendDeviceReset(int) {
   });
 }
 
-// --- History ----------------------------------------------------------------------------------
-
 // The instrument counts in steps of its scale.
 std::optional<Counter> QDTariffAnalyser::CounterOf(int index) const {
   const std::optional<Counter> counter = QDDemandDevice::CounterOf(index);
@@ -207,8 +199,6 @@ uint16_t QDTariffAnalyser::StoredType(int index) const {
 
 void QDTariffAnalyser::AddHeader(StdFileTemplate& header) const { AddDemandHeader(header); }
 
-// --- Dunmar -----------------------------------------------------------------------------------
-
 QDDriverDeviceDunmar::QDDriverDeviceDunmar() : QDTariffAnalyser(DunmarTables()) {}
 
 int QDDriverDeviceDunmar::GetDunmarModel(std::string_view text) {
@@ -220,8 +210,6 @@ int QDDriverDeviceDunmar::ModelOfChoice(std::string_view text) const {
   constexpr ModelText kModels[] = {{"N6", 0}, {"N8", 1}, {"NV", 2}, {"NJ", 3}};
   return FindModel(kModels, text);
 }
-
-// --- Bosk -------------------------------------------------------------------------------------
 
 QDDriverDeviceBosk::QDDriverDeviceBosk() : QDTariffAnalyser(BoskTables()) {}
 

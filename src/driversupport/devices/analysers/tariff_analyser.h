@@ -62,7 +62,7 @@ class QDTariffAnalyser : public QDTwoProtocols<QDDemandDevice> {
  protected:
   explicit QDTariffAnalyser(const ModelTables& tables);
 
-  // --- Where the twins differ.
+  // Where the twins differ.
 
   // The code of the instrument's own text, and of one that the device's dialog has stored.
   virtual int ModelOfVersion(std::string_view text) const = 0;

@@ -24,8 +24,6 @@ void SetChannels(Cfg& cfg, std::array<bool, 2> alarms, std::array<bool, 2> outpu
   }
 }
 
-// --- Energies ---------------------------------------------------------------------------------
-
 bool ReadEnergies(KorvexStation& korvex, int tariffs, Cfg& cfg) {
   if (tariffs == 0) return true;
   const int sides = cfg.HasFourQuadrant() ? 2 : 1;
@@ -53,8 +51,6 @@ bool WriteEnergies(KorvexStation& korvex, int tariffs, const Cfg& cfg) {
   if (!cfg.EnergyCounterLoad() || tariffs == 0) return true;
   return write("WCE", 0) && (!cfg.HasFourQuadrant() || write("WCe", kGenerated));
 }
-
-// --- Alarms and outputs -----------------------------------------------------------------------
 
 // A relay may give a pulse for so much energy in place of an alarm.
 bool GivesPulses(int code) {
@@ -129,8 +125,6 @@ bool WriteDeviceCfg(KorvexStation& korvex, QDProgress& progress, int tariffs, co
 
 }  // namespace
 
-// --- Both models ------------------------------------------------------------------------------
-
 bool QDTariffAnalyser::ReadSetup(Cfg& cfg) {
   return ReadInKorvex(
       cfg, 8, [&](auto& korvex, auto& progress) { return ReadDeviceCfg(korvex, progress, cfg); });
@@ -170,8 +164,6 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
     return true;
   });
 }
-
-// --- Their cards ------------------------------------------------------------------------------
 
 bool QDDriverDeviceDunmar::GetDeviceCfg(CDeviceCfg& cfg) {
   const bool read = ReadSetup(cfg);

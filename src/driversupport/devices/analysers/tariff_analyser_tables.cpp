@@ -11,8 +11,6 @@ using enum Phases;
 using enum Raw;
 using enum ValueKind;
 
-// --- Variables --------------------------------------------------------------------------------
-
 constexpr VariableRow kValues[] = {
     kVoltage.Of(kL123Total).PhasesStored(),
     kLineVoltage,
@@ -69,8 +67,6 @@ constexpr VariableGroup kVariables[] = {
     {kTimeAndStatus},
 };
 
-// --- Registers --------------------------------------------------------------------------------
-
 // at, variable, raw, scale
 constexpr Field kPhase[] = {{0, L"VI#", kU32},
                             {2, L"AI#", kU32, 0.001},
@@ -99,8 +95,6 @@ constexpr Block kBlocks[] = {
     {4, 82, 14, {{{kNeutral}, {kDistortion, 0, kInstant, 1, 3, 2}}}, 0, 0, L"DVI1"},
 };
 constexpr Reset kResets[] = {{kDemandReset, {}}};
-
-// --- History and units ------------------------------------------------------------------------
 
 constexpr Counter kCounters[] = {NineDigits(L"AET# IET# CET# NAET# NIET# NCET#")};
 

@@ -53,8 +53,6 @@ QDDriverDeviceArvel::QDDriverDeviceArvel() : QDModelDevice(::Tables()) {
   }
 }
 
-// --- Configuration and description ------------------------------------------------------------
-
 bool QDDriverDeviceArvel::LoadCfg(const XmlNode& node) {
   if (!QDModelDevice::LoadCfg(node)) return false;
   distortion_is_thd_ = node.Value(L"Distortion", L"THD") == L"THD";
@@ -106,8 +104,6 @@ void QDDriverDeviceArvel::EnableTariffVariables(int tariffs) {
     }
   }
 }
-
-// --- Identification ---------------------------------------------------------------------------
 
 bool QDDriverDeviceArvel::Start() {
   QDModelDevice::Start();
@@ -229,8 +225,6 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
   return instrument.ApplySettings();
 }
 
-// --- Commands ---------------------------------------------------------------------------------
-
 bool QDDriverDeviceArvel::SendDeviceClock() {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
@@ -253,8 +247,6 @@ bool QDDriverDeviceArvel::SendDeviceFormatMemory() {
     return Attempt(request_tries_, [&] { return Station(connection).WriteCoil(kFormat); });
   });
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceArvel::SkipsBlock(int block) const {
   if (block == kArvelDigitalInputs) return !digital_card_;
@@ -339,8 +331,6 @@ void QDDriverDeviceArvel::TrackDemands(const ModbusStation& reply, int start, in
 uint32_t QDDriverDeviceArvel::ResetsOf(unsigned index) const {
   return index >= kArvelFirstDemand && index <= kArvelLastDemand ? kArvelDemand : kArvelExtremes;
 }
-
-// --- Records ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceArvel::IsDemand(int index) const {
   return index >= kArvelFirstDemand && index < kArvelFirstDemand + kDemandFamilies * kArvelTariffs;

@@ -84,8 +84,6 @@ RecordColumn QDDriverDeviceArvel::OwnColumn(QDStdFile& file, int index) const {
   return {};
 }
 
-// --- What is stored ---------------------------------------------------------------------------
-
 int QDDriverDeviceArvel::StdCode2VarIndex(int code) const {
   for (int i = 0; i < NVars(); ++i) {
     if (VarIndex2StdCode(i) == code) return i;
@@ -125,8 +123,6 @@ void QDDriverDeviceArvel::UpdateStdVariablesFlag(const std::vector<uint16_t>* st
   }
 }
 
-// --- Loading ----------------------------------------------------------------------------------
-
 bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   const Variables wanted = WantedVariables(data.Info(), *this);
   const Variables flicker = Among(wanted, kArvelPlt, kArvelPlt + 3);
@@ -152,8 +148,6 @@ bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const
   });
   return loaded;
 }
-
-// --- Harmonics --------------------------------------------------------------------------------
 
 // The orders that a file has of a series, and their columns.
 std::vector<std::pair<int, int>> QDDriverDeviceArvel::SeriesColumns(const QDStdFile& file,
@@ -206,8 +200,6 @@ bool QDDriverDeviceArvel::LoadHarmonics(QDLoggerData& data, const Variables& wan
   });
   return true;
 }
-
-// --- Quality events ---------------------------------------------------------------------------
 
 namespace {
 
@@ -295,8 +287,6 @@ bool QDDriverDeviceArvel::LoadQualityEvents(QDLoggerData& data, const Variables&
   }
   return true;
 }
-
-// --- Flicker ----------------------------------------------------------------------------------
 
 namespace {
 

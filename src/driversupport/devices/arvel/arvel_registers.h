@@ -25,7 +25,7 @@ void sendReset(ModbusStation& station);
 bool ReadRecordedCodes(ModbusStation& station, int count, std::vector<uint16_t>& codes,
                        const std::function<bool()>& go_on);
 
-// --- Elements of a document, and the registers that hold them ----------------------------------
+// Elements of a document, and the registers that hold them
 
 enum class Form {
   kWord,

@@ -14,8 +14,6 @@ constexpr SampleModes kAlwaysMean = {kSampleAverage, kSampleAverage, kSampleAver
 constexpr SampleModes kSeries = {kSampleSamples, 0, 0};
 constexpr SampleModes kEvents = {kSampleDiscrete, 0, 0};
 
-// --- Variables --------------------------------------------------------------------------------
-
 // Also a current, which has as many decimals. name, title, units, factor, type, codes
 constexpr VariableRow Power(const wchar_t* name, const char* title, int units, int units_factor,
                             uint16_t std_type, std::array<uint16_t, 8> std_codes) {
@@ -287,8 +285,6 @@ static_assert(PlaceOf(kVariables, L"PST*") == kArvelPst &&
               PlaceOf(kVariables, L"AII#") == kArvelAnalog &&
               PlaceOf(kVariables, L"VDTTM") == kArvelTime);
 
-// --- Registers --------------------------------------------------------------------------------
-
 constexpr Field kPhase[] = {{0, L"V$#", kU32, 0.01}, {2, L"A$#", kU32, 0.0001}};
 constexpr Field kPowers[] = {
     {4, L"AP$#", kSplitS32, 0.0001},      {6, L"IP$#", kSplitS32, 0.0001},
@@ -374,8 +370,6 @@ constexpr Field kMaxDemandsOfTariff[] = {
     {8, L"MDAMXT#", kS32, 0.0001},       {12, L"MDAMX1T#", kS32, 0.0001},
     {16, L"MDAMX2T#", kS32, 0.0001},     {20, L"MDAMX3T#", kS32, 0.0001},
 };
-
-// --- The polling cycle ------------------------------------------------------------------------
 
 using Groups = std::array<FieldGroup, 3>;
 
@@ -470,8 +464,6 @@ static_assert(kBlocks[kArvelMaxima].start == 256 &&
 
 constexpr Reset kResets[] = {{kArvelExtremes, {2103, 2104}, true}, {kArvelDemand, {2111}}};
 constexpr int kRates[] = {9600, 19200, 38400, 57600};
-
-// --- History and units ------------------------------------------------------------------------
 
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3}};
 

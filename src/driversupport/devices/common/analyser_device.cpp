@@ -31,8 +31,6 @@ bool QDAnalyserDevice::Start() {
   return QDDemandDevice::Start();
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kModelNumber = 10000;
   ModbusStation station = Station(connection);
@@ -114,8 +112,6 @@ bool QDAnalyserDevice::SetupDeviceCommunications(QDDriverConnection& connection,
   return WriteLineSettings(connection, station, baud);
 }
 
-// --- Resets and records -----------------------------------------------------------------------
-
 bool QDAnalyserDevice::SendDeviceReset(int coil) {
   return RequestReset(coil, coil == kResetEnergies ? Tables().Counters() : std::vector<int>());
 }
@@ -136,8 +132,6 @@ void QDAnalyserDevice::AddHeader(StdFileTemplate& header) const {
   AddMeasuresHeader(header);
   AddDemandHeader(header);
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt) {
   return RequestWrite(steps, [&](auto& connection, QDProgress& progress) {

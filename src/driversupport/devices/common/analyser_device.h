@@ -41,7 +41,7 @@ class QDAnalyserDevice : public QDDemandDevice {
 
   explicit QDAnalyserDevice(const AnalyserTables& tables);
 
-  // --- What a model says by code, on the polling thread.
+  // What a model says by code, on the polling thread.
 
   // Judges the variant and enables what it has. False: it is not identified.
   virtual bool TakeOptions(QDDriverConnection& connection, const ModbusStation& options) = 0;
@@ -57,7 +57,7 @@ class QDAnalyserDevice : public QDDemandDevice {
   bool EndCycle(QDDriverConnection& connection, int& status) override;
   void AddHeader(StdFileTemplate& header) const override;
 
-  // --- Steps that the models share.
+  // Steps that the models share.
 
   bool FirmwareFrom(int version) const { return flash_ || version_ >= version; }
   void TakeHarmonics(int highest);

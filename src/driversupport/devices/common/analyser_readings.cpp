@@ -61,8 +61,6 @@ bool QDAnalyserDevice::EndCycle(QDDriverConnection&, int& status) {
   return true;
 }
 
-// --- Powers -----------------------------------------------------------------------------------
-
 void QDAnalyserDevice::DecodePhases(const ModbusStation& reply, int base, ValueKind kind) {
   if (kind == kInstant) bad_phase_ = false;
   for (int phase = 0; phase < Analyser().phases; ++phase) {
@@ -135,8 +133,6 @@ void QDAnalyserDevice::DecodeApparentPower(const ModbusStation& reply, int at, V
   const bool flows = current(0) + current(1) + current(2) != 0;
   Put(kApparent, false, kind, kTotal, flows ? Above0(reply.SignedPair(at) * kKilo) : 0);
 }
-
-// --- Demand -----------------------------------------------------------------------------------
 
 void QDAnalyserDevice::DecodeDemands(const ModbusStation& reply, int base, ValueKind kind) {
   if (const int at = base + Analyser().demand_at; reply.Has(at, 2)) {

@@ -10,8 +10,6 @@ QDDemandDevice::QDDemandDevice(const ModelTables& tables, std::span<const Demand
   }
 }
 
-// --- Configuration and units ------------------------------------------------------------------
-
 void QDDemandDevice::LoadWindow(const XmlNode& node) {
   window_ = node.Value(L"MDWindow", L"Fixed") == L"Fixed" ? kFixed : kSliding;
 }
@@ -51,8 +49,6 @@ void QDDemandDevice::CopyDemandUnits() {
   }
 }
 
-// --- Readings ---------------------------------------------------------------------------------
-
 int QDDemandDevice::DemandOfVariable(int index) const {
   for (size_t i = 0; i < demands_.size(); ++i) {
     if (demands_[i].present == index || demands_[i].maximum == index) return static_cast<int>(i);
@@ -80,8 +76,6 @@ void QDDemandDevice::TakeMaximumDemand(int demand, double value) {
   Variable(demands_[demand].maximum)->SetValue(value);
   demands_[demand].of_period = std::max(demands_[demand].of_period.value_or(0), value);
 }
-
-// --- Records ----------------------------------------------------------------------------------
 
 // A fixed window ends with the save period: only then its demand is known.
 void QDDemandDevice::PrepareRecord() {

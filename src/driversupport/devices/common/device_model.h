@@ -27,7 +27,7 @@ enum class ValueKind : uint8_t {
   kEnd,
 };
 
-// --- Variables --------------------------------------------------------------------------------
+// Variables
 
 enum class Phases : uint8_t {
   kNone,
@@ -105,7 +105,7 @@ struct VariableGroup {
   int code_offset = 0;     // added to the rows' storage codes
 };
 
-// --- Polling ----------------------------------------------------------------------------------
+// Polling
 
 enum class Raw : uint8_t {
   kU16,
@@ -203,7 +203,7 @@ struct Identity {
   int firmware_bytes;  // ASCII digits from register 1400 on that make the version
 };
 
-// --- History ----------------------------------------------------------------------------------
+// History
 
 struct StdHeader {
   uint16_t type;
@@ -265,7 +265,7 @@ constexpr auto Joined(const std::array<Row, kCount>& table, const Row (&more)[kM
   return rows;
 }
 
-// --- The whole model --------------------------------------------------------------------------
+// The whole model
 
 struct DeviceModel {
   const wchar_t* type;

@@ -66,8 +66,6 @@ std::string_view KorvexStation::Reply() const {
   return received_.substr(0, std::max<size_t>(received_.size(), kTail) - kTail);
 }
 
-// --- What all have in their set-up ------------------------------------------------------------
-
 bool KorvexStation::ReadTransformers(TransformerCfg& cfg) {
   if (!AskToWriteBack("RRT", 14)) return false;
   cfg.SetPrimaryVoltage(Number(0, 6));
@@ -107,8 +105,6 @@ bool KorvexStation::WriteLineSettings(int station, int baud, bool& restarted) {
   restarted = true;
   return true;
 }
-
-// --- Between the protocols --------------------------------------------------------------------
 
 bool KorvexStation::SelectKorvex() {
   return CarriesKorvex(connection_) &&

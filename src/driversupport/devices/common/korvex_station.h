@@ -48,7 +48,7 @@ class KorvexStation {
   // `restarted` tells whether there was anything to change.
   bool WriteLineSettings(int station, int baud, bool& restarted);
 
-  // --- Of the instruments that are polled in Modbus, and speak one protocol at a time. False where
+  // Of the instruments that are polled in Modbus, and speak one protocol at a time. False where
   // the connection carries no Korvex.
 
   bool SelectKorvex();

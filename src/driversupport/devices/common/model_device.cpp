@@ -78,8 +78,6 @@ bool QDModelDevice::Start() {
   return true;
 }
 
-// --- What users see and ask -------------------------------------------------------------------
-
 bool QDModelDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
   if (!QDDriverDevice::VariableValueInfo(index, info)) return false;
   const auto is_this = [&](const Output& output) {
@@ -117,8 +115,6 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
     }
   }
 }
-
-// --- The polling cycle ------------------------------------------------------------------------
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
@@ -253,8 +249,6 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,
                                  bool probe) {
   ModbusStation station = Station(connection);
@@ -305,8 +299,6 @@ void QDModelDevice::EnableVariables(std::wstring_view patterns, bool enable) {
   for (int index : tables_.Matching(patterns)) EnableVariable(index, enable);
 }
 
-// --- The set-up -------------------------------------------------------------------------------
-
 bool QDModelDevice::RequestRead(int steps, const QDDeviceRequest::Job& job) {
   return RequestWithProgress(605_text, true, [&](auto& connection, QDProgress& progress) {
     progress.SetRange(0, steps);
@@ -339,8 +331,6 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
     });
   });
 }
-
-// --- Records ----------------------------------------------------------------------------------
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag) return;
@@ -424,8 +414,6 @@ StdFileTemplate QDModelDevice::NewFile() {
   for (const uint16_t column : marks) header.AddRecordVariable(kStdUnsigned32, column);
   return header;
 }
-
-// --- What most models leave as it is ----------------------------------------------------------
 
 bool QDModelDevice::PreparePolling(QDDriverConnection&) { return true; }
 bool QDModelDevice::SkipsBlock(int) const { return false; }

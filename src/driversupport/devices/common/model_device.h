@@ -48,7 +48,7 @@ class QDModelDevice : public QDDriverDevice {
   const DeviceModel& Model() const { return tables_.Model(); }
   ModbusStation Station(QDDriverConnection& connection) const { return {connection, StNum()}; }
 
-  // --- What a model may say by code. All of it runs on the polling thread, unless told otherwise.
+  // What a model may say by code. All of it runs on the polling thread, unless told otherwise.
 
   // One that answers after a silence is identified anew.
   void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
@@ -91,7 +91,7 @@ class QDModelDevice : public QDDriverDevice {
   // elsewhere. The caller's thread.
   virtual RecordColumn OwnColumn(QDStdFile& file, int index) const;
 
-  // --- Steps that models share.
+  // Steps that models share.
 
   // Reads the number at the identity's address. False when there is no answer, or another model's,
   // which sets status 66. A probe is content with an answer.

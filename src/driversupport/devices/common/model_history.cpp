@@ -188,8 +188,6 @@ class QDModelDevice::HistoryColumns {
   CounterHistory<QDStdFile> counters_;
 };
 
-// --- Counters that begin anew -----------------------------------------------------------------
-
 void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
   std::vector<int> codes;
   CSingleLock lock(&mutex_, TRUE);
@@ -229,8 +227,6 @@ CounterSources::Readings QDModelDevice::SourcesOfReadings() {
   }
   return sources;
 }
-
-// --- Loading ----------------------------------------------------------------------------------
 
 bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {
   const std::vector<int>& harmonics = tables_.History(static_cast<int>(index)).harmonics;

@@ -172,8 +172,6 @@ void ModelTables::CheckCounters() const {
   }
 }
 
-// --- Variables --------------------------------------------------------------------------------
-
 void ModelTables::AddVariables(const VariableGroup& group) {
   if (group.by_number) {
     for (int number = group.first; number <= group.last; ++number) {
@@ -257,8 +255,6 @@ std::vector<int> ModelTables::Matching(std::wstring_view patterns) const {
   return matching;
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 void ModelTables::ResolveBlock(const Block& block) {
   std::vector<BlockField>& fields = fields_.emplace_back();
   only_with_.push_back(Matching(block.only_with));
@@ -291,8 +287,6 @@ void ModelTables::ResolveBlock(const Block& block) {
     }
   }
 }
-
-// --- History ----------------------------------------------------------------------------------
 
 void ModelTables::ResolveHistory() {
   history_.resize(variables_.size());

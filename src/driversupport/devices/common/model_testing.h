@@ -36,7 +36,7 @@ class ModelTest : public testing::Test {
     device_.QDModelDevice::Start();
   }
 
-  // --- The instrument. A register is set for both functions that read it.
+  // The instrument. A register is set for both functions that read it.
 
   void Set(int address, int value) {
     for (auto table : {kHolding, kInput}) unit_.Set(table, address, value);
@@ -69,7 +69,7 @@ class ModelTest : public testing::Test {
     return answer;
   }
 
-  // --- Variables.
+  // Variables.
 
   bool Offers(const wchar_t* name) {
     unsigned index = 0;
@@ -92,7 +92,7 @@ class ModelTest : public testing::Test {
     return info;
   }
 
-  // --- History. Times are minutes from noon of 10 May 2024.
+  // History. Times are minutes from noon of 10 May 2024.
 
   static QDDateTime At(int minutes, int seconds = 0) {
     return QDDateTime::FromSeconds(QDDateTime(2024, 5, 10, 12, 0, 0, 0, 0).Seconds() +

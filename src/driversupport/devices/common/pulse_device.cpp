@@ -30,8 +30,6 @@ bool QDPulseDevice::Start() {
   return QDModelDevice::Start();
 }
 
-// --- What users see ---------------------------------------------------------------------------
-
 double QDPulseDevice::ShownFactor(int index) const {
   const int counter = index - first_counter_, flow = index - first_flow_;
   if (counter >= 0 && counter < Inputs()) return PulseScale() * inputs_[counter].counter.factor;
@@ -59,8 +57,6 @@ double QDPulseDevice::HistoryFactor(int index) {
   if (row.rate) return ShownFactor(index) * inputs_[index - first_flow_].flow_time;
   return row.counter >= 0 ? ShownFactor(row.counter) : 1;
 }
-
-// --- Flows ------------------------------------------------------------------------------------
 
 QDDriver::CFlowVariable& QDPulseDevice::Flow(int input) const {
   return static_cast<CFlowVariable&>(*Variable(first_flow_ + input));
@@ -101,8 +97,6 @@ void QDPulseDevice::RestartFlow(int input) {
   CSingleLock lock(&mutex_, TRUE);
   Flow(input).ResetValue();
 }
-
-// --- The user's settings ----------------------------------------------------------------------
 
 void QDPulseDevice::Quantity::Load(const XmlNode* node) {
   description = Setting(node, L"Description");

@@ -73,7 +73,7 @@ constexpr Row State(const wchar_t* name, const char* title, int units = kUnitsNo
   return {{name, Phases::kNone, title, kLastOne, units, 0, 0, -1, kLive}};
 }
 
-// --- Values of the moment, and their extremes -------------------------------------------------
+// Values of the moment, and their extremes
 
 constexpr Row kVoltage =
     Measured(L"V$*", Phases::kL123, "157/158/159 p", kUnitsVolt, 0, 1, {4, 5, 6, 7});
@@ -113,7 +113,7 @@ constexpr Row kGeneratedPowerFactor = PowerFactor(L"NPF$*", "163/164/165 p -", {
 constexpr Row kGeneratedCosine =
     PowerFactor(L"NCOS$*", "33014/33012/33013 p -", {1034, 1035, 1036, 1037});
 
-// --- Energies and demand ----------------------------------------------------------------------
+// Energies and demand
 
 constexpr Row kActiveEnergy = Energy(L"AE", "166", kUnitsWattHour, 46);
 constexpr Row kCapacitiveEnergy = Energy(L"CE", "168", kUnitsVarHourCapacitive, 50);
@@ -140,7 +140,7 @@ constexpr Row kPresentDemand =
     kLiveDemand.Named(L"MDI*", "32329 p").Class(VariableClass::kMaxDemand);
 constexpr Row kStoredMaximumDemand = kStoredDemand.Named(L"MDMX*", "271 p");
 
-// --- Harmonics --------------------------------------------------------------------------------
+// Harmonics
 
 // The first order in volts and amperes, the others (from 2 on) as shares of it. Files have one
 // exponent for all orders, tenths: as whole numbers the first would lose its other digits.
@@ -165,13 +165,13 @@ constexpr VariableGroup Run(int first = 0, int last = 0) {
           ValueKind::kInstant, first, last};
 }
 
-// --- Inputs and outputs -----------------------------------------------------------------------
+// Inputs and outputs
 
 constexpr Row kDigitalInput = State(L"DI#", "572#").Samples(kMean);
 constexpr Row kDigitalOutput =
     State(L"DO#", "573#").Samples(kMean).Flags(kLive | kFlagForcible).Class(VariableClass::kOutput);
 
-// --- History ----------------------------------------------------------------------------------
+// History
 
 // Voltages in tenths, currents in thousandths.
 inline constexpr StdHeader kUsualHeader[] = {

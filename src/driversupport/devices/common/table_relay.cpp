@@ -10,8 +10,6 @@ QDTableRelay::QDTableRelay(const ModelTables& tables, Frame frame, int channels,
                            std::span<const Family> families)
     : QDLeakageRelay(tables, 3, channels, families), frame_(frame) {}
 
-// --- Tables and their texts -------------------------------------------------------------------
-
 bool QDTableRelay::Start() {
   tables_read_ = false;
   ForgetTables();
@@ -99,8 +97,6 @@ void QDTableRelay::SetPreAlarm(int index, bool has_special) {
   pre_alarm_type_ = has_special && index == kSpecial ? 2 : value != 0;
 }
 
-// --- Trips and resets -------------------------------------------------------------------------
-
 bool QDTableRelay::TakesValue(unsigned, double number) { return number == 0 || number == 1; }
 
 bool QDTableRelay::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
@@ -120,8 +116,6 @@ void QDTableRelay::WriteForcedOutputs(QDDriverConnection& connection) {
     if (!Attempt(kTries, station, refused, write)) NotForced(forced, refused);
   }
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDTableRelay::OpenFrame(ModbusStation& station) const {
   return Attempt(kTries, [&] { return station.WriteRegister(frame_.address, 0); });

@@ -60,8 +60,6 @@ bool QDUserVariablesDevice::CreateVirtual(const wchar_t* path) const {
   return QDVirtualFile::Create(path, header);
 }
 
-// --- Loading ----------------------------------------------------------------------------------
-
 bool QDUserVariablesDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                                  const wchar_t* path) {
   QDVirtualFile file;

@@ -80,8 +80,6 @@ bool ReadFields(ModbusStation& station, const std::array<CfgField<Cfg>, kCount>&
 
 }  // namespace
 
-// --- Both -------------------------------------------------------------------------------------
-
 QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, uint32_t model_code,
                              std::vector<int> guarded_resets)
     : QDModelDevice(tables), model_code_(model_code), guarded_resets_(std::move(guarded_resets)) {}
@@ -183,8 +181,6 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
   });
 }
 
-// --- Ulvane -----------------------------------------------------------------------------------
-
 QDDriverDeviceUlvane::QDDriverDeviceUlvane()
     : QDEnergyMeter(TablesOf<kUlvaneModel>(), 426, {2101}) {}
 
@@ -202,8 +198,6 @@ bool QDDriverDeviceUlvane::GetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceUlvane::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWriteFields(kUlvaneFields, cfg);
 }
-
-// --- Sorvan -----------------------------------------------------------------------------------
 
 QDDriverDeviceSorvan::QDDriverDeviceSorvan()
     : QDEnergyMeter(TablesOf<kSorvanModel>(), 101, {2101, 2103}) {}

@@ -22,8 +22,6 @@ constexpr VariableRow Energy(const wchar_t* name, const char* title, int units,
           1,    flags,         type,  {code},   kCodesOfTariff};
 }
 
-// --- Both -------------------------------------------------------------------------------------
-
 constexpr VariableRow kPartials[] = {
     Energy(L"PAE", "32280", kActive),      Energy(L"PCE", "33860", kCapacitive),
     Energy(L"PIE", "33862", kInductive),   Energy(L"PNAE", "33864", kActive),
@@ -76,8 +74,6 @@ constexpr DeviceModel Meter(const wchar_t* type, const char* tag,
           .switches = L"DI#"};
 }
 
-// --- Ulvane -----------------------------------------------------------------------------------
-
 // These codes are stored in thousandths, of which 32 bits hold less than the meter counts.
 constexpr VariableRow kUlvaneTotals[] = {
     Energy(L"AE", "166", kActive, kStdDouble, 46),
@@ -100,8 +96,6 @@ constexpr VariableGroup kUlvaneVariables[] = {
 constexpr Field kUlvaneStates[] = {{1, L"DO1", kCoil}, {0, L"DO2", kCoil}};
 constexpr Block kUlvaneBlocks[] = {
     kTotalsBlock, kPartialsBlock, {1, 0, 8, {{{kUlvaneStates}}}, 0, 0, L"DO#"}};
-
-// --- Sorvan -----------------------------------------------------------------------------------
 
 // Older files have them in whole units.
 constexpr VariableRow kSorvanTotals[] = {

@@ -50,8 +50,6 @@ bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connect
   return WriteLineSettings(connection, station, baud);
 }
 
-// --- Requests of users ------------------------------------------------------------------------
-
 bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 3, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);

@@ -149,8 +149,6 @@ double Scale(int decimals) { return std::pow(10.0, -static_cast<double>(decimals
 QDDriverDeviceVarrow::QDDriverDeviceVarrow()
     : QDPulseDevice(TablesOf<kModel>(), {668_text, 669_text, false}, kHour) {}
 
-// --- The configuration ------------------------------------------------------------------------
-
 bool QDDriverDeviceVarrow::LoadCfg(const XmlNode& node) {
   if (!QDPulseDevice::LoadCfg(node)) return false;
   const auto decimals = [&node](const wchar_t* key, int most) {
@@ -223,8 +221,6 @@ bool QDDriverDeviceVarrow::SetDeviceCfg(CDeviceCfg& cfg) {
   return UpdateUserUnit(cfg.UserUnit());
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 bool QDDriverDeviceVarrow::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(10000, 2)) return false;
@@ -281,8 +277,6 @@ bool QDDriverDeviceVarrow::WriteReset(QDDriverConnection& connection, const Rese
   }
   return true;
 }
-
-// --- History ----------------------------------------------------------------------------------
 
 void QDDriverDeviceVarrow::RecordStored() { AskResets(kExtremes); }
 

@@ -38,8 +38,6 @@ QDDriverDeviceHadrel::QDDriverDeviceHadrel() : QDModelDevice(HadrelTables()) {
   Variable(L"VDTTM")->SetValue(0);
 }
 
-// --- The analog channels ----------------------------------------------------------------------
-
 bool QDDriverDeviceHadrel::LoadCfg(const XmlNode& node) {
   if (!QDModelDevice::LoadCfg(node)) return false;
   UpdateUserInputsOutputs(node.Node(L"Inputs"), node.Node(L"Outputs"));
@@ -120,8 +118,6 @@ bool QDDriverDeviceHadrel::VariableValueInfo(unsigned index, tagSVariableValueIn
   return MayHaveAnalogOutputs();
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 int QDDriverDeviceHadrel::GetHadrelVersion(std::string_view text) {
   for (int variant = 0; variant < std::ssize(kVariants); ++variant) {
     if (text.starts_with(kVariants[variant].code)) return variant;
@@ -165,8 +161,6 @@ bool QDDriverDeviceHadrel::GetDeviceCfg(CDeviceCfg& cfg) {
 bool QDDriverDeviceHadrel::SetDeviceCfg(CDeviceCfg&) {
   return RequestWrite(1, [](auto&, auto&) { return true; });
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 // Neighbours go out in one command.
 void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
@@ -231,8 +225,6 @@ int QDDriverDeviceHadrel::ReadBlock(QDDriverConnection& connection) {
   }
   return BlockDone(connection);
 }
-
-// --- History ----------------------------------------------------------------------------------
 
 void QDDriverDeviceHadrel::AddHeader(StdFileTemplate& header) const {
   for (int input = 0; input < kHadrelAnalogInputs; ++input) {

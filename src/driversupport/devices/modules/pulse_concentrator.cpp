@@ -84,8 +84,6 @@ bool QDPulseConcentrator::VariableValueInfo(unsigned index, tagSVariableValueInf
   return true;
 }
 
-// --- The configuration ------------------------------------------------------------------------
-
 bool QDPulseConcentrator::LoadCfg(const XmlNode& node) {
   if (!QDPulseDevice::LoadCfg(node)) return false;
   UpdateUserCounters(node.Node(L"Counters"));
@@ -136,8 +134,6 @@ void QDPulseConcentrator::UpdateUserDigitalOutputs(const XmlNode* node) {
     Variable(first_pulse_ + n)->SetTitleXml(pulse_title);
   }
 }
-
-// --- Forcing ----------------------------------------------------------------------------------
 
 void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
   Forced presets, switches, pulses;
@@ -202,8 +198,6 @@ bool QDPulseConcentrator::WritePulses(ModbusStation& station,
   for (const ForcedValue& forced : pulses) mask |= 1 << (forced.index - first_pulse_);
   return station.WriteRegisters(kPulseCommand, {LowWord(mask)});
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDPulseConcentrator::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, Outputs() > 0 ? 3 : 2, [&](auto& connection, QDProgress& progress) {

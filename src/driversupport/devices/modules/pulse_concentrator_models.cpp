@@ -114,8 +114,6 @@ constexpr int kAbrelVersion = 4;  // a register
 
 }  // namespace
 
-// --- Yalden -----------------------------------------------------------------------------------
-
 QDDriverDeviceYalden::QDDriverDeviceYalden()
     : QDPulseConcentrator(ConcentratorTables<kYalden>(), kYalden) {}
 
@@ -136,8 +134,6 @@ bool QDDriverDeviceYalden::SetupDeviceCommunications(QDDriverConnection& connect
                                LowWord(code == kSlow ? kSlow : kFast)};
   return Attempt(kTries, [&] { return instrument.WriteRegisters(kStation, settings); });
 }
-
-// --- Abrel ------------------------------------------------------------------------------------
 
 QDDriverDeviceAbrel::QDDriverDeviceAbrel()
     : QDPulseConcentrator(ConcentratorTables<kAbrel>(), kAbrel) {}
@@ -168,8 +164,6 @@ bool QDDriverDeviceAbrel::SetupDeviceCommunications(QDDriverConnection& connecti
   const uint16_t settings = TwoBytes(station < 1 ? StNum() : station, kWritten | code);
   return Attempt(kTries, [&] { return instrument.WriteRegister(kLine, settings); });
 }
-
-// --- The two gateways -------------------------------------------------------------------------
 
 QDDriverTCPDeviceXarel::QDDriverTCPDeviceXarel()
     : DeviceWithLine(ConcentratorTables<kXarel>(), kXarel) {}

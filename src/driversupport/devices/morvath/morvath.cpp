@@ -46,8 +46,6 @@ QDDriverDeviceMorvath::QDDriverDeviceMorvath() : QDModelDevice(morvath::Tables()
   SetHasContract(kAllContracts);
 }
 
-// --- Configuration ----------------------------------------------------------------------------
-
 QDWString QDDriverDeviceMorvath::ContractedPowerKey(int contract, int period) {
   return QDFormat(L"ContractedPowersC%dT%d", contract + 1, period + 1);
 }
@@ -101,8 +99,6 @@ bool QDDriverDeviceMorvath::VariableInfo(unsigned index, tagSVariableInfo& info)
   return true;
 }
 
-// --- Contracts --------------------------------------------------------------------------------
-
 bool QDDriverDeviceMorvath::HasContract(int contract) const {
   return contract >= 1 && contract <= kContracts && (contract_mask_ >> (contract - 1) & 1);
 }
@@ -136,8 +132,6 @@ void QDDriverDeviceMorvath::ShowContractedPowers() {
     Variable(At().contracted_powers + i)->SetValue(contracted_powers_[i]);
   }
 }
-
-// --- Identification ---------------------------------------------------------------------------
 
 bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
@@ -179,8 +173,6 @@ bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_n
   scales_ = {.current = 1, .power = scale, .energy = scale};
   return true;
 }
-
-// --- The polling cycle ------------------------------------------------------------------------
 
 // A silent meter gets three attempts a pass.
 void QDDriverDeviceMorvath::GiveUp(QDDriverConnection& connection) {
@@ -259,8 +251,6 @@ bool QDDriverDeviceMorvath::EndCycle(QDDriverConnection& connection, int& status
   return true;
 }
 
-// --- Requests of users ------------------------------------------------------------------------
-
 bool QDDriverDeviceMorvath::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 4, [&](auto& connection, QDProgress& progress) {
     return ReadDeviceCfg(connection, progress, cfg);
@@ -307,8 +297,6 @@ bool QDDriverDeviceMorvath::ReadDeviceContractedPowersCfg(QDDriverConnection& co
   }
   return true;
 }
-
-// --- The station number -----------------------------------------------------------------------
 
 bool QDDriverDeviceMorvath::SetupDeviceCommunications(QDDriverConnection& connection, int station,
                                                       int baud) {

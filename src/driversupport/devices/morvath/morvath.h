@@ -62,7 +62,7 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   AddressChange SpecialSetupDeviceCommunications(QDDriverConnection& connection, int station,
                                                  int baud);
 
-  // --- Contracts, from any thread.
+  // Contracts, from any thread.
 
   // Of contract 1, 2 or 3: whether the user has it shown and polled.
   bool HasContract(int contract) const;

@@ -91,8 +91,6 @@ bool MorvathDownloads::MustPassOver(MorvathFrame damaged) {
   return times >= kTimes;
 }
 
-// --- The load curve ---------------------------------------------------------------------------
-
 bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const QDDateTime& now) {
   QDDateTime& last = schedules_[kCurve].last;
   const QDDateTime hour = StartOf(kHour, now);
@@ -150,8 +148,6 @@ MorvathDownloads::Fetched MorvathDownloads::FetchCurve(MorvathSession& session,
   }
   return Fetched::kRefused;
 }
-
-// --- Closures ---------------------------------------------------------------------------------
 
 bool MorvathDownloads::DownloadBillFile(QDDriverConnection& connection, const QDDateTime& now) {
   QDDateTime& last = schedules_[kBills].last;

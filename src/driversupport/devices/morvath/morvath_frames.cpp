@@ -48,8 +48,6 @@ bool TakeInterval(Fields& fields, bool addressed, const MorvathClock& clock,
 
 }  // namespace
 
-// --- The clock --------------------------------------------------------------------------------
-
 bool MorvathClock::ReadDaylightDates(MorvathFrame frame) {
   constexpr size_t kLength = 25, kType = 131;
   if (frame.size() != kLength || frame[kTypeAt] != kType) return false;
@@ -95,8 +93,6 @@ void MorvathClock::AppendTag(const QDDateTime& utc, std::vector<uint8_t>& bytes)
     bytes.push_back(static_cast<uint8_t>(byte));
   }
 }
-
-// --- Answers ----------------------------------------------------------------------------------
 
 bool ReadMorvathCurve(MorvathFrame frame, MorvathCurveFormat format, const MorvathClock& clock,
                       std::vector<MorvathCurveRecord>& curve, bool pass_over_damaged) {

@@ -80,8 +80,6 @@ bool OpenToRead(File& file, const wchar_t* path) {
 
 }  // namespace
 
-// --- Storing ----------------------------------------------------------------------------------
-
 void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
   const bool with_totals = !Iec().download;
   const auto end = save_clock_.Due(now, Period(), [&](const SaveClock::Times& stored) {
@@ -142,8 +140,6 @@ bool QDDriverDeviceMorvath::FinishRecord(QDStdFile& file, FileType type) {
   for (CVariable* variable : written) variable->ResetStdValue();
   return true;
 }
-
-// --- Loading ----------------------------------------------------------------------------------
 
 // The files of earlier releases have the energy totals too, but those come from the curve.
 int QDDriverDeviceMorvath::StoredColumn(const QDStdFile& file, int index) const {

@@ -18,8 +18,6 @@ constexpr int kOwnFactor = 500;
 constexpr SampleModes kUnsampled = {kSampleNone, 0, 0}, kFirstOne = {kSampleFirst, 0, 0};
 constexpr SampleModes kDiscrete = {kSampleDiscrete, 0, 0};
 
-// --- Variables --------------------------------------------------------------------------------
-
 // Each phase is stored; the history works out the three together.
 constexpr VariableRow Measured(const wchar_t* name, const char* title, int units, int factor,
                                int decimals, uint16_t type, std::array<uint16_t, 3> codes,
@@ -194,8 +192,6 @@ std::vector<VariableRow> RowsOf(std::span<const Family> families) {
   return rows;
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 // For each phase, and behind them for the three together.
 constexpr Field kSumFields[] = {
     {1794, L"AE#", kU32, kOwnScale},   {1802, L"NAE#", kU32, kOwnScale},
@@ -222,8 +218,6 @@ constexpr Block kBlocks[] = {
     WithId(kContractBlocks + 2, {4, 2246, 120}),
 };
 constexpr int kRates[] = {4800, 9600, 19200, 38400};
-
-// --- History and units ------------------------------------------------------------------------
 
 constexpr StdHeader kHeader[] = {{kStdUnsigned16, kStdPeriod, kSavePeriod},
                                  {kStdSigned8, 320, -1},

@@ -328,8 +328,6 @@ TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
             "1 12:00 -;1 12:15 1;1 12:30 1;1 12:45 1;1 13:00 1;");
 }
 
-// --- Downloads, at times that the test chooses -------------------------------------------------
-
 class MorvathDownloadTest : public MorvathTest {
  protected:
   void Restart(const QDDateTime& now) {

@@ -76,8 +76,6 @@ QDDriverDeviceCO::QDDriverDeviceCO() : QDModelDevice(TablesOf<co::kModel>()) {
   SetTemperatureUnit(false);
 }
 
-// --- What users see ---------------------------------------------------------------------------
-
 void QDDriverDeviceCO::SetTemperatureUnit(bool fahrenheit) {
   fahrenheit_ = fahrenheit;
   const int units = RegisterUnitsText(fahrenheit ? L"°F" : L"°C");
@@ -126,8 +124,6 @@ bool QDDriverDeviceCO::VariableValueInfo(unsigned index, tagSVariableValueInfo& 
   return true;
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(0, 4)) return false;
@@ -172,8 +168,6 @@ bool QDDriverDeviceCO::SetupStnumFromSerialNumber(QDDriverConnection& connection
   connection.DoTransaction(broadcast, true);
   return true;
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 int QDDriverDeviceCO::BlockCount(int block) const {
   if (block == 0) return QDModelDevice::BlockCount(block);
@@ -242,8 +236,6 @@ void QDDriverDeviceCO::WriteForcedOutputs(QDDriverConnection& connection) {
     }
   }
 }
-
-// --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceCO::GetDeviceCfg(QDDeviceCfg& cfg) {
   return RequestRead(2, [&](QDDriverConnection& connection, QDProgress& progress) {

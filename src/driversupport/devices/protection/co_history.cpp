@@ -53,8 +53,6 @@ bool QDDriverDeviceCO::Start() {
   return true;
 }
 
-// --- Storing ----------------------------------------------------------------------------------
-
 void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
   const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
     for (int sensor = 0; sensor <= kSensors; ++sensor) {
@@ -112,8 +110,6 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   for (CVariable* variable : columns) variable->ResetStdValue();
   return true;
 }
-
-// --- Loading ----------------------------------------------------------------------------------
 
 bool QDDriverDeviceCO::Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   data.SetPeriod(Period());

@@ -124,8 +124,6 @@ bool QDLoggingRelay::Load(QDLoggerData& data, const QDDateTime& from, const QDDa
   return std::ranges::all_of(wanted, is_trip) || QDLeakageRelay::Load(data, from, to);
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (!ReadIdentity(connection, {4, kModelCode, 1'000'000, variant_.model_code, 0}, probe)) {
     return false;
@@ -190,8 +188,6 @@ std::vector<int> QDLoggingRelay::Settings() const {
   }
   return settings;
 }
-
-// --- Polling ----------------------------------------------------------------------------------
 
 void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);

@@ -158,8 +158,6 @@ bool QDLoggingRelay::SendDeviceClock() {
   });
 }
 
-// --- The whole relay --------------------------------------------------------------------------
-
 bool QDLoggingRelay::GetDeviceCfg(CDeviceCfg& cfg) {
   const auto runs = variant_.has_work_modes ? std::span<const Run>(kOstrakReads) : kPelmarReads;
   return RequestRecord(cfg, std::ssize(runs), [&](auto& connection, QDProgress& progress) {
@@ -204,8 +202,6 @@ bool QDLoggingRelay::SetDeviceCfg(CDeviceCfg& cfg) {
     return true;
   });
 }
-
-// --- One channel ------------------------------------------------------------------------------
 
 // All but the user's current and delay.
 bool QDLoggingRelay::ReadChannelCfg(ModbusStation& station, CChannelCfg& cfg) const {

@@ -56,8 +56,6 @@ uint32_t PackRelayTime(const QDDateTime& time) {
          time.Hour() << 12 | time.Minute() << 6 | time.Second();
 }
 
-// --- Reading the ring -------------------------------------------------------------------------
-
 void TripLog::SetWriteIndex(int slot) {
   if (slot > kSlots) return;
   write_index_ = InRing(slot);
@@ -125,8 +123,6 @@ std::optional<TripLog::tagEvent> TripLog::EventAt(const ModbusStation& reply, in
   return sound ? std::optional(event) : std::nullopt;
 }
 
-// --- The files --------------------------------------------------------------------------------
-
 QDWString TripLog::HSTFileName(const QDDateTime& time) const {
   QDWString path;
   device_.FileName(path, time, QDDriverDevice::kFileHst);
@@ -190,8 +186,6 @@ bool TripLog::Store(QDStdFile& file, const tagEvent& event) {
   if (count_column >= 0) file.SetValue(count_column, static_cast<double>(before));
   return file.Update();
 }
-
-// --- Loading ----------------------------------------------------------------------------------
 
 bool TripLog::IsTripVariable(int index) const {
   return index >= first_variable_ && index < first_variable_ + kChannels;

@@ -132,8 +132,6 @@ QDDriverDeviceQuenby::QDDriverDeviceQuenby()
   delays_ = DefaultDelays();
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kModelCode, 2)) return false;
@@ -197,8 +195,6 @@ std::vector<int> QDDriverDeviceQuenby::Settings() const {
   return settings;
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 void QDDriverDeviceQuenby::DecodeMore(int, const ModbusStation& reply) {
   constexpr int kFirstStatusBit = 12;
   if (reply.Has(kStatusWord)) {
@@ -215,8 +211,6 @@ bool QDDriverDeviceQuenby::WriteCommand(ModbusStation& station, unsigned variabl
   const int bit = 1 << (variable - kFirstCommand);
   return station.WriteRegister(kCommand, trip ? TwoBytes(bit, 0) : TwoBytes(0, bit));
 }
-
-// --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceQuenby::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, request_tries_, [&](QDDriverConnection& connection, QDProgress&) {

@@ -157,8 +157,6 @@ QDWString& QDDriverDeviceRastel::ReconnectionCutElementString(int element, QDWSt
   }
 }
 
-// --- Identification ---------------------------------------------------------------------------
-
 bool QDDriverDeviceRastel::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kModelCode, 2)) return false;
@@ -249,8 +247,6 @@ std::vector<int> QDDriverDeviceRastel::Settings() const {
           reconnection_enabled_, PreAlarmType(), static_cast<int>(PreAlarmValue())};
 }
 
-// --- Polling ----------------------------------------------------------------------------------
-
 void QDDriverDeviceRastel::DecodeMore(int, const ModbusStation& reply) {
   constexpr int kStatusFlag = 1 << 12;
   const bool flagged = status_word_ & kStatusFlag;
@@ -268,8 +264,6 @@ void QDDriverDeviceRastel::DecodeMore(int, const ModbusStation& reply) {
 bool QDDriverDeviceRastel::WriteCommand(ModbusStation& station, unsigned, bool trip) {
   return station.WriteRegister(kCommand, trip ? 0xFFFF : 0);
 }
-
-// --- Requests of users ------------------------------------------------------------------------
 
 bool QDDriverDeviceRastel::ReadDeviceCfg(QDDriverConnection& connection, CDeviceCfg& cfg) const {
   cfg.SetHasPrealarm(!Reconnects());

@@ -38,8 +38,6 @@ QDDateTime AnalyserStation::Time(size_t at) const {
   return {year, field(1), field(0), field(3), field(4), field(5), 0, 0};
 }
 
-// --- Passwords --------------------------------------------------------------------------------
-
 bool AnalyserStation::ReadPassword() {
   constexpr int kCharacters = 23;  // eight bytes in hexadecimal, set apart
   const std::string command = AnalyserAccessCode() + "PAS";
@@ -60,8 +58,6 @@ bool AnalyserStation::WritePasswords(const AnalyserPasswords& passwords) {
   ReadPassword();
   return true;
 }
-
-// --- Clock, captures and line -----------------------------------------------------------------
 
 QDDateTime AnalyserStation::ReadClock() {
   constexpr int kCharacters = 17;
@@ -102,8 +98,6 @@ bool AnalyserStation::WriteLineSettings(int station, int baud) {
   if (rate != "9600" && rate != "3840") rate = "1920";
   return Order(Format("WRS%02d081", station < 1 ? station_ : station) + rate + rate, kTries);
 }
-
-// --- Files ------------------------------------------------------------------------------------
 
 bool AnalyserStation::Announce(const std::string& command) {
   transfer_.running = true;

@@ -25,8 +25,6 @@ double EventDuration(const QDStdFile& file) {
   return *frequency == 0 ? 0 : *half_cycles * 5000 / *frequency;
 }
 
-// --- A Jandor's events ------------------------------------------------------------------------
-
 // The voltages of an event have codes in two runs: as squares, and as they are.
 enum EventVoltage { kHighest, kLowest, kAverage, kPrevious, kEventVoltages };
 constexpr int kSquares = 345, kPlainVoltages = 382;

@@ -10,8 +10,6 @@ namespace {
 
 QDDateTime WholeSecond(const QDDateTime& time) { return QDDateTime::FromSeconds(time.Seconds()); }
 
-// --- A Kestrom's events -----------------------------------------------------------------------
-
 class EventRecords {
  public:
   explicit EventRecords(const QDStdFile& source) : source_(source) {}
@@ -100,8 +98,6 @@ bool EventRecords::StepAside(QDStdFile& monthly, int record) {
   return true;
 }
 
-// --- Both of them -----------------------------------------------------------------------------
-
 // A block that was announced, and is of a kind that we know, could be read.
 bool HasItsBlock(const QDStdFile& file) {
   const int64_t kind = Whole(HeaderValue(file, kStdExtraKind).value_or(0));
@@ -120,8 +116,6 @@ bool Store(EventRecords& records, QDStdFile& monthly) {
   }
   return false;
 }
-
-// --- The diary --------------------------------------------------------------------------------
 
 struct DiaryEntry {
   QDDateTime time;

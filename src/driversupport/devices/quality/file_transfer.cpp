@@ -30,8 +30,6 @@ TemporaryImage::~TemporaryImage() {
   if (!path_.empty()) _wremove(Path());
 }
 
-// --- Receiving --------------------------------------------------------------------------------
-
 TransferResult QDJandorFileReceiver::Receive(std::string& file) {
   file.clear();
   TransferResult result = AwaitFileHeader();
@@ -133,8 +131,6 @@ void QDJandorFileReceiver::Abort() {
     connection_.DoTransaction(frames_, false);
   }
 }
-
-// --- Sending ----------------------------------------------------------------------------------
 
 TransferResult QDJandorFileSender::Send(const wchar_t* path, const char* remote_name) {
   const auto answered = [this](int wanted, auto build) {

@@ -47,8 +47,6 @@ void QDQualityAnalyser::StopWork() {
   while (transfer_.running && GetTickCount() - begin < kLongest) Sleep(kStep);
 }
 
-// --- What is known of the analyser ------------------------------------------------------------
-
 AnalyserOptions QDQualityAnalyser::Options() const {
   const std::lock_guard lock(found_mutex_);
   return options_;
@@ -72,8 +70,6 @@ void QDQualityAnalyser::KeepPasswords(const AnalyserStation& analyser) {
 AnalyserStation QDQualityAnalyser::Analyser(QDDriverConnection& connection) {
   return {connection, StNum(), Passwords(), transfer_};
 }
-
-// --- Where the variables have their history ---------------------------------------------------
 
 const HistoryRun& QDQualityAnalyser::RunOf(int index) const {
   static constexpr HistoryRun kOthers = {L"", L"", Loader::kPlain};
@@ -104,8 +100,6 @@ bool QDQualityAnalyser::VariableInfo(unsigned index, tagSVariableInfo& info) {
                                        : Timings().measurements;
   return true;
 }
-
-// --- Identification ---------------------------------------------------------------------------
 
 bool QDQualityAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
   AnalyserStation analyser = Analyser(connection);
@@ -192,8 +186,6 @@ void QDQualityAnalyser::UseSetup(const QDJandorSetupFile& setup) {
   const std::lock_guard lock(found_mutex_);
   timing_ = timing;
 }
-
-// --- The set-up -------------------------------------------------------------------------------
 
 bool QDQualityAnalyser::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWithProgress(605_text, false, [&](QDDriverConnection& connection, QDProgress&) {

@@ -85,7 +85,7 @@ class QDQualityAnalyser : public QDModelDevice {
   bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
 
  protected:
-  // --- What the models differ in. On the polling thread.
+  // What the models differ in. On the polling thread.
 
   // Adds what only this model reads in the answer that tells the options. False when that is too
   // short, or another model's (RefuseModel).

@@ -151,8 +151,6 @@ int QDQualityAnalyser::History::ColumnOf(const QDStdFile& file, int variable) co
   return column >= 0 && file.VarStdType(column) <= kStdThousandths ? column : -1;
 }
 
-// --- Plain values -----------------------------------------------------------------------------
-
 void QDQualityAnalyser::History::LoadSTD(const Wanted& wanted) {
   PlacedColumns columns;
   for (const WantedVariable& variable : wanted) {
@@ -233,8 +231,6 @@ RecordColumn QDQualityAnalyser::History::Share(const Unbalance& unbalance) const
   };
 }
 
-// --- Energies ---------------------------------------------------------------------------------
-
 void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
   CounterHistory<QDStdFile> counters(
       file_, CounterReadings::Zero::kIsAReading,
@@ -258,8 +254,6 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
           [&](const QDDateTime&, int record) { counters.Next(record); });
 }
 
-// --- Long-term flicker ------------------------------------------------------------------------
-
 void QDQualityAnalyser::History::LoadPLT(const Wanted& wanted) {
   std::vector<std::pair<int, int>> columns;  // by the place in the data set
   for (const WantedVariable& variable : wanted) {
@@ -281,8 +275,6 @@ void QDQualityAnalyser::History::LoadPLT(const Wanted& wanted) {
     }
   });
 }
-
-// --- Waveforms, spectra and events ------------------------------------------------------------
 
 void QDQualityAnalyser::History::LoadCaptures(Loader loader, const Wanted& wanted) {
   std::vector<std::pair<int, CaptureReader>> readers;

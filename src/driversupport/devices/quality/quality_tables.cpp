@@ -28,8 +28,6 @@ constexpr Row Alone(const Row& row, const wchar_t* name, const char* title, uint
   return row.Of(Phases::kNone).Named(name, title).Codes({code});
 }
 
-// --- What both models have --------------------------------------------------------------------
-
 constexpr VariableRow kVoltages[] = {kVoltage.Decimals(2, kAsRead), kLineVoltage};
 
 constexpr VariableRow kPhaseValues[] = {
@@ -105,8 +103,6 @@ constexpr Spectrum kSpectraOfOrders[] = {
     {L"ARMMXCV*", L"ARM#MXCV*", kHighestHarmonic},
     {L"ARMMXPV*", L"ARM#MXPV*", kHighestHarmonic},
 };
-
-// --- Jandor -----------------------------------------------------------------------------------
 
 // The driver gives it, and the events, the unit "% Vn".
 constexpr Row kOfNominal =
@@ -265,8 +261,6 @@ constexpr HistoryRun kJandorRuns[] = {
 
 constexpr QDDriverDevice::FileType kJandorFiles[] = {kFileStd, kFileEvq, kFileH24,
                                                      kFileStp, kFileEve, kFileZab};
-
-// --- Kestrom ----------------------------------------------------------------------------------
 
 constexpr VariableRow kEventWaveforms[] = {
     Plain(L"FOXV*", Phases::kL123, "33075 p", kSampleSamples, kUnitsVolt, 3, kFlagExtendedWaveform)

@@ -73,8 +73,6 @@ void AddCurrents(Words& list, const AnalyserOptions& options) {
 
 }  // namespace
 
-// --- The file ---------------------------------------------------------------------------------
-
 bool QDJandorSetupFile::FromBytes(std::string_view file) {
   blocks_ = {};
   status_ = Parse(file);
@@ -146,8 +144,6 @@ bool QDJandorSetupFile::Write(AnalyserStation& analyser) {
   return IsValid();
 }
 
-// --- What the analyser records ----------------------------------------------------------------
-
 std::vector<uint16_t> QDJandorSetupFile::RecordingList(const AnalyserOptions& options) const {
   Words list;
   list.Add(0x0139);  // the date
@@ -177,8 +173,6 @@ void QDJandorSetupFile::CreateValidFile(const AnalyserOptions& options) {
   WriteSetupInteger(kList, at, static_cast<int>(words.size()));
   for (const uint16_t word : words) WriteSetupInteger(kList, at += 2, word);
 }
-
-// --- Fields -----------------------------------------------------------------------------------
 
 bool QDJandorSetupFile::Has(Block block, int position, int width) const {
   return position >= 0 && width > 0 && position + width <= std::ssize(blocks_[block]);

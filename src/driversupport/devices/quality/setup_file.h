@@ -59,7 +59,7 @@ class QDJandorSetupFile {
   bool CheckValidFile(const AnalyserOptions& options) const;
   void CreateValidFile(const AnalyserOptions& options);
 
-  // --- Fields. What lies in no block that is there reads as 0 or empty, and is not written.
+  // Fields. What lies in no block that is there reads as 0 or empty, and is not written.
 
   bool HasBlock(Block block) const { return !blocks_[block].empty(); }
   bool HasZABBlock() const { return HasBlock(kZab); }

@@ -10,7 +10,7 @@
 // Text as the engine is designed for: one UTF-16 code unit a wchar_t, on every machine and whatever
 // its locale. The C library's wide functions take a wchar_t for a whole character: use these.
 
-// --- Conversions ------------------------------------------------------------------------------
+// Conversions
 
 // Damaged sequences and lone surrogates are left out.
 std::wstring Utf8ToWide(std::string_view text);
@@ -23,7 +23,7 @@ bool HasUtf8Form(std::wstring_view text);
 std::wstring AnsiToWide(std::string_view text);
 std::string WideToAnsi(std::wstring_view text);
 
-// --- Characters -------------------------------------------------------------------------------
+// Characters
 
 // Classes and cases of single units, the same in every locale. A result is a 16-bit unit: a byte
 // widened by its sign stays the unit it was (0xFFE9).
@@ -38,7 +38,7 @@ uint16_t ToLowerUnit(int unit);
 int CompareNoCase(const wchar_t* a, const wchar_t* b, size_t n = SIZE_MAX);
 int CompareNoCase(const char* a, const char* b, size_t n = SIZE_MAX);
 
-// --- Reading numbers --------------------------------------------------------------------------
+// Reading numbers
 
 // The number at the beginning of the text, after blanks; 0 when there is none. "2.7.2a" is 2.7.
 // Neither hexadecimal nor "inf" and "nan" are numbers. `end`, when given, receives the place behind
@@ -66,7 +66,7 @@ class UserDecimalSign {
   wchar_t previous_;
 };
 
-// --- Formatting -------------------------------------------------------------------------------
+// Formatting
 
 // One value of a format, with its type. Text is of the format's own width: wide in wide formats.
 template <typename Ch>

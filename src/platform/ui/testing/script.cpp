@@ -135,8 +135,6 @@ bool StartApplicationForTests() {
   return once;
 }
 
-// --- The user
-
 CWnd* User::Usable(int id, const char* deed) {
   CWnd* item = window_.GetDlgItem(id);
   const QWidget* widget = item ? item->Inner()->widget.data() : nullptr;
@@ -339,8 +337,6 @@ void User::Choose(int command) {
     ADD_FAILURE() << "command " << command << " is not to be chosen\n" << Describe(window_);
   }
 }
-
-// --- The script
 
 struct Script::Inner {
   struct Step {
