@@ -44,7 +44,7 @@ constexpr Control kAddressControls[] = {
     {kGateway, kIpAddress},
     {kDhcp, kCheckBox, Text(863)},
     {kPortLabel, kLabel, Text(370)},
-    {kPort, kEdit},
+    {kPort, kEdit, {}, {.limit = 5, .digits = true}},
     {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };

@@ -62,7 +62,7 @@ constexpr FormRow SerialPortField(int label, int id) {
   return EditField(label, ui::Text(370), id, L"Port", 2).Digits();
 }
 constexpr FormRow SocketField(int label, int id) {
-  return EditField(label, ui::Text(370), id, L"Socket", 5);
+  return EditField(label, ui::Text(370), id, L"Socket", 5).Digits();
 }
 constexpr FormRow SetupPortField(int label, int id) {
   return EditField(label, ui::Text(32917), id, L"SocketCfg", 5).Digits();

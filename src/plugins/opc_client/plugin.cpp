@@ -26,7 +26,8 @@ constexpr Control kFormatControls[] = {
     {kOriginal, kRadioButton, Text(34777), {.group = true}},
     {kForced, kRadioButton, Text(34778)},
 };
-constexpr Control kBitsControls[] = {{kBits - 1, kLabel}, {kBits, kEdit, {}, {.limit = 2}}};
+constexpr Control kBitsControls[] = {{kBits - 1, kLabel},
+                                     {kBits, kEdit, {}, {.limit = 2, .digits = true}}};
 
 class CDlgNewModifyVariableOPCClient : public MeasuredVariableDialog {
  public:
