@@ -346,9 +346,9 @@ TEST(RastelDocuments, OfTheOtherVariantCountItsReconnections) {
 
 TEST(RastelSetUp, OffersAndTakesTheRelaysOwnThresholds) {
   RastelPlant plant(true);
-  // Ten rows of 40 mA.
+  // Ten rows of 40 mA; each is read twice.
   plant.unit.Compute(SimulatedModbusUnit::kInputRegisters, 34, 1,
-                     [row = 0](int) mutable { return ++row % 11 ? 40 : 0; });
+                     [reads = 0](int) mutable { return reads++ / 2 % 11 < 10 ? 40 : 0; });
   plant.Start();
   const Form form = ReadSetup(plant.Driver(), {L"ch=1"});
   EXPECT_EQ(form.Options(0), "0 1 [2] 3 4 5 6 7 8 9 ");

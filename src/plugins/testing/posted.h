@@ -4,12 +4,12 @@
 #include "plugins/testing/documents.h"
 
 // Hands a body to the plant's device as the web server does, if it parses. Whatever the device
-// takes of it, its screen stays well-formed and the configuration can be loaded again.
+// takes or refuses of it, its screen stays well-formed and the configuration can be loaded again.
 inline void PostSetup(PluginPlant& plant, const wchar_t* type, std::string_view body) {
   XmlDocument posted;
   if (!posted.Parse(std::string(body).c_str())) return;
   QDDriverServices::Parameters parameters{type};
-  EXPECT_TRUE(QDDriverServices::ProcessHttpDeviceWriteSetup(&plant.Driver(), parameters, posted));
+  QDDriverServices::ProcessHttpDeviceWriteSetup(&plant.Driver(), parameters, posted);
   EXPECT_TRUE(ScreenOf(plant.Driver()).IsOK());
   QDString saved;
   plant.configuration.CreateXmlCode(saved);
