@@ -50,6 +50,6 @@ bool PostedItem::HasNumbers(const wchar_t* device,
                             std::initializer_list<const wchar_t*> fields) const {
   return std::ranges::all_of(fields, [&](const wchar_t* field) {
     const std::optional<QDWString> text = Value(device, field);
-    return !text || ReadPostedNumber(*text);
+    return !text || text->IsEmpty() || ReadPostedNumber(*text);
   });
 }

@@ -22,7 +22,7 @@ class PostedItem {
   const QDWString& Device() const { return device_; }
   // What it last gives that field of that device; nothing when that is no value.
   std::optional<QDWString> Value(const wchar_t* device, const wchar_t* field) const;
-  // Whether those that it gives of these fields are numbers.
+  // Whether those that it gives of these fields are numbers; an empty one is 0.
   bool HasNumbers(const wchar_t* device, std::initializer_list<const wchar_t*> fields) const;
 
  private:

@@ -89,7 +89,7 @@ TEST_F(ModulesOnTheWeb, HadrelMergesTheValidChannelsOfAForm) {
       PostedChannel("analogInput", 1, {{"zero", "0"}, {"fullScale", "1"}}),
   };
   std::string form = PostedChannel("analogInput", 3, level) +
-                     PostedChannel("analogOutput", 2, Scaled("0", "10", "2"));
+                     PostedChannel("analogOutput", 2, Scaled("", "10", "2"));  // from 0
   for (const std::string& item : refused) form += item;
 
   EXPECT_EQ(Get().status, 501);
