@@ -101,12 +101,13 @@ bool CMainFrame::ReloadAll(int text_id, Plant::Change change) {
   KillTimer(kCommTimer);
   QDWString problem;
   Wait(text_id, [&] { problem = plant_.Reload(change); });
-  if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR, this);
   status_bar_.SetServerState(IsRunMode() ? -1 : 0);
   StartCommSystem();
   ApplyUserChecks();
   ScheduleHttpServerStart();
   OpenStartView();
+  // The plant is watched meanwhile: whoever changed the mode may have left.
+  if (!problem.IsEmpty()) AfxMessageBox(problem, MB_ICONERROR, this);
   return true;
 }
 
