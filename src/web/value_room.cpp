@@ -10,7 +10,7 @@ namespace {
 
 // With the most that one request can have, all of it takes 700 MB.
 constexpr int64_t kAnybodys = 20'000'000;
-constexpr uint32_t kPatienceMs = 30000;
+constexpr uint32_t kPatienceMs = 60000;
 constexpr uint32_t kSlowReaderMs = 10000;
 constexpr uint32_t kLookEveryMs = 100;
 // So many leave enough behind to be worth the milliseconds that their return takes.
