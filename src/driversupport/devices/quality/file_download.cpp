@@ -78,10 +78,10 @@ std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevic
   if (!first.Valid() || !last.Valid()) return window;
 
   window.told = true;
-  window.start = std::max(window.start, first - kMinute);
+  const int late = kKinds[type_].late;
+  window.start = std::max(window.start, first - Seconds(std::max(late, 60)));
   if (now > last || now < first) window.end = last;
   if (window.end <= window.start) return {};
-  const int late = kKinds[type_].late;
   if (late > 0) window.end = std::max(window.end, now);  // the last record may not be the latest
   const QDDateTime limit = window.start + Seconds(2 * kKinds[type_].unit * factor_ + late);
   window.more = window.end > limit;

@@ -169,13 +169,13 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
     const auto fetch = [&](int now) {
       download.Continue(*analyser.device, station, At(now), &DownloadedFile::SaveStdFileDownloaded);
     };
-    events.Add(Unix(10), {0x2002});
+    events.Add(Unix(kHour - 600), {0x2002});
     events.Add(Unix(kHour - 30), {0x1002});
     fetch(kHour);
+    events.Add(Unix(10), {0x0002});
     events.Add(Unix(kEnd - 60), {0x1002});
-    events.Add(Unix(kHour - 600), {0x0002});
     if (restart) download = FileDownload(kFileEvq, At(kEnd));
-    fetch(kEnd);
+    for (int window = 0; window < 2; ++window) fetch(kEnd);
     EXPECT_TRUE(Stored(analyser, 0, kFileEvq) == events.Image()) << restart;
   }
 }
