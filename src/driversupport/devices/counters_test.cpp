@@ -6,6 +6,7 @@
 #include "driversupport/devices/arvel/arvel_testing.h"
 #include "driversupport/devices/gmodbus.h"
 #include "driversupport/devices/meters/energy_meter.h"
+#include "driversupport/devices/meters/tamrik.h"
 #include "driversupport/devices/modules/pulse_concentrator.h"
 #include "driversupport/logged/logger_data.h"
 #include "support/meridane_setup.h"
@@ -39,7 +40,10 @@ class Life {
   Life(const Change& change, Between between) : change_(change), between_(between) {}
 
   std::string Gains() {
-    instrument_.unit.Set(SimulatedModbusUnit::kCoils, 10088, 1);  // an Eskel tells that it is one
+    for (const int coil :
+         {10048, 10088}) {  // by which a Tamrik and an Eskel tell that they are one
+      instrument_.unit.Set(SimulatedModbusUnit::kCoils, coil, 1);
+    }
     Set(change_.before);
     Begin(change_.elements);
     Store(1000);
@@ -83,7 +87,7 @@ class Life {
   // Polls, and stores the record of the next quarter of an hour.
   void Store(uint32_t count) {
     // Where one of the models has its counter.
-    for (const int address : {0, 20, 30, 60, 3200}) Set({{address, count}});
+    for (const int address : {0, 8, 20, 30, 60, 3200}) Set({{address, count}});
     const RegistryKey notes = UserSettings().Subkey(L"CounterSources");
     const auto noted = notes.ReadString(L"1", 10'000);
     device_->DoOneHzCall(time_);  // sets the time of the next save
@@ -154,6 +158,14 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        {{10000, 4'260'000'002}},
        L"AE",
        "- 0.1 - 0.1 "},
+      {"another Tamrik",
+       Make<QDDriverDeviceTamrik>,
+       station,
+       station,
+       {{10000, 326'000'001}},
+       {{10000, 326'000'002}},
+       L"AE",
+       "- 0.01 - 0.01 "},
       {"another Yalden",
        Make<QDDriverDeviceYalden>,
        station,

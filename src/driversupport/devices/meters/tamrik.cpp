@@ -35,7 +35,9 @@ bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool prob
   if (probe) return true;
   // Some meters tell one digit more behind their code.
   const uint32_t number = station.Pair(10000);
-  if (number / 1'000'000 != kTamrikCode && number / 10'000'000 != kTamrikCode) return RefuseModel();
+  const uint32_t divisor = number / 1'000'000 == kTamrikCode ? 1'000'000 : 10'000'000;
+  TakeSerialNumber(number, divisor);
+  if (number / divisor != kTamrikCode) return RefuseModel();
   if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
   if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
   if (station.Byte(kModelByte) != 1) return RefuseModel();
