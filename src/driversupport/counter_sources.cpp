@@ -53,7 +53,7 @@ std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {
 void CounterSources::Stored(const Readings& readings, const QDDateTime& record) {
   const Readings before = last_;
   for (const auto& [code, source] : readings) last_[code] = source;
-  if (last_ == before) return;
+  if (last_ == before && MayLack(record)) return;
   noted_ = record.Seconds();
   Save();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "driversupport/counter_sources.h"
 #include "driversupport/devices/common/counter_history.h"
 #include "driversupport/history/std_file.h"
@@ -43,12 +45,22 @@ inline void Mark(QDStdFile& file, int code) {
 }
 inline void Mark(QDVirtualFile& file, int code) { file.SetValue(MarkCodeOf(code), 1); }
 
-// Which counters begin anew with the next record of the file, when it has these readings.
+// Which counters begin anew with a record of that date in the file, when it has these readings.
 template <typename File>
 std::vector<int> BeginningAnew(const CounterSources& sources,
-                               const CounterSources::Readings& readings, File& file) {
+                               const CounterSources::Readings& readings, const QDDateTime& date,
+                               File& file) {
   std::vector<int> codes = sources.BeginningAnew(readings);
   QDDateTime last;
+  if (!sources.MayLack(date)) {
+    // The clock was ahead when the latest were noted: the records that tell it lie behind this one.
+    for (int i = file.NRecords(); file.GoRecord(--i) && file.RecordDate(last) && last > date;) {
+      for (const auto& [code, source] : readings) {
+        if (IsMarked(file, code) && std::ranges::count(codes, code) == 0) codes.push_back(code);
+      }
+    }
+    return codes;
+  }
   if (codes.empty() || !file.GoRecord(file.NRecords() - 1) || !file.RecordDate(last)) return codes;
   // The program was ended before it noted that they have begun anew already.
   if (sources.MayLack(last)) std::erase_if(codes, [&](int code) { return IsMarked(file, code); });

@@ -348,9 +348,9 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   if (!OpenMonth(file, date)) return false;
   const int date_index = file.StdCode2VarIndex(kStdDate);
   const CounterSources::Readings readings = SourcesOfReadings();
-  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, file);
-  if (date_index < 0 || !file.NewRecord()) return false;
   const QDDateTime record_date = RecordDateFor(file, date, Period());
+  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
+  if (date_index < 0 || !file.NewRecord()) return false;
   file.SetValue(date_index, record_date.OleDateTime());
   for (const int code : anew) Mark(file, code);
 

@@ -20,9 +20,9 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
   CSingleLock lock(&mutex_, TRUE);
   const CounterSources::Readings readings = SourcesOfReadings();
-  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, file);
-  if (!file.NewRecord()) return false;
   const QDDateTime record_date = RecordDateFor(file, date, Period());
+  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
+  if (!file.NewRecord()) return false;
   file.SetDateRecord(record_date.OleDateTime());
 
   std::vector<CVariable*> stored;

@@ -80,6 +80,20 @@ TEST_F(Ulvane, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
   EXPECT_EQ(History({L"AE"}), "-;1.00;1.00;1.00;1.00;2.00;1.00;");
 }
 
+TEST_F(Ulvane, CountsNothingAtAnExchangeWhileTheClockWasAhead) {
+  int hundredths = 0;
+  for (const int minute : {0, 15, 90, 30, 45, 60, 75, 90, 105}) {
+    if (minute == 90 && hundredths < 300) {
+      Set32(10000, 4'260'000'001);
+      Identify();
+      hundredths = 5'000'000;
+    }
+    Set32(0, hundredths += 100);
+    Store(minute);
+  }
+  EXPECT_EQ(History({L"AE"}), "-;1.00;-;1.00;1.00;1.00;1.00;1.00;");
+}
+
 TEST_F(Ulvane, CountsGeneratedEnergyWheneverItHasIt) {
   const struct {
     int minute, quadrants, hundredths;
