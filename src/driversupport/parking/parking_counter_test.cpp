@@ -149,6 +149,7 @@ TEST_F(ParkingCounter, AnEmptyZoneForgetsTheCarsThatItsExitCountedTooMuch) {
   bus_.Module(10)->silent = false;
   Pass(entrance);
   EXPECT_EQ(Free(), 45) << "nine cars came meanwhile";
+  counter_.reset();  // before its entrance
 }
 
 TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
