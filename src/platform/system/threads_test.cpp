@@ -41,10 +41,11 @@ TEST(Threads, WaitingByZeroSleepsCostsNoCore) {
 }
 
 TEST(Threads, TicksGoOnOverTheWrap) {
-  SetTickCountForTest(0xFFFFFFFE);
+  constexpr DWORD kBefore = 0xFFFFFC00;  // a second, which a busy machine may take
+  SetTickCountForTest(kBefore);
   const DWORD before = GetTickCount();
-  EXPECT_GE(before, 0xFFFFFFFE);
-  while (GetTickCount() >= 0xFFFFFFFE) Sleep(1);
+  EXPECT_GE(before, kBefore);
+  while (GetTickCount() >= kBefore) Sleep(1);
   EXPECT_LT(GetTickCount() - before, 60000u);
 }
 
