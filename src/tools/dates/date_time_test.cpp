@@ -220,6 +220,9 @@ TEST(DateText, FindsNeighbours) {
   EXPECT_EQ(DaysOfMonth(Time(2100, 2, 1)), 28);
 }
 
+// The C library keeps the folders of LOCPATH that it has read.
+extern "C" const char* __lsan_default_suppressions() { return "leak:argz_add_sep"; }
+
 TEST(LocaleInformation, WritesNumbersAsTheMachineDoesInThatCountry) {
   const TemporaryRoot root;
   setenv("LOCPATH", root.Path().c_str(), 1);
