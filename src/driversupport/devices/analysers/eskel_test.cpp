@@ -305,6 +305,7 @@ TEST_F(EskelTest, GainsNothingByAResetJustBeforeItsCounterRollsOver) {
     Set32(60, 0);
     return device_.SendDeviceReset(QDDriverDeviceEskel::kResetEnergies);
   }));
+  Pass(device_);  // the one that was under way
   store(2000);
   store(5000);
   EXPECT_EQ(History({L"AE"}), "-\n6.000\n-\n3.000\n");
