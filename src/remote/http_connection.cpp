@@ -60,11 +60,11 @@ bool QDHttpConnection::IsStuck(uint32_t milliseconds) {
 void QDHttpConnection::Work() {
   state_ = kRunning;
   for (;;) {
-    active_ = false;
-    lobby_.Wake();
     wake_.Lock();
     if (state_ == kStopping) break;
     Serve();
+    active_ = false;
+    lobby_.Wake();
   }
   // The last touch: the object may be gone from here on.
   state_ = kStopped;
