@@ -9,6 +9,10 @@ fail() {
   exit 1
 }
 
+case "$PWD" in
+  *[][]*) fail "the build takes a [ or ] in a folder's name for a pattern: rename it in $PWD" ;;
+esac
+
 # Installs the packages of the given lists that this machine lacks.
 install_packages() {
   command -v dpkg-query > /dev/null || fail "this needs Debian 12 or a system made from it"
@@ -58,9 +62,6 @@ build() {
   shift
   while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1") && shift; done
   [ $# -eq 0 ] || shift
-  case "$PWD" in
-    *[][]*) fail "the build takes a [ or ] in a folder's name for a pattern: rename it in $PWD" ;;
-  esac
   check_writable "$folder" "$folder/build.ninja" "$folder/.ninja_log"
   if ! is_configured "$folder"; then
     say "Configuring $folder"
