@@ -32,9 +32,10 @@ class EventRecords {
 uint16_t EventRecords::StoredWord(int column) const {
   switch (source_.VarStdCode(column)) {
     case kStartHalfCycle:
-      return kStartMilliseconds;  // signed, in 32 bits, as the next
+      return kStartMilliseconds;  // signed, in 32 bits
     case kDurationHalfCycles:
-      return kDurationMilliseconds;
+      // An interruption lasts for hours, and 32 bits of microseconds for half of one.
+      return uint16_t{kStdDouble} | kDurationMilliseconds;
     default:
       return source_.RecordVariable(column).word;
   }
@@ -66,8 +67,6 @@ QDDateTime EventRecords::Prepare(const QDDateTime& second) {
 }
 
 void EventRecords::Fill(QDStdFile& monthly) const {
-  // The file counts microseconds, in 32 bits.
-  constexpr double kLongest = INT32_MAX / 1000;
   for (int i = 0; i < source_.NVars(); ++i) {
     switch (source_.VarStdCode(i)) {
       case kStdDate:
@@ -77,7 +76,7 @@ void EventRecords::Fill(QDStdFile& monthly) const {
         monthly.SetValue(i, event_.time.MSecond());
         break;
       case kDurationHalfCycles:
-        monthly.SetValue(i, std::clamp(event_.duration, 0.0, kLongest));
+        monthly.SetValue(i, std::max(event_.duration, 0.0));
         break;
       default:
         monthly.SetStoredValue(i, source_);

@@ -372,7 +372,7 @@ TEST_F(AnalyserDownloads, TimeAKestromsEventsInMillisecondsAndCheckThemByTheirWa
       ASSERT_TRUE(stored.GoFirst() && stored.RecordDate(date));
       EXPECT_EQ((date - At(0)).TotalMSeconds(), c.start);
       EXPECT_EQ(stored.RecordVariable(3).word, 976);
-      EXPECT_EQ(stored.RecordVariable(4).word, 977);
+      EXPECT_EQ(stored.VarStdCode(4), 977);
       EXPECT_EQ(static_cast<int>(stored.VarValue(4)), c.duration);
       EXPECT_DOUBLE_EQ(stored.VarValue(5), 2.9);
       const auto* waves =

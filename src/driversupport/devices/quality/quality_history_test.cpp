@@ -320,4 +320,14 @@ TEST_F(AnalyserHistory, GivesAKestromsEventsWithTheirWaveforms) {
   EXPECT_EQ(diary.RecordGroup().NRecords(), 1);
 }
 
+TEST_F(AnalyserHistory, GivesAKestromsInterruptionOfHoursItsWholeDuration) {
+  Analyser analyser(kKestrom);
+  AnalyserFile& file = analyser.state.files["EVQ"] = {{}, {0x5000 + 342, 343, 362, 344}};
+  file.Add(Unix(0), {0, 500, 0, 900'000});
+  analyser.CatchUp();
+  const std::vector<Row> rows = Rows({L"HXEVQ"});
+  ASSERT_EQ(rows.size(), 1u);
+  EXPECT_EQ(As<QDValueComplexXEVQ>(rows[0].values[0]).Duration(), 9'000'000);
+}
+
 }  // namespace
