@@ -64,12 +64,16 @@ void QDXmlGraphAxis::AppendAnnotations(std::string& out, const STagGraphRequestI
   for (const QDXmlGraphSubset* subset : subsets_) subset->CreateAnnotationXml(out, graph);
 }
 
-// A bar stands centred on its date: half a step earlier, the first and the last are whole.
+// A bar stands centred on its date: half a step earlier, the first and the last are whole. Events
+// come until the end.
 void QDXmlGraphAxisSTD::AppendXScale(std::string& out, const STagGraphRequestInfo& graph) const {
   BeginDateScale(out);
   const int half = (graph.asked_period > 1 ? graph.asked_period : graph.record_period) / 2;
   AppendDate(out, "min", Shifted(graph.range.begin, -half));
-  AppendDate(out, "max", Shifted(graph.range.end, -half));
+  const bool has_events = std::ranges::any_of(subsets_, [](const QDXmlGraphSubset* subset) {
+    return subset->Info().sample_mode == kSampleDiscrete;
+  });
+  AppendDate(out, "max", has_events ? graph.range.end : Shifted(graph.range.end, -half));
 }
 
 const char* QDXmlGraphAxisSTD::YType() const {

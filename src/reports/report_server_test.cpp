@@ -136,6 +136,7 @@ TEST_F(Reports, DrawEventsAtTheirOwnDatesAmongTheBars) {
   }
   EXPECT_EQ(points, DateText(begin - hour) + " 60, " + DateText(begin + hour) + " 70, " +
                         DateText(end - hour) + " 80, ");
+  EXPECT_EQ(At(state, L"control/graph/zone/axis/xInfo/max"), DateText(end));
 }
 
 // Also where the calendar's days and weeks begin at other times.
