@@ -128,15 +128,15 @@ bool QDEventActionForceVariable::Ask() {
   std::wstring wish;
   if (CanBeForced(variable_, has_two_states) && output.Lock()) {
     const QDWString number = ValueText(has_two_states);
-    if (number.IsEmpty()) return false;
+    if (number.IsEmpty() && value_.ReachesStartingDevice()) return false;
     QDValue value;
     value.SetNumeric(ReadDouble(number));
-    if (output.Driver()->SetValue(output.Id(), value)) {
+    if (!number.IsEmpty() && output.Driver()->SetValue(output.Id(), value)) {
       on_its_way_ = output.Driver()->ForcedOnItsWay(output.Id());
       is_refused_ = false;
       return true;
     }
-    wish = Format(L" to %s", number);
+    wish = number.IsEmpty() ? L", as the value is unknown" : Format(L" to %s", number);
   }
   if (!std::exchange(is_refused_, true)) {
     LogLine(L"The event \"%s\" cannot force %s%s\n", Parent()->Name().Text(), variable_.Text(),

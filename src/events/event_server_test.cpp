@@ -238,11 +238,13 @@ TEST_F(Events, ForceWhatTheirFormulasGive) {
 
 TEST_F(Events, TellWhatTheyCannotForceAndTryAgain) {
   plant_.Load(EventXml(1, "E", Actions("activate", Force("Late.Level", "7"))) +
-              EventXml(2, "F", Actions("activate", Force("Plc.Level", "1001"))));
+              EventXml(2, "F", Actions("activate", Force("Plc.Level", "1001"))) +
+              EventXml(3, "G", Actions("activate", Force("Plc.Out", "[Late.A]&gt;5"))));
   for (int i = 0; i < 2; ++i) plant_.Check(1);
   const std::string log = plant_.root.Read(L"C:\\log.txt");
   for (const char* line :
-       {"\"E\" cannot force [Late.Level]\n", "\"F\" cannot force [Plc.Level] to 1001\n"}) {
+       {"\"E\" cannot force [Late.Level]\n", "\"F\" cannot force [Plc.Level] to 1001\n",
+        "\"G\" cannot force [Plc.Out], as the value is unknown\n"}) {
     const size_t at = log.find(line);
     EXPECT_NE(at, log.npos) << line;
     EXPECT_EQ(log.find(line, at + 1), log.npos) << "told once: " << line;
@@ -251,6 +253,7 @@ TEST_F(Events, TellWhatTheyCannotForceAndTryAgain) {
   late.SetName(L"Late");
   for (int i = 0; i < 2; ++i) plant_.Check(1);
   EXPECT_EQ(late.forced, std::vector<double>{7});
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{0});
 }
 
 TEST_F(Events, ActAtEachOfTheirMoments) {
