@@ -5,7 +5,7 @@
 #include "driversupport/registry.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_names.h"
-#include "support/driver_types.h"
+#include "support/driver_catalogue.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "tools/xml/xml_elements.h"
@@ -14,12 +14,6 @@ namespace {
 
 // A line that is closed for no longer, as at a restart of its converter, leaves the values.
 constexpr std::chrono::seconds kShortBreak(5);
-
-// These types go on showing their last values when the instrument is lost.
-bool KeepsLastValues(std::wstring_view type) {
-  using namespace driver_type;
-  return type == kIpCamera || type == kCO || type == kHarrow || type == kCadwel || type == kTalvery;
-}
 
 }  // namespace
 
@@ -217,7 +211,7 @@ bool QDDriver::SetStatus(int status) {
   }
   const bool lost = status == kStatusNoCommunication ||
                     (not_open_since_ && now >= *not_open_since_ + kShortBreak);
-  if (lost && !KeepsLastValues(Class())) LoseValues();
+  if (lost && !(DriverInfo(Class()).allowed & CDriverInfo::kKeepValues)) LoseValues();
   status_variable->SetValue(status);
   return true;
 }

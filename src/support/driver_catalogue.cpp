@@ -15,6 +15,10 @@ constexpr unsigned kUsual = kSelect | kSetUp | kChangeStation;
 constexpr unsigned kFixed = kSelect | kSetUp;
 constexpr unsigned kSwitched = kUsual | kAskToForce;
 constexpr unsigned kGuarded = kSwitched | kAskToSetUp;
+constexpr unsigned kSensor = kUsual | kKeepValues;
+constexpr unsigned kShown = kFixed | kKeepValues;
+constexpr unsigned kGeneric = kUsual | kShareStation;
+constexpr unsigned kServer = kFixed | kShareStation;
 
 constexpr unsigned kTop = 0;  // below no line
 constexpr unsigned kRaw = kSerial | kUdp;
@@ -38,7 +42,7 @@ constexpr auto kCatalogue = std::to_array<CDriverInfo>({
     {kMorvath, L"MEASURE", true, true, 790, 774, 793, kUsual, {1, 255}, kEveryLine},
     {kMorvathRS, L"MEASURE", true, true, 790, 774, 793, kUsual, {1, 255}, kTop, L"RS"},
     {kMorvathTCP, L"MEASURE", true, true, 790, 774, 793, kUsual, {1, 255}, kTop, L"UDP"},
-    {kCO, L"OTHERS", false, true, 2233, 2228, 2234, kUsual, {1, 255}, kEveryLine},
+    {kCO, L"OTHERS", false, true, 2233, 2228, 2234, kSensor, {1, 255}, kEveryLine},
     Connection(kComGenericModbusTcp, L"CONVERTER", 1730, 1732, 1731, L"GMBTCP", kModbus),
     Connection(kComGenericTcp, L"CONVERTER", 1724, 1726, 1728, L"GTCP", kSerial),
     Connection(kComGenericUdp, L"CONVERTER", 1725, 1727, 1729, L"GUDP", kSerial),
@@ -65,22 +69,22 @@ constexpr auto kCatalogue = std::to_array<CDriverInfo>({
     {kHadrel, L"INOUT", true, true, 758, 753, 759, kUsual, {1, 255}, kRaw},
     {kGorran, L"MEASURE", true, true, 1537, 1528, 1538, kUsual, {1, 255}, kEveryLine},
     {kVarrow, L"MEASURE", true, true, 808, 802, 809, kFixed, {1, 255}, kEveryLine},
-    {kHarrow, L"PARKING", true, false, 1752, 1753, 1756, kFixed, {1, 255, 2, 5}, kPark},
+    {kHarrow, L"PARKING", true, false, 1752, 1753, 1756, kShown, {1, 255, 2, 5}, kPark},
     {kUlvane, L"MEASURE", false, true, 515, 512, 516, kUsual, {1, 255}, kEveryLine},
-    {kGenericModbus, L"OTHERS", true, true, 1882, 1880, 1886, kUsual, {1, 255}, kEveryLine},
-    {kIpCamera, L"OTHERS", true, false, 1951, 1950, 1952, kFixed, {0, 0}, kTop, L"TCP"},
+    {kGenericModbus, L"OTHERS", true, true, 1882, 1880, 1886, kGeneric, {1, 255}, kEveryLine},
+    {kIpCamera, L"OTHERS", true, false, 1951, 1950, 1952, kShown, {0, 0}, kTop, L"TCP"},
     {kAbrel, L"INOUT", true, true, 859, 856, 860, kUsual, {1, 255}, kModbusLines},
     {kXarel, L"INOUT", true, true, 1926, 1923, 1928, kFixed, {1, 1}, kTop, L"ModbusTCP", kModule},
     {kYalden, L"INOUT", true, true, 1909, 1906, 1910, kUsual, {1, 255}, kEveryLine},
     {kZephan, L"INOUT", true, true, 676, 673, 678, kFixed, {1, 1}, kTop, L"UDP ModbusTCP", kModule},
-    {kTalvery, L"PARKING", true, false, 1752, 1753, 1756, kFixed, {1, 255, 2}, kRaw},
+    {kTalvery, L"PARKING", true, false, 1752, 1753, 1756, kShown, {1, 255, 2}, kRaw},
     {kTamrik, L"MEASURE", true, true, 625, 623, 626, kUsual, {1, 255}, kModbusLines},
     {kSorvan, L"MEASURE", false, true, 2155, 2152, 2156, kUsual, {1, 255}, kEveryLine},
     {kFennick, L"INOUT", false, true, 1657, 1652, 1660, kFixed, {1, 99}, kEveryLine},
     {kGaldor, L"PARKING", false, true, 1782, 1777, 1785, kFixed, {1, 255, 2, 10}, kPark | kModule},
-    {kOpcClient, L"OTHERS", true, true, 2257, 2255, 2261, kFixed, {1, 255}, kTop, L"TCP"},
+    {kOpcClient, L"OTHERS", true, true, 2257, 2255, 2261, kServer, {1, 255}, kTop, L"TCP"},
     {kNovrel, L"MEASURE", true, true, 1561, 1553, 1563, kUsual, {1, 255}, kEveryLine},
-    {kMerdan, L"OTHERS", true, true, 2310, 2308, 2315, kFixed, {1, 255}, kTop, L"TCP"},
+    {kMerdan, L"OTHERS", true, true, 2310, 2308, 2315, kServer, {1, 255}, kTop, L"TCP"},
     {kJandoral, L"QUALITY", true, true, 1159, 1153, 1175, kUsual, {0, 255}, kSerial | kJandor},
     {kJandoralRS, L"QUALITY", true, true, 1159, 1153, 1175, kUsual, {0, 255}, kTop, L"RS"},
     {kJandoralTCP, L"QUALITY", true, true, 1159, 1153, 1175, kUsual, {0, 255}, kTop, L"TCP"},
@@ -90,7 +94,7 @@ constexpr auto kCatalogue = std::to_array<CDriverInfo>({
     {kKestrom, L"QUALITY", true, true, 2059, 2053, 2075, kUsual, {0, 255}, kTop, L"TCP"},
     {kRastel, L"PROTECTION", true, false, 1471, 1461, 1470, kGuarded, {1, 99}, kEveryLine},
     {kDovrin, L"PROTECTION", false, true, 875, 877, 878, kSwitched, {1, 255}, kEveryLine},
-    {kCadwel, L"PARKING", true, false, 1742, 1743, 1746, kUsual, {1, 65535, 4, 128}, kPark},
+    {kCadwel, L"PARKING", true, false, 1742, 1743, 1746, kSensor, {1, 65535, 4, 128}, kPark},
     {kElmara, L"INOUT", true, false, 1505, 1503, 1508, kFixed, {1, 1}, kTop, L"ModbusTCP", kModbus},
     {kBrannoc, L"MEASURE", true, true, 2358, 2354, 2359, kFixed, {1, 255}, kEveryLine},
     // No devices by themselves, so that no editor offers them. A new type goes before these.

@@ -11,10 +11,12 @@ struct CDriverInfo {
   enum Allowed : unsigned {
     kSelect = 1,  // may be chosen in the configuration
     kSetUp = 2,   // has a device set-up
-    // What the web services ask of every type now: the user's right
-    kAskToForce = 4,     // ... to force outputs
-    kAskToSetUp = 8,     // ... to write the set-up
-    kChangeStation = 16  // the user may change the station number
+    // What the web services ask of every type: the user's right
+    kAskToForce = 4,      // ... to force outputs
+    kAskToSetUp = 8,      // ... to write the set-up
+    kChangeStation = 16,  // the user may change the station number
+    kShareStation = 32,   // a device may have the station number of another one on its line
+    kKeepValues = 64      // a lost instrument's last values go on being shown
   };
   // The lines below which a device may stand. A parent is one of them for its children.
   enum Line : unsigned {

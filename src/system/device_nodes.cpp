@@ -9,8 +9,6 @@
 #include "support/file_names.h"
 #include "tools/format.h"
 
-using namespace driver_type;
-
 std::vector<const XmlNode*> AllDriverNodes(const XmlNode* system) {
   std::vector<const XmlNode*> nodes;
   for (const XmlNode* parent : ChildrenAt(system, L"")) {
@@ -37,8 +35,7 @@ bool HasNumber(const XmlNode& node, const wchar_t* key, int number) {
 }
 
 bool MayShareStation(const wchar_t* type) {
-  const std::wstring_view word(type);
-  return word == kGenericModbus || word == kOpcClient || word == kMerdan;
+  return (DriverInfo(type).allowed & CDriverInfo::kShareStation) != 0;
 }
 
 bool IsStationTaken(const XmlNode& parent, int station, const wchar_t* except_id) {
@@ -50,7 +47,7 @@ bool IsStationTaken(const XmlNode& parent, int station, const wchar_t* except_id
 }
 
 bool HasSerialPort(const XmlNode& driver) {
-  return driver.Value(L"Driver") == kComSerial || driver.Value(L"Type") == L"RS";
+  return driver.Value(L"Driver") == driver_type::kComSerial || driver.Value(L"Type") == L"RS";
 }
 
 namespace {
