@@ -143,7 +143,7 @@ void CMainFrame::OnTimer(int id) {
     TryHttpServer();
   } else if (id == kRefreshTimer && ui::ModalDepth() == 0) {
     KillTimer(id);
-    // When it cannot be had anew it stays, and so does its entry.
+    // When the view cannot be made anew, the present one stays, and so does its entry.
     if (!history_.empty()) ShowCurrentView(false);
   }
 }

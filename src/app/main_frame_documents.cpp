@@ -34,7 +34,7 @@ QDWString ActiveName(const ViewDocuments& documents) {
   return name;
 }
 
-// None is active after a name that has no file.
+// A name without a file makes none active.
 void MakeActive(const ViewDocuments& documents, const QDWString& name) {
   if (const wchar_t* setting = documents.commands->active_setting) {
     UserSettings().WriteString(setting, FindDocumentFile(name, documents.extension));

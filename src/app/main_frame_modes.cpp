@@ -65,7 +65,8 @@ bool CMainFrame::AskEditionPassword() {
   if (stored.IsEmpty() || configuration.Value(L"Preferences/EditionPassword/Active") != L"T") {
     return true;
   }
-  // One that was protected on another machine is too long to be typed.
+  // A password that was protected on another machine cannot be read here. Its protected form is too
+  // long for anybody to have typed it.
   const QDWString password = ReadEditionPassword(stored).value_or(stored);
   return CPasswordDlg(this, password, kLongest, false).DoModal() == IDOK;
 }

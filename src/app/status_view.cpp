@@ -80,7 +80,7 @@ void AddStates(const std::vector<StatusTree::Node>& nodes, std::map<QDWString, Q
 
 }  // namespace
 
-// Asked on a thread of its own, which ends with it.
+// A question to the web server. Its thread ends with it.
 struct QDViewStatus::Question {
   QDViewStatus* asker;  // good as long as the window exists
   HWND window;

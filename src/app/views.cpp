@@ -13,7 +13,7 @@
 
 namespace {
 
-// Its page is as large as the room that shows it.
+// The screen gets the size of the room in which it is shown.
 void WriteScreenFor(const QDWString& name, const RECT& view, XmlDocument& file) {
   const auto length = [](int pixels) {
     return (pixels - ui::kScrollBar) / PageView::kPixelsAMillimetre;

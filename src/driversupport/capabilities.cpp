@@ -14,7 +14,8 @@ bool Allows(const wchar_t* type, CDriverInfo::Allowed what) {
   return (DriverInfo(type).allowed & what) != 0;
 }
 
-// Our windows go by the catalogue, as remote editors do, but for these.
+// Pairs that our own windows treat otherwise than the catalogue says. Remote editors go by the
+// catalogue.
 constexpr struct {
   std::wstring_view parent, child;
   bool offered;

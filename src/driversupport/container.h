@@ -16,8 +16,8 @@ class QDDriverContainer : public DeviceWithLine<Device> {
   }
 
  protected:
-  // `only_rate` 0: the speeds of the device; `only_line` null: any "Type". The rest makes the
-  // device.
+  // `only_rate` 0: the speeds of the device; `only_line` null: any "Type". The other arguments
+  // construct the device.
   template <typename... Arguments>
   explicit QDDriverContainer(const wchar_t* type, int only_rate = 0,
                              const wchar_t* only_line = nullptr, Arguments... arguments)

@@ -24,7 +24,7 @@ enum Command : BYTE {
 };
 constexpr int kCommandSize = 4;
 
-// Where the record keeps what.
+// Offsets of the settings within the converter's record.
 enum Offset {
   kIp = 4,
   kHostBits = 10,
@@ -47,7 +47,8 @@ constexpr BYTE kTwoStopBits = 0x80;
 constexpr BYTE kParityCodes[] = {0x00, 0x10, 0x30};
 
 constexpr int kSpeeds[] = {38400, 19200, 9600, 4800, 2400, 1200, 600, 300, 115200, 57600, 230400};
-// A converter knows four intervals; the next one that is not much shorter serves.
+// A converter knows these four intervals only. A wanted one becomes the first whose `below` is
+// greater.
 struct Interval {
   int milliseconds;
   int below;
@@ -69,7 +70,7 @@ BYTE HostBits(DWORD netmask) {
   return static_cast<BYTE>(bits == 8 ? 0 : bits);
 }
 
-// What both ways of writing change.
+// The settings that PutCfg and PutModbusTCPCfg both change.
 void PutNetworkAndSpeed(BYTE* record, const QDCarvix::Cfg& cfg) {
   std::memcpy(record + kIp, &cfg.ip, sizeof cfg.ip);
   record[kHostBits] = HostBits(cfg.netmask);

@@ -16,7 +16,7 @@ namespace {
 constexpr int kShortestPeriod = 30;
 constexpr int kLongestPeriod = 3600;
 
-// By FileType.
+// The extensions of the history files, by FileType.
 constexpr const wchar_t* kExtensions[] = {L"std", L"evq", L"h24", L"stp", L"eve",
                                           L"zab", L"std", L"hst", L"vop", L"eva"};
 
@@ -164,7 +164,7 @@ bool QDDriverDevice::RestartValues() {
     SetStatus(status);
     step_ = 0;
     fresh_values_ = false;
-    RecordStored();  // the instrument's own extremes are those from before, too
+    RecordStored();  // forgets the extremes that were read from the instrument, too
     return true;
   });
 }

@@ -31,7 +31,7 @@ class QDDriverDevice : public QDDriver {
   };
 
   explicit QDDriverDevice(int variable_count);
-  // The log file tells what was forced and has not arrived.
+  // Logs the forced values that have not reached the instrument.
   ~QDDriverDevice() override;
 
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
@@ -122,12 +122,12 @@ class QDDriverDevice : public QDDriver {
   bool RetryLimitReached();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.
   virtual void GiveUp(QDDriverConnection& connection);
-  // It may be another one by now, or set otherwise: identifies it before it is asked for values.
+  // Has the instrument identified before its next values: it may have been replaced or set anew.
   void CheckIdentity();
   // Whether somebody at the instrument may change what its readings mean, or what views show of its
   // settings. Its identity is then checked every few minutes.
   virtual bool IsSetAtItsKeys() const { return false; }
-  // A number for what views show of the device beside its values: after another one they ask anew.
+  // A number for what views show beside the values: they ask the device anew when it has changed.
   virtual size_t Offer() const;
   // Another model answers, or one that cannot be polled: it keeps that status and is identified
   // again at each pass. Gives false, for ReadVersion to return.
@@ -146,8 +146,8 @@ class QDDriverDevice : public QDDriver {
   // The same behind a progress dialog; the caption is the id of a text.
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
-  // What was forced has not been written, and is asked for again. An instrument that goes on
-  // refusing it, or answers everything else, is left alone after a while: the log file tells.
+  // A forced value could not be written, and is tried again. An instrument that goes on refusing
+  // it, or leaves only this unanswered, is not asked for ever: the value is given up and logged.
   void NotForced(const ForcedValue& forced, bool refused);
 
   // After a record was stored, or all values were forgotten: the save period begins anew.
@@ -156,7 +156,7 @@ class QDDriverDevice : public QDDriver {
   // The kind of file that keeps the device's events.
   virtual FileType EventFile() const { return kFileEve; }
 
-  // How the save that was due went; gives `stored`, and the log file tells (TellSave).
+  // Notes how the save that was due went, and logs a failure (TellSave). Returns `stored`.
   bool SaveDone(bool stored);
 
   int st_num_ = 0;
@@ -174,7 +174,7 @@ class QDDriverDevice : public QDDriver {
   QDDeviceRequest request_;
 
  private:
-  // An instrument that is away may seem to answer: its gateway does, or nothing of it is read.
+  // Whether any values were read: a gateway may answer for an instrument that is away.
   bool HasReadings();
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
 

@@ -30,13 +30,14 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     if (!answered) return CountFailure();
     version_pending_ = false;
     given_up_ = false;
-    // Not all devices of a line in the same pass.
+    // Spreads the checks of identity, so that the devices of a line do not all have theirs in the
+    // same pass.
     constexpr int kTurns = 16;
     check_at_ = std::chrono::steady_clock::now() + identity_lasts_ +
                 identity_lasts_ * (StNum() % kTurns) / kTurns;
     const bool was_known = std::exchange(is_checked_, false);
     const size_t offered = std::exchange(offer_, Offer());
-    // After a silence its status tells when all values are there.
+    // A device that was silent gets its status when all values are there.
     if (!was_known) SetStatus(kStatusCommunicating);
     if (!was_known || offer_ != offered) InvalidateDriverGUID();
   }

@@ -20,7 +20,8 @@ bool QDDeviceRequest::Run(Job job, QDProgress& progress) {
   waiting_ = true;
   while (result_ == kRunning) {
     changed_.wait_for(lock, kLookAtCancel);
-    // A job that runs looks for itself: it must not lose what it works with.
+    // A running job checks for the cancel itself: it uses data of this caller, who must wait for
+    // its end.
     if (waiting_ && progress.Cancelled()) End(kFailed);
   }
   const bool done = result_ == kDone;

@@ -24,7 +24,8 @@ ForcedValues::Taken::~Taken() {
 void ForcedValues::Ask(unsigned index, double value) {
   const std::lock_guard lock(mutex_);
   Output& output = outputs_[index];
-  // An alarm that lasts asks for the same each second: that has been refused as long as before.
+  // An alarm that lasts asks for the same value each second. The time for which the instrument has
+  // refused that value goes on.
   if (output.value != value) output = {.value = value};
   output.waits = true;
 }
@@ -51,11 +52,14 @@ void ForcedValues::Retry(const Value& value) {
 }
 
 const wchar_t* ForcedValues::Fail(const Value& value, Failure failure, Time now) {
-  // One that has just started, or is being set up, may refuse what it takes a moment later.
+  // An instrument that has just started, or is being set up, may refuse what it takes a moment
+  // later.
   constexpr std::chrono::seconds kPatience(10);
-  // One that takes no commands may not answer them at all, and each holds up the whole line.
+  // An instrument that takes no commands may leave them unanswered, and each one holds up the whole
+  // line.
   constexpr int kMostUnconfirmed = 12;
-  // It may be asked for again at once, and go on so for days.
+  // A value that was given up may be asked for again at once, and so on for days: the log file
+  // tells only this often.
   constexpr std::chrono::minutes kTellAgain(10);
   const std::lock_guard lock(mutex_);
   if (failure != kRefused) silent_ = now;

@@ -53,15 +53,13 @@ class ForcedValues {
   Taken Take() { return Taken(*this); }
   // Asks for it again, unless another request has come.
   void Retry(const Value& value);
-  // The same, but what is refused for long, or never confirmed, is given up. Gives what the log
-  // file has to tell then: what the instrument does to the value; null when there is nothing to
-  // tell.
+  // The same, but a value that is refused for long, or never confirmed, is given up. Returns what
+  // the log file has to say then of the instrument and the value, or null.
   const wchar_t* Fail(const Value& value, Failure failure,
                       Time now = std::chrono::steady_clock::now());
-  // The instrument may have started anew by the time it answers: what it refused before then counts
-  // no more.
+  // An instrument that was silent may have started anew: what it refused before counts no more.
   void NoteSilence(Time now = std::chrono::steady_clock::now());
-  // The indexes mean other variables now.
+  // Forgets all: the indexes mean other variables from now on.
   void Clear();
 
  private:
@@ -73,7 +71,7 @@ class ForcedValues {
   struct Output {
     double value = 0;  // the last one that was asked for
     bool waits = false;
-    bool is_written = false;  // now
+    bool is_written = false;  // being written
     Patience patience = {};
     std::optional<Time> told = {};  // when the log file told that this value was given up
   };

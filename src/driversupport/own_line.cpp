@@ -54,7 +54,7 @@ bool QDOwnLine::Save(XmlNode& node, QDDriver& owner) const {
   for (const LineKind& kind : kKinds) {
     if (connection_->GetRuntimeClass() == kind.runtime_class()) node.SetValue(L"Type", kind.word);
   }
-  // The connection has written the name that it was loaded with; the owner's may be newer.
+  // Writes the owner's name over the one that the connection was loaded with.
   return owner.QDDriver::SaveCfg(node);
 }
 
@@ -70,7 +70,8 @@ void QDOwnLine::End(QDDriver& owner) {
   Close();
 }
 
-// The old one is deleted without the lock: that takes the registry's, under which With may run.
+// The old connection is deleted without the lock: deleting takes the registry's lock, under which
+// With may run.
 void QDOwnLine::Exchange(std::unique_ptr<QDDriverConnection> connection) {
   std::unique_lock lock(mutex_);
   connection_.swap(connection);

@@ -29,7 +29,7 @@ class QDOwnLine {
   // The same in its owner's destructor: nobody finds the owner any more, either.
   void End(QDDriver& owner);
 
-  // What `ask` answers of the connection; false without one. Any thread.
+  // What `ask` returns for the connection; false without one. Any thread.
   template <typename Ask>
   bool With(Ask ask) const {
     const std::shared_lock lock(mutex_);

@@ -63,7 +63,7 @@ bool QDDriverRegistry::Unlock(QDDriver* driver) {
       return false;
     }
   }
-  // One after the other, so that only the last one frees it.
+  // With the lock held alone, so that only the last of several holders frees it.
   std::lock_guard lock(mutex_);
   driver->Unlock();
   return !driver->Locked();
@@ -90,7 +90,8 @@ QDDriver* QDDriverRegistry::Find(std::wstring_view name) const {
   return driver ? driver : First(virtual_ids_, name);
 }
 
-// Most reserved names are a driver's own; only the others cost a walk.
+// Most reserved names are a driver's own name. Only the others need a walk through all virtual
+// drivers.
 QDDriver* QDDriverRegistry::FindReserved(const wchar_t* name) const {
   QDDriver* named = First(virtual_names_, name);
   if (named && named->CanLockDriver(name)) return named;

@@ -23,17 +23,19 @@ void SaveClock::NoteDue(const QDDateTime& time, const QDDateTimeSpan& period) {
     ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
     due_.reset();
   }
-  // Whether a leap ahead was right is known only when the clock is set back, or isn't.
+  // Whether a leap ahead was right shows only when the clock is set back, or stays there.
   if (!due_ || time > due_->last + period) due_ = {time, time};
   due_->last = std::max(due_->last, time);
-  // Behind them, or a clock that was set back by mistake is right again.
+  // The clock has passed the records that were stored ahead, or was set back by mistake and is
+  // right again.
   if (ahead_ && time > ahead_->last) ahead_.reset();
 }
 
 std::optional<SaveClock::Times> SaveClock::TakeStoredAhead(const QDDateTime& due) {
   // At the first record after a leap it is not known yet whether the clock stays there.
   if (!ahead_ || due_->first == due_->last) return {};
-  // Otherwise they stay until their time comes again: the clock may be set back by mistake.
+  // Records further ahead stay until their time comes again: the clock may have been set back by
+  // mistake.
   constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
   if (ahead_->last - ahead_->first <= kShort && is_right_()) {
     return std::exchange(ahead_, std::nullopt);

@@ -5,7 +5,7 @@ class QDDriver;
 // Which devices could not store their last record, by their ids: it outlasts a reload of the
 // configuration. Any thread may call.
 
-// Whether that is news: the device's last save went the other way.
+// True when this differs from how the device's last save went.
 bool NoteSave(const wchar_t* device_id, bool stored);
 // The same for a driver's save; gives `stored`. The log file tells when saves begin to fail, as on
 // a full disk, and when that is over.

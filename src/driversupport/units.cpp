@@ -12,7 +12,7 @@ namespace {
 constexpr struct {
   int mode;
   const wchar_t* text;
-  bool read;  // configurations may name it
+  bool read;  // configurations may name the unit by its code
 } kSampleModes[] = {
     {kSampleMax, L"max", true},
     {kSampleMin, L"min", true},
@@ -52,7 +52,7 @@ constexpr Unit kUnits[] = {
     {kUnitsWattYear, L"#WA", L"Wa"},
 };
 
-// As users read it.
+// Appends the unit as users read it.
 void AppendUnit(QDWString& out, const Unit& unit) {
   out += unit.units == kUnitsMonetary ? GetLocaleInfoW(LOCALE_SCURRENCY).c_str() : unit.text;
 }
@@ -114,7 +114,7 @@ void QDDriver::MeasureUnitsText(QDWString& out, const wchar_t* unit, int power) 
   }
   out = Prefix(power);
   for (const Unit& row : kUnits) {
-    // The last one is known by its number only.
+    // The watt-year gets its text by its number only, not by its code.
     if (row.units != kUnitsWattYear && std::wstring_view(unit) == row.code) AppendUnit(out, row);
   }
 }

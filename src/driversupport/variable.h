@@ -110,7 +110,7 @@ class QDDriver::COutputVariable : public QDDriver::CVariable {
   bool CanForce() const override { return true; }
 };
 
-// A maximum demand that the instrument works out itself: each reading counts as it is.
+// A maximum demand that the instrument works out itself: each reading is taken as it is.
 class QDDriver::CMaxdemandVariable : public QDDriver::CVariable {
  public:
   using CVariable::CVariable;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// What stands before the separator and what behind it; without one all stands behind.
+// What stands before the separator, and what behind it. Without a separator the first is empty.
 std::pair<std::wstring_view, std::wstring_view> SplitAt(std::wstring_view text, size_t place) {
   if (place == std::wstring_view::npos) return {{}, text};
   return {text.substr(0, place), text.substr(place + 1)};

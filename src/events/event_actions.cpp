@@ -36,7 +36,7 @@ constexpr struct {
     {L"mail", New<QDEventActionMail>},
 };
 
-// Each takes the event's name.
+// The subjects of mails, by moment. Each has a place for the event's name.
 constexpr int kSubjects[kEventMoments] = {34154_text, 34157_text, 34156_text, 34155_text};
 constexpr unsigned kSubjectTime =
     kDateYear | kDateMonth | kDateDay | kDateHour | kDateMinutes | kDateSeconds;
@@ -150,7 +150,7 @@ bool QDEventActionForceVariable::HasArrived() {
   if (!is_asked_) return false;
   if (!on_its_way_) return true;
   QDDriverVariable output(WithoutBrackets(variable_));
-  // Another wish may have taken its place.
+  // Another value may have been asked for since: then this one is no longer on its way.
   if (!output.Lock() || output.Driver()->ForcedOnItsWay(output.Id()) == on_its_way_) return false;
   on_its_way_.reset();
   return true;
@@ -162,7 +162,8 @@ bool QDEventActionShellExecute::LoadXml(const XmlNode* node) {
   return !command_.IsEmpty() && QDEventAction::LoadXml(node);
 }
 
-// The template is split first: no blank or quote that a code brings can then move the borders.
+// The template is split before its codes are replaced: a blank or quote in their values cannot
+// begin another parameter.
 QDWString QDEventActionShellExecute::Parameters() const {
   if (parameter_template_.Find(L'%') < 0) return parameter_template_;
   QDWString line;

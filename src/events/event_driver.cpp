@@ -16,10 +16,10 @@
 
 namespace {
 
-// After a start, the devices have so long to tell their values.
+// How long the devices may take after a start to tell their values.
 constexpr DWORD kPatienceMs = 5 * 60 * 1000;
 
-// Of each event, that have ended and wait to be acknowledged. The older ones are in the log.
+// How many ended activations of an event wait to be acknowledged. Older ones are in the log only.
 constexpr size_t kMostWaiting = 100;
 
 // What the configuration and the viewers call each EventMoment.
@@ -31,7 +31,7 @@ constexpr struct {
                              {L"deactivate", "ON_DEACTIVATE"},
                              {L"acknowledge", "ON_ACKNOWLEDGE"}};
 
-// There is none unless the text is a logical formula.
+// The text as a condition; none unless it is a logical formula.
 void SetCondition(std::optional<QDEvaluator>& condition, const QDWString& text) {
   condition.emplace(text);
   condition->SetFlags(kFlagEvent);
@@ -160,13 +160,14 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     file.EventId(id);
     const auto status = static_cast<EventStatus>(file.EventValue());
     const auto known = std::ranges::find(instances_, id, &EventActivation::id);
-    // Logs go by the names of events: another one may have had this name.
+    // Only an activation that is not stored anywhere is taken from the log. The log may also have
+    // records of another event that had this name.
     if (known == instances_.end() && (status != kEventActivated || stored.contains(id))) return;
     EventActivation& one = known == instances_.end() ? NewEventRT(id) : *known;
     if (known == instances_.end()) {
       one.is_logged = true;
       file.EventAnnotation(one.annotation);
-      // The program may have ended before an output knew of it.
+      // The program may have ended before it had forced these outputs.
       for (const auto& action : actions_[kOnActivate]) {
         if (!action->Output().IsEmpty()) one.forcing.push_back(action->Output());
       }
@@ -196,12 +197,12 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     }
   }
   standing->forcing.clear();
-  // What it has watched until now is over, and it may be raised anew by what it watches from now
-  // on.
+  // When the event was changed meanwhile, the old activation ends, and the new condition may raise
+  // another one.
   if (standing->condition != condition_text_ || standing->notifies != notify_) Disable(false);
 }
 
-// What devices have not told yet ends no activation.
+// Whether devices have yet to tell their values since the start. Until then no activation ends.
 bool QDEventDriver::AwaitsItsDevices() {
   if (taken_up_ && (GetTickCount() - *taken_up_ >= kPatienceMs || KnowsItsCondition())) {
     taken_up_.reset();
@@ -229,7 +230,8 @@ void QDEventDriver::Work(const QDDateTime& now) {
   DropFinished();
 }
 
-// What it has forced and what has not arrived belongs to it as long as it stands.
+// Forgets the forced outputs that have taken their values. The others are stored with the
+// activation while it lasts.
 void QDEventDriver::FollowForcedOutputs() {
   if (std::erase_if(forcing_, [](QDEventAction* action) { return action->HasArrived(); }) > 0) {
     QDEventSystem::Get().SetAlarmsChanged();

@@ -64,11 +64,12 @@ void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
   XmlNode& root = *channel_.Root();
   const QDWString old_link = root.Value(L"link");
   SetLinks();
-  // Its readers must not wait for the next item to find the plant again.
+  // The plant has another address: readers get the feed with it at once, and not with the next item
+  // only.
   has_news_ |= is_stored && root.Value(L"link") != old_link;
-  // Who subscribes before the first item must find an empty feed.
+  // Who subscribes before the first item has to find a feed, if an empty one.
   has_news_ |= _waccess(kFeedFile, 0) != 0;
-  // A feed must have one; the files of earlier releases do not.
+  // A feed must have a description. The files of earlier releases have none.
   if (!root.Node(L"description")) root.SetValue(L"description", root.Value(L"title"));
   if (is_stored) channel_.Save();
   items_ = static_cast<int>(std::count_if(root.ChildsBegin(), root.ChildsEnd(), IsItem));

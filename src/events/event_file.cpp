@@ -85,7 +85,7 @@ void QDEventFile::StoreTogether() {
   annotations_.StoreTogether();
 }
 
-// The texts first, as in Complete().
+// The annotations go first: see Complete().
 bool QDEventFile::Commit() { return annotations_.Commit() && EventRecordFile::Commit(); }
 
 bool QDEventFile::InsertByTime(const QDDateTime& time) {
@@ -101,7 +101,7 @@ bool QDEventFile::InsertByTime(const QDDateTime& time) {
   return ReplaceFile(path_, bytes) && Open(path_, false) && GoRecord(place);
 }
 
-// The text is on the disk first: a record never points to one that is not there.
+// The annotation is stored first, so that no record points to one that is missing.
 void QDEventFile::Complete() {
   if (const uint32_t place = annotations_.Append(std::exchange(new_annotation_, {}))) {
     PutBig32(Change() + kAnnotation, place);

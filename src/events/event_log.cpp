@@ -88,7 +88,8 @@ bool QDEventLog::Load(QDEventLoggerData& data, const LoggedMonths& logged, const
       ForEachRecord(logged, start, end,
                     [&](QDEventFile& file, const QDDateTime& time) { Add(data, file, time); });
 
-  // Where the clock was set back, the end of an activation lies before it.
+  // The missing ends and acknowledgements lie after the period, or before it where the clock was
+  // set back.
   const struct {
     QDDateTime month, from, to;
   } places[] = {{end, end, kNoEnd},

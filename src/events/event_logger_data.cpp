@@ -47,7 +47,7 @@ void QDEventLoggerData::CRecordGroup::AddTransition(const GUID& id, const Transi
 }
 
 QDEventLoggerData::CDataRecord* QDEventLoggerData::CRecordGroup::FindActivation(const GUID& id) {
-  // Mostly it is the latest, and no index is needed.
+  // The latest activation is the usual one, and needs no index.
   if (records_.size() > event_begin_ && records_.back().RecordId() == id) return &records_.back();
   for (; indexed_ < records_.size(); ++indexed_) places_[records_[indexed_].RecordId()] = indexed_;
   const auto place = places_.find(id);
@@ -61,7 +61,8 @@ void QDEventLoggerData::CRecordGroup::EndEvent() {
 }
 
 void QDEventLoggerData::CRecordGroup::Sort() {
-  // Numbers are sorted, so that each record is moved once: its second, then its place from the end.
+  // Sorts numbers and then moves each record once. A number has the record's second, and its place
+  // from the end.
   const size_t last = records_.size() - 1;
   std::vector<uint64_t> order(records_.size());
   for (size_t i = 0; i < order.size(); ++i) {

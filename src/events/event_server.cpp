@@ -129,7 +129,8 @@ bool QDEventServer::JudgeEvents(const QDDateTime& now) {
   return system_.HasChanges();
 }
 
-// An alarm that trips a relay comes in time, however long the disk takes for those before it.
+// On a thread of its own: an alarm that trips a relay must not wait until the disk has stored those
+// before it.
 void QDEventServer::StoreBehindTheChecks() {
   if (!disk_.Lock(0)) return;  // who stores now stores this too, or the next check comes back to it
   const auto store = [](void* server) {

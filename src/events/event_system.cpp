@@ -124,13 +124,13 @@ void QDEventSystem::TakeUpOpenAlarms() {
   }
   const LoggedMonths logged(open.time, QDDateTime::UTC());
   for (const auto& event : events_) event->TakeUp(logged, open.time, stored);
-  alarms_have_changed_ = true;  // where events are gone
+  alarms_have_changed_ = true;  // for the events that no longer exist
 }
 
 EventChanges QDEventSystem::TakeChanges() {
   EventChanges changes = std::exchange(changes_, {});
   changes.news = feed_.TakeNews();
-  // Before they are taken up, the file knows more.
+  // Until the stored activations are taken up, their file knows more than the events.
   if (has_taken_up_ && std::exchange(alarms_have_changed_, false)) {
     changes.alarms.emplace().time = QDDateTime::UTC();
     for (const auto& event : events_) event->AddOpen(changes.alarms->activations);

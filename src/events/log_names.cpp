@@ -15,14 +15,15 @@
 
 namespace {
 
-// In a renamed event: how its logs are called. First that is its old name, then its id.
+// In a renamed event: the present name of its logs. That is the event's old name, then for a moment
+// its id.
 constexpr wchar_t kLogs[] = L"logs";
 
-// The new names of logs, by the old ones in upper case. What gets an empty one is put aside: it
-// lies in the way, and belongs to an event that is gone.
+// The new names of logs, by the old ones in upper case. A log with an empty new name is put aside:
+// it belongs to an event that is gone, and lies in the way.
 using NewNames = std::map<std::wstring, std::wstring>;
 
-// The logs of a month. Adds the old names of those that could not be renamed.
+// Renames the logs of a month. Adds the old names of those that failed.
 void RenameInFolder(const std::wstring& folder, const std::wstring& ending, const NewNames& names,
                     std::set<std::wstring>& failed) {
   const std::vector<FoundFile> files = FindFiles((folder + L'*' + ending + L"???").c_str());
@@ -45,7 +46,7 @@ void RenameInFolder(const std::wstring& folder, const std::wstring& ending, cons
   }
 }
 
-// Gives the old names of those that have a file which could not be renamed.
+// Returns the old names of the logs of which a file could not be renamed.
 std::set<std::wstring> Rename(const NewNames& names) {
   CommitTogether disk;
   std::set<std::wstring> failed;
@@ -69,14 +70,15 @@ void NoteRenamedEvents(const XmlNode* before, XmlNode* after) {
   for (XmlNode* event : ChildrenAt(after, L"", L"event")) {
     const auto found = old_names.find(event->Value(L"id"));
     if (found == old_names.end() || event->Node(kLogs)) continue;
-    // Files are found in any case of their name.
+    // Names that differ in case only find the same files.
     if (CompareNoCase(found->second, event->Value(L"name")) == 0) continue;
     event->SetValue(kLogs, found->second);
   }
 }
 
 bool RenameEventLogs(XmlNode* events, const std::function<bool()>& save) {
-  // All logs leave their names before any takes a new one.
+  // First all logs get their event's id as name, then the new names: events may have swapped
+  // theirs.
   NewNames away, back;
   std::vector<XmlNode*> renamed;
   for (XmlNode* event : ChildrenAt(events, L"", L"event")) {

@@ -140,7 +140,7 @@ bool QDSmtp::SendData(std::string_view subject, std::string_view body, const QDW
   return Ask("DATA", kGoOn) && Ask(mail.AsData(Offers("8BITMIME")) + ".", kDone);
 }
 
-// The mail is on its way whatever the server says now.
+// Ends the dialogue. The mail is on its way whatever the server answers.
 void QDSmtp::SendEnd() {
   constexpr std::string_view kQuit = "QUIT\r\n";
   socket_.Send(kQuit.data(), static_cast<int>(kQuit.size()));
@@ -151,12 +151,13 @@ void QDSmtp::SendEnd() {
 
 bool QDSmtp::Ask(const std::string& line, ReplyClass expected) {
   const std::string bytes = line + "\r\n";
-  // A server that has closed may have said why.
+  // Reads the reply even if the line could not be sent: a server that has hung up may have said
+  // why.
   socket_.Send(bytes.data(), static_cast<int>(bytes.size()));
   return ReadResponse(expected);
 }
 
-// A refusal is read to its end too: the dialogue may go on behind it.
+// Reads all lines of a reply, of a refusal too, as the dialogue may go on after it.
 bool QDSmtp::ReadResponse(ReplyClass expected) {
   reply_.clear();
   socket_.LimitReceiving(reply_limit_ms_);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A body has the time of a head, and more if it is long: bytes a millisecond.
+// Bytes a millisecond: a long body has so much more time than a head.
 constexpr uint32_t kSlowestBody = 16;
 
 }  // namespace
@@ -35,7 +35,7 @@ HttpHead::State HttpArrival::Receive(QDTcpSocket& socket) {
   if (length > QDHttpRequest::kLongestBody || body.size() == length) return HttpHead::kWhole;
 
   const int pending = PendingBytes(socket);
-  if (pending <= 0 && !had_head) return HttpHead::kPartial;  // it has not come yet
+  if (pending <= 0 && !had_head) return HttpHead::kPartial;  // the body has not come yet
   const size_t held = body.size();
   body.resize(std::min<size_t>(length, held + std::max(pending, 1)));
   const int got = ReceiveBytes(socket, body.data() + held, static_cast<int>(body.size() - held));

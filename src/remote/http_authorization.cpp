@@ -99,8 +99,8 @@ void QDHttpAuthorization::ParseDigest(const char* text) {
       const std::string_view digits = rest.substr(3, 8);
       std::from_chars(digits.data(), digits.data() + digits.size(), nc_, 16);
     } else if (rest.starts_with("qop=")) {
-      // It may be the last item, as Java's clients write it. A quoted list of several, as in a
-      // challenge, chooses none.
+      // The item may be the last one, and in quotes, as Java's clients write it. A quoted list, as
+      // in a challenge, chooses none.
       const std::string_view value = rest.substr(0, rest.find(',')).substr(4);
       if (value == "auth" || value == "\"auth\"") qop_ = kAuth;
       if (value == "auth-int" || value == "\"auth-int\"") qop_ = kAuthInt;

@@ -68,7 +68,7 @@ int QDHttpClient::Ask(const Request& request) {
     return line;
   };
 
-  // A challenge answered before serves again, without a refusal first.
+  // Answers the last challenge again, so that the server need not refuse first.
   const bool was_challenged = authorization_.Scheme() == QDHttpAuthorization::kDigest;
   int status =
       DoRequest(request, has_login && was_challenged ? answer_challenge(nullptr) : QDString());
@@ -77,7 +77,8 @@ int QDHttpClient::Ask(const Request& request) {
     char digest[33];
     authorization_.H(request.body, request.length, digest);
     const bool has_body = request.method == QDHttpRequest::kPut;
-    // A busy server closes a connection between two requests, and a PUT is never sent twice.
+    // A new connection for the PUT with the login: a busy server may close this one between two
+    // requests, and a PUT is never sent twice.
     if (has_body) socket_.Close();
     status = TakeChallenge() ? DoRequest(request, answer_challenge(has_body ? digest : nullptr))
                              : kNoReply;
@@ -124,7 +125,7 @@ int QDHttpClient::Exchange(const Request& request, const std::string& head) {
 
 bool QDHttpClient::Connect(const QDString& host, int port) {
   const bool is_open = host_ == host && port_ == port && !PeerHasEnded(socket_);
-  // What is left of an earlier body would be taken for the next reply.
+  // Unread bytes of an earlier body would be taken for the next reply.
   if (is_open && ahead_next_ == ahead_.size() && PendingBytes(socket_) == 0) return true;
   Cancel();
   if (!socket_.Connect(host, port)) return false;
@@ -189,7 +190,8 @@ bool QDHttpClient::TakeChallenge() {
   return is_digest;
 }
 
-// A refusal's body is short. One that is not, or does not end, goes with its connection.
+// Reads the rest of a refusal, to keep the connection. When it is long or does not end, the
+// connection is closed.
 void QDHttpClient::DropBody() {
   constexpr size_t kLongestRefusal = 64 << 10;
   constexpr uint32_t kRefusalLimitMs = 5000;
@@ -234,7 +236,7 @@ bool QDHttpClient::FillInflated() {
     ready_.erase(ready_.size() - inflater_->avail_out);
     inflated_ = result != 0;
     if (result == 1) {
-      // The rest is framing. Without any, only closing tells the end.
+      // What follows is framing. A body without any ends only with the connection.
       if (remaining_ == kToTheEnd) socket_.Close();
       packed_.resize(kPieceSize);
       while (ReceiveBody(packed_.data(), kPieceSize) > 0) continue;

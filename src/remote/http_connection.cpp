@@ -66,7 +66,7 @@ void QDHttpConnection::Work() {
     active_ = false;
     lobby_.Wake();
   }
-  // The last touch: the object may be gone from here on.
+  // Nothing may follow this: the object may be deleted from here on.
   state_ = kStopped;
 }
 
@@ -90,12 +90,12 @@ bool QDHttpConnection::Answer() {
   QDHttpRequest& request = visitor_->arrival.Request();
   last_activity_ = QDDateTime::UTC().Seconds();
   socket_.LimitReceiving(0);  // counts the waiting for the peer from here
-  // What is left of a body would pass for the next request.
+  // Unread bytes of the body would be taken for the next request.
   const bool is_taken = request.Body().size() == request.ContentLength();
   return QDHttpServer::ProcessHttpRequest(socket_, request) && is_taken && !request.IsLast();
 }
 
-// kPartial when the lobby is to wait for the rest.
+// kPartial: the lobby is to wait for the rest of the request.
 HttpHead::State QDHttpConnection::ReceiveNext() {
   visitor_->arrival.Clear();
   const uint32_t begin = GetTickCount();

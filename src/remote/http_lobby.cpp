@@ -9,7 +9,8 @@ namespace {
 
 // So few that a connection is heard before those behind it can push it out.
 constexpr int kAdmittedAtOnce = 32;
-// What the system takes off a worker's hands of an answer to a slow peer.
+// How many bytes of an answer the system takes at once, so that a slow peer holds no worker for
+// them.
 constexpr int kSendBuffer = 256 << 10;
 
 size_t Place(const HttpVisitor&) { return 1; }

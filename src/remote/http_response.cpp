@@ -30,7 +30,7 @@ void AddLine(std::string& head, std::string_view name, std::string_view value) {
 }  // namespace
 
 QDHttpResponse::~QDHttpResponse() {
-  // Without End() the last chunk has no size yet.
+  // A chunk that End() has not closed has no size yet.
   if (flags_ & kChunked) out_.resize(chunk_begin_);
   Flush();
 }
@@ -161,7 +161,7 @@ bool QDHttpResponse::Write(std::string_view bytes) {
   if (!is_large) out_ += bytes;
   const bool is_due = out_.size() >= kPieceSize || GetTickCount() - last_sent_ >= kLongestHoldMs;
   if (is_large || is_due) Flush();
-  if (is_large && !broken_) {  // without a copy, which slow readers would make last
+  if (is_large && !broken_) {  // not copied: a slow reader would keep the copy for long
     const int length = static_cast<int>(bytes.size());
     broken_ = socket_->Send(bytes.data(), length) != length;
   }

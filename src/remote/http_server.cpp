@@ -21,7 +21,7 @@ constexpr int kLongestExchangeSeconds = 1800;
 constexpr uint32_t kStuckMs = 20000;
 constexpr int kLookEveryMs = 100;
 constexpr int kLookWhileCrowdedMs = 10;
-// At work and resting.
+// Both those at work and those that rest.
 constexpr size_t kMostWorkers = 256;
 
 struct Reason {
@@ -111,7 +111,7 @@ void QDHttpServer::Stop() {
   listener_.Close();
   lobby_.Wake();
   while (state_ != kStopped) Sleep(0);
-  // All at once, not one after the other.
+  // Tells all workers to end before it waits for any.
   for (const auto& worker : workers_) worker->Leave();
   workers_.clear();
   lobby_.Close();
@@ -147,7 +147,7 @@ QDHttpConnection* QDHttpServer::FreeWorker() {
   }
   if (at_work >= connections_) return nullptr;
   if (idle.empty()) return NewWorker();
-  // Those that stood in for resting ones.
+  // Ends workers that were only needed in place of resting ones.
   if (static_cast<int>(idle.size()) > connections_) {
     std::erase_if(workers_, [&](const auto& worker) { return worker.get() == idle.back(); });
   }
@@ -171,8 +171,8 @@ std::vector<uint32_t> QDHttpServer::Served() const {
   return addresses;
 }
 
-// A worker gives up its connection by itself, but not within an answer. Whose peer is too slow to
-// take it is closed: first the slowest of the address that has the most workers.
+// Workers give up a connection between two answers, but not within one. So the connection of a peer
+// that takes its answer too slowly is closed: the slowest one of the address with the most workers.
 void QDHttpServer::CloseSlowest() {
   if (GetTickCount() - last_closed_ < kLookEveryMs) return;
   const std::vector<uint32_t> served = Served();

@@ -105,14 +105,14 @@ bool QDTcpSocket::Rest(uint32_t milliseconds) {
       Sleep(std::min(kLookEveryMs, milliseconds - passed));
     }
   }
-  waited_ms_ = waited_before;  // the peer is not to blame
+  waited_ms_ = waited_before;  // this waiting was not for the peer
   return Valid();
 }
 
 void QDTcpSocket::Close() {
   const unsigned int closing = handle_.exchange(INVALID_SOCKET);
   if (closing == INVALID_SOCKET) return;
-  const int reason = errno;  // of the failure for which it is closed
+  const int reason = errno;  // the caller may still want to know why it failed
   if (ShutdownSending(closing)) WaitReadable(closing, kFarewellMs);
   closesocket(closing);
   errno = reason;

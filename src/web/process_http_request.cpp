@@ -9,7 +9,7 @@
 
 namespace {
 
-// What is left of a longer target would pass for another question.
+// A target that was cut could ask for something else than it meant.
 bool IsCut(const QDHttpRequest& request) {
   return request.Version() == 0 && request.URI().View().size() == QDHttpRequest::kLongestTarget;
 }
@@ -62,7 +62,7 @@ bool RouteRequest(WebCall& call) {
       return Serve(call, *route);
     }
   }
-  // Also where "services/" stands before it.
+  // "services/" in front of it does no harm.
   if (method == QDHttpRequest::kGet && Consume(call.path, "3.0/services/")) {
     return ServeConfiguration(call);
   }
@@ -79,7 +79,8 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   const bool is_path = NormalizeRequestPath(request.URI(), path);
   call.path = path.View();
 
-  // Of a body that is too long, or missing where one belongs, nobody knows where it ends.
+  // Where a body is too long, or missing although the method has one, the next request's beginning
+  // is unknown.
   const uint32_t length = request.ContentLength();
   const bool is_long = length > QDHttpRequest::kLongestBody;
   if (is_long || (has_body && length == 0 && is_path)) {
@@ -95,8 +96,8 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
   bool may_ask = request.Version() >= 11;
   const auto is_wanted = [&] {
     if (may_ask && !response.HasBegun() && PeerHasEnded(socket)) {
-      // It may have ended its sending alone, and still wait. Then it skips this; one that has left
-      // breaks the connection.
+      // The viewer may have ended only its sending, and still wait for the answer: it then skips
+      // this line. When the viewer has gone, the line breaks the connection.
       constexpr std::string_view kContinue = "HTTP/1.1 100 Continue\r\n\r\n";
       socket.Send(kContinue.data(), kContinue.size());
       may_ask = false;
@@ -110,7 +111,7 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
       WebCall attempt = call;
       return RouteRequest(attempt);
     } catch (const ValueRoom::Full&) {
-      if (!response.Forget()) return false;  // the viewer sees that it is not whole
+      if (!response.Forget()) return false;  // closing tells that it is cut
       if (!room.Await()) return AnswerEmpty(call, 503);
     }
   }
@@ -119,7 +120,8 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
 }  // namespace
 
 bool ProcessHttpRequest(QDTcpSocket& socket, QDHttpRequest& request) {
-  // Whatever was sent stays sent; closing the connection tells the viewer that it is not whole.
+  // What was sent cannot be taken back. Closing the connection tells the viewer that the answer is
+  // cut.
   try {
     return Process(socket, request);
   } catch (const std::exception& problem) {

@@ -24,7 +24,7 @@ QDWString ScreenIn(const WebCall& call) {
   return is_named ? ParameterText(value) : QDWString();
 }
 
-// Values are forced on devices and from screens that exist.
+// Names the device only if it exists.
 QDWString ForcedDeviceIn(const WebCall& call) {
   QDWString name = call.Text("id");
   const LockedDriver device(name);
@@ -36,7 +36,7 @@ QDWString ForcingScreenIn(const WebCall& call) {
   return QDScadaServer::IsValidScreen(file) ? name : QDWString();
 }
 
-// In edit mode there is no such service.
+// Forcing from screens exists in run mode only.
 QDWString ForcingScreenInRunMode(const WebCall& call) {
   return QDMeridaneSetup::Get().Runtime() ? ForcingScreenIn(call) : QDWString();
 }
@@ -48,7 +48,7 @@ constexpr WebRight Event(const wchar_t* name) { return {QDSecurityManager::kEven
 
 using Find = QDWString(const WebCall& call);
 constexpr WebRight To(int type, Find* find, int event = 0) { return {type, nullptr, find, event}; }
-// Without such a thing there is no service either, and nobody needs a right to hear that.
+// Answers 404 without asking for a right when the request names nothing that exists.
 constexpr WebRight ToExisting(int type, Find* find, int event = 0) {
   return {type, nullptr, find, event, true};
 }

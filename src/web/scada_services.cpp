@@ -51,16 +51,16 @@ bool ServeScadaState(WebCall& call) {
 
 bool ServeScadaForceVariablesSetup(WebCall& call) {
   std::vector<QDWString> variables = call.Texts("var");
-  // The right to force from a screen reaches no further than the screen does.
+  // Who may force from a screen may force only the outputs that the screen shows.
   {
-    const ScreenOutputs outputs(call.resource);  // no device is held while the viewer reads
+    const ScreenOutputs outputs(call.resource);  // it holds devices: gone before the answer
     std::erase_if(variables, [&](const QDWString& name) { return !outputs.Has(name); });
   }
   return AnswerForcingForm(call, variables, false);
 }
 
 bool ServeScadaForceVariables(WebCall& call) {
-  // An output must not switch later, when run mode begins.
+  // Outside run mode a forced value would wait, and switch the output when run mode begins.
   if (!QDScadaServer::instance->IsRunning()) return AnswerEmpty(call, 503);
   const auto force = [&] {
     const ScreenOutputs outputs(call.resource);

@@ -18,7 +18,7 @@ int main(int count, char** arguments) {
   QDWString folder;
   CMeridaneApp program(GetAppPath(folder));
   const int code = program.Main(count == 2 && std::strcmp(arguments[1], "RELOAD") == 0);
-  // What still runs now would outlive what it uses.
+  // Threads that are still at work after this time would use what is destroyed next.
   constexpr DWORD kPatience = 5000;
   if (!WaitForThreads(kPatience)) _exit(code);
   return code;

@@ -88,7 +88,7 @@ void QDDriverConnection::Stop() {
 }
 
 void QDDriverConnection::StopWork() {
-  // First the devices: one that receives a file has yet to tell its instrument that it gives up.
+  // The devices first: one that receives a file still has to tell its instrument that it gives up.
   for (QDDriver* child : children_) child->StopWork();
   stop_signal_.Raise();
   WaitFor(kEnded);
@@ -130,8 +130,8 @@ void QDDriverConnection::DoOneHzCall() {
 
 void QDDriverConnection::Work() {
   SetState(kRunning);
-  // Here, not in Start: after a power cut the hosts of a whole plant are silent, and the program
-  // would wait for each of them in turn.
+  // Not in Start: after a power cut the hosts of a whole plant are silent, and the program would
+  // wait for each of them in turn.
   OpenPort();
   while (!MustStop()) {
     DoWork();
@@ -141,7 +141,8 @@ void QDDriverConnection::Work() {
   SetState(kEnded);
 }
 
-// A silent host takes some twenty seconds for each device's turn. Their readers know at once.
+// When the host is silent, all devices get their status at once: each one's own turn would first
+// wait some twenty seconds for the host.
 void QDDriverConnection::OpenPort() {
   if (Open()) return;
   for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);

@@ -10,7 +10,7 @@ namespace {
 constexpr int kSpeeds[] = {1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
 constexpr int kUsualSpeed = 19200;
 
-// 0 for any other text.
+// 0 for a text that is no speed.
 int SpeedOf(const QDWString& text) {
   for (const int speed : kSpeeds) {
     if (text.View() == std::to_wstring(speed)) return speed;

@@ -13,7 +13,7 @@ class QDDriverConnectionRS : public QDPortConnection {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   bool CanSetOutput() const override { return true; }
-  // Until the line is opened again.
+  // Holds until the line is opened again.
   void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) override;
   void RestoreOutput() override { port_.SetLine({.baud_rate = baud_rate_}); }
 

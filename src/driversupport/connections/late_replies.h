@@ -23,20 +23,20 @@ class LateReplies {
 
   struct Request {
     std::string bytes;
-    std::string reply_head;  // how its reply begins, as far as that is known
-    bool for_more = false;   // than is wanted
+    std::string reply_head;  // the first bytes of its reply, as far as known
+    bool for_more = false;   // more registers are asked for than wanted
 
     bool operator==(const Request& other) const { return bytes == other.bytes; }
     bool IsAnsweredLike(const Request& other) const {
       return reply_head.starts_with(other.reply_head) || other.reply_head.starts_with(reply_head);
     }
-    // Whether the reply to one could be taken for that to the other.
+    // Whether the reply to one request could be taken for the reply to the other.
     bool IsLike(const Request& other) const {
       return bytes != other.bytes && IsAnsweredLike(other);
     }
   };
 
-  // Whether a reply that may still come could be taken for the one to this request.
+  // Whether the late reply to an earlier request could be taken for the reply to this one.
   bool CanPassFor(const Request& request, Time now) {
     if (now > told_apart_ + kUnchecked && answered_ && request.IsLike(*answered_)) {
       asked_.push_back({*answered_, now + kAgain});
@@ -47,14 +47,16 @@ class LateReplies {
                                [&](const Asked& one) { return request.IsLike(one.request); });
   }
 
-  // The reply is awaited for `reply_time`, and for the time that the user adds for the line.
+  // The request goes out. Its reply is awaited for `reply_time`, and for the time that the user
+  // adds for the line.
   void NoteRequest(const Request& request, milliseconds reply_time, milliseconds added, Time now) {
     asked_.push_back({request, now + added + std::max(kLatest, reply_time + kAgain)});
   }
 
-  // It is the reply to the first request that asked just this. What was asked before has come, or
-  // never will. A refusal tells nothing but its function: it is that of the first request for more,
-  // if there is one. False when this was another request.
+  // A reply to `request` has come. It belongs to the first request with the same bytes; the replies
+  // to earlier requests have come, or never will. A refusal only tells the function that was asked
+  // for: it belongs to the first request for more registers, if there is one. False when the reply
+  // belongs to another request than this one.
   bool NoteReply(const Request& request, bool refusal, Time now) {
     auto answered = std::ranges::find_if(asked_, [&](const Asked& one) {
       return refusal && one.request.for_more && one.request.bytes[1] == request.bytes[1];
@@ -69,10 +71,12 @@ class LateReplies {
   }
 
  private:
-  // After its request. Radio links and converters were seen to be 2.5 s late.
+  // How late after its request a reply can come. Radio links and converters were seen to be 2.5 s
+  // late.
   static constexpr milliseconds kLatest{3750};
-  // A reply that came twice puts all others in each other's place, until one begins otherwise. So
-  // after this time without such a one, the last one counts as one that may come again.
+  // After a reply that came twice, each further one is taken for the reply to the next request,
+  // until one begins otherwise. So when all have begun the same for this long, the last reply
+  // counts as one that may come again, and is waited for.
   static constexpr std::chrono::seconds kUnchecked{10};
   static constexpr milliseconds kAgain{250};
 

@@ -29,6 +29,6 @@ int SerialTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point dea
 }
 
 int SerialTransactionPort::ReadLimit(const QDDeviceTransaction& transaction) const {
-  // Not more than belongs to the reply: what follows on the line is another's.
+  // Only the bytes of this reply: what follows on the line belongs to another one.
   return std::min(512, transaction.PendingBytes());
 }

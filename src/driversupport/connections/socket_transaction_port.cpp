@@ -38,7 +38,7 @@ void SocketTransactionPort::Close() {
   if (IsOpen()) closesocket(std::exchange(socket_, INVALID_SOCKET));
 }
 
-// Not without end: a peer may send faster than this reads.
+// Ends after some reads, as a peer may send faster than this reads.
 void SocketTransactionPort::DiscardInput() {
   constexpr int kAtMost = 1024;
   BYTE dropped[kBufferSize];
@@ -70,7 +70,7 @@ bool TcpTransactionPort::Reconnect() {
 }
 
 bool TcpTransactionPort::PrepareToSend() {
-  if (IsOpen() && WaitReadable(Socket(), 0) == 0) return true;  // neither old bytes nor an end
+  if (IsOpen() && WaitReadable(Socket(), 0) == 0) return true;  // nothing to read, no end
   if (IsOpen()) DiscardInput();
   return IsOpen() && !PeerHasEnded(Socket()) ? true : Reconnect();
 }
@@ -93,7 +93,7 @@ int TcpTransactionPort::ReadSocket(BYTE* buffer, int size) {
 int TcpTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point deadline) {
   const int n = SocketTransactionPort::Receive(buffer, size, deadline);
   if (n >= 0) return n;
-  // A converter may still deliver the reply, to whoever is connected when it comes.
+  // The peer has hung up. A converter may still deliver the reply, to whoever is connected by then.
   Close();
   return Stop().Sleep(kReconnectPause) && Reconnect() ? 0 : -1;
 }
@@ -101,7 +101,7 @@ int TcpTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point deadli
 void TcpTransactionPort::ReplyMissed() {
   const auto now = Clock::now();
   if (!silent_since_) silent_since_ = now;
-  // Not even the peer's system has taken the request: the way there is cut, and this connection
+  // Bytes that not even the peer's system has taken mean that the way there is cut. This connection
   // would need minutes to notice that it has been mended.
   if (UntakenBytes(Socket()) > 0 || now - *silent_since_ > patience_) Close();
 }
@@ -159,7 +159,8 @@ int UdpTransactionPort::ReadSocket(BYTE* buffer, int size) {
 }
 
 void UdpTransactionPort::ReplyMissed() {
-  // One that is silent among others is no reason: a lookup may take long.
+  // Looks the name up again only after several misses in a row: a lookup may take long, and a
+  // single silent instrument is no reason for it.
   constexpr int kAllAreSilent = 3;
   if (++missed_in_a_row_ % kAllAreSilent == 0) FindPeer();
 }

@@ -22,7 +22,7 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
   }
   LateReplies& late = late_[station];
   for (bool ended = false; !ended;) {
-    int more = 0;  // no model has a register that does anything by being read
+    int more = 0;  // registers beyond those wanted; reading them does no harm in any model
     while (wait_reply && late.CanPassFor(RequestOf(transaction, more > 0), Clock::now())) {
       if (transaction.AskForMore(more + 1)) {
         ++more;
@@ -39,14 +39,16 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
     const bool refused = transaction.IsRefused();
     const bool own = !(complete || refused) || late.NoteReply(request, refused, Clock::now());
     const bool failed = transaction.State() == QDDeviceTransaction::kError || stop_.IsRaised();
-    // It may not have so many registers, or the refusal was that of another request.
+    // Otherwise it is asked again for what is wanted alone: the device may not have more registers,
+    // or the refusal belonged to another request.
     ended = complete || failed || (own && more == 0) || !transaction.AskForMore(0);
   }
 }
 
 void TransactionPort::Ask(QDDeviceTransaction& transaction, bool wait_reply, int time_out) {
   if (transaction.RequestLength() > 0) {
-    // What ends a file transfer still goes out at a stop: the instrument would go on waiting.
+    // The last word of a file transfer goes out even while the connection stops: the instrument
+    // would go on waiting.
     const bool last_word = !wait_reply && transaction.Protocol() == QDDeviceTransaction::kZModem;
     if (!stop_.Sleep(transaction.SendDelay()) && !last_word) {
       return transaction.SetState(QDDeviceTransaction::kTimeout);
@@ -59,7 +61,8 @@ void TransactionPort::Ask(QDDeviceTransaction& transaction, bool wait_reply, int
 }
 
 void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out) {
-  // A long reply takes seconds on a slow line.
+  // The reply's time begins anew with each piece of it, as a long reply takes seconds on a slow
+  // line.
   const bool by_pieces = LateStation(transaction) != QDDeviceTransaction::kRepliesDiffer;
   auto begin = Clock::now();
   BYTE buffer[kBufferSize];

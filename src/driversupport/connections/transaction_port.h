@@ -46,7 +46,7 @@ class TransactionPort {
   // Waits for input: the bytes read, 0 when none came (ask again until the deadline), -1 when none
   // can come any more.
   virtual int Receive(BYTE* buffer, int size, Clock::time_point deadline) = 0;
-  // How many bytes of the reply to read at most.
+  // How many bytes of the reply one read may take.
   virtual int ReadLimit(const QDDeviceTransaction& /*transaction*/) const { return kBufferSize; }
   // The reply's time is over.
   virtual void ReplyMissed() {}

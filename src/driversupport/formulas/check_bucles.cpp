@@ -6,7 +6,7 @@ namespace {
 
 enum Result { kSound = 0, kNeedsItself = 1, kUnknownName = 2, kSyntaxError = 3 };
 
-// A formula on the way from the first one, with the one that needs it.
+// A formula, and the chain of those through which the search has come to it.
 class QDTreeNode {
  public:
   QDTreeNode(const QDTreeNode* parent, const QDWString& name)
@@ -47,7 +47,7 @@ class Search {
   }
 
  private:
-  // Apart from Expand, which calls itself, to keep its stack small.
+  // A function of its own, so that Expand, which calls itself, needs little stack.
   static bool Analize(const QDWString& text, std::vector<QDWString>& needed) {
     QDEvaluator formula(text);
     return formula.AnalizeExpression() >= 0 && formula.GetFormules(&needed);

@@ -68,7 +68,8 @@ bool QDPolaca::AddToken(const QDToken& token) {
   const int type = token.GetType();
   const FormulaOperation& operation = OperationOf(type);
   if (operation.type != kTokenNone) {
-    // What stands before its operands leaves alone what still waits for them.
+    // A sign or function before its operand does not end the operations before it: they still wait
+    // for this operand.
     if (operation.priority < kPrefixPriority) MoveOperators(operation.priority);
     operators_.push_back(token);
     return true;
@@ -285,8 +286,8 @@ std::optional<double> QDPolaca::FunctionValue(int type) const {
   }
 }
 
-// An operand that the function doesn't take may come of a 1 that stands for an undefined name. So
-// names count that are still ahead.
+// The code for an operand that a function cannot take. The operand may come of a 1 that stands for
+// an undefined name: then the undefined names are the error, those further on included.
 int QDPolaca::OutsideDomain(int code, int place) {
   for (size_t i = place; i < translation_.size(); ++i) {
     const QDToken& token = translation_[i];
@@ -298,8 +299,8 @@ int QDPolaca::OutsideDomain(int code, int place) {
   return undefined_.empty() ? code : kUndefinedNames;
 }
 
-// What has no value, or gives an error with the present ones, does no harm there. What can never be
-// computed does, as it would without the "if".
+// An operand of a branch that is not chosen. It may lack a value, or give an error with the present
+// values. One that can never be computed makes the formula wrong, as it would without the "if".
 int QDPolaca::PassOver(int place) {
   const QDToken& token = translation_[place];
   if (token.GetType() == kTokenVariable) {

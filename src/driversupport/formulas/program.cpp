@@ -20,13 +20,13 @@ void FormulaProgram::Clear() {
 }
 
 void FormulaProgram::Add(const QDToken& token, int place) {
-  // No token leaves more than one value; Run begins with one that means nothing.
+  // No token leaves more than one value, and Run begins with an unused one.
   values_.resize(place + 2);
   const int type = token.GetType();
   const FormulaOperation& operation = OperationOf(type);
   if (operation.type != kTokenNone) {
     if (const int error = WrongOperands(operation)) {
-      // Nobody gets to the steps behind it, so no branch may lead past it.
+      // The program ends at this step, so no branch may lead past it.
       is_wrong_ = true;
       return AddStep(kRaise, error);
     }

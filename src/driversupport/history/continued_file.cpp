@@ -13,7 +13,8 @@ bool IsNumber(uint16_t word) { return (word & kStdTypeMask) <= kStdThousandths; 
 
 uint16_t CodeOf(const StdRecordVariable& column) { return column.word & kStdCodeMask; }
 
-// The column of the same values, or -1. The codes of texts and waveforms tell their size, too.
+// The column with the same values as one of that word, or -1. The codes of texts and waveforms
+// include their size.
 int Find(const StdLayout& layout, uint16_t word) {
   if (IsNumber(word)) return layout.RecordIndex(word & kStdCodeMask);
   const auto& columns = layout.Record();
@@ -27,7 +28,7 @@ bool MeansTheSame(uint16_t word, const StdLayout& a, const StdLayout& b) {
   });
 }
 
-// Whether records of the one, or their waveforms alone, have all their values in the other.
+// Whether every value of `from` keeps its meaning in `to`; with `waveforms_alone`, every waveform.
 bool KeepsAll(const StdLayout& from, const StdLayout& to, bool waveforms_alone = false) {
   return std::ranges::all_of(from.Record(), [&](const StdRecordVariable& column) {
     return (waveforms_alone && (column.word & kStdTypeMask) != kStdSamples) ||
@@ -35,7 +36,7 @@ bool KeepsAll(const StdLayout& from, const StdLayout& to, bool waveforms_alone =
   });
 }
 
-// Those of events are read by the whole header.
+// Records without events or extra blocks. Those need the whole header as it was.
 bool HasPlainRecords(const StdLayout& layout) {
   return layout.RecordIndex(kStdDate) >= 0 && layout.RecordIndex(kStdEvent) < 0 &&
          layout.HeaderNumber(kStdExtraKind, 0) == 0;
@@ -47,7 +48,7 @@ double Exponent(const StdLayout& layout, uint16_t header) {
 
 class Merger {
  public:
-  // With `later` the records to come are behind those of the month.
+  // `later`: the records to come are later than those of the month.
   Merger(const StdLayout& month, const StdLayout& wanted, bool later)
       : month_(month), wanted_(wanted), later_(later) {}
 
@@ -72,14 +73,15 @@ class Merger {
     });
   }
 
-  // The coarser scale has room for the numbers of both.
+  // The coarser of both scales, which has room for the numbers of both.
   double CommonExponent(uint16_t header) const {
     const double ours = Exponent(month_, header), theirs = Exponent(wanted_, header);
     if (!Scales(wanted_, header)) return ours;
     return Scales(month_, header) ? std::max(ours, theirs) : theirs;
   }
 
-  // The column's word in the common scale. There only a double keeps the digits of a finer one.
+  // The column's word in the common scale. Where that is coarser than the column's own, the column
+  // becomes a double, which keeps all digits.
   uint16_t Word(const StdRecordVariable& column, const StdLayout& layout) const {
     const uint16_t header = StdExponentOf(CodeOf(column), layout);
     const bool loses_digits =
@@ -87,7 +89,7 @@ class Merger {
     return loses_digits ? CodeOf(column) | kStdDouble : column.word;
   }
 
-  // Of a variable that one of the two has.
+  // The value of a header variable that at least one of both has.
   QDValue HeaderValue(const StdHeaderVariable& variable) const {
     const uint16_t code = variable.word & kStdCodeMask;
     if (Scales(month_, code) || Scales(wanted_, code)) {
@@ -183,10 +185,10 @@ bool WriteAnew(const wchar_t* path, const StdFileTemplate& header, const StdLayo
   });
 }
 
-// Whether the month's file can take the wanted records as it is: nothing of them gets another
-// meaning there, or is too long, and no value that they lack becomes a 0. They may lose columns,
-// but not the marks of counters that begin anew: what lies between the readings would be
-// consumption.
+// Whether the month's file can take the wanted records without a change: none of their values gets
+// another meaning or is too long, and none that they lack is stored as 0. Columns may be lost, but
+// not the marks of counters that begin anew: without a mark the difference of the readings would
+// count as consumption.
 bool CanTake(const StdLayout& month, const StdLayout& wanted) {
   const bool tells_lacking = month.RecordIndex(kStdLacking) >= 0;
   const auto takes = [&](const StdRecordVariable& column) {
@@ -207,15 +209,15 @@ bool CanTake(const StdLayout& month, const StdLayout& wanted) {
          std::ranges::none_of(wanted.Record(), is_lost_mark);
 }
 
-// Tells once of each file that it lacks columns.
+// Logs once for each file that it goes on without columns.
 void TellOfOldColumns(const wchar_t* path) {
   static std::set<std::string> told;  // guarded by the lock of OpenToContinue
   if (!told.insert(NativePath(path)).second) return;
   LogLine(L"\"%s\" cannot be written anew: it goes on without the columns that it lacks\n", path);
 }
 
-// Whether the record comes behind those of the file. A file gives a record of another period the
-// date at which it would end in its own one.
+// Whether the record is later than all in the file. A record of another save period is stored there
+// with the date at which a period of the file's own length would end.
 bool IsLater(const QDDateTime& date, const StdLayout& wanted, const QDStdFile& file) {
   const int theirs = static_cast<int>(wanted.HeaderNumber(kStdPeriod, 0));
   const int ours = static_cast<int>(file.Period().TotalSeconds());
@@ -223,14 +225,14 @@ bool IsLater(const QDDateTime& date, const StdLayout& wanted, const QDStdFile& f
   return !file.EndTime().Valid() || date + QDDateTimeSpan(0, 0, 0, shift, 0, 0) > file.EndTime();
 }
 
-// How the month's file goes on, if it can, when it shall take such records.
+// The layout with which the month's file could go on to take records of the wanted one.
 struct Continuation {
   Continuation(const QDStdFile& file, const StdLayout& wanted, const QDDateTime& date)
       : is_later(IsLater(date, wanted, file)),
         header(Merger(file.Layout(), wanted, is_later).Merge()),
         is_possible(HasPlainRecords(file.Layout()) && HasPlainRecords(wanted) &&
                     layout.Take(header) &&
-                    // There is one scale for all waveforms.
+                    // All waveforms of a file share one scale.
                     (!is_later || KeepsAll(wanted, layout, true))) {}
   bool IsOf(const QDStdFile& file) const { return is_possible && IsSame(file.Layout(), layout); }
 
@@ -277,7 +279,7 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
   // and the disk may have room for one of them.
   static std::mutex one_at_a_time;
   const std::lock_guard alone(one_at_a_time);
-  // Nobody adds a record to the former file meanwhile.
+  // Keeps others from adding records to the file while it is replaced.
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
   const std::lock_guard lock(shared->mutex);
   if (!file.Open(path, false)) return false;

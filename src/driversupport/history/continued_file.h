@@ -8,8 +8,7 @@
 // The header stays that of the file, but for what later records are of, such as the quantity of the
 // demand: when that changes, earlier records lack those values, and the former file stays beside.
 
-// Whether records of the one fit the other: the same columns, and a header with the same
-// values.
+// Whether two layouts have the same columns, and headers with the same values.
 bool IsSame(const StdLayout& a, const StdLayout& b);
 
 // Opens a month's file for records of the layout `wanted`, the first one of that date; makes it
@@ -31,7 +30,7 @@ std::vector<QDWString> EventFilesOf(const wchar_t* path);
 class StdRecordCopy {
  public:
   StdRecordCopy(const StdRecord& from, StdRecord& to);
-  // From the one's current record into that which the other has begun.
+  // From the current record of `from` into the record that `to` has begun.
   void Copy() const;
 
  private:

@@ -10,7 +10,7 @@ bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   Close();
   read_only_ = read_only;
   shared_ = ShareDataFile(path);
-  // No other file takes its place between the records and their index.
+  // Keeps others from replacing the file between the opening of its records and that of its index.
   const std::lock_guard lock(shared_->mutex);
   version_ = shared_->data_version;
   if (data_.Open(path, read_only)) {
@@ -94,7 +94,7 @@ bool IndexedFile::Agrees(int position) {
 // A damaged entry that misleads a search draws it to its own side, so only the neighbours of what
 // is found need a look.
 int IndexedFile::Search(const IndexKey& key, int mode) {
-  // The look would cost the values that are not stored yet.
+  // Looking at the neighbours would drop the values of the current record that are not stored yet.
   if (dirty_ || NRecords() == 0) return index_.Search(key, mode);
   const int place = index_.Place(key);
   const auto is_sound = [&](int at) { return at < 0 || at >= NRecords() || Agrees(at); };
@@ -105,7 +105,7 @@ int IndexedFile::Search(const IndexKey& key, int mode) {
   return index_.Search(key, mode);
 }
 
-// Where the last record in the file ends that the index knows; -1 when there is no sound index.
+// Where the last record ends that the index knows; -1 without a sound index.
 int64_t IndexedFile::IndexedEnd(int64_t length) {
   if (!index_.IsOpen()) return -1;
   const int records = CountRecords(length);
@@ -146,7 +146,7 @@ bool IndexedFile::GoRecord(int record, bool rebuild) {
   int64_t next;
   bool found = has_entry && LoadRecord(entry.offset, next) == Found::kRecord;
   if (has_entry && !found) {
-    // It may have been read ahead while it was being written.
+    // The bytes may have been read ahead while the record was being written.
     data_.Forget();
     found = LoadRecord(entry.offset, next) == Found::kRecord;
   }
@@ -179,7 +179,8 @@ bool IndexedFile::Store(bool commit) {
   if (read_only_ || !IsOpen() || !RecordKey(entry.key) || !RecordBytes(bytes)) return false;
   const std::lock_guard lock(shared_->mutex);
   if (version_ != shared_->data_version || !index_.Refresh() || index_.Has(entry.key)) return false;
-  // An entry in between writes the index anew, which would be the end of those that can't be read.
+  // An entry between others makes the index write itself anew, and what it cannot read would be
+  // lost.
   if (IndexEntry last; index_.Last(last) && entry.key < last.key && !index_.IsReadable()) {
     RebuildIndex();
     if (index_.Has(entry.key)) return false;
@@ -232,8 +233,8 @@ bool IndexedFile::SwapFile(const wchar_t* path, const std::function<bool(int fil
   const std::lock_guard lock(shared->mutex);
   return ReplaceFileInPieces(path, [&](int file) {
     if (!write(file)) return false;
-    // The next who opens the file makes its index anew. Without one, a crash leaves none that is
-    // the other file's.
+    // Whoever opens the file next builds its index anew. The old index goes before the file is
+    // replaced, so that a crash in between cannot leave the new file with it.
     if (_wremove(IndexFile::PathOf(path)) != 0 && errno != ENOENT) return false;
     ++shared->index_version;
     ++shared->data_version;

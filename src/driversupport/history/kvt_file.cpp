@@ -8,7 +8,7 @@ constexpr uint16_t kContract = 3000;
 constexpr uint16_t kTariff = 3001;
 constexpr uint16_t kEndDate = 3020;  // only closures have it
 
-// The block of extra values has the bytes of a block of voltages.
+// The bytes of these extra values are laid out like those of a block of voltages.
 using ExtraBlock = QDStdFile::QDStdExtraValueVoltage;
 
 uint8_t Byte(double value) { return static_cast<uint8_t>(static_cast<int64_t>(value)); }

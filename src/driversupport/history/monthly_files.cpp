@@ -34,7 +34,7 @@ bool MonthlyRecords::Add(const QDDateTime& date) {
   file_.SetExtraValues(source_.ExtraValues());
   const QDDateTimeSpan ours = file_.Period(), theirs = source_.Period();
   if (ours != theirs && ours.TotalSeconds() > 0 && theirs.TotalSeconds() > 0) {
-    // Readers work out where a record begins from the file's period.
+    // Readers take the file's period off the date to get the record's begin.
     file_.SetValue(file_.StdCode2VarIndex(kStdDate), (date - theirs + ours).OleDateTime());
   }
   return RecordInItsPlace(file_) >= 0 || file_.UpdateUncommitted();

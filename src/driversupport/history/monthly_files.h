@@ -21,8 +21,8 @@ class MonthlyFiles {
   MonthlyFiles(File& file, MonthPath path_of, Open open)
       : file_(file), path_of_(std::move(path_of)), open_(std::move(open)) {}
 
-  // Opens the file for that date, and answers what `add` does, which adds the record. True also
-  // when the file is left closed.
+  // Opens the file for that date and calls `add`, which adds the record; gives the result of `add`,
+  // or true when the file was left closed.
   template <typename Add>
   bool Store(const QDDateTime& date, Add add) {
     return OpenFor(date) && (!file_.IsOpen() || add());
@@ -38,7 +38,8 @@ class MonthlyFiles {
  private:
   bool OpenFor(const QDDateTime& date) {
     const int month = date.Year() * 12 + date.Month();
-    // Behind what it had before, a file may change, or have to make room for another.
+    // A file that is open for records within what it had may not fit later ones: it is opened anew,
+    // as it may have to change, or give way to another.
     const bool serves = is_later_ || (file_.IsOpen() && date <= file_.EndTime());
     if (month == month_ && serves) return true;
     if (!Close() || !open_(path_of_(date), date)) return false;
@@ -51,7 +52,7 @@ class MonthlyFiles {
   const MonthPath path_of_;
   const Open open_;
   int month_ = 0;
-  bool is_later_ = false;  // than what the file had before
+  bool is_later_ = false;  // the records are later than what the file had
   bool is_on_disk_ = true;
 };
 
@@ -76,5 +77,6 @@ class MonthlyRecords {
   MonthlyFiles<QDStdFile> files_;
 };
 
-// The stored record with the date and phase of the one that was just filled; below 0 without one.
+// The index of the stored record with the date and phase of the one that was just filled; negative
+// without one.
 int RecordInItsPlace(QDStdFile& file);

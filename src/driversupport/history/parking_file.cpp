@@ -115,13 +115,13 @@ bool QDStdParkingFile::Update() {
   if (read_only_ || !RecordDate(time)) return false;
   SealBlock(record_.data(), record_.size());
   if (end_time_.Valid() && time <= end_time_) return Insert(time);
-  // Behind the last whole record: over the rest of one that was cut short.
+  // Written over the rest of a record that was cut short, if there is one.
   if (!file_.Write(Offset(CountRecords()), record_.data(), record_.size(), true)) return false;
   dirty_ = false;
   return true;
 }
 
-// The clock was ahead before, and is right again.
+// Puts a record between those that were stored while the clock was ahead.
 bool QDStdParkingFile::Insert(const QDDateTime& time) {
   const std::string record(record_.begin(), record_.end());
   const int place = time < begin_time_ ? first_ : SearchByTime(time, 2);

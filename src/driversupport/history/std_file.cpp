@@ -35,11 +35,11 @@ uint32_t QDStdFile::RecordMSecond() const {
   } else if (microseconds_index_ >= 0) {
     value = VarValue(microseconds_index_);
   } else if (half_cycle_index_ >= 0 && half_cycles_index_ >= 0) {
-    // A counter within the second, and how far it counts in 5 s.
+    // The first counts the half cycles within the second, the other one those of 5 s.
     const double a_second = VarValue(half_cycles_index_) / 5;
     if (a_second != 0) value = VarValue(half_cycle_index_) / a_second * 1000;
   }
-  // A counter that runs ahead of its own rate stays within its second.
+  // The counter may exceed the second by its rounding.
   return value > 0 ? static_cast<uint32_t>(std::min(value, 999.0)) : 0;
 }
 

@@ -54,7 +54,7 @@ class QDStdFile : public StdRecordFile {
     // The channel's samples, or null.
     const std::vector<int16_t>* Samples(int key) const;
 
-    // Half cycles, in tenths on disk. Reading lowers the first two to their bounds.
+    // In half cycles; the file has tenths. Reading lowers the first two to their bounds.
     double PreTrigger = 0;  // recorded before the event
     double PreTriggerBound = 0;
     double Recorded = 0;  // covered by each channel
@@ -110,7 +110,7 @@ class QDStdFile : public StdRecordFile {
   int half_cycles_index_ = -1;
 };
 
-// From the current record, the larger of value c and the product of a and b in thousands.
+// Of the current record: the larger one of value c and the product of a and b in thousands.
 double StdProductOrValue(const QDStdFile& file, int a, int b, int c);
 
 // Whether records of one open file may be stored in the other: the same tag, header and variables.

@@ -19,7 +19,7 @@ int64_t Truncate(double value) {
   return value > -kLimit && value < kLimit ? static_cast<int64_t>(value) : 0;
 }
 
-// The whole number that a calculation has missed by its rounding, else the number.
+// Takes a number that a calculation's rounding has moved off a whole one for that whole number.
 double WithoutRounding(double value) {
   constexpr double kNearly = 1e-6;
   const double whole = std::round(value);

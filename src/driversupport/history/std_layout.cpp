@@ -176,7 +176,7 @@ bool StdLayout::Parse(const uint8_t* header, bool has_sample_count) {
 }
 
 double StdLayout::HeaderNumber(uint16_t code, double missing) const {
-  // The last one holds.
+  // Of several variables with one code the last one counts.
   for (size_t i = header_.size(); i-- > 0;) {
     if ((header_[i].word & kStdCodeMask) == code) return header_[i].value.Numeric();
   }

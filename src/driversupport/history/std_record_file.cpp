@@ -90,7 +90,7 @@ bool StdRecordFile::RecordBytes(std::vector<uint8_t>& bytes) {
     QDValue size;
     size.SetNumeric(extra_size);
     EncodeStdValue(size, record_.data() + length.offset, length.word, 0);
-    // A block longer than its length can tell would spoil what follows.
+    // A block that is longer than the record's length field can tell would spoil what follows.
     if (StoredExtraSize(record_.data()) != extra_size) return false;
   }
   SealBlock(record_.data(), record_.size());

@@ -92,11 +92,11 @@ IndexedFile::Found QDVirtualFile::LoadRecord(int64_t offset, int64_t& next) {
     const uint8_t* body = data_.Read(offset + kLengthSize, length);
     if (!body) return Found::kIncomplete;
     record_.assign(body, body + length);
-    // Before a damaged record it is whole all the same, unless others begin within it: then its own
-    // length is damaged.
+    // A record before a damaged one is whole, unless others begin within it: then its own length is
+    // damaged.
     if (IsBoundary(next) || NextRecord(offset + 1) >= next) return Found::kRecord;
   }
-  // The last one is cut short. Where others follow, it is damaged.
+  // The file's last record may be cut short. One that others follow is damaged.
   const bool ends_within = can_be ? next > end : end - offset < int64_t{kLengthSize + kDateSize};
   next = NextRecord(offset + 1);
   return ends_within && next == end ? Found::kIncomplete : Found::kDamaged;
@@ -115,7 +115,8 @@ bool QDVirtualFile::RecordBytes(std::vector<uint8_t>& bytes) {
 }
 
 int QDVirtualFile::SearchByTime(const QDDateTime& time, int mode) {
-  // Records have 1 in the third place: one of that very time comes behind the key.
+  // The keys of records have a 1 where this one has 0, so a record of that very time comes behind
+  // it.
   return Search({PackStdDate(time, base_year_), static_cast<uint32_t>(time.USecondInS()), 0}, mode);
 }
 

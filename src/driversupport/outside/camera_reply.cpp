@@ -13,7 +13,7 @@ bool BeginsWith(std::string_view text, std::string_view begin) {
   return text.size() >= begin.size() && CompareNoCase(text.data(), begin.data(), begin.size()) == 0;
 }
 
-// What follows the colon in the head's first line of that name; empty without one.
+// The value of the head's first line of that name; empty without one.
 std::string_view Header(std::string_view head, std::string_view name) {
   for (;;) {
     const size_t end = head.find(kLineEnd);

@@ -18,7 +18,7 @@ constexpr size_t kLongestValuesAnswer = 1 << 20;
 
 QDString Utf8(const wchar_t* text) { return QDString(WideToUtf8(text)); }
 
-// A password that was protected on another machine is none here.
+// A password that was protected on another machine cannot be read here: it counts as none.
 HttpLogin LoginOf(const XmlNode& node) {
   HttpLogin login = {Utf8(node.Value(L"Address")), ReadInt(node.Value(L"Socket")),
                      Utf8(UnauthenticatedUserName), Utf8(UnauthenticatedUserPassword)};

@@ -97,7 +97,8 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool HasFlag(unsigned index, uint32_t flag) const;
   template <typename IsWanted>
   static Choice Choose(const std::vector<RemoteVariable>& variables, IsWanted is_wanted);
-  // A failure means that the other installation is lost, unless it has refused the request.
+  // Sends one request. A failure means that the other installation is lost, unless it has refused
+  // the request.
   bool Ask(const QDString& request, std::string& answer, size_t limit);
   // Calls `take(names, answer)` for what the other installation gives of these variables; false
   // when that or an answer fails. It refuses a request for one device that it does not give, so

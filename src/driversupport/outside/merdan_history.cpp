@@ -14,7 +14,8 @@ constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kWeek(7, 0, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
 constexpr QDDateTimeSpan kSecond(0, 0, 0, 1, 0, 0);
-// The other installation's slow lines store a record some time after its period has ended.
+// How long to wait after a period's end: the other installation's slow lines store its record some
+// time later.
 constexpr QDDateTimeSpan kSettling(0, 0, 5, 0, 0, 0);
 // A record comes there under the date at which its period began, up to an hour before, and from a
 // third installation after two more. So late it may have to be added to one that is here already.
@@ -30,7 +31,7 @@ QDDateTime StepOf(QDDateTime time) {
   return time;
 }
 
-// What began before is stored there, as far as it is going to be in time.
+// What is dated before this time is stored there by now, unless it comes much later.
 QDDateTime Settled() { return QDDateTime::UTC() - kSettling; }
 
 }  // namespace

@@ -188,7 +188,7 @@ bool QDDriverOPCClient::Read(const COPCBlock& block) {
   return true;
 }
 
-// One that its server never had will not come back.
+// An item that the server never had does not count as away: it will not come back.
 bool QDDriverOPCClient::IsAway(unsigned index) const {
   const auto given = given_.find(index);
   return given != given_.end() && !given->second;
@@ -202,7 +202,7 @@ std::optional<double> QDDriverOPCClient::RawNumber(unsigned index, double shown)
 bool QDDriverOPCClient::Write(unsigned index, double value) {
   if (IsForcedAsShown()) {
     const std::optional<double> raw = RawNumber(index, value);
-    if (!raw) return true;  // no number shows that
+    if (!raw) return true;  // no number of the item shows that value
     value = *raw;
   }
   const DaSubscription subscription(*write_session_, {Definition(index)->ItemId()});

@@ -110,7 +110,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   virtual void DoWork() = 0;
   // Hands a forced value to the other program; false leaves it waiting.
   virtual bool Write(unsigned index, double value) = 0;
-  // Whether it answers, and has refused the last one.
+  // Whether the other program answers, and has refused the last value.
   virtual bool Refused() const { return false; }
   // Whether the instrument behind the other program is away: what was forced waits for it.
   virtual bool IsAway(unsigned /*index*/) const { return false; }

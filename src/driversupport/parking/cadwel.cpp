@@ -79,7 +79,8 @@ QDDriverDeviceCadwel::QDDriverDeviceCadwel() : QDParkingDevice(TheFamily()) {
   SetNumber(kAlarm, 0);
 }
 
-// Nobody has forced the mode that it has anyway.
+// Drops the mode that the sensor has by itself. No user has forced it, so it must not be logged as
+// a forced value that has not arrived.
 QDDriverDeviceCadwel::~QDDriverDeviceCadwel() {
   for (const ForcedValue& forced : TakeForcedValues()) {
     if (forced.index != kMode || forced.value != Number(kMode)) RetryForcedValue(forced);
@@ -217,7 +218,8 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const bool was_away = Status() != kStatusCommunicating;
   TakeState(*state);
   const int answer = CompletePass();
-  // Left alone, each sensor of a group would show what it sees itself.
+  // The sensors of a group are told the lamp's colour: each would otherwise show what it sees
+  // itself.
   if (addresses.size() > 1) {
     const int lamp = *state == kFree ? kModes[ModeOrNormal(Number(kMode))].lamp : kShowOccupied;
     for (const int address : addresses) Station(connection, address).Send(lamp);

@@ -12,7 +12,7 @@ Detector::Detector(const XmlNode& element) {
   module_ = driver ? dynamic_cast<QDDriverDeviceGaldor*>(&*driver) : nullptr;
   if (!module_) return;
   pulses_.Setup(QDFormat(L"%s.CDP%d", module_->Name(), ReadInt(element.Value(L"fennickInput"))));
-  if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // a namesake
+  if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // another of that name
   const QDDriver* const connection = QDDriver::getParentDriver(module_);
   keeps_totals_ = connection && std::wstring_view(connection->Class()) == driver_type::kComParking;
 }
@@ -25,10 +25,10 @@ void Detector::Start() {
 }
 
 void Detector::Read() {
-  answers_ = module_->Status() == kStatusCommunicating;  // before the count that goes with it
+  answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
   if (!count_ && !module_->HasCounted()) return;
   QDValue value;
-  pulses_.Value(value);  // also of a module that is lost
+  pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
   if (!base_) base_ = count;
   // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
@@ -52,7 +52,7 @@ void CrossingZone::Start() { detector_.Start(); }
 int64_t CrossingZone::Cars() {
   const DWORD now = GetTickCount();
   while (!passages_.empty() && now - passages_.front().tick > window_) passages_.pop_front();
-  // The first count tells of no cars.
+  // Only the cars since the last call count. The first call finds none.
   detector_.Rebase();
   detector_.Read();
   if (detector_.Cars() > 0) passages_.push_back({now, detector_.Cars()});

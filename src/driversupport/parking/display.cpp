@@ -10,7 +10,8 @@
 QDParkingDisplay::QDParkingDisplay(const Family& family, int slots)
     : QDParkingDevice(family), bindings_(slots) {}
 
-// Nobody has forced the free places, which it shows by itself.
+// Drops the free places. No user has forced them, so they must not be logged as forced values that
+// have not arrived.
 QDParkingDisplay::~QDParkingDisplay() {
   for (const ForcedValue& forced : TakeForcedValues()) {
     const CVariable* const variable = Variable(static_cast<int>(forced.index));

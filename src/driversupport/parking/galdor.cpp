@@ -176,7 +176,7 @@ std::optional<bool> QDDriverDeviceGaldor::AskBothWays(QDDriverConnection& connec
 bool QDDriverDeviceGaldor::Identified(QDDriverConnection& connection) {
   const std::optional<bool> both_ways = AskBothWays(connection);
   if (!both_ways) return false;
-  step_ = 0;  // the one that was next may be gone
+  step_ = 0;  // the step that was next may no longer exist
   const CSingleLock lock(&mutex_, TRUE);
   for (int index = kFirstBackward; index < kChannels; ++index) {
     *both_ways ? Variable(index)->Enable() : Variable(index)->Disable();

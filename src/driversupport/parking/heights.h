@@ -4,7 +4,7 @@
 
 constexpr int kLowestHeight = 150;
 
-// Of the nearest height that is possible for a sensor that reaches `highest`.
+// The code of the nearest height that is possible for a sensor that reaches `highest`.
 int HeightCode(int height, int highest);
 // The least height that a code stands for, and the one that users are shown. What is no code
 // counts as the lowest.

@@ -176,7 +176,8 @@ BYTE QDDriverDeviceIlvane::Present(int number, int places) {
 
 void QDDriverDeviceIlvane::WorkForceVariables(QDDriverConnection& connection,
                                               const std::array<BYTE, kSlots>& symbols) {
-  // All slots were just asked for, and they come first.
+  // Forced values come in the order of their indexes: those of the slots first, all of which were
+  // just asked for.
   const auto forced = TakeForcedValues();
   std::vector<BYTE> data;
   for (int slot = 0; slot < kSlots; ++slot) {

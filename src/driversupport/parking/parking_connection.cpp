@@ -89,7 +89,7 @@ bool QDDriverConnectionParking::Start() {
 }
 
 void QDDriverConnectionParking::DoWork() {
-  // Here as well: the devices' turns, which do it too, do not come while the set-up fails.
+  // The devices' turns reopen the connection too, but they do not come while the set-up fails.
   if (!CanDoTransaction()) {
     Close();
     if (StopSignal().Sleep(kReopenPause)) Open();
@@ -182,7 +182,7 @@ bool QDDriverConnectionParking::ReceiveStatusDevices() {
     for (size_t index = 0; index < entries_[kind].size();) {
       const BYTE from[] = {static_cast<BYTE>(kind), static_cast<BYTE>(index)};
       const std::optional<Bytes> reply = AskNext(kReadStatus, from, 1);
-      // A controller that tells of no more devices does not know ours.
+      // A controller that has no devices to tell of does not know ours.
       if (!reply || reply->front() == 0 || !TakeStatus(kind, *reply)) return false;
       index += reply->front();
     }

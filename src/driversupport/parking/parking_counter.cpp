@@ -179,7 +179,7 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   if (has_no_sensors_) kept_offset_.emplace(kZoneCount, id, places_);
   OfferVariables();
 
-  // Last: from now on others find it.
+  // The name comes last, as others find the counter by it from then on.
   QDWString name;
   JoinDriverName(kModel.type, counter.Value(L"name"), name);
   SetName(name);
@@ -248,7 +248,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
 void QDDriverVirtualParkingCounter::Stop() {
   if (!thread_.Running()) return;
   thread_.Stop();
-  if (has_no_sensors_) Count();  // keeps the cars of the last moment too
+  if (has_no_sensors_) Count();  // counts the cars since the thread's last count
 }
 
 void QDDriverVirtualParkingCounter::Work() {
@@ -315,7 +315,7 @@ bool QDDriverVirtualParkingCounter::ReadDetectors() {
 }
 
 void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
-  // The free places that have a sensor belong to another counter.
+  // The places that a sensor finds free belong to another counter.
   int64_t places = places_;
   for (Sensor& sensor : sensors_) places -= ReadWhole(sensor.state) == Cadwel::kFree;
   const int64_t room = std::max<int64_t>(places, 0);
@@ -350,7 +350,7 @@ void QDDriverVirtualParkingCounter::WorkForceVariables() {
     if (forced.index == kBright) {
       ForceBrightness(forced.value);
     } else if (std::exchange(has_free_places, true)) {
-      RetryForcedValue(forced);  // OFFSET waits for EMPTY
+      RetryForcedValue(forced);  // OFFSET has to wait until EMPTY is known
     } else {
       ForceFreePlaces(Truncated(forced.value));
     }

@@ -156,7 +156,7 @@ void QDDriverConnectionParking::AnswerOrder(Frame& frame, int command, const Byt
   }
 }
 
-// The controller sets one output at a time; what it knows of them follows with the next pass.
+// The controller sets one output at a time, and tells their new states with the next pass.
 void QDDriverConnectionParking::AnswerOutputs(Frame& frame, const Entry& module) {
   constexpr int kOutputs = 4;
   if (module.status.empty()) return frame.TimeOut();

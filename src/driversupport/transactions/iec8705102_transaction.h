@@ -13,7 +13,8 @@ class QDIEC8705102Transaction : public QDBufferTransaction<384> {
   void BuildFrame(int function, int length, const BYTE* data);
   // One of the meter's requests, by its row in the table; the data count in some rows only.
   void BuildAsdu(int row, const BYTE* data, int length);
-  // So that a frame repeated after a time-out carries the same bit as the lost one.
+  // A frame that is repeated after a time-out has to carry the same bit as the lost one: call this
+  // before it.
   void ToggleFrameCountBit() { control_ ^= 0x20; }
 
   // The cause of transmission in the reply; 255 when there is none.

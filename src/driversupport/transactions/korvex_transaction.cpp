@@ -77,7 +77,7 @@ int QDKorvexTransaction::PendingBytes() const {
 }
 
 int QDKorvexTransaction::Station() const {
-  // No reply is that short: the request only gives the instrument time to start again.
+  // No reply has one byte only: such a request just gives the instrument time to start again.
   return expected_length_ == 1 ? kRepliesDiffer : station_;
 }
 

@@ -46,7 +46,7 @@ class QDModBusTransaction::Writer {
     if (!fits_) return false;
     owner_.request_length_ = length_;
     owner_.state_ = kBusy;
-    // The reply to a command repeats so much of it.
+    // The reply to a command repeats this many bytes of it.
     constexpr int kRepeated = 6;
     owner_.reply_head_.assign(owner_.frame_.begin(), owner_.frame_.begin() + kRepeated);
     return true;
@@ -263,7 +263,7 @@ int QDModBusTransaction::TakeTcpFrame(WORD transaction_id) {
     }
     state_ = kException;
   } else {
-    // With less than was asked for it would be read together with what stood there before.
+    // A shorter reply would be read together with what stood in the buffer before.
     const bool whole = received_ == expected_length_ - kCrcSize;
     state_ = whole && FitsRequest() ? kComplete : kError;
   }

@@ -51,7 +51,7 @@ class QDModBusTransaction : public QDBufferTransaction<384> {
   int SendDelay() const override { return 40; }
   int ReplyTimeout() const override { return 750; }
   int Protocol() const override { return kModbus; }
-  // Nobody answers what all are told.
+  // Station 0 is a broadcast, which nobody answers.
   int Station() const override { return station_ == 0 ? kRepliesDiffer : station_; }
   int PendingBytes() const override { return std::max(1, expected_length_ - received_); }
   std::string ReplyHead() const override { return reply_head_; }

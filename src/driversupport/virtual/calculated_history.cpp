@@ -158,8 +158,8 @@ class QDDriverVirtualCalculatedVariables::Steps {
     };
     needs.is_total = formula->SampleMode() == kSampleDifferential &&
                      std::ranges::all_of(needs.places, is_counter);
-    // A total has to be that of its counters whatever the steps: those of now do, and need no
-    // guess.
+    // A total is the same in steps of any length, so the present save period of its devices serves,
+    // without a guess at that of the records.
     std::set<int> steps;
     for (const int variable : needs.places) {
       steps.insert(needs.is_total ? Described(source_.Info(), variable).period

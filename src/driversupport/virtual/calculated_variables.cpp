@@ -157,7 +157,7 @@ bool QDDriverVirtualCalculatedVariables::SetValue(unsigned index, const QDValue&
   if (!QDDriver::SetValue(index, value)) return false;
   for (const ForcedValue& forced : TakeForcedValues()) {
     CVariable* variable = Variable(static_cast<int>(forced.index));
-    // What the user forces counts, also below the maximum that the variable may keep.
+    // Forgets the maximum that the variable may keep: a forced value counts even when it is lower.
     variable->ResetValue();
     variable->SetValue(forced.value);
   }

@@ -100,7 +100,7 @@ void QDEDlgEventActionsCfg::UpdateButtons() {
   EnableDlgItem(kModify, row && HasSettings(*row->element));
 }
 
-// What would come again each second is not offered while the event is active.
+// Actions that must not come again each second are not offered while the event is active.
 unsigned QDEDlgEventActionsCfg::AllowedKinds() const {
   const bool is_once = transition_ != kWhileActive;
   if (!is_client_) return kForceAction | kShellExecuteAction | (is_once ? +kMailAction : 0);

@@ -330,7 +330,7 @@ void QDEDlgEventCfg::OnWizzard(int button) {
       {.flags = kFlagEvent, .kinds = CDlgWizzard::kWithoutFormulas, .condition = true});
 }
 
-// A group that is gone has no row, but keeps its number.
+// A group that no longer exists has no row, but its number is not given to another one.
 ElementList::Rows QDEDlgEventCfg::GroupRows() const {
   ElementList::Rows rows;
   int number = 0;
@@ -445,7 +445,7 @@ bool QDEDlgEventCfg::IsValid() {
          IsValidArguments() && IsValidActions();
 }
 
-// Names that differ only in case are those of one log file: no event gets such a name anew.
+// Names that differ only in case share a log file: a new name must not be one of these.
 bool QDEDlgEventCfg::IsValidName() {
   const QDWString name = GetDlgItemText(kName);
   const bool is_new = name != event_.Value(L"name");

@@ -125,8 +125,8 @@ void QDDlgTimeTableSetup::OnDelete() {
   UpdateList();
 }
 
-// Weeks and calendars keep the days that they name. Those that come from another installation have
-// only their pasted copies here.
+// Pasted weeks and calendars keep the days that they name. Where such a day is missing here, as
+// after copying from another installation, its pasted copy takes its place.
 void QDDlgTimeTableSetup::PasteFromClipboard(const XmlNode& pasted) {
   std::vector<QDWString> names = list_.Names();
   NewIds foreign_days;

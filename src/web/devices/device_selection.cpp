@@ -94,11 +94,11 @@ struct Filter {
   bool ListsType(const wchar_t* type) const {
     return (types.empty() || Holds(types, type)) && !Holds(excluded_types, type);
   }
-  // In groups the types wanted outweigh those excluded.
+  // For groups, the types that are wanted count more than those that are excluded.
   bool GroupsType(const wchar_t* type) const {
     return types.empty() ? !Holds(excluded_types, type) : Holds(types, type);
   }
-  // Of virtual drivers, those excluded outweigh the types wanted.
+  // For virtual drivers, the types that are excluded count more than those that are wanted.
   bool GroupsVirtualType(const wchar_t* type) const {
     return excluded_types.empty() ? types.empty() || Holds(types, type)
                                   : !Holds(excluded_types, type);
@@ -240,7 +240,7 @@ class Selection {
     for (const QDWString& name : names) AppendElement(out, "device", name);
   }
 
-  // The program's own drivers in a group that has its name.
+  // A group for each kind of virtual driver that is wanted.
   void AppendVirtualDrivers(std::string& out) {
     constexpr struct {
       const wchar_t* type;
@@ -257,7 +257,7 @@ class Selection {
         if (!std::wstring_view(driver->Class()).starts_with(kind.type)) continue;
         AddDevice(*driver);
         AppendElement(devices, "device", driver->Name());
-        if (!kind.label) break;  // there is but one
+        if (!kind.label) break;  // there is only one system driver
       }
       if (devices.empty()) continue;
       if (kind.label) {

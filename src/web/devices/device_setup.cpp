@@ -11,7 +11,7 @@ enum LayoutParameters { kWithLayout, kWithoutLayout };
 QDDriverServices::Parameters ParametersOf(const WebCall& call, LayoutParameters layout) {
   QDDriverServices::Parameters parameters;
   for (const std::string_view parameter : WebParameters(call.path)) {
-    // Those that describe the viewer's screen are for us.
+    // The parameters that name the device or describe the viewer's screen are not the model's.
     if (parameter.starts_with("id=")) continue;
     if (layout == kWithoutLayout && IsLayoutParameter(parameter)) continue;
     parameters.push_back(ParameterXmlText(parameter));
@@ -49,7 +49,8 @@ bool ServeWriteSetup(WebCall& call) {
   } catch (const QDMainCfg::NotStored&) {
     return AnswerEmpty(call, 500);
   }
-  // Before the answer: who reads the device's state next sees that its screens are old.
+  // Before the answer is sent: whoever reads the device's state next has to see that its screens
+  // are old.
   driver->InvalidateDriverGUID();
   return AnswerEmpty(call, 204);
 }

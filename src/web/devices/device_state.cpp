@@ -46,7 +46,7 @@ bool ServeVariablesViewer(WebCall& call) {
 }
 
 bool ServeVariablesSelection(WebCall& call) {
-  constexpr uint32_t kAll = kFlagStandard;  // here the word stands for these alone
+  constexpr uint32_t kAll = kFlagStandard;  // "all" means only the stored ones in this service
   QDWString discriminator = call.XmlText("discriminator");
   uint32_t kinds = 0;
   if (!call.Values("discriminator").empty()) kinds |= kFlagDiscriminable;

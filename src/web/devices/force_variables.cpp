@@ -38,7 +38,8 @@ bool Force(const QDWString& name, const QDWString& text) {
   return variable.Driver()->SetValue(variable.Id(), value);
 }
 
-// The answer does not tell. Others have written both texts, and may ask every second.
+// The answer does not say what was left out, so the log file does. Names and texts come from
+// outside, and may come every second: their number and length are limited.
 void TellNotForced(const QDWString& name, const QDWString& text) {
   using Clock = std::chrono::steady_clock;
   constexpr std::chrono::hours kPause(1);
@@ -89,7 +90,8 @@ bool ServeForceVariables(WebCall& call) {
 
 bool ServeForceVariablesSetup(WebCall& call) {
   std::vector<QDWString> variables = call.Texts("var");
-  // The form shows present values: only of the device that the right is for.
+  // The form shows present values, so it may only have variables of the device that the right is
+  // for.
   std::erase_if(variables,
                 [&](const QDWString& name) { return !IsVariableOf(name, call.resource); });
   return AnswerForcingForm(call, variables, true);
@@ -106,7 +108,7 @@ bool ServeResetValues(WebCall& call) {
     variables.push_back(id->Value());
     devices.push_back(DeviceOfVariable(variables.back()));
   }
-  // Which further rights are needed, only the body tells.
+  // The body names the devices, so routing could not ask for the rights to them.
   if (!MayAccessAll(call, QDSecurityManager::kDeviceForce, devices)) return call.response.End();
   for (const QDWString& name : variables) {
     QDDriverVariable variable(name);

@@ -65,7 +65,7 @@ bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool prob
 }
 
 bool QDDriverDeviceCorrin::UpdateArmonic(QDDriverConnection& connection) {
-  const int tries = Answers() ? 3 : 1;  // the others on its line wait
+  const int tries = Answers() ? 3 : 1;  // a silent one holds up its line
   return Attempt(tries, [&] { return Station(connection).WriteRegister(0, 1); });
 }
 

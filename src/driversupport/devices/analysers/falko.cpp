@@ -152,7 +152,8 @@ bool QDDriverDeviceFalko::IsCardBlock(int block) const {
   return start < 3 * kSetSize && start % kSetSize == kFalkoCardAt;
 }
 
-// Three inputs, the leakage, two demands: as far as the last that there is.
+// A card's block has three inputs, the leakage and two demands, in two registers each. It is read
+// as far as the last value that the instrument has.
 int QDDriverDeviceFalko::BlockCount(int block) const {
   if (!IsCardBlock(block)) return QDAnalyserDevice::BlockCount(block);
   return HasMaxDemandByPhase() ? 12 : earth_leakage_ ? 8 : 6;

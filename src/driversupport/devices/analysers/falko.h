@@ -14,7 +14,7 @@ class QDDriverDeviceFalko : public QDAnalyserDevice {
 
   class CDeviceCfg : public AlarmAnalyserCfg {
    public:
-    // It was read whole.
+    // Whether all of the set-up was read.
     CFG_FIELD(bool, IsValid, SetValid, false)
     bool IsFlash() const { return FlashModel(); }
     void SetIsFlash(bool flash) { SetFlashModel(flash); }
@@ -64,7 +64,7 @@ class QDDriverDeviceFalko : public QDAnalyserDevice {
   static bool HasMdCurrentIII(int version, bool flash) { return flash || version >= 501; }
   static bool HasMaxDemandByPhase(int version, bool flash) { return flash || version >= 511; }
   static bool HasCurrentNeutral(int version, bool flash) { return flash || version >= 511; }
-  // It scales its analog inputs itself; else the driver does.
+  // Whether the instrument scales its analog inputs itself; else the driver does.
   static bool HasAnalogInputVisualized(int version, bool flash) { return flash || version >= 611; }
   static bool HasEarthLeakage(int card) { return card == kLeakageCard; }
   static bool HasNeutralCurrentTransformation(int card) { return card == kLeakageCard; }

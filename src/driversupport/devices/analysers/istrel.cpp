@@ -38,7 +38,8 @@ bool QDDriverDeviceIstrel::TakeOptions(QDDriverConnection&, const ModbusStation&
   if (model_code_ != (morquel_ ? kMorquelCode : kIstrelCode)) return RefuseModel();
   if (!morquel_ && options.Options(kModelByte, 8) != 2) return RefuseModel();
 
-  // Here each bit is an output of its own, and what was missing may come back.
+  // Each option bit stands for one certain output. An output or the harmonics may have been added
+  // since the last identification.
   outputs_ = options.Option(kFirstOutputOption) + options.Option(kSecondOutputOption);
   EnableVariables(L"DO1", options.Option(kFirstOutputOption));
   EnableVariables(L"DO2", options.Option(kSecondOutputOption));

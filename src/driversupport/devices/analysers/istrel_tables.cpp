@@ -145,7 +145,8 @@ constexpr DeviceModel Device(const wchar_t* type, std::span<const Block> blocks)
 constexpr DeviceModel kIstrel = Device(driver_type::kIstrel, kIstrelBlocks),
                       kMorquel = Device(driver_type::kMorquel, kMorquelBlocks);
 
-// Either is identified to its end before it is refused as the other.
+// Both codes are known to both models, so that identification goes on to TakeOptions, which refuses
+// the other model.
 constexpr uint32_t kCodes[] = {kIstrelCode, kMorquelCode};
 constexpr AnalyserModel Analyser(const DeviceModel& device, bool apparent_from_voltage) {
   return {.device = device,

@@ -164,7 +164,7 @@ void QDTariffAnalyser::DecodeDemands(const ModbusStation& reply) {
   }
 }
 
-// Where there is no Korvex it can never succeed, and is dropped.
+// Where the connection carries no Korvex, a reset can never succeed: it counts as done.
 bool QDTariffAnalyser::WriteReset(QDDriverConnection& connection, const Reset&) {
   return !KorvexStation::CarriesKorvex(connection) || ResetDeviceMaxDemand(connection, true);
 }
@@ -179,7 +179,8 @@ bool QDTariffAnalyser::ResetDeviceMaxDemand(QDDriverConnection& connection, bool
 bool QDTariffAnalyser::SendDeviceReset(int) {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     if (!ResetDeviceMaxDemand(connection, false)) return false;
-    // This asks for the reset once more, which brings the instrument back to Modbus.
+    // Asks for the reset once more with the next record, which brings the instrument back to
+    // Modbus.
     for (int index : Tables().Matching(L"MD$T#")) ResetVariableValue(index);
     return true;
   });

@@ -52,12 +52,12 @@ bool WriteEnergies(KorvexStation& korvex, int tariffs, const Cfg& cfg) {
   return write("WCE", 0) && (!cfg.HasFourQuadrant() || write("WCe", kGenerated));
 }
 
-// A relay may give a pulse for so much energy in place of an alarm.
+// In place of an alarm, a relay may give a pulse for an amount of energy.
 bool GivesPulses(int code) {
   return code >= 32 && code <= 52 && code != 35 && code != 42 && code != 49;
 }
 
-// One that does neither keeps its thresholds.
+// A relay that is neither alarm nor pulse output keeps the thresholds of its alarm.
 bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
   if (!HasAlarms(cfg)) return true;
   if (!korvex.AskToWriteBack("RCA", 50)) return false;
@@ -81,7 +81,7 @@ bool ReadAlarms(KorvexStation& korvex, Cfg& cfg) {
   return true;
 }
 
-// Both, if the card has one.
+// Writes both alarms, if the card has any.
 bool WriteAlarms(KorvexStation& korvex, const Cfg& cfg) {
   const auto write = [&](int alarm) {
     const int code = cfg.AlarmCode(alarm);
@@ -155,8 +155,8 @@ bool QDTariffAnalyser::WriteSetup(const Cfg& cfg) {
     if (cfg.EnergyCounterLoad()) {
       CountersWereSet(Tables().Matching(L"AET# IET# CET# NAET# NIET# NCET#"));
     }
-    // New ratios may change its scale, also when the rest gets lost, and that of what this pass has
-    // read.
+    // New ratios may change the instrument's scale, even when the rest of the set-up gets lost. So
+    // it is identified again, and what this pass has read is dropped.
     version_pending_ = true;
     step_ = 0;
     if (!WriteDeviceCfg(korvex, progress, TariffsOf(cfg.Card()), cfg)) return false;

@@ -66,7 +66,7 @@ void QDAnalyserDevice::DecodePhases(const ModbusStation& reply, int base, ValueK
   for (int phase = 0; phase < Analyser().phases; ++phase) {
     DecodePhase(reply, base + kPhaseSize * phase, kind, phase);
   }
-  // Only now all values are of this cycle.
+  // The minima come last: only after them all values are of the same cycle.
   if (kind == kMinimum && Analyser().sums_phases) SumPowers();
   if (Analyser().phases == 1 || FourQuadrants()) return;
   const double scale = kind == kInstant && bad_phase_ ? 0 : 0.01;

@@ -28,7 +28,7 @@ void QDDemandDevice::SetDemandQuantity(const std::optional<DemandQuantity>& quan
   CSingleLock lock(&mutex_, TRUE);
   has_demand_ = quantity.has_value();
   if (!quantity) return;
-  // Amperes and watts are not compared.
+  // Demands of another quantity cannot be compared with the new ones.
   if (quantity->code != quantity_.code) {
     for (Demand& demand : demands_) {
       demand.of_period.reset();

@@ -8,7 +8,7 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
   for (auto i = info.VarsBegin(); i != info.VarsEnd(); ++i, ++position) {
     const auto* variable = dynamic_cast<const QDDriverVariable*>(i->get());
     if (!variable || !variable->Driver() || variable->Flags() != 0) continue;
-    // Those of a line of its own come after the device's.
+    // A device's variables come first in its table, those of its own line behind them.
     if (QDWideChar::Compare(variable->Driver()->Id(), device.Id()) == 0 &&
         static_cast<int>(variable->Id()) < device.NVars()) {
       wanted.push_back({position, static_cast<int>(variable->Id())});
@@ -18,7 +18,7 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 }
 
 QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file) {
-  // An instrument may have been away for years.
+  // Goes back far, as an instrument may have been away for years.
   constexpr int kMonths = 20 * 12;
   const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileStd);
   return NewestMonth(QDDateTime::UTC(), kMonths,

@@ -36,7 +36,8 @@ QDDateTime NewestDate(const QDDriverDevice& device, int type) {
   if (!newest.Valid()) return MonthAway(now, -kMonths);
   int ahead = 0;
   if constexpr (requires { file.Period(); }) {
-    // Once the period has become shorter, records are dated that much later: see MonthlyRecords.
+    // When the device's period has become shorter than the file's, MonthlyRecords dates records
+    // later by the difference.
     ahead = file.Period().TotalSeconds() - device.Period().TotalSeconds();
   }
   const bool is_ahead = type == QDDriverDevice::kFileStd && ahead > 0;

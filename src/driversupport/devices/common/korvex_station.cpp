@@ -97,7 +97,7 @@ bool KorvexStation::WriteLineSettings(int station, int baud, bool& restarted) {
     return Exchange() && Text(0, 2) == "AC";
   };
   if (!Attempt(kTries, write)) return false;
-  // It restarts without an answer.
+  // The instrument restarts without an answer.
   for (int i = 0; i < 2; ++i) {
     reply_.Command(station_, "INI", 1, false);
     Exchange();
@@ -112,7 +112,7 @@ bool KorvexStation::SelectKorvex() {
 }
 
 bool KorvexStation::SelectModbus() {
-  // One whose reply alone was lost is deaf to Korvex by now.
+  // When only its reply got lost, the instrument is in Modbus already, and does not hear Korvex.
   ModbusStation modbus(connection_, station_);
   const auto is_in_modbus = [&] {
     return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();

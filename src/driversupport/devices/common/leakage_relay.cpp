@@ -31,7 +31,7 @@ void QDLeakageRelay::UpdateChannelDescription(const XmlNode& node) {
   }
 }
 
-// Also a channel that the month's file lacks begins a new period.
+// Every stored channel begins a new period, even one for which the month's file has no column.
 void QDLeakageRelay::RecordStored() {
   CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; i < NVars(); ++i) {

@@ -29,8 +29,8 @@ class QDTwoProtocols : public Base {
 
   KorvexStation Korvex(QDDriverConnection& connection) const { return {connection, this->StNum()}; }
 
-  // To be identified: its version is then the last answer. One that stays silent is mostly asked in
-  // Modbus alone.
+  // Brings the instrument to Korvex to be identified; its version is then the last answer. A silent
+  // one is asked in Korvex only now and then, and in Modbus otherwise.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
     const bool left_alone = IsLeftAlone();
     called_ = !left_alone;
@@ -44,8 +44,8 @@ class QDTwoProtocols : public Base {
     Base::GiveUp(connection);
   }
 
-  // Silence takes some seconds in Korvex, for which the whole line waits: how long one that is
-  // silent is left alone.
+  // How long a silent instrument is not asked in Korvex: its silence takes some seconds there, for
+  // which the whole line waits.
   std::chrono::milliseconds korvex_pause_ = std::chrono::seconds(30);
 
   // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
@@ -65,10 +65,10 @@ class QDTwoProtocols : public Base {
  private:
   using Clock = std::chrono::steady_clock;
 
-  // One that a failure has left in Korvex.
+  // Brings an instrument back to Modbus that a failure may have left in Korvex.
   void CallBack(QDDriverConnection& connection) {
     if (!KorvexStation::CarriesKorvex(connection)) return;
-    // Only the rest of its identification got lost: it is in Korvex now.
+    // It has answered, and only the rest of its identification got lost: it is in Korvex.
     const bool is_there = this->version_pending_ && answered_;
     const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
     if (!is_there && !was_called) return;
@@ -87,6 +87,6 @@ class QDTwoProtocols : public Base {
   }
 
   Clock::time_point next_in_korvex_;
-  bool called_ = false;    // in Korvex, when it was last to be identified
-  bool answered_ = false;  // then
+  bool called_ = false;    // it was asked in Korvex at the last identification
+  bool answered_ = false;  // it has answered there
 };

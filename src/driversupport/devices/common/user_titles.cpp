@@ -10,7 +10,7 @@ QDString ChannelTitle(const QDWString& description, int text_id, int number) {
   if (description.IsEmpty() && number != 0) {
     JoinVarParamTitle(title, text, number);
   } else if (text.StartsWith("<text")) {
-    // It would pass for a ready piece of a title.
+    // JoinVarTitle would take it for a ready piece of a title.
     Text2Xml(title, text);
     title = QDFormat("<textStr>%s</textStr>", title);
   } else {

@@ -19,7 +19,7 @@ constexpr int kQuadrantsAt = 1106, kShowPartialsAt = 1109, kPulseWeightsAt = 111
 constexpr int kWorkingModeAt = 1117;
 constexpr int kInputModeAt[] = {1118, 1122}, kInputDecimalsAt[] = {1121, 1125};
 
-// One that is always written the same, and never read.
+// A field that is never read, and always written with the same value.
 template <int32_t kValue>
 constexpr CfgField<Sorvan> Fixed(int address, CfgWidth width) {
   return {address, width, [](const Sorvan&, int) { return kValue; }, nullptr};
@@ -68,7 +68,7 @@ CfgBlock<Cfg> BlockOf(const CfgField<Cfg>& field) {
   return {field.address, field.width.bits == 32 ? 2 : 1, {&field, 1}};
 }
 
-// The progress goes on from `position`.
+// Reads each field that is not Fixed; the progress begins at `position`.
 template <typename Cfg, size_t kCount>
 bool ReadFields(ModbusStation& station, const std::array<CfgField<Cfg>, kCount>& fields, Cfg& cfg,
                 QDProgress& progress, int position) {
@@ -172,7 +172,8 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
       }
       return station.WriteCoil(kApply);
     };
-    // Also when only an answer gets lost. Counters that this pass has read may get other decimals.
+    // The meter is identified again even when only its answer gets lost, and what this pass has
+    // read is dropped: the counters may have other decimals.
     version_pending_ = true;
     step_ = 0;
     if (!Attempt(request_tries_, write_all)) return false;

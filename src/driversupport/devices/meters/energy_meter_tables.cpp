@@ -42,7 +42,7 @@ constexpr auto kTariffFields = Counters({L"AET#", L"NAET#", L"IET#", L"NCET#", L
 constexpr Block kTotalsBlock = {4, 0, 12, {{{kTotalFields}}}};
 constexpr Block kPartialsBlock = {4, 48, 12, {{{kPartialFields, 48}}}, 0, 0, L"PAE"};
 
-// They are read the other way round.
+// The coils that switch the outputs. Their states are read in the opposite order.
 constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},

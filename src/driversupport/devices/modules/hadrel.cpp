@@ -64,7 +64,7 @@ void QDDriverDeviceHadrel::UpdateChannels(const XmlNode& list, std::span<Channel
 
     const double zero = ReadDouble(element->Value(L"Zero"));
     const double top = ReadDouble(element->Value(L"FullScale", L"100"));
-    // The counts begin at 0 mA.
+    // Counts begin at 0 mA, a quarter of the span below the zero of a 4-20 mA input.
     const bool live_zero = element->Value(L"Type") == L"4-20 mA";
     channels[number - 1].zero = live_zero ? zero - (top - zero) / 4 : zero;
     channels[number - 1].full_scale = top;
@@ -162,12 +162,12 @@ bool QDDriverDeviceHadrel::SetDeviceCfg(CDeviceCfg&) {
   return RequestWrite(1, [](auto&, auto&) { return true; });
 }
 
-// Neighbours go out in one command.
+// Outputs that follow each other are written in one command.
 void QDDriverDeviceHadrel::WriteForcedOutputs(QDDriverConnection& connection) {
   KorvexStation korvex(connection, StNum());
   const auto taken = TakeForcedValues();
   std::vector<ForcedValue> forced;
-  // The others were asked for before the module said that it has none.
+  // An output may have been forced before the module said that it does not have it.
   std::ranges::copy_if(taken, std::back_inserter(forced),
                        [this](const ForcedValue& f) { return Variable(f.index)->Enabled(); });
   const auto apart = [](const ForcedValue& one, const ForcedValue& next) {
@@ -208,7 +208,7 @@ int QDDriverDeviceHadrel::ReadBlock(QDDriverConnection& connection) {
   if (!korvex.ReadValues(digital ? "RRW" : "RDW", start, block.count, digital))
     return CountFailure();
 
-  // What stands for the channels that it lacks means nothing.
+  // The reply has characters for channels that the module lacks, too: they mean nothing.
   std::vector<std::pair<CVariable*, int>> readings;
   for (int i = 0; i < block.count; ++i) {
     CVariable* variable = Variable(kFirstVariables[step_] + i);
@@ -233,7 +233,7 @@ void QDDriverDeviceHadrel::AddHeader(StdFileTemplate& header) const {
   }
 }
 
-// By the scale that the channel has now.
+// The stored counts, in the scale that the channel has at present.
 RecordColumn QDDriverDeviceHadrel::OwnColumn(QDStdFile& file, int index) const {
   const int column = Variable(index)->Stored() ? StoredColumn(file, index) : -1;
   if (column < 0) return {};

@@ -161,7 +161,7 @@ void QDPulseConcentrator::WriteForcedOutputs(QDDriverConnection& connection) {
       station, pulses, [&](auto some) { return WritePulses(station, some); }, retry);
 }
 
-// After one without an answer the others wait too.
+// Once the instrument leaves one unanswered, the others wait for the next pass.
 void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& presets) {
   bool answers = true;
   for (const ForcedValue& preset : presets) {
@@ -174,7 +174,7 @@ void QDPulseConcentrator::WritePresets(ModbusStation& station, const Forced& pre
 
 bool QDPulseConcentrator::WriteCounter(ModbusStation& station, int input, uint32_t count) {
   const int address = model_.counters_at + 2 * input;
-  // Also a write whose answer is lost may have set it.
+  // The counter may be set even when the answer gets lost.
   RestartFlow(input);
   if (model_.takes_whole_counter) {
     return station.WriteRegisters(address, {HighWord(count), LowWord(count)});
@@ -202,7 +202,8 @@ bool QDPulseConcentrator::WritePulses(ModbusStation& station,
 bool QDPulseConcentrator::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, Outputs() > 0 ? 3 : 2, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    // The counters run on: what was read before must not make them look changed.
+    // The record may hold earlier readings. The counters have run on since, and must not look
+    // changed by the user.
     cfg.ForgetCounters();
     return ReadCfgVersion(station, cfg) && Reach(progress, 1) && ReadCounters(station, cfg) &&
            Reach(progress, 2) && ReadTimers(station, cfg);

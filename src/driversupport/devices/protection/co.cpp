@@ -188,8 +188,8 @@ void QDDriverDeviceCO::DecodeGeneral(const ModbusStation& reply) {
   Variable(L"CPEXT2")->SetValue(reply.LowByte(9));
   const int status = reply.Register(kStatusWord);
   Variable(L"MUTE_CO")->SetValue(status == 0 ? 2 : status & 1);
-  // Without a sensor these registers tell nothing; what was measured before stays in the period.
-  // Its extremes are those of this moment: only the record has those of the period.
+  // Without a sensor these registers tell nothing, and what the period has measured stays. Users
+  // see the extremes of this moment; only the record has those of the period.
   const auto measure = [&](int index, int value) {
     Variable(index)->ResetValue();
     if ((status & kNoSensor) == 0) Variable(index)->SetValue(value);

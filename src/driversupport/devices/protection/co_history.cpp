@@ -41,8 +41,7 @@ bool QDDriverDeviceCO::Start() {
   QDStdFile file;
   const QDDateTime newest = OpenNewestMonth(*this, file);
   if (!newest.Valid()) return true;
-  // One look into the folder for all of them: each file that is not there would take one of its
-  // own.
+  // Lists the folder once: looking for each sensor's file would take 255 looks.
   for (const FoundFile& found : FindFiles(SensorFiles(newest, L" ???"))) {
     const int sensor = ReadInt(QDWString(found.name).Mid(QDWString(Name()).GetLength() + 1, 3));
     if (sensor < 1 || sensor > kSensors || !file.Open(SensorFile(newest, sensor), true)) continue;
@@ -90,7 +89,7 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   {
     CSingleLock lock(&mutex_, TRUE);
     for (CVariable* variable : columns) {
-      // A slow cycle may have read it just before the period.
+      // A value that was read just before the period began counts for it, as a cycle may be slow.
       const bool is_measured = variable->HasStdValue() || variable->HasValue();
       if (is_measured) values.emplace_back(variable->StdCode(), variable->StdValue());
     }

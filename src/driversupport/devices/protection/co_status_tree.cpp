@@ -49,7 +49,7 @@ std::vector<int> QDDriverDeviceCO::SensorsOfKind(bool conventional) const {
   return sensors;
 }
 
-// Here the sensors are children of their group.
+// The sensors as children of their group.
 bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
   std::string xml;
   bool at_rest = true;
@@ -72,7 +72,7 @@ bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
   return at_rest;
 }
 
-// Here they follow it.
+// The sensors one after the other, behind their group.
 bool QDDriverDeviceCO::getTreeStatusInfoXml(QDString& out) {
   std::string xml;
   for (const SensorKind& group : kSensorKinds) {

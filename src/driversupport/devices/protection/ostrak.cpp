@@ -166,8 +166,8 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
 
 void QDLoggingRelay::TakeChannel(int i, int type, int threshold) {
   if (type > 2) type = 1;
-  // The register of a type 2 holds a threshold either as it is or as a tenth; the user's current is
-  // always as it is.
+  // The register of a channel of type 2 holds a threshold either as it is or as a tenth of it, but
+  // the user's own current always as it is.
   const auto is_tenfold = [threshold](int entry) { return 10 * entry == threshold; };
   if (type == 2 && threshold != user_current_ && std::ranges::none_of(kThresholds, is_tenfold)) {
     threshold *= 10;
@@ -201,7 +201,7 @@ void QDLoggingRelay::WriteForcedOutputs(QDDriverConnection& connection) {
     }
   }
   if (remote_trips.empty()) return;
-  // What has arrived is committed, also when another write has failed.
+  // The writes that have arrived are taken over, even when others have failed.
   std::vector<std::pair<ForcedValue, bool>> missed;  // and whether the relay has refused it
   const bool taken_over = Edit(connection, 1, [&](ModbusStation& edited) {
     for (const ForcedValue& forced : remote_trips) {

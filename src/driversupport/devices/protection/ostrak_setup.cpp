@@ -178,8 +178,9 @@ bool QDLoggingRelay::SetDeviceCfg(CDeviceCfg& cfg) {
   return RequestWrite(std::ssize(runs), [&](QDDriverConnection& connection, QDProgress& progress) {
     const auto writes = [&](ModbusStation& station) {
       int done = 0;
-      // The relay keeps what it got when the rest fails: what protects people loses its delay
-      // first, also when it leaves the second work mode, as that comes after its threshold.
+      // When a write fails, the relay keeps those before it. So the delay of a channel that
+      // protects people is taken away before anything else, in the second work mode too, whose
+      // delays are otherwise written after the thresholds.
       for (int i = 0; i < kCount; ++i) {
         if (variant_.has_work_modes && ProtectsPeople(cfg.ChannelThreshold(i)) &&
             image[kModeDelays + i] == kDelays[0] &&
@@ -237,8 +238,9 @@ bool QDLoggingRelay::WriteChannelCfg(QDDriverConnection& connection, const CChan
     const auto write_threshold = [&] {
       return station.WriteRegister(kThresholdValues + i, LowWord(cfg.Threshold()));
     };
-    // The relay keeps what it got when the rest fails: a current that protects people comes after
-    // its delay has gone, in any mode, as somebody may change that at the relay.
+    // When a write fails, the relay keeps those before it. So a current that protects people is
+    // written only after the delays of both work modes are gone: somebody may change the mode at
+    // the relay.
     return (people || write_threshold()) &&
            station.WriteRegister(DelayAddress(i, work_mode), LowWord(cfg.Delay())) &&
            (!people || !variant_.has_work_modes ||

@@ -144,7 +144,8 @@ bool TripLog::CreateHst(const wchar_t* path) const {
 }
 
 bool TripLog::IsStored(const tagEvent& event) const {
-  // Later trips tell nothing: the relay's clock may have been put back since.
+  // Only records of that very time are compared. Later ones tell nothing, as the relay's clock may
+  // have been put back.
   const QDDateTime time = Unpack(event.date).LTC2UTC();
   QDStdFile file;
   if (!file.Open(HSTFileName(time), true)) return false;
@@ -171,7 +172,7 @@ void TripLog::SaveEvents() {
   }
 }
 
-// True also for a trip that the file will never take: older files hold one a second.
+// True also for a trip that the file can never take: older files hold only one a second.
 bool TripLog::Store(QDStdFile& file, const tagEvent& event) {
   constexpr int kMostInASecond = 1000;
   if (!HasTripColumns(file)) return false;
@@ -200,7 +201,7 @@ bool TripLog::LoadHistoric(QDLoggerData& data, const QDDateTime& from, const QDD
 
 bool TripLog::LoadFile(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                        const wchar_t* path) const {
-  // What sets two trips of one channel and one second apart.
+  // The distance at which two trips of one channel in the same second are shown.
   constexpr QDDateTimeSpan kApart(0, 0, 0, 0, 20, 0);
   QDStdFile file;
   if (!file.Open(path, true) || !HasTripColumns(file)) return false;

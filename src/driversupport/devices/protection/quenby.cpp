@@ -148,7 +148,7 @@ bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool prob
   return true;
 }
 
-// A word takes long to read, so that an attempt goes on where the last one ended.
+// Each word takes long to read, so an attempt goes on where the last one has ended.
 bool QDDriverDeviceQuenby::ReadTables(ModbusStation& station) {
   constexpr int kMost = 12, kSize = 20;
   if (driver_type_ != kReconnecting) return true;
@@ -253,7 +253,8 @@ bool QDDriverDeviceQuenby::ServiceReadChannel(CChannelCfg& cfg) {
 bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
   if (!IsChannel(cfg.Channel())) return false;
   if (!Offers(cfg.ThresholdIndex(), cfg.DelayIndex())) {
-    // Rows that the tables lack may only stay as they are.
+    // Rows that the tables lack cannot be written, but a record that leaves them as they are
+    // succeeds.
     CChannelCfg present(cfg.Channel());
     return !(Row(thresholds_, cfg.ThresholdIndex()) && Row(delays_, cfg.DelayIndex())) &&
            ServiceReadChannel(present) && present.ThresholdIndex() == cfg.ThresholdIndex() &&
@@ -267,7 +268,8 @@ bool QDDriverDeviceQuenby::ServiceWriteChannel(CChannelCfg& cfg) {
       };
       const auto write_threshold = [&] { return write(kThresholds, cfg.ThresholdIndex()); };
       const auto write_delay = [&] { return write(kDelays, cfg.DelayIndex()); };
-      // Should it end between them, a current that protects people has no delay.
+      // In this order a current that protects people never has a delay, even when the second write
+      // fails.
       return cfg.DelayIndex() == 0 ? write_delay() && write_threshold()
                                    : write_threshold() && write_delay();
     });

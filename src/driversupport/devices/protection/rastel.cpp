@@ -190,7 +190,8 @@ void QDDriverDeviceRastel::ForgetTables() {
   Replace(delays_, {});
 }
 
-// Both are read side by side, each up to its first 0. A relay without them has the usual ones.
+// Reads both tables side by side, each up to its first 0. A relay without tables has the usual
+// ones.
 bool QDDriverDeviceRastel::ReadThresholdDelayTables(ModbusStation& station) {
   constexpr int kPause = 50;
   struct {

@@ -53,7 +53,7 @@ bool AnalyserStation::ReadPassword() {
 
 bool AnalyserStation::WritePasswords(const AnalyserPasswords& passwords) {
   if (!Order("WPS" + passwords.read + passwords.write)) return false;
-  // The old ones are void by now, also if it doesn't tell the new ones.
+  // The former passwords no longer work, even if the analyser does not tell the new ones.
   passwords_ = passwords;
   ReadPassword();
   return true;

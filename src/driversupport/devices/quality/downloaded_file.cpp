@@ -97,7 +97,7 @@ bool EventRecords::StepAside(QDStdFile& monthly, int record) {
   return true;
 }
 
-// A block that was announced, and is of a kind that we know, could be read.
+// Whether the record's extra block could be read, if it has one of a kind that we know.
 bool HasItsBlock(const QDStdFile& file) {
   const int64_t kind = Whole(HeaderValue(file, kStdExtraKind).value_or(0));
   return (kind != QDStdFile::QDStdExtraValue::kVoltage &&
@@ -105,7 +105,7 @@ bool HasItsBlock(const QDStdFile& file) {
          RecordValue(file, kStdExtraLength).value_or(0) == 0 || file.ExtraValues();
 }
 
-// Of the record that was prepared last. True also when the month has it already.
+// Stores the record that was prepared last. True also when the month has it already.
 bool Store(EventRecords& records, QDStdFile& monthly) {
   while (monthly.NewRecord()) {
     records.Fill(monthly);

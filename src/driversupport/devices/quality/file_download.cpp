@@ -56,7 +56,8 @@ void FileDownload::Continue(const QDDriverDevice& device, AnalyserStation& analy
 }
 
 void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {
-  // Its clock may be behind ours, and the record of a time that we have passed still to come.
+  // The analyser's clock may be behind ours: a record of a time that has passed here may still
+  // come.
   done_ = window.told ? window.end : std::max(window.start, window.end - kMinute);
   if (const int late = kKinds[type_].late; late > 0 && !window.more) {
     done_ = std::min(done_, now - Seconds(late));

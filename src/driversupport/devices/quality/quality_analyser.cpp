@@ -215,7 +215,7 @@ bool QDQualityAnalyser::WriteDeviceCfg(QDDriverConnection& connection, CDeviceCf
   AnalyserStation analyser = Analyser(connection);
   if (cfg.PasswordChanged()) {
     if (!Attempt(request_tries_, [&] { return analyser.WritePasswords(cfg.passwords_); })) {
-      version_pending_ = true;  // it may have taken them all the same
+      version_pending_ = true;  // the analyser may have taken them even if this fails
       return false;
     }
     KeepPasswords(analyser);
@@ -226,7 +226,7 @@ bool QDQualityAnalyser::WriteDeviceCfg(QDDriverConnection& connection, CDeviceCf
   QDJandorSetupFile& setup = cfg.SetupFile();
   setup.CreateValidFile(Options());
   if (!Attempt(request_tries_, [&] { return setup.Write(analyser); })) {
-    version_pending_ = true;  // as with the passwords
+    version_pending_ = true;  // the analyser may have taken it even if this fails
     return false;
   }
   UseSetup(setup);
