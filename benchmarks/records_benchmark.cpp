@@ -1,29 +1,16 @@
 // An analyser's stored history over HTTP: how long records.xml takes for a year of 30 s records, in
 // terms of a month of them. And what it takes to give the month's files of many devices further
 // columns at once, as the first save after an upgrade does.
-#include <arpa/inet.h>
-
 #include <cstdio>
 #include <thread>
 
-#include "core/main_cfg.h"
-#include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/history/continued_file.h"
 #include "measure.h"
 #include "platform/system/memory.h"
-#include "remote/http_server.h"
-#include "support/meridane_setup.h"
-#include "system/comm_system.h"
-#include "testing/month_file.h"
+#include "stored_year.h"
 #include "testing/processes.h"
-#include "testing/temporary_folder.h"
-#include "tools/format.h"
-#include "user/security_manager.h"
-#include "web/process_http_request.h"
 
 namespace {
-
-const std::vector<uint16_t> kCodes = {4, 5, 6, 7, 8, 9, 10, 11, 12, 13};
 
 double Seconds(int port, const char* end) {
   const std::string command =
@@ -73,26 +60,9 @@ double UpgradeMegabytes(const QDDriverDevice& device) {
 
 int main() {
   ShareHeapsAmongThreads();  // as the program does
-  const TemporaryFolder folder;
-  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
-  QDMeridaneSetup setup;
-  QDMainCfg configuration;
-  configuration.Create(L"main");
-  configuration.Publish();
-  QDCommSystem system;
-  QDSecurityManager security;
-  QDDriverDeviceArvel device;
-  XmlDocument cfg;
-  cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
-  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
   const auto number = [](const QDDateTime& time, size_t) { return 2300 + time.Minute(); };
-  for (int month = 1; month <= 12; ++month) {
-    if (!WriteMonthFile(device, 2023, month, kCodes, number)) return 1;
-  }
-  QDHttpServer server;
-  server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
-  if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;
-  const int port = server.Port();
+  const StoredYear plant(30, {4, 5, 6, 7, 8, 9, 10, 11, 12, 13}, number);
+  const int port = plant.Port();
   // The first reading makes the files' indices.
   Seconds(port, "01012024");
   double month = 1e9, year = 1e9;
@@ -103,5 +73,5 @@ int main() {
   std::printf("records.xml of a month %.3f s, of a year %.3f s: %.1f times (at most 13)\n", month,
               year, year / month);
   std::printf("further columns for the files of 48 devices: %.0f MB more (at most 100)\n",
-              UpgradeMegabytes(device));
+              UpgradeMegabytes(plant.Device()));
 }

@@ -5,22 +5,14 @@
 #include <cstdio>
 #include <future>
 
-#include "core/main_cfg.h"
-#include "driversupport/devices/arvel/arvel.h"
 #include "measure.h"
 #include "platform/system/memory.h"
 #include "remote/http_client.h"
 #include "remote/http_response.h"
-#include "remote/http_server.h"
-#include "support/meridane_setup.h"
-#include "system/comm_system.h"
+#include "stored_year.h"
 #include "testing/lighttpd.h"
-#include "testing/month_file.h"
 #include "testing/processes.h"
-#include "testing/temporary_folder.h"
 #include "testing/wait_for.h"
-#include "user/security_manager.h"
-#include "web/process_http_request.h"
 
 namespace {
 
@@ -49,37 +41,20 @@ double ViewersWait(int port, Strangers::Kind kind, int count, int addresses) {
 }
 
 // Sixteen at once ask for a year of 20 variables, stored each 30 s: 21 million values.
-bool AskForYears() {
-  const TemporaryFolder folder;
-  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
-  QDMeridaneSetup setup;
-  QDMainCfg configuration;
-  configuration.Create(L"main");
-  configuration.Publish();
-  QDCommSystem system;
-  QDSecurityManager security;
-  QDDriverDeviceArvel device;
-  XmlDocument cfg;
-  cfg.Parse("<D><Name>Line</Name><SavePeriod>30</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
-  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return false;
+void AskForYears() {
   const std::vector<uint16_t> codes = {4,  5,  6,  7,  8,  9,  10, 11, 12, 14,
                                        16, 18, 20, 22, 24, 26, 28, 30, 32, 34};
   const auto number = [](const QDDateTime& time, size_t) { return 2300 + time.Minute(); };
-  for (int month = 1; month <= 12; ++month) {
-    if (!WriteMonthFile(device, 2023, month, codes, number)) return false;
-  }
+  const StoredYear plant(30, codes, number, 16);
   std::string variables;
   for (const char* quantity : {"VI", "AI", "API", "IPI", "CPI"}) {
     for (const char* phase : {"1", "2", "3", ""}) {
       variables += std::string("?var=Line.") + quantity + phase;
     }
   }
-  QDHttpServer server;
-  server.Setup(&ProcessHttpRequest, "benchmark", 0, 16);
-  if (!server.Start(inet_addr("127.0.0.1"), true)) return false;
   const auto ask = [&](const std::string& end) {
     return RunCommand("curl -sg -o /dev/null -w '%{http_code}' 'http://127.0.0.1:" +
-                      std::to_string(server.Port()) + "/services/user/records.xml" + variables +
+                      std::to_string(plant.Port()) + "/services/user/records.xml" + variables +
                       "?period=86400?begin=01012023?end=" + end + "'");
   };
   ask("01012024");  // makes the files' indices
@@ -103,7 +78,6 @@ bool AskForYears() {
       "16 years of history: %d answered, a viewer waits %.3f s (at most 3), %.0f MB (at most "
       "1000), of which %.0f MB stay\n",
       answered, longest, most, ResidentMegabytes() - before);
-  return true;
 }
 
 }  // namespace
@@ -140,5 +114,5 @@ int main() {
                 c.name, c.addresses, mine, c.goal,
                 ViewersWait(peer.Port(), c.kind, c.count, c.addresses));
   }
-  return AskForYears() ? 0 : 1;
+  AskForYears();
 }

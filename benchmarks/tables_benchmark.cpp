@@ -1,21 +1,14 @@
 // A year of 10 variables in quarter hours as a deflated table, in processor time: with a row a
 // record beside a plain program that reads the same files and compresses the finished text, and
 // with a row a day beside loading that year alone.
-#include <arpa/inet.h>
 #include <zlib.h>
 
 #include <cstdio>
 
-#include "core/main_cfg.h"
-#include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/logged/logger_data.h"
 #include "measure.h"
-#include "remote/http_server.h"
-#include "support/meridane_setup.h"
-#include "testing/month_file.h"
+#include "stored_year.h"
 #include "testing/processes.h"
-#include "testing/temporary_folder.h"
-#include "web/process_http_request.h"
 
 namespace {
 
@@ -27,16 +20,14 @@ constexpr struct {
 
 const QDDateTime kBegin(2023, 1, 1, 0, 0, 0, 0, 0), kEnd(2024, 1, 1, 0, 0, 0, 0, 0);
 
-void WriteYear(const QDDriverDevice& device) {
+StoredYear Plant() {
   std::vector<uint16_t> codes;
   for (const auto& variable : kVariables) codes.push_back(variable.code);
   const auto number = [&](const QDDateTime& time, size_t place) -> uint32_t {
     const bool is_counter = place + 1 == codes.size();
     return is_counter ? time.Seconds() - kBegin.Seconds() : 2200 + std::rand() % 200;
   };
-  for (int month = 1; month <= 12; ++month) {
-    if (!WriteMonthFile(device, 2023, month, codes, number)) std::abort();
-  }
+  return StoredYear(900, codes, number);
 }
 
 std::string TablePath(const char* period) {
@@ -107,21 +98,8 @@ void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, doub
 }  // namespace
 
 int main() {
-  const TemporaryFolder folder;
-  setenv("MERIDANE_ROOT", folder.Path().c_str(), 1);
-  QDMeridaneSetup setup;
-  QDMainCfg configuration;
-  configuration.Create(L"main");
-  configuration.Publish();
-  QDDriverDeviceArvel device;
-  XmlDocument cfg;
-  cfg.Parse("<D><Name>Line</Name><SavePeriod>900</SavePeriod><STDPath>C:\\data\\</STDPath></D>");
-  if (!device.LoadCfg(*cfg.Root()) || !device.Start()) return 1;
-  WriteYear(device);
-  QDHttpServer server;
-  server.Setup(&ProcessHttpRequest, "Meridane", 0, 2);
-  if (!server.Start(htonl(INADDR_LOOPBACK), true)) return 1;
-  const int port = server.Port();
+  const StoredYear plant = Plant();
+  const int port = plant.Port();
 
   // The first reading makes the files' indices.
   const std::string text =
@@ -132,6 +110,6 @@ int main() {
   };
   Compare(
       "period FILE", deflated("FILE"), "reading and zlib at level 1",
-      [&] { ReadAndCompress(device, text); }, 1.5);
+      [&] { ReadAndCompress(plant.Device(), text); }, 1.5);
   Compare("period AUTO", deflated("AUTO"), "loading alone", LoadYear, 1.3);
 }
