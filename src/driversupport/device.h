@@ -160,7 +160,7 @@ class QDDriverDevice : public QDDriver {
   bool SaveDone(bool stored);
 
   int st_num_ = 0;
-  CounterSources counter_sources_;  // changed under the driver's mutex
+  CounterSources counter_sources_;  // guarded by the driver's mutex where another thread notes, too
   // The rest belongs to the polling thread.
   int failures_ = 0;                         // attempts in a row that got no answer
   int retry_limit_ = 2;                      // so many make the instrument silent

@@ -10,7 +10,7 @@ namespace {
 constexpr int kDay = 86400;
 constexpr int kPeriod = 11120, kCount = 18000, kList = 18001, kDays = 18500, kChosen = 18506;
 constexpr int kDayFile = 18512, kEventFiles[] = {18521, 11202};
-constexpr int kBeginEventsAnew = 18001;
+constexpr int kBeginEventsAnew = 18001, kFirstInputDecimals = 20401;
 constexpr int kDateWord = 0x1139;
 const std::vector<int> kEventWords = {kDateWord, 0x5000 | 474, 0x5000 | 342};
 
@@ -137,9 +137,15 @@ void SimulatedRecorder::ChooseDay() {
   std::vector<int> words;
   for (int i = 0; i < Input(kCount); ++i) words.push_back(Input(kList + i));
 
-  // Tenths of a volt, milliamperes, and power factors in thousandths.
-  const Header header = {{0x5000 | 300, 2000}, {0x1000 | 310, period}, {0x2000 | 320, -1},
-                         {0x2000 | 321, -3},   {0x2000 | 393, -3},     {0x2000 | 495, -3}};
+  // Tenths of a volt, milliamperes, power factors in thousandths, and the first counter in the
+  // scale of its input.
+  const Header header = {{0x5000 | 300, 2000},
+                         {0x1000 | 310, period},
+                         {0x2000 | 320, -1},
+                         {0x2000 | 321, -3},
+                         {0x2000 | 393, -3},
+                         {0x2000 | 495, -3},
+                         {0x2000 | 394, -Input(kFirstInputDecimals)}};
   Bytes bytes = HeaderBytes(header, words);
   for (int64_t time = midnight; time <= end; time += period) {
     const Bytes record = RecordBytes(words, time, [&](int word) { return reading_(word, time); });

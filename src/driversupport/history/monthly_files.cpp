@@ -16,19 +16,25 @@ int RecordInItsPlace(QDStdFile& file) {
   return file.SearchByTimePhase(date, static_cast<uint8_t>(file.RecordPhase()), kSearchExact);
 }
 
-MonthlyRecords::MonthlyRecords(const QDStdFile& source, MonthPath path_of)
+MonthlyRecords::MonthlyRecords(const QDStdFile& source, MonthPath path_of, MarksOf marks_of)
     : source_(source),
-      files_(file_, std::move(path_of), [this](const wchar_t* path, const QDDateTime& first) {
-        if (!OpenToContinue(file_, path, source_.Layout(), first)) return false;
-        copy_.emplace(source_, file_);
-        return true;
-      }) {}
+      files_(file_, std::move(path_of),
+             [this, marks_of = std::move(marks_of)](const wchar_t* path, const QDDateTime& first) {
+               if (!marks_) marks_ = marks_of(source_.Layout());
+               if (!OpenToContinue(file_, path, source_.Layout(), first) ||
+                   !marks_->MakeRoom(file_, path, first)) {
+                 return false;
+               }
+               copy_.emplace(source_, file_);
+               return true;
+             }) {}
 
 bool MonthlyRecords::Store(const QDDateTime& date) {
   return files_.Store(date, [&] { return Add(date); });
 }
 
 bool MonthlyRecords::Add(const QDDateTime& date) {
+  marks_->Look(file_, date);
   if (!file_.NewRecord()) return false;
   copy_->Copy();
   file_.SetExtraValues(source_.ExtraValues());
@@ -37,5 +43,5 @@ bool MonthlyRecords::Add(const QDDateTime& date) {
     // Readers take the file's period off the date to get the record's begin.
     file_.SetValue(file_.StdCode2VarIndex(kStdDate), (date - theirs + ours).OleDateTime());
   }
-  return RecordInItsPlace(file_) >= 0 || file_.UpdateUncommitted();
+  return RecordInItsPlace(file_) >= 0 || marks_->Store(file_);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/history/continued_file.h"
+#include "driversupport/history/counter_marks.h"
 
 class QDDriverDevice;
 
@@ -60,7 +61,12 @@ class MonthlyFiles {
 // layout. A record that is there already counts as stored.
 class MonthlyRecords {
  public:
-  MonthlyRecords(const QDStdFile& source, MonthPath path_of);
+  // Gives the marks of records of that layout.
+  using MarksOf = std::function<KeptRecordMarks(const StdLayout&)>;
+
+  MonthlyRecords(
+      const QDStdFile& source, MonthPath path_of,
+      MarksOf marks_of = [](const StdLayout&) { return KeptRecordMarks(); });
   MonthlyRecords(const MonthlyRecords&) = delete;
   MonthlyRecords& operator=(const MonthlyRecords&) = delete;
 
@@ -74,6 +80,7 @@ class MonthlyRecords {
   const QDStdFile& source_;
   QDStdFile file_;
   std::optional<StdRecordCopy> copy_;
+  std::optional<KeptRecordMarks> marks_;  // once the source has told its layout
   MonthlyFiles<QDStdFile> files_;
 };
 

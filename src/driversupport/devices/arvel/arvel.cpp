@@ -402,3 +402,9 @@ std::optional<Counter> QDDriverDeviceArvel::CounterOf(int index) const {
   if (!counter || index < kArvelCounter) return counter;
   return InSteps(*counter, ScaleOf(counter_decimals_[index - kArvelCounter]));
 }
+
+// The card's files tell the scale of their time.
+double QDDriverDeviceArvel::CountsAs(int counter, const StdLayout* kept) const {
+  if (!kept || counter < kArvelCounter) return QDModelDevice::CountsAs(counter, kept);
+  return StdScaleOf(static_cast<uint16_t>(Variable(counter)->StdCode()), *kept, false).factor;
+}

@@ -1,6 +1,7 @@
 #include "driversupport/devices/arvel/arvel_testing.h"
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/std_file.h"
+#include "driversupport/logged/logger_data.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
@@ -532,6 +533,34 @@ TEST_F(ArvelDownloads, GoOnWithTheMonthWhenTheCardRecordsMore) {
     EXPECT_NEAR(file.VarValue(1), 1.5 * i, 1e-9);
     EXPECT_EQ(file.LacksValue(added), i < 5) << i;
   }
+}
+
+TEST_F(ArvelDownloads, GainNothingAtACounterThatBeginsAnew) {
+  bench_.Fit(0, Arvel::kDigitalCard, 0x0100);
+  bench_.Fit(1, Arvel::kMemoryCard);
+  bench_.unit.Record(0x1000 | 1750);
+  constexpr int kFactor = 20400, kDecimals = 20401;
+  bench_.Set(kFactor, 1);
+  bench_.Set(kDecimals, 1);
+  for (const int hour : {1, 2, 3}) {
+    if (hour == 2) bench_.Set(kDecimals, 0);
+    Configure(device_, hour == 3 ? 2 : 1);  // at another station, it is another analyser
+    bench_.now = month_ + hour * kHour;
+    bench_.Pass(device_, 12);
+  }
+  QDLoggerInfo info;
+  info.AddVariable(L"Line 1.AE");
+  info.AddVariable(L"Line 1.C1");
+  QDLoggerData data;
+  data.Setup(info);
+  const QDDateTime begin = QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch);
+  data.SelectData(begin, begin + QDDateTimeSpan(0, 3, 0, 0, 0, 0));
+  std::string gains[2];
+  for (const QDLoggerData::CDataRecord& row : data.RecordGroup({})) {
+    for (const int i : {0, 1}) gains[i] += row.IsValid(i) ? Format("%.1f ", row.Value(i)) : "- ";
+  }
+  EXPECT_EQ(gains[0], "15.0 15.0 15.0 15.0 15.0 15.0 15.0 15.0 - 15.0 15.0 15.0 ");
+  EXPECT_EQ(gains[1], "1.5 1.5 1.5 1.5 - 15.0 15.0 15.0 - 15.0 15.0 15.0 ");
 }
 
 TEST_F(ArvelDownloads, EmptyTheInstrumentsEventsOnlyOnceTheyAreStored) {

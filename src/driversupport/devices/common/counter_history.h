@@ -7,13 +7,23 @@
 #include "driversupport/device.h"
 #include "driversupport/devices/common/counter_readings.h"
 #include "driversupport/devices/common/record_column.h"
-#include "driversupport/history/std_file.h"
+#include "driversupport/history/counter_marks.h"
 #include "driversupport/logged/month_files.h"
 
 // The numbers of a column; empty for -1.
 inline RecordColumn NumbersOf(const QDStdFile& file, int column) {
   if (column < 0) return {};
   return [&file, column] { return file.Number(column); };
+}
+
+// Gives a number where the file's current record has the counter's mark; empty where no record
+// does.
+inline RecordColumn MarksOf(const QDStdFile& file, int code) {
+  if (file.StdCode2VarIndex(MarkColumnOf(code)) < 0) return {};
+  return [&file, code] { return IsMarked(file, code) ? std::optional(1.0) : std::nullopt; };
+}
+inline RecordColumn MarksOf(const QDVirtualFile& file, int code) {
+  return [&file, code] { return IsMarked(file, code) ? std::optional(1.0) : std::nullopt; };
 }
 
 // Opens a device's files of that type.

@@ -12,9 +12,9 @@ constexpr int kPause = 75;           // milliseconds before each request
 constexpr int kBlocksATurn = 25;     // two seconds, and some eight at 9600 baud
 constexpr int kHeaderLengthAt = 18;  // in bytes, as the length itself
 
-bool CopyRecords(const QDDriverDevice& device, int type, QDStdFile& source,
-                 const QDDateTime& since) {
-  MonthlyRecords months(source, MonthPathOf(device, type));
+bool CopyRecords(QDModelDevice& device, int type, QDStdFile& source, const QDDateTime& since) {
+  MonthlyRecords months(source, MonthPathOf(device, type),
+                        std::bind_front(&QDModelDevice::MarksOfKept, &device));
   bool stored = true;
   for (int i = 0; i < source.NRecords() && stored; ++i) {
     QDDateTime date;
@@ -95,7 +95,7 @@ bool FileTransfer::DownloadModbusPartialFile(const InstrumentFile& file, int64_t
   return from == file.words || Fetch(file.number, from, file.words, attempts_, image);
 }
 
-bool SaveStdFileDownloaded(const QDDriverDevice& device, int type, std::string_view image,
+bool SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
                            const QDDateTime& since) {
   const std::wstring path = GetTempFileNameW(GetTempPathW().c_str(), L"Qiv");
   if (path.empty()) return false;

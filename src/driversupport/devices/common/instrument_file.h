@@ -5,10 +5,8 @@
 #include <map>
 #include <string>
 
-#include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
-
-class QDStdFile;
+#include "driversupport/devices/common/model_device.h"
 
 // History that an instrument keeps itself, in files of our STD layout: fetching them, and storing
 // their records in the device's monthly files. On the polling thread.
@@ -53,7 +51,7 @@ class FileTransfer {
 // The file of a month takes their layout (see OpenToContinue). False when a record could not be
 // stored, as on a full disk; one that is there already counts as stored, and an image that is
 // damaged has none.
-bool SaveStdFileDownloaded(const QDDriverDevice& device, int type, std::string_view image,
+bool SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
                            const QDDateTime& since);
 
 // The date of the newest record in the device's files of that type, of this month and the ten

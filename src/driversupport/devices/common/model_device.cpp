@@ -2,10 +2,10 @@
 
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/cfg_record.h"
-#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
+#include "driversupport/history/counter_marks.h"
 #include "tools/log_file.h"
 #include "tools/texts/text_id.h"
 
@@ -346,10 +346,13 @@ void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   QDStdFile file;
   if (!OpenMonth(file, date)) return false;
-  const int date_index = file.StdCode2VarIndex(kStdDate);
   const CounterSources::Readings readings = SourcesOfReadings();
   const QDDateTime record_date = RecordDateFor(file, date, Period());
   const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
+  QDWString path;
+  FileName(path, date, kFileStd);
+  if (!MakeRoomForMarks(file, path, anew, date)) return false;
+  const int date_index = file.StdCode2VarIndex(kStdDate);
   if (date_index < 0 || !file.NewRecord()) return false;
   file.SetValue(date_index, record_date.OleDateTime());
   for (const int code : anew) Mark(file, code);
@@ -407,11 +410,6 @@ StdFileTemplate QDModelDevice::NewFile() {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
     }
   }
-  std::set<uint16_t> marks;
-  for (const int code : counter_sources_.BeginningAnew(SourcesOfReadings())) {
-    marks.insert(MarkColumnOf(code));
-  }
-  for (const uint16_t column : marks) header.AddRecordVariable(kStdUnsigned32, column);
   return header;
 }
 
@@ -429,6 +427,9 @@ double QDModelDevice::StoredValue(int, CVariable& variable) const { return varia
 std::optional<Counter> QDModelDevice::CounterOf(int index) const {
   const Counter* counter = tables_.CounterOf(index);
   return counter ? std::optional(*counter) : std::nullopt;
+}
+double QDModelDevice::CountsAs(int counter, const StdLayout*) const {
+  return CounterOf(counter)->step;
 }
 uint16_t QDModelDevice::StoredType(int index) const { return Variable(index)->StdType(); }
 int QDModelDevice::StoredColumn(const QDStdFile& file, int index) const {

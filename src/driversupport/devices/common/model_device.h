@@ -8,10 +8,9 @@
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
 #include "driversupport/devices/common/record_column.h"
+#include "driversupport/history/counter_marks.h"
 
 class QDCfgRecord;
-class QDStdFile;
-class StdFileTemplate;
 
 // A Modbus instrument that its model's tables describe. They give its variables, the polling cycle,
 // the history file and the units; a model overrides what they cannot say.
@@ -42,6 +41,9 @@ class QDModelDevice : public QDDriverDevice {
 
   bool CanSetBaudRate() const override { return true; }
   bool CanBaudRateCommunicate(int baud) override { return RateCode(baud) >= 0; }
+
+  // For records of that layout, which the instrument has kept itself. On the polling thread.
+  KeptRecordMarks MarksOfKept(const StdLayout& records);
 
  protected:
   const ModelTables& Tables() const { return tables_; }
@@ -77,6 +79,9 @@ class QDModelDevice : public QDDriverDevice {
   virtual double StoredValue(int index, CVariable& variable) const;
   // The range of a counter of the history; null when the variable is none. Any thread.
   virtual std::optional<Counter> CounterOf(int index) const;
+  // What one count of a counter is worth, as it is read now or in records of that layout, which the
+  // instrument has kept itself.
+  virtual double CountsAs(int counter, const StdLayout* kept) const;
   // The type of the variable's column in a new file.
   virtual uint16_t StoredType(int index) const;
   // The column of a stored variable in the file, or -1. Any thread.
@@ -127,12 +132,14 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time);
   // What a new month's file holds.
   StdFileTemplate NewFile();
+  // What they are of, by the codes of the counters that have a reading.
+  CounterSources::Readings SourcesOfReadings();
   // Counters were set to another reading, or may have been: the record of their next one tells that
   // they have not gained what lies between. On the polling thread.
   void CountersWereSet(const std::vector<int>& counters);
   // The number that tells the model, and behind the model's code each instrument: 0 there tells
   // none.
-  void TakeSerialNumber(uint32_t number, uint32_t divisor) {
+  void TakeSerialNumber(uint32_t number, uint32_t divisor = UINT32_MAX) {
     serial_number_ = number % divisor == 0 ? 0 : number;
   }
 
@@ -149,9 +156,6 @@ class QDModelDevice : public QDDriverDevice {
 
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
-  // By the codes of the counters that have a reading.
-  CounterSources::Readings SourcesOfReadings();
-
   // What all present readings of counters are of.
   struct CounterReading {
     uint32_t serial_number = 0;

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "driversupport/devices/common/counter_history.h"
-#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
 #include "support/value_complex.h"
@@ -17,6 +16,9 @@ RecordColumn Scaled(RecordColumn column, double factor) {
     return value ? std::optional(*value * factor) : std::nullopt;
   };
 }
+
+// How a counter is read whose counts are worth so much.
+std::wstring WayOf(double step) { return Format(L"*%.10f", step); }
 
 // The orders of a spectrum that a file has, and their columns.
 struct SpectrumColumns {
@@ -203,7 +205,7 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
 void QDModelDevice::NoteCounterSource() {
   CounterReading now = {serial_number_, StNum(), {}};
   for (const int counter : tables_.Counters()) {
-    now.steps.push_back(CounterOf(counter)->step);
+    now.steps.push_back(CountsAs(counter, nullptr));
   }
   if (now == read_from_) return;
   for (const int counter : tables_.Counters()) {
@@ -220,12 +222,21 @@ CounterSources::Readings QDModelDevice::SourcesOfReadings() {
     if (step == read_from_.steps.end()) break;
     CVariable& variable = *Variable(counter);
     if (variable.Stored() && variable.Enabled() && variable.HasValue()) {
-      sources[variable.StdCode()] = {read_from_.serial_number, read_from_.station,
-                                     Format(L"*%.10f", *step)};
+      sources[variable.StdCode()] = {read_from_.serial_number, read_from_.station, WayOf(*step)};
     }
     ++step;
   }
   return sources;
+}
+
+KeptRecordMarks QDModelDevice::MarksOfKept(const StdLayout& records) {
+  CounterSources::Readings sources;
+  for (const int counter : tables_.Counters()) {
+    const CVariable& variable = *Variable(counter);
+    if (!variable.Stored() || records.RecordIndex(variable.StdCode()) < 0) continue;
+    sources[variable.StdCode()] = {serial_number_, StNum(), WayOf(CountsAs(counter, &records))};
+  }
+  return {counter_sources_, std::move(sources)};
 }
 
 bool QDModelDevice::HoldsCaptures(const QDStdFile& file, unsigned index) const {

@@ -46,11 +46,12 @@ class PolledInstrument {
 
 // A device for its station, that stores in C:\data\ every fifteen minutes.
 template <typename Device>
-void Configure(Device& device) {
+void Configure(Device& device, int station = 1) {
   XmlDocument cfg;
   EXPECT_TRUE(
-      cfg.Parse("<Device><Name>Line 1</Name><Id>1</Id><StNum>1</StNum>"
+      cfg.Parse("<Device><Name>Line 1</Name><Id>1</Id>"
                 "<SavePeriod>900</SavePeriod><STDPath>C:\\data\\</STDPath></Device>"));
+  cfg.Root()->SetValue(L"StNum", station);
   EXPECT_TRUE(device.LoadCfg(*cfg.Root()));
   EXPECT_TRUE(device.Start());
 }

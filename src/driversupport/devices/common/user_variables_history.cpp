@@ -1,6 +1,5 @@
 // The stored records of user-defined variables: a value for each variable that was read.
 #include "driversupport/devices/common/counter_history.h"
-#include "driversupport/devices/common/counter_marks.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/user_variables_device.h"
 #include "driversupport/history/virtual_file.h"

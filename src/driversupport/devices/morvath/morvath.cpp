@@ -14,8 +14,8 @@ constexpr uint32_t kAllContracts = 255;
 constexpr int kSerialNumber = 768, kFirmware = 769;  // registers
 
 // The serial number begins with the model.
-constexpr uint32_t kOlderModel = 342, kNewerModel = 388;
-constexpr uint32_t ModelOf(uint32_t serial_number) { return serial_number / 1'000'000; }
+constexpr uint32_t kOlderModel = 342, kNewerModel = 388, kNumbersOfModel = 1'000'000;
+constexpr uint32_t ModelOf(uint32_t serial_number) { return serial_number / kNumbersOfModel; }
 constexpr bool IsKnown(uint32_t model) { return model == kOlderModel || model == kNewerModel; }
 constexpr bool HasFixedScales(uint32_t model, int firmware) {
   return model == kNewerModel || (model == kOlderModel && firmware >= 30);
@@ -139,6 +139,7 @@ bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool pro
   if (probe) return true;
   const uint32_t serial_number = station.Pair(kSerialNumber);
   if (!IsKnown(ModelOf(serial_number))) return RefuseModel();
+  TakeSerialNumber(serial_number, kNumbersOfModel);
   can_download_ = false;
   if (!ReadScales(station, serial_number)) return false;
   if (Iec().download) PrepareDownloads(connection);  // a refusal is told now, not hours later
@@ -188,6 +189,11 @@ bool QDDriverDeviceMorvath::SkipsBlock(int block) const {
 double QDDriverDeviceMorvath::FieldScale(int variable) const {
   if (variable >= At().energies) return scales_.energy;
   return Variable(variable)->MeasureUnits() == kUnitsAmpere ? scales_.current : scales_.power;
+}
+
+// Its load curve has kWh, whatever the scale of its registers.
+double QDDriverDeviceMorvath::CountsAs(int, const StdLayout* kept) const {
+  return kept ? 1 : scales_.energy;
 }
 
 void QDDriverDeviceMorvath::DecodeMore(int block, const ModbusStation& reply) {

@@ -84,6 +84,7 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   void GiveUp(QDDriverConnection& connection) override;
   bool SkipsBlock(int block) const override;
   double FieldScale(int variable) const override;
+  double CountsAs(int counter, const StdLayout* kept) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;
   int StoredColumn(const QDStdFile& file, int index) const override;
@@ -98,6 +99,13 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   // What the registers are multiplied by.
   struct Scales {
     double current = 1, power = 1, energy = 1;
+  };
+  // One of the two that end a save period.
+  struct PolledRecord {
+    FileType type;
+    QDStdFile file{};
+    QDDateTime date = {};
+    CounterSources::Readings readings = {};
   };
   class HistoryRequest;
 
@@ -115,8 +123,8 @@ class QDDriverDeviceMorvath : public QDModelDevice {
                                      CDeviceContractedPowersCfg& cfg);
 
   bool CreateStd(const wchar_t* path) const;
-  bool BeginRecord(QDStdFile& file, FileType type, const QDDateTime& date) const;
-  bool FinishRecord(QDStdFile& file, FileType type);
+  bool BeginRecord(PolledRecord& record, const QDDateTime& end);
+  bool FinishRecord(PolledRecord& record);
 
   std::atomic<uint32_t> contract_mask_{0};
   // Contract by contract. The variables only show them, and lose them with all other values.

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "driversupport/device.h"
+#include "driversupport/devices/common/model_device.h"
 #include "driversupport/devices/morvath/morvath_session.h"
 
 // Copies a billing meter's load curve and closures into its device's files. Each download asks for
@@ -10,7 +10,7 @@
 // are UTC. On the polling thread.
 class MorvathDownloads {
  public:
-  explicit MorvathDownloads(const QDDriverDevice& device) : device_(device) {}
+  explicit MorvathDownloads(QDModelDevice& device) : device_(device) {}
 
   // Both downloads are due, and ask the files where to go on.
   void Start(const QDDateTime& now);
@@ -53,7 +53,7 @@ class MorvathDownloads {
   bool NoteStored(bool stored);
   bool MustPassOver(MorvathFrame damaged);
 
-  const QDDriverDevice& device_;
+  QDModelDevice& device_;
   MorvathLink link_;
   MorvathClock clock_;
   QDDateTimeSpan integration_period_;

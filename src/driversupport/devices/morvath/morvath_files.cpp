@@ -12,8 +12,9 @@ void Put(StdRecord& file, int code, double value) {
   file.SetValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)), value);
 }
 
-bool Store(QDStdFile& file, const MorvathCurveRecord& interval) {
+bool Store(QDStdFile& file, const MorvathCurveRecord& interval, KeptRecordMarks& marks) {
   if (file.SearchByTime(interval.time, kSearchExact) >= 0) return true;
+  marks.Look(file, interval.time);
   if (!file.NewRecord()) return false;
   Put(file, kStdDate, interval.time.OleDateTime());
   for (int i = 0; i < std::ssize(interval.totals); ++i) {
@@ -21,7 +22,7 @@ bool Store(QDStdFile& file, const MorvathCurveRecord& interval) {
     Put(file, reserve < 0 ? kCodeEnergies + i : kCodeCurveReserves + reserve, interval.totals[i]);
     Put(file, kCodeCurveQualities + i, interval.qualities[i]);
   }
-  return file.UpdateUncommitted();
+  return marks.Store(file);
 }
 
 bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
@@ -51,16 +52,13 @@ bool Store(QDKvtFile& file, const MorvathBillRecord& bill) {
 }
 
 // With one wait for the disk a month.
-template <typename File, typename Record, typename Create>
-size_t StoreByMonth(const QDDriverDevice& device, int type, std::span<const Record> records,
-                    QDDateTime Record::*date, Create create) {
-  File file;
-  MonthlyFiles months(file, MonthPathOf(device, type), [&](const wchar_t* path, const QDDateTime&) {
-    return OpenToAdd(file, path, [&] { return create(path); });
-  });
+template <typename File, typename Record, typename Open, typename Add>
+size_t StoreByMonth(File& file, const MonthPath& path_of, std::span<const Record> records,
+                    QDDateTime Record::*date, Open open, Add add) {
+  MonthlyFiles months(file, path_of, open);
   size_t stored = 0;
   while (stored < records.size() &&
-         months.Store(records[stored].*date, [&] { return Store(file, records[stored]); })) {
+         months.Store(records[stored].*date, [&] { return add(records[stored]); })) {
     ++stored;
   }
   return months.Close() ? stored : 0;
@@ -91,15 +89,28 @@ bool CreateVop(const wchar_t* path) {
   return QDKvtFile::Create(path, header);
 }
 
-size_t StoreCurve(const QDDriverDevice& device, std::span<const MorvathCurveRecord> curve,
+size_t StoreCurve(QDModelDevice& device, std::span<const MorvathCurveRecord> curve,
                   const QDDateTimeSpan& period) {
-  return StoreByMonth<QDStdFile>(device, QDDriverDevice::kFileZab, curve, &MorvathCurveRecord::time,
-                                 [&](const wchar_t* path) { return CreateZab(path, period); });
+  QDStdFile file;
+  std::optional<KeptRecordMarks> marks;
+  const auto open = [&](const wchar_t* path, const QDDateTime& first) {
+    if (!OpenToAdd(file, path, [&] { return CreateZab(path, period); })) return false;
+    if (!marks) marks = device.MarksOfKept(file.Layout());
+    return marks->MakeRoom(file, path, first);
+  };
+  return StoreByMonth(
+      file, MonthPathOf(device, QDDriverDevice::kFileZab), curve, &MorvathCurveRecord::time, open,
+      [&](const MorvathCurveRecord& interval) { return Store(file, interval, *marks); });
 }
 
 size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecord> bills) {
-  return StoreByMonth<QDKvtFile>(device, QDDriverDevice::kFileVop, bills, &MorvathBillRecord::begin,
-                                 CreateVop);
+  QDKvtFile file;
+  const auto open = [&](const wchar_t* path, const QDDateTime&) {
+    return OpenToAdd(file, path, [&] { return CreateVop(path); });
+  };
+  return StoreByMonth(file, MonthPathOf(device, QDDriverDevice::kFileVop), bills,
+                      &MorvathBillRecord::begin, open,
+                      [&](const MorvathBillRecord& bill) { return Store(file, bill); });
 }
 
 QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {

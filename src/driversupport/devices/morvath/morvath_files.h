@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driversupport/device.h"
+#include "driversupport/devices/common/model_device.h"
 #include "driversupport/devices/morvath/morvath_frames.h"
 
 // The billing meter's own kinds of monthly files: Zab for its load curve, Vop for its closures.
@@ -31,7 +31,7 @@ bool CreateVop(const wchar_t* path);
 
 // Store the records in their order, each in the device's file of its month, until one fails. They
 // answer how many are on disk; one that its file has already counts.
-size_t StoreCurve(const QDDriverDevice& device, std::span<const MorvathCurveRecord> curve,
+size_t StoreCurve(QDModelDevice& device, std::span<const MorvathCurveRecord> curve,
                   const QDDateTimeSpan& period);
 size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecord> bills);
 

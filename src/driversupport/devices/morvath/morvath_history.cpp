@@ -87,12 +87,11 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     if (with_totals) RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileZab), Period(), stored);
   });
   if (!end || !fresh_values_) return;
-  QDStdFile values, totals;
-  bool stored =
-      BeginRecord(values, kFileStd, *end) && (!with_totals || BeginRecord(totals, kFileZab, *end));
+  PolledRecord values = {kFileStd}, totals = {kFileZab};
+  bool stored = BeginRecord(values, *end) && (!with_totals || BeginRecord(totals, *end));
   if (stored) {
-    stored = FinishRecord(values, kFileStd);
-    if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
+    stored = FinishRecord(values);
+    if (with_totals && !FinishRecord(totals)) stored = false;
   }
   SaveDone(stored);
 }
@@ -109,27 +108,37 @@ bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
   return QDStdFile::Create(path, header);
 }
 
-bool QDDriverDeviceMorvath::BeginRecord(QDStdFile& file, FileType type,
-                                        const QDDateTime& date) const {
+bool QDDriverDeviceMorvath::BeginRecord(PolledRecord& record, const QDDateTime& end) {
+  QDStdFile& file = record.file;
   QDWString path;
-  FileName(path, date, type);
+  FileName(path, end, record.type);
   const auto create = [&] {
-    return type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
+    return record.type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
   };
   if (!OpenToAdd(file, path, create)) return false;
+  record.date = RecordDateFor(file, end, Period());
+  record.readings = SourcesOfReadings();
+  std::erase_if(record.readings, [&](const auto& reading) {
+    const bool is_total = reading.first < kCodeEnergies + kEnergyQuantities;
+    return is_total != (record.type == kFileZab);
+  });
+  const std::vector<int> anew = BeginningAnew(counter_sources_, record.readings, record.date, file);
+  if (!MakeRoomForMarks(file, path, anew, end)) return false;
   const int date_column = file.StdCode2VarIndex(kStdDate);
   if (date_column < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_column, RecordDateFor(file, date, Period()).OleDateTime());
+  file.SetValue(date_column, record.date.OleDateTime());
+  for (const int code : anew) Mark(file, code);
   return true;
 }
 
-bool QDDriverDeviceMorvath::FinishRecord(QDStdFile& file, FileType type) {
+bool QDDriverDeviceMorvath::FinishRecord(PolledRecord& record) {
+  QDStdFile& file = record.file;
   std::vector<CVariable*> written;
   CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; i < At().curve_details; ++i) {
     CVariable& variable = *Variable(i);
     const int column = file.StdCode2VarIndex(variable.StdCode());
-    if (!variable.Stored() || !GoesTo(type, i) || column < 0) continue;
+    if (!variable.Stored() || !GoesTo(record.type, i) || column < 0) continue;
     file.SetValue(column, variable.StdValue());
     written.push_back(&variable);
   }
@@ -138,6 +147,7 @@ bool QDDriverDeviceMorvath::FinishRecord(QDStdFile& file, FileType type) {
   if (!file.Update()) return false;
   lock.Lock();
   for (CVariable* variable : written) variable->ResetStdValue();
+  counter_sources_.Stored(record.readings, record.date);
   return true;
 }
 
@@ -174,7 +184,10 @@ class QDDriverDeviceMorvath::HistoryRequest {
       return NumbersOf(month, month.StdCode2VarIndex(code));
     };
     CounterHistory<QDStdFile> totals(file, CounterReadings::Zero::kIsAReading, total,
-                                     MonthsOf<QDStdFile>(device_, kFileZab));
+                                     MonthsOf<QDStdFile>(device_, kFileZab),
+                                     [](const QDStdFile& month, int quantity) {
+                                       return MarksOf(month, kCodeEnergies + quantity);
+                                     });
     PlacedColumns columns;
     for (const auto& [position, index] : Wanted(Source::kCurve)) {
       if (index >= At().curve_details && index < At().closure_families) {

@@ -328,6 +328,24 @@ TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
             "1 12:00 -;1 12:15 1;1 12:30 1;1 12:45 1;1 13:00 1;");
 }
 
+TEST_F(MorvathTest, CountsNoEnergyFromOneMeterToTheNext) {
+  constexpr int kSerialNumber = 768;  // its high word
+  QDDateTime time = At(5, 1, 12);
+  for (const int energy : {10, 20, 50'000, 50'010}) {
+    if (energy == 50'000) {
+      Set(kSerialNumber, line_.meter.modbus.Get(kInput, kSerialNumber) + 1);
+      Configure("");
+    }
+    for (const int address : {1794, 1800}) Set32(address, energy);
+    device_.DoOneHzCall(time - kQuarter);
+    Pass();
+    device_.DoOneHzCall(time);
+    time += kQuarter;
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"AE1", L"AEB"}),
+            "1 11:45 - - -;1 12:00 10 10 10;1 12:15 - - 20;1 12:30 10 10 50000;");
+}
+
 class MorvathDownloadTest : public MorvathTest {
  protected:
   void Restart(const QDDateTime& now) {
@@ -391,6 +409,26 @@ TEST_F(MorvathDownloadTest, StoresEachIntervalOnceAcrossTheEndOfSummerTimeAndARe
   ExpectCurve({10}, At(10, 28));
   EXPECT_EQ(History(At(10, 25), At(10, 25, 0, 30), {L"AEP_Q", L"RQ4_Q", L"RES1", L"RES1_Q"}),
             "25 0:00 0 5 105 6;25 0:15 0 5 210 6;");
+}
+
+TEST_F(MorvathDownloadTest, CountsNoEnergyFromOneMetersCurveToTheNexts) {
+  constexpr int kSerialNumber = 768;  // its high word
+  meter_.curve_from = Unix(At(5, 31, 22));
+  Pass();
+  Restart(At(5, 31, 23));
+  Run(At(5, 31, 23));
+  // The curve of the other one began a year earlier.
+  meter_.curve_from = Unix(At(1, 1));
+  Set(kSerialNumber, line_.meter.modbus.Get(kInput, kSerialNumber) + 1);
+  Configure("");
+  Pass();
+  for (const int hour : {1, 2}) {
+    Restart(At(6, 1, hour));
+    Run(At(6, 1, hour));
+  }
+  EXPECT_EQ(History(At(5, 31, 22, 30), At(5, 31, 23, 45), {L"AE"}),
+            "31 22:30 15;31 22:45 15;31 23:00 -;31 23:15 15;31 23:30 15;");
+  EXPECT_EQ(History(At(6, 1, 1), At(6, 1, 1, 30), {L"AE"}), "1 1:00 15;1 1:15 15;");
 }
 
 TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {

@@ -176,7 +176,8 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
 
 DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
   QDStdFile source;
-  MonthlyRecords months(source, MonthPathOf(device_, type_));
+  MonthlyRecords months(source, MonthPathOf(device_, type_),
+                        std::bind_front(&QDModelDevice::MarksOfKept, &device_));
   return SaveRecords(
       source, [&](const QDDateTime& date) { return months.Store(date); },
       [&] { return months.Close(); });

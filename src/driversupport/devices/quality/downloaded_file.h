@@ -1,9 +1,7 @@
 #pragma once
 
-#include "driversupport/device.h"
+#include "driversupport/devices/common/model_device.h"
 #include "driversupport/devices/quality/file_transfer.h"
-
-class QDStdFile;
 
 // A piece of one of a quality analyser's files, on its way into the device's monthly files. Those
 // of measurements take the analyser's layout (see OpenToContinue); one of events that has another
@@ -20,8 +18,8 @@ class DownloadedFile {
 
   // Records before `since` are passed over; with `skip_damaged` also those that are damaged, while
   // a damaged block leaves its record without one.
-  DownloadedFile(const QDDriverDevice& device, QDDriverDevice::FileType type,
-                 std::string_view image, const QDDateTime& since, bool skip_damaged = false)
+  DownloadedFile(QDModelDevice& device, QDDriverDevice::FileType type, std::string_view image,
+                 const QDDateTime& since, bool skip_damaged = false)
       : device_(device), type_(type), image_(image), since_(since), skip_damaged_(skip_damaged) {}
 
   QDDriverDevice::FileType Type() const { return type_; }
@@ -37,7 +35,7 @@ class DownloadedFile {
   Result SaveRecords(QDStdFile& source, const std::function<bool(const QDDateTime&)>& store,
                      const std::function<bool()>& close) const;
 
-  const QDDriverDevice& device_;
+  QDModelDevice& device_;
   const QDDriverDevice::FileType type_;
   const TemporaryImage image_;
   const QDDateTime since_;

@@ -44,8 +44,8 @@ FileDownload::FileDownload(QDDriverDevice::FileType type, const QDDateTime& now)
   due_.AdjustToPeriod(Seconds(kKinds[type].unit));
 }
 
-void FileDownload::Continue(const QDDriverDevice& device, AnalyserStation& analyser,
-                            const QDDateTime& now, const Save& save) {
+void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, const QDDateTime& now,
+                            const Save& save) {
   const std::optional<Window> window = NextWindow(device, analyser, now);
   if (window) {
     if (!Fetch(device, analyser, *window, save)) return;
@@ -65,7 +65,7 @@ void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {
 }
 
 // None when the analyser has nothing newer.
-std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevice& device,
+std::optional<FileDownload::Window> FileDownload::NextWindow(QDModelDevice& device,
                                                              AnalyserStation& analyser,
                                                              const QDDateTime& now) const {
   Window window = {done_, now};
@@ -90,8 +90,8 @@ std::optional<FileDownload::Window> FileDownload::NextWindow(const QDDriverDevic
   return window;
 }
 
-bool FileDownload::Fetch(const QDDriverDevice& device, AnalyserStation& analyser,
-                         const Window& window, const Save& save) {
+bool FileDownload::Fetch(QDModelDevice& device, AnalyserStation& analyser, const Window& window,
+                         const Save& save) {
   if (!analyser.Announce(std::string("SZP") + kKinds[type_].name +
                          TimeText(window.start - Seconds(1)) + TimeText(window.end + Seconds(1)))) {
     return false;
@@ -109,7 +109,7 @@ bool FileDownload::Fetch(const QDDriverDevice& device, AnalyserStation& analyser
   return true;
 }
 
-DownloadedFile::Result FileDownload::Store(const QDDriverDevice& device, const std::string& image,
+DownloadedFile::Result FileDownload::Store(QDModelDevice& device, const std::string& image,
                                            const QDDateTime& since, const Save& save) {
   const auto log = [&](const char* what_follows) {
     LogLine("\"%s\" has sent a damaged %s, with the records from %s UTC on; %s\n",

@@ -19,7 +19,7 @@ class FileDownload {
   QDDriverDevice::FileType Type() const { return type_; }
   bool IsDue(const QDDateTime& now) const { return due_ <= now; }
   // Fetches the next window. Once there is no more, it is not due for an hour, a day or a week.
-  void Continue(const QDDriverDevice& device, AnalyserStation& analyser, const QDDateTime& now,
+  void Continue(QDModelDevice& device, AnalyserStation& analyser, const QDDateTime& now,
                 const Save& save);
 
  private:
@@ -29,11 +29,11 @@ class FileDownload {
     bool more = false;  // lies behind it
   };
 
-  std::optional<Window> NextWindow(const QDDriverDevice& device, AnalyserStation& analyser,
+  std::optional<Window> NextWindow(QDModelDevice& device, AnalyserStation& analyser,
                                    const QDDateTime& now) const;
-  bool Fetch(const QDDriverDevice& device, AnalyserStation& analyser, const Window& window,
+  bool Fetch(QDModelDevice& device, AnalyserStation& analyser, const Window& window,
              const Save& save);
-  DownloadedFile::Result Store(const QDDriverDevice& device, const std::string& image,
+  DownloadedFile::Result Store(QDModelDevice& device, const std::string& image,
                                const QDDateTime& since, const Save& save);
   void MoveOn(const Window& window, const QDDateTime& now);
 

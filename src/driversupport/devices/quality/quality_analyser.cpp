@@ -174,6 +174,9 @@ bool QDQualityAnalyser::CheckSetup(AnalyserStation& analyser) {
 }
 
 void QDQualityAnalyser::UseSetup(const QDJandorSetupFile& setup) {
+  uint32_t number = 0;  // its serial number may have letters
+  for (const unsigned char character : setup.SerialNumber()) number = 31 * number + character;
+  TakeSerialNumber(number);
   const bool star = setup.Connection() != 0;
   EnableVariables(L"VI1 VI2 VI3", star);
   EnableVariables(L"VI12 VI23 VI31", !star);

@@ -237,7 +237,10 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
       [this](const QDStdFile& file, int counter) {
         return NumbersOf(file, ColumnOf(file, counter));
       },
-      [this](QDStdFile& file, const QDDateTime& month) { return OpenEnergies(file, month); });
+      [this](QDStdFile& file, const QDDateTime& month) { return OpenEnergies(file, month); },
+      [this](const QDStdFile& file, int counter) {
+        return MarksOf(file, device_.Variable(counter)->StdCode());
+      });
   // Without a scale the file counts watt-hours.
   const double step = std::pow(10, HeaderValue(file_, 322).value_or(0)) / 1000;
   PlacedColumns columns;

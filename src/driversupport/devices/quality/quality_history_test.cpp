@@ -125,6 +125,32 @@ TEST_F(AnalyserHistory, KnowsWhereACountOfWattHoursBeginsAnew) {
   EXPECT_EQ(Numbers({L"AE"}), "-1800: -;-900: 1;0: 0.501;");
 }
 
+TEST_F(AnalyserHistory, CountsNoEnergyFromOneAnalyserToTheNext) {
+  const AnalyserFile measurements({{0x5000 + 310, 900}, {0x2000 + 322, 3}}, {0x802E});
+  const struct {
+    const char* what;
+    int serial_number;  // its last two digits
+    const char* gains;
+  } cases[] = {{"the same", '7' << 8 | '8', "-900: -;0: 10;900: 49980;1800: 10;2700: 10;"},
+               {"another", '7' << 8 | '9', "-900: -;0: 10;900: -;1800: 10;2700: 10;"}};
+  for (const auto& c : cases) {
+    const TemporaryRoot root;
+    Analyser analyser(kJandoral);
+    const auto record = [&](int at, std::initializer_list<double> counts) {
+      AnalyserFile& file = analyser.state.files["STD"] = measurements;
+      for (const double count : counts) file.Add(Unix(at += 900), {count});
+      analyser.CatchUp();
+    };
+    record(-900, {10, 20});
+    analyser.state.SetSetup(8, 2, c.serial_number);
+    analyser.Restart();
+    record(900, {50'000, 50'010});
+    analyser.Restart();
+    record(2700, {50'020});
+    EXPECT_EQ(Numbers({L"AE"}), c.gains) << c.what;
+  }
+}
+
 TEST_F(AnalyserHistory, WorksOutTheLongTermFlickerOfTheTwoHoursBefore) {
   Analyser analyser(kJandorin);
   AnalyserFile file({{0x5000 + 310, 600}}, {63, 0x216E});

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "driversupport/counter_sources.h"
-#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/history/virtual_file.h"
 
@@ -28,22 +27,17 @@ inline bool IsMarked(const QDVirtualFile& file, int code) {
   return file.VarValue(MarkCodeOf(code)) != QDVirtualFile::kNoValue;
 }
 
-// Gives a number where the file's current record has it; empty where no record does.
-inline RecordColumn MarksOf(const QDStdFile& file, int code) {
-  const int column = file.StdCode2VarIndex(MarkColumnOf(code));
-  if (column < 0) return {};
-  return [&file, code] { return IsMarked(file, code) ? std::optional(1.0) : std::nullopt; };
-}
-inline RecordColumn MarksOf(const QDVirtualFile& file, int code) {
-  return [&file, code] { return IsMarked(file, code) ? std::optional(1.0) : std::nullopt; };
-}
-
 // Gives it to the record that was begun.
 inline void Mark(QDStdFile& file, int code) {
   const int column = file.StdCode2VarIndex(MarkColumnOf(code));
   file.SetValue(column, static_cast<uint32_t>(file.VarValue(column)) | MarkBitOf(code));
 }
 inline void Mark(QDVirtualFile& file, int code) { file.SetValue(MarkCodeOf(code), 1); }
+
+// Gives the open file the columns for the marks of these counters, the first one in a record of
+// that date; false when it cannot be written anew.
+bool MakeRoomForMarks(QDStdFile& file, const wchar_t* path, const std::vector<int>& codes,
+                      const QDDateTime& date);
 
 // Which counters begin anew with a record of that date in the file, when it has these readings.
 template <typename File>
@@ -66,3 +60,27 @@ std::vector<int> BeginningAnew(const CounterSources& sources,
   if (sources.MayLack(last)) std::erase_if(codes, [&](int code) { return IsMarked(file, code); });
   return codes;
 }
+
+// Marks the records that an instrument has kept itself, on their way into monthly files. All of one
+// object are of the same instrument and scale.
+class KeptRecordMarks {
+ public:
+  // Without counters, there is nothing to mark.
+  KeptRecordMarks() = default;
+  // The sources outlive it; the records have these readings.
+  KeptRecordMarks(CounterSources& sources, CounterSources::Readings readings)
+      : sources_(&sources), readings_(std::move(readings)) {}
+
+  // After a month's file was opened for records of that date and later ones.
+  bool MakeRoom(QDStdFile& file, const wchar_t* path, const QDDateTime& date) const;
+  // Before a record of that date is begun in the file.
+  void Look(QDStdFile& file, const QDDateTime& date);
+  // Stores that record, once it is filled.
+  bool Store(QDStdFile& file);
+
+ private:
+  CounterSources* sources_ = nullptr;  // null once a record has told what they are of
+  CounterSources::Readings readings_;
+  QDDateTime date_;  // of the record that tells it; else invalid
+  std::vector<int> anew_;
+};

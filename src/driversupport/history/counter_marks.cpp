@@ -1,0 +1,42 @@
+#include "driversupport/history/counter_marks.h"
+
+#include <set>
+
+#include "driversupport/history/continued_file.h"
+
+bool MakeRoomForMarks(QDStdFile& file, const wchar_t* path, const std::vector<int>& codes,
+                      const QDDateTime& date) {
+  if (codes.empty()) return true;
+  StdFileTemplate header(file.Layout());
+  std::set<uint16_t> missing;
+  for (const int code : codes) {
+    const uint16_t column = MarkColumnOf(code);
+    if (file.StdCode2VarIndex(column) < 0 && missing.insert(column).second) {
+      header.AddRecordVariable(kStdUnsigned32, column);
+    }
+  }
+  StdLayout layout;
+  return missing.empty() || (layout.Take(header) && OpenToContinue(file, path, layout, date));
+}
+
+bool KeptRecordMarks::MakeRoom(QDStdFile& file, const wchar_t* path, const QDDateTime& date) const {
+  return !sources_ || !file.IsOpen() ||
+         MakeRoomForMarks(file, path, sources_->BeginningAnew(readings_), date);
+}
+
+void KeptRecordMarks::Look(QDStdFile& file, const QDDateTime& date) {
+  date_.Invalidate();
+  anew_.clear();
+  // One from before the last note was read late, and tells nothing of what came later.
+  if (!sources_ || readings_.empty() || !sources_->MayLack(date)) return;
+  date_ = date;
+  anew_ = BeginningAnew(*sources_, readings_, date, file);
+}
+
+bool KeptRecordMarks::Store(QDStdFile& file) {
+  for (const int code : anew_) Mark(file, code);
+  // What is noted has to be on the disk.
+  if (!(anew_.empty() ? file.UpdateUncommitted() : file.Update())) return false;
+  if (date_.Valid()) std::exchange(sources_, nullptr)->Stored(readings_, date_);
+  return true;
+}
