@@ -12,7 +12,7 @@ namespace {
 constexpr struct {
   int mode;
   const wchar_t* text;
-  bool read;  // configurations may name the unit by its code
+  bool read;  // configurations may name it
 } kSampleModes[] = {
     {kSampleMax, L"max", true},
     {kSampleMin, L"min", true},

@@ -39,7 +39,7 @@ uint32_t QDStdFile::RecordMSecond() const {
     const double a_second = VarValue(half_cycles_index_) / 5;
     if (a_second != 0) value = VarValue(half_cycle_index_) / a_second * 1000;
   }
-  // The counter may exceed the second by its rounding.
+  // The counter may run ahead of that rate, but stays within its second.
   return value > 0 ? static_cast<uint32_t>(std::min(value, 999.0)) : 0;
 }
 

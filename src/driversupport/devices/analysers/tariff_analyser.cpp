@@ -179,8 +179,7 @@ bool QDTariffAnalyser::ResetDeviceMaxDemand(QDDriverConnection& connection, bool
 bool QDTariffAnalyser::SendDeviceReset(int) {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     if (!ResetDeviceMaxDemand(connection, false)) return false;
-    // Asks for the reset once more with the next record, which brings the instrument back to
-    // Modbus.
+    // Asks for the reset once more, which also brings the instrument back to Modbus.
     for (int index : Tables().Matching(L"MD$T#")) ResetVariableValue(index);
     return true;
   });
