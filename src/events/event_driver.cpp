@@ -160,8 +160,8 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     file.EventId(id);
     const auto status = static_cast<EventStatus>(file.EventValue());
     const auto known = std::ranges::find(instances_, id, &EventActivation::id);
-    // The log may have records of another event that had this name: only an activation that no event
-    // has stored is taken from it.
+    // The log may have records of another event that had this name: only an activation that no
+    // event has stored is taken from it.
     if (known == instances_.end() && (status != kEventActivated || stored.contains(id))) return;
     EventActivation& one = known == instances_.end() ? NewEventRT(id) : *known;
     if (known == instances_.end()) {
