@@ -26,12 +26,10 @@ bool OnSensorsHeight(CMainFrame& frame) {
 bool OnParkingEvents(CMainFrame& frame) { return QDDlgParkingEvents(&frame).DoModal() == IDOK; }
 
 bool OnDiscriminators(CMainFrame& frame) {
-  CDlgSetupDiscriminators dialog(&frame);
-  if (dialog.DoModal() != IDOK) return false;
-  if (!dialog.Renames().empty()) {
-    frame.ChangeDocuments([&] { CarryTariffNames(dialog.Renames()); });
-  }
-  return true;
+  const auto carry = [&frame](const TariffRename& rename) {
+    frame.ChangeDocuments([&rename] { CarryTariffNames(rename); });
+  };
+  return CDlgSetupDiscriminators(&frame, carry).DoModal() == IDOK;
 }
 
 bool OnCalculatedVariables(CMainFrame& frame) { return EditCalculatedVariables(&frame); }

@@ -12,30 +12,27 @@ namespace {
 constexpr std::wstring_view kExtension = L".XDCT";
 
 // Whether a text below the node has changed.
-bool RenameIn(XmlNode& node, const std::vector<TariffRename>& renames) {
-  QDWString text = node.Value();
+bool RenameIn(XmlNode& node, const TariffRename& rename) {
+  const QDWString text = node.Value();
   bool changed = false;
   if (text.Find(L':') >= 0) {
-    for (const TariffRename& rename : renames) text = WithNewNames(text, rename);
-    changed = text != node.Value();
-    if (changed) node.SetValue(text.Text());
+    const QDWString renamed = WithNewNames(text, rename);
+    changed = renamed != text;
+    if (changed) node.SetValue(renamed.Text());
   }
-  for (XmlNode* child : node.Childs()) changed |= RenameIn(*child, renames);
+  for (XmlNode* child : node.Childs()) changed |= RenameIn(*child, rename);
   return changed;
 }
 
-bool RenameInDevices(XmlNode& node, const std::vector<TariffRename>& renames) {
+bool RenameInDevices(XmlNode& node, const TariffRename& rename) {
   bool changed = false;
-  for (XmlNode* child : node.Childs()) changed |= RenameInDevices(*child, renames);
-  QDWString tariff = node.Value(L"Discriminator");
-  for (const TariffRename& rename : renames) {
-    if (!tariff.IsEmpty() && CompareNoCase(tariff, rename.from) == 0) tariff = rename.to;
-  }
-  if (tariff == node.Value(L"Discriminator")) return changed;
-  node.SetValue(L"Discriminator", tariff);
+  for (XmlNode* child : node.Childs()) changed |= RenameInDevices(*child, rename);
+  const QDWString tariff = node.Value(L"Discriminator");
+  if (tariff == rename.to || CompareNoCase(tariff, rename.from) != 0) return changed;
+  node.SetValue(L"Discriminator", rename.to);
   const LockedDriver driver(node.Value(L"Id"));
   if (auto* device = driver ? dynamic_cast<QDDriverDevice*>(&*driver) : nullptr) {
-    device->SetDefaultDiscriminator(tariff);
+    device->SetDefaultDiscriminator(rename.to);
   }
   return true;
 }
@@ -69,20 +66,20 @@ QDWString WithNewNames(const QDWString& text, const TariffRename& rename) {
   return QDWString(renamed);
 }
 
-void CarryTariffNames(const std::vector<TariffRename>& renames) {
+void CarryTariffNames(const TariffRename& rename) {
   QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   for (const wchar_t* documents : {L"*.XRPT", L"*.XSCN"}) {
     for (const FoundFile& file : FindFiles(setup.CfgFile(documents))) {
       XmlDocument document;
       if (file.is_folder || !document.Load(setup.CfgFile(file.name.c_str()))) continue;
-      if (RenameIn(*document.Root(), renames)) document.Save();
+      if (RenameIn(*document.Root(), rename)) document.Save();
     }
   }
   setup.InvalidateReportId();
   setup.InvalidateScadaId();
   QDMainCfg& configuration = QDMainCfg::Get();
   XmlNode* const devices = configuration.Node(L"CommSystem");
-  if (!devices || !RenameInDevices(*devices, renames)) return;
+  if (!devices || !RenameInDevices(*devices, rename)) return;
   configuration.SetDirty(true);
   configuration.Save();
 }

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <vector>
-
 #include "discriminator/discriminator_dialog.h"
 
-// Reports, screens and devices name tariffs and their types of hour. They take the new names over,
-// in order; the devices' are saved with the configuration.
-void CarryTariffNames(const std::vector<TariffRename>& renames);
+// Reports, screens and devices name tariffs and their types of hour. They take the new names over;
+// the devices' are saved with the configuration.
+void CarryTariffNames(const TariffRename& rename);
 
 // "[Day.XDCT@Peak:Meter.AE]*0.25", with the new names.
 QDWString WithNewNames(const QDWString& text, const TariffRename& rename);

@@ -20,8 +20,8 @@ TEST(TariffNames, AreCarriedToWhereverTheyAreUsed) {
              "<r><value>[DAY.XDCT@Peak:M.AE]*2+[Day.XDCT@Valley:M.AE]</value>"
              "<id>Day.XDCT@Peak:M.AE</id></r>");
   // Peak and Valley have changed places; then the tariff got another name.
-  CarryTariffNames(
-      {{L"Day", L"Day", {{L"Peak", L"Valley"}, {L"Valley", L"Peak"}}}, {L"Day", L"Night", {}}});
+  CarryTariffNames({L"Day", L"Day", {{L"Peak", L"Valley"}, {L"Valley", L"Peak"}}});
+  CarryTariffNames({L"Day", L"Night", {}});
   XmlDocument report;
   ASSERT_TRUE(report.Load(L"C:\\Cfg\\7.Bill.XRPT"));
   EXPECT_EQ(report.Value(L"value"), L"[Night.XDCT@Valley:M.AE]*2+[Night.XDCT@Peak:M.AE]");

@@ -293,16 +293,21 @@ TEST_F(TariffEditor, EscapeAsksBeforeWorkIsLost) {
 TEST_F(TariffEditor, TellsWhichNamesAreNew) {
   root.Write(kDayFile, kDay);
   Script script;
-  script.On<Tariff>([](User& user) { user.Click(kHoursLink), Enters(kName, L"Night")(user); })
+  std::vector<TariffRename> told;
+  script.On<Tariffs>([](User& user) { user.Click(kModify); })
+      .On<Tariff>([](User& user) { user.Click(kHoursLink), Enters(kName, L"Night")(user); })
       .On<CDlgHourTypes>([](User& user) { ModifyFirst(user), user.Click(IDOK); })
       .On<CDlgAddModifyHourType>(Enters(kHourName, L"Top"))
-      .OnMessage(471, IDYES);
-  Tariff dialog(nullptr, kDayFile);
-  EXPECT_EQ(dialog.DoModal(), IDOK);
-  EXPECT_EQ(dialog.Rename().from, L"Day");
-  EXPECT_EQ(dialog.Rename().to, L"Night");
-  EXPECT_EQ(dialog.Rename().hour_types,
-            (std::vector<std::pair<QDWString, QDWString>>{{L"Peak", L"Top"}}));
+      .OnMessage(471, IDYES)
+      .On<Tariffs>([&](User& user) {
+        EXPECT_EQ(told.size(), 1u);  // before the list closes
+        user.Click(IDOK);
+      });
+  Tariffs(nullptr, [&](const TariffRename& rename) { told.push_back(rename); }).DoModal();
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_EQ(told[0].from, L"Day");
+  EXPECT_EQ(told[0].to, L"Night");
+  EXPECT_EQ(told[0].hour_types, (std::vector<std::pair<QDWString, QDWString>>{{L"Peak", L"Top"}}));
 }
 
 TEST_F(TariffEditor, JudgesTheNameAndColourOfAnHourType) {

@@ -42,8 +42,9 @@ constexpr wchar_t kClipboardRoot[] = L"discriminatorClipboard";
 
 }  // namespace
 
-CDlgSetupDiscriminators::CDlgSetupDiscriminators(CWnd* parent)
-    : CDialog(kDiscriminatorsDialog, parent) {
+CDlgSetupDiscriminators::CDlgSetupDiscriminators(CWnd* parent,
+                                                 std::function<void(const TariffRename&)> renamed)
+    : CDialog(kDiscriminatorsDialog, parent), renamed_(std::move(renamed)) {
   using Self = CDlgSetupDiscriminators;
   Bind(kTariffs, list_);
   OnClick(kAdd, &Self::OnAdd);
@@ -92,7 +93,7 @@ QDWString CDlgSetupDiscriminators::SelectedName() const {
 void CDlgSetupDiscriminators::Edit(const wchar_t* path) {
   CDlgAddModifyDiscriminator dialog(this, path);
   if (dialog.DoModal() != IDOK) return;
-  if (!dialog.Rename().IsNone()) renames_.push_back(dialog.Rename());
+  if (renamed_ && !dialog.Rename().IsNone()) renamed_(dialog.Rename());
   changed_ = true;
   InitializeDiscriminatorsList(SelectedName());
 }

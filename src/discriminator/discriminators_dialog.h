@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "discriminator/discriminator_dialog.h"
@@ -10,13 +11,13 @@
 // however the dialog is closed, IDOK means that one did.
 class CDlgSetupDiscriminators : public CDialog {
  public:
-  explicit CDlgSetupDiscriminators(CWnd* parent);
+  // `renamed` hears of a new name as soon as it is stored.
+  explicit CDlgSetupDiscriminators(CWnd* parent,
+                                   std::function<void(const TariffRename&)> renamed = {});
 
   bool OnInitDialog() override;
   void OnOK() override { OnCancel(); }
   void OnCancel() override { EndDialog(changed_ ? IDOK : IDCANCEL); }
-  // In their order.
-  const std::vector<TariffRename>& Renames() const { return renames_; }
 
  private:
   void InitializeDiscriminatorsList(const QDWString& selected);
@@ -33,6 +34,6 @@ class CDlgSetupDiscriminators : public CDialog {
 
   CListCtrl list_;
   std::vector<QDWString> paths_;  // of the rows
-  std::vector<TariffRename> renames_;
+  const std::function<void(const TariffRename&)> renamed_;
   bool changed_ = false;
 };
