@@ -21,10 +21,11 @@ void ElementCheck::CheckAll(const TemplateKind& kind) {
   const QDWString caption = QDLoadString(601);
   QDRunJob({.caption = caption, .text = L"", .can_cancel = false}, [&](QDProgress& progress) {
     progress.SetRange(0, static_cast<int>(names.size()));
+    EmptyCalendars empty_calendars;
     for (int i = 0; i < std::ssize(names); ++i) {
       progress.SetPos(i);
       progress.SetText(QDFormat(QDLoadString(61902).Text(), names[i].Text()));
-      ElementCheck(kind, names[i]).CheckDocument();
+      ElementCheck(kind, names[i], empty_calendars).CheckDocument();
     }
     return true;
   });
@@ -68,19 +69,21 @@ void ElementCheck::Formula(const QDWString& text, int wanted, const FormulaWarni
 // Formulas may add the tariffs of several years: one of them has to know the present one, and in
 // December the next.
 void ElementCheck::Calendars(const std::vector<QDToken>& variables) {
-  std::vector<TariffDiscriminator> tariffs;
+  std::set<QDWString> files;
   for (const QDToken& variable : variables) {
     QDWString file, hour_type, device, name;
     SplitFilterDriverVariable(variable.GetValue(), file, hour_type, device, name);
-    if (!file.IsEmpty()) tariffs.emplace_back(file);
+    if (!file.IsEmpty()) files.insert(file);
   }
-  if (tariffs.empty()) return;
+  if (files.empty()) return;
+  const std::vector<TariffDiscriminator> tariffs(files.begin(), files.end());
   const QDDateTime today = QDDateTime::LTC();
   for (int year = today.Year(); year <= today.Year() + (today.Month() == 12); ++year) {
     const auto knows_it = [year](const TariffDiscriminator& tariff) {
       return tariff.HasDays(year);
     };
     if (std::ranges::any_of(tariffs, knows_it)) continue;
+    if (!empty_calendars_.emplace(year, files).second) continue;
     Warn(kWithoutType, QDFormat(QDLoadString(64812_text).Text(), year));
   }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "reports/formula_trial.h"
 #include "reports/text_style.h"
 
@@ -39,12 +41,18 @@ class ElementCheck {
   void Style(const StyleReference& style);
 
  private:
-  ElementCheck(const TemplateKind& kind, QDWString name) : kind_(kind), name_(std::move(name)) {}
+  // Years, each with the tariffs that have no day in it.
+  using EmptyCalendars = std::set<std::pair<int, std::set<QDWString>>>;
+
+  // The user is told of an empty calendar once, at the first element that needs it.
+  ElementCheck(const TemplateKind& kind, QDWString name, EmptyCalendars& empty_calendars)
+      : kind_(kind), name_(std::move(name)), empty_calendars_(empty_calendars) {}
   void CheckDocument();
   void Calendars(const std::vector<QDToken>& variables);
 
   const TemplateKind& kind_;
   const QDWString name_;
+  EmptyCalendars& empty_calendars_;
   QDWString element_id_;
   FormulaRules rules_{};
   TextStyles styles_;

@@ -240,10 +240,12 @@ TEST_F(Reports, WarnOfTariffsThatKnowNoDayOfThisYear) {
                                                {"[Old.XDCT@Peak:M.E]+[New.XDCT@Peak:M.E]*2", 0},
                                                {"cost*2", missing}};
   for (const auto& [formula, expected] : cases) {
-    WriteReport(
-        plant_.root, "Bill", FormulaXml("e", formula),
-        "<formules><formule><name>cost</name><text>[Old.XDCT@Peak:M.E]*0.25</text></formule>"
-        "</formules>");
+    for (const char* report : {"Bill", "Once is enough"}) {
+      WriteReport(
+          plant_.root, report, FormulaXml("e", formula),
+          "<formules><formule><name>cost</name><text>[Old.XDCT@Peak:M.E]*0.25</text></formule>"
+          "</formules>");
+    }
     QDDebugInfo warnings;
     QDReportDebugger().Debug();
     EXPECT_EQ(warnings.Size(), expected) << formula;
