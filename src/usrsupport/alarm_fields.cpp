@@ -89,8 +89,9 @@ void AlarmFields::ShowNumbers() {
                                    1.0 * values.delay, 1.0 * values.delay_off};
   const int decimals = setup_.drops_zeros ? -Selected().Decimals() : Selected().Decimals();
   for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
-    FormatNumber(first_shown_[field], numbers[field], field < kDelay ? decimals : 0, true);
-    dialog_.SetDlgItemText(setup_.ids[field], first_shown_[field]);
+    QDWString text;
+    FormatNumber(text, numbers[field], field < kDelay ? decimals : 0, true);
+    dialog_.SetDlgItemText(setup_.ids[field], text);
   }
 }
 
@@ -111,7 +112,6 @@ const AlarmVariable& AlarmFields::Selected() const {
 }
 
 void AlarmFields::OnSelected() {
-  selected_anew_ = true;
   // An alarm that was off keeps the instrument's own numbers, which mean nothing without a
   // variable.
   if (!has_unit_ && Selected().code != 0) ShowNumbers();
@@ -172,7 +172,7 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
   const auto holds = [this](bool (*rule)(double), int complaint, const Words& detail = {}) {
     for (const Field field : {kMaximum, kMinimum}) {
       const int own = field == kMaximum ? 659_text : 660_text;
-      if (!IsUntouched(field) && !rule(Number(field)))
+      if (IsTouched(field) && !rule(Number(field)))
         return Refuse(field, complaint ? complaint : own, detail);
     }
     return true;
@@ -200,18 +200,15 @@ bool AlarmFields::CheckThresholds(const AlarmVariable& variable) {
 }
 
 bool AlarmFields::CheckDelay(Field field, int heading, int complaint) {
-  if (IsUntouched(field)) return true;
-  return IsNumber(field, 0, heading) &&
-         ((Number(field) >= 0 && Number(field) <= kLargest) || Refuse(field, complaint));
+  return !IsTouched(field) ||
+         (IsNumber(field, 0, heading) &&
+          ((Number(field) >= 0 && Number(field) <= kLargest) || Refuse(field, complaint)));
 }
 
 bool AlarmFields::Check() {
   values_ = read_;
-  bool touched = selected_anew_;
-  for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
-    touched |= Text(static_cast<Field>(field)) != first_shown_[field];
-  }
-  if (variables_.empty() || !touched) return true;
+  const auto is_touched = [this](int id) { return dialog_.IsTouched(id); };
+  if (std::ranges::none_of(setup_.ids, is_touched)) return true;
 
   const AlarmVariable& variable = Selected();
   values_.code = variable.code;

@@ -78,8 +78,9 @@ class AlarmFields {
   const AlarmVariable& Selected() const;
   // What was read, in the unit of the selected variable.
   void ShowNumbers();
-  bool IsUntouched(Field field) const {
-    return !selected_anew_ && Text(field) == first_shown_[field];
+  // A number means another thing with another variable.
+  bool IsTouched(Field field) const {
+    return dialog_.IsTouched(setup_.ids[kVariable]) || dialog_.IsTouched(setup_.ids[field]);
   }
   void UpdateAlarmControls();
   void Enable(Field field, bool enable, bool with_heading);
@@ -95,8 +96,6 @@ class AlarmFields {
   const Setup setup_;
   std::vector<AlarmVariable> variables_;
   AlarmValues read_, values_;
-  std::array<QDWString, kFields> first_shown_;
   bool has_delay_off_ = false;
-  bool selected_anew_ = false;
   bool has_unit_ = false;  // the numbers that show have that of a variable
 };

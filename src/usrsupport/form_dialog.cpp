@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "platform/ui/item_controls.h"
+#include "platform/ui/value_controls.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "toolsmfc/image_button.h"
@@ -188,6 +189,34 @@ void FormDialog::Finish(const Words& note) {
   ArrangePart(*this, OkCancel()).place({frame.left, y, frame.right, bottom});
   SetClientSize({frame.right + gap.cx, bottom + gap.cy});
   if (pages_.size() > 1 || (!pages_.empty() && SubTabsOf(0))) ShowPage(0);
+  KeepShown(pages_);
+}
+
+QDWString FormDialog::ShownBy(int id) const {
+  if (const auto* moment = dynamic_cast<const CDateTimeCtrl*>(GetDlgItem(id))) {
+    return QDFormat(L"%lld", static_cast<long long>(moment->GetTime().Seconds()));
+  }
+  const auto* button = dynamic_cast<const CButton*>(GetDlgItem(id));
+  return button ? QDFormat(L"%d %d", button->GetCheck(), GetCheckedRadio(id)) : GetDlgItemText(id);
+}
+
+void FormDialog::KeepShown(const std::vector<Page>& pages) {
+  for (const Page& page : pages) {
+    for (const CWnd* control : page.controls) {
+      first_shown_[control->GetDlgCtrlID()] = ShownBy(control->GetDlgCtrlID());
+    }
+    KeepShown(page.sub_pages);
+  }
+}
+
+bool FormDialog::IsTouched(int id) const {
+  const auto first = first_shown_.find(id);
+  return first != first_shown_.end() && (picked_.contains(id) || ShownBy(id) != first->second);
+}
+
+LRESULT FormDialog::OnNotify(const Notice& notice) {
+  if (notice.event == Event::kSelect) picked_.insert(notice.id);
+  return CDialog::OnNotify(notice);
 }
 
 void FormDialog::Show(const std::vector<Page>& pages, int index) {

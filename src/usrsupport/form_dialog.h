@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <set>
 #include <span>
 
 #include "platform/ui/controls.h"
@@ -58,6 +60,11 @@ class FormDialog : public CDialog {
   void ShowPageOf(int id) override;
   // RefuseField on that page, for the end of a check: always false.
   bool Refuse(int id, const Words& message);
+  // Whether the user has changed what the field showed at first, or has picked from its list, be it
+  // what it showed. A field may not be able to show what was read: what the user leaves alone stays
+  // so, and is not judged.
+  bool IsTouched(int id) const;
+  LRESULT OnNotify(const ui::Notice& notice) override;
   // The id of the tabs of a page's sub-pages; 0 when it has none.
   int SubTabsOf(size_t page) const { return pages_.at(page).sub_tabs; }
 
@@ -97,6 +104,8 @@ class FormDialog : public CDialog {
     std::vector<Page> sub_pages = {};
   };
 
+  QDWString ShownBy(int id) const;
+  void KeepShown(const std::vector<Page>& pages);
   static int HeightOf(const std::vector<Page>& pages);
   static void Place(const std::vector<Page>& pages, const RECT& room);
   void FillTabs(int id, const std::vector<Page>& pages);
@@ -108,5 +117,7 @@ class FormDialog : public CDialog {
 
   std::vector<CWnd*> added_;
   std::vector<Page> pages_;
+  std::map<int, QDWString> first_shown_;  // by id
+  std::set<int> picked_;
   int width_ = 0;
 };

@@ -102,7 +102,6 @@ class CardDialog : public DeviceSetupDialog {
   bool std_changed_ = false;  // by what has been sent, also when that failed
   ScaleTexts scale_texts_{};
   std::array<bool, kMostAnalogOutputs> has_unit_{};  // whether the scale is in a variable's unit
-  std::vector<QDWString> shown_;                     // the fields from the first on, as at first
 };
 
 class QDDeviceSlotDigitalCfgArvel : public CardDialog {

@@ -70,15 +70,12 @@ bool CardDialog::ReadConfiguration() {
 bool CardDialog::OnInitDialog() {
   DeviceSetupDialog::OnInitDialog();
   SetWindowText(QDFormat(L"%s - %s", GetWindowText(), CardCaption(analyser_, cfg_.Slot(), false)));
-  for (int id = kInputType; id < kEquation; ++id) shown_.push_back(GetDlgItemText(id));
   return true;
 }
 
 XmlNode* CardDialog::TouchedEntry(const wchar_t* list, const wchar_t* tag, int number,
                                   std::initializer_list<int> fields) {
-  const auto is_touched = [&](int field) {
-    return GetDlgItemText(field + number) != shown_[field + number - kInputType];
-  };
+  const auto is_touched = [&](int field) { return IsTouched(field + number); };
   XmlNode& entry = Entry(list, tag, number);
   if (std::ranges::any_of(fields, is_touched)) return &entry;
   if (const XmlNode* read = read_.Root()->NodeV(L"%s/%s?num=%d?", list, tag, number)) entry = *read;

@@ -6,7 +6,9 @@
 #include "plugins/arvel/tariff_dialogs.h"
 #include "tools/dates/date_text.h"
 #include "tools/format.h"
+#include "tools/xml/xml_nodes.h"
 #include "toolsmfc/image_button.h"
+#include "toolsmfc/keeps_changes.h"
 
 using namespace ui;
 
@@ -68,6 +70,27 @@ constexpr Control kControls[] = {
 };
 constexpr int kWidth = 680;
 
+// Fields and radio buttons, with what they show of the set-up.
+struct Shown {
+  int id;
+  const wchar_t* path;
+};
+constexpr Shown kNumbers[] = {
+    {Dialog::kPrimaryVoltage, L"transformationRelation/primaryVoltage"},
+    {Dialog::kSecondaryVoltage, L"transformationRelation/secondaryVoltage"},
+    {Dialog::kPrimaryCurrent, L"transformationRelation/primaryCurrent"},
+    {Dialog::kPrimaryNeutral, L"transformationRelation/primaryCurrentNeutral"},
+    {Dialog::kDemandPeriod, L"maxDemand/period"},
+    {Dialog::kRegisterPeriod, L"registerPeriod"},
+};
+constexpr Shown kChoices[] = {
+    {Dialog::kDistortion, L"THD"},
+    {Dialog::kTemperatureUnit, L"temperatureUnit"},
+    {Dialog::kFrequency, L"nominalFrequency"},
+    {Dialog::kByClock, L"tariff/synchronism"},
+};
+constexpr wchar_t kSecondaryCurrentPath[] = L"transformationRelation/secondaryCurrent";
+
 constexpr int kSlots = 3, kInputsOfCard = 8, kInputsOfSlot = 1000;
 constexpr int kEnergyCoil = 2100, kDemandCoil = 2110;
 
@@ -124,74 +147,43 @@ void QDDeviceCfgArvel::AddPages() {
       AddInformation({Number(L"information/stNum"), Root().Value(L"information/id"),
                       Root().Value(L"information/model"), Root().Value(L"information/version")});
   Add(kControls);
-  LoadValues();
   ShowValues();
   ShowTariffValues();
   EndPage({Layout(information), kWidth});
 }
 
-void QDDeviceCfgArvel::LoadValues() {
-  initial_ = {.transformers = {Number(L"transformationRelation/primaryVoltage"),
-                               Number(L"transformationRelation/secondaryVoltage"),
-                               Number(L"transformationRelation/primaryCurrent"),
-                               Number(L"transformationRelation/secondaryCurrent"),
-                               Number(L"transformationRelation/primaryCurrentNeutral")},
-              .period = Number(L"maxDemand/period"),
-              .fixed_window = Root().Value(L"maxDemand/MDWindow") == L"Fixed",
-              .distortion = Number(L"THD") != 0,
-              .temperature_unit = Number(L"temperatureUnit") != 0,
-              .nominal_frequency = Number(L"nominalFrequency") != 0,
-              .register_period = Number(L"registerPeriod"),
-              .module_name = Root().Value(L"moduleName"),
-              .synchronism = Number(L"tariff/synchronism"),
-              .tariff_number = Number(L"tariff/tariffNumber"),
-              .input = Number(L"tariff/input"),
-              .date_change = {}};
-  // The analyser's clock shows UTC, this dialog local time.
-  QDDateTime change;
-  const bool has_change = String2DateTime(change, Root().Value(L"tariff/dateChange"));
-  initial_.date_change = has_change ? change.UTC2LTC() : QDDateTime::LTC();
-}
-
 void QDDeviceCfgArvel::ShowValues() {
-  const Transformers& transformers = initial_.transformers;
-  const std::pair<int, int> numbers[] = {{kPrimaryVoltage, transformers.primary_voltage},
-                                         {kSecondaryVoltage, transformers.secondary_voltage},
-                                         {kPrimaryCurrent, transformers.primary_current},
-                                         {kPrimaryNeutral, transformers.primary_neutral},
-                                         {kDemandPeriod, initial_.period},
-                                         {kRegisterPeriod, initial_.register_period}};
-  for (const auto& [id, number] : numbers) SetDlgItemText(id, QDFormat(L"%d", number));
-  SetDlgItemText(kModuleName, initial_.module_name);
+  for (const auto& [id, path] : kNumbers) SetDlgItemText(id, QDFormat(L"%d", Number(path)));
+  for (const auto& [id, path] : kChoices) CheckRadio(id, Number(path) != 0);
+  SetDlgItemText(kModuleName, Root().Value(L"moduleName"));
 
   auto& secondary = Item<CComboBox>(kSecondaryCurrent);
   for (const wchar_t* amperes : {L"1", L"5"}) secondary.AddString(amperes);
-  secondary.SetCurSel(transformers.secondary_current != 1);
+  secondary.SetCurSel(Number(kSecondaryCurrentPath) != 1);
   auto& window = Item<CComboBox>(kWindow);
   for (const int text : {518_text, 519_text}) window.AddString(Words(text).text);
-  window.SetCurSel(initial_.fixed_window);
-
-  CheckRadio(kDistortion, initial_.distortion);
-  CheckRadio(kTemperatureUnit, initial_.temperature_unit);
-  CheckRadio(kFrequency, initial_.nominal_frequency);
+  window.SetCurSel(Root().Value(L"maxDemand/MDWindow") == L"Fixed");
 }
 
 void QDDeviceCfgArvel::ShowTariffValues() {
   auto& tariffs = Item<CComboBox>(kTariffs);
   for (int n = 1; n <= kArvelTariffs; ++n) tariffs.AddString(QDFormat(L"%d", n), n);
-  tariffs.SetCurSel(std::max(tariffs.FindItemData(initial_.tariff_number), 0));
-  FillInputList(initial_.input);
+  tariffs.SetCurSel(std::max(tariffs.FindItemData(Number(L"tariff/tariffNumber")), 0));
+  const int input = Number(L"tariff/input");
+  FillInputList(input);
   auto& inputs = Item<CComboBox>(kInput);
-  const bool by_input = initial_.synchronism == 1;
+  const bool by_input = Number(L"tariff/synchronism") == 1;
   // One that its cards no longer offer shows as none.
-  if (by_input) inputs.SetCurSel(inputs.FindItemData(initial_.input));
+  if (by_input) inputs.SetCurSel(inputs.FindItemData(input));
   EnableDlgItem(kByInput, inputs.GetCount() > 0);
   CheckRadio(kByClock, by_input);
+  // The analyser's clock shows UTC, this dialog local time.
+  QDDateTime change;
+  const bool has_change = String2DateTime(change, Root().Value(L"tariff/dateChange"));
   for (const int id : {kChangeDate, kChangeTime}) {
-    Item<CDateTimeCtrl>(id).SetTime(initial_.date_change);
+    Item<CDateTimeCtrl>(id).SetTime(has_change ? change.UTC2LTC() : QDDateTime::LTC());
   }
   OnSynchronism();
-  shown_ = ReadControls();
 }
 
 // Every tariff but the first takes an input, from the chosen one on and into the next card.
@@ -252,73 +244,31 @@ void QDDeviceCfgArvel::OnSendClock() {
   SendClock([this] { return analyser_.SendDeviceClock(); });
 }
 
-// What the chosen synchronism has no use for stays as it was.
-QDDeviceCfgArvel::SDeviceCfgValues QDDeviceCfgArvel::ReadControls() const {
-  const auto number = [this](int id) { return ReadInt(GetDlgItemText(id)); };
-  const bool by_clock = IsDlgButtonChecked(kByClock);
-  const QDDateTime day = Item<CDateTimeCtrl>(kChangeDate).GetTime();
-  const QDDateTime time = Item<CDateTimeCtrl>(kChangeTime).GetTime();
-  const QDDateTime change(day.Year(), day.Month(), day.Day(), time.Hour(), time.Minute(),
-                          time.Second(), 0, 0);
-  return {
-      .transformers = {number(kPrimaryVoltage), number(kSecondaryVoltage), number(kPrimaryCurrent),
-                       Item<CComboBox>(kSecondaryCurrent).GetCurSel() == 0 ? 1 : 5,
-                       number(kPrimaryNeutral)},
-      .period = number(kDemandPeriod),
-      .fixed_window = Item<CComboBox>(kWindow).GetCurSel() == 1,
-      .distortion = GetCheckedRadio(kDistortion),
-      .temperature_unit = GetCheckedRadio(kTemperatureUnit),
-      .nominal_frequency = GetCheckedRadio(kFrequency),
-      .register_period = number(kRegisterPeriod),
-      .module_name = GetDlgItemText(kModuleName),
-      .synchronism = !by_clock,
-      .tariff_number = TariffNumber(),
-      .input = by_clock ? initial_.input : SelectedInput(),
-      .date_change = by_clock ? change : initial_.date_change};
-}
-
 // Only what the user has changed.
 bool QDDeviceCfgArvel::IsValid() {
   constexpr int kMostAmperes = 30'000, kMostVolts = 1'000'000, kMostSecondary = 999;
   constexpr int kLargestProduct = 45'000'000, kLongestDemand = 60, kLongestPeriod = 240;
-  const SDeviceCfgValues values = ReadControls();
-  const Transformers &ratios = values.transformers, &before = shown_.transformers;
-  const auto product = [](const Transformers& of) {
-    return int64_t{of.primary_voltage} * of.primary_current;
-  };
   const struct {
-    int id;
-    int64_t value, shown, least, most;
+    int id, least, most;
     Words message;
   } checks[] = {
-      {kPrimaryCurrent, ratios.primary_current, before.primary_current, 1, kMostAmperes,
-       Filled(323_text, 1, kMostAmperes)},
-      {kPrimaryNeutral, ratios.primary_neutral, before.primary_neutral, 0, kMostAmperes,
-       Filled(34408_text, 0, kMostAmperes)},
-      {kPrimaryVoltage, ratios.primary_voltage, before.primary_voltage, 1, kMostVolts,
-       Filled(324_text, double{kMostVolts})},
-      {kSecondaryVoltage,
-       ratios.secondary_voltage,
-       before.secondary_voltage,
-       1,
-       kMostSecondary,
-       {657_text, kMostSecondary}},
-      {kPrimaryVoltage,
-       product(ratios),
-       product(before),
-       1,
-       kLargestProduct,
-       {34628_text, kLargestProduct}},
-      {kDemandPeriod, values.period, shown_.period, 1, kLongestDemand, 321_text},
-      {kRegisterPeriod, values.register_period, shown_.register_period, 1, kLongestPeriod,
-       Filled(34409_text, 1, kLongestPeriod)},
+      {kPrimaryCurrent, 1, kMostAmperes, Filled(323_text, 1, kMostAmperes)},
+      {kPrimaryNeutral, 0, kMostAmperes, Filled(34408_text, 0, kMostAmperes)},
+      {kPrimaryVoltage, 1, kMostVolts, Filled(324_text, double{kMostVolts})},
+      {kSecondaryVoltage, 1, kMostSecondary, {657_text, kMostSecondary}},
+      {kDemandPeriod, 1, kLongestDemand, 321_text},
+      {kRegisterPeriod, 1, kLongestPeriod, Filled(34409_text, 1, kLongestPeriod)},
   };
   for (const auto& check : checks) {
-    const bool fits = check.value >= check.least && check.value <= check.most;
-    if (check.value != check.shown && !fits) return Refuse(check.id, check.message);
+    const int value = Typed(check.id);
+    if (IsTouched(check.id) && (value < check.least || value > check.most))
+      return Refuse(check.id, check.message);
   }
-  const bool same_tariffs = values.tariff_number == shown_.tariff_number && !tariff_modified_;
-  return same_tariffs || CheckDayProfiles();
+  if ((IsTouched(kPrimaryVoltage) || IsTouched(kPrimaryCurrent)) &&
+      int64_t{Typed(kPrimaryVoltage)} * Typed(kPrimaryCurrent) > kLargestProduct) {
+    return Refuse(kPrimaryVoltage, {34628_text, kLargestProduct});
+  }
+  return (!IsTouched(kTariffs) && !tariff_modified_) || CheckDayProfiles();
 }
 
 // Hours of tariffs that the analyser will no longer have get the first, if the user agrees.
@@ -337,54 +287,52 @@ bool QDDeviceCfgArvel::CheckDayProfiles() {
 }
 
 DeviceSetupDialog::Change QDDeviceCfgArvel::IsModified() {
-  const SDeviceCfgValues values = ReadControls();
-  if (values.transformers != shown_.transformers) return kScaleChange;
-  return tariff_modified_ || values != shown_ ? kInstrumentChange : kNoChange;
+  XmlDocument edited(Root());
+  SaveValues(*edited.Root());
+  const auto differs = [&](const wchar_t* part) {
+    return ContentOf(NodeOrNew(*edited.Root(), part)) != ContentOf(NodeOrNew(Root(), part));
+  };
+  if (differs(L"transformationRelation")) return kScaleChange;
+  return tariff_modified_ || differs(L"") ? kInstrumentChange : kNoChange;
 }
 
-// What the user left alone goes back as it was read.
-void QDDeviceCfgArvel::SaveValues(const SDeviceCfgValues& values, XmlNode& root) const {
-  const Transformers &ratios = values.transformers, &before = shown_.transformers;
-  const struct {
-    const wchar_t* path;
-    int number, shown;
-  } numbers[] = {
-      {L"transformationRelation/primaryVoltage", ratios.primary_voltage, before.primary_voltage},
-      {L"transformationRelation/secondaryVoltage", ratios.secondary_voltage,
-       before.secondary_voltage},
-      {L"transformationRelation/primaryCurrent", ratios.primary_current, before.primary_current},
-      {L"transformationRelation/secondaryCurrent", ratios.secondary_current,
-       before.secondary_current},
-      {L"transformationRelation/primaryCurrentNeutral", ratios.primary_neutral,
-       before.primary_neutral},
-      {L"maxDemand/period", values.period, shown_.period},
-      {L"THD", values.distortion, shown_.distortion},
-      {L"temperatureUnit", values.temperature_unit, shown_.temperature_unit},
-      {L"nominalFrequency", values.nominal_frequency, shown_.nominal_frequency},
-      {L"registerPeriod", values.register_period, shown_.register_period},
-      {L"tariff/synchronism", values.synchronism, shown_.synchronism},
-      {L"tariff/tariffNumber", values.tariff_number, shown_.tariff_number},
-      {L"tariff/input", values.input, shown_.input}};
-  for (const auto& [path, number, shown] : numbers) {
-    if (number != shown) root.SetValue(path, number);
+void QDDeviceCfgArvel::SaveValues(XmlNode& root) const {
+  for (const auto& [id, path] : kNumbers) {
+    if (IsTouched(id)) root.SetValue(path, Typed(id));
   }
-  if (values.fixed_window != shown_.fixed_window) {
-    root.SetValue(L"maxDemand/MDWindow", values.fixed_window ? L"Fixed" : L"Slicing");
+  for (const auto& [id, path] : kChoices) {
+    if (IsTouched(id)) root.SetValue(path, GetCheckedRadio(id));
   }
-  root.SetValue(L"moduleName", values.module_name.Text());
-  root.SetValue(L"tariff/modified", L"T");
+  if (IsTouched(kModuleName)) root.SetValue(L"moduleName", GetDlgItemText(kModuleName));
+  if (IsTouched(kSecondaryCurrent)) root.SetValue(kSecondaryCurrentPath, Typed(kSecondaryCurrent));
+  if (IsTouched(kWindow)) {
+    const bool fixed = Item<CComboBox>(kWindow).GetCurSel() == 1;
+    root.SetValue(L"maxDemand/MDWindow", fixed ? L"Fixed" : L"Slicing");
+  }
+  if (IsTouched(kTariffs)) root.SetValue(L"tariff/tariffNumber", TariffNumber());
+  // What the chosen synchronism has no use for stays as it was.
+  const bool by_clock = IsDlgButtonChecked(kByClock), switched = IsTouched(kByClock);
+  if (!by_clock && (switched || IsTouched(kInput))) {
+    root.SetValue(L"tariff/input", SelectedInput());
+  }
   // An analyser may have no date as long as its calendar stays.
   QDDateTime held;
-  const bool needs_date = (tariff_modified_ || values.synchronism != shown_.synchronism) &&
-                          !String2DateTime(held, root.Value(L"tariff/dateChange"));
-  if (values.date_change == shown_.date_change && !needs_date) return;
-  QDWString change;
-  DateTime2String(change, values.date_change.LTC2UTC(), false, false);
-  root.SetValue(L"tariff/dateChange", change.Text());
+  const bool needs_date =
+      (tariff_modified_ || switched) && !String2DateTime(held, root.Value(L"tariff/dateChange"));
+  const bool has_new_date = by_clock && (IsTouched(kChangeDate) || IsTouched(kChangeTime));
+  if (!has_new_date && !needs_date) return;
+  const QDDateTime day = Item<CDateTimeCtrl>(kChangeDate).GetTime();
+  const QDDateTime time = Item<CDateTimeCtrl>(kChangeTime).GetTime();
+  const QDDateTime change(day.Year(), day.Month(), day.Day(), time.Hour(), time.Minute(),
+                          time.Second(), 0, 0);
+  QDWString text;
+  DateTime2String(text, change.LTC2UTC(), false, false);
+  root.SetValue(L"tariff/dateChange", text);
 }
 
 bool QDDeviceCfgArvel::WriteConfiguration() {
   QDDriverDeviceArvel::CDeviceCfg sent = cfg_;
-  SaveValues(ReadControls(), *sent.Document().Root());
+  SaveValues(*sent.Document().Root());
+  sent.Document().Root()->SetValue(L"tariff/modified", L"T");
   return analyser_.SetDeviceCfg(sent);
 }

@@ -34,21 +34,6 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
   explicit QDDeviceCfgArvel(const OptionsCall& call);
 
  private:
-  struct Transformers {
-    int primary_voltage, secondary_voltage, primary_current, secondary_current, primary_neutral;
-    bool operator==(const Transformers&) const = default;
-  };
-  struct SDeviceCfgValues {
-    Transformers transformers;
-    int period;
-    bool fixed_window;
-    int distortion, temperature_unit, nominal_frequency, register_period;
-    QDWString module_name;
-    int synchronism, tariff_number, input;
-    QDDateTime date_change;
-    bool operator==(const SDeviceCfgValues&) const = default;
-  };
-
   bool ReadConfiguration() override { return analyser_.GetDeviceCfg(cfg_); }
   void AddPages() override;
   bool IsValid() override;
@@ -57,15 +42,15 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
 
   XmlNode& Root() { return *cfg_.Document().Root(); }
   int Number(const wchar_t* path) { return ReadInt(Root().Value(path)); }
-  void LoadValues();
+  int Typed(int id) const { return ReadInt(GetDlgItemText(id)); }
   void ShowValues();
   void ShowTariffValues();
   void FillInputList(int selected);
   int TariffNumber() const;
   int SelectedInput() const;
-  SDeviceCfgValues ReadControls() const;
   bool CheckDayProfiles();
-  void SaveValues(const SDeviceCfgValues& values, XmlNode& root) const;
+  // Puts what the user has changed into a set-up.
+  void SaveValues(XmlNode& root) const;
 
   void OnSelchangeTariffNumber() { FillInputList(SelectedInput()); }
   void OnSynchronism();
@@ -77,7 +62,5 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
 
   QDDriverDeviceArvel& analyser_;
   QDDriverDeviceArvel::CDeviceCfg cfg_;
-  SDeviceCfgValues initial_{};  // as the analyser has them
-  SDeviceCfgValues shown_{};    // the same in the dialog's fields, which cannot show everything
   bool tariff_modified_ = false;
 };

@@ -74,7 +74,6 @@ bool Alarms::OnInitDialog() {
     SetDlgItemText(kDelayOn + i, alarm.Value(L"delayOn", L"0"));
     SetDlgItemText(kDelayOff + i, alarm.Value(L"delayOff", L"0"));
     Enable(i);
-    shown_.push_back(Fields(i));
   }
   EndPage({rows, kWidth});
   Finish();
@@ -92,12 +91,9 @@ void Alarms::ShowLimits(int alarm) {
   has_unit_[alarm] = quantity.code != 0;
 }
 
-std::vector<QDWString> Alarms::Fields(int alarm) const {
-  std::vector<QDWString> texts;
-  for (const int field : {kQuantity, kMaximum, kMinimum, kDelayOn, kDelayOff}) {
-    texts.push_back(GetDlgItemText(field + alarm));
-  }
-  return texts;
+bool Alarms::IsAlarmTouched(int alarm) const {
+  constexpr int kFields[] = {kQuantity, kMaximum, kMinimum, kDelayOn, kDelayOff};
+  return std::ranges::any_of(kFields, [&](int field) { return IsTouched(field + alarm); });
 }
 
 const CardQuantity& Alarms::Selected(int alarm) const {
@@ -171,14 +167,14 @@ std::optional<Alarms::Fault> Alarms::CheckDelays(int alarm) const {
 
 void Alarms::OnOK() {
   for (int i = 0; i < kAlarmsOfCard; ++i) {
-    if (Selected(i).code == 0 || Fields(i) == shown_[i]) continue;
+    if (Selected(i).code == 0 || !IsAlarmTouched(i)) continue;
     std::optional<Fault> fault = CheckLimits(i);
     if (!fault) fault = CheckDelays(i);
     if (fault) return RefuseField(fault->field + i, Words(313_text, i + 1).text += fault->text);
   }
   bool changed = false;
   for (int i = 0; i < kAlarmsOfCard; ++i) {
-    if (Fields(i) == shown_[i]) continue;
+    if (!IsAlarmTouched(i)) continue;
     XmlNode& alarm = EntryOf(alarms_, L"alarm", i);
     changed |= Change(alarm, L"code", Selected(i).code);
     if (Selected(i).code == 0) continue;

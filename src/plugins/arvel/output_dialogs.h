@@ -32,7 +32,7 @@ class QDDeviceSlotDigitalOutputAlarmsCfgArvel : public FormDialog {
 
   const CardQuantity& Selected(int alarm) const;
   double Number(int id) const;
-  std::vector<QDWString> Fields(int alarm) const;
+  bool IsAlarmTouched(int alarm) const;
   void ShowLimits(int alarm);
   void Enable(int alarm);
   void OnSelected(int id);
@@ -42,7 +42,6 @@ class QDDeviceSlotDigitalOutputAlarmsCfgArvel : public FormDialog {
   XmlNode& alarms_;
   const CardQuantities quantities_{true};
   std::array<bool, kAlarmsOfCard> has_unit_{};  // whether the limits stand in a quantity's unit
-  std::vector<std::vector<QDWString>> shown_;   // the fields of each alarm, as they were at first
 };
 
 class QDDeviceSlotDigitalOutputEquationCfgArvel : public FormDialog {

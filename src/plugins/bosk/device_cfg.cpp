@@ -85,7 +85,10 @@ Cell Dialog::ShowMaxDemand() {
   units.SetCurSel(units.FindItemData(record_.MaxDemandVar()));
   DemandFields::Show(*this, record_.MaxDemandPeriod(), analyser_.MaxDemandWindow());
   OnMaxDemandUnitChanged();
-  return DemandFields::Layout(true);
+  using Demand = DemandFields;
+  return Box(Demand::kBox,
+             {LabelAbove(Demand::kPeriodLabel, kPeriod), LabelAbove(Demand::kWindowLabel, kWindow),
+              LabelAbove(Demand::kVariableLabel, kDemandVariable), Put(kResetDemand)});
 }
 
 void Dialog::OnMaxDemandUnitChanged() {

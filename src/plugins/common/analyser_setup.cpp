@@ -27,7 +27,7 @@ AnalyserSetupDialog::AnalyserSetupDialog(const OptionsCall& call, AnalyserCfg& r
     : DeviceSetupDialog(call),
       analyser_(static_cast<QDAnalyserDevice&>(call.device)),
       record_(record) {
-  OnSelect(kDemandVariable, &Dialog::OnSelchangeMaxDemandVariable);
+  OnSelect(kDemandVariable, &Dialog::UpdateDemandControls);
   OnClick(kResetDemand, &Dialog::OnReset);
   OnClick(kResetEnergy, &Dialog::OnReset);
 }
@@ -110,11 +110,6 @@ void AnalyserSetupDialog::UpdateDemandControls() {
   EnableDlgItem(kWindow, active && can_slide_);
 }
 
-void AnalyserSetupDialog::OnSelchangeMaxDemandVariable() {
-  demand_picked_ = true;
-  UpdateDemandControls();
-}
-
 void AnalyserSetupDialog::OnReset(int id) {
   const bool demand = id == kResetDemand;
   Reset(demand ? kDemandReset : kEnergyReset, [this, demand] {
@@ -129,7 +124,7 @@ bool AnalyserSetupDialog::CheckRatios() {
 
 bool AnalyserSetupDialog::CheckMaxDemand(int period_bound) {
   if (!record_.HasMaxDemand()) return true;
-  if (demand_picked_) edited_.demand_code = DemandCode();
+  if (IsTouched(kDemandVariable)) edited_.demand_code = DemandCode();
   edited_.window = DemandFields::Window(*this);
   // A demand that is off keeps its period: the field is grey, whatever was typed into it before.
   edited_.demand_period = loaded_.demand_period;

@@ -73,7 +73,6 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   };
 
   void UpdateDemandControls();
-  void OnSelchangeMaxDemandVariable();
   void OnReset(int id);
 
   QDAnalyserDevice& analyser_;
@@ -81,7 +80,6 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   SDeviceCfgValues loaded_, edited_;
   int highest_voltage_ = 0;
   bool can_slide_ = false;
-  bool demand_picked_ = false;
 };
 
 // The same with a password, which it asks for before it opens, and two alarms.

@@ -50,14 +50,11 @@ Cell OutputFields::Show(std::vector<AlarmVariable> variables, const OutputValues
 
 void OutputFields::ShowNumbers() {
   has_unit_ = Selected().code != 0;
-  for (const Field field : {kZero, kFullScale}) dialog_.SetDlgItemText(Id(field), ReadText(field));
-}
-
-QDWString OutputFields::ReadText(Field field) const {
-  const LONG raw = field == kZero ? read_.zero : read_.full_scale;
-  QDWString text;
-  FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
-  return text;
+  for (const auto& [field, raw] : {std::pair(kZero, read_.zero), {kFullScale, read_.full_scale}}) {
+    QDWString text;
+    FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
+    dialog_.SetDlgItemText(Id(field), text);
+  }
 }
 
 const AlarmVariable& OutputFields::Selected() const {
@@ -70,7 +67,6 @@ void OutputFields::UpdateControls() {
 }
 
 void OutputFields::OnSelected() {
-  picked_ = true;
   // Without a variable the numbers were the instrument's own.
   if (!has_unit_ && Selected().code != 0) ShowNumbers();
   UpdateControls();
@@ -86,7 +82,7 @@ bool OutputFields::Refuse(Field field, const QDWString& complaint) {
 
 bool OutputFields::Holds(double lowest, double highest, const Words& complaint, bool lowered) {
   for (const Field field : {kZero, kFullScale}) {
-    if ((judged_[field] || lowered) && (Number(field) < lowest || Number(field) > highest))
+    if ((IsTouched(field) || lowered) && (Number(field) < lowest || Number(field) > highest))
       return Refuse(field, complaint.text);
   }
   return true;
@@ -96,7 +92,7 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
   values_ = read_;
   if (variables_.empty()) return true;
   const AlarmVariable& variable = Selected();
-  if (picked_) values_.code = variable.code;
+  if (dialog_.IsTouched(Id(kVariable))) values_.code = variable.code;
   if (variable.code == 0) return true;
 
   const int decimals = variable.Decimals();
@@ -105,11 +101,8 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
     if (IsValidNumber(dialog_.GetDlgItemText(Id(field)).Text(), decimals)) continue;
     return Refuse(field, (Words(text).text += L"\n") += Words(551_text, decimals).text);
   }
-  for (const Field field : {kZero, kFullScale}) {
-    judged_[field] = picked_ || dialog_.GetDlgItemText(Id(field)) != ReadText(field);
-  }
   if (!rules(variable)) return false;
-  if (judged_[kZero] || judged_[kFullScale]) {
+  if (IsTouched(kZero) || IsTouched(kFullScale)) {
     if (Number(kFullScale) < Number(kZero)) return Refuse(kZero, Words(553_text).text);
     // A variable that was just chosen has 0 for both.
     if (Number(kFullScale) == Number(kZero)) return Refuse(kFullScale, Words(64600_text).text);
@@ -121,7 +114,6 @@ bool OutputFields::Check(const std::function<bool(const AlarmVariable&)>& rules)
 
   values_.zero = static_cast<LONG>(std::lround(Number(kZero) * variable.factor));
   values_.full_scale = static_cast<LONG>(std::lround(Number(kFullScale) * variable.factor));
-  const int type = dialog_.Item<CComboBox>(Id(kType)).GetCurSel();
-  if (type != (read_.type == 1 ? 1 : 0)) values_.type = type;
+  if (dialog_.IsTouched(Id(kType))) values_.type = dialog_.Item<CComboBox>(Id(kType)).GetCurSel();
   return true;
 }

@@ -39,8 +39,10 @@ class OutputFields {
   const AlarmVariable& Selected() const;
   // What was read, in the unit of the selected variable.
   void ShowNumbers();
-  // A number that was read, in that unit.
-  QDWString ReadText(Field field) const;
+  // A number means another thing with another variable.
+  bool IsTouched(Field field) const {
+    return dialog_.IsTouched(Id(kVariable)) || dialog_.IsTouched(Id(field));
+  }
   double Number(Field field) const;
   void UpdateControls();
   bool Refuse(Field field, const QDWString& complaint);
@@ -49,8 +51,6 @@ class OutputFields {
   const int output_;
   std::vector<AlarmVariable> variables_;
   OutputValues read_, values_;
-  bool picked_ = false;
-  std::array<bool, kFields> judged_ = {};
   bool has_unit_ = false;  // the numbers that show have that of a variable
 };
 

@@ -15,9 +15,6 @@ enum {
   kSecondaryHeading,
   kVoltageLabel,
   kCurrentLabel,
-  kDemandBox = 5026,
-  kPeriodLabel,
-  kDemandLabel = 5031,
   kDistortionBox = 5034,
   kSlashes = 5062,
 };
@@ -26,12 +23,12 @@ constexpr int kHighestCurrent = 10000, kHighestSecondary = 999;
 constexpr int64_t kLargestProduct = 20'000'000;
 
 constexpr Control kDemandControls[] = {
-    {kDemandBox, kGroupBox, Text(294)},
-    {kPeriodLabel, kLabel, Text(63282)},
+    {DemandFields::kBox, kGroupBox, Text(294)},
+    {DemandFields::kPeriodLabel, kLabel, Text(63282)},
     {DemandFields::kPeriod, kEdit, {}, {.limit = 5, .digits = true}},
     {DemandFields::kWindowLabel, kLabel, Text(172)},
     {DemandFields::kWindow, kComboBox},
-    {kDemandLabel, kLabel, Text(306)},
+    {DemandFields::kVariableLabel, kLabel, Text(306)},
     {DemandFields::kVariable, kComboBox},
     {DemandFields::kReset, kImageButton, Text(296), {.image = 102}},
 };
@@ -122,12 +119,10 @@ bool RatioFields::Check(FormDialog& dialog, int highest_voltage, const Ratios& r
 
 std::span<const Control> DemandFields::Controls() { return kDemandControls; }
 
-Cell DemandFields::Layout(bool narrow) {
-  const Cell period = LabelAbove(kPeriodLabel, kPeriod), window = LabelAbove(kWindowLabel, kWindow),
-             variable = LabelAbove(kDemandLabel, kVariable);
-  return narrow ? Box(kDemandBox, {period, window, variable, Put(kReset)})
-                : Box(kDemandBox,
-                      {Row{Sized(40, period), window}, variable, Row{10, Put(kReset), 10}});
+Cell DemandFields::Layout() {
+  return Box(kBox,
+             {Row{Sized(40, LabelAbove(kPeriodLabel, kPeriod)), LabelAbove(kWindowLabel, kWindow)},
+              LabelAbove(kVariableLabel, kVariable), Row{10, Put(kReset), 10}});
 }
 
 void DemandFields::Show(CDialog& dialog, int period, int window) {

@@ -30,11 +30,19 @@ class RatioFields {
 // The box of the maximum demand: its period in minutes, its window (of the driver, see
 // QDDemandDevice), and the model's list of what it is of.
 struct DemandFields {
-  enum { kPeriod = 5028, kWindowLabel, kWindow, kVariable = 5032, kReset };
+  enum {
+    kBox = 5026,
+    kPeriodLabel,
+    kPeriod,
+    kWindowLabel,
+    kWindow,
+    kVariableLabel,
+    kVariable,
+    kReset
+  };
 
   static std::span<const ui::Control> Controls();
-  // `narrow` has one field a line.
-  static ui::Cell Layout(bool narrow = false);
+  static ui::Cell Layout();
   static void Show(CDialog& dialog, int period, int window);
   static int Window(const CDialog& dialog);
   // False after a message.

@@ -76,13 +76,11 @@ class QDDeviceCfgUlvane : public EnergyMeterSetupDialog {
   ui::Cell AddRatios();
   bool CheckRatios();
   // 0 stands for 5 A, 1 for 1 A.
-  int SecondaryCurrentCode();
+  int SecondaryCurrent() const;
 
   QDDriverDeviceUlvane& meter_;
   QDDriverDeviceUlvane::CDeviceCfg cfg_;
   RatioFields::Ratios loaded_, edited_;
-  int loaded_secondary_ = 0;
-  int read_secondary_ = 0;
 };
 
 // With its two inputs, and the direction of the current.

@@ -39,13 +39,13 @@ Cell QDDeviceCfgUlvane::AddRatios() {
   auto& secondary = Item<CComboBox>(RatioFields::kSecondaryCurrent);
   secondary.AddString(L"5");
   secondary.AddString(L"1");
-  read_secondary_ = cfg_.SecondaryCurrent();
-  secondary.SetCurSel(loaded_secondary_ = read_secondary_ == 1);
+  secondary.SetCurSel(cfg_.SecondaryCurrent() == 1);
   return RatioFields::Layout();
 }
 
-int QDDeviceCfgUlvane::SecondaryCurrentCode() {
-  return Item<CComboBox>(RatioFields::kSecondaryCurrent).GetCurSel();
+int QDDeviceCfgUlvane::SecondaryCurrent() const {
+  constexpr int kId = RatioFields::kSecondaryCurrent;
+  return IsTouched(kId) ? Item<CComboBox>(kId).GetCurSel() : cfg_.SecondaryCurrent();
 }
 
 bool QDDeviceCfgUlvane::CheckRatios() {
@@ -76,7 +76,7 @@ bool QDDeviceCfgUlvane::IsValid() {
 }
 
 DeviceSetupDialog::Change QDDeviceCfgUlvane::IsModified() {
-  const bool own = edited_ != loaded_ || SecondaryCurrentCode() != loaded_secondary_;
+  const bool own = edited_ != loaded_ || SecondaryCurrent() != cfg_.SecondaryCurrent();
   return own || IsCommonModified() ? kInstrumentChange : kNoChange;
 }
 
@@ -85,7 +85,6 @@ bool QDDeviceCfgUlvane::WriteConfiguration() {
   cfg_.SetPrimaryVoltage(edited_.primary_voltage);
   cfg_.SetSecondaryVoltage(edited_.secondary_voltage);
   cfg_.SetPrimaryCurrent(edited_.primary_current);
-  const int code = SecondaryCurrentCode();
-  cfg_.SetSecondaryCurrent(code != loaded_secondary_ ? code : read_secondary_);
+  cfg_.SetSecondaryCurrent(SecondaryCurrent());
   return meter_.SetDeviceCfg(cfg_);
 }

@@ -152,8 +152,8 @@ bool QDDeviceCfgFalko::CheckInput(int i) {
   if (!TakeWhole(InputId(i, kZero), lowest, highest, prefix, scale.zero) ||
       !TakeWhole(InputId(i, kFullScale), lowest, highest, prefix, scale.full_scale))
     return false;
-  const int type = Item<CComboBox>(InputId(i, kRange)).GetCurSel();
-  if (type != (scale.type == 1 ? 1 : 0)) scale.type = type;
+  const int range = InputId(i, kRange);
+  if (IsTouched(range)) scale.type = Item<CComboBox>(range).GetCurSel();
   scale.decimals = Item<CComboBox>(InputId(i, kDecimals)).GetCurSel();
   return scale.full_scale >= scale.zero || scale == read_.scales[i] ||
          Refuse(InputId(i, kFullScale), prefix.text += Words(553_text).text);

@@ -56,13 +56,9 @@ QDWString RangeText(int lowest, int highest, int decimals) {
 }
 
 // A value that the list lacks shows as its first entry.
-int PlaceOf(const CComboBox& list, int value) {
-  return value >= 0 && value < list.GetCount() ? value : 0;
-}
-
 void Fill(CComboBox& list, std::initializer_list<Words> choices, int value) {
   for (const Words& choice : choices) list.AddString(choice.text);
-  list.SetCurSel(PlaceOf(list, value));
+  list.SetCurSel(value >= 0 && value < list.GetCount() ? value : 0);
 }
 
 }  // namespace
@@ -244,12 +240,6 @@ bool QDDeviceCfgLomant::IsOn(int alarm) const {
   return Item<CComboBox>(AlarmId(alarm, kOutput)).GetCurSel() > 0;
 }
 
-void QDDeviceCfgLomant::OnSelchangeAlarmOutput(int id) {
-  const int alarm = id - AlarmId(0, kOutput);
-  output_picked_[alarm] = true;
-  UpdateAlarmControls(alarm);
-}
-
 void QDDeviceCfgLomant::UpdateAlarmControls(int alarm) {
   for (const AlarmField field : {kMaximum, kMinimum, kRelay}) {
     EnableDlgItem(AlarmId(alarm, field), IsOn(alarm));
@@ -257,11 +247,9 @@ void QDDeviceCfgLomant::UpdateAlarmControls(int alarm) {
   }
 }
 
-// A list that was left alone keeps a value that it does not know.
-int QDDeviceCfgLomant::Chosen(int alarm, AlarmField field, int read) const {
-  const auto& list = Item<CComboBox>(AlarmId(alarm, field));
-  const bool picked = field == kOutput && output_picked_[alarm];
-  return picked || list.GetCurSel() != PlaceOf(list, read) ? list.GetCurSel() : read;
+void QDDeviceCfgLomant::TakeChoice(int alarm, AlarmField field, int& value) const {
+  const int id = AlarmId(alarm, field);
+  if (IsTouched(id)) value = Item<CComboBox>(id).GetCurSel();
 }
 
 // False after a message. An alarm that is off keeps its limit in place of a bad one, and one that
@@ -273,7 +261,7 @@ bool QDDeviceCfgLomant::TakeLimit(int alarm, AlarmField field, int& limit) {
     return !IsOn(alarm) || Refuse(id, Words(rule.prefix).text += reason);
   };
   const QDWString text = GetDlgItemText(id);
-  if (read_[alarm].output != 0 && text == Scaled(limit, decimals, false)) return true;
+  if (read_[alarm].output != 0 && !IsTouched(id)) return true;
   if (!IsValidNumber(text.Text(), decimals)) return refuse(Words(551_text, decimals).text);
   const double whole = std::round(ReadUserNumber(text) * std::pow(10.0, decimals));
   const int lowest = field == kMaximum ? rule.lowest_maximum : rule.lowest_minimum;
@@ -289,8 +277,8 @@ bool QDDeviceCfgLomant::IsValid() {
   edited_ = read_;
   for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
     AlarmRow& row = edited_[alarm];
-    row.output = Chosen(alarm, kOutput, row.output);
-    if (IsOn(alarm)) row.relay = Chosen(alarm, kRelay, row.relay);
+    TakeChoice(alarm, kOutput, row.output);
+    if (IsOn(alarm)) TakeChoice(alarm, kRelay, row.relay);
     if (!TakeLimit(alarm, kMaximum, row.high) || !TakeLimit(alarm, kMinimum, row.low)) return false;
   }
   return true;

@@ -50,13 +50,13 @@ class QDDeviceCfgLomant : public DeviceSetupDialog {
   // The alarms.
   ui::Cell AddAlarm(int alarm);
   bool IsOn(int alarm) const;
-  void OnSelchangeAlarmOutput(int id);
+  void OnSelchangeAlarmOutput(int id) { UpdateAlarmControls(id - AlarmId(0, kOutput)); }
   void UpdateAlarmControls(int alarm);
-  int Chosen(int alarm, AlarmField field, int read) const;
+  // What a list that was left alone shows may be another value than was read.
+  void TakeChoice(int alarm, AlarmField field, int& value) const;
   bool TakeLimit(int alarm, AlarmField field, int& limit);
 
   QDDriverDeviceLomant& regulator_;
   QDDriverDeviceLomant::CDeviceCfg cfg_;
   std::array<AlarmRow, kLomantAlarms> read_, edited_;
-  std::array<bool, kLomantAlarms> output_picked_{};
 };

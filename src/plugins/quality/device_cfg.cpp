@@ -92,10 +92,6 @@ QDWString ShownText(std::string stored) {
   return QDWString(Utf8ToWide(stored));
 }
 
-// Of two radio buttons. The driver takes every connection but 0 as star.
-int ShownCircuit(const File& setup) { return setup.Circuit() == 1 ? 1 : 0; }
-int ShownConnection(const File& setup) { return setup.Connection() != 0 ? 1 : 0; }
-
 }  // namespace
 
 QDDeviceCfgQuality::QDDeviceCfgQuality(const OptionsCall& call)
@@ -141,8 +137,8 @@ Cell QDDeviceCfgQuality::AddGeneral() {
   AddNumbers(lines, kNominalVoltage, kNominalFrequency);
   AddNumbers(lines, kNominalCurrent, kNominalPower);
   lines.push_back(
-      Row{AddChoice(kThreePhase, 33054_text, 33055_text, 33056_text, ShownCircuit(read_)),
-          AddChoice(kTriangle, 357_text, 33057_text, 33058_text, ShownConnection(read_))});
+      Row{AddChoice(kThreePhase, 33054_text, 33055_text, 33056_text, read_.Circuit() == 1),
+          AddChoice(kTriangle, 357_text, 33057_text, 33058_text, read_.Connection() != 0)});
   return Box(box, {Column(std::move(lines))});
 }
 
@@ -184,7 +180,6 @@ Cell QDDeviceCfgQuality::AddEdit(Field id, const Words& label, const Traits& tra
   const Control pair[] = {{id - 1, kLabel, label.text.Text()}, {id, kEdit, {}, traits}};
   Add(pair);
   SetDlgItemText(id, text);
-  first_shown_[id] = GetDlgItemText(id);
   return LabelAbove(id - 1, id);
 }
 
@@ -223,7 +218,7 @@ bool QDDeviceCfgQuality::CheckNumber(const NumberField& field) {
 bool QDDeviceCfgQuality::IsValid() {
   if (!reading_.Check() || !writing_.Check()) return false;
   for (const NumberField& field : kNumbers) {
-    if (first_shown_.contains(field.id) && IsTouched(field.id) && !CheckNumber(field)) return false;
+    if (IsTouched(field.id) && !CheckNumber(field)) return false;
   }
   if (read_.HasWindFarmBlock() && (IsTouched(kLowestFrequency) || IsTouched(kHighestFrequency)) &&
       Number(kHighestFrequency) < Number(kLowestFrequency)) {
@@ -237,23 +232,12 @@ bool QDDeviceCfgQuality::IsValid() {
   return true;
 }
 
-bool QDDeviceCfgQuality::IsChanged(const NumberField& field) const {
-  const auto shown = first_shown_.find(field.id);
-  return shown != first_shown_.end() && Number(field.id) != ReadUserNumber(shown->second);
-}
-
-bool QDDeviceCfgQuality::IsSetupModified() const {
-  return std::ranges::any_of(kNumbers, [this](auto& field) { return IsChanged(field); }) ||
-         std::ranges::any_of(kTexts, [this](auto& text) { return IsTouched(text.id); }) ||
-         GetCheckedRadio(kThreePhase) != ShownCircuit(read_) ||
-         GetCheckedRadio(kTriangle) != ShownConnection(read_);
-}
-
 DeviceSetupDialog::Change QDDeviceCfgQuality::IsModified() {
   // The analyser may have taken what a failed write has sent.
   cfg_.PasswordChanged((HasFailed() && cfg_.PasswordChanged()) || reading_.IsModified() ||
                        writing_.IsModified());
-  cfg_.SetupFileChanged((HasFailed() && cfg_.SetupFileChanged()) || IsSetupModified());
+  cfg_.SetupFileChanged((HasFailed() && cfg_.SetupFileChanged()) ||
+                        EditedSetup().Bytes() != read_.Bytes());
   return cfg_.PasswordChanged() || cfg_.SetupFileChanged() ? kInstrumentChange : kNoChange;
 }
 
@@ -265,14 +249,13 @@ bool QDDeviceCfgQuality::MayWrite() {
 File QDDeviceCfgQuality::EditedSetup() const {
   File file = read_;
   for (const NumberField& field : kNumbers) {
-    if (IsChanged(field)) (file.*field.write)(roundi(Number(field.id) * field.scale));
+    if (IsTouched(field.id)) (file.*field.write)(roundi(Number(field.id) * field.scale));
   }
   for (const auto& text : kTexts) {
     if (IsTouched(text.id)) (file.*text.write)(WideToUtf8(GetDlgItemText(text.id).View()));
   }
-  const int circuit = GetCheckedRadio(kThreePhase), connection = GetCheckedRadio(kTriangle);
-  if (circuit != ShownCircuit(read_)) file.SetCircuit(circuit);
-  if (connection != ShownConnection(read_)) file.SetConnection(connection);
+  if (IsTouched(kThreePhase)) file.SetCircuit(GetCheckedRadio(kThreePhase));
+  if (IsTouched(kTriangle)) file.SetConnection(GetCheckedRadio(kTriangle));
   return file;
 }
 

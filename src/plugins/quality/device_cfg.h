@@ -61,14 +61,10 @@ class QDDeviceCfgQuality : public DeviceSetupDialog {
   bool CheckNumber(const NumberField& field);
   bool Refuse(Field id, int name, const Words& complaint);
   double Number(Field id) const;
-  bool IsTouched(Field id) const { return GetDlgItemText(id) != first_shown_.at(id); }
-  bool IsChanged(const NumberField& field) const;
-  bool IsSetupModified() const;
   QDJandorSetupFile EditedSetup() const;
 
   QDQualityAnalyser& analyser_;
   QDQualityAnalyser::CDeviceCfg cfg_;
   QDJandorSetupFile read_;
   AnalyserPasswordFields reading_, writing_;
-  std::map<int, QDWString> first_shown_;  // by the id of each edit that it has
 };
