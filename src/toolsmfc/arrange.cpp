@@ -253,7 +253,7 @@ void Arrange(CWnd& window, const Cell& root) {
   if (!window.IsPage()) {
     constexpr int kNarrowest = 270;  // pixels, for OK and Cancel
     const int least_width = std::max(client.Width() / 2, std::min(client.Width(), kNarrowest));
-    if (height.grows) window.SetMinimumSize({least_width, needed});
+    window.SetMinimumSize({least_width, needed});
     if (height.grows ? client.Height() < needed : client.Height() != needed) {
       window.SetClientSize({client.Width(), needed});
     }

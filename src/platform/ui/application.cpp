@@ -172,7 +172,7 @@ class App : public QApplication {
     for (ui::Native* native = ui::Native::Around(widget); native; native = native->Parent()) {
       auto* dialog = native->is_dialog ? dynamic_cast<CDialog*>(native->owner) : nullptr;
       if (dialog && dialog->PreTranslateKey(key)) return true;
-      if (!native->widget || native->widget->isWindow()) break;
+      if (!native->widget || !native->IsPage()) break;
     }
     return false;
   }

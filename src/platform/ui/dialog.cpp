@@ -155,6 +155,7 @@ bool CDialog::CreateHidden(CWnd* parent) {
       break;
     }
   }
+  Inner()->FitScreen();
   Inner()->TellSize();  // again: the dialog may have filled its controls after their layout
   return HasWindow();
 }
@@ -169,7 +170,7 @@ int CDialog::DoModal() {
     QEventLoop loop;
     leave_loop_ = [&loop] { loop.quit(); };
     const ui::ModalScope scope({widget, this, [this](int result) { EndDialog(result); }});
-    widget->setWindowModality(Qt::ApplicationModal);
+    widget->window()->setWindowModality(Qt::ApplicationModal);
     if (IsShownAtOnce()) {
       CenterWindow();
       ShowWindow();
@@ -201,7 +202,7 @@ void CDialog::EndDialog(int result) {
   ended_ = true;
   if (leave_loop_) {
     leave_loop_();
-  } else if (HasWindow() && Inner()->widget->isWindow()) {
+  } else if (HasWindow() && !IsPage()) {
     ShowWindow(false);
   }
 }

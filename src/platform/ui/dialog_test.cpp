@@ -142,6 +142,37 @@ TEST(Dialog, EndedBeforeItIsShownNeverIs) {
   EXPECT_FALSE(dialog.DestroyWindow());
 }
 
+// Its button lies far below the screen.
+class TallDialog : public CDialog {
+ public:
+  TallDialog() : CDialog(kTable) {}
+  bool OnInitDialog() override {
+    const int height = 2 * ScreenSize().cy;
+    SetClientSize({300, height});
+    GetDlgItem(IDOK)->MoveWindow({10, height - 30, 100, height - 4});
+    return true;
+  }
+};
+
+TEST(Dialog, ScrollsToWhatHasNoRoomOnTheScreen) {
+  for (const bool by_button : {true, false}) {
+    TallDialog dialog;
+    Script script;
+    script.On<TallDialog>([&](User& user, TallDialog& d) {
+      const RECT window = d.GetWindowRect();
+      EXPECT_LT(window.Height(), ScreenSize().cy);
+      EXPECT_EQ(d.GetClientRect().Height(), 2 * ScreenSize().cy);
+      EXPECT_FALSE(d.IsPage());
+      EXPECT_GT(d.GetDlgItem(IDOK)->GetWindowRect().bottom, window.bottom);
+      d.GetDlgItem(IDOK)->SetFocus();
+      EXPECT_LE(d.GetDlgItem(IDOK)->GetWindowRect().bottom, window.bottom);
+      by_button ? user.Click(IDOK) : user.Press(VK_ESCAPE);
+    });
+    EXPECT_EQ(dialog.DoModal(), by_button ? IDOK : IDCANCEL);
+    EXPECT_FALSE(dialog.HasWindow());
+  }
+}
+
 // Each opens the next; a message of another thread and a timer reach the outermost meanwhile.
 class Nested : public CDialog {
  public:

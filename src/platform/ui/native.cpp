@@ -9,6 +9,7 @@
 #include <QtWidgets/QLabel>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QPlainTextEdit>
+#include <QtWidgets/QScrollArea>
 
 #include "platform/ui/application.h"
 #include "tools/texts/string_table.h"
@@ -114,7 +115,7 @@ void Native::Attach(QWidget* made, QWidget* input_part) {
   widget = made;
   input = input_part ? input_part : made;
   parts = {made, input.data()};
-  for (QWidget* part : parts) {
+  for (QWidget* part : {made, input.data()}) {
     Widgets().insert(part, this);
     part->installEventFilter(this);  // once, however often it is asked
   }
@@ -135,8 +136,10 @@ void Native::Detach() {
     widget->disconnect(this);
     input->removeEventFilter(this);
   }
+  if (frame) frame->removeEventFilter(this);
   widget = nullptr;
   input = nullptr;
+  frame = nullptr;
   layout = nullptr;
   told_size = {-1, -1};
 }
@@ -150,7 +153,7 @@ Native* Native::Around(const QWidget* widget) {
   return nullptr;
 }
 
-Native* Native::Parent() const { return widget ? Around(widget->parentWidget()) : nullptr; }
+Native* Native::Parent() const { return widget ? Around(Outer()->parentWidget()) : nullptr; }
 
 LRESULT Native::Tell(const Notice& notice) {
   LRESULT answer = 0;
@@ -161,12 +164,46 @@ LRESULT Native::Tell(const Notice& notice) {
 }
 
 void Native::Resize(int width, int height) {
-  if (fixed && widget->isWindow()) {
+  if (fixed && !IsPage()) {
     widget->setFixedSize(width, height);
   } else {
     widget->resize(width, height);
   }
+  if (widget->isVisible()) FitScreen();
   Sized();
+}
+
+void Native::FitScreen() {
+  constexpr int kTitleBar = 40;
+  if (!is_dialog || IsPage()) return;
+  const QSize room = Outer()->screen()->availableSize() - QSize(0, kTitleBar);
+  const QSize least = widget->minimumSize(), whole = widget->size().expandedTo(least);
+  const bool high = least.height() > room.height(), wide = least.width() > room.width();
+  if (!frame && !high && !wide) {
+    if (!widget->isVisible()) widget->resize(widget->size().boundedTo(room));
+    return;
+  }
+  if (!frame) {
+    const bool visible = widget->isVisible();
+    const QPointer<QWidget> focus = widget->focusWidget();
+    auto* area = new QScrollArea(widget->parentWidget());
+    area->setWindowFlags(widget->windowFlags());
+    area->setWindowModality(widget->windowModality());
+    area->setWindowTitle(widget->windowTitle());
+    connect(widget, &QWidget::windowTitleChanged, area, &QWidget::setWindowTitle);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(widget);
+    frame = parts[2] = area;
+    Widgets().insert(area, this);
+    area->installEventFilter(this);
+    if (focus) focus->setFocus();
+    area->setVisible(visible);
+  }
+  const QSize bars(high ? kScrollBar : 0, wide ? kScrollBar : 0);
+  const QSize seen = (whole + bars).boundedTo(room);
+  fixed ? frame->setFixedSize(seen) : frame->resize(seen);
 }
 
 void Native::Sized() {
@@ -254,14 +291,14 @@ bool Native::eventFilter(QObject* object, QEvent* event) {
       owner->OnCaptureChanged();
       break;
     case QEvent::KeyPress: {
-      if (object != widget) break;
+      if (object != widget && object != frame) break;
       auto* key = static_cast<QKeyEvent*>(event);
       if (owner->OnKeyDown(KeyFromQt(key->key()))) return true;
       if (widget && !key->text().isEmpty() && owner->OnChar(key->text()[0].unicode())) return true;
       break;
     }
     case QEvent::Close:
-      if (object != widget || !widget->isWindow()) break;
+      if (object != Outer() || IsPage()) break;
       event->ignore();
       owner->OnClose();
       return true;
@@ -325,7 +362,7 @@ bool IsBlocked(const QWidget* widget) {
   if (!top || !widget) return false;
   for (const QWidget* window = widget->window(); window;
        window = window->parentWidget() ? window->parentWidget()->window() : nullptr) {
-    if (window == top || window->windowType() == Qt::Popup) return false;
+    if (window == top->window() || window->windowType() == Qt::Popup) return false;
   }
   return true;
 }

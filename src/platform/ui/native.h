@@ -57,6 +57,12 @@ struct Native : QObject {
   LRESULT Tell(Event event) { return Tell({.event = event, .id = id}); }
 
   void Resize(int width, int height);
+  // A dialog that cannot be made as small as the screen gets bars to scroll it by: OK must be
+  // within reach.
+  void FitScreen();
+  // What moves, shows and closes: the widget, or the frame in which it scrolls.
+  QWidget* Outer() const { return frame ? frame : widget; }
+  bool IsPage() const { return widget && !Outer()->isWindow(); }
   void Sized();  // tells the window its size if it has changed
   void TellSize() {
     told_size = {-1, -1};
@@ -77,7 +83,8 @@ struct Native : QObject {
   CWnd* owner;
   QPointer<QWidget> widget;
   QPointer<QWidget> input;
-  std::array<QWidget*, 2> parts{};   // both, as keys: they may be gone
+  QPointer<QWidget> frame;           // only of a dialog that FitScreen has made smaller
+  std::array<QWidget*, 3> parts{};   // all, as keys: they may be gone
   std::atomic<uintptr_t> number{0};  // the handle; read by any thread
   int id = 0;
   bool shown = true;    // as the window was told

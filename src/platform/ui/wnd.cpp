@@ -4,6 +4,7 @@
 #include <QtGui/QScreen>
 #include <QtWidgets/QAbstractScrollArea>
 #include <QtWidgets/QApplication>
+#include <QtWidgets/QScrollArea>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -78,7 +79,7 @@ CWnd::CWnd() : native_(std::make_unique<Native>(*this)) {}
 
 CWnd::~CWnd() {
   // OnDestroy is no longer a derived class's: whoever needs it destroys the window before.
-  if (QWidget* widget = native_->widget) {
+  if (QWidget* widget = native_->Outer()) {
     native_->Detach();
     Discard(widget);
   }
@@ -117,8 +118,9 @@ bool CWnd::CreateChild(CWnd* parent, const ui::Control& control, const RECT& rec
 }
 
 bool CWnd::DestroyWindow() {
-  QWidget* widget = native_->widget;
+  const QWidget* widget = native_->widget;
   if (!widget) return false;
+  QWidget* outer = native_->Outer();
   OnDestroy();
   // Outer ones hear of it first, and nothing goes before all have heard. A handler may have
   // destroyed others.
@@ -134,12 +136,12 @@ bool CWnd::DestroyWindow() {
     if (const CWnd* inner = FromHandle(window)) inner->native_->Detach();
   }
   native_->Detach();
-  Discard(widget);
+  Discard(outer);
   return true;
 }
 
 bool CWnd::HasWindow() const { return native_->widget; }
-bool CWnd::IsPage() const { return HasWindow() && !native_->widget->isWindow(); }
+bool CWnd::IsPage() const { return native_->IsPage(); }
 HWND CWnd::Handle() const { return HWND(native_->number.load()); }
 int CWnd::GetDlgCtrlID() const { return native_->id; }
 
@@ -200,7 +202,7 @@ bool CWnd::IsWindowEnabled() const {
 
 void CWnd::ShowWindow(bool show) {
   native_->shown = show;
-  if (HasWindow()) native_->widget->setVisible(show);
+  if (HasWindow()) native_->Outer()->setVisible(show);
 }
 
 void CWnd::ShowDlgItem(int id, bool show) {
@@ -210,7 +212,7 @@ void CWnd::ShowDlgItem(int id, bool show) {
 bool CWnd::IsWindowVisible() const { return HasWindow() && native_->shown; }
 
 void CWnd::MoveWindow(const RECT& rect) {
-  QWidget* widget = native_->widget;
+  QWidget* widget = native_->Outer();
   if (!widget) return;
   const int width = std::max(rect.Width(), 0);
   const int height = std::max(rect.Height(), 0);
@@ -233,7 +235,7 @@ void CWnd::SetMinimumSize(SIZE size) {
 }
 
 void CWnd::CenterWindow() {
-  QWidget* widget = native_->widget;
+  QWidget* widget = native_->Outer();
   if (!widget) return;
   const QWidget* owner = widget->parentWidget() ? widget->parentWidget()->window() : nullptr;
   const QRect around =
@@ -251,7 +253,7 @@ RECT CWnd::GetClientRect() const {
 }
 
 RECT CWnd::GetWindowRect() const {
-  const QWidget* widget = native_->widget;
+  const QWidget* widget = native_->Outer();
   if (!widget) return {};
   if (widget->isWindow()) return ui::FromQt(widget->frameGeometry());
   return ui::FromQt(QRect(widget->mapToGlobal(QPoint()), widget->size()));
@@ -291,7 +293,10 @@ CBitmap CWnd::Grab() const {
 }
 
 void CWnd::SetFocus() {
-  if (HasWindow()) native_->widget->setFocus(Qt::OtherFocusReason);
+  QWidget* widget = native_->widget;
+  if (!widget) return;
+  widget->setFocus(Qt::OtherFocusReason);
+  if (auto* area = qobject_cast<QScrollArea*>(widget->window())) area->ensureWidgetVisible(widget);
 }
 
 bool CWnd::HasFocus() const {
@@ -418,7 +423,7 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
     if (OnCommand(id)) return 1;
     // What a hosted page leaves alone is its parent's business.
     CWnd* here = FromHandle(self);
-    CWnd* parent = here && !native_->widget->isWindow() ? GetParent() : nullptr;
+    CWnd* parent = here && IsPage() ? GetParent() : nullptr;
     if (parent) return parent->SendMessage(message, wparam, lparam);
   }
   return 0;
