@@ -59,19 +59,16 @@ void QDEventFeed::LoadRssCfg(const XmlNode* settings) {
   is_active_ = is_active;
   if (!is_active) return;
   if (const XmlNode* items = settings->Node(L"items")) most_items_ = ReadInt(items->Value());
-  const bool is_stored = channel_.Load(kChannelFile);
-  if (!is_stored) CreateEventsRSS();
+  // What was published since the last time may not be in the file yet.
+  if (!channel_.Root() && !channel_.Load(kChannelFile)) CreateEventsRSS();
   XmlNode& root = *channel_.Root();
   const QDWString old_link = root.Value(L"link");
   SetLinks();
   // The plant has another address: readers get the feed with it at once, and not with the next item
-  // only.
-  has_news_ |= is_stored && root.Value(L"link") != old_link;
-  // Who subscribes before the first item has to find a feed, if an empty one.
-  has_news_ |= _waccess(kFeedFile, 0) != 0;
+  // only. Who subscribes before the first item has to find a feed, if an empty one.
+  has_news_ |= root.Value(L"link") != old_link || _waccess(kFeedFile, 0) != 0;
   // A feed must have a description. The files of earlier releases have none.
   if (!root.Node(L"description")) root.SetValue(L"description", root.Value(L"title"));
-  if (is_stored) channel_.Save();
   items_ = static_cast<int>(std::count_if(root.ChildsBegin(), root.ChildsEnd(), IsItem));
 }
 

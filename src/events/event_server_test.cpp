@@ -406,6 +406,15 @@ TEST_F(Events, FeedTheNewestTransitionsToNewsReaders) {
             "C (Raised) <p><b>&lt;i&gt;</b></p><p>P&lt;Pmin and Q&gt;2</p> Raised True\n");
 }
 
+// The settings are loaded again while the events run, such as when the web server gets its port.
+TEST_F(Events, KeepNewsThatIsNotStoredYet) {
+  SetFeed("<active>T</active>");
+  QDEventSystem::Get().Feed().PublishRSS(L"A", L"", QDDateTime::UTC(), kEventActivated);
+  SetFeed("<active>T</active>");
+  plant_.Check(0);
+  EXPECT_EQ(TextsOf(plant_.root.Read(L"..\\html\\events.rss"), "item").size(), 1u);
+}
+
 TEST_F(Events, ShowThemselvesAsVariablesThatOutliveThem) {
   plant_.Load(EventXml(1, "A", kNotify) + EventXml(2, "B", "", "[R$EVE_A.ST]==1"));
   QDDriverVirtualEventsVariables variables(&Event(L"A"));
