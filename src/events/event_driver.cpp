@@ -192,8 +192,7 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
   for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
     if (moment == kOnAcknowledge && !standing->Has(kEventAcknowledged)) continue;
     for (const auto& action : actions_[moment]) {
-      const bool is_forcing = std::ranges::count(standing->forcing, action->Output()) > 0;
-      if (is_forcing) forcing_.push_back(action.get());
+      if (std::ranges::count(standing->forcing, action->Output()) > 0) Follow(*action);
     }
   }
   standing->forcing.clear();
@@ -271,8 +270,16 @@ void QDEventDriver::ExecuteActions(EventMoment moment) {
   for (const auto& action : actions_[moment]) {
     action->Execute(moment);
     const bool stays = moment == kOnActivate || (moment == kOnAcknowledge && is_active_);
-    if (stays && !action->HasArrived()) forcing_.push_back(action.get());
+    if (!stays) continue;
+    Follow(*action);
+    if (action->HasArrived()) forcing_.pop_back();
   }
+}
+
+// What was forced before on the same output counts no more.
+void QDEventDriver::Follow(QDEventAction& action) {
+  std::erase_if(forcing_, [&](auto* other) { return other->Output() == action.Output(); });
+  forcing_.push_back(&action);
 }
 
 QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT(const GUID& id) {

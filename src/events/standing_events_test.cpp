@@ -288,6 +288,24 @@ TEST_F(StandingEvents, ForceAgainWhatHasNotArrived) {
   }
 }
 
+TEST_F(StandingEvents, ForceOnlyTheLastValueOfAnOutputAgain) {
+  const char* const force =
+      "<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>";
+  const std::string event =
+      EventXml(1, "E",
+               kNotify + "<actions>" + Format(force, "activate", 1, "activate") +
+                   Format(force, "acknowledge", 4, "acknowledge") + "</actions>");
+  plant_.plc.answers = false;
+  plant_.Load(event);
+  plant_.Check(1);
+  plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0));
+  EXPECT_EQ(plant_.plc.forced, (std::vector<double>{1, 4}));
+  plant_.Load(event);
+  plant_.plc.forced.clear();
+  for (int i = 0; i < 2; ++i) plant_.Check(1);
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{4});
+}
+
 TEST_F(StandingEvents, KeepTheNewestHundredThatWaitToBeAcknowledged) {
   std::string alarms;
   for (int i = 1; i <= 150; ++i) {
