@@ -156,25 +156,24 @@ bool QDHttpResponse::Deflate(bool finish) {
 }
 
 bool QDHttpResponse::Write(std::string_view bytes) {
-  if (broken_) return false;
-  const bool is_large = bytes.size() >= kPieceSize;
-  if (!is_large) out_ += bytes;
+  // Not copied: a slow reader would keep the copy for long.
+  if (bytes.size() >= kPieceSize) return Flush() && SendNow(bytes);
+  out_ += bytes;
   const bool is_due = out_.size() >= kPieceSize || GetTickCount() - last_sent_ >= kLongestHoldMs;
-  if (is_large || is_due) Flush();
-  if (is_large && !broken_) {  // not copied: a slow reader would keep the copy for long
-    const int length = static_cast<int>(bytes.size());
-    broken_ = socket_->Send(bytes.data(), length) != length;
-  }
-  return !broken_;
+  return is_due ? Flush() : !broken_;
 }
 
 bool QDHttpResponse::Flush() {
-  if (broken_ || out_.empty()) return !broken_;
-  const int length = static_cast<int>(out_.size());
-  has_sent_ = true;
-  broken_ = socket_ == nullptr || socket_->Send(out_.data(), length) != length;
+  if (!out_.empty()) SendNow(out_);
   out_.clear();
   chunk_begin_ = 0;
+  return !broken_;
+}
+
+bool QDHttpResponse::SendNow(std::string_view bytes) {
+  const int length = static_cast<int>(bytes.size());
+  has_sent_ = true;
+  broken_ = broken_ || !socket_ || socket_->Send(bytes.data(), length) != length;
   last_sent_ = GetTickCount();
   return !broken_;
 }

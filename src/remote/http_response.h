@@ -70,6 +70,7 @@ class QDHttpResponse {
   bool Deflate(bool finish);
   bool Write(std::string_view bytes);
   bool Flush();
+  bool SendNow(std::string_view bytes);
 
   QDTcpSocket* socket_ = nullptr;
   bool knows_chunks_ = true;
