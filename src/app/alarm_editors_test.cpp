@@ -51,7 +51,7 @@ class AlarmEditors : public testing::Test {
                "<SaveSystemEvents>T</SaveSystemEvents><HTTP><Port>0</Port></HTTP>"
                "<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP></Preferences></main>",
                line_.Port()));
-    events_.SetReceivers({Post<ProgramToRun, WM_EXECUTE_PROGRAM>});
+    events_.SetProgramRunner(Post<ProgramToRun, WM_EXECUTE_PROGRAM>);
   }
   ~AlarmEditors() override {
     events_.Stop();

@@ -165,7 +165,7 @@ bool CMeridaneApp::BecomeTheOneInstance(bool reload) {
 
 void CMeridaneApp::PrepareServices() {
   SetWebPictures(&EncodedPictureFile);
-  events_.SetReceivers({PostToMainWindow<ProgramToRun, WM_EXECUTE_PROGRAM>});
+  events_.SetProgramRunner(PostToMainWindow<ProgramToRun, WM_EXECUTE_PROGRAM>);
   QDMainCfg::SetWindowThread([this](std::function<void()> change) {
     {
       const std::lock_guard lock(changes_mutex_);

@@ -177,7 +177,7 @@ QDWString QDEventActionShellExecute::Parameters() const {
 }
 
 bool QDEventActionShellExecute::Execute(EventMoment) {
-  if (const auto& run = QDEventServer::Get().Receivers().run_program) run({command_, Parameters()});
+  if (const auto& run = QDEventServer::Get().GetProgramRunner()) run({command_, Parameters()});
   return true;
 }
 

@@ -43,9 +43,9 @@ class QDEventServer {
   // One check of every event at that local time; what it changes is stored then.
   void CheckEvents(const QDDateTime& now);
 
-  // While it is stopped.
-  void SetReceivers(EventRequestReceivers receivers) { receivers_ = std::move(receivers); }
-  const EventRequestReceivers& Receivers() const { return receivers_; }
+  // While it is stopped. Without one no program is run.
+  void SetProgramRunner(ProgramRunner run) { run_program_ = std::move(run); }
+  const ProgramRunner& GetProgramRunner() const { return run_program_; }
   QDEventMailQueue& MailQueue() { return mail_queue_; }
 
   int ActiveEventsCount();
@@ -74,7 +74,7 @@ class QDEventServer {
                         Fragment fragment);
 
   XmlDocument events_document_, time_tables_document_, parking_document_;
-  EventRequestReceivers receivers_;
+  ProgramRunner run_program_;
   QDEventMailQueue mail_queue_;
   QDEventSystem system_;
   // Whoever stores has it. It is taken before the events' lock, never inside.

@@ -42,7 +42,7 @@ class Events : public testing::Test {
                                                    {34156, "Ended: %s"},
                                                    {34441, "Alarms"}}));
     EXPECT_TRUE(SetQDLoadStringTableFile(L"C:\\texts.stc"));
-    plant_.server.SetReceivers({[this](const ProgramToRun& run) { programs_.push_back(run); }});
+    plant_.server.SetProgramRunner([this](const ProgramToRun& run) { programs_.push_back(run); });
   }
   QDEventDriver& Event(const wchar_t* name) { return *QDEventSystem::Get().LockEvent(name); }
   void SetFeed(const char* settings) {

@@ -15,8 +15,8 @@ const std::string kNotify = "<notify>T</notify>";
 class StandingEvents : public testing::Test {
  protected:
   StandingEvents() {
-    plant_.server.SetReceivers(
-        {[this](const ProgramToRun& run) { done_ += WideToUtf8(run.program.View()) + ' '; }});
+    plant_.server.SetProgramRunner(
+        [this](const ProgramToRun& run) { done_ += WideToUtf8(run.program.View()) + ' '; });
   }
 
   // What the log of event 1 has of each activation, sorted.
