@@ -38,8 +38,8 @@ class QDHttpResponse {
   QDHttpResponse& operator=(const QDHttpResponse&) = delete;
   virtual ~QDHttpResponse();
 
-  // Writes the head. What the flags name follows in the order of their values: each with
-  // the type given there.
+  // Writes the head. What the flags name follows in the order of their values, each with the type
+  // given there.
   virtual bool Setup(int status, int flags, ...);
   virtual bool Send(const QDString& text);
   bool Send(std::string_view text) { return Send(text.data(), static_cast<int>(text.size())); }
