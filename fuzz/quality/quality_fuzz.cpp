@@ -87,7 +87,7 @@ TEST_F(FuzzQuality, Records) {
   const std::string folder = root_.Path() + "/drive_c/data";
   const auto store_and_load = [&](std::string_view image) {
     std::filesystem::remove_all(folder);
-    const auto file = [&](const QDDriverDevice& device, QDDriverDevice::FileType type) {
+    const auto file = [&](QDModelDevice& device, QDDriverDevice::FileType type) {
       return DownloadedFile(device, type, image, At(0));
     };
     if (file(jandor, QDDriverDevice::kFileStd).SaveStdFileDownloaded() ==

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr wchar_t kWasSet[] = L"set";  // no reading is of that
+constexpr std::wstring_view kWasSet = L"set ";  // no reading is of that; the second follows
 
 RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
 
@@ -36,9 +36,16 @@ void CounterSources::Load(const wchar_t* device_id) {
 
 void CounterSources::WereSet(const std::vector<int>& codes) {
   if (codes.empty()) return;
-  for (const int code : codes) last_[code] = {.way = kWasSet};
-  noted_ = std::max(noted_, QDDateTime::UTC().Seconds());
+  const uint32_t now = QDDateTime::UTC().Seconds();
+  for (const int code : codes) last_[code] = {.way = Format(L"%s%u", kWasSet.data(), now)};
+  noted_ = std::max(noted_, now);
   Save();
+}
+
+bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
+  const auto last = last_.find(code);
+  return last != last_.end() && last->second.way.starts_with(kWasSet) &&
+         ReadInt64(last->second.way.c_str() + kWasSet.size()) >= record.Seconds();
 }
 
 std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {

@@ -35,6 +35,8 @@ class CounterSources {
   void Load(const wchar_t* device_id);
   // The next reading of these begins anew, whatever it is of.
   void WereSet(const std::vector<int>& codes);
+  // Whether it was set after a record that the instrument has kept itself, and that is read late.
+  bool WasSetAfter(int code, const QDDateTime& record) const;
   // Which of these readings, stored now, do not go on from the last one. One without a note does:
   // earlier versions of the program kept none.
   std::vector<int> BeginningAnew(const Readings& readings) const;

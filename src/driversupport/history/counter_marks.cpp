@@ -20,23 +20,26 @@ bool MakeRoomForMarks(QDStdFile& file, const wchar_t* path, const std::vector<in
 }
 
 bool KeptRecordMarks::MakeRoom(QDStdFile& file, const wchar_t* path, const QDDateTime& date) const {
-  return !sources_ || !file.IsOpen() ||
+  return readings_.empty() || !file.IsOpen() ||
          MakeRoomForMarks(file, path, sources_->BeginningAnew(readings_), date);
 }
 
 void KeptRecordMarks::Look(QDStdFile& file, const QDDateTime& date) {
-  date_.Invalidate();
-  anew_.clear();
-  // One from before the last note was read late, and tells nothing of what came later.
-  if (!sources_ || readings_.empty() || !sources_->MayLack(date)) return;
   date_ = date;
-  anew_ = BeginningAnew(*sources_, readings_, date, file);
+  told_.clear();
+  anew_.clear();
+  for (const auto& reading : readings_) {
+    if (!sources_->WasSetAfter(reading.first, date)) told_.insert(reading);
+  }
+  if (!told_.empty()) anew_ = BeginningAnew(*sources_, told_, date, file);
 }
 
 bool KeptRecordMarks::Store(QDStdFile& file) {
   for (const int code : anew_) Mark(file, code);
   // What is noted has to be on the disk.
   if (!(anew_.empty() ? file.UpdateUncommitted() : file.Update())) return false;
-  if (date_.Valid()) std::exchange(sources_, nullptr)->Stored(readings_, date_);
+  if (told_.empty()) return true;
+  sources_->Stored(told_, date_);
+  std::erase_if(readings_, [this](const auto& reading) { return told_.contains(reading.first); });
   return true;
 }

@@ -79,8 +79,10 @@ class KeptRecordMarks {
   bool Store(QDStdFile& file);
 
  private:
-  CounterSources* sources_ = nullptr;  // null once a record has told what they are of
-  CounterSources::Readings readings_;
-  QDDateTime date_;  // of the record that tells it; else invalid
+  CounterSources* sources_ = nullptr;
+  CounterSources::Readings readings_;  // those of which no record has told yet what they are of
+  // Of the present record.
+  QDDateTime date_;
+  CounterSources::Readings told_;
   std::vector<int> anew_;
 };

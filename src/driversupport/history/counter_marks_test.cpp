@@ -59,7 +59,16 @@ TEST_F(KeptRecords, MarkTheFirstOneOfAnotherMeter) {
   Take(sources, 8, {5, 6});
   Take(sources, 8, {4, 7});
   Take(sources, 7, {8, 9});
-  EXPECT_EQ(Stored(), "1 2 3 4 [5] 6 7 [8] 9 ");
+  EXPECT_EQ(Stored(), "1 2 3 [4] [5] 6 7 [8] 9 ");
+}
+
+TEST_F(KeptRecords, MarkItAlsoWhenAnotherCounterHasToldOfTheMeterBefore) {
+  CounterSources sources;
+  Take(sources, 7, {1, 2});
+  sources.Stored({{kCounter + 1, {8, 1, L"*1"}}}, begin_ + QDDateTimeSpan(0, 1, 0, 0, 0, 0));
+  Take(sources, 8, {3, 4});
+  Take(sources, 8, {5, 6});
+  EXPECT_EQ(Stored(), "1 2 [3] 4 5 6 ");
 }
 
 TEST_F(KeptRecords, MarkAResetBehindThoseFromBeforeIt) {
