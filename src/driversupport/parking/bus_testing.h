@@ -27,11 +27,13 @@ class InstantLine : public QDDriverConnection {
     frame.Receive(reply.data(), static_cast<int>(reply.size()));
   }
   const wchar_t* Class() const override { return driver_type::kComSerial; }
-  bool CanDoTransaction() const override { return true; }
+  bool CanDoTransaction() const override { return is_open; }
   bool Open() override { return true; }
   void Close() override {}
   bool CanSetOutput() const override { return false; }
   void SetOutput(int, int, int, int) override {}
+
+  bool is_open = true;
 
  private:
   SimulatedParkingBus& bus_;

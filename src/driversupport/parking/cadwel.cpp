@@ -210,7 +210,10 @@ bool QDDriverDeviceCadwel::Identified(QDDriverConnection&) {
 }
 
 int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
-  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
+  if (const std::optional<int> answer = PrepareWork(connection)) {
+    if (Status() == kStatusNotOpen) LoseSight(Now());
+    return *answer;
+  }
   if (ForcePending()) WorkForceVariables(connection);
   const std::vector<int> addresses = Addresses(connection);
   const std::optional<int> state = AskState(connection, addresses);
@@ -266,10 +269,12 @@ void QDDriverDeviceCadwel::TakeState(int state) {
   const bool was_occupied = HasStay(now);
   const bool comes = state == kOccupied && !was_occupied;
   const bool leaves = state == kFree && was_occupied;
+  // The time that nobody has watched does not count as free.
+  if (!was_occupied && !fresh_values_ && Status() != kStatusCommunicating) sums_.Restart(now);
   if (state == kOccupied || state == kFree) {
     lost_at_.Invalidate();
-  } else if (was_occupied && !lost_at_.Valid()) {
-    lost_at_ = now;
+  } else {
+    LoseSight(now);
   }
   if (comes) {
     stay_begin_ = now;
@@ -293,8 +298,13 @@ bool QDDriverDeviceCadwel::HasStay(const QDDateTime& now) {
     sums_.Lose();
     lost_at_.Invalidate();
     stay_begin_.Invalidate();
+    ClearStay();
   }
   return stay_begin_.Valid();
+}
+
+void QDDriverDeviceCadwel::LoseSight(const QDDateTime& now) {
+  if (stay_begin_.Valid() && !lost_at_.Valid()) lost_at_ = now;
 }
 
 void QDDriverDeviceCadwel::FindStay(const QDDateTime& now) {
@@ -326,13 +336,11 @@ void QDDriverDeviceCadwel::GiveUp(QDDriverConnection&) {
   const QDDateTime now = Now();
   const bool has_stay = HasStay(now);
   if (Number(kState) == double{kLost}) return;
-  if (!has_stay) {
+  if (has_stay) {
+    LoseSight(now);
+  } else {
     SaveEveRegister(kLost, now);
-  } else if (!lost_at_.Valid()) {
-    lost_at_ = now;
   }
-  const CSingleLock lock(&mutex_, TRUE);
-  ClearStay();
   SetNumber(kState, kLost);
 }
 

@@ -80,6 +80,8 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   // Whether a car stands there, as far as is known. It is still the same one after a silence, or a
   // new start, of less than two record periods; the end of a longer one is that it was lost.
   bool HasStay(const QDDateTime& now);
+  // Nobody sees the car from now on.
+  void LoseSight(const QDDateTime& now);
   // Finds the stay of the time before the start.
   void FindStay(const QDDateTime& now);
   // When the car came that its last event tells of.

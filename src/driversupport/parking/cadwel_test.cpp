@@ -152,7 +152,7 @@ TEST_F(Cadwel, SpeaksForItsGroup) {
   EXPECT_EQ(saved.Value(L"Mode"), L"RESERVED");
 }
 
-TEST_F(Cadwel, RaisesItsAlarmAndLosesItWithTheSensor) {
+TEST_F(Cadwel, KeepsItsAlarmThroughAShortSilence) {
   Begin();
   EXPECT_FALSE(sensor_.SetAlarmTime(-1));
   EXPECT_TRUE(sensor_.SetAlarmTime(600));
@@ -167,10 +167,14 @@ TEST_F(Cadwel, RaisesItsAlarmAndLosesItWithTheSensor) {
   Lose(630);
   EXPECT_EQ(sensor_.Status(), kStatusNoCommunication);
   EXPECT_EQ(Read(L"D260.STATE"), 0);
+  EXPECT_EQ(Read(L"D260.ALARM"), 1);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 600);
+  Lose(1230);
   EXPECT_EQ(Read(L"D260.ALARM"), 0);
-  See(640, false);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  See(1240, false);
   EXPECT_EQ(Read(L"D260.STATE"), 1);
-  EXPECT_EQ(Events(L"D260.TEVE", 0, kDay), "<textId>IDS_33992</textId><textId>IDS_33991</textId>");
+  EXPECT_EQ(Events(L"D260.TEVE", 0, kDay), "<textId>IDS_33992</textId><textId>IDS_33990</textId>");
 }
 
 TEST_F(Cadwel, StoresEachSecondOfAStayOnce) {
@@ -248,6 +252,29 @@ TEST_F(Cadwel, GoesOnWithAStayThroughAShortSilence) {
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
   EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-1600/1 1610/2-2000/0 2600/2- ");
   EXPECT_EQ(Records(), "0: 1 96.66;900: 0 100;");
+}
+
+TEST_F(Cadwel, GoesOnWithAStayWhileItsLineIsClosedForAShortTime) {
+  const auto close = [&](int seconds) {
+    sensor_.seconds = seconds;
+    line_.is_open = false;
+    Pass(sensor_);
+    line_.is_open = true;
+  };
+  Begin();
+  See(0, true);
+  close(200);
+  See(790, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 790);
+  Tick(900);
+  close(910);
+  Tick(1200);
+  Tick(1500);
+  See(1650, true);
+  EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+  Tick(1800);
+  EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "0/2-910/0 1650/2- ");
+  EXPECT_EQ(Records(), "600: 1 100;1500: 1 100;") << "the time that nobody watched does not count";
 }
 
 // A change of mode and a new start of the program make the sensor anew.
