@@ -141,7 +141,7 @@ bool QDDriverMerdan::AskFor(RemoteNames names, Request request, size_t limit, co
 
 void QDDriverMerdan::NoteRefusal(const QDWString& device) {
   if (!refused_.insert(device).second) return;
-  const std::wstring what = device.IsEmpty() ? std::wstring(L"the login, whose password")
+  const std::wstring what = device.IsEmpty() ? std::wstring(L"the login, whose user or password")
                                              : Format(L"\"%s\", whose name or rights", device);
   AnnounceInLog(
       Format(L"\"%s\": the other installation refuses %s may have changed there\n", Name(), what));
