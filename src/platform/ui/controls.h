@@ -80,8 +80,6 @@ class CComboBox : public CWnd {
   void GetEditSel(int& from, int& to) const;
   void SetItemImage(int index, const CBitmap& image);
 
-  bool OnMouseWheel(POINT point, int steps) override;
-
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;
 };

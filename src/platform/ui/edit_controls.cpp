@@ -312,9 +312,6 @@ void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& co
   });
 }
 
-// Who scrolls past it changes nothing.
-bool CComboBox::OnMouseWheel(POINT, int) { return !HasFocus(); }
-
 int CComboBox::AddString(const wchar_t* text, LPARAM data) {
   const auto* combo = As<QComboBox>(*this);
   if (!combo) return -1;

@@ -3,6 +3,7 @@
 #include <QtCore/QHash>
 #include <QtGui/QMouseEvent>
 #include <QtWidgets/QAbstractButton>
+#include <QtWidgets/QAbstractSpinBox>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QComboBox>
 #include <QtWidgets/QGroupBox>
@@ -10,6 +11,7 @@
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QPlainTextEdit>
 #include <QtWidgets/QScrollArea>
+#include <QtWidgets/QSlider>
 
 #include "platform/ui/application.h"
 #include "tools/texts/string_table.h"
@@ -37,6 +39,12 @@ constexpr struct {
     {Qt::Key_F1, VK_F1},          {Qt::Key_F2, VK_F2},         {Qt::Key_F5, VK_F5},
     {Qt::Key_F6, VK_F6},
 };
+
+// That the wheel would change.
+bool HoldsValue(const QWidget* widget) {
+  return qobject_cast<const QComboBox*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
+         qobject_cast<const QSlider*>(widget);
+}
 
 int HeldKeys(const QSinglePointEvent& event) {
   int keys = 0;
@@ -263,6 +271,11 @@ bool Native::eventFilter(QObject* object, QEvent* event) {
     case QEvent::Wheel: {
       auto* wheel = static_cast<QWheelEvent*>(event);
       if (object != input) break;
+      // Who scrolls past a field changes nothing in it, but moves what scrolls around it.
+      if (HoldsValue(widget) && !owner->HasFocus()) {
+        event->ignore();
+        return true;
+      }
       return owner->OnMouseWheel(FromQt(wheel->position().toPoint()),
                                  wheel->angleDelta().y() / 120);
     }

@@ -50,6 +50,19 @@ class ValueControls : public testing::Test {
   User user{dialog};
 };
 
+TEST_F(ValueControls, TurnWithTheWheelOnlyWhileTheyHaveTheFocus) {
+  dialog.Item<CDateTimeCtrl>(kDay).SetTime(Date(2026, 6, 15));
+  for (const int id : {kLevel, kDay}) {
+    dialog.told.clear();
+    dialog.GetDlgItem(kNumber)->SetFocus();
+    user.TurnWheel(id, -1);
+    EXPECT_EQ(dialog.told, "") << id;
+    dialog.GetDlgItem(id)->SetFocus();
+    user.TurnWheel(id, -1);
+    EXPECT_NE(dialog.told, "") << id;
+  }
+}
+
 TEST_F(ValueControls, ASpinGoesOnFromWhatWasTypedAndStopsAtItsEnds) {
   auto& spin = dialog.Item<CSpinButtonCtrl>(kArrows);
   spin.SetBuddy(dialog.GetDlgItem(kNumber));
