@@ -95,9 +95,8 @@ bool QDEventServer::Start() {
   if (std::exchange(holds_all_requests_, false)) requests_.Unlock(kMostRequests);
   stop_signal_.Clear();
   const auto work = [](void* server) { static_cast<QDEventServer*>(server)->Work(); };
-  is_running_ = _beginthread(work, 0, this) != -1;
-  mail_queue_.Resume();
-  return is_running_;
+  mail_queue_.Resume();  // first: the checks may soon hold it while the disk stores their mails
+  return is_running_ = _beginthread(work, 0, this) != -1;
 }
 
 void QDEventServer::Stop() {
