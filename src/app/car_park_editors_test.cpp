@@ -6,6 +6,7 @@
 #include "app/web_server.h"
 #include "carpark/counter_dialog.h"
 #include "carpark/display_dialogs.h"
+#include "carpark/document.h"
 #include "carpark/events_dialog.h"
 #include "carpark/height_dialog.h"
 #include "carpark/setup_dialog.h"
@@ -125,6 +126,9 @@ class CarParkEditors : public testing::Test {
       user.Click(Counters::kModify);
     };
   }
+  QDWString History(const wchar_t* counter) const {
+    return QDFormat(L"%s2020\\03\\R$PKC_%s 03-2020.pkc", setup_.DataPath().Text(), counter);
+  }
   static auto Naming(const wchar_t* name) {
     return [name](User& user) { user.Type(Counter::kName, name), user.Click(IDOK); };
   }
@@ -211,10 +215,7 @@ TEST_F(CarParkEditors, AZoneKeepsItsCountAndItsHistoryThroughAChange) {
               "</oxbel>");
   root_.Write(L"C:\\plant\\Cfg\\deleted.vpc", "12345678");
   Start();
-  const auto history = [this](const wchar_t* name) {
-    return QDFormat(L"%s2020\\03\\R$PKC_%s 03-2020.pkc", setup_.DataPath().Text(), name);
-  };
-  root_.Write(history(L"Roof"), "records");
+  root_.Write(History(L"Roof"), "records");
   ASSERT_TRUE(Reads(L"R$PKC_Roof.EMPTY", 40));
   bus_.Module(kRamp)->pulses[0] += 3;
   ASSERT_TRUE(Reads(L"R$PKC_Roof.EMPTY", 37));
@@ -234,9 +235,29 @@ TEST_F(CarParkEditors, AZoneKeepsItsCountAndItsHistoryThroughAChange) {
   Choose(kCountersCommand);
   EXPECT_TRUE(Reads(L"R$PKC_Top.EMPTY", 37));
   EXPECT_TRUE(LockedDriver(L"R$PKC_Cellar"));
-  EXPECT_EQ(root_.Read(history(L"Top")), "records");
+  EXPECT_EQ(root_.Read(History(L"Top")), "records");
   EXPECT_EQ(FindFiles(L"C:\\plant\\Cfg\\*.vpc").size(), 1u);
   EXPECT_EQ(root_.Read(kFile).find("deleted"), std::string::npos);
+}
+
+TEST_F(CarParkEditors, ZonesThatExchangedTheirNamesHaveTheirHistoryAfterACrash) {
+  const auto zones = [](const char* first, const char* second) {
+    XmlDocument car_park;
+    car_park.Parse(Format("<oxbel><counters><counter><id>1</id><name>%s</name></counter>"
+                          "<counter><id>2</id><name>%s</name></counter></counters></oxbel>",
+                          first, second)
+                       .c_str());
+    return car_park;
+  };
+  XmlDocument renamed = zones("B", "A");
+  NoteRenamedCounters(*zones("A", "B").Root(), *renamed.Root());
+  ASSERT_TRUE(renamed.SaveAs(kFile));
+  for (const wchar_t* name : {L"A", L"B"}) root_.Write(History(name), WideToUtf8(name));
+  // The program was killed here.
+  ASSERT_TRUE(LoadConfiguration());
+  EXPECT_EQ(root_.Read(History(L"A")) + root_.Read(History(L"B")), "BA");
+  ASSERT_TRUE(LoadConfiguration());
+  EXPECT_EQ(root_.Read(History(L"A")) + root_.Read(History(L"B")), "BA") << "exchanged once";
 }
 
 TEST_F(CarParkEditors, AHeightGoesToEachSensorOfAGroupOnce) {

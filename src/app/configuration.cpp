@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "carpark/document.h"
 #include "core/damaged_file.h"
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
@@ -143,7 +144,8 @@ bool LoadConfiguration(QDWString* problem) {
       configuration.SetDirty(true);  // until it is saved, which is tried again
       return configuration.Save();
     };
-    if (!RenameDevicesHistory(configuration.Node(L"CommSystem"), save)) {
+    const bool devices_have_all = RenameDevicesHistory(configuration.Node(L"CommSystem"), save);
+    if (!RenameCountersHistory() || !devices_have_all) {
       if (!message.IsEmpty()) message += L"\n\n";
       message += QDLoadString(32927);
     }

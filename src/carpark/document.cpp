@@ -21,6 +21,12 @@ constexpr struct {
 
 constexpr int kModuleOutputs = 4;
 
+// The node that has the counters as AsDevices gives them, while the history of any has not followed
+// its new name.
+constexpr wchar_t kRenamed[] = L"renamed";
+
+QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"default.xpark"); }
+
 enum Reference { kByName, kById };
 
 // `path` leads from each entry of the list to its reference.
@@ -58,16 +64,19 @@ void AddModule(XmlNode& modules, QDDriver& driver) {
   }
 }
 
-// The counters as the devices of a "CommSystem", under the names that their files have.
+// The counters as devices, under the names that their files have.
 XmlDocument AsDevices(const XmlNode& root) {
   XmlDocument system;
-  system.Create(L"CommSystem");
+  system.Create(kRenamed);
   for (const XmlNode* counter : ChildrenAt(&root, L"counters")) {
     const QDWString name =
         QDFormat(L"%s_%s", driver_type::kVirtualParking, counter->Value(L"name").Text());
     if (!SafeName(name)) continue;
+    const QDWString id = counter->Value(L"id");
+    const XmlNode* noted = root.NodeV(L"%s/Device?Id=%s?", kRenamed, id.Text());
     XmlNode& device = *system.Root()->NewChild(L"Device");
-    device.SetValue(L"Id", counter->Value(L"id"));
+    if (noted) device = *noted;
+    device.SetValue(L"Id", id);
     device.SetValue(L"Name", name);
   }
   return system;
@@ -76,8 +85,7 @@ XmlDocument AsDevices(const XmlNode& root) {
 }  // namespace
 
 bool LoadCarPark(CWnd* parent, XmlDocument& document) {
-  return LoadForEditing(parent, document, QDMeridaneSetup::Get().CfgFile(L"default.xpark"),
-                        L"oxbel");
+  return LoadForEditing(parent, document, FilePath(), L"oxbel");
 }
 
 void PrepareCarPark(XmlNode& root) {
@@ -101,8 +109,20 @@ void FinishCarPark(XmlNode& root) {
   TranslateAll(root, kById);
 }
 
-bool RenameCountersHistory(const XmlNode& before, const XmlNode& after) {
+void NoteRenamedCounters(const XmlNode& before, XmlNode& after) {
   XmlDocument counters = AsDevices(after);
-  NoteRenamedDevices(AsDevices(before).Root(), counters.Root());
-  return RenameDevicesHistory(counters.Root(), [] { return true; });
+  const bool has_any = NoteRenamedDevices(AsDevices(before).Root(), counters.Root());
+  after.EraseTag(kRenamed);
+  if (has_any) *after.NewChild(kRenamed) = *counters.Root();
+}
+
+bool RenameCountersHistory() {
+  XmlDocument document;
+  if (!QDMeridaneSetup::Get().HasParking() || !document.Load(FilePath())) return true;
+  XmlNode* counters = document.Node(kRenamed);
+  if (!counters) return true;
+  const auto save = [&document] { return document.Save(); };
+  if (!RenameDevicesHistory(counters, save)) return false;
+  document.Root()->EraseTag(kRenamed);
+  return save();
 }

@@ -16,6 +16,8 @@ void PrepareCarPark(XmlNode& root);
 // For the file: they go by their ids again, and the list of modules goes.
 void FinishCarPark(XmlNode& root);
 
-// Lets the history follow the counters that have another name in `after`. The counters are stopped.
-// False when a file kept its old name.
-bool RenameCountersHistory(const XmlNode& before, const XmlNode& after);
+// Notes in `after`, which is to be stored, the counters that have another name than in `before`.
+void NoteRenamedCounters(const XmlNode& before, XmlNode& after);
+// Lets the history follow the counters that are noted in the file, also after a crash between the
+// two. The counters are stopped. False when a file kept its old name; it is tried again.
+bool RenameCountersHistory();

@@ -31,15 +31,15 @@ void DeleteUnusedCounts(const XmlNode& root) {
 }
 
 // On a worker. False when a history file kept its old name.
-bool RestartParkingDrivers(const XmlNode& before, const XmlNode& after) {
+bool RestartParkingDrivers(const XmlNode& root) {
   QDCommSystem& system = QDCommSystem::Get();
   system.DeleteVirtualDrivers(driver_type::kVirtualParking);
-  const bool renamed = RenameCountersHistory(before, after);
+  const bool renamed = RenameCountersHistory();
   system.ResetParkingCfg();
   for (QDDriver* driver : system.VirtualDrivers()) {
     if (dynamic_cast<QDDriverVirtualParkingCounter*>(driver)) driver->Start();
   }
-  DeleteUnusedCounts(after);
+  DeleteUnusedCounts(root);
   return renamed;
 }
 
@@ -54,15 +54,14 @@ bool EditCarPark(CWnd* parent) {
   const auto store = [&](CWnd* asker) {
     finished = document;
     FinishCarPark(*finished.Root());
+    NoteRenamedCounters(*before.Root(), *finished.Root());
     return SaveEdited(asker, finished);
   };
   if (!EditUntilStored(
           parent, [&] { return QDDlgParkingSetup(parent, &document).DoModal(); }, store)) {
     return false;
   }
-  const auto restart = [&](QDProgress&) {
-    return RestartParkingDrivers(*before.Root(), *finished.Root());
-  };
+  const auto restart = [&](QDProgress&) { return RestartParkingDrivers(*finished.Root()); };
   if (!WaitBehind(parent, QDLoadString(32746), restart)) {
     AfxMessageBox(32927_text, MB_ICONWARNING, parent);
   }

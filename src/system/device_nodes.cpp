@@ -106,7 +106,7 @@ bool MakeRoom(const std::vector<Renaming>& renamings) {
 
 }  // namespace
 
-void NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
+bool NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
   std::map<QDWString, const XmlNode*> earlier;
   for (const XmlNode* node : AllDriverNodes(before)) earlier.emplace(node->Value(L"Id"), node);
   for (const XmlNode* node : AllDriverNodes(after)) {
@@ -120,6 +120,7 @@ void NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
       if (const XmlNode* value = found->second->Node(key)) files.SetValue(key, value->Value());
     }
   }
+  return !FindRenamings(after).empty();
 }
 
 bool RenameDevicesHistory(XmlNode* system, const std::function<bool()>& save) {

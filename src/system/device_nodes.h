@@ -32,8 +32,9 @@ bool HasSerialPort(const XmlNode& driver);
 // save of its new name until they have followed: a full disk, a crash or a power cut between the
 // two takes no device its past.
 //
-// Notes the devices whose name differs between two states of the node, by their ids.
-void NoteRenamedDevices(const XmlNode* before, XmlNode* after);
+// Notes the devices whose name differs between two states of the node, by their ids. True when any
+// has files that are to follow.
+bool NoteRenamedDevices(const XmlNode* before, XmlNode* after);
 // Gives the files of the noted devices their new names, which may have been exchanged. Files of
 // such a name that belong to no device get another one. `save` stores the configuration between the
 // steps. The devices are stopped. False when a file kept its old name; it is tried again.
