@@ -78,9 +78,7 @@ bool QDEventServer::LoadCfg() {
     LoadDocument(parking_document_, L"default.xpark", L"oxbel", {L"events"});
   }
   RenameEventLogs(events_document_.Node(L"events"), [this] { return events_document_.Save(); });
-  const CSingleLock disk(&disk_, TRUE);
   const CSingleLock lock(&system_.Mutex(), TRUE);
-  StoreChanges();  // of the events that now end
   system_.Reset();
   system_.LoadTimeTableXml(time_tables_document_);
   system_.LoadXml(events_document_);

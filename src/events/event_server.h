@@ -25,8 +25,8 @@ class QDEventServer {
   static QDEventServer* instance;
 
   // Reads the three documents and makes all events anew, none of them active before its first
-  // check. The devices must be loaded. A missing file reads as empty; so does a damaged one, which
-  // is put aside. Always true.
+  // check. The devices must be loaded, and the checks not run. A missing file reads as empty; so
+  // does a damaged one, which is put aside. Always true.
   bool LoadCfg();
   // default.xeve, default.xtmt and, in the car-park edition, default.xpark, each with its top
   // elements. What is changed in them counts once it is saved and loaded.
