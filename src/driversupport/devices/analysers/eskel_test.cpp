@@ -39,7 +39,7 @@ TEST_F(EskelTest, HasItsVariablesInTheirPlaces) {
 
 TEST_F(EskelTest, ReadsEveryValueFromItsPlace) {
   analyser_.unit.Set(SimulatedModbusUnit::kCoils, 1, 1);
-  EXPECT_EQ(Pass(device_), 5 + 13);
+  EXPECT_EQ(Pass(device_), 7 + 13);
   EXPECT_EQ(device_.Status(), 1);
   ExpectReadings(device_, {{L"VI1", 0.1},
                            {L"AI1", 131.075},
@@ -186,7 +186,7 @@ TEST_F(EskelTest, WithoutASlidingWindowResetsTheDemandWithTheExtremes) {
   Become(297'000'000, " 5.11 ", {10095, 10006});
   ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
   Set32(68, 1500);
-  EXPECT_EQ(Pass(device_), 5 + 6);
+  EXPECT_EQ(Pass(device_), 7 + 6);
   EXPECT_EQ(device_.MaxDemandWindow(), 2);
   Save(device_);
   Pass(device_);

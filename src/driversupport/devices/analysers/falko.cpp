@@ -97,7 +97,7 @@ double QDDriverDeviceFalko::CalcAnalogInput(int input, double raw) const {
 // "F5.10 " is 510: of the first digit the bits of '0' are taken away, so that a blank counts as 0.
 bool QDDriverDeviceFalko::ReadFirmware(QDDriverConnection& connection) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(1400, 3)) return false;
+  if (!station.ReadToWriteBack(1400, 3)) return false;
   flash_ = station.Byte(0) == 'F';
   version_ = 100 * (station.Byte(1) & ~'0') + 10 * (station.Byte(3) - '0') + station.Byte(4) - '0';
   return true;

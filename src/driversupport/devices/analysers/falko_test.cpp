@@ -29,7 +29,7 @@ TEST_F(FalkoTest, ReadsEveryValueFromItsPlace) {
                    {191, L"DI4", 0xC000, 0, 3, 0, 0x14}});
   Become(343'000'000, "F1.04 ", {10091, 10030, 10006});
   analyser_.Set(1250, 2);
-  EXPECT_EQ(Pass(device_), 5 + 12);
+  EXPECT_EQ(Pass(device_), 7 + 12);
   ExpectReadings(device_, {{L"VI3", PairAt(20) / 10},
                            {L"COSMN", PairAt(228) / 100},
                            {L"VAI", PairAt(66) / 1000},

@@ -24,7 +24,7 @@ TEST_F(GorranTest, ReadsEveryValueFromItsPlace) {
                    {40, L"MDMX1", 0x1000, 817, 1, 1, 0x76}});
   Set32(102, 500);
   Set32(198, -200);
-  EXPECT_EQ(Pass(device_), 5 + 7);
+  EXPECT_EQ(Pass(device_), 7 + 7);
   ExpectReadings(device_, {{L"AI1", 131.075},
                            {L"API1", 262.149},
                            {L"PFI1", PairAt(8) / 100},

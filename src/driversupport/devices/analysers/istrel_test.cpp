@@ -38,7 +38,7 @@ TEST_F(IstrelTest, SortsItsValuesIntoConsumedAndGenerated) {
   Set32(82, -1500);
   Set32(110, {-400, 250});
   Set32(206, {-400, -100});
-  EXPECT_EQ(Pass(device_), 5 + 16);
+  EXPECT_EQ(Pass(device_), 7 + 16);
   EXPECT_EQ(device_.Status(), 1);
   ExpectReadings(device_, {{L"API1", 262.149},
                            {L"NAPI1", 0},
@@ -82,7 +82,7 @@ TEST_F(IstrelTest, AsMorquelReadsApparentPowersAndATemperature) {
   EXPECT_EQ(device_.Status(), 66);
   Set32(76, -900);
   Set32(80, -50);
-  EXPECT_EQ(Pass(morquel), 5 + 10);
+  EXPECT_EQ(Pass(morquel), 7 + 10);
   ExpectReadings(morquel, {{L"VAI1", PairAt(74) / 1000},
                            {L"VAI2", 0},
                            {L"NVAI2", 0.9},

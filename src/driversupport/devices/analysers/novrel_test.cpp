@@ -24,7 +24,7 @@ TEST_F(NovrelTest, ReadsEveryValueFromItsPlace) {
                    {74, L"AMN1", 0xC000, 0, 2, 1, 0x74},
                    {94, L"PFMN", 0x0000, 242, 134, 2, 0x74},
                    {118, L"MDMX", 0x1000, 820, 1, 1, 0x76}});
-  EXPECT_EQ(Pass(device_), 5 + 6);
+  EXPECT_EQ(Pass(device_), 7 + 6);
   ExpectReadings(device_, {{L"API2", PairAt(14) / 1000},
                            {L"API", PairAt(30) / 1000},
                            {L"IPI", PairAt(32) / 1000},
@@ -63,7 +63,7 @@ TEST_F(NovrelTest, CountsNegativePowersOfTheThreePhasesAsNone) {
 
 TEST_F(NovrelTest, ReadsThePhasesDemandsAsItsWindowNeeds) {
   analyser_.Set(1250, 2);
-  EXPECT_EQ(Pass(device_), 5 + 7);
+  EXPECT_EQ(Pass(device_), 7 + 7);
   device_.SetMaxDemandWindow(1);
   EXPECT_EQ(Pass(device_), 8);
   ExpectReadings(device_, {{L"MDI3", PairAt(84) / 1000}, {L"MDMX2", PairAt(178) / 1000}});

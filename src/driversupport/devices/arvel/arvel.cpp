@@ -161,7 +161,8 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
   if (!station.ReadRegisters(10072, 1)) return false;
   EnableTariffVariables(std::min<int>(station.Register(10072), kArvelTariffs));
   CopyDemandUnits();
-  if (!station.ReadRegisters(10030, 2)) return false;
+  // With a sliding window the demand is reset after each record.
+  if (!station.ReadToWriteBack(10030, 2)) return false;
   demand_window_ = station.Register(10031) == 0 ? kSliding : kFixed;
   SetFlags(Model().flags);
   return true;

@@ -81,7 +81,7 @@ QDDateTimeSpan QDDriverDeviceArvel::Period() const {
 bool QDDriverDeviceArvel::ReadSlotTable(QDDriverConnection& connection) {
   constexpr int kFirstSlot = 12004, kSlotRegisters = 6;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(12000, 18)) return false;
+  if (!station.ReadToWriteBack(12000, 18)) return false;
   digital_card_ = analog_card_ = false;
   bool memory_card = false;
   for (int i = 0; i < kSlots; ++i) {

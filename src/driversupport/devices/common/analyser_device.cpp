@@ -7,6 +7,16 @@
 
 using namespace analyser;
 
+namespace {
+
+// They decide which of its registers are written.
+bool ReadOptions(ModbusStation& station) {
+  constexpr int kReadCoils = 1;
+  return station.ReadToWriteBack(kOptions, kOptionCount, kReadCoils);
+}
+
+}  // namespace
+
 QDAnalyserDevice::QDAnalyserDevice(const AnalyserTables& tables)
     : QDDemandDevice(tables, tables.Analyser().demands), analyser_tables_(tables) {}
 
@@ -40,7 +50,7 @@ bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
   const uint32_t code = station.Pair(kModelNumber) / Analyser().divisor;
   if (std::ranges::count(Analyser().codes, code) == 0) return RefuseModel();
   model_code_ = static_cast<int>(code);
-  if (!ReadFirmware(connection) || !station.ReadCoils(kOptions, kOptionCount)) return false;
+  if (!ReadFirmware(connection) || !ReadOptions(station)) return false;
   if (!TakeOptions(connection, station)) return false;
 
   AnalyserCfg demand;
@@ -150,7 +160,7 @@ bool QDAnalyserDevice::WriteSetup(const AnalyserCfg& cfg, int steps, const Setup
 bool QDAnalyserDevice::ReadIdentityCfg(QDDriverConnection& connection, ModbusStation& station,
                                        AnalyserCfg& cfg) {
   cfg.SetDataPeriod(Period().TotalSeconds() / 60);
-  if (!station.ReadCoils(kOptions, kOptionCount) || !ReadFirmware(connection)) return false;
+  if (!ReadOptions(station) || !ReadFirmware(connection)) return false;
   cfg.SetVoltageInput(station.Options(10009, 3));
   cfg.SetCurrentInput(station.Options(10013, 3));
   cfg.SetMaxDemand(OffersDemand(station.Option(kDemandOption)));

@@ -17,12 +17,15 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
 }
 
 bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {
-  return ReadAlikeTwice([&]() -> std::optional<std::vector<uint16_t>> {
+  const bool coils = function == 1;
+  return ReadAlikeTwice([&]() -> std::optional<std::vector<uint8_t>> {
     if (pace > 0) Pause(pace);
-    if (!ReadRegisters(start, count, function)) return std::nullopt;
-    std::vector<uint16_t> registers;
-    for (int at = start; at < start + count; ++at) registers.push_back(Register(at));
-    return registers;
+    if (!(coils ? ReadCoils(start, count) : ReadRegisters(start, count, function))) {
+      return std::nullopt;
+    }
+    std::vector<uint8_t> bytes;
+    for (int i = 0; i < (coils ? (count + 7) / 8 : 2 * count); ++i) bytes.push_back(Byte(i));
+    return bytes;
   });
 }
 

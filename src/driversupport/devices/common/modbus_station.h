@@ -19,8 +19,8 @@ class ModbusStation {
 
   bool ReadRegisters(int start, int count, int function = 4);
   // The same for what is written back, or decides what is written, and does not change by itself:
-  // no late reply to another request may become a command. See ReadAlikeTwice. An instrument may
-  // need `pace` milliseconds before each request.
+  // no late reply to another request may become a command. See ReadAlikeTwice. Function 1 reads
+  // coils. An instrument may need `pace` milliseconds before each request.
   bool ReadToWriteBack(int start, int count, int function = 4, int pace = 0);
   bool ReadCoils(int start, int count);
   bool WriteRegisters(int start, std::span<const uint16_t> values);

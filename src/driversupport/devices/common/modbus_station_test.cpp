@@ -18,22 +18,28 @@ TEST(Stations, TakeNothingToWriteBackUntilTwoRepliesInARowAgree) {
       {"silent", {-1}, -1, 1},
       {"silent at last", {7, -1, 7}, -1, 2},
   };
-  for (const bool in_korvex : {false, true}) {
+  enum Reading { kRegisters, kCoils, kKorvex };
+  for (const Reading reading : {kRegisters, kCoils, kKorvex}) {
     for (const auto& c : cases) {
       size_t requests = 0;
       ScriptedUnit unit(1, [&](const Bytes&) -> Bytes {
         const int reply = c.replies.at(requests++);
         if (reply < 0) return {};
-        return in_korvex ? ToBytes(std::to_string(reply)) : Bytes{4, 2, 0, uint8_t(reply)};
+        if (reading == kKorvex) return ToBytes(std::to_string(reply));
+        return reading == kCoils ? Bytes{1, 1, uint8_t(reply)} : Bytes{4, 2, 0, uint8_t(reply)};
       });
       InstantLine line(unit);
       int taken = -1;
-      if (in_korvex) {
+      if (reading == kKorvex) {
         KorvexStation korvex(line, 1);
         if (korvex.AskToWriteBack("RMA", 1)) taken = korvex.Number(0, 1);
       } else {
         ModbusStation station(line, 1);
-        if (station.ReadToWriteBack(300, 1)) taken = station.Register(300);
+        if (reading == kCoils) {
+          if (station.ReadToWriteBack(300, 8, 1)) taken = station.Byte(0);
+        } else if (station.ReadToWriteBack(300, 1)) {
+          taken = station.Register(300);
+        }
         EXPECT_FALSE(station.Lacks()) << "the caller tries again";
       }
       EXPECT_EQ(taken, c.taken) << c.what;

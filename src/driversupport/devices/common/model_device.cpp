@@ -262,7 +262,7 @@ bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity&
 bool QDModelDevice::ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version,
                                         bool* flash) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(1400, 3)) return false;
+  if (!station.ReadToWriteBack(1400, 3)) return false;
   if (flash) *flash = station.Byte(0) == 'F';
   version = station.Digits(bytes);
   return true;

@@ -55,7 +55,8 @@ bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connect
 bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 3, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+    constexpr int kReadCoils = 1;
+    if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
 
     progress.SetPos(1);
     cfg.SetModel(station.Byte(kModelByte));
