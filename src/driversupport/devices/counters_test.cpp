@@ -2,6 +2,7 @@
 // family, and over whatever may lie between two records.
 #include <sstream>
 
+#include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/devices/analysers/eskel.h"
 #include "driversupport/devices/arvel/arvel_testing.h"
 #include "driversupport/devices/gmodbus.h"
@@ -31,9 +32,9 @@ std::unique_ptr<QDDriverDevice> Make() {
   return std::make_unique<Device>();
 }
 
-// What lies between two records: nothing, another mode, or an end of the program that came before
-// it had noted the last one.
-enum class Between { kNothing, kAnotherMode, kKilled };
+// What lies between two records: an instrument that is silent, or whose line is closed; another
+// mode; or an end of the program that came before it had noted the last one.
+enum class Between { kSilence, kClosedLine, kAnotherMode, kKilled };
 
 class Life {
  public:
@@ -48,7 +49,8 @@ class Life {
     Begin(change_.elements);
     Store(1000);
     Store(1010);
-    if (between_ == Between::kNothing) FallSilent();
+    if (between_ == Between::kSilence) FallSilent();
+    if (between_ == Between::kClosedLine) device_->Work(closed_line_);
     Set(change_.then);
     Begin(change_.elements_then);
     Store(700'000);
@@ -64,8 +66,9 @@ class Life {
     }
   }
   void Begin(const std::string& elements) {
-    if (device_ && between_ == Between::kNothing && elements == elements_) return;
-    if (!device_ || between_ != Between::kNothing) {
+    const bool goes_on = device_ && between_ <= Between::kClosedLine;
+    if (goes_on && elements == elements_) return;
+    if (!goes_on) {
       device_.reset();
       device_ = change_.make();
     }
@@ -116,6 +119,7 @@ class Life {
   const QDMeridaneSetup setup_;
   const TemporaryRoot root_;
   ArvelBench instrument_;
+  QDDriverConnectionModbusTCP closed_line_;
   std::unique_ptr<QDDriverDevice> device_;
   std::string elements_;
   QDDateTime time_ = begin_;
@@ -224,7 +228,8 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        "- 10 698990 10 "},
   };
   for (const Change& change : changes) {
-    for (const Between between : {Between::kNothing, Between::kAnotherMode, Between::kKilled}) {
+    for (const Between between :
+         {Between::kSilence, Between::kClosedLine, Between::kAnotherMode, Between::kKilled}) {
       EXPECT_EQ(Life(change, between).Gains(), change.gains)
           << change.what << ", " << static_cast<int>(between);
     }

@@ -1,5 +1,6 @@
 // A quality analyser's turn: the values of the moment, which it gives in one answer of hexadecimal
 // fields, and a piece of one of its files.
+#include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_analyser.h"
 #include "platform/system/threads.h"
@@ -60,6 +61,7 @@ void SetOneOf(QDDriver::CVariable& consumed, QDDriver::CVariable& generated, boo
 }  // namespace
 
 int QDQualityAnalyser::Work(QDDriverConnection& connection) {
+  if (!connection.CanDoTransaction()) CheckIdentity();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   AnalyserStation analyser = Analyser(connection);
   if (!analyser.Ask("VPS") || !analyser.Has(0, kEnd)) return CountFailure();
