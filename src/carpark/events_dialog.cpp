@@ -2,6 +2,8 @@
 
 #include "carpark/document.h"
 #include "core/ui/edited_document.h"
+#include "events/log_names.h"
+#include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/identifiers.h"
@@ -122,17 +124,29 @@ void Dialog::Layout() {
 bool Dialog::IsValid() {
   const auto filled = [this](int id) { return !GetDlgItemText(id).IsEmpty(); };
   const auto names_a_file = [this](int id) { return IsValidId(GetDlgItemText(id), true); };
+  XmlDocument others;
+  others.Load(QDMeridaneSetup::Get().CfgFile(L"default.xeve"));
+  const auto is_free = [&](const EventKind& kind) {
+    const QDWString name = GetDlgItemText(kind.fields.name);
+    const XmlNode* former = document_.Node(kind.path);
+    return (former && former->Value(L"name") == name) ||
+           std::ranges::none_of(ChildrenAt(others.Root(), L"events"), [&](const XmlNode* event) {
+             return CompareNoCase(event->Value(L"name"), name) == 0;
+           });
+  };
   const int delay = ReadInt(GetDlgItemText(kError.time));
   const int hours = ReadInt(GetDlgItemText(kStay.time));
   return (!IsDlgButtonChecked(kError.active) ||
           PassesChecks(*this, {{delay >= 0 && delay <= kLongestDelay, kError.time, 34053_text},
                                {filled(kError.name), kError.name, 34071_text},
-                               {names_a_file(kError.name), kError.name, 32764_text}})) &&
+                               {names_a_file(kError.name), kError.name, 32764_text},
+                               {is_free(kEvents[0]), kError.name, 32796_text}})) &&
          (!IsDlgButtonChecked(kStay.active) ||
           PassesChecks(*this, {{filled(kStay.time), kStay.time, 34055_text},
                                {hours >= 1 && hours <= kMostHours, kStay.time, 34054_text},
                                {filled(kStay.name), kStay.name, 34072_text},
-                               {names_a_file(kStay.name), kStay.name, 32764_text}})) &&
+                               {names_a_file(kStay.name), kStay.name, 32764_text},
+                               {is_free(kEvents[1]), kStay.name, 32796_text}})) &&
          PassesChecks(*this, {{filled(kGroupName), kGroupName, 34073_text}});
 }
 
@@ -161,6 +175,9 @@ void Dialog::UpdateParking() {
 
 void Dialog::OnOK() {
   if (!IsValid()) return;
+  const XmlDocument before(document_);
   UpdateParking();
+  // The logs follow when the events are loaded.
+  NoteRenamedEvents(before.Node(L"events"), document_.Node(L"events"));
   if (SaveEdited(this, document_)) EndDialog(IDOK);
 }

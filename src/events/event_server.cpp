@@ -77,7 +77,9 @@ bool QDEventServer::LoadCfg() {
   if (QDMeridaneSetup::Get().HasParking()) {
     LoadDocument(parking_document_, L"default.xpark", L"oxbel", {L"events"});
   }
-  RenameEventLogs(events_document_.Node(L"events"), [this] { return events_document_.Save(); });
+  for (XmlDocument* document : {&events_document_, &parking_document_}) {
+    RenameEventLogs(document->Node(L"events"), [document] { return document->Save(); });
+  }
   const CSingleLock lock(&system_.Mutex(), TRUE);
   system_.Reset();
   system_.LoadTimeTableXml(time_tables_document_);

@@ -64,10 +64,10 @@ std::set<std::wstring> Rename(const NewNames& names) {
 
 void NoteRenamedEvents(const XmlNode* before, XmlNode* after) {
   std::map<QDWString, QDWString> old_names;
-  for (const XmlNode* event : ChildrenAt(before, L"", L"event")) {
+  for (const XmlNode* event : ChildrenAt(before, L"")) {
     old_names.try_emplace(event->Value(L"id"), event->Value(L"name"));
   }
-  for (XmlNode* event : ChildrenAt(after, L"", L"event")) {
+  for (XmlNode* event : ChildrenAt(after, L"")) {
     const auto found = old_names.find(event->Value(L"id"));
     if (found == old_names.end() || event->Node(kLogs)) continue;
     // Names that differ in case only find the same files.
@@ -81,7 +81,7 @@ bool RenameEventLogs(XmlNode* events, const std::function<bool()>& save) {
   // theirs.
   NewNames away, back;
   std::vector<XmlNode*> renamed;
-  for (XmlNode* event : ChildrenAt(events, L"", L"event")) {
+  for (XmlNode* event : ChildrenAt(events, L"")) {
     const QDWString id = event->Value(L"id"), name = event->Value(L"name");
     if (!event->Node(kLogs) || !SafeName(id) || !SafeName(name)) continue;
     renamed.push_back(event);

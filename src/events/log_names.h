@@ -8,7 +8,7 @@
 // of its new name until they have followed: no power cut between the two takes it its past.
 //
 // Notes the events that have another name in `after` than in `before`; both are the element
-// "events", or null.
+// "events" of such a document, or null.
 void NoteRenamedEvents(const XmlNode* before, XmlNode* after);
 // Lets the logs of the noted events follow. Events may have swapped their names. A log that lies in
 // the way, of an event that is gone, is put aside; the history of a device of either name stays as
