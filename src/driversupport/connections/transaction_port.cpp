@@ -62,8 +62,11 @@ void TransactionPort::Ask(QDDeviceTransaction& transaction, bool wait_reply, int
 
 void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out) {
   // The reply's time begins anew with each piece of it, as a long reply takes seconds on a slow
-  // line.
+  // line. What is longer than this reply and a late one comes from others, who may go on for ever.
   const bool by_pieces = LateStation(transaction) != QDDeviceTransaction::kRepliesDiffer;
+  constexpr int kLengthUnknown = 1;
+  const int length = transaction.PendingBytes();
+  int received = 0;
   auto begin = Clock::now();
   BYTE buffer[kBufferSize];
   while (transaction.State() == QDDeviceTransaction::kBusy) {
@@ -77,7 +80,9 @@ void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out)
       return transaction.SetState(stop_.IsRaised() ? QDDeviceTransaction::kTimeout
                                                    : QDDeviceTransaction::kError);
     }
-    if (n > 0) Judge(transaction, buffer, n);
-    if (n > 0 && by_pieces) begin = Clock::now();
+    if (n == 0) continue;
+    Judge(transaction, buffer, n);
+    received += n;
+    if (by_pieces && (length == kLengthUnknown || received < 2 * length)) begin = Clock::now();
   }
 }

@@ -224,27 +224,35 @@ TEST_P(TransactionPorts, KeepTheInputForARequestWithoutBytes) {
   EXPECT_EQ(listen.State(), QDDeviceTransaction::kComplete);
 }
 
+// A line on which the same is heard again and again, whatever is asked.
+class BusyPort : public TransactionPort {
+ public:
+  BusyPort(WakeSignal& stop, std::vector<BYTE> heard) : TransactionPort(stop), heard_(heard) {}
+  bool Open() override { return true; }
+  void Close() override {}
+  bool IsOpen() const override { return true; }
+  int sent = 0;
+
+ protected:
+  bool PrepareToSend() override { return true; }
+  bool Send(const BYTE*, int) override { return ++sent > 0; }
+  int Receive(BYTE* buffer, int, Clock::time_point) override {
+    constexpr int kForEver = 20000;
+    if (++pieces_ == kForEver) Stop().Raise();
+    Stop().Sleep(1);
+    std::ranges::copy(heard_, buffer);
+    return static_cast<int>(heard_.size());
+  }
+
+ private:
+  const std::vector<BYTE> heard_;
+  int pieces_ = 0;
+};
+
 // Stray bytes spoil a reply now and then, and would leave the instrument unasked for good.
 TEST(TransactionPort, GoesOnAskingOnALineThatIsNeverQuiet) {
-  class NoisyPort : public TransactionPort {
-   public:
-    using TransactionPort::TransactionPort;
-    bool Open() override { return true; }
-    void Close() override {}
-    bool IsOpen() const override { return true; }
-    int sent = 0;
-
-   protected:
-    bool PrepareToSend() override { return true; }
-    bool Send(const BYTE*, int) override { return ++sent > 0; }
-    int Receive(BYTE* buffer, int, Clock::time_point) override {
-      Stop().Sleep(1);
-      buffer[0] = 0x55;
-      return 1;
-    }
-  };
   WakeSignal stop;
-  NoisyPort port(stop);
+  BusyPort port(stop, {0x55});
   QDModBusTransaction ask;
   for (const int address : {1, 2}) {
     ask.ReadRegisters(kStation, address, 1, 3);
@@ -254,46 +262,15 @@ TEST(TransactionPort, GoesOnAskingOnALineThatIsNeverQuiet) {
   EXPECT_GT(port.sent, 2);
 }
 
-// An instrument beside a silent one does not have the line to itself.
-TEST(TransactionPort, LeavesNoPausesBetweenAnInstrumentAndItsSilentNeighbour) {
-  class TwoStations : public TransactionPort {
-   public:
-    using TransactionPort::TransactionPort;
-    bool Open() override { return true; }
-    void Close() override {}
-    bool IsOpen() const override { return true; }
-    int pauses = 0;
-
-   protected:
-    bool PrepareToSend() override { return true; }
-    bool Send(const BYTE* bytes, int) override {
-      asked_ = bytes[0];
-      return true;
-    }
-    int Receive(BYTE* buffer, int, Clock::time_point) override {
-      if (asked_ == 0) ++pauses;
-      Stop().Sleep(1);
-      if (asked_ != kStation) return 0;
-      constexpr BYTE kReply[] = {kStation, 3, 2, 0, 0, 0, 0};  // damaged, but a reply
-      std::copy(std::begin(kReply), std::end(kReply), buffer);
-      asked_ = 0;
-      return sizeof kReply;
-    }
-    void ReplyMissed() override { asked_ = 0; }
-
-   private:
-    int asked_ = 0;  // the station that may reply
-  };
+// Some converters hand each reply to all who are connected, also those that another program gets.
+TEST(TransactionPort, GivesUpASilentInstrumentWhileOthersTalk) {
   WakeSignal stop;
-  TwoStations port(stop);
+  BusyPort port(stop, {1, 3, 2, 0x00, 0x0A, 0x38, 0x43});
   QDModBusTransaction ask;
-  for (const DWORD begin = GetTickCount(); GetTickCount() - begin < 5500;) {
-    for (const int station : {kStation, kStation + 1}) {
-      ask.ReadRegisters(station, 7, 1, 3);
-      port.Exchange(ask, true, -740);
-    }
-  }
-  EXPECT_EQ(port.pauses, 0);
+  ask.ReadRegisters(kStation, 7, 1, 3);
+  port.Exchange(ask, true, -700);
+  EXPECT_EQ(ask.State(), QDDeviceTransaction::kTimeout);
+  EXPECT_FALSE(stop.IsRaised());
 }
 
 TEST(ModbusTcpTransactionPort, RepeatsARequestThatFindsTheDeviceBusy) {
