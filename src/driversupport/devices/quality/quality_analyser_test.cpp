@@ -136,6 +136,15 @@ TEST_F(QualityAnalysers, AreAskedWithTheirOwnPasswordsAndTheAccessCodeOfTheSetti
   EXPECT_EQ(analyser.state.Count("WUT1"), 0);
 }
 
+TEST_F(QualityAnalysers, AreIdentifiedAnewAfterTheirLineWasClosed) {
+  Analyser analyser(kJandoral);
+  analyser.Pass();
+  QDDriverConnectionRS closed;
+  analyser.device->Work(closed);
+  analyser.Pass();
+  EXPECT_EQ(analyser.state.Count("TAR"), 2);
+}
+
 TEST_F(QualityAnalysers, ShowTheValuesOfTheMoment) {
   for (const auto model : {kJandoral, kKestrom}) {
     Analyser analyser(model);
