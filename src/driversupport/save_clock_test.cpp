@@ -40,7 +40,7 @@ TEST(SaveClock, IsDueOnceInEachPeriodWhateverTheClockDoes) {
 
 // The records that leave the history at those that are due, one after the other, as
 // "due:first-last ".
-std::string Removed(bool (*is_right)(), const QDDateTimeSpan& period, std::vector<int> due) {
+std::string Removed(bool (*is_right)(), const QDDateTimeSpan& period, const std::vector<int>& due) {
   SaveClock clock(is_right);
   std::string removed;
   for (const int number : due) {
