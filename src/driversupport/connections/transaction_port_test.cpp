@@ -227,7 +227,8 @@ TEST_P(TransactionPorts, KeepTheInputForARequestWithoutBytes) {
 // A line on which the same is heard again and again, whatever is asked.
 class BusyPort : public TransactionPort {
  public:
-  BusyPort(WakeSignal& stop, std::vector<BYTE> heard) : TransactionPort(stop), heard_(heard) {}
+  BusyPort(WakeSignal& stop, std::vector<BYTE> heard)
+      : TransactionPort(stop), heard_(std::move(heard)) {}
   bool Open() override { return true; }
   void Close() override {}
   bool IsOpen() const override { return true; }
