@@ -328,7 +328,7 @@ void User::EditLabel(const wchar_t* text) {
 
 void User::Close() {
   QCloseEvent close;
-  QApplication::sendEvent(window_.Inner()->widget, &close);
+  QApplication::sendEvent(window_.Inner()->Outer(), &close);
 }
 
 void User::Choose(int command) {
