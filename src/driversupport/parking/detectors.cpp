@@ -7,7 +7,15 @@
 #include "support/value.h"
 #include "tools/format.h"
 
-Detector::Detector(const XmlNode& element) {
+namespace {
+
+constexpr KeptNumber::Kind kTotal = {
+    L"vpt", L"its zone of the car park counts wrongly if the controller has begun at zero again",
+    L"its zone of the car park may count wrongly when the controller begins at zero again"};
+
+}  // namespace
+
+Detector::Detector(const XmlNode& element, const wchar_t* zone) {
   const LockedDriver driver(element.Value(L"fennickId"));
   module_ = driver ? dynamic_cast<QDDriverDeviceGaldor*>(&*driver) : nullptr;
   if (!module_) return;
@@ -15,18 +23,35 @@ Detector::Detector(const XmlNode& element) {
   if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // another of that name
   const QDDriver* const connection = QDDriver::getParentDriver(module_);
   keeps_totals_ = connection && std::wstring_view(connection->Class()) == driver_type::kComParking;
+  if (!keeps_totals_ || !*zone) return;
+  const QDWString id = QDFormat(L"%s-%s-%s", zone, element.Value(L"fennickId").Text(),
+                                element.Value(L"fennickInput").Text());
+  kept_total_.emplace(kTotal, id, 0);
 }
 
-void Detector::Start() {
+void Detector::Start(int offset) {
+  has_told_ = false;
   count_.reset();
+  base_ = 0;
+  if (kept_total_) {
+    kept_total_->SetBasis(offset);
+    if (const auto total = kept_total_->Read()) count_ = static_cast<uint32_t>(*total);
+  }
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
-  base_ = keeps_totals_ ? 0 : Count();
+  if (!keeps_totals_) base_ = Count();
+}
+
+void Detector::Keep(int offset) {
+  if (!kept_total_ || !count_) return;
+  kept_total_->SetBasis(offset);
+  kept_total_->Write(static_cast<int32_t>(*count_));
 }
 
 void Detector::Read() {
   answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
-  if (!count_ && !module_->HasCounted()) return;
+  if (!has_told_ && !module_->HasCounted()) return;
+  has_told_ = true;
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
@@ -39,7 +64,7 @@ void Detector::Read() {
 void Detector::Rebase() { base_ = count_; }
 
 bool Detector::IsAwaited() const {
-  if (count_ || !keeps_totals_) return false;
+  if (has_told_ || !keeps_totals_) return false;
   const int status = module_->Status();
   return status == kStatusStarting || status == kStatusCommunicating;
 }

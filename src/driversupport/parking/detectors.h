@@ -4,26 +4,30 @@
 #include <optional>
 
 #include "driversupport/driver_variable.h"
+#include "driversupport/parking/kept_number.h"
 
 class QDDriverDeviceGaldor;
 
 // What counts the cars that pass a point: one counter of a module, which it keeps alive.
 class Detector {
  public:
-  // Of an element with "fennickId" and "fennickInput".
-  explicit Detector(const XmlNode& element);
+  // Of an element with "fennickId" and "fennickInput". For the zone of that id it keeps the last
+  // total of a controller over a restart.
+  explicit Detector(const XmlNode& element, const wchar_t* zone = L"");
   // False when that is no counter of a module: nothing else may be called then.
   bool IsBound() { return pulses_.IsLocked(); }
 
-  // Cars count from now on; behind a controller, which keeps its totals, from their zero on.
-  void Start();
+  // Cars count from now on; behind a controller, which keeps its totals, from their zero on. It
+  // knows the total that was last kept, if that was with the same offset of the zone.
+  void Start(int offset = 0);
+  void Keep(int offset);
   // Takes the module's count. While the module is lost, the last one stays. When its count falls,
   // the cars so far stay counted.
   void Read();
   // The cars so far no longer count.
   void Rebase();
 
-  // 0 until the module has told its count.
+  // 0 until a count is known.
   int64_t Count() const { return count_.value_or(0); }
   // Whether the module answered when it was last read: no cars are still on their way from it.
   bool Answers() const { return answers_; }
@@ -38,6 +42,8 @@ class Detector {
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
   bool answers_ = false;
+  bool has_told_ = false;  // since the start
+  std::optional<KeptNumber> kept_total_;
   std::optional<int64_t> count_;
   std::optional<int64_t> base_;  // empty: the first count
 };

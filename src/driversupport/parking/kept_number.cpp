@@ -1,5 +1,7 @@
 #include "driversupport/parking/kept_number.h"
 
+#include <utility>
+
 #include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "support/meridane_setup.h"
@@ -19,6 +21,10 @@ QDWString PathOf(const wchar_t* id, const wchar_t* extension) {
 
 KeptNumber::KeptNumber(const Kind& kind, const wchar_t* id, int basis)
     : kind_(kind), path_(PathOf(id, kind.extension)), basis_(basis) {}
+
+void KeptNumber::SetBasis(int basis) {
+  if (std::exchange(basis_, basis) != basis) stored_.reset();
+}
 
 std::optional<int32_t> KeptNumber::Read() {
   stored_.reset();

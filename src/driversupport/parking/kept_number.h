@@ -16,6 +16,8 @@ class KeptNumber {
   };
 
   KeptNumber(const Kind& kind, const wchar_t* id, int basis);
+  // The stored number no longer counts when that is another basis.
+  void SetBasis(int basis);
 
   // Empty without a file, and when it has another basis.
   std::optional<int32_t> Read();
@@ -26,7 +28,7 @@ class KeptNumber {
  private:
   const Kind& kind_;
   const QDWString path_;  // empty for an id that makes no file's name
-  const int basis_;
+  int basis_;
   std::optional<int32_t> stored_;
   bool writes_fail_ = false;
 };

@@ -72,10 +72,11 @@ std::optional<int> ReadWhole(QDDriverVariable& variable) {
   return variable.ReadValue(value) ? std::optional(Truncated(value.Numeric())) : std::nullopt;
 }
 
-template <typename Counting>
-void AddBound(std::list<Counting>& list, const XmlNode& counter, const wchar_t* path) {
+template <typename Counting, typename... Zone>
+void AddBound(std::list<Counting>& list, const XmlNode& counter, const wchar_t* path,
+              const Zone&... zone) {
   for (const XmlNode* element : ChildrenAt(&counter, path)) {
-    if (!list.emplace_back(*element).IsBound()) list.pop_back();
+    if (!list.emplace_back(*element, zone...).IsBound()) list.pop_back();
   }
 }
 
@@ -168,8 +169,8 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   has_no_sensors_ = IsTrue(counter, L"hasZoneNoSensor");
   LogMissingDevices(counter);
   AddBound(crossing_zones_, counter, L"crossingZones");
-  AddBound(entries_, counter, L"inputs");
-  AddBound(exits_, counter, L"outputs");
+  AddBound(entries_, counter, L"inputs", id);
+  AddBound(exits_, counter, L"outputs", id);
   AddSensors(&counter);
   for (const XmlNode* other : ChildrenAt(&counter, L"counterSensors")) {
     if (other->Value() != id) AddSensors(counters.NodeV(L"counter?id=%s?", other->Value().Text()));
@@ -239,7 +240,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
-    for (Detector& detector : *detectors) detector.Start();
+    for (Detector& detector : *detectors) detector.Start(static_cast<int>(offset_));
   }
   const CSingleLock values(&mutex_, TRUE);
   Variable(kTotal)->SetValue(places_);
@@ -259,9 +260,7 @@ void QDDriverVirtualParkingCounter::Work() {
 
 void QDDriverVirtualParkingCounter::Count() {
   const std::lock_guard lock(count_mutex_);
-  if (has_no_sensors_ && !ReadDetectors()) {
-    return kept_offset_->Write(static_cast<int32_t>(offset_));
-  }
+  if (has_no_sensors_ && !ReadDetectors()) return KeepCount(TakenPlaces());
   if (ForcePending()) WorkForceVariables();
   has_no_sensors_ ? WorkWithZoneNoSensors() : WorkWithSensors();
   const CSingleLock values(&mutex_, TRUE);
@@ -314,6 +313,23 @@ bool QDDriverVirtualParkingCounter::ReadDetectors() {
   return !awaited || Status() != kStatusStarting;
 }
 
+// In the 32 bits in which totals and the offset wrap.
+int32_t QDDriverVirtualParkingCounter::TakenPlaces() const {
+  return static_cast<int32_t>(offset_ + Sum(entries_, &Detector::Cars) -
+                              Sum(exits_, &Detector::Cars));
+}
+
+// A restart goes on from so many taken places.
+void QDDriverVirtualParkingCounter::KeepCount(int64_t taken) {
+  const auto offset = static_cast<int32_t>(taken + Sum(exits_, &Detector::LastingCount) -
+                                           Sum(entries_, &Detector::LastingCount));
+  // The offset goes first: it is right for the totals of now, also when it is all that is written.
+  kept_offset_->Write(offset);
+  for (auto* detectors : {&entries_, &exits_}) {
+    for (Detector& detector : *detectors) detector.Keep(offset);
+  }
+}
+
 void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   // The places that a sensor finds free belong to another counter.
   int64_t places = places_;
@@ -323,18 +339,14 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
     return std::ranges::all_of(detectors, &Detector::Answers);
   };
   const bool is_whole = answer(entries_) && answer(exits_);
-  // In the 32 bits in which totals and the offset wrap.
-  auto taken =
-      static_cast<int32_t>(offset_ + Sum(entries_, &Detector::Cars) - Sum(exits_, &Detector::Cars));
+  int32_t taken = TakenPlaces();
   // An exit has counted too many cars. The next ones that come count all the same.
   if (is_whole && taken < 0) offset_ -= std::exchange(taken, 0);
   const int64_t free = std::clamp<int64_t>(places - taken, 0, room);
   const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
 
-  // A restart goes on from what is shown, unless a module's cars are missing in that.
-  kept_offset_->Write(static_cast<int32_t>((is_whole ? places - free : taken) +
-                                           Sum(exits_, &Detector::LastingCount) -
-                                           Sum(entries_, &Detector::LastingCount)));
+  // As many as are shown, unless a module's cars are missing in that.
+  KeepCount(is_whole ? places - free : taken);
 
   const CSingleLock values(&mutex_, TRUE);
   SetCount(kEmpty, static_cast<int>(free));

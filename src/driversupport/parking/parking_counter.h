@@ -100,6 +100,8 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   void WorkWithSensors();
   void WorkWithZoneNoSensors();
   bool ReadDetectors();
+  int32_t TakenPlaces() const;
+  void KeepCount(int64_t taken);
   void ForceBrightness(double percent);
   void ForceFreePlaces(int places);
   void SetCount(int index, int count);

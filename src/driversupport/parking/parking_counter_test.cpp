@@ -176,45 +176,70 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
   EXPECT_EQ(Free(), 76);
 }
 
-TEST_F(ParkingCounter, AZoneBehindAControllerCountsTheCarsOfItsAbsenceToo) {
-  SimulatedParkingController controller(bus_);
-  SimulatedLine udp(kUnframed);
-  udp.Add(controller);
-  ASSERT_TRUE(udp.OpenUdp());
-  QDDriverConnectionParking connection;
-  Configure(connection, 100,
-            Format("<Address>127.0.0.1</Address><Socket>%d</Socket><TimeOut>60000</TimeOut>",
-                   udp.Port()));
-  connection.Add(&module_);
-  bus_.Module(9)->pulses = {5000, 4000};
+// The module is behind a controller, which keeps the totals.
+class ZoneBehindAController : public ParkingCounter {
+ protected:
+  ZoneBehindAController() {
+    udp_.Add(controller_);
+    EXPECT_TRUE(udp_.OpenUdp());
+    Configure(connection_, 100,
+              Format("<Address>127.0.0.1</Address><Socket>%d</Socket><TimeOut>60000</TimeOut>",
+                     udp_.Port()));
+    connection_.Add(&module_);
+  }
+  // As after a kill. The module has told nothing yet.
+  void Restart() {
+    module_.Start();
+    Load(kZone);
+  }
+  double FreeWith(std::array<uint32_t, 8> totals) {
+    bus_.Module(9)->pulses = totals;
+    connection_.DoWork();
+    return Free();
+  }
+
+  SimulatedParkingController controller_{bus_};
+  SimulatedLine udp_{kUnframed};
+  QDDriverConnectionParking connection_;
+};
+
+TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   Load(kZone);
-  connection.DoWork();
+  FreeWith({5000, 4000});
   Force(L"R$PKC_Z.EMPTY", 60);
   EXPECT_EQ(Free(), 60);
   EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8));  // 40 - 1000
 
-  module_.Start();
-  Load(kZone);
+  Restart();
   EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
   bus_.Module(9)->silent = true;
-  connection.DoWork();
-  EXPECT_NE(Free(), kNoValue);
+  connection_.DoWork();
+  EXPECT_EQ(Free(), 60) << "as far as anybody knows";
   Load(kZone);
   bus_.Module(9)->silent = false;
-  bus_.Module(9)->pulses[0] += 2;
-  connection.DoWork();
-  EXPECT_EQ(Free(), 58);
+  EXPECT_EQ(FreeWith({5002, 4000}), 58);
+}
 
-  // Another controller, which has counted nothing yet.
-  bus_.Module(9)->pulses = {};
-  connection.DoWork();
-  EXPECT_EQ(Free(), 58);
-  bus_.Module(9)->pulses = {5, 1};
-  connection.DoWork();
-  EXPECT_EQ(Free(), 54);
+TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
+  constexpr wchar_t kTotalFile[] = L"C:\\plant\\Z1-D9-1.vpt";
   Load(kZone);
-  connection.DoWork();
-  EXPECT_EQ(Free(), 54);
+  EXPECT_EQ(FreeWith({5033, 5000}), 67);
+  const std::string total = root_.Read(kTotalFile);
+  EXPECT_EQ(FreeWith({}), 67);
+  EXPECT_EQ(FreeWith({5, 1}), 63);
+  Restart();
+  EXPECT_EQ(FreeWith({5, 1}), 63);
+
+  // While the program is off.
+  Restart();
+  EXPECT_EQ(FreeWith({}), 63);
+  EXPECT_EQ(FreeWith({4, 0}), 59);
+  Restart();
+  EXPECT_EQ(FreeWith({5, 0}), 58);
+
+  root_.Write(kTotalFile, total);
+  Restart();
+  EXPECT_EQ(FreeWith({5, 0}), 58) << "killed after the offset, before this total";
 }
 
 TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
