@@ -52,8 +52,10 @@ bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
 
 // Whether anybody answers at this station, of whatever model.
 bool IsTaken(int station, QDDriverConnection& line) {
-  ModbusStation other(line, station);
-  return other.ReadRegisters(0, 1) || other.AnsweredWithError();
+  ModbusStation modbus(line, station);
+  if (modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError()) return true;
+  KorvexStation korvex(line, station);
+  return KorvexStation::CarriesKorvex(line) && (korvex.AskVersion() || korvex.AnsweredWithError());
 }
 
 // Finds a device on a line of its own, and gives it that station number if it has another.
@@ -122,9 +124,10 @@ bool QDDlgChildDeviceCfg::Verify() {
 }
 
 bool QDDlgChildDeviceCfg::HasSettingsToTell() const {
+  if (!AsksForSettings()) return false;
   const TrialDriver<QDDriver> parent = NewTrialParent(*parent_node_);
   const QDDriverConnection* line = LineBelow(parent.get());
-  return AsksForSettings() && line && !KorvexStation::CarriesKorvex(*line);
+  return line && !KorvexStation::CarriesKorvex(*line);
 }
 
 void QDDlgChildDeviceCfg::Store() {

@@ -7,6 +7,7 @@
 #include "deviceconfig/device_dialogs.h"
 #include "deviceconfig/dialog_table.h"
 #include "deviceconfig/setup_testing.h"
+#include "driversupport/devices/common/korvex_testing.h"
 #include "testing/simulated_converter.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
@@ -156,6 +157,28 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   EXPECT_TRUE(EditChild(new_.Root()));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
   EXPECT_EQ(new_.Value(L"StNum"), L"6");
+}
+
+TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherModelAnswers) {
+  struct Module : SimulatedUnit {
+    using SimulatedUnit::SimulatedUnit;
+    Bytes Answer(const Bytes& request) override {
+      return request == ToBytes("VER") ? ToBytes("5T10") : Bytes();
+    }
+  } module(7);
+  SimulatedArvel meter(5);
+  const BothFramings framing;
+  SimulatedLine line(framing);
+  line.Add(meter), line.Add(module);
+  PlugIn(line, "COM3");
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>", Child("Arvel", "Meter", 5)));
+  const int number = meter.Get(meter.kHoldingRegisters, meter.kStation);
+  ui::Script script(60000);
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"7"}}))
+      .OnMessage(581, IDNO)
+      .On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
+  EXPECT_FALSE(EditChild(Named(L"Meter")));
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);
 }
 
 TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {

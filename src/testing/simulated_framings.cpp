@@ -68,7 +68,8 @@ class ModbusRtu : public SimulatedFraming {
         for (size_t length = 4; length <= received.size(); ++length) {
           if (EndsInCrc(received, length)) return length;
         }
-        return 0;
+        // A device knows by the silence behind it that a Korvex command has ended.
+        return received.back() == '\n' ? received.size() : 0;
     }
   }
 };
