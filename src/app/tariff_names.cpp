@@ -1,6 +1,7 @@
 #include "app/tariff_names.h"
 
 #include "core/main_cfg.h"
+#include "core/ui/edited_document.h"
 #include "driversupport/device.h"
 #include "driversupport/locked_driver.h"
 #include "platform/system/storage/files.h"
@@ -72,14 +73,12 @@ void CarryTariffNames(const TariffRename& rename) {
     for (const FoundFile& file : FindFiles(setup.CfgFile(documents))) {
       XmlDocument document;
       if (file.is_folder || !document.Load(setup.CfgFile(file.name.c_str()))) continue;
-      if (RenameIn(*document.Root(), rename)) document.Save();
+      if (RenameIn(*document.Root(), rename)) SaveEdited(nullptr, document);
     }
   }
   setup.InvalidateReportId();
   setup.InvalidateScadaId();
   QDMainCfg& configuration = QDMainCfg::Get();
   XmlNode* const devices = configuration.Node(L"CommSystem");
-  if (!devices || !RenameInDevices(*devices, rename)) return;
-  configuration.SetDirty(true);
-  configuration.Save();
+  if (devices && RenameInDevices(*devices, rename)) SaveEdited(nullptr, configuration);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/main_cfg.h"
+#include "platform/ui/testing/script.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 
@@ -28,6 +29,13 @@ TEST(TariffNames, AreCarriedToWhereverTheyAreUsed) {
   EXPECT_EQ(report.Value(L"id"), L"Night.XDCT@Valley:M.AE");
   ASSERT_TRUE(report.Load(L"C:\\Cfg\\default.xcfg"));
   EXPECT_EQ(report.Value(L"CommSystem/D/Discriminator"), L"Night");
+
+  // Who cannot store it is told.
+  ui::Script script;
+  script.OnMessage(61702, IDCANCEL).OnMessage(61702, IDCANCEL);
+  std::filesystem::create_directory(root.Path() + "/drive_c/Cfg/7.Bill.XRPT~");
+  configuration.SetFileName(L"C:\\Cfg");  // a folder cannot be written
+  CarryTariffNames({L"Night", L"Day", {}});
 
   // Those of other tariffs and devices stay.
   for (const wchar_t* other :
