@@ -138,14 +138,14 @@ class NumberCheck {
         ++decimals_;
       } else if (grouped_) {
         if (++group_ > 3) return 0;
-      } else if (++first_group_ == 1) {
-        begins_with_zero_ = rest[0] == '0';
+      } else if (!first_digit_) {
+        first_digit_ = rest[0];
       }
       return 1;
     }
     if (rest[0] == '-') return first ? 1 : 0;
     if (Begins(rest, locale.thousandSeparator)) {
-      if (fraction_ || !GroupComplete() || first_group_ == 0 || begins_with_zero_) return 0;
+      if (fraction_ || !GroupComplete() || !first_digit_ || first_digit_ == '0') return 0;
       grouped_ = true;
       group_ = 0;
       return locale.thousandSeparator.View().size();
@@ -164,8 +164,7 @@ class NumberCheck {
   bool GroupComplete() const { return !grouped_ || group_ == 3; }
 
   std::basic_string_view<Ch> text_;
-  int first_group_ = 0;
-  bool begins_with_zero_ = false;
+  Ch first_digit_ = 0;    // before all separators
   bool grouped_ = false;  // behind a thousands separator
   bool fraction_ = false;
   int group_ = 0;
