@@ -131,9 +131,13 @@ class CounterHistory {
       if (!file.GoRecord(record)) continue;
       std::erase_if(columns, [&](const auto& column) {
         Followed& followed = *missing[column.first];
-        const std::optional<double> reading = column.second();
-        const bool above_zero = followed.Missing() == CounterReadings::Search::kAboveZero;
-        if (!reading || (above_zero && *reading <= 0)) return false;
+        std::optional<double> reading = column.second();
+        if (!reading) return false;
+        if (*reading <= 0 && followed.Missing() == CounterReadings::Search::kAboveZero) {
+          const RecordColumn mark = marks_(file, column.first);
+          if (!mark || !mark()) return false;
+          reading.reset();  // it began anew with this 0: what lies before is of something else
+        }
         followed.readings.Found(reading, SecondsOf(file));
         missing.erase(column.first);
         return true;

@@ -55,20 +55,24 @@ TEST(CounterReadings, CountEachUnitOnce) {
 
 class CounterHistoryTest : public ModelTest<QDDriverDeviceUlvane> {
  protected:
-  // A record of each month, as far as it has any.
-  void Write(int month, const std::vector<double>& readings) {
+  static constexpr int kCode = 46;  // of AE
+
+  // A record of each month, as far as it has any. The counter begins anew with the marked one.
+  void Write(int month, const std::vector<double>& readings, int marked = -1) {
     QDWString path;
     const QDDateTime first(2024, month, 3, 0, 0, 0, 0, 0);
     device_.FileName(path, first, QDDriverDevice::kFileStd);
     StdFileTemplate header("Drv", "Alpha", 1);
     header.AddHeaderVariable(kStdUnsigned16, kStdPeriod, 900);
-    header.AddRecordVariable(kStdDouble, 46);
+    header.AddRecordVariable(kStdDouble, kCode);
+    header.AddRecordVariable(kStdUnsigned32, MarkColumnOf(kCode));
     QDStdFile file;
     ASSERT_TRUE(QDStdFile::Create(path, header) && file.Open(path, false));
     for (int i = 0; i < std::ssize(readings); ++i) {
       ASSERT_TRUE(file.NewRecord());
       file.SetValue(0, (first + QDDateTimeSpan(0, 0, 15 * i, 0, 0, 0)).OleDateTime());
       file.SetValue(1, readings[i]);
+      if (i == marked) Mark(file, kCode);
       ASSERT_TRUE(file.Update());
     }
   }
@@ -97,6 +101,13 @@ TEST_F(CounterHistoryTest, GoesOnFromTheLastReadingHoweverLongAgo) {
   EXPECT_EQ(Gained(4), "95 - ");
   EXPECT_EQ(Gained(5), "0 0 ");
   EXPECT_EQ(Gained(7), "0 30 1 ");
+}
+
+TEST_F(CounterHistoryTest, CountsFromTheZeroWithWhichItBeganAnew) {
+  Write(1, {3, 0, 0}, 1);
+  Write(2, {0, 40});
+  EXPECT_EQ(Gained(1), "- - 0 ");
+  EXPECT_EQ(Gained(2), "0 40 ");
 }
 
 }  // namespace
