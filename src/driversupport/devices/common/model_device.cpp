@@ -120,13 +120,11 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
   // Behind a closed line too, the instrument may be replaced.
   if (!connection.CanDoTransaction()) CheckIdentity();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
-  if (!PreparePolling(connection) || (Answers() && !WriteResets(connection))) return CountFailure();
-  if (Answers() && ForcePending()) WriteForcedOutputs(connection);
+  if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
+  if (ForcePending()) WriteForcedOutputs(connection);
   step_ = NextBlock(step_ - 1);  // the options may have changed
-  const int answer = step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
-                                                                     : FinishCycle(connection);
-  // What was forced while it was silent is written in the turn in which it answers again.
-  return !Answers() && failures_ == 0 && ForcePending() ? kCallAgain : answer;
+  return step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
+                                                         : FinishCycle(connection);
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {

@@ -24,7 +24,7 @@ void QDTableRelay::LearnTables(QDDriverConnection& connection) {
 }
 
 bool QDTableRelay::PreparePolling(QDDriverConnection& connection) {
-  if (step_ == 0 && Answers()) LearnTables(connection);
+  if (step_ == 0) LearnTables(connection);
   return true;
 }
 
