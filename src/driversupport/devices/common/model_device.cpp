@@ -381,9 +381,9 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   }
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
+  counter_sources_.Stored(readings, record_date);
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
-  counter_sources_.Stored(readings, record_date);
   return true;
 }
 

@@ -199,6 +199,7 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
     variable.invalidateInstantaneousValue();
     codes.push_back(variable.StdCode());
   }
+  lock.Unlock();
   counter_sources_.WereSet(codes);
 }
 

@@ -145,9 +145,9 @@ bool QDDriverDeviceMorvath::FinishRecord(PolledRecord& record) {
   lock.Unlock();
   // A failed record leaves the period's samples for the next one.
   if (!file.Update()) return false;
+  counter_sources_.Stored(record.readings, record.date);
   lock.Lock();
   for (CVariable* variable : written) variable->ResetStdValue();
-  counter_sources_.Stored(record.readings, record.date);
   return true;
 }
 
