@@ -48,7 +48,9 @@ void QDDriverMerdan::DownloadWhenDue() {
   if (next_download_ > Settled()) return;
   SetStatus(kStatusDownloading);
   if (!looked_back_to_.Valid() && !DownloadDataFile()) return;
-  if (LookBack()) next_download_ += kDownloadStep;
+  if (!LookBack()) return;
+  // One round brings all, however long the computer slept.
+  next_download_ = std::max(next_download_ + kDownloadStep, StepOf(Settled()));
 }
 
 // An instrument or a third installation may hand in records days later, which the totals there then

@@ -32,6 +32,11 @@ bool HasNoRecords(const AnalyserStation& reply) {
                              [&](int day_or_month) { return reply.Decimal(day_or_month) == 0; });
 }
 
+QDDateTime StartOf(const QDDateTimeSpan& period, QDDateTime time) {
+  time.AdjustToPeriod(period);
+  return time;
+}
+
 std::string TimeText(const QDDateTime& time) {
   return Format("%02d/%02d/%02d %02d:%02d:%02d", time.Day(), time.Month(), time.Year() % 100,
                 time.Hour(), time.Minute(), time.Second());
@@ -40,9 +45,7 @@ std::string TimeText(const QDDateTime& time) {
 }  // namespace
 
 FileDownload::FileDownload(QDDriverDevice::FileType type, const QDDateTime& now)
-    : type_(type), due_(now) {
-  due_.AdjustToPeriod(Seconds(kKinds[type].unit));
-}
+    : type_(type), due_(StartOf(Seconds(kKinds[type].unit), now)) {}
 
 void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, const QDDateTime& now,
                             const Save& save) {
@@ -52,7 +55,9 @@ void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, co
     MoveOn(*window, now);
     if (window->more) return;
   }
-  due_ += Seconds(kKinds[type_].unit);
+  // One round brings all, however long the computer slept.
+  const QDDateTimeSpan unit = Seconds(kKinds[type_].unit);
+  due_ = std::max(due_ + unit, StartOf(unit, now));
 }
 
 void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {

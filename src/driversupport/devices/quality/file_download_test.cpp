@@ -180,6 +180,18 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
   }
 }
 
+TEST_F(AnalyserDownloads, TakeOneRoundHoweverLongTheComputerSlept) {
+  Analyser analyser(kJandorin);
+  TransferState transfer;
+  AnalyserStation station(analyser.bench, 1, {}, transfer);
+  FileDownload download(kFileStd, At(0));
+  int rounds = 0;
+  for (const QDDateTime now = At(20 * kDay); download.IsDue(now); ++rounds) {
+    download.Continue(*analyser.device, station, now, &DownloadedFile::SaveStdFileDownloaded);
+  }
+  EXPECT_LE(rounds, 2);
+}
+
 TEST_F(AnalyserDownloads, KeepAKestromsEventsThatBeginTogetherEachOnce) {
   Analyser analyser(kKestrom);
   AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342, 343, 362, 344}};
