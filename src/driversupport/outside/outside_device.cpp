@@ -43,6 +43,7 @@ void QDOutsideDevice::WorkForceVariables() {
   if (!ForcePending()) return;
   for (const ForcedValue& forced : TakeForcedValues()) {
     if (!thread_.Stopping() && Write(forced.index, forced.value)) {
+      const std::lock_guard lock(history_mutex_);  // a record may be on its way to the disk
       NoteForced(forced.index);
     } else if (thread_.Stopping() || IsAway(forced.index)) {
       RetryForcedValue(forced);

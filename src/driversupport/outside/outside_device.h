@@ -132,7 +132,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
 
   DriverThread thread_;
   std::atomic<Link> link_{kNeverReached};
-  // Guards the times of storing and the settings of the history against a start or a reload.
+  // Guards the storing of records against a start, a reload and a counter that is forced.
   std::mutex history_mutex_;
 
  private:
