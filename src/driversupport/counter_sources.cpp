@@ -31,7 +31,7 @@ void CounterSources::Load(const wchar_t* device_id) {
   text >> noted_;
   CounterSource source;
   for (int code = 0; text >> code >> source.serial_number >> source.station &&
-                     std::getline(text >> std::ws, source.way);) {
+                     std::getline(text.ignore(), source.way);) {
     last_[code] = source;
   }
   // An earlier release has kept, by numbers of its own, which counters were set: all begin anew.

@@ -36,7 +36,7 @@ class CounterSourcesTest : public testing::Test {
   const QDMeridaneSetup setup_;
   const TemporaryRoot root_;
   const QDDateTime record_{2031, 5, 1, 0, 0, 0, 0, 0};
-  const CounterSource meter_{0, 1, L"an item, \"30\" \\"}, other_{0, 2, meter_.way};
+  const CounterSource meter_{0, 1, L" an item, \"30\" \\"}, other_{0, 2, meter_.way};
 };
 
 TEST_F(CounterSourcesTest, KeepsWhatEachCounterWasAReadingOf) {
