@@ -14,8 +14,8 @@ class WrongLogins {
  public:
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kRefusal{200};
-  // No refusal waits longer, however many there are. Who knows the password competes for a turn with
-  // those who go on guessing it at his address.
+  // No refusal waits longer, however many there are. Who knows the password competes for a turn
+  // with those who go on guessing it at his address.
   static constexpr std::chrono::seconds kLongestWait{20};
 
   struct Turn {
