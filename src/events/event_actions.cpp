@@ -124,15 +124,16 @@ bool QDEventActionForceVariable::Execute(EventMoment) {
 
 bool QDEventActionForceVariable::Ask() {
   QDDriverVariable output(WithoutBrackets(variable_));
+  QDDriver* const driver = output.Lock() ? output.Driver() : nullptr;
   bool has_two_states = false;
   std::wstring wish;
-  if (CanBeForced(variable_, has_two_states) && output.Lock()) {
+  if (driver && CanBeForced(variable_, has_two_states)) {
     const QDWString number = ValueText(has_two_states);
     if (number.IsEmpty() && value_.ReachesStartingDevice()) return false;
     QDValue value;
     value.SetNumeric(ReadDouble(number));
-    if (!number.IsEmpty() && output.Driver()->SetValue(output.Id(), value)) {
-      on_its_way_ = output.Driver()->ForcedOnItsWay(output.Id());
+    if (!number.IsEmpty() && driver->SetValue(output.Id(), value)) {
+      on_its_way_ = driver->ForcedOnItsWay(output.Id());
       is_refused_ = false;
       return true;
     }
@@ -151,7 +152,8 @@ bool QDEventActionForceVariable::HasArrived() {
   if (!on_its_way_) return true;
   QDDriverVariable output(WithoutBrackets(variable_));
   // Another value may have been asked for since: then this one is no longer on its way.
-  if (!output.Lock() || output.Driver()->ForcedOnItsWay(output.Id()) == on_its_way_) return false;
+  QDDriver* const driver = output.Lock() ? output.Driver() : nullptr;
+  if (!driver || driver->ForcedOnItsWay(output.Id()) == on_its_way_) return false;
   on_its_way_.reset();
   return true;
 }

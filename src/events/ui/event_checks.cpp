@@ -113,8 +113,8 @@ QDWString ForcedVariable::ValueFault(const TriedFormula& value) const {
   if (value.type == kBooleanOperand) return QDLoadString(32838_text);
   QDDriverVariable variable(name);
   tagSVariableValueInfo info;
-  if (!value.is_constant || !CanBeForced(variable, info) ||
-      variable.Driver()->TakesValue(variable.Id(), value.value)) {
+  QDDriver* const driver = CanBeForced(variable, info) ? variable.Driver() : nullptr;
+  if (!value.is_constant || !driver || driver->TakesValue(variable.Id(), value.value)) {
     return {};
   }
   std::wstring taken;
