@@ -24,7 +24,8 @@ install_packages() {
   say "Installing, which takes some minutes:" $missing
   if [ "$(id -u)" != 0 ]; then
     as_root=sudo
-    { command -v sudo && sudo -v; } > /dev/null || fail "please let an administrator install these \
+    # `sudo -v` would ask for a password where none is needed, as on rented servers.
+    { command -v sudo && sudo true; } > /dev/null || fail "please let an administrator install these \
 packages, then try again:
   apt-get install --no-install-recommends" $missing
   fi
