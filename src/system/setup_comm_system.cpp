@@ -227,7 +227,7 @@ class QDSetupCommSystem::QDSetupConnection {
       ++tried;
     }
     for (const QDDriverDevice* device : missing_) {
-      Warn(Reason::kSilent, *device, !has_own_line_);
+      Warn(Reason::kSilent, *device, !has_own_line_ && !HasOwnSpeed(device));
     }
   }
 

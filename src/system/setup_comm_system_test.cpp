@@ -101,7 +101,7 @@ TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother)
   };
   XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>AUTO</BaudRate>",
                                    generic("Plc", 1) + generic("Slow", 2)));
-  EXPECT_EQ(Check(system), std::set<std::string>({"Slow Bus silent 19200 1"}));
+  EXPECT_EQ(Check(system), std::set<std::string>({"Slow Bus silent 19200 0"}));
   EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"19200");
 }
 
