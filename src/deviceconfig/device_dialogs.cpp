@@ -1,8 +1,11 @@
 #include "deviceconfig/device_dialogs.h"
 
+#include <algorithm>
+
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/own_line.h"
+#include "platform/ui/message_box.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
@@ -50,12 +53,18 @@ bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
   return answers;
 }
 
-// Whether anybody answers at this station, of whatever model.
-bool IsTaken(int station, QDDriverConnection& line) {
+// Whether anybody answers at this station, of whatever model. A new instrument may have another
+// speed than the line, which stays at `rate`. In Korvex only that is tried, as silence takes long.
+bool IsTaken(int station, QDDriverConnection& line, int rate) {
   ModbusStation modbus(line, station);
-  if (modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError()) return true;
+  const bool in_modbus = std::ranges::any_of(kSearchRates, [&](int tried) {
+    line.SetOutput(tried, 8, 0, 0);
+    return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();
+  });
+  line.SetOutput(rate, 8, 0, 0);
+  if (in_modbus || !KorvexStation::CarriesKorvex(line)) return in_modbus;
   KorvexStation korvex(line, station);
-  return KorvexStation::CarriesKorvex(line) && (korvex.AskVersion() || korvex.AnsweredWithError());
+  return korvex.AskVersion() || korvex.AnsweredWithError();
 }
 
 // Finds a device on a line of its own, and gives it that station number if it has another.
@@ -120,7 +129,9 @@ bool QDDlgChildDeviceCfg::HasChanged() const {
 bool QDDlgChildDeviceCfg::Verify() {
   probe_ = ProbeNode();
   if (!HasNewStation()) return !HasSettingsToTell() || GetModbusTCPCfg(probe_.Root());
-  return InitializeSearchDevice(probe_.Root(), TypedNumber(L"StNum")) || AskToKeep();
+  is_taken_ = false;
+  return InitializeSearchDevice(probe_.Root(), TypedNumber(L"StNum")) ||
+         (is_taken_ ? Confirm(this, 365_text) : AskToKeep());
 }
 
 bool QDDlgChildDeviceCfg::HasSettingsToTell() const {
@@ -143,7 +154,8 @@ bool QDDlgChildDeviceCfg::InitializeSearchDevice(XmlNode* probe, int station) {
   const auto search = [&](QDProgress& progress) {
     return InitializeSearchDeviceWork(progress, *line, *probe, station);
   };
-  return !VerifiesChildDevices() || RunSearch(true, search) || AssignDeviceStnum(station, line);
+  return !VerifiesChildDevices() || RunSearch(true, search) ||
+         (!is_taken_ && AssignDeviceStnum(station, line));
 }
 
 bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDriverConnection& line,
@@ -154,7 +166,8 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   device->Start();
   line.Add(device.get());  // a car park's controller speaks only for the devices that it knows
   const bool has_old_number = !HasNumber(probe, L"StNum", station);
-  bool has_number = !has_old_number;
+  // A Harrow is not told its number.
+  bool has_number = !has_old_number || Type() == driver_type::kHarrow;
   // The new number first, once at each speed: what answers there is the device, or has replaced it.
   // The old one may be another's, which must keep it.
   const auto answers = [&, asked = 0]() mutable {
@@ -164,12 +177,13 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
     }
     return device->ReadVersion(line, false);
   };
-  // A Harrow is not told its number.
-  const bool found = SearchAtRates(progress, line, kSearchRates, answers) &&
-                     (has_number || Type() == driver_type::kHarrow ||
-                      (!IsTaken(station, line) && GiveNumber(*device, line, station)));
+  const int rate = SearchAtRates(progress, line, kSearchRates, answers);
+  if (rate != 0 && !has_number) {
+    is_taken_ = IsTaken(station, line, rate);
+    has_number = !is_taken_ && !progress.Cancelled() && GiveNumber(*device, line, station);
+  }
   line.Remove(device.get());
-  return found;
+  return rate != 0 && has_number;
 }
 
 QDDlgRSDeviceCfg::QDDlgRSDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)

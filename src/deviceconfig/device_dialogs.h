@@ -47,7 +47,8 @@ class QDDlgChildDeviceCfg : public QDDeviceForm {
   bool HasSettingsToTell() const;
 
   const XmlNode* const parent_node_;
-  XmlDocument probe_;  // of the last OK
+  XmlDocument probe_;      // of the last OK
+  bool is_taken_ = false;  // the last search has found another device at the new number
 };
 
 // Whether a new device is searched on its line before it is stored: the user's choice.

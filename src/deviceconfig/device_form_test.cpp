@@ -149,7 +149,7 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
 
   // It was the other all along, so this one keeps its number; also while the other tells nothing.
   script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"6"}}))
-      .OnMessage(581, IDNO)
+      .OnMessage(365, IDNO)
       .On<QDDlgChildDeviceCfg>([&](ui::User& user) {
         other.Misbehave(SimulatedUnit::kHealthy);
         user.Click(IDOK);
@@ -159,7 +159,7 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   EXPECT_EQ(new_.Value(L"StNum"), L"6");
 }
 
-TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherModelAnswers) {
+TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherAnswers) {
   struct Module : SimulatedUnit {
     using SimulatedUnit::SimulatedUnit;
     Bytes Answer(const Bytes& request) override {
@@ -169,13 +169,19 @@ TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherModelAnswers) {
   SimulatedArvel meter(5);
   const BothFramings framing;
   SimulatedLine line(framing);
-  line.Add(meter), line.Add(module);
+  // The factory's speed, while the line has got a higher one.
+  ScriptedUnit is_new(8, [&](const Bytes&) {
+    return line.Speed() == 9600 ? Bytes{4, 2, 0, 0} : Bytes();
+  });
+  line.Add(meter), line.Add(module), line.Add(is_new);
   PlugIn(line, "COM3");
   Configure(Parent("COM_RS", "Bus", "<Port>3</Port>", Child("Arvel", "Meter", 5)));
   const int number = meter.Get(meter.kHoldingRegisters, meter.kStation);
   ui::Script script(60000);
   script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"7"}}))
-      .OnMessage(581, IDNO)
+      .OnMessage(365, IDNO)
+      .On<QDDlgChildDeviceCfg>(Enters({{kStation, L"8"}}))
+      .OnMessage(365, IDNO)
       .On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditChild(Named(L"Meter")));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);

@@ -20,18 +20,18 @@ QDDriverConnection* LineBelow(QDDriver* parent) {
   return dynamic_cast<QDDriverConnection*>(parent);
 }
 
-bool SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
-                   const std::function<bool()>& ask) {
+int SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
+                  const std::function<bool()>& ask) {
   progress.SetRange(0, kSearchAttempts * static_cast<int>(rates.size()) + 1);
   progress.SetPos(0);
   int failed = 0;
   for (const int rate : rates) {
     line.SetOutput(rate, 8, 0, 0);
     for (int attempt = 0; attempt < kSearchAttempts; ++attempt) {
-      if (ask()) return true;
-      if (progress.Cancelled()) return false;
+      if (ask()) return rate;
+      if (progress.Cancelled()) return 0;
       progress.SetPos(++failed);
     }
   }
-  return false;
+  return 0;
 }

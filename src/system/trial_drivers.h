@@ -31,6 +31,6 @@ inline constexpr int kSearchRates[] = {19200, 9600, 4800, 2400, 1200, 38400, 576
 inline constexpr int kSearchAttempts = 3;  // at each of them
 
 // Sets the open line to one speed after the other and asks so often at each, until `ask` answers
-// true; the line stays at that speed. False also after a cancel.
-bool SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
-                   const std::function<bool()>& ask);
+// true; the line stays at that speed, which it gives. 0 when there is none, and after a cancel.
+int SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
+                  const std::function<bool()>& ask);
