@@ -133,12 +133,17 @@ class CounterHistory {
         Followed& followed = *missing[column.first];
         std::optional<double> reading = column.second();
         if (!reading) return false;
-        if (*reading <= 0 && followed.Missing() == CounterReadings::Search::kAboveZero) {
-          const RecordColumn mark = marks_(file, column.first);
-          if (!mark || !mark()) return false;
-          reading.reset();  // it began anew with this 0: what lies before is of something else
+        if (followed.Missing() == CounterReadings::Search::kReading) {
+          followed.readings.Found(reading, SecondsOf(file));
         }
-        followed.readings.Found(reading, SecondsOf(file));
+        if (followed.Missing() == CounterReadings::Search::kAboveZero) {
+          if (*reading <= 0) {
+            const RecordColumn mark = marks_(file, column.first);
+            if (!mark || !mark()) return false;
+            reading.reset();  // it began anew with this 0: what lies before is of something else
+          }
+          followed.readings.Found(reading, SecondsOf(file));
+        }
         missing.erase(column.first);
         return true;
       });

@@ -96,18 +96,23 @@ TEST_F(CounterHistoryTest, GoesOnFromTheLastReadingHoweverLongAgo) {
   Write(1, {1000, 1005});
   Write(4, {1100, 0});  // the next month, it is off
   Write(5, {0, 0});
-  Write(7, {0, 1130, 1131});
+  Write(7, {0, 1130, 1131, 0});
+  Write(8, {1140, 1141});
   EXPECT_EQ(Gained(1), "- 5 ");
   EXPECT_EQ(Gained(4), "95 - ");
   EXPECT_EQ(Gained(5), "0 0 ");
-  EXPECT_EQ(Gained(7), "0 30 1 ");
+  EXPECT_EQ(Gained(7), "0 30 1 - ");
+  EXPECT_EQ(Gained(8), "9 1 ");
 }
 
 TEST_F(CounterHistoryTest, CountsFromTheZeroWithWhichItBeganAnew) {
   Write(1, {3, 0, 0}, 1);
   Write(2, {0, 40});
+  Write(4, {3, 0}, 1);
+  Write(5, {40});
   EXPECT_EQ(Gained(1), "- - 0 ");
   EXPECT_EQ(Gained(2), "0 40 ");
+  EXPECT_EQ(Gained(5), "40 ");
 }
 
 }  // namespace
