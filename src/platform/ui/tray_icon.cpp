@@ -17,7 +17,7 @@ bool CTrayIcon::Show(const CBitmap& icon, const wchar_t* tip) {
   if (!IsAvailable()) return false;
   if (!inner_) {
     inner_ = std::make_unique<Inner>();
-    QObject::connect(&inner_->icon, &QSystemTrayIcon::activated, [this](auto reason) {
+    const auto tell = [this](auto reason) {
       // Many desktops tell no double click.
       if ((reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick) &&
           on_click) {
@@ -26,7 +26,10 @@ bool CTrayIcon::Show(const CBitmap& icon, const wchar_t* tip) {
       if (reason == QSystemTrayIcon::Context && on_right_click) {
         on_right_click(ui::FromQt(QCursor::pos()));
       }
-    });
+    };
+    // Queued, as what is told may hide the icon, which must not go while it handles the click.
+    QObject::connect(&inner_->icon, &QSystemTrayIcon::activated, &inner_->icon, tell,
+                     Qt::QueuedConnection);
     QObject::connect(&inner_->icon, &QSystemTrayIcon::messageClicked, [this] {
       if (on_click) on_click();
     });
