@@ -25,12 +25,12 @@ bool IsNumber(const QDWString& text) {
 
 void CheckForced(ElementCheck& check, const QDCardForceValues::Variable& forced) {
   QDDriverVariable variable(forced.name);
+  QDDriver* const driver = variable.Lock() ? variable.Driver() : nullptr;
   tagSVariableInfo info;
-  if (!variable.Lock() || !variable.Info(info)) return check.Warn(kWarnForcedVariable, forced.name);
+  if (!driver || !variable.Info(info)) return check.Warn(kWarnForcedVariable, forced.name);
   if (!(info.flags & kFlagForcible)) return check.Warn(kWarnNotForcible, forced.name);
   if (forced.value.IsEmpty()) return check.Warn(kWarnNoForcedValue, forced.name);
-  if (!IsNumber(forced.value) ||
-      !variable.Driver()->TakesValue(variable.Id(), ReadDouble(forced.value))) {
+  if (!IsNumber(forced.value) || !driver->TakesValue(variable.Id(), ReadDouble(forced.value))) {
     check.Warn(kWarnBadForcedValue, forced.name);
   }
 }
