@@ -97,10 +97,10 @@ bool AwaitTurn(const QDHttpRequest& request, QDHttpResponse& response, bool is_r
   // A request may ask for several rights.
   static thread_local uint64_t answered = 0;
   if (request.Number() == answered) return true;
-  const std::wstring name = UserNameOf(request).Text();
+  WrongLogins::Login login(logins, response.PeerAddress(), UserNameOf(request).Text(), is_right);
   for (;;) {
     const auto now = WrongLogins::Clock::now();
-    const WrongLogins::Turn turn = logins.Take(response.PeerAddress(), name, is_right, now);
+    const WrongLogins::Turn turn = login.Ask(now);
     const auto wait = std::chrono::ceil<std::chrono::milliseconds>(turn.at - now);
     if (wait.count() > 0 && !response.Rest(static_cast<uint32_t>(wait.count()))) return false;
     if (turn.has_come) break;

@@ -2,20 +2,36 @@
 
 #include <algorithm>
 
-WrongLogins::Turn WrongLogins::Take(uint32_t address, const std::wstring& name, bool is_right,
-                                    Clock::time_point now) {
-  const std::lock_guard lock(mutex_);
-  std::erase_if(addresses_, [now](const auto& entry) { return entry.second.last <= now; });
-  const auto known = addresses_.find(address);
-  if (known == addresses_.end() && is_right) return {true, now};
+WrongLogins::Login::~Login() {
+  if (!waits_) return;
+  const std::lock_guard lock(all_.mutex_);
+  all_.waiting_.remove(this);
+}
 
-  Address& there = known == addresses_.end() ? addresses_[address] : known->second;
-  std::erase_if(there.names, [now](const auto& entry) { return entry.second <= now; });
-  if (const auto before = there.names.find(name); before != there.names.end()) {
-    return {false, before->second};
+WrongLogins::Turn WrongLogins::Login::Wait(Clock::time_point until) {
+  if (!std::exchange(waits_, true)) all_.waiting_.push_back(this);
+  return {false, until};
+}
+
+WrongLogins::Turn WrongLogins::Login::Ask(Clock::time_point now) {
+  constexpr std::chrono::milliseconds kSoon(10);
+  const std::lock_guard lock(all_.mutex_);
+  auto& addresses = all_.addresses_;
+  std::erase_if(addresses, [now](const auto& entry) { return entry.second.last <= now; });
+  if (const auto known = addresses.find(address_); known != addresses.end()) {
+    auto& names = known->second.names;
+    std::erase_if(names, [now](const auto& entry) { return entry.second <= now; });
+    if (const auto before = names.find(name_); before != names.end()) return Wait(before->second);
   }
-  if (is_right) return {true, now};
+  const auto first = std::ranges::find_if(all_.waiting_, [this](const Login* other) {
+    return other->address_ == address_ && other->name_ == name_;
+  });
+  // That one is about to ask.
+  if (first != all_.waiting_.end() && *first != this) return Wait(now + kSoon);
+  if (std::exchange(waits_, false)) all_.waiting_.erase(first);
+  if (is_right_) return {true, now};
+  Address& there = addresses[address_];
   there.last = std::min(std::max(there.last, now) + kRefusal, now + kLongestWait);
-  there.names[name] = there.last;
+  there.names[name_] = there.last;
   return {true, there.last};
 }

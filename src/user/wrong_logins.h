@@ -2,27 +2,46 @@
 
 #include <chrono>
 #include <cstdint>
+#include <list>
 #include <map>
 #include <mutex>
 #include <string>
 
 // Slows down who tries passwords: the wrong logins of one address are refused one after the other.
-// Until one is refused, no other login with its name is answered there, right or wrong: who had no
+// Those with the same name are answered in the order in which they came, right or wrong: who had no
 // answer at once would know that his was wrong. Other users at that address, such as that of a
 // proxy, wait for nothing. Any thread may ask.
 class WrongLogins {
  public:
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kRefusal{200};
-  // No refusal waits longer, however many there are. Who knows the password competes for a turn
-  // with those who go on guessing it at his address.
+  // No refusal waits longer once it has its turn, however many names are tried.
   static constexpr std::chrono::seconds kLongestWait{20};
 
   struct Turn {
     bool has_come;         // else the login is to ask again at `at`
     Clock::time_point at;  // when it may be answered
   };
-  Turn Take(uint32_t address, const std::wstring& name, bool is_right, Clock::time_point now);
+  // One that is to be answered. Its place in the order is that of its first question, and is given
+  // up with it.
+  class Login {
+   public:
+    Login(WrongLogins& all, uint32_t address, std::wstring name, bool is_right)
+        : all_(all), address_(address), name_(std::move(name)), is_right_(is_right) {}
+    ~Login();
+    Login(const Login&) = delete;
+    Login& operator=(const Login&) = delete;
+    Turn Ask(Clock::time_point now);
+
+   private:
+    Turn Wait(Clock::time_point until);
+
+    WrongLogins& all_;
+    const uint32_t address_;
+    const std::wstring name_;
+    const bool is_right_;
+    bool waits_ = false;
+  };
 
  private:
   struct Address {
@@ -31,5 +50,6 @@ class WrongLogins {
   };
 
   std::mutex mutex_;  // guards all below
+  std::list<const Login*> waiting_;
   std::map<uint32_t, Address> addresses_;
 };

@@ -2,10 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
+namespace {
+
+constexpr auto kStep = WrongLogins::kRefusal;
+constexpr uint32_t kHere = 1, kElsewhere = 2;
+constexpr WrongLogins::Clock::time_point kBegin{std::chrono::hours(1)};
+
 TEST(WrongLogins, AreRefusedOneAfterTheOther) {
-  constexpr auto kStep = WrongLogins::kRefusal;
-  constexpr uint32_t kHere = 1, kElsewhere = 2;
-  const WrongLogins::Clock::time_point begin{std::chrono::hours(1)};
   const struct {
     const char* says;
     int steps;  // from the beginning, when it asks
@@ -27,15 +32,37 @@ TEST(WrongLogins, AreRefusedOneAfterTheOther) {
   };
   WrongLogins logins;
   for (const auto& c : cases) {
-    const auto turn = logins.Take(c.address, c.name, c.is_right, begin + c.steps * kStep);
+    const auto turn =
+        WrongLogins::Login(logins, c.address, c.name, c.is_right).Ask(kBegin + c.steps * kStep);
     EXPECT_EQ(turn.has_come, c.has_come) << c.says;
-    EXPECT_EQ((turn.at - begin) / kStep, c.answer) << c.says;
+    EXPECT_EQ((turn.at - kBegin) / kStep, c.answer) << c.says;
   }
+}
+
+TEST(WrongLogins, AreAnsweredInTheOrderInWhichTheyCame) {
+  WrongLogins logins;
+  WrongLogins::Login guess(logins, kHere, L"ana", false), next(logins, kHere, L"ana", false),
+      right(logins, kHere, L"ana", true), late(logins, kHere, L"ana", false);
+  std::optional<WrongLogins::Login> given_up(std::in_place, logins, kHere, L"ana", false);
+  EXPECT_TRUE(guess.Ask(kBegin).has_come);
+  for (WrongLogins::Login* login : {&next, &*given_up, &right, &late}) {
+    EXPECT_FALSE(login->Ask(kBegin).has_come);
+  }
+  EXPECT_FALSE(right.Ask(kBegin + kStep).has_come);
+  EXPECT_TRUE(next.Ask(kBegin + kStep).has_come);
+  given_up.reset();
+  EXPECT_FALSE(late.Ask(kBegin + 2 * kStep).has_come);
+  EXPECT_TRUE(right.Ask(kBegin + 2 * kStep).has_come);
+  EXPECT_TRUE(late.Ask(kBegin + 2 * kStep).has_come);
 }
 
 TEST(WrongLogins, ShutNobodyOutForLong) {
   WrongLogins logins;
-  const WrongLogins::Clock::time_point now{std::chrono::hours(1)};
-  for (int i = 0; i < 1000; ++i) logins.Take(1, std::to_wstring(i), false, now);
-  EXPECT_EQ(logins.Take(1, L"999", true, now).at, now + WrongLogins::kLongestWait);
+  for (int i = 0; i < 1000; ++i) {
+    WrongLogins::Login(logins, kHere, std::to_wstring(i), false).Ask(kBegin);
+  }
+  EXPECT_EQ(WrongLogins::Login(logins, kHere, L"999", true).Ask(kBegin).at,
+            kBegin + WrongLogins::kLongestWait);
 }
+
+}  // namespace
