@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr std::chrono::seconds kFirstPause(1);
-constexpr std::chrono::seconds kLongestPause(60);
 // For each reply, as the mail standard asks: a server may have taken a mail that is given up
 // sooner, and would get it again.
 constexpr int kPatienceMs = 10 * 60 * 1000;
@@ -21,6 +19,11 @@ QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"mails.xml"); }
 QDString Utf8(const QDWString& text) { return QDString(WideToUtf8(text.View())); }
 
 }  // namespace
+
+std::chrono::seconds QDEventMailQueue::NextPause(std::chrono::seconds last, int error) {
+  constexpr std::chrono::seconds kFirst(1), kLongest(60), kLongestRefused(3600);
+  return std::clamp(2 * last, kFirst, error / 100 == 5 ? kLongestRefused : kLongest);
+}
 
 void QDEventMailQueue::Load() {
   if (std::exchange(is_loaded_, true)) return;
@@ -117,21 +120,19 @@ void QDEventMailQueue::Stop() {
 void QDEventMailQueue::Work() {
   std::unique_lock lock(mutex_);
   while (!mails_.empty() && !must_stop_) {
-    const Mail next = *std::ranges::min_element(mails_, {}, &Mail::due);
+    Mail next = *std::ranges::min_element(mails_, {}, &Mail::due);
     if (next.due > Clock::now()) {
       changed_.wait_until(lock, next.due);
       continue;
     }
-    std::vector<QDString> left = Send(next, lock);
+    Send(next, lock);
     const auto mail = std::ranges::find(mails_, next.number, &Mail::number);
     if (mail == mails_.end()) continue;  // dropped meanwhile
-    const bool has_fewer = left.size() < mail->addresses.size();
-    if (left.empty()) {
+    const bool has_fewer = next.addresses.size() < mail->addresses.size();
+    if (next.addresses.empty()) {
       mails_.erase(mail);
     } else {
-      mail->addresses = std::move(left);
-      mail->pause = std::clamp(2 * mail->pause, kFirstPause, kLongestPause);
-      mail->due = Clock::now() + mail->pause;
+      *mail = std::move(next);
     }
     if (has_fewer) Save();
   }
@@ -139,7 +140,7 @@ void QDEventMailQueue::Work() {
   changed_.notify_all();
 }
 
-std::vector<QDString> QDEventMailQueue::Send(const Mail& mail, std::unique_lock<std::mutex>& lock) {
+void QDEventMailQueue::Send(Mail& mail, std::unique_lock<std::mutex>& lock) {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   QDSmtp client(setup.SmtpServer(), port_, kPatienceMs);
   client.SetFrom(setup.SmtpFrom());
@@ -156,7 +157,9 @@ std::vector<QDString> QDEventMailQueue::Send(const Mail& mail, std::unique_lock<
                         : "The mail \"%s\" has not reached all: %s\n",
             mail.subject.Text(), client.ErrorMsg().Text());
   }
+  mail.addresses = client.Left();
+  mail.pause = NextPause(mail.pause, client.ErrorCode());
+  mail.due = Clock::now() + mail.pause;
   lock.lock();
   under_way_ = nullptr;
-  return client.Left();
 }

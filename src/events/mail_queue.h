@@ -15,9 +15,9 @@ struct QDEventMail {
 };
 
 // The mails of events that are not yet sent. A thread of its own, which runs while there are any,
-// hands them to the server of the preferences. One that fails is tried again, after a pause that
-// doubles up to a minute, and holds up no other; addresses that the server refuses for good are
-// dropped, and the log says so. Any thread; nobody waits for a mail server.
+// hands them to the server of the preferences. One that fails is tried again, and holds up no
+// other; addresses that the server refuses for good are dropped, and the log says so. Any thread;
+// nobody waits for a mail server.
 //
 // They are kept in mails.xml of the configuration folder, as an alarm that goes on after a power
 // cut is not mailed again: what has not gone out by then goes out after the next start.
@@ -27,6 +27,11 @@ class QDEventMailQueue {
   // others may wait beside them, until there are as many as these in all.
   static constexpr size_t kMostMails = 128;
   static constexpr size_t kMostInABurst = 512;
+
+  // How long a mail rests that has failed with that error of QDSmtp, after it has rested so long
+  // before: twice that, up to a minute. What the server refuses for good, such as a login or a
+  // text, seldom changes, and a server may shut out who repeats it: up to an hour.
+  static std::chrono::seconds NextPause(std::chrono::seconds last, int error);
 
   explicit QDEventMailQueue(int port = kSmtpPort) : port_(port) {}
   ~QDEventMailQueue() { Stop(); }
@@ -54,8 +59,8 @@ class QDEventMailQueue {
   void MakeRoom();
   void StartThread();
   void Work();
-  // The addresses that are left. The lock is let go meanwhile.
-  std::vector<QDString> Send(const Mail& mail, std::unique_lock<std::mutex>& lock);
+  // Leaves the addresses that it has still to reach. The lock is let go meanwhile.
+  void Send(Mail& mail, std::unique_lock<std::mutex>& lock);
 
   const int port_;
   mutable std::mutex mutex_;  // guards all below; no other lock of the events is taken inside

@@ -148,6 +148,21 @@ TEST(QDEventMailQueue, SendsAMailOnceToAServerThatTakesMinutes) {
   EXPECT_NE(_waccess(L"C:\\log.txt", 0), 0) << "nothing has gone wrong";
 }
 
+TEST(QDEventMailQueue, RestsForLongOnlyAfterWhatTheServerRefusesForGood) {
+  using std::chrono::seconds;
+  constexpr int kBusy = 451, kTextRefused = 554;
+  const struct {
+    int last, error, next;
+  } cases[] = {{0, kTextRefused, 1},
+               {40, kBusy, 60},
+               {40, kTextRefused, 80},
+               {3000, kTextRefused, 3600},
+               {3600, QDSmtp::kOwnError, 60}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(QDEventMailQueue::NextPause(seconds(c.last), c.error), seconds(c.next)) << c.last;
+  }
+}
+
 TEST(QDSmtp, StopsWaitingForASilentHostWhenCancelled) {
   const SilentHost host;
   Client client(host.Port());
