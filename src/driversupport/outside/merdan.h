@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 
+#include "driversupport/devices/common/once_per_period.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/merdan_replies.h"
 #include "driversupport/outside/outside_device.h"
@@ -131,10 +132,11 @@ class QDDriverMerdan : public QDOutsideDevice {
   HttpPeer peer_;
   std::set<QDWString> refused_;  // devices there that it does not give
   bool is_given_ = false;        // anything in this cycle
-  QDDateTime next_download_;
+  OncePerPeriod downloads_{{0, 2, 0, 0, 0, 0}}, looks_back_{{1, 0, 0, 0, 0, 0}};
+  QDDateTime begin_;         // of a history that has no record yet
   QDDateTime continuation_;  // behind the newest record that is stored; invalid until that is known
   int range_multiplier_ = 1;
-  QDDateTime next_look_back_, look_back_until_;
+  QDDateTime look_back_until_;
   QDDateTime looked_back_to_;  // invalid while it doesn't
   bool has_news_ = false;      // was stored since it was set
 };

@@ -37,20 +37,20 @@ QDDateTime Settled() { return QDDateTime::UTC() - kSettling; }
 }  // namespace
 
 void QDDriverMerdan::PrepareDownloads() {
-  next_download_ = StepOf(Settled());
-  next_look_back_ = next_download_;
+  downloads_.Restart();
+  looks_back_.Restart();
+  begin_ = StepOf(Settled());
   looked_back_to_.Invalidate();
   continuation_.Invalidate();
   range_multiplier_ = 1;
 }
 
 void QDDriverMerdan::DownloadWhenDue() {
-  if (next_download_ > Settled()) return;
+  if (!downloads_.IsDue(Settled())) return;
   SetStatus(kStatusDownloading);
   if (!looked_back_to_.Valid() && !DownloadDataFile()) return;
   if (!LookBack()) return;
-  // One round brings all, however long the computer slept.
-  next_download_ = std::max(next_download_ + kDownloadStep, StepOf(Settled()));
+  downloads_.Done(Settled());
 }
 
 // An instrument or a third installation may hand in records days later, which the totals there then
@@ -60,8 +60,8 @@ void QDDriverMerdan::DownloadWhenDue() {
 bool QDDriverMerdan::LookBack() {
   const QDDateTime now = Settled();
   if (!looked_back_to_.Valid()) {
-    if (next_look_back_ > now) return true;
-    next_look_back_ = now + kDay;
+    if (!looks_back_.IsDue(now)) return true;
+    looks_back_.Done(now);
     looked_back_to_ = now;
     look_back_until_ = now - kWeek;
   }
@@ -76,7 +76,7 @@ bool QDDriverMerdan::LookBack() {
   has_news_ = false;
   if (!records.empty()) SaveDone(StoreRecords(records));
   looked_back_to_ = range.begin;
-  if (has_news_) look_back_until_ = std::max(range.begin - kWeek, next_look_back_ - kMonth);
+  if (has_news_) look_back_until_ = std::max(range.begin - kWeek, now - kMonth);
   return false;
 }
 
@@ -86,7 +86,7 @@ bool QDDriverMerdan::DownloadDataFile() {
   if (!continuation_.Valid()) {
     const QDDateTime last = LastStoredDate(present);
     // Without any the history begins here.
-    continuation_ = last.Valid() ? last + kSecond : next_download_;
+    continuation_ = last.Valid() ? last + kSecond : begin_;
     if (!last.Valid()) return true;
   }
   const QDDateTime start = continuation_;

@@ -9,6 +9,7 @@
 #include "driversupport/devices/arvel/arvel_tables.h"
 #include "driversupport/devices/common/instrument_file.h"
 #include "driversupport/devices/common/model_device.h"
+#include "driversupport/devices/common/once_per_period.h"
 #include "support/driver_types.h"
 
 struct WantedVariable;
@@ -101,14 +102,14 @@ class QDDriverDeviceArvel : public QDModelDevice {
 
  protected:
   struct tagSDownloadSchedule {
-    QDDateTime next_run;  // UTC
-    QDDateTime last_day;  // of the records: the day that is being copied
+    OncePerPeriod rounds{{0, 2, 0, 0, 0, 0}};
+    QDDateTime last_day = {};  // of the records: the day that is being copied
     int64_t words_done = 0;
     int64_t words = 0;           // of the file, when it was last looked at
     FetchedBlocks fetched = {};  // of the file that is on its way
 
     // The instrument has begun its file anew.
-    void Restart() { *this = {next_run, last_day}; }
+    void Restart() { *this = {rounds, last_day}; }
   };
   enum Schedule { kRecords, kQualityEvents, kSchedules = 3 };  // the third turn is free
 

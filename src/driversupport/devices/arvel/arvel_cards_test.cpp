@@ -15,7 +15,7 @@ class TestArvel : public Arvel {
  public:
   using QDDriver::Variable;
   void MakeDownloadsDue() {
-    for (auto& schedule : schedules_) schedule.next_run = QDDateTime::FromSeconds(0);
+    for (auto& schedule : schedules_) schedule.rounds.Restart();
   }
 };
 
@@ -360,6 +360,7 @@ TEST_F(ArvelDownloads, BringEachRecordAndEventOnce) {
   blocks = 0;
   bench_.now += kHour;
   bench_.unit.AddEvent(month_ + 5, 200, 2);
+  device_.MakeDownloadsDue();
   bench_.Pass(device_, 3);
   EXPECT_LE(blocks, 5);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 85));

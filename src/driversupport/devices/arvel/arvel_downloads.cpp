@@ -8,7 +8,7 @@ namespace {
 
 using arvel::kPace;
 
-constexpr QDDateTimeSpan kInterval(0, 2, 0, 0, 0, 0), kDay(1, 0, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
 
 // Registers.
 constexpr int kFirstDay = 18500, kLastDay = 18503, kChosenDays = 18506, kChosenFile = 18512;
@@ -48,9 +48,7 @@ bool NoAnswer(ModbusStation& station) {
 }  // namespace
 
 void QDDriverDeviceArvel::StartDownloads() {
-  QDDateTime due = QDDateTime::UTC();
-  due.AdjustToPeriod(kInterval);
-  schedules_.fill({due, {}, 0});
+  schedules_.fill({});
   download_turn_ = -1;
 }
 
@@ -95,12 +93,13 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
 bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   const int turn = download_turn_;
   const bool enabled = turn == kQualityEvents || (turn == kRecords && HasMemoryCard());
-  if (!enabled || schedules_[turn].next_run > QDDateTime::UTC()) return false;
+  const QDDateTime now = QDDateTime::UTC();
+  if (!enabled || !schedules_[turn].rounds.IsDue(now)) return false;
   tagSDownloadSchedule& schedule = schedules_[turn];
   const size_t fetched_before = schedule.fetched.size();
   download_state_ = kDownloading;
   if (turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station)) {
-    schedule.next_run += kInterval;
+    schedule.rounds.Done(now);
     schedule.fetched.clear();
   }
   download_state_ = kIdle;
@@ -120,7 +119,7 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
   day = std::min(std::max(day, first), last);
   // The words were those of a day that the card has lost.
-  if (day != schedule.last_day) schedule = {schedule.next_run, day, 0};
+  if (day != schedule.last_day) schedule = {schedule.rounds, day};
 
   InstrumentFile file;
   if (!ChooseDay(station, day, file)) return NoAnswer(station);

@@ -88,7 +88,7 @@ bool QDDriverDeviceMorvath::Start() {
   QDModelDevice::Start();
   ShowContractedPowers();
   polled_contract_ = -1;
-  downloads_.Start(QDDateTime::UTC());
+  downloads_.Start();
   return true;
 }
 

@@ -32,9 +32,9 @@ bool ReceiveAll(MorvathSession& session, Take take) {
 
 }  // namespace
 
-void MorvathDownloads::Start(const QDDateTime& now) {
+void MorvathDownloads::Start() {
   for (Schedule& schedule : schedules_) {
-    schedule.due = StartOf(schedule.period, now);
+    schedule.rounds.Restart();
     schedule.last.Invalidate();
   }
 }
@@ -43,6 +43,7 @@ bool MorvathDownloads::Identify(QDDriverConnection& connection, const MorvathLin
                                 const REG_TZI_FORMAT& zone) {
   link_ = link;
   clock_ = MorvathClock(zone);
+  refused_until_ = {};
   MorvathSession session(connection, link_);
   if (session.Accepted()) {
     const int minutes = ReadMorvathIntegrationPeriod(session.Ask(MorvathSession::kConfiguration));
@@ -51,15 +52,14 @@ bool MorvathDownloads::Identify(QDDriverConnection& connection, const MorvathLin
       return true;
     }
   }
-  for (Schedule& schedule : schedules_) schedule.due = QDDateTime::UTC() + kHour;
+  refused_until_ = Clock::now() + std::chrono::hours(1);
   return false;
 }
 
 void MorvathDownloads::TakeTurn(QDDriverConnection& connection, const QDDateTime& now) {
   if (Due(now) &&
       (turn_ == kCurve ? DownloadCurveFile(connection, now) : DownloadBillFile(connection, now))) {
-    // One round brings all, however long the computer slept.
-    schedules_[turn_].due = StartOf(schedules_[turn_].period, now) + schedules_[turn_].period;
+    schedules_[turn_].rounds.Done(now);
   }
   turn_ = turn_ == kCurve ? kBills : kCurve;
 }

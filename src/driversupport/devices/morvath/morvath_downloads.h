@@ -1,8 +1,10 @@
 #pragma once
 
+#include <chrono>
 #include <map>
 
 #include "driversupport/devices/common/model_device.h"
+#include "driversupport/devices/common/once_per_period.h"
 #include "driversupport/devices/morvath/morvath_session.h"
 
 // Copies a billing meter's load curve and closures into its device's files. Each download asks for
@@ -13,7 +15,7 @@ class MorvathDownloads {
   explicit MorvathDownloads(QDModelDevice& device) : device_(device) {}
 
   // Both downloads are due, and ask the files where to go on.
-  void Start(const QDDateTime& now);
+  void Start();
   // Asks the meter for the length of its intervals and its summer time. Downloads need both; when
   // it does not tell, they are due again an hour later.
   bool Identify(QDDriverConnection& connection, const MorvathLink& link,
@@ -21,17 +23,15 @@ class MorvathDownloads {
 
   // Curve and closures take turns. Whether the one whose turn it is has something to do.
   bool Due(const QDDateTime& now) const {
-    const Schedule& schedule = schedules_[turn_];
-    // Further ahead than a period: the clock was set back.
-    return schedule.due <= now || schedule.due > now + schedule.period;
+    return schedules_[turn_].rounds.IsDue(now) && Clock::now() >= refused_until_;
   }
   // Runs it if so, and passes the turn on.
   void TakeTurn(QDDriverConnection& connection, const QDDateTime& now);
 
  private:
+  using Clock = std::chrono::steady_clock;
   struct Schedule {
-    QDDateTimeSpan period;
-    QDDateTime due = {};
+    OncePerPeriod rounds;
     QDDateTime last = {};  // all up to here is stored; invalid: the files tell
   };
   enum Turn { kCurve, kBills };
@@ -57,7 +57,9 @@ class MorvathDownloads {
   MorvathLink link_;
   MorvathClock clock_;
   QDDateTimeSpan integration_period_;
-  Schedule schedules_[2] = {{{0, 1, 0, 0, 0, 0}}, {{1, 0, 0, 0, 0, 0}}};
+  Schedule schedules_[2] = {{OncePerPeriod({0, 1, 0, 0, 0, 0})},
+                            {OncePerPeriod({1, 0, 0, 0, 0, 0})}};
+  Clock::time_point refused_until_;
   Turn turn_ = kCurve;
   bool failing_[2] = {};  // the last records of that kind could not be stored
   std::map<std::vector<uint8_t>, int> damaged_;  // answers, and how often each has come

@@ -348,8 +348,8 @@ TEST_F(MorvathTest, CountsNoEnergyFromOneMeterToTheNext) {
 
 class MorvathDownloadTest : public MorvathTest {
  protected:
-  void Restart(const QDDateTime& now) {
-    downloads_.emplace(device_).Start(now);
+  void Restart() {
+    downloads_.emplace(device_).Start();
     ASSERT_TRUE(downloads_->Identify(line_, {1, 1, 0}, {-60, 0, -60, {}, {}}));
   }
   // Until neither download is due, or for so many turns.
@@ -399,12 +399,12 @@ class MorvathDownloadTest : public MorvathTest {
 
 TEST_F(MorvathDownloadTest, StoresEachIntervalOnceAcrossTheEndOfSummerTimeAndARestart) {
   meter_.curve_from = Unix(At(10, 25));
-  Restart(At(10, 27, 0, 20));
+  Restart();
   Run(At(10, 27, 0, 20));
   ExpectCurve({10}, At(10, 27, 0, 15));
   int replies = 0;
   meter_.loses = [&](const Bytes& reply) { return reply.size() > 60 && ++replies % 3 == 0; };
-  Restart(At(10, 28));
+  Restart();
   Run(At(10, 28));
   ExpectCurve({10}, At(10, 28));
   EXPECT_EQ(History(At(10, 25), At(10, 25, 0, 30), {L"AEP_Q", L"RQ4_Q", L"RES1", L"RES1_Q"}),
@@ -415,7 +415,7 @@ TEST_F(MorvathDownloadTest, CountsNoEnergyFromOneMetersCurveToTheNexts) {
   constexpr int kSerialNumber = 768;  // its high word
   meter_.curve_from = Unix(At(5, 31, 22));
   Pass();
-  Restart(At(5, 31, 23));
+  Restart();
   Run(At(5, 31, 23));
   // The curve of the other one began a year earlier.
   meter_.curve_from = Unix(At(1, 1));
@@ -423,7 +423,7 @@ TEST_F(MorvathDownloadTest, CountsNoEnergyFromOneMetersCurveToTheNexts) {
   Configure("");
   Pass();
   for (const int hour : {1, 2}) {
-    Restart(At(6, 1, hour));
+    Restart();
     Run(At(6, 1, hour));
   }
   EXPECT_EQ(History(At(5, 31, 22, 30), At(5, 31, 23, 45), {L"AE"}),
@@ -435,7 +435,7 @@ TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
   meter_.curve_in_blocks = false;
   meter_.period_minutes = 60;
   meter_.curve_from = Unix(At(5, 31, 12));
-  Restart(At(6, 1, 3));
+  Restart();
   meter_.types.clear();
   Run(At(6, 1, 3), 0, 1);
   EXPECT_EQ(meter_.types, (Numbers{183, 189, 122, 187}));
@@ -452,7 +452,7 @@ TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
 TEST_F(MorvathDownloadTest, FollowsTheSummerTimeOfTheNextYear) {
   const QDDateTime now(2025, 6, 2, 3, 0, 0, 0, 0);
   meter_.curve_from = Unix(now - kDay);
-  Restart(now);
+  Restart();
   meter_.daylight_dates = {0, 2, 30, 3, 25, 0, 0x83, 26, 10, 25};
   Run(now);
   ASSERT_EQ(meter_.last_window.size(), 10u);
@@ -469,7 +469,7 @@ TEST_F(MorvathDownloadTest, LosesNothingToAFullDiskOrABadAnswer) {
       [](Bytes& asdu) { asdu.resize(asdu[0] == 136 ? 68 : 51); },  // a byte short
       [](Bytes& asdu) { asdu[asdu[0] == 136 ? 67 : 50] = 13; },    // the month
   };
-  Restart(now);
+  Restart();
   for (const auto& fault : faults) {
     meter_.spoil = [&fault, times = 0](Bytes& asdu) mutable {
       if (asdu[0] == kDaylightDates) return;
@@ -509,7 +509,7 @@ TEST_F(MorvathDownloadTest, PassesOverWhatTheMeterKeepsDamaged) {
         }
       }
     };
-    Restart(At(6, 3));
+    Restart();
     Run(At(6, 3));
     EXPECT_EQ(Records(At(5, 1), Meter::kFileZab), 15);
     EXPECT_EQ(Records(At(6, 1), Meter::kFileZab), 2 * 96 + 1 - 2) << "one is missing each day";
@@ -532,7 +532,7 @@ TEST_F(MorvathDownloadTest, FetchesAClosureThatIsMadeAfterItHasCaughtUp) {
   meter_.curve_from = Unix(At(12, 1));
   meter_.closures = {{1, 0, Unix(At(4, 1)), Unix(At(5, 1)), 100},
                      {3, 1, Unix(At(4, 1)), Unix(At(5, 1)), 300}};
-  Restart(At(5, 20, 9));
+  Restart();
   Run(At(5, 20, 9));
   EXPECT_EQ(Closures(4), 2);
   meter_.closures.push_back({2, 9, Unix(At(5, 1)), Unix(At(5, 20, 15)), 200});
@@ -541,7 +541,7 @@ TEST_F(MorvathDownloadTest, FetchesAClosureThatIsMadeAfterItHasCaughtUp) {
 
   // The program had ended between two records of that closure.
   meter_.closures.push_back({2, 0, Unix(At(5, 1)), Unix(At(5, 20, 15)), 400});
-  Restart(At(5, 21, 9));
+  Restart();
   Run(At(5, 21, 9));
   EXPECT_EQ(Closures(4) + Closures(5), 4);
 
@@ -570,7 +570,7 @@ TEST_F(MorvathDownloadTest, FetchesAClosureThatIsMadeAfterItHasCaughtUp) {
 TEST_F(MorvathDownloadTest, LosesNothingWhileTheMeterIsHoursBehindTheComputer) {
   constexpr int kThreeHours = 3 * 3600;
   meter_.curve_from = Unix(At(6, 1));
-  Restart(At(6, 1, 4));
+  Restart();
   Run(At(6, 1, 4), kThreeHours);
   ExpectCurve({6}, At(6, 1, 1));
   meter_.closures = {{1, 0, Unix(At(6, 1)), Unix(At(6, 1, 2)), 100}};
@@ -582,7 +582,7 @@ TEST_F(MorvathDownloadTest, LosesNothingWhileTheMeterIsHoursBehindTheComputer) {
 TEST_F(MorvathDownloadTest, GoesOnWhenAClockThatWasDaysAheadIsCorrected) {
   constexpr int kTwoDays = 2 * 24 * 3600;
   meter_.curve_from = Unix(At(6, 1));
-  Restart(At(6, 1, 4));
+  Restart();
   Run(At(6, 1, 4));
   Run(At(6, 3, 5), kTwoDays);
   Run(At(6, 1, 6));
@@ -592,7 +592,7 @@ TEST_F(MorvathDownloadTest, GoesOnWhenAClockThatWasDaysAheadIsCorrected) {
 
 TEST_F(MorvathDownloadTest, CatchesUpOnceAfterASleepAlsoWithoutACurve) {
   meter_.curve_from = Unix(At(12, 1));
-  Restart(At(6, 1));
+  Restart();
   Run(At(6, 1));
   meter_.types.clear();
   Run(At(6, 3));

@@ -32,11 +32,6 @@ bool HasNoRecords(const AnalyserStation& reply) {
                              [&](int day_or_month) { return reply.Decimal(day_or_month) == 0; });
 }
 
-QDDateTime StartOf(const QDDateTimeSpan& period, QDDateTime time) {
-  time.AdjustToPeriod(period);
-  return time;
-}
-
 std::string TimeText(const QDDateTime& time) {
   return Format("%02d/%02d/%02d %02d:%02d:%02d", time.Day(), time.Month(), time.Year() % 100,
                 time.Hour(), time.Minute(), time.Second());
@@ -44,8 +39,8 @@ std::string TimeText(const QDDateTime& time) {
 
 }  // namespace
 
-FileDownload::FileDownload(QDDriverDevice::FileType type, const QDDateTime& now)
-    : type_(type), due_(StartOf(Seconds(kKinds[type].unit), now)) {}
+FileDownload::FileDownload(QDDriverDevice::FileType type)
+    : type_(type), rounds_(Seconds(kKinds[type].unit)) {}
 
 void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, const QDDateTime& now,
                             const Save& save) {
@@ -55,9 +50,7 @@ void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, co
     MoveOn(*window, now);
     if (window->more) return;
   }
-  // One round brings all, however long the computer slept.
-  const QDDateTimeSpan unit = Seconds(kKinds[type_].unit);
-  due_ = std::max(due_ + unit, StartOf(unit, now));
+  rounds_.Done(now);
 }
 
 void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {
@@ -74,7 +67,9 @@ std::optional<FileDownload::Window> FileDownload::NextWindow(QDModelDevice& devi
                                                              AnalyserStation& analyser,
                                                              const QDDateTime& now) const {
   Window window = {done_, now};
-  if (!done_.Valid()) window.start = NewestDownloaded(device, type_) - Seconds(kKinds[type_].late);
+  if (!done_.Valid() || done_ > now) {  // the clock was set back
+    window.start = NewestDownloaded(device, type_) - Seconds(kKinds[type_].late);
+  }
   if (!analyser.Ask(std::string("DIF") + kKinds[type_].name) ||
       !analyser.Has(kLastAt, kTimeLength)) {
     return window;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "driversupport/devices/common/once_per_period.h"
 #include "driversupport/devices/quality/downloaded_file.h"
 
 class AnalyserStation;
@@ -14,10 +15,10 @@ class FileDownload {
   using Save = std::function<DownloadedFile::Result(DownloadedFile& file)>;
 
   // It is due at once, and begins at the newest record that the device has stored.
-  FileDownload(QDDriverDevice::FileType type, const QDDateTime& now);
+  explicit FileDownload(QDDriverDevice::FileType type);
 
   QDDriverDevice::FileType Type() const { return type_; }
-  bool IsDue(const QDDateTime& now) const { return due_ <= now; }
+  bool IsDue(const QDDateTime& now) const { return rounds_.IsDue(now); }
   // Fetches the next window. Once there is no more, it is not due for an hour, a day or a week.
   void Continue(QDModelDevice& device, AnalyserStation& analyser, const QDDateTime& now,
                 const Save& save);
@@ -38,7 +39,7 @@ class FileDownload {
   void MoveOn(const Window& window, const QDDateTime& now);
 
   QDDriverDevice::FileType type_;
-  QDDateTime due_;
+  OncePerPeriod rounds_;
   QDDateTime done_;      // where the next window begins; invalid before the first
   int factor_ = 1;       // windows grow while they bring nothing
   std::string refused_;  // the last file, if it was damaged

@@ -165,7 +165,7 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
     AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342}};
     TransferState transfer;
     AnalyserStation station(analyser.bench, 1, {}, transfer);
-    FileDownload download(kFileEvq, At(kHour));
+    FileDownload download(kFileEvq);
     const auto fetch = [&](int now) {
       download.Continue(*analyser.device, station, At(now), &DownloadedFile::SaveStdFileDownloaded);
     };
@@ -174,7 +174,7 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
     fetch(kHour);
     events.Add(Unix(10), {0x0002});
     events.Add(Unix(kEnd - 60), {0x1002});
-    if (restart) download = FileDownload(kFileEvq, At(kEnd));
+    if (restart) download = FileDownload(kFileEvq);
     for (int window = 0; window < 2; ++window) fetch(kEnd);
     EXPECT_TRUE(Stored(analyser, 0, kFileEvq) == events.Image()) << restart;
   }
@@ -184,12 +184,34 @@ TEST_F(AnalyserDownloads, TakeOneRoundHoweverLongTheComputerSlept) {
   Analyser analyser(kJandorin);
   TransferState transfer;
   AnalyserStation station(analyser.bench, 1, {}, transfer);
-  FileDownload download(kFileStd, At(0));
+  FileDownload download(kFileStd);
   int rounds = 0;
   for (const QDDateTime now = At(20 * kDay); download.IsDue(now); ++rounds) {
     download.Continue(*analyser.device, station, now, &DownloadedFile::SaveStdFileDownloaded);
   }
   EXPECT_LE(rounds, 2);
+}
+
+TEST_F(AnalyserDownloads, GoOnWhenAClockThatWasDaysAheadIsSetBack) {
+  for (const bool tells_span : {true, false}) {
+    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+    Analyser analyser(kJandorin);
+    analyser.state.ignores = [&](const std::string& command) {
+      return !tells_span && command.starts_with("DIF");
+    };
+    AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+    TransferState transfer;
+    AnalyserStation station(analyser.bench, 1, {}, transfer);
+    FileDownload download(kFileStd);
+    for (const auto& [end, ahead] : {std::pair(kHour, 20 * kDay), {3 * kHour, 0}}) {
+      Record(file, end - kHour, end);
+      const QDDateTime now = At(end + ahead);
+      while (download.IsDue(now)) {
+        download.Continue(*analyser.device, station, now, &DownloadedFile::SaveStdFileDownloaded);
+      }
+      EXPECT_TRUE(Stored(analyser, 0) == file.Image()) << tells_span << " " << end;
+    }
+  }
 }
 
 TEST_F(AnalyserDownloads, KeepAKestromsEventsThatBeginTogetherEachOnce) {

@@ -28,7 +28,7 @@ bool QDQualityAnalyser::Start() {
   QDModelDevice::Start();
   indicators_ = {};
   downloads_.clear();
-  for (const FileType type : model_.files) downloads_.emplace_back(type, QDDateTime::UTC());
+  for (const FileType type : model_.files) downloads_.emplace_back(type);
   turn_ = 0;
   transfer_.cancelled = false;
   running_ = true;
