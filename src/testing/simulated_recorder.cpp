@@ -96,6 +96,7 @@ void SimulatedRecorder::AddEvent(int64_t time, int milliseconds, int phase) {
   });
   const std::lock_guard lock(events_mutex_);
   events_.insert(events_.end(), record.begin(), record.end());
+  events_are_offered_ = false;
 }
 
 Bytes SimulatedRecorder::Answer(const Bytes& request) {
@@ -109,6 +110,7 @@ Bytes SimulatedRecorder::Answer(const Bytes& request) {
   if (function == 5 && first == kBeginEventsAnew) {
     const std::lock_guard lock(events_mutex_);
     events_.clear();
+    events_are_offered_ = false;
   }
   Bytes answer = SimulatedModbusUnit::Answer(request);
   if (function == 16) {
@@ -155,8 +157,9 @@ void SimulatedRecorder::ChooseDay() {
 }
 
 void SimulatedRecorder::OfferEvents() {
-  Bytes bytes = HeaderBytes({{0x5000 | 300, 2000}}, kEventWords);
   const std::lock_guard lock(events_mutex_);
+  if (std::exchange(events_are_offered_, true)) return;
+  Bytes bytes = HeaderBytes({{0x5000 | 300, 2000}}, kEventWords);
   bytes.insert(bytes.end(), events_.begin(), events_.end());
   for (int address : kEventFiles) Offer(200, bytes, address);
 }

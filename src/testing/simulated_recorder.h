@@ -31,4 +31,5 @@ class SimulatedRecorder : public SimulatedModbusUnit {
   const Reading reading_;
   std::mutex events_mutex_;
   Bytes events_;  // their records
+  bool events_are_offered_ = false;
 };
