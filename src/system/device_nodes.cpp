@@ -82,13 +82,13 @@ std::vector<Renaming> FindRenamings(XmlNode* system) {
 // name was left by a device that is gone.
 bool MakeRoom(const std::vector<Renaming>& renamings) {
   bool moved = true;
-  int parked = 0;
   for (const Renaming& holder : renamings) {
     const QDWString name = holder.OldName();
     const bool wanted = std::ranges::any_of(renamings, [&](const Renaming& other) {
       return CompareNoCase(other.NewName(), name) == 0;
     });
-    if (wanted) moved &= holder.MoveTo(QDFormat(L"%s~%d", name.Text(), ++parked));
+    // Always the same one: after a crash the files are looked for there.
+    if (wanted) moved &= holder.MoveTo(QDFormat(L"%s~moving", name.Text()));
   }
   for (const Renaming& renaming : renamings) {
     if (IsTrue(*renaming.files, kHasRoom)) continue;  // those are its own, since it was renamed
@@ -96,6 +96,7 @@ bool MakeRoom(const std::vector<Renaming>& renamings) {
     gone.Root()->SetValue(L"Name", renaming.NewName());
     if (!HasDeviceFiles(*gone.Root())) continue;
     XmlDocument free(gone);
+    int parked = 0;
     do {
       free.Root()->SetValue(L"Name", QDFormat(L"%s~%d", renaming.NewName().Text(), ++parked));
     } while (HasDeviceFiles(*free.Root()));

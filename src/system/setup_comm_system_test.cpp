@@ -140,7 +140,7 @@ TEST_F(PlantSetup, HistoryFollowsRenamedDevicesThroughACrash) {
       Line("COM_RS", "Bus", "", Device("Arvel", "B", 1, "A") + Device("Arvel", "A", 2, "B")) +
       Line("COM_RS", "Other", "", Device("Arvel", "Gone", 3, "C")));
   for (const int saves : {3, 1, 0}) {  // before the program is killed
-    for (const wchar_t* name : {L"A", L"B", L"C", L"Gone"}) {
+    for (const wchar_t* name : {L"A", L"B", L"C", L"Gone", L"A~1"}) {
       root_.Write(file(name).c_str(), WideToUtf8(name));
     }
     XmlDocument system(renamed), disk;
@@ -155,11 +155,12 @@ TEST_F(PlantSetup, HistoryFollowsRenamedDevicesThroughACrash) {
     EXPECT_EQ(RenameDevicesHistory(system.Root(), save), saves == 3);
     EXPECT_TRUE(RenameDevicesHistory(disk.Root(), [] { return true; }));
     EXPECT_EQ(root_.Read(file(L"A").c_str()) + root_.Read(file(L"B").c_str()) +
-                  root_.Read(file(L"Gone").c_str()) + root_.Read(file(L"Gone~3").c_str()),
-              "BACGone")
+                  root_.Read(file(L"Gone").c_str()) + root_.Read(file(L"Gone~1").c_str()) +
+                  root_.Read(file(L"A~1").c_str()),
+              "BACGoneA~1")
         << saves;
     EXPECT_FALSE(disk.Node(L"Device/ChildDevices/ChildDevice/HistoryFiles"));
-    DeleteFileW(file(L"Gone~3").c_str());
+    DeleteFileW(file(L"Gone~1").c_str());
   }
 }
 
