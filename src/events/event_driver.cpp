@@ -167,8 +167,11 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     if (known == instances_.end()) {
       one.is_logged = true;
       file.EventAnnotation(one.annotation);
+    }
+    if (!one.Has(status) && status != kEventDeactivated) {
       // The program may have ended before it had forced these outputs.
-      for (const auto& action : actions_[kOnActivate]) {
+      const EventMoment moment = status == kEventActivated ? kOnActivate : kOnAcknowledge;
+      for (const auto& action : actions_[moment]) {
         if (!action->Output().IsEmpty()) one.forcing.push_back(action->Output());
       }
     }

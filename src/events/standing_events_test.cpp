@@ -306,6 +306,26 @@ TEST_F(StandingEvents, ForceOnlyTheLastValueOfAnOutputAgain) {
   EXPECT_EQ(plant_.plc.forced, std::vector<double>{4});
 }
 
+TEST_F(StandingEvents, ForceAgainWhatTheProgramMayNotHaveSentBeforeItWasKilled) {
+  const wchar_t* const file = L"C:\\Cfg\\alarms.xml";
+  const std::string event =
+      EventXml(1, "E",
+               kLogged + kNotify +
+                   "<actions><acknowledge><force><variable>[Plc.Level]</variable><value>4</value>"
+                   "</force></acknowledge></actions>");
+  plant_.Load(event);
+  plant_.Check(1);
+  const std::string stored = plant_.root.Read(file);
+  plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0));
+  plant_.root.Write(file, stored);  // the log alone tells of the acknowledgement
+  for (const std::vector<double>& forced : {std::vector<double>{4}, {}}) {
+    plant_.Load(event);
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.Check(1);
+    EXPECT_EQ(plant_.plc.forced, forced);
+  }
+}
+
 TEST_F(StandingEvents, KeepTheNewestHundredThatWaitToBeAcknowledged) {
   std::string alarms;
   for (int i = 1; i <= 150; ++i) {
