@@ -248,14 +248,14 @@ void QDEventDriver::DropFinished() {
 }
 
 void QDEventDriver::Enable() {
-  const QDDateTime now = QDDateTime::UTC();
   ParseAnnotation(annotation_, annotation_template_);
   ExecuteActions(kOnActivate);
   is_active_ = true;
-  state_->Activate(now);
   GUID id;
   NewGUID(&id);
-  SetEventStatus(NewEventRT(id), kEventActivated);
+  tagSEventRT& activation = NewEventRT(id);
+  SetEventStatus(activation, kEventActivated);
+  state_->Activate(activation.activated);
 }
 
 void QDEventDriver::Disable(bool keeps_annotation) {
