@@ -322,7 +322,8 @@ TEST_F(CarParkEditors, AnEventKeepsItsLogUnderANewNameAndLeavesOthersTheirs) {
   root_.Write(L"C:\\plant\\Cfg\\default.xeve",
               "<main><events><event><id>1</id><name>Fire</name></event></events></main>");
   root_.Write(kFile,
-              "<oxbel><events><eventTime><id>21212121-2121-2121-2121-212121212121</id>"
+              "<oxbel><events><eventError><name>Lost</name></eventError>"
+              "<eventTime><id>21212121-2121-2121-2121-212121212121</id>"
               "<name>Stay</name></eventTime></events></oxbel>");
   const auto log = [this](const wchar_t* event) {
     return QDFormat(L"%s2020\\03\\%s 03-2020.suc", setup_.DataPath().Text(), event);
@@ -336,9 +337,10 @@ TEST_F(CarParkEditors, AnEventKeepsItsLogUnderANewNameAndLeavesOthersTheirs) {
     };
   };
   ui::Script script;
-  script.On<QDDlgParkingEvents>(naming(L"fire"))
-      .OnMessage(32796)
-      .On<QDDlgParkingEvents>(naming(L"Long stay"));
+  for (const wchar_t* name : {L"fire", L"lost"}) {
+    script.On<QDDlgParkingEvents>(naming(name)).OnMessage(32796);
+  }
+  script.On<QDDlgParkingEvents>(naming(L"Long stay"));
   Choose(kEventsCommand);
   EXPECT_EQ(root_.Read(log(L"Long stay")), "Stay");
   EXPECT_EQ(root_.Read(log(L"Fire")), "Fire");

@@ -3,7 +3,6 @@
 #include "carpark/document.h"
 #include "core/ui/edited_document.h"
 #include "events/log_names.h"
-#include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/guid.h"
 #include "tools/identifiers.h"
@@ -124,16 +123,14 @@ void Dialog::Layout() {
 bool Dialog::IsValid() {
   const auto filled = [this](int id) { return !GetDlgItemText(id).IsEmpty(); };
   const auto names_a_file = [this](int id) { return IsValidId(GetDlgItemText(id), true); };
-  XmlDocument others;
-  others.Load(QDMeridaneSetup::Get().CfgFile(L"default.xeve"));
   const auto is_free = [&](const EventKind& kind) {
     const QDWString name = GetDlgItemText(kind.fields.name);
     const XmlNode* former = document_.Node(kind.path);
-    return (former && former->Value(L"name") == name) ||
-           std::ranges::none_of(ChildrenAt(others.Root(), L"events"), [&](const XmlNode* event) {
-             return CompareNoCase(event->Value(L"name"), name) == 0;
-           });
+    return (former && former->Value(L"name") == name) || !HasEventNamed(L"default.xeve", name);
   };
+  const bool have_one_name =
+      IsDlgButtonChecked(kError.active) &&
+      CompareNoCase(GetDlgItemText(kError.name), GetDlgItemText(kStay.name)) == 0;
   const int delay = ReadInt(GetDlgItemText(kError.time));
   const int hours = ReadInt(GetDlgItemText(kStay.time));
   return (!IsDlgButtonChecked(kError.active) ||
@@ -146,7 +143,7 @@ bool Dialog::IsValid() {
                                {hours >= 1 && hours <= kMostHours, kStay.time, 34054_text},
                                {filled(kStay.name), kStay.name, 34072_text},
                                {names_a_file(kStay.name), kStay.name, 32764_text},
-                               {is_free(kEvents[1]), kStay.name, 32796_text}})) &&
+                               {!have_one_name && is_free(kEvents[1]), kStay.name, 32796_text}})) &&
          PassesChecks(*this, {{filled(kGroupName), kGroupName, 34073_text}});
 }
 

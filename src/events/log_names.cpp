@@ -1,5 +1,6 @@
 #include "events/log_names.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -61,6 +62,14 @@ std::set<std::wstring> Rename(const NewNames& names) {
 }
 
 }  // namespace
+
+bool HasEventNamed(const wchar_t* document, const QDWString& name) {
+  XmlDocument events;
+  events.Load(QDMeridaneSetup::Get().CfgFile(document));
+  return std::ranges::any_of(ChildrenAt(events.Root(), L"events"), [&](const XmlNode* event) {
+    return CompareNoCase(event->Value(L"name"), name) == 0;
+  });
+}
 
 void NoteRenamedEvents(const XmlNode* before, XmlNode* after) {
   std::map<QDWString, QDWString> old_names;

@@ -4,6 +4,11 @@
 
 #include "tools/xml/xml_document.h"
 
+// Whether that document of the configuration folder has an event of this name, in any case. The
+// events of the car park have a document of their own, but their logs lie among those of all
+// others.
+bool HasEventNamed(const wchar_t* document, const QDWString& name);
+
 // An event whose name was changed remembers in its element how its logs are called, from the save
 // of its new name until they have followed: no power cut between the two takes it its past.
 //

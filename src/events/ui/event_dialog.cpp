@@ -2,10 +2,12 @@
 
 #include "core/ui/formula_wizard.h"
 #include "events/event_system.h"
+#include "events/log_names.h"
 #include "events/ui/event_checks.h"
 #include "events/ui/formula_dialogs.h"
 #include "events/ui/select_dialog.h"
 #include "platform/ui/message_box.h"
+#include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/xml/xml_nodes.h"
@@ -449,10 +451,13 @@ bool QDEDlgEventCfg::IsValid() {
 bool QDEDlgEventCfg::IsValidName() {
   const QDWString name = GetDlgItemText(kName);
   const bool is_new = name != event_.Value(L"name");
-  const bool is_taken = std::any_of(events_.ChildsBegin(), events_.ChildsEnd(), [&](auto* other) {
+  const auto is_its = [&](const XmlNode* other) {
     const QDWString its = other->Value(L"name");
     return other != &event_ && (is_new ? CompareNoCase(its, name) == 0 : its == name);
-  });
+  };
+  const bool is_taken =
+      std::any_of(events_.ChildsBegin(), events_.ChildsEnd(), is_its) ||
+      (is_new && QDMeridaneSetup::Get().HasParking() && HasEventNamed(L"default.xpark", name));
   return QDEventEditor::IsValidName(kName, 32797_text, is_taken, 32796_text);
 }
 

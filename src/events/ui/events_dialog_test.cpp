@@ -119,6 +119,9 @@ TEST_F(EventDialogs, ChangeNothingUnlessTheUserDoesAndConfirms) {
 
 TEST_F(EventDialogs, RefuseOrDoubtWhatIsWrongAndWriteTheRest) {
   Configure("<event><id>N</id></event>");
+  plant_.setup.SetVersion(0x10);
+  plant_.root.Write(L"C:\\Cfg\\default.xpark",
+                    "<oxbel><events><eventTime><name>Stay</name></eventTime></events></oxbel>");
   const auto status = [](const wchar_t* condition, const wchar_t* note) {
     return [=](User& user) {
       user.Type(kCondition, condition);
@@ -127,8 +130,11 @@ TEST_F(EventDialogs, RefuseOrDoubtWhatIsWrongAndWriteTheRest) {
     };
   };
   ui::Script script;
-  for (const auto& [name, text] :
-       {std::pair(L"", 32797), {L" x", 32764}, {L"Fire", 32796}, {L"FIRE", 32796}}) {
+  for (const auto& [name, text] : {std::pair(L"", 32797),
+                                   {L" x", 32764},
+                                   {L"Fire", 32796},
+                                   {L"FIRE", 32796},
+                                   {L"stay", 32796}}) {
     script.On<Event>(Enters(kName, name)).OnMessage(text);
   }
   script.On<Event>(Enters(kName, L"Low")).OnMessage(32813);
