@@ -10,7 +10,7 @@ fail() {
 }
 
 case "$PWD" in
-  *[][]*) fail "the build takes a [ or ] in a folder's name for a pattern: rename it in $PWD" ;;
+  *[][#\;\"\$\\]*) fail "the build cannot work below a folder with [ ] # ; \" \$ or \\ in its name: $PWD" ;;
 esac
 
 # Installs the packages of the given lists that this machine lacks.
