@@ -95,13 +95,13 @@ bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
 
 // An output that is fitted can be forced, unless it gives pulses.
 bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
-  constexpr int kFirstFitted = 0x10;
-  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+  constexpr int kFirstFitted = 0x10, kReadCoils = 1;
+  if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
   const int fitted = station.Byte(0);
   bool any = false;
   for (int output = 0; output < 2; ++output) {
     const int weight_at = kPulseWeightsAt + 2 * output;
-    if (!station.ReadRegisters(weight_at, 2)) return false;
+    if (!station.ReadToWriteBack(weight_at, 2)) return false;
     const bool forcible = (fitted & kFirstFitted << output) != 0 && station.Pair(weight_at) == 0;
     EnableVariable(Tables().Place(L"DO1") + output, forcible);
     any |= forcible;

@@ -6,7 +6,7 @@
 namespace {
 
 // The meter packs its configuration into coils; this byte holds two modes of the output.
-constexpr int kPackedStart = 10000, kPackedCount = 56;
+constexpr int kPackedStart = 10000, kPackedCount = 56, kReadCoils = 1;
 constexpr int kOutputModes = 0, kInputType = 1, kModelByte = 6;
 
 // Whether one of the two modes lets the output be used.
@@ -39,7 +39,7 @@ bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool prob
   TakeSerialNumber(number, divisor);
   if (number / divisor != kTamrikCode) return RefuseModel();
   if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
-  if (!station.ReadCoils(kPackedStart, kPackedCount)) return false;
+  if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
   if (station.Byte(kModelByte) != 1) return RefuseModel();
   const bool has_output = HasOutput(station.Byte(kOutputModes));
   EnableVariables(L"DO1", has_output);
@@ -55,7 +55,6 @@ bool QDDriverDeviceTamrik::SetupDeviceCommunications(QDDriverConnection& connect
 bool QDDriverDeviceTamrik::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 3, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    constexpr int kReadCoils = 1;
     if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
 
     progress.SetPos(1);

@@ -149,7 +149,7 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
     return true;
   };
   if (!read(kUserCurrent, user_current_) || !read(kUserDelay, user_delay_)) return false;
-  if (!station.ReadRegisters(kTypes, 2 * kChannels)) return false;
+  if (!station.ReadToWriteBack(kTypes, 2 * kChannels)) return false;
   for (int i = 0; i < kChannels; ++i) {
     TakeChannel(i, station.Register(kTypes + i), station.Register(kThresholdValues + i));
   }
