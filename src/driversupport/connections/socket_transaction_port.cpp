@@ -56,7 +56,7 @@ int SocketTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point dea
 }
 
 SOCKET TcpTransactionPort::OpenSocket(const SocketAddress& peer) {
-  silent_since_.reset();
+  first_miss_.reset();
   const SOCKET socket = OpenTcpSocket();
   const WakeSignal::SocketScope ended_by_stop(Stop(), socket);
   if (ConnectSocket(socket, peer)) return socket;
@@ -86,7 +86,7 @@ bool TcpTransactionPort::Send(const BYTE* bytes, int n) {
 
 int TcpTransactionPort::ReadSocket(BYTE* buffer, int size) {
   const int n = ReceiveBytes(Socket(), buffer, size);
-  silent_since_.reset();
+  first_miss_.reset();
   return n > 0 ? n : -1;
 }
 
@@ -98,12 +98,14 @@ int TcpTransactionPort::Receive(BYTE* buffer, int size, Clock::time_point deadli
   return Stop().Sleep(kReconnectPause) && Reconnect() ? 0 : -1;
 }
 
-void TcpTransactionPort::ReplyMissed() {
-  const auto now = Clock::now();
-  if (!silent_since_) silent_since_ = now;
+void TcpTransactionPort::ReplyMissed(const QDDeviceTransaction& transaction) {
+  const Miss miss{Clock::now(), transaction.Station()};
+  if (!first_miss_) first_miss_ = miss;
+  const bool all_missed =
+      miss.station == first_miss_->station && miss.time - first_miss_->time > patience_;
   // Bytes that not even the peer's system has taken mean that the way there is cut. This connection
   // would need minutes to notice that it has been mended.
-  if (UntakenBytes(Socket()) > 0 || now - *silent_since_ > patience_) Close();
+  if (UntakenBytes(Socket()) > 0 || all_missed) Close();
 }
 
 bool ModbusTcpTransactionPort::Open() {
@@ -158,7 +160,7 @@ int UdpTransactionPort::ReadSocket(BYTE* buffer, int size) {
   return n;
 }
 
-void UdpTransactionPort::ReplyMissed() {
+void UdpTransactionPort::ReplyMissed(const QDDeviceTransaction&) {
   // Looks the name up again only after several misses in a row: a lookup may take long, and a
   // single silent instrument is no reason for it.
   constexpr int kAllAreSilent = 3;

@@ -52,15 +52,21 @@ class TcpTransactionPort : public SocketTransactionPort {
   bool PrepareToSend() override;
   bool Send(const BYTE* bytes, int n) override;
   int Receive(BYTE* buffer, int size, Clock::time_point deadline) override;
-  void ReplyMissed() override;
+  void ReplyMissed(const QDDeviceTransaction& transaction) override;
 
-  // How long to miss all replies before it connects anew.
+  // How long to miss all replies before it connects anew. Longer while others are still to be
+  // asked: a living instrument may stand behind many that are switched off.
   std::chrono::milliseconds patience_ = std::chrono::seconds(30);
 
  private:
   bool Reconnect();
 
-  std::optional<Clock::time_point> silent_since_;  // when the first reply since the last was missed
+  // The first reply that was missed since the last one came: when, and from which station.
+  struct Miss {
+    Clock::time_point time;
+    int station;
+  };
+  std::optional<Miss> first_miss_;
 };
 
 // Wraps Modbus requests into Modbus/TCP frames, and repeats one that finds the device busy.
@@ -98,7 +104,7 @@ class UdpTransactionPort : public SocketTransactionPort {
   int ReadSocket(BYTE* buffer, int size) override;
   bool PrepareToSend() override;
   bool Send(const BYTE* bytes, int n) override;
-  void ReplyMissed() override;
+  void ReplyMissed(const QDDeviceTransaction& transaction) override;
 
  private:
   int missed_in_a_row_ = 0;

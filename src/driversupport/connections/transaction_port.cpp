@@ -73,7 +73,7 @@ void TransactionPort::AwaitReply(QDDeviceTransaction& transaction, int time_out)
     const auto deadline = begin + milliseconds(ReplyTime(transaction)) + milliseconds(time_out);
     if (stop_.IsRaised() || Clock::now() >= deadline) {
       transaction.SetState(QDDeviceTransaction::kTimeout);
-      return ReplyMissed();
+      return ReplyMissed(transaction);
     }
     const int n = Receive(buffer, ReadLimit(transaction), deadline);
     if (n < 0) {

@@ -49,7 +49,7 @@ class TransactionPort {
   // How many bytes of the reply one read may take.
   virtual int ReadLimit(const QDDeviceTransaction& /*transaction*/) const { return kBufferSize; }
   // The reply's time is over.
-  virtual void ReplyMissed() {}
+  virtual void ReplyMissed(const QDDeviceTransaction& /*transaction*/) {}
 
   // What goes out for the request, how its reply is judged, and how long that may take.
   virtual bool SendRequest(QDDeviceTransaction& transaction) {

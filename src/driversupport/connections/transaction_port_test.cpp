@@ -340,6 +340,7 @@ TEST(TcpTransactionPort, ConnectsAnewWhenAllRepliesAreMissed) {
   };
   SimulatedModbusUnit silent(1), other(2);
   silent.Misbehave(SimulatedUnit::kSilent);
+  constexpr int kAbsent = 3;
   SimulatedLine gateway(kModbusTcp);
   gateway.Add(silent), gateway.Add(other);
   ASSERT_TRUE(gateway.OpenTcp());
@@ -350,11 +351,11 @@ TEST(TcpTransactionPort, ConnectsAnewWhenAllRepliesAreMissed) {
   const auto ask = [&](int station) {
     QDModBusTransaction transaction;
     transaction.ReadRegisters(station, 0, 1, 3);
-    port.Exchange(transaction, true, station == 1 ? -4900 : kPatience);
+    port.Exchange(transaction, true, station == 2 ? kPatience : -4900);
     return transaction.State() == QDDeviceTransaction::kComplete;
   };
-  // One that is silent among others is no reason.
-  for (const int station : {1, 2, 1, 2}) EXPECT_EQ(ask(station), station == 2);
+  // Some that are silent among others are no reason.
+  for (const int station : {1, kAbsent, 2, 1, kAbsent, 2}) EXPECT_EQ(ask(station), station == 2);
   EXPECT_EQ(gateway.Connections(), 1);
   for (const int station : {1, 1, 2}) EXPECT_EQ(ask(station), station == 2);
   EXPECT_EQ(gateway.Connections(), 2);
