@@ -141,7 +141,7 @@ bool QDDriverDeviceFalko::TakeAnalogInputs(QDDriverConnection& connection) {
     if (!present) continue;
     ShowInputUnit(input);
     if (!scales_inputs_) continue;
-    if (!station.ReadRegisters(FalkoInputRegisters(input), 3)) return false;
+    if (!station.ReadToWriteBack(FalkoInputRegisters(input), 3)) return false;
     inputs_[input].decimals = station.HighByte(FalkoInputRegisters(input) + 2);
   }
   return true;

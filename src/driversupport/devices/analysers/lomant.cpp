@@ -144,7 +144,7 @@ bool QDDriverDeviceLomant::ReadVersion(QDDriverConnection& connection, bool prob
 bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
   constexpr int kModel = 0x3050, kClasses = 9;
   constexpr int kStepsOfClass[] = {0, 8, 14};
-  if (!station.ReadRegisters(kModel, 1)) return false;
+  if (!station.ReadToWriteBack(kModel, 1)) return false;
   if (const int found = station.Register(kModel) / 10; found < kClasses) model_class_ = found;
   for (int step = 0; step < kLomantSteps; ++step) {
     EnableVariable(Tables().Place(L"C1") + step, step < kStepsOfClass[model_class_ % 3]);

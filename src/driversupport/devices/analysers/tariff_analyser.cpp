@@ -110,10 +110,11 @@ QDTariffAnalyser::Identification QDTariffAnalyser::FromConfiguration() {
           .high_scale = configured_.scale == L"HIGH"};
 }
 
+// With the scale of all readings, for which a late reply must not pass.
 bool QDTariffAnalyser::AskIdentification(KorvexStation& korvex, Identification& found) {
-  if (!korvex.Ask("RPE", 4)) return false;
+  if (!korvex.AskToWriteBack("RPE", 4)) return false;
   found.demand_variable = korvex.Number(2, 2);
-  if (!korvex.Ask("TAR", 5)) return false;
+  if (!korvex.AskToWriteBack("TAR", 5)) return false;
   found.card = korvex.Number(0, 4);
   found.high_scale = korvex.Text(4, 1) == "1";
   return true;

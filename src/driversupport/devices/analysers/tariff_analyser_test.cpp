@@ -37,7 +37,7 @@ TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
                    {118, L"MDMX", 0xC000, 0, 1, 1, 0x60}});
   Set32(6, -1000);
   Pass(device_);
-  EXPECT_EQ(unit_.TakeCommands(), "VER RPE TAR MBS");
+  EXPECT_EQ(unit_.TakeCommands(), "VER RPE RPE TAR TAR MBS");
   EXPECT_EQ(device_.Status(), 1);
   ExpectReadings(device_, {{L"VI1", 131075},
                            {L"VI", 917519},

@@ -216,10 +216,10 @@ bool QDDriverDeviceSorvan::ReadVersion(QDDriverConnection& connection, bool prob
 
 bool QDDriverDeviceSorvan::ReadInput(ModbusStation& station, int input) {
   constexpr int kMostDecimals = 10;  // a count has no more digits
-  if (!station.ReadRegisters(kInputModeAt[input], 1)) return false;
+  if (!station.ReadToWriteBack(kInputModeAt[input], 1)) return false;
   const bool counts = station.Register(kInputModeAt[input]) == 0;
   if (counts) {
-    if (!station.ReadRegisters(kInputDecimalsAt[input], 1)) return false;
+    if (!station.ReadToWriteBack(kInputDecimalsAt[input], 1)) return false;
     decimals_[input] = std::min<int>(station.Register(kInputDecimalsAt[input]), kMostDecimals);
   }
   EnableVariable(Tables().Place(L"C1") + input, counts);

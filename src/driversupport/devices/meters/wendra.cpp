@@ -65,7 +65,7 @@ QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>())
 
 bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kPrimaryAt, 1)) return false;
+  if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
   if (probe) return true;
   const int primary = station.Register(kPrimaryAt);
   current_scale_ = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;

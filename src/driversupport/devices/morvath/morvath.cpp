@@ -160,15 +160,16 @@ bool QDDriverDeviceMorvath::PrepareDownloads(QDDriverConnection& connection) {
   return can_download_;
 }
 
+// All readings depend on them, so a late reply must not pass for one.
 bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_number) {
   constexpr int kScaleCode = 336;
   constexpr double kScales[] = {0.01, 0.1, 1, 10, 100, 1000};
-  if (!station.ReadRegisters(kFirmware, 1)) return false;
+  if (!station.ReadToWriteBack(kFirmware, 1)) return false;
   if (HasFixedScales(ModelOf(serial_number), station.Register(kFirmware))) {
     scales_ = {.current = 0.001, .power = 0.01, .energy = 1};
     return true;
   }
-  if (!station.ReadRegisters(kScaleCode, 1)) return false;
+  if (!station.ReadToWriteBack(kScaleCode, 1)) return false;
   const size_t code = station.Register(kScaleCode);
   const double scale = code < std::size(kScales) ? kScales[code] : 1;
   scales_ = {.current = 1, .power = scale, .energy = scale};

@@ -159,7 +159,7 @@ TEST_F(MorvathTest, ReadsEachModelInItsOwnScales) {
   Set32(1870, -10);
   Set(20, 0b1010);
   Set(23, 7);
-  EXPECT_EQ(Pass(), (Numbers{768, 769, 1794, 2576, 20, 22, 1886}));
+  EXPECT_EQ(Pass(), (Numbers{768, 769, 769, 1794, 2576, 20, 22, 1886}));
   EXPECT_EQ(line_.paused, 400);
   ExpectReadings(device_, {{L"AE1", 1794}, {L"AE", 1800},     {L"CE4Q", 1840},     {L"VI3", 184.6},
                            {L"VI", 184.4}, {L"AI1", 1.848},   {L"PFI1", -0.6},     {L"PFI2", 0},
@@ -171,7 +171,7 @@ TEST_F(MorvathTest, ReadsEachModelInItsOwnScales) {
   line_.meter.SetModel(342, 29);
   Set(336, 3);
   Configure("");
-  EXPECT_EQ(Pass(), (Numbers{768, 769, 336, 1794, 2576, 20, 22, 1886}));
+  EXPECT_EQ(Pass(), (Numbers{768, 769, 769, 336, 336, 1794, 2576, 20, 22, 1886}));
   ExpectReadings(device_, {{L"AE", 18000},
                            {L"AI1", 1848},
                            {L"API", -5000},
