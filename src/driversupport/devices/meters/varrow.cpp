@@ -215,9 +215,14 @@ bool QDDriverDeviceVarrow::GetDeviceCfg(CDeviceCfg& cfg) {
 }
 
 bool QDDriverDeviceVarrow::SetDeviceCfg(CDeviceCfg& cfg) {
-  measure_decimals_ = cfg.DeviceMeasureDecimals();
-  voltage_decimals_ = cfg.DeviceVoltageDecimals();
-  current_decimals_ = cfg.DeviceCurrentDecimals();
+  const auto changed = [](std::atomic<int>& decimals, int chosen) {
+    return decimals.exchange(chosen) != chosen;
+  };
+  const bool measure = changed(measure_decimals_, cfg.DeviceMeasureDecimals()),
+             voltage = changed(voltage_decimals_, cfg.DeviceVoltageDecimals()),
+             current = changed(current_decimals_, cfg.DeviceCurrentDecimals());
+  // The period's samples had the former scale.
+  if (measure || voltage || current) RestartValues();
   return UpdateUserUnit(cfg.UserUnit());
 }
 

@@ -51,6 +51,19 @@ TEST_F(Varrow, ReadsEachKindOfPanelAndZeroesItsExtremes) {
   }
 }
 
+TEST_F(Varrow, StoresNoValuesOfTheFormerScale) {
+  Set(2, 2350);
+  Identify(1);
+  Store(0);
+  Pass();
+  QDDriverDeviceVarrow::CDeviceCfg cfg;
+  ASSERT_TRUE(Serve([&] { return device_.GetDeviceCfg(cfg); }));
+  cfg.SetDeviceMeasureDecimals(1);
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
+  Store(15);
+  EXPECT_EQ(History({L"ME"}), "2.35;235.00;");
+}
+
 TEST_F(Varrow, MeasuresPowerAndStoresLargeEnergies) {
   Configure(
       "<DeviceVoltageDecimals>0</DeviceVoltageDecimals><DeviceCurrentDecimals>7</"
@@ -108,7 +121,8 @@ TEST_F(Varrow, CountsPulsesInTheUsersUnit) {
   EXPECT_EQ(cfg.DeviceMeasureDecimals(), 1);
   cfg.SetDeviceMeasureDecimals(0);
   cfg.SetUserUnit(L"bar");
-  ASSERT_TRUE(device_.SetDeviceCfg(cfg) && device_.SaveCfg(*cfg_.Root()));
+  ASSERT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }) && device_.SaveCfg(*cfg_.Root()));
+  Pass();
   ExpectReadings(device_, {{L"C1", 40}});
   EXPECT_EQ(cfg_.Value(L"UserUnit"), L"bar");
   EXPECT_EQ(cfg_.Value(L"Flow/Time"), L"60");
