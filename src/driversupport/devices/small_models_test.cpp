@@ -150,6 +150,17 @@ TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {
             (Registers{100, 104, 105, 107, 108, 109, 6}));
 }
 
+TEST_F(Wendra, StoresNoCurrentOfTheFormerTransformer) {
+  device_.identity_lasts_ = {};  // it is checked in each pass
+  Set(2, 100);
+  Set(101, 50);
+  Store(0);
+  Pass();
+  Set(101, 150);
+  Store(15);
+  EXPECT_EQ(History({L"AI"}), "10.00;100.00;");
+}
+
 TEST_F(Wendra, AsksAgainHowManyStepsItHasWhenTheReplyWasLost) {
   Set(110, 6);
   unit_.Misbehave([request = 0]() mutable {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "driversupport/devices/common/channel_rows.h"
 #include "support/driver_types.h"
@@ -68,7 +69,13 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
   if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
   if (probe) return true;
   const int primary = station.Register(kPrimaryAt);
-  current_scale_ = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
+  const double scale = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
+  if (std::exchange(current_scale_, scale) != scale) {
+    // The period's samples had the former scale.
+    fresh_values_ = false;
+    CSingleLock lock(&mutex_, TRUE);
+    Variable(L"AI")->Reset();
+  }
   if (!station.ReadRegisters(kStepsAt, 1)) return station.Lacks();
   const int first = Tables().Place(L"DO1");
   for (int step = 0; step < kSteps; ++step)
