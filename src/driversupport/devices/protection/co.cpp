@@ -228,7 +228,9 @@ void QDDriverDeviceCO::WriteForcedOutputs(QDDriverConnection& connection) {
       return Variable(candidate.variable) == &variable;
     });
     ModbusStation station = Station(connection);
-    if (station.WriteCoil(output->coil, forced.value >= 1)) {
+    const bool on = forced.value >= 1;
+    if (station.WriteCoil(output->coil, on)) {
+      if (on && forced.index == kResetCounters) CountersWereSet(Tables().Counters());
       CSingleLock lock(&mutex_, TRUE);
       variable.SetValue(forced.value);
     } else {

@@ -5,6 +5,7 @@
 #include "driversupport/devices/protection/co.h"
 #include "driversupport/devices/protection/co_tables.h"
 #include "driversupport/history/continued_file.h"
+#include "driversupport/history/counter_marks.h"
 #include "driversupport/logged/month_files.h"
 #include "platform/system/storage/files.h"
 #include "tools/format.h"
@@ -96,15 +97,23 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   }
   if (values.size() < columns.size()) header.AddRecordVariable(kStdUnsigned32, kStdLacking);
 
+  const QDWString path = SensorFile(date, sensor);
   StdLayout layout;
   QDStdFile file;
-  if (!layout.Take(header) || !OpenToContinue(file, SensorFile(date, sensor), layout, date) ||
-      file.StdCode2VarIndex(kStdDate) < 0 || !file.NewRecord()) {
+  if (!layout.Take(header) || !OpenToContinue(file, path, layout, date)) return false;
+  const QDDateTime record_date = RecordDateFor(file, date, Period());
+  // All counters are the controller's own.
+  const auto readings = sensor == 0 ? SourcesOfReadings() : CounterSources::Readings();
+  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
+  if (!MakeRoomForMarks(file, path, anew, date) || file.StdCode2VarIndex(kStdDate) < 0 ||
+      !file.NewRecord()) {
     return false;
   }
-  file.SetValue(file.StdCode2VarIndex(kStdDate), RecordDateFor(file, date, Period()).OleDateTime());
+  file.SetValue(file.StdCode2VarIndex(kStdDate), record_date.OleDateTime());
+  for (const int code : anew) Mark(file, code);
   for (const auto& [code, value] : values) file.SetValue(file.StdCode2VarIndex(code), value);
   if (!file.Update()) return false;
+  if (sensor == 0) counter_sources_.Stored(readings, record_date);
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : columns) variable->ResetStdValue();
   return true;

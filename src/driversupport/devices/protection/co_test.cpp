@@ -126,6 +126,18 @@ TEST_F(COTest, CountsOnFromTheMonthBefore) {
   EXPECT_EQ(History({L"CALARM", L"CALARMB"}), "100.00 65000.00;");
 }
 
+TEST_F(COTest, CountsNothingWithAResetOfItsCounters) {
+  Put(4, {65'000});
+  StoreAt(15);
+  Force(L"RESETCNT", 1);
+  Poll();
+  Put(4, {3});
+  StoreAt(30);
+  Put(4, {5});
+  StoreAt(45);
+  EXPECT_EQ(History({L"CALARM"}), "-;-;2.00;");
+}
+
 TEST_F(COTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
   int alarms = 0;
   for (const int minutes : {60, 15, 30, 45, 60, 75}) {
