@@ -113,6 +113,7 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
     } catch (const ValueRoom::Full&) {
       if (!response.Forget()) return false;  // closing tells that it is cut
       if (!room.Await()) return AnswerEmpty(call, 503);
+      call.begins_again = true;
     }
   }
 }

@@ -119,6 +119,7 @@ bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>
 }
 
 bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& call) {
+  if (call.begins_again) return false;
   const std::wstring user = Utf8ToWide(call.request.Authorization().UserName().View());
   QDSystemEventsServer* diary = QDSystemEventsServer::instance;
   if (!QDSecurityManagerEnabled() || !diary) return false;

@@ -24,6 +24,8 @@ struct WebCall {
   bool is_applet = false;
   // Whether the diary notes the request also when the program's own windows ask.
   bool notes_own_windows = false;
+  // Whether the request had to wait for room in memory, and begins again: the diary has it already.
+  bool begins_again = false;
   // The body of a PUT or POST, ended by a zero that does not count. It is empty until MayAccess has
   // granted a right: parsed, a stranger's would take many times its size.
   const unsigned char* body = reinterpret_cast<const unsigned char*>("");

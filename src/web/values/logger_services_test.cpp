@@ -1,15 +1,18 @@
+#include <optional>
+
 #include "core/main_cfg.h"
 #include "documentsupport/document.h"
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/variable.h"
 #include "driversupport/virtual/system_variables.h"
-#include "systemevents/system_events_server.h"
+#include "systemevents/diary_testing.h"
 #include "testing/month_file.h"
 #include "testing/recorded_device.h"
 #include "tools/xml/xml_testing.h"
 #include "tools/xml/xml_text.h"
 #include "user/security_testing.h"
 #include "web/process_http_request.h"
+#include "web/value_room.h"
 
 namespace {
 
@@ -88,6 +91,16 @@ class LoggerServices : public testing::Test {
   QDMainCfg configuration_;
   struct : QDDriverDeviceArvel {
     using QDDriver::Variable;
+    using QDDriverDeviceArvel::Load;
+    bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override {
+      try {
+        return QDDriverDeviceArvel::Load(data, from, to);
+      } catch (const ValueRoom::Full&) {
+        other_request.reset();
+        throw;
+      }
+    }
+    std::optional<ValueRoom> other_request;  // ends as soon as another one has no room
   } meter_;
   const TestServer server_{2, &OneAtATime<&ProcessHttpRequest>};
 };
@@ -196,6 +209,16 @@ TEST_F(LoggerServices, GiveTheDiaryAndNoteWhoReadsIt) {
   const std::string texts = Texts(*table.Root());
   EXPECT_LT(texts.find("idle"), texts.find("ana")) << texts;
   EXPECT_NE(texts.find("ana"), texts.npos) << texts;
+
+  // It is noted once though it has to begin again, as another request has all the room.
+  for (const int month : {3, 4, 5}) WriteMonth(2023, month);
+  QDTcpSocket viewer;
+  meter_.other_request.emplace(viewer).Take(1'000'000'000);
+  std::string much = "logger/table.xml?begin=01032023?end=31052023?period=2592000?var=Meter.AE";
+  for (int i = 0; i < 150; ++i) much += "?var=Meter." + WideToUtf8(meter_.Variable(i)->Name());
+  Get(much + "?var=R$SYS.TEVE", kAsAna);
+  EXPECT_FALSE(meter_.other_request);
+  EXPECT_EQ(CountInDiary(kWebDiary), 2);
 }
 
 TEST_F(LoggerServices, FilterClosuresInBothTables) {
