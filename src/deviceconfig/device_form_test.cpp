@@ -345,8 +345,8 @@ TEST_F(ConverterForms, FindAConverterByItsMacAddress) {
         "ip address add 127.0.0.1/8 dev wire && ",
         kInside);
     if (std::system((enter + "true' 2>/dev/null").c_str()) != 0) GTEST_SKIP() << "no namespaces";
-    const std::string again = NativePath(GetModuleFileNameW().c_str()) +
-                              " --gtest_brief=1 --gtest_filter=*ByItsMacAddress'";
+    const std::string again = "\"$0\" --gtest_brief=1 --gtest_filter=*ByItsMacAddress' \"" +
+                              NativePath(GetModuleFileNameW().c_str()) + "\"";
     EXPECT_EQ(std::system((enter + again).c_str()), 0);
     return;
   }
