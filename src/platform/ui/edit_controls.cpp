@@ -36,16 +36,15 @@ QString WholeNumber(const QString& entered, bool at_begin, bool& refused) {
   return taken;
 }
 
-// Whether it is a number whose only sign is one between thousands: who writes "1,125" may mean
-// decimals, as in other countries and as the number pad's key has it.
+// Whether its only sign is one between thousands: who writes "1,125" or "0,5" may mean decimals, as
+// in other countries and as the number pad's key has it.
 bool HasDoubtfulSign(const QDWString& text) {
   const std::wstring_view number = text.View();
   const QDWString& thousand = LocaleInformationWide().thousandSeparator;
   const QDWString& decimal = LocaleInformationWide().decimalSeparator;
   const size_t sign = thousand.IsEmpty() ? number.npos : number.find(thousand.View());
   return sign != number.npos && number.find(thousand.View(), sign + 1) == number.npos &&
-         (decimal.IsEmpty() || number.find(decimal.View()) == number.npos) &&
-         IsValidNumber(text, 0);
+         (decimal.IsEmpty() || number.find(decimal.View()) == number.npos);
 }
 
 // A one-line field that refuses what the user may not enter, and leaves the program's texts alone.

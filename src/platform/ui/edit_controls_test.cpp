@@ -108,10 +108,10 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     const wchar_t* shown;  // when the dialog opens again
   } cases[] = {
       {kSpain, kNumber, kTyped, L"0,125", kStored, 0.125, L"0,125"},
-      {kSpain, kNumber, kTyped, L"0.001", kRefused, 0, L""},  // the number pad's key
-      {kSpain, kNumber, kTyped, L".125", kRefused, 0, L""},
-      {kSpain, kNumber, kTyped, L"-0.125", kRefused, 0, L""},
-      {kSpain, kNumber, kTyped, L"0.5", kRefused, 0, L""},
+      {kSpain, kNumber, kTyped, L"0.001", kAsked, 0.001, L"0,001"},  // the number pad's key
+      {kSpain, kNumber, kTyped, L".125", kAsked, 0.125, L"0,125"},
+      {kSpain, kNumber, kTyped, L"-0.125", kAsked, -0.125, L"-0,125"},
+      {kSpain, kNumber, kTyped, L"0.5", kAsked, 0.5, L"0,5"},
       {kSpain, kNumber, kTyped, L"1.125", kAsked, 1125, L"1.125"},
       {kSpain, kNumber, kPasted, L"20.000", kAsked, 20000, L"20.000"},
       {kSpain, kNumber, kTyped, L"1.125,5", kStored, 1125.5, L"1.125,5"},
@@ -122,7 +122,7 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       {kSpain, kWhole, kPasted, L"20,000", kTold, 20, L"20"},
       {kSpain, kWhole, kTyped, L"-5", kRefused, 0, L""},
       {kDominicanRepublic, kNumber, kTyped, L"0.125", kStored, 0.125, L"0.125"},
-      {kDominicanRepublic, kNumber, kTyped, L"0,001", kRefused, 0, L""},
+      {kDominicanRepublic, kNumber, kTyped, L"0,001", kAsked, 0.001, L"0.001"},
       {kDominicanRepublic, kNumber, kTyped, L"1,125", kAsked, 1125, L"1,125"},
       {kSwitzerland, kNumber, kTyped, L"1.125", kStored, 1.125, L"1.125"},
       {kSwitzerland, kNumber, kTyped, L"1,125", kRefused, 0, L""},
@@ -144,9 +144,11 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     script.On<NumberDialog>(enter);
     if (c.outcome == kRefused) script.OnMessage(kNotANumber).On<NumberDialog>(CloseIt);
     if (c.outcome == kAsked) {  // after No the user goes on, and is asked again
-      QDWString bare;
+      std::wstring meant = c.text;
+      if (c.stored < 1000) std::ranges::replace(meant, c.signs[0], c.signs[1]);
+      if (c.stored >= 1000) std::erase(meant, c.signs[0]);
       const QDWString question =
-          QDFormat(QDLoadString(kIsThatRight).Text(), c.text, UnformatNumber(c.text, bare).Text());
+          QDFormat(QDLoadString(kIsThatRight).Text(), c.text, meant.c_str());
       script.OnMessage(question, IDNO).On<NumberDialog>(enter).OnMessage(question, IDYES);
     }
     EXPECT_EQ(dialog.DoModal(), c.outcome == kRefused ? IDCANCEL : IDOK) << which.Text();
