@@ -3,6 +3,7 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
+#include "tools/numbers.h"
 #include "tools/texts/string_table.h"
 #include "toolsmfc/image_button.h"
 
@@ -74,9 +75,13 @@ void QDDeviceCfgMorvath::AddPages() {
     return Column{Put(Add(kLabel, caption)), kLabelEditGap,
                   Row{kMediumGap, shown(kLabel, id, text)}};
   };
+  const auto side = [&](int id, double value) {
+    QDWString text;
+    FormatNumber(text, value, 1, false);
+    return shown(kEdit, id, text);
+  };
   const auto ratio = [&](int caption, int id, double primary, double secondary) {
-    return Row{Put(Add(kLabel, caption)), shown(kEdit, id, QDFormat(L"%.1f", primary)),
-               shown(kEdit, id + 1, QDFormat(L"%.1f", secondary))};
+    return Row{Put(Add(kLabel, caption)), side(id, primary), side(id + 1, secondary)};
   };
   BeginPage({});
   const int information = Add(kGroupBox, 282_text), ratios = Add(kGroupBox, 287_text);
