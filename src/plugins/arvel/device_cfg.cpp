@@ -8,7 +8,6 @@
 #include "tools/format.h"
 #include "tools/xml/xml_nodes.h"
 #include "toolsmfc/image_button.h"
-#include "toolsmfc/keeps_changes.h"
 
 using namespace ui;
 
@@ -132,7 +131,7 @@ Words Filled(int text, Values... values) {
 }  // namespace
 
 QDDeviceCfgArvel::QDDeviceCfgArvel(const OptionsCall& call)
-    : DeviceSetupDialog(call), analyser_(static_cast<QDDriverDeviceArvel&>(call.device)) {
+    : KeepsChanges(call), analyser_(static_cast<QDDriverDeviceArvel&>(call.device)) {
   OnClick(kReset, &Dialog::OnReset);
   OnClick(kResetDemand, &Dialog::OnResetMaxDemand);
   OnClick(kSendClock, &Dialog::OnSendClock);

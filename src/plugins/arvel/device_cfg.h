@@ -1,10 +1,11 @@
 #pragma once
 
 #include "driversupport/devices/arvel/arvel.h"
+#include "toolsmfc/keeps_changes.h"
 #include "usrsupport/setup_dialog.h"
 
 // The set-up inside the analyser: transformers, demand, how it measures, and its tariffs.
-class QDDeviceCfgArvel : public DeviceSetupDialog {
+class QDDeviceCfgArvel : public KeepsChanges<DeviceSetupDialog> {
  public:
   enum {
     kPrimaryVoltage = 5022,
@@ -34,6 +35,8 @@ class QDDeviceCfgArvel : public DeviceSetupDialog {
   explicit QDDeviceCfgArvel(const OptionsCall& call);
 
  private:
+  // The calendar, which is the work of other dialogs.
+  bool HasChanges() const override { return tariff_modified_; }
   bool ReadConfiguration() override { return analyser_.GetDeviceCfg(cfg_); }
   void AddPages() override;
   bool IsValid() override;

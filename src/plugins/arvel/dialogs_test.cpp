@@ -317,12 +317,14 @@ TEST(ArvelCalendar, IsSavedLoadedAndWritten) {
           user.Click(Profiles::kTariff + 2);
           user.ClickAt(Profiles::kStrips, Middle(strips.HourRect(1, 5)));
           user.ClickAt(Profiles::kStrips, Middle(strips.HourRect(1, 3)), MK_SHIFT);
-          user.Click(IDOK);
+          user.Close();
         })
+        .OnMessage(32472, IDYES)
         .On<CDlgIntroduceIdentification>(Enters({{kNameField, L"Winter"}}))
         .On<Calendar>(paints_all)
         .On<Files>([](User& user) { user.DoubleClick(Files::kFiles, 0); })
-        .On<Calendar>(Clicks(IDOK))
+        .On<Calendar>([](User& user) { user.Close(); })
+        .OnMessage(32472, IDYES)
         .OnMessage(326, IDYES);
   });
   Registers days(183);

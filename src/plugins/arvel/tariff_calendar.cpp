@@ -95,7 +95,7 @@ QDWString UtcNote() {
 QDDeviceTariffCfgArvel::QDDeviceTariffCfgArvel(CWnd* parent, const QDDriverDevice& device,
                                                XmlNode& tariff, int tariff_number,
                                                const QDDateTime& today)
-    : CDialog(kCalendarDialog, parent),
+    : KeepsChanges(kCalendarDialog, parent),
       device_(device),
       tariff_(tariff),
       tariff_number_(tariff_number),
@@ -130,6 +130,11 @@ bool QDDeviceTariffCfgArvel::OnInitDialog() {
   Arrange(*this, Column{Sized(100, Row{Sized(78, Put(kYear)), side}), Put(kNote), OkCancel()});
   SetMinimumSize(Pixels(kCalendarDialog.size));
   return true;
+}
+
+bool QDDeviceTariffCfgArvel::HasChanges() const {
+  return changed_ ||
+         calendar_ != SoundDigits(tariff_.Value(L"calendar"), kDaysOfCalendar, kDayTypes);
 }
 
 void QDDeviceTariffCfgArvel::InitCalendarRange() {

@@ -3,8 +3,8 @@
 #include <array>
 
 #include "driversupport/device.h"
-#include "platform/ui/dialog.h"
 #include "platform/ui/year_calendar.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The analyser's own tariffs: the element "tariff" of its set-up. Its "calendar" has a digit for
 // each day of a leap year, the day's type; "day0" to "day9" have one for each hour, its tariff.
@@ -23,7 +23,7 @@ QDWString UtcNote();
 
 // The day types of the coming year. It changes the element as it goes, so give it a copy; it ends
 // as Cancel without a change.
-class QDDeviceTariffCfgArvel : public CDialog {
+class QDDeviceTariffCfgArvel : public KeepsChanges<CDialog> {
  public:
   enum {
     kYear = 9700,
@@ -45,6 +45,7 @@ class QDDeviceTariffCfgArvel : public CDialog {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override;
   CYear& Year() const { return Item<CYear>(kYear); }
   void InitCalendarRange();
   void SetCalendar(const QDWString& calendar);
@@ -107,7 +108,7 @@ class QDDayProfilesCtrl : public CWnd {
 };
 
 // OK writes the profiles that have changed; without any it ends as Cancel.
-class QDDeviceTariffDaysProfilesDlgArvel : public CDialog {
+class QDDeviceTariffDaysProfilesDlgArvel : public KeepsChanges<CDialog> {
  public:
   enum { kStrips = 9700, kTariff = 9706, kNote = 9745 };
 
@@ -118,6 +119,8 @@ class QDDeviceTariffDaysProfilesDlgArvel : public CDialog {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override { return strips_.profiles != Stored(); }
+  std::array<QDWString, kDayTypes> Stored() const;
   void OnSelectTariff(int id) { strips_.SetTariff(id - kTariff); }
 
   const QDDriverDevice& device_;

@@ -98,16 +98,21 @@ QDDeviceTariffDaysProfilesDlgArvel::QDDeviceTariffDaysProfilesDlgArvel(CWnd* par
                                                                        const QDDriverDevice& device,
                                                                        XmlNode& tariff,
                                                                        int tariff_number)
-    : CDialog(kProfilesDialog, parent),
+    : KeepsChanges(kProfilesDialog, parent),
       device_(device),
       tariff_(tariff),
       tariff_number_(tariff_number) {
   Bind(kStrips, strips_);
   OnClick(Run(kTariff, kArvelTariffs), &Dialog::OnSelectTariff);
+  strips_.profiles = Stored();
+}
+
+std::array<QDWString, kDayTypes> QDDeviceTariffDaysProfilesDlgArvel::Stored() const {
+  std::array<QDWString, kDayTypes> profiles;
   for (int type = 0; type < kDayTypes; ++type) {
-    strips_.profiles[type] =
-        SoundDigits(tariff.Value(ProfileElement(type)), kHoursOfDay, tariff_number);
+    profiles[type] = SoundDigits(tariff_.Value(ProfileElement(type)), kHoursOfDay, tariff_number_);
   }
+  return profiles;
 }
 
 bool QDDeviceTariffDaysProfilesDlgArvel::OnInitDialog() {
