@@ -64,7 +64,7 @@ void Detector::Read() {
 void Detector::Rebase() { base_ = count_; }
 
 bool Detector::IsAwaited() const {
-  if (has_told_ || !keeps_totals_) return false;
+  if (count_ || !keeps_totals_) return false;
   const int status = module_->Status();
   return status == kStatusStarting || status == kStatusCommunicating;
 }

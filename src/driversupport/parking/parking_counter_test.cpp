@@ -211,12 +211,19 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8));  // 40 - 1000
 
   Restart();
-  EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
+  EXPECT_EQ(Free(), 60) << "as far as anybody knows";
   bus_.Module(9)->silent = true;
   connection_.DoWork();
-  EXPECT_EQ(Free(), 60) << "as far as anybody knows";
+  EXPECT_EQ(Free(), 60);
   Load(kZone);
   bus_.Module(9)->silent = false;
+  EXPECT_EQ(FreeWith({5002, 4000}), 58);
+
+  for (const wchar_t* file : {L"C:\\plant\\Z1-D9-1.vpt", L"C:\\plant\\Z1-D9-2.vpt"}) {
+    EXPECT_TRUE(DeleteFileW(file));
+  }
+  Restart();
+  EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
 }
 
