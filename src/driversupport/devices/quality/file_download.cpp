@@ -47,19 +47,14 @@ void FileDownload::Continue(QDModelDevice& device, AnalyserStation& analyser, co
   const std::optional<Window> window = NextWindow(device, analyser, now);
   if (window) {
     if (!Fetch(device, analyser, *window, save)) return;
-    MoveOn(*window, now);
+    // The analyser's clock may be behind ours: a record of a time that has passed here may still
+    // come.
+    done_ = window->told ? window->end : std::max(window->start, window->end - kMinute);
     if (window->more) return;
   }
   rounds_.Done(now);
-}
-
-void FileDownload::MoveOn(const Window& window, const QDDateTime& now) {
-  // The analyser's clock may be behind ours: a record of a time that has passed here may still
-  // come.
-  done_ = window.told ? window.end : std::max(window.start, window.end - kMinute);
-  if (const int late = kKinds[type_].late; late > 0 && !window.more) {
-    done_ = std::min(done_, now - Seconds(late));
-  }
+  const int late = kKinds[type_].late;
+  if (late > 0 && done_.Valid()) done_ = std::min(done_, now - Seconds(late));
 }
 
 // None when the analyser has nothing newer.

@@ -36,7 +36,6 @@ class FileDownload {
              const Save& save);
   DownloadedFile::Result Store(QDModelDevice& device, const std::string& image,
                                const QDDateTime& since, const Save& save);
-  void MoveOn(const Window& window, const QDDateTime& now);
 
   QDDriverDevice::FileType type_;
   OncePerPeriod rounds_;

@@ -180,6 +180,27 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
   }
 }
 
+TEST_F(AnalyserDownloads, FetchALongEventThatWasUnderWayAtTheStart) {
+  Analyser analyser(kJandorin);
+  AnalyserFile& events = analyser.state.files["EVQ"] = {{}, {0x5000 + 342}};
+  TransferState transfer;
+  AnalyserStation station(analyser.bench, 1, {}, transfer);
+  events.Add(Unix(60), {0x1002});
+  for (const int now : {kHour, kDay}) {
+    FileDownload download(kFileEvq);
+    const auto fetch_all = [&](int time) {
+      while (download.IsDue(At(time))) {
+        download.Continue(*analyser.device, station, At(time),
+                          &DownloadedFile::SaveStdFileDownloaded);
+      }
+    };
+    fetch_all(now);
+    events.Add(Unix(now == kHour ? 10 : 20), {0x0002});
+    fetch_all(now + kHour);
+    EXPECT_EQ(Stored(analyser, 0, kFileEvq).size(), events.Image().size()) << now;
+  }
+}
+
 TEST_F(AnalyserDownloads, TakeOneRoundHoweverLongTheComputerSlept) {
   Analyser analyser(kJandorin);
   TransferState transfer;
