@@ -137,6 +137,36 @@ void ForEachAtOnce(const std::vector<QDDriver*>& drivers,
   }
 }
 
+using Names = std::set<std::string>;
+
+Names FlaggedFor(QDDriver& driver, uint32_t kind) {
+  Names names;
+  for (auto it = driver.VariableNamesBegin(); it != driver.VariableNamesEnd(); ++it) {
+    tagSVariableInfo info;
+    unsigned index = 0;
+    const bool exists = driver.LockVariable(it.Name(), index) && driver.VariableInfo(index, info);
+    if (exists && info.flags & kind) names.insert(Utf8(it.Name()));
+  }
+  return names;
+}
+
+// What it offers to screens, but has not read: a row of its model's tables was forgotten.
+std::string Unread(QDDriver& driver) {
+  // Demands whose period has not ended, what is only forced, and a table.
+  constexpr const char* kWithoutValue[] = {"*MD*", "RST*", "DOP*", "TEVE"};
+  std::string unread;
+  for (const std::string& name : FlaggedFor(driver, kFlagScreen)) {
+    unsigned index = 0;
+    QDValue value;
+    driver.LockVariable(Utf8ToWide(name).c_str(), index);
+    const bool may_lack = std::ranges::any_of(kWithoutValue, [&name](const char* pattern) {
+      return fnmatch(pattern, name.c_str(), 0) == 0;
+    });
+    if (!may_lack && !driver.ReadValue(index, value)) unread += name + " ";
+  }
+  return unread;
+}
+
 class EveryType : public testing::Test {
  protected:
   EveryType() {
@@ -512,6 +542,8 @@ TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   }
 
   ASSERT_EQ(Await(drivers, [this](QDDriver& one) { return IsWell(one); }), "");
+  Await(drivers, [](QDDriver& one) { return Unread(one).empty(); });
+  for (QDDriver* driver : drivers) EXPECT_EQ(Unread(*driver), "") << Utf8(driver->Name());
 
   const LockedDriver remote(kMerdan);
   std::vector<QDDriver*> storing = drivers;
@@ -536,8 +568,6 @@ TEST_F(EveryType, GetsWellStoresAndAnswersEveryService) {
   ExpectAllWellFormed();
   ExpectNoRouteForgotten();
 }
-
-using Names = std::set<std::string>;
 
 // Variables that are offered in one place only, or nowhere though they have values. The names are
 // patterns of a shell.
@@ -599,17 +629,6 @@ std::string Missing(const QDDriver& driver, const Names& names, const Names& oth
     if (!others.contains(name) && !is_known(name)) missing += name + " ";
   }
   return missing;
-}
-
-Names FlaggedFor(QDDriver& driver, uint32_t kind) {
-  Names names;
-  for (auto it = driver.VariableNamesBegin(); it != driver.VariableNamesEnd(); ++it) {
-    tagSVariableInfo info;
-    unsigned index = 0;
-    const bool exists = driver.LockVariable(it.Name(), index) && driver.VariableInfo(index, info);
-    if (exists && info.flags & kind) names.insert(Utf8(it.Name()));
-  }
-  return names;
 }
 
 // What a counter read at the ends of a period is for formulas and services: "AEB", "AEE".
