@@ -88,6 +88,10 @@ void QDEventMailQueue::MakeRoom() {
 void QDEventMailQueue::Resume() {
   const std::lock_guard lock(mutex_);
   Load();
+  for (Mail& mail : mails_) {
+    mail.due = Clock::now();
+    mail.pause = {};
+  }
   if (!mails_.empty()) StartThread();
 }
 

@@ -39,7 +39,8 @@ class QDEventMailQueue {
   // Stores them in one write.
   void Add(const std::vector<QDEventMail>& mails);
   size_t Size() const;
-  // Sends what the program has left when it last ended, if that has not begun yet.
+  // Tries at once all that wait, also what the program has left when it last ended: the preferences
+  // may have been mended.
   void Resume();
   // Breaks off the mail under way, and returns once the thread has ended. The mails are left to the
   // next start.

@@ -163,6 +163,28 @@ TEST(QDEventMailQueue, RestsForLongOnlyAfterWhatTheServerRefusesForGood) {
   }
 }
 
+TEST(QDEventMailQueue, TriesAtOnceWhenTheSettingsMayHaveBeenMended) {
+  QDMeridaneSetup setup;
+  const TemporaryRoot root;
+  XmlDocument smtp;
+  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
+  setup.ReadSmtpSetup(smtp.Root());
+  QDTcpSocket listener;
+  SocketAddress address;
+  ASSERT_TRUE(listener.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener, address));
+  QDEventMailQueue queue(address.port);
+  queue.Add({{{"a@plant"}, "s", "b"}});
+  for (int tries = 0; tries < 9; ++tries) {  // the last pauses would take minutes
+    ASSERT_TRUE(WaitFor([&] {
+      queue.Resume();
+      return WaitReadable(listener, 0) != 0;
+    })) << tries;
+    QDTcpSocket client;
+    ASSERT_TRUE(client.AcceptFrom(listener, 10000));
+    client.Send("554 No\r\n", 8);
+  }
+}
+
 TEST(QDSmtp, StopsWaitingForASilentHostWhenCancelled) {
   const SilentHost host;
   Client client(host.Port());
