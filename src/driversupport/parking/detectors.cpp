@@ -55,13 +55,17 @@ void Detector::Read() {
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
-  if (!base_) base_ = count;
-  // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
-  if (count_ && static_cast<int32_t>(count - *count_) < 0) *base_ += count - *count_;
+  if (!base_) {
+    base_ = count;
+  } else if (count_ && static_cast<int32_t>(count - *count_) < 0) {
+    // Another module or controller begins at zero again. One that has wrapped after 32 bits goes
+    // on.
+    *base_ += count - *count_;
+  }
   count_ = count;
 }
 
-void Detector::Rebase() { base_ = count_; }
+void Detector::Rebase() { base_ = has_told_ ? count_ : std::nullopt; }
 
 bool Detector::IsAwaited() const {
   if (count_ || !keeps_totals_) return false;

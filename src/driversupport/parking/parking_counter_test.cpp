@@ -227,6 +227,18 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
 }
 
+TEST_F(ZoneBehindAController, CountsFromWhatWasForcedBeforeTheControllerAnswered) {
+  Load(kZone);
+  FreeWith({5000, 4990});
+  for (const uint32_t entered : {5030, 0}) {
+    Restart();
+    Force(L"R$PKC_Z.EMPTY", 80);
+    EXPECT_EQ(Free(), 80);
+    EXPECT_EQ(FreeWith({entered, 4990}), 80) << entered;
+    EXPECT_EQ(FreeWith({entered + 1, 4990}), 79) << entered;
+  }
+}
+
 TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
   constexpr wchar_t kTotalFile[] = L"C:\\plant\\Z1-D9-1.vpt";
   Load(kZone);
