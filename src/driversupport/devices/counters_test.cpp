@@ -9,7 +9,6 @@
 #include "driversupport/devices/meters/energy_meter.h"
 #include "driversupport/devices/meters/tamrik.h"
 #include "driversupport/devices/modules/pulse_concentrator.h"
-#include "driversupport/devices/protection/co.h"
 #include "driversupport/logged/logger_data.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
@@ -179,14 +178,6 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        {{0x3503, 903'000'002}},
        L"C1",
        "- 10 - 10 "},
-      {"another CO controller",
-       Make<QDDriverDeviceCO>,
-       station,
-       other_station,
-       {},
-       {},
-       L"CEXT2",  // has the high word of what is counted here
-       "- 0 - 0 "},
       {"other decimals of a Sorvan",
        Make<QDDriverDeviceSorvan>,
        station,

@@ -126,8 +126,9 @@ bool QDDriverDeviceCO::VariableValueInfo(unsigned index, tagSVariableValueInfo& 
 
 bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(0, 4)) return false;
+  if (!station.ReadToWriteBack(0, 4)) return false;
   if (probe) return true;
+  TakeSerialNumber(station.Pair(0));
   entries_ = station.LowByte(2);
   analogue_count_ = station.HighByte(3);
   conventional_count_ = station.LowByte(3);

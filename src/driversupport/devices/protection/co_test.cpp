@@ -126,6 +126,18 @@ TEST_F(COTest, CountsOnFromTheMonthBefore) {
   EXPECT_EQ(History({L"CALARM", L"CALARMB"}), "100.00 65000.00;");
 }
 
+TEST_F(COTest, CountsNothingBetweenTwoControllers) {
+  Put(4, {40});
+  StoreAt(15);
+  Put(0, {0, 78});  // the serial number
+  Put(4, {1200});
+  device_.Start();
+  StoreAt(30);
+  Put(4, {1205});
+  StoreAt(45);
+  EXPECT_EQ(History({L"CALARM"}), "-;-;5.00;");
+}
+
 TEST_F(COTest, CountsNothingWithAResetOfItsCounters) {
   Put(4, {65'000});
   StoreAt(15);
