@@ -6,7 +6,11 @@
 
 namespace {
 
-using Eskel = Opened<QDDriverDeviceEskel>;
+class Eskel : public Opened<QDDriverDeviceEskel> {
+ public:
+  using Opened::Opened;
+  using QDDriverDevice::identity_lasts_;
+};
 using Words = std::vector<int>;
 
 class EskelTest : public AnalyserTest {
@@ -312,6 +316,7 @@ TEST_F(EskelTest, GainsNothingByAResetJustBeforeItsCounterRollsOver) {
 }
 
 TEST_F(EskelTest, ShowsItsDemandInTheUnitsOfItsQuantity) {
+  device_.identity_lasts_ = {};  // it is checked in each pass
   analyser_.Set(1250, 36);
   Pass(device_);
   XmlDocument units;
@@ -325,6 +330,10 @@ TEST_F(EskelTest, ShowsItsDemandInTheUnitsOfItsQuantity) {
             std::tuple(int{kUnitsAmpere}, 0, 3, 2));
   EXPECT_EQ(InfoOf(device_, L"ARM15A3").user_decimals, 0);
   EXPECT_EQ(InfoOf(device_, L"ARM16A1").user_decimals, 1);
+
+  analyser_.Set(1250, 16);  // at its keys
+  Pass(device_);
+  EXPECT_EQ(InfoOf(device_, L"MDMX").measure_units, int{kUnitsWatt});
 }
 
 TEST_F(EskelTest, ReadsAndWritesItsSetUp) {

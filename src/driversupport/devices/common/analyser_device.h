@@ -51,6 +51,8 @@ class QDAnalyserDevice : public QDDemandDevice {
   virtual bool KnowsDemandByPhase() const { return FirmwareFrom(600); }
   virtual bool CanSlide() const { return HasSlicingWindow(version_, flash_); }
 
+  // The quantity of its demand, and the decimals of its inputs.
+  bool IsSetAtItsKeys() const override { return true; }
   bool WriteReset(QDDriverConnection& connection, const Reset& reset) override;
   int BlockCount(int block) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
