@@ -368,7 +368,11 @@ TEST_F(EskelTest, FollowsASetUpOnlyOnceItIsWritten) {
   EXPECT_FALSE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI");
 
+  // It may have been taken for silent, and is then identified again by what it held before.
   analyser_.unit.Misbehave(SimulatedUnit::kHealthy);
+  do {
+    Pass(device_);
+  } while (device_.Status() != kStatusCommunicating);
   EXPECT_TRUE(Write(device_, cfg));
   EXPECT_EQ(Offered(device_, "MDI1 MDI"), "MDI1");
 
