@@ -147,8 +147,7 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       std::wstring meant = c.text;
       if (c.stored < 1000) std::ranges::replace(meant, c.signs[0], c.signs[1]);
       if (c.stored >= 1000) std::erase(meant, c.signs[0]);
-      const QDWString question =
-          QDFormat(QDLoadString(kIsThatRight).Text(), c.text, meant.c_str());
+      const QDWString question = QDFormat(QDLoadString(kIsThatRight).Text(), c.text, meant.c_str());
       script.OnMessage(question, IDNO).On<NumberDialog>(enter).OnMessage(question, IDYES);
     }
     EXPECT_EQ(dialog.DoModal(), c.outcome == kRefused ? IDCANCEL : IDOK) << which.Text();
