@@ -129,9 +129,14 @@ void QDEventMailQueue::Work() {
       changed_.wait_until(lock, next.due);
       continue;
     }
+    const Clock::time_point was_due = next.due;
     Send(next, lock);
     const auto mail = std::ranges::find(mails_, next.number, &Mail::number);
     if (mail == mails_.end()) continue;  // dropped meanwhile
+    if (mail->due != was_due) {          // resumed meanwhile
+      next.due = mail->due;
+      next.pause = mail->pause;
+    }
     const bool has_fewer = next.addresses.size() < mail->addresses.size();
     if (next.addresses.empty()) {
       mails_.erase(mail);

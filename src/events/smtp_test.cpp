@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <thread>
 
 #include "events/mail_queue.h"
@@ -132,19 +133,28 @@ TEST(QDSmtp, JudgesWhatTheServerSays) {
   }
 }
 
+// One mail, which goes to a server on this machine.
+class OneMail : public testing::Test {
+ protected:
+  OneMail() {
+    XmlDocument smtp;
+    EXPECT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
+    setup_.ReadSmtpSetup(smtp.Root());
+  }
+  void Queue(int port) { queue_.emplace(port).Add({{{"a@plant"}, "s", "b"}}); }
+
+  QDMeridaneSetup setup_;
+  const TemporaryRoot root_;
+  std::optional<QDEventMailQueue> queue_;
+};
+
 // Who gives up sooner sends the mail again, though the server has taken it.
-TEST(QDEventMailQueue, SendsAMailOnceToAServerThatTakesMinutes) {
-  QDMeridaneSetup setup;
-  const TemporaryRoot root;
-  XmlDocument smtp;
-  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
-  setup.ReadSmtpSetup(smtp.Root());
+TEST_F(OneMail, IsSentOnceToAServerThatTakesMinutes) {
   const std::string ok = "250 OK\r\n";
   const ScriptedServer server({"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "221 Bye\r\n"},
                               240000);
-  QDEventMailQueue queue(server.address.port);
-  queue.Add({{{"a@plant"}, "s", "b"}});
-  EXPECT_TRUE(WaitFor([&] { return queue.Size() == 0; }));
+  Queue(server.address.port);
+  EXPECT_TRUE(WaitFor([&] { return queue_->Size() == 0; }));
   EXPECT_NE(_waccess(L"C:\\log.txt", 0), 0) << "nothing has gone wrong";
 }
 
@@ -163,25 +173,22 @@ TEST(QDEventMailQueue, RestsForLongOnlyAfterWhatTheServerRefusesForGood) {
   }
 }
 
-TEST(QDEventMailQueue, TriesAtOnceWhenTheSettingsMayHaveBeenMended) {
-  QDMeridaneSetup setup;
-  const TemporaryRoot root;
-  XmlDocument smtp;
-  ASSERT_TRUE(smtp.Parse("<SMTP><Server>127.0.0.1</Server><From>m@plant</From></SMTP>"));
-  setup.ReadSmtpSetup(smtp.Root());
+TEST_F(OneMail, IsTriedAtOnceWhenTheSettingsMayHaveBeenMended) {
   QDTcpSocket listener;
   SocketAddress address;
   ASSERT_TRUE(listener.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener, address));
-  QDEventMailQueue queue(address.port);
-  queue.Add({{{"a@plant"}, "s", "b"}});
-  for (int tries = 0; tries < 9; ++tries) {  // the last pauses would take minutes
-    ASSERT_TRUE(WaitFor([&] {
-      queue.Resume();
-      return WaitReadable(listener, 0) != 0;
-    })) << tries;
-    QDTcpSocket client;
-    ASSERT_TRUE(client.AcceptFrom(listener, 10000));
-    client.Send("554 No\r\n", 8);
+  Queue(address.port);
+  for (const bool during_a_try : {true, false}) {
+    for (int tries = 0; tries < 9; ++tries) {  // the last pauses would take minutes
+      ASSERT_TRUE(WaitFor([&] {
+        if (!during_a_try) queue_->Resume();
+        return WaitReadable(listener, 0) != 0;
+      })) << tries;
+      QDTcpSocket client;
+      ASSERT_TRUE(client.AcceptFrom(listener, 10000));
+      if (during_a_try) queue_->Resume();
+      client.Send("554 No\r\n", 8);
+    }
   }
 }
 
