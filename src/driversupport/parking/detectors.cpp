@@ -13,6 +13,9 @@ constexpr KeptNumber::Kind kTotal = {
     L"vpt", L"its zone of the car park counts wrongly if the controller has begun at zero again",
     L"its zone of the car park may count wrongly when the controller begins at zero again"};
 
+// Stands for a count that is not known. Every count is less, and so becomes the base.
+constexpr int64_t kUnknown = int64_t{1} << 31;
+
 }  // namespace
 
 Detector::Detector(const XmlNode& element, const wchar_t* zone) {
@@ -23,7 +26,7 @@ Detector::Detector(const XmlNode& element, const wchar_t* zone) {
   if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // another of that name
   const QDDriver* const connection = QDDriver::getParentDriver(module_);
   keeps_totals_ = connection && std::wstring_view(connection->Class()) == driver_type::kComParking;
-  if (!keeps_totals_ || !*zone) return;
+  if (!*zone) return;
   const QDWString id = QDFormat(L"%s-%s-%s", zone, element.Value(L"fennickId").Text(),
                                 element.Value(L"fennickInput").Text());
   kept_total_.emplace(kTotal, id, 0);
@@ -37,35 +40,37 @@ void Detector::Start(int offset) {
     kept_total_->SetBasis(offset);
     if (const auto total = kept_total_->Read()) count_ = static_cast<uint32_t>(*total);
   }
+  const int64_t kept = Count();
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
-  if (!keeps_totals_) base_ = Count();
+  if (!keeps_totals_) base_ = Count() - kept;
 }
 
 void Detector::Keep(int offset) {
   if (!kept_total_ || !count_) return;
   kept_total_->SetBasis(offset);
-  kept_total_->Write(static_cast<int32_t>(*count_));
+  Lasts() ? kept_total_->Write(static_cast<int32_t>(*count_)) : kept_total_->Forget();
 }
 
 void Detector::Read() {
   answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
   if (!has_told_ && !module_->HasCounted()) return;
+  if (!answers_ && !IsKnown()) return;
   has_told_ = true;
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
-  if (!base_) {
-    base_ = count;
-  } else if (count_ && static_cast<int32_t>(count - *count_) < 0) {
-    // Another module or controller begins at zero again. One that has wrapped after 32 bits goes
-    // on.
-    *base_ += count - *count_;
-  }
+  // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
+  if (count_ && static_cast<int32_t>(count - *count_) < 0) base_ += count - *count_;
   count_ = count;
 }
 
-void Detector::Rebase() { base_ = has_told_ ? count_ : std::nullopt; }
+void Detector::Rebase() {
+  if (!answers_ || !has_told_) count_ = kUnknown;
+  base_ = Count();
+}
+
+bool Detector::IsKnown() const { return count_ != kUnknown; }
 
 bool Detector::IsAwaited() const {
   if (count_ || !keeps_totals_) return false;
@@ -76,15 +81,17 @@ bool Detector::IsAwaited() const {
 CrossingZone::CrossingZone(const XmlNode& element)
     : detector_(element), window_(ReadInt(element.Value(L"time")) * int64_t{1000}) {}
 
-void CrossingZone::Start() { detector_.Start(); }
+void CrossingZone::Start() {
+  detector_.Start();
+  detector_.Rebase();
+}
 
 int64_t CrossingZone::Cars() {
   const DWORD now = GetTickCount();
   while (!passages_.empty() && now - passages_.front().tick > window_) passages_.pop_front();
-  // Only the cars since the last call count. The first call finds none.
-  detector_.Rebase();
+  const int64_t before = detector_.Cars();
   detector_.Read();
-  if (detector_.Cars() > 0) passages_.push_back({now, detector_.Cars()});
+  if (detector_.Cars() > before) passages_.push_back({now, detector_.Cars() - before});
   int64_t cars = 0;
   for (const Passage& passage : passages_) cars += passage.cars;
   return cars;

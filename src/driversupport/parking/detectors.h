@@ -11,8 +11,8 @@ class QDDriverDeviceGaldor;
 // What counts the cars that pass a point: one counter of a module, which it keeps alive.
 class Detector {
  public:
-  // Of an element with "fennickId" and "fennickInput". For the zone of that id it keeps the last
-  // total of a controller over a restart.
+  // Of an element with "fennickId" and "fennickInput". For the zone of that id it keeps over a
+  // restart the last total of a controller, and whether the next count is the base.
   explicit Detector(const XmlNode& element, const wchar_t* zone = L"");
   // False when that is no counter of a module: nothing else may be called then.
   bool IsBound() { return pulses_.IsLocked(); }
@@ -24,20 +24,23 @@ class Detector {
   // Takes the module's count. While the module is lost, the last one stays. When its count falls,
   // the cars so far stay counted.
   void Read();
-  // The cars so far no longer count.
+  // The cars so far no longer count, nor do those that a silent module has yet to tell of.
   void Rebase();
 
-  // 0 until a count is known.
-  int64_t Count() const { return count_.value_or(0); }
   // Whether the module answered when it was last read: no cars are still on their way from it.
   bool Answers() const { return answers_; }
-  int64_t Cars() const { return count_ && base_ ? *count_ - *base_ : 0; }
+  int64_t Cars() const { return Count() - base_; }
   // What it will count again after a restart.
-  int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
+  int64_t LastingCount() const { return Lasts() ? Count() : 0; }
+  // False from a Rebase in silence until the module answers.
+  bool IsKnown() const;
   // Whether a total is about to be told, without which the cars cannot be counted.
   bool IsAwaited() const;
 
  private:
+  int64_t Count() const { return count_.value_or(0); }
+  bool Lasts() const { return keeps_totals_ || !IsKnown(); }
+
   QDDriverVariable pulses_;
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
@@ -45,7 +48,7 @@ class Detector {
   bool has_told_ = false;  // since the start
   std::optional<KeptNumber> kept_total_;
   std::optional<int64_t> count_;
-  std::optional<int64_t> base_;  // empty: the first count
+  int64_t base_ = 0;
 };
 
 // The cars that have passed a detector lately, and are still on their way to a place.

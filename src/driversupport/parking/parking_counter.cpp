@@ -163,6 +163,12 @@ bool QDDriverVirtualParkingCounter::VariableValueInfo(unsigned index, tagSVariab
   return true;
 }
 
+bool QDDriverVirtualParkingCounter::SetValue(unsigned index, const QDValue& value) {
+  if (!QDDriverVirtual::SetValue(index, value)) return false;
+  if (thread_.Running()) Count();
+  return true;
+}
+
 bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNode& counters) {
   const QDWString id = counter.Value(L"id"), parking_id = counter.Value(L"parkId");
   if (!parking_id.IsEmpty()) parking_id_ = HtoL(parking_id.Text(), parking_id.GetLength());
@@ -260,7 +266,8 @@ void QDDriverVirtualParkingCounter::Work() {
 
 void QDDriverVirtualParkingCounter::Count() {
   const std::lock_guard lock(count_mutex_);
-  if (has_no_sensors_ && !ReadDetectors()) return KeepCount(TakenPlaces());
+  // Whoever forces the free places knows them without the totals.
+  if (has_no_sensors_ && !ReadDetectors() && !ForcePending()) return KeepCount(TakenPlaces());
   if (ForcePending()) WorkForceVariables();
   has_no_sensors_ ? WorkWithZoneNoSensors() : WorkWithSensors();
   const CSingleLock values(&mutex_, TRUE);
@@ -323,10 +330,15 @@ int32_t QDDriverVirtualParkingCounter::TakenPlaces() const {
 void QDDriverVirtualParkingCounter::KeepCount(int64_t taken) {
   const auto offset = static_cast<int32_t>(taken + Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount));
-  // The offset goes first: it is right for the totals of now, also when it is all that is written.
-  kept_offset_->Write(offset);
-  for (auto* detectors : {&entries_, &exits_}) {
-    for (Detector& detector : *detectors) detector.Keep(offset);
+  // The program may be killed between two files. The offset alone is right for the totals of now,
+  // but not for those that nobody knows: they go first.
+  for (const bool are_known : {false, true}) {
+    if (are_known) kept_offset_->Write(offset);
+    for (auto* detectors : {&entries_, &exits_}) {
+      for (Detector& detector : *detectors) {
+        if (detector.IsKnown() == are_known) detector.Keep(offset);
+      }
+    }
   }
 }
 

@@ -42,6 +42,8 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
 
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  // While it runs, what was forced is stored when this returns.
+  bool SetValue(unsigned index, const QDValue& value) override;
 
   // A zone without sensors goes on from the count that it had.
   bool Start() override;

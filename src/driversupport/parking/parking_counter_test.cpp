@@ -169,11 +169,37 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
   EXPECT_EQ(Free(), 78);
 
   counter_->Start();
+  Force(L"R$PKC_Z.EMPTY", 50);
+  EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\0\0\0\x32", 8));
   Drive(2, 0);
   counter_->Stop();
   ASSERT_TRUE(WaitFor([&] { return counter_->Stopped(); }));
   Load(zone);
-  EXPECT_EQ(Free(), 76);
+  EXPECT_EQ(Free(), 47) << "the place with a sensor belongs to another counter";
+}
+
+TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
+  for (const bool restarts : {false, true}) {
+    Load(kZone);
+    Drive(0, 0);
+    bus_.Module(9)->silent = true;
+    Drive(30, 0);
+    Force(L"R$PKC_Z.EMPTY", 80);
+    EXPECT_EQ(Free(), 80);
+    if (restarts) {
+      module_.Start();
+      Load(kZone);
+      EXPECT_EQ(Free(), 80);
+    }
+    bus_.Module(9)->silent = false;
+    Drive(0, 0);
+    EXPECT_EQ(Free(), 80) << restarts;
+    Drive(1, 0);
+    EXPECT_EQ(Free(), 79) << restarts;
+    Load(kZone);
+    Drive(1, 0);
+    EXPECT_EQ(Free(), 78) << restarts;
+  }
 }
 
 // The module is behind a controller, which keeps the totals.
@@ -191,6 +217,11 @@ class ZoneBehindAController : public ParkingCounter {
   void Restart() {
     module_.Start();
     Load(kZone);
+  }
+  static void LoseTotals() {
+    for (const wchar_t* file : {L"C:\\plant\\Z1-D9-1.vpt", L"C:\\plant\\Z1-D9-2.vpt"}) {
+      EXPECT_TRUE(DeleteFileW(file));
+    }
   }
   double FreeWith(std::array<uint32_t, 8> totals) {
     bus_.Module(9)->pulses = totals;
@@ -219,23 +250,39 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   bus_.Module(9)->silent = false;
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
 
-  for (const wchar_t* file : {L"C:\\plant\\Z1-D9-1.vpt", L"C:\\plant\\Z1-D9-2.vpt"}) {
-    EXPECT_TRUE(DeleteFileW(file));
-  }
+  LoseTotals();
   Restart();
   EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
 }
 
 TEST_F(ZoneBehindAController, CountsFromWhatWasForcedBeforeTheControllerAnswered) {
-  Load(kZone);
-  FreeWith({5000, 4990});
-  for (const uint32_t entered : {5030, 0}) {
+  const auto take = [this](char step) {
+    if (step == 'f') return Force(L"R$PKC_Z.EMPTY", 80);
+    if (step == 's') {
+      bus_.Module(9)->silent = true;
+      return connection_.DoWork();
+    }
+    if (step == 'l') LoseTotals();
     Restart();
-    Force(L"R$PKC_Z.EMPTY", 80);
-    EXPECT_EQ(Free(), 80);
-    EXPECT_EQ(FreeWith({entered, 4990}), 80) << entered;
-    EXPECT_EQ(FreeWith({entered + 1, 4990}), 79) << entered;
+  };
+  // Restarts, one of them without the kept totals; forcing; a silence in the run.
+  const struct {
+    const char* steps;
+    uint32_t entered;  // the total when the controller answers
+  } cases[] = {{"rf", 5030}, {"rfr", 5030},   {"rfr", 0},
+               {"sf", 5030}, {"sfrfr", 5030}, {"lfr", 5030}};
+  for (const auto& c : cases) {
+    Load(kZone);
+    FreeWith({5000, 4990});
+    for (const char* step = c.steps; *step; ++step) {
+      take(*step);
+      Free();
+    }
+    EXPECT_EQ(Free(), 80) << c.steps;
+    bus_.Module(9)->silent = false;
+    EXPECT_EQ(FreeWith({c.entered, 4990}), 80) << c.steps;
+    EXPECT_EQ(FreeWith({c.entered + 1, 4990}), 79) << c.steps;
   }
 }
 
