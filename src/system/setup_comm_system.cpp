@@ -208,9 +208,11 @@ class QDSetupCommSystem::QDSetupConnection {
     return HasOwnSpeed(&device) ? rate == rate_ : device.CanBaudRateCommunicate(rate);
   }
 
+  // Each model keeps its speed in its own way: another one that has the station must not be told.
   bool FindAndSwitch(QDDriverDevice& device, int rate) {
     if (!CanHave(device, rate) || !device.ReadVersion(*line_, true)) return false;
-    return (has_own_line_ && rate == rate_) || device.SetupDeviceCommunications(*line_, -1, rate_);
+    return rate == rate_ || (device.ReadVersion(*line_, false) &&
+                             device.SetupDeviceCommunications(*line_, -1, rate_));
   }
 
   void ProbeDevices() {

@@ -80,6 +80,27 @@ TEST_F(PlantSetup, SettlesTheSpeedOfSerialLinesAndTellsWhatIsWrong) {
   EXPECT_FALSE(system.Node(L"Device?Name=Gone?/ComBaudRate"));
 }
 
+TEST_F(PlantSetup, WritesNoSpeedIntoAnotherModel) {
+  SimulatedModbusUnit at_speed(1), slow(2);
+  SimulatedLine line(kModbusRtu);
+  for (SimulatedModbusUnit* analyser : {&at_speed, &slow}) {
+    analyser->Set32(analyser->kInputRegisters, 10000, 343'000'001);
+    analyser->Set(analyser->kInputRegisters, 1001, 3 << 8);  // where a Sorvan would have a 3
+    line.Add(*analyser);
+  }
+  slow.Misbehave([&line] {
+    return std::pair(line.Speed() == 9600 ? SimulatedUnit::kSilent : SimulatedUnit::kHealthy, 0);
+  });
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>9600</BaudRate>",
+                                   Device("Sorvan", "A", 1) + Device("Sorvan", "B", 2)));
+  EXPECT_EQ(Check(system), std::set<std::string>({"B Bus silent 9600 1"}));
+  for (const auto& analyser : {&at_speed, &slow}) {
+    EXPECT_EQ(analyser->Get(analyser->kHoldingRegisters, 1001), 0);
+  }
+}
+
 TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother) {
   SimulatedModbusUnit plc(1), slow(2);
   SimulatedLine line(kModbusRtu);
