@@ -53,20 +53,6 @@ bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
   return answers;
 }
 
-// Whether anybody answers at this station, of whatever model. A new instrument may have another
-// speed than the line, which stays at `rate`. In Korvex only that is tried, as silence takes long.
-bool IsTaken(int station, QDDriverConnection& line, int rate) {
-  ModbusStation modbus(line, station);
-  const bool in_modbus = std::ranges::any_of(kSearchRates, [&](int tried) {
-    line.SetOutput(tried, 8, 0, 0);
-    return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();
-  });
-  line.SetOutput(rate, 8, 0, 0);
-  if (in_modbus || !KorvexStation::CarriesKorvex(line)) return in_modbus;
-  KorvexStation korvex(line, station);
-  return korvex.AskVersion() || korvex.AnsweredWithError();
-}
-
 // Finds a device on a line of its own, and gives it that station number if it has another.
 bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
   const TrialDriver<QDDriver> driver = NewTrialParent(probe);
@@ -82,6 +68,18 @@ bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
 }
 
 }  // namespace
+
+bool IsTaken(int station, QDDriverConnection& line, int rate) {
+  ModbusStation modbus(line, station);
+  const bool in_modbus = std::ranges::any_of(kSearchRates, [&](int tried) {
+    line.SetOutput(tried, 8, 0, 0);
+    return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();
+  });
+  line.SetOutput(rate, 8, 0, 0);
+  if (in_modbus || !KorvexStation::CarriesKorvex(line)) return in_modbus;
+  KorvexStation korvex(line, station);
+  return korvex.AskVersion() || korvex.AnsweredWithError();
+}
 
 bool VerifiesChildDevices() { return UserSettings().ReadDword(kVerifySetting).value_or(1) != 0; }
 void SetVerifiesChildDevices(bool verify) { UserSettings().WriteDword(kVerifySetting, verify); }

@@ -3,6 +3,10 @@
 #include "deviceconfig/converter_form.h"
 #include "system/trial_drivers.h"
 
+// Whether anybody answers at this station, of whatever model. A new instrument may have another
+// speed than the line, which stays at `rate`. In Korvex only that is tried, as silence takes long.
+bool IsTaken(int station, QDDriverConnection& line, int rate);
+
 // The dialogs of devices, by how they are reached. `root` is that of the configuration. A model
 // with more to ask derives from one of them and gives it rows of its own.
 
@@ -43,12 +47,13 @@ class QDDlgChildDeviceCfg : public QDDeviceForm {
   bool HasNewStation() const;
   bool CheckStationIsFree();
 
+  bool is_taken_ = false;  // another device answers at the new number, which was not given
+
  private:
   bool HasSettingsToTell() const;
 
   const XmlNode* const parent_node_;
-  XmlDocument probe_;      // of the last OK
-  bool is_taken_ = false;  // the last search has found another device at the new number
+  XmlDocument probe_;  // of the last OK
 };
 
 // Whether a new device is searched on its line before it is stored: the user's choice.

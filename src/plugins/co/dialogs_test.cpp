@@ -22,13 +22,15 @@ TEST(CODialogs, Walk) {
   const COPlant plant(COPlant::FirstSensors(17), {200});
   const auto options = [&] { ShowOptions(plant.Driver()); };
   const SerialNumberModel model{driver_type::kCO, {}, 0, nullptr, nullptr};
+  bool taken = false;
   ui::Walk({
       {"CO options", options},
       {"CO set-up", options, {QDDlgOptions::kDevice}},
       {"CO variables", [&] { SelectVariables(plant.Driver(), 0x12); }},
       {"CO history", [&] { SelectVariables(plant.Driver(), kFlagStandard); }},
       {"CO outputs", [&] { SelectVariables(plant.Driver(), kFlagForcible); }},
-      {"CO serial number", [&] { SerialNumberDialog(nullptr, model, 5, nullptr).DoModal(); }},
+      {"CO serial number",
+       [&] { SerialNumberDialog(nullptr, model, 5, nullptr, taken).DoModal(); }},
   });
 }
 
@@ -187,7 +189,8 @@ using COOnALine = SetupTest;
 TEST_F(COOnALine, IsGivenItsStationByItsSerialNumber) {
   enum { kName = 5600, kStation = 5606 };
   SimulatedModbusUnit controller(5);
-  controller.Misbehave(SimulatedUnit::kException, 4);  // fails as silence does, but at once
+  controller.Set32(SimulatedModbusUnit::kInputRegisters, 0, 16909060);
+  controller.Misbehave(SimulatedUnit::kException, 11);  // a gateway's word for silence
   ScriptedUnit everybody(0, [&](const Bytes& request) {
     if (request == Bytes{100, 0, 0, 0, 0x01, 0x02, 0x03, 0x04, 5}) {
       controller.Misbehave(SimulatedUnit::kHealthy);

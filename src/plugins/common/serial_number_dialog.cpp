@@ -1,5 +1,6 @@
 #include "plugins/common/serial_number_dialog.h"
 
+#include "driversupport/devices/common/model_device.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
@@ -27,8 +28,12 @@ constexpr Template kDialog{{290, 90}, kFixedFrame, kControls};
 }  // namespace
 
 SerialNumberDialog::SerialNumberDialog(CWnd* parent, const SerialNumberModel& model, int station,
-                                       QDDriverConnection* connection)
-    : CDialog(kDialog, parent), model_(model), station_(station), connection_(connection) {}
+                                       QDDriverConnection* connection, bool& is_taken)
+    : CDialog(kDialog, parent),
+      model_(model),
+      station_(station),
+      connection_(connection),
+      is_taken_(is_taken) {}
 
 bool SerialNumberDialog::Offer() { return Confirm(Owner(), 33804_text) && DoModal() == IDOK; }
 
@@ -66,6 +71,8 @@ bool SerialNumberDialog::Assign(QDProgress& progress, uint32_t serial_number) co
   const TrialDriver<QDDriverDevice> device = NewTrialDevice(*node.Root());
   if (!device) return false;
   device->Start();
+  is_taken_ = IsTaken(station_, *connection_, model_.rates.front());
+  if (is_taken_ || progress.Cancelled()) return false;
 
   progress.SetRange(0, std::ssize(model_.rates) + 1);
   int tried = 0;
@@ -73,7 +80,11 @@ bool SerialNumberDialog::Assign(QDProgress& progress, uint32_t serial_number) co
     connection_->SetOutput(rate, 8, 0, 0);
     model_.tell(*device, *connection_, serial_number, rate);
     for (int attempt = 0; attempt < model_.attempts; ++attempt) {
-      if (device->ReadVersion(*connection_, false)) return true;
+      if (device->ReadVersion(*connection_, false)) {
+        const uint32_t found = static_cast<const QDModelDevice&>(*device).SerialNumber();
+        is_taken_ = found != 0 && found != serial_number;
+        return !is_taken_;
+      }
       if (progress.Cancelled()) return false;
     }
     progress.SetPos(++tried);

@@ -18,14 +18,14 @@ struct SerialNumberModel {
 };
 
 // Asks for the serial number, and tells the line. It ends with IDOK when the instrument answers at
-// its new station.
+// its new station. When another one does, nothing is told, and `is_taken` is set.
 class SerialNumberDialog : public CDialog {
  public:
   enum { kSerialNumber = 6585 };
 
-  // The model outlives the dialog, and so does the connection, if there is one.
+  // All that it refers to outlives the dialog; there may be no connection.
   SerialNumberDialog(CWnd* parent, const SerialNumberModel& model, int station,
-                     QDDriverConnection* connection);
+                     QDDriverConnection* connection, bool& is_taken);
   // Runs it, if the user wants to; true after IDOK.
   bool Offer();
 
@@ -39,6 +39,7 @@ class SerialNumberDialog : public CDialog {
   const SerialNumberModel& model_;
   const int station_;
   QDDriverConnection* const connection_;
+  bool& is_taken_;
 };
 
 // The dialog that adds such an instrument.
@@ -49,6 +50,6 @@ class ChildWithSerialNumber : public QDDlgChildDeviceCfg {
       : QDDlgChildDeviceCfg(parent, device, parent_driver, root) {}
 
   bool AssignDeviceStnum(int station, QDDriverConnection* connection) override {
-    return SerialNumberDialog(this, kModel, station, connection).Offer();
+    return SerialNumberDialog(this, kModel, station, connection, is_taken_).Offer();
   }
 };

@@ -106,7 +106,7 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
   enum { kName = 5600, kStation = 5606 };
   SimulatedModbusUnit analyser(5), told(0);
   AnalyserPlant::Identify(analyser, 386'123'123, "F1.04 ", {10095});
-  analyser.Misbehave(SimulatedUnit::kException, 4);  // fails as silence does, but at once
+  analyser.Misbehave(SimulatedUnit::kException, 11);  // a gateway's word for silence
   ScriptedUnit everybody(0, [&](const Bytes& request) {
     analyser.Misbehave(SimulatedUnit::kHealthy);
     return told.Answer(request);
@@ -131,6 +131,39 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
   EXPECT_TRUE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
   EXPECT_EQ(Written(told, 3000, 3), (std::vector{0x1703, 0xC573, 0x0501}));
   EXPECT_EQ(device.Value(L"StNum"), L"5");
+}
+
+TEST_F(NovrelOnALine, IsNotMistakenForAnotherAtItsNewStation) {
+  enum { kName = 5600, kStation = 5606 };
+  SimulatedModbusUnit meter(5), late(6);
+  AnalyserPlant::Identify(meter, 343'000'001, "F1.04 ", {});
+  AnalyserPlant::Identify(late, 386'000'001, "F1.04 ", {10095});
+  late.Misbehave(SimulatedUnit::kException, 11);
+  ScriptedUnit everybody(0, [&](const Bytes& request) {
+    late.Misbehave(SimulatedUnit::kHealthy);
+    return request;
+  });
+  SimulatedLine line(kModbusTcp);
+  line.Add(meter), line.Add(late), line.Add(everybody);
+  ASSERT_TRUE(line.OpenTcp());
+  Configure(Parent("COM_MBTCP", "Bus",
+                   Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", line.Port())));
+  XmlDocument device;
+  device.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
+
+  Script script;
+  for (const wchar_t* station : {L"5", L"6"}) {
+    script
+        .On<QDDlgChildDeviceCfg>([&, station](User& user) {
+          EXPECT_EQ(everybody.Requests(), 0) << "the first station is another model's";
+          user.Type(kName, L"Meter"), user.Type(kStation, station), user.Click(IDOK);
+        })
+        .OnMessage(33804, IDYES)
+        .On<SerialNumber>(Enters({{SerialNumber::kSerialNumber, L"386123123"}}))
+        .OnMessage(365, IDNO);
+  }
+  script.On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
+  EXPECT_FALSE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
 }
 
 }  // namespace

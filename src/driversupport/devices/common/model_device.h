@@ -42,6 +42,8 @@ class QDModelDevice : public QDDriverDevice {
   bool CanSetBaudRate() const override { return true; }
   bool CanBaudRateCommunicate(int baud) override { return RateCode(baud) >= 0; }
 
+  // What ReadVersion has found; 0 when the instrument tells none. On the polling thread.
+  uint32_t SerialNumber() const { return serial_number_; }
   // For records of that layout, which the instrument has kept itself. On the polling thread.
   KeptRecordMarks MarksOfKept(const StdLayout& records);
 
