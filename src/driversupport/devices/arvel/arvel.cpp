@@ -156,9 +156,9 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
   if (!station.ReadRegisters(12161, 1)) return false;
   if (station.Register(12161) != 1 && !station.WriteRegisters(12161, {1})) return false;
 
-  if (!CheckClock(connection) || !station.ReadRegisters(12160, 1)) return false;
+  if (!CheckClock(connection) || !station.ReadToWriteBack(12160, 1)) return false;
   SetTemperatureUnit(station.Register(12160));
-  if (!station.ReadRegisters(10072, 1)) return false;
+  if (!station.ReadToWriteBack(10072, 1)) return false;
   EnableTariffVariables(std::min<int>(station.Register(10072), kArvelTariffs));
   CopyDemandUnits();
   // With a sliding window the demand is reset after each record.

@@ -18,9 +18,10 @@ class ModbusStation {
       : connection_(connection), station_(station) {}
 
   bool ReadRegisters(int start, int count, int function = 4);
-  // The same for what is written back, or decides what is written, and does not change by itself:
-  // no late reply to another request may become a command. See ReadAlikeTwice. Function 1 reads
-  // coils. An instrument may need `pace` milliseconds before each request.
+  // The same for what is written back, decides what is written, or is read once and kept, and does
+  // not change by itself: no late reply to another request may become a command or a scale. See
+  // ReadAlikeTwice. Function 1 reads coils. An instrument may need `pace` milliseconds before each
+  // request.
   bool ReadToWriteBack(int start, int count, int function = 4, int pace = 0);
   bool ReadCoils(int start, int count);
   bool WriteRegisters(int start, std::span<const uint16_t> values);

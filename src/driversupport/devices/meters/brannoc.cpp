@@ -89,7 +89,7 @@ bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool pro
   if (!ReadIdentity(connection, {4, 10000, 10'000'000, 111, 0}, probe)) return false;
   if (probe) return true;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)
+  if (!station.ReadToWriteBack(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)
     return false;
   slaves_ = station.Register(kSlavesAt);
   for (int index = FirstOf(1); index < NVars(); ++index) {

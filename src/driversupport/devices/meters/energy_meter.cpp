@@ -111,9 +111,9 @@ bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
 }
 
 bool QDEnergyMeter::ReadQuadrants(ModbusStation& station) {
-  if (!station.ReadRegisters(kShowPartialsAt, 1)) return false;
+  if (!station.ReadToWriteBack(kShowPartialsAt, 1)) return false;
   const bool partials = station.Register(kShowPartialsAt) != 0;
-  if (!station.ReadRegisters(kQuadrantsAt, 1)) return false;
+  if (!station.ReadToWriteBack(kQuadrantsAt, 1)) return false;
   const bool generated = station.Register(kQuadrantsAt) != 0;
   EnableVariables(L"NAE NCE NIE", generated);
   EnableVariables(L"PAE PCE PIE", partials);
@@ -207,7 +207,7 @@ bool QDDriverDeviceSorvan::ReadVersion(QDDriverConnection& connection, bool prob
   if (!QDEnergyMeter::ReadVersion(connection, probe)) return false;
   if (probe) return true;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kWorkingModeAt, 1)) return false;
+  if (!station.ReadToWriteBack(kWorkingModeAt, 1)) return false;
   const bool tariffs = station.Register(kWorkingModeAt) != 0;
   EnableVariables(L"AET# CET# IET# NAET# NCET# NIET# ACTTARIFF", tariffs);
   if (tariffs) EnableVariables(L"DI# C#", false);

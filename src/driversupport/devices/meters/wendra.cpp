@@ -76,7 +76,7 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
     CSingleLock lock(&mutex_, TRUE);
     Variable(L"AI")->Reset();
   }
-  if (!station.ReadRegisters(kStepsAt, 1)) return station.Lacks();
+  if (!station.ReadToWriteBack(kStepsAt, 1)) return station.Lacks();
   const int first = Tables().Place(L"DO1");
   for (int step = 0; step < kSteps; ++step)
     EnableVariable(first + step, step < station.Register(kStepsAt));

@@ -135,7 +135,7 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
     return false;
   }
 
-  if (!station.ReadRegisters(kReconnection, kReconnectionSize)) return false;
+  if (!station.ReadToWriteBack(kReconnection, kReconnectionSize)) return false;
   has_reconnection_ = station.Register(kReconnection) == kReconnectionOn;
   for (int i = 0; i < kChannels; ++i) {
     found_[i].reconnects = has_reconnection_ && station.Register(kReconnectionNumbers + i) != 0;
@@ -155,7 +155,7 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   }
   if (!read(kPreAlarmThreshold, pre_alarm_)) return false;
   if (variant_.has_work_modes) {
-    if (!station.ReadRegisters(kWorkModes, 2 * kChannels)) return false;
+    if (!station.ReadToWriteBack(kWorkModes, 2 * kChannels)) return false;
     for (int i = 0; i < kChannels; ++i) {
       found_[i].work_mode = station.Register(kWorkModes + i) != 0;
       found_[i].latch = station.Register(kLatches + i) == 0;

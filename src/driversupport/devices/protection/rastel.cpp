@@ -165,7 +165,7 @@ bool QDDriverDeviceRastel::ReadVersion(QDDriverConnection& connection, bool prob
   if (code != 150 && code != 151) return RefuseModel();
   driver_type_ = code == 150 ? 1 : kReconnecting;
 
-  if (!station.ReadRegisters(kThreshold, kCutElement + 1 - kThreshold)) return false;
+  if (!station.ReadToWriteBack(kThreshold, kCutElement + 1 - kThreshold)) return false;
   const bool newer = station.Register(kVersion) >= kNewerVersion;
   threshold_index_ = station.Register(kThreshold);
   delay_index_ = station.Register(kDelay);
