@@ -100,6 +100,8 @@ bool IsOn(const XmlNode& preferences, int id) {
   return preferences.Value(box.key, box.fallback) == L"T";
 }
 
+QDWString Port(const XmlNode& preferences) { return preferences.Value(L"HTTP/Port", L"80"); }
+
 QDWString FeedAddress(const XmlNode& preferences) {
   return preferences.Value(L"RSS/url", L"127.0.0.1");
 }
@@ -129,7 +131,7 @@ std::optional<QDWString> ReadEditionPassword(const QDWString& stored) {
 }
 
 CDlgPreferences::CDlgPreferences(CWnd* parent, XmlNode* preferences)
-    : CDialog(kDialog, parent), preferences_(preferences), stored_(*preferences) {
+    : KeepsChanges(kDialog, parent), preferences_(preferences), stored_(*preferences) {
   for (const Switch& box : kSwitches) OnClick(box.id, &CDlgPreferences::EnableControls);
   OnClick(kSecurity, &CDlgPreferences::OnSecurity);
   OnClick(kMail, &CDlgPreferences::OnMail);
@@ -157,7 +159,7 @@ void CDlgPreferences::Layout() {
 }
 
 void CDlgPreferences::LoadValues() {
-  SetDlgItemText(kPort, preferences_->Value(L"HTTP/Port", L"80"));
+  SetDlgItemText(kPort, Port(*preferences_));
   for (const Switch& box : kSwitches) CheckDlgButton(box.id, IsOn(*preferences_, box.id));
   initial_password_ = ReadEditionPassword(preferences_->Value(kPasswordKey)).value_or(L"");
   for (const int id : {kPassword, kConfirmation}) SetDlgItemText(id, initial_password_);
@@ -239,10 +241,10 @@ bool CDlgPreferences::Validate() {
              });
 }
 
-bool CDlgPreferences::HasChanged() {
+bool CDlgPreferences::HasChanges() const {
   const XmlNode& stored = *stored_.Root();
   const auto switched = [&](int id) { return IsDlgButtonChecked(id) != IsOn(stored, id); };
-  changes_.portChanged = GetDlgItemText(kPort) != stored.Value(L"HTTP/Port");
+  changes_.portChanged = GetDlgItemText(kPort) != Port(stored);
   changes_.systemEventsChanged = switched(kSystemEvents);
   changes_.rssChanged = switched(kFeedActive) ||
                         GetDlgItemText(kFeedAddress) != FeedAddress(stored) ||
@@ -281,6 +283,6 @@ bool CDlgPreferences::SaveValues() {
 
 void CDlgPreferences::OnOK() {
   if (!Validate()) return;
-  if (!HasChanged()) return OnCancel();
+  if (!HasChanges()) return OnCancel();
   if (SaveValues()) EndDialog(IDOK);
 }

@@ -2,13 +2,13 @@
 
 #include <optional>
 
-#include "platform/ui/dialog.h"
 #include "tools/xml/xml_document.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The preferences of the whole program. It edits a copy of the node "Preferences"; IDOK means that
 // something has changed, and the caller then saves it and follows the flags. Only the users' file
 // does not wait for that: it is saved by its own dialog.
-class CDlgPreferences : public CDialog {
+class CDlgPreferences : public KeepsChanges<CDialog> {
  public:
   CDlgPreferences(CWnd* parent, XmlNode* preferences);
 
@@ -37,14 +37,15 @@ class CDlgPreferences : public CDialog {
   int Language() const;
   QDWString StartScreen() const;
   bool Validate();
-  bool HasChanged();
+  // Notes what has changed.
+  bool HasChanges() const override;
   bool SaveValues();
 
   XmlNode* const preferences_;
   const XmlDocument stored_;  // a first OK may have failed to store what it wrote into the others
   QDWString initial_password_;
   int initial_language_ = 0;
-  Changes changes_;
+  mutable Changes changes_;
 };
 
 // The password of the edit mode, of the protected form or of the scrambled one of earlier releases.

@@ -112,6 +112,24 @@ TEST_F(Preferences, AreStoredByASecondOkWhenTheFirstFailed) {
   EXPECT_TRUE(changes_.portChanged);
 }
 
+TEST_F(Preferences, AskBeforeTheyAreLost) {
+  Store("");
+  ui::Script script;
+  script.On<CDlgPreferences>([](ui::User& user) { user.Close(); });
+  EXPECT_EQ(Edit(), IDCANCEL);
+
+  script.On<CDlgPreferences>([](ui::User& user) { user.Click(kMail), user.Close(); })
+      .On<CDlgPreferencesSmtp>(Enters({{kFrom, L"plant@example.org"}, {kServer, L"mail"}}))
+      .OnMessage(32472, IDYES);
+  EXPECT_EQ(Edit(), IDOK);
+  EXPECT_EQ(node_.Value(L"SMTP/Server"), L"mail");
+
+  script.On<CDlgPreferences>([](ui::User& user) { user.Click(kAuthentication), user.Close(); })
+      .OnMessage(32472, IDYES);
+  EXPECT_EQ(Edit(), IDOK);
+  EXPECT_EQ(node_.Value(L"Authentication"), L"T");
+}
+
 TEST_F(Preferences, ProtectThePasswordOfTheEditMode) {
   QDWString scrambled = L"Secret1";
   EncodePassword(scrambled);
