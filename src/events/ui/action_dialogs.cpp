@@ -145,16 +145,18 @@ void QDEDlgEventActionShellExecuteCfg::OnOK() {
 }
 
 QDEDlgEventActionsMailCfg::QDEDlgEventActionsMailCfg(CWnd* parent, XmlNode* mail)
-    : QDEventEditor(kMailDialog, parent), mail_(*mail) {
+    : KeepsChanges(kMailDialog, parent), mail_(*mail) {
   using Self = QDEDlgEventActionsMailCfg;
   BindList(kRows, list_, {kAdd, &Self::OnAdd}, {kModify, &Self::OnModify},
            {kDelete, &Self::OnDelete});
   OnClick(kInsert, &Self::OnArgument);
+  OnChange(kMessage, &Self::OnEditMessage);
 }
 
 bool QDEDlgEventActionsMailCfg::OnInitDialog() {
   SetTitle(mail_, L"message", 34159_text, 34160_text);
   SetDlgItemText(kMessage, mail_.Value(L"message"));
+  modified_ = false;
   UpdateList();
   Arrange(*this,
           Column{Box(kMessageBox, {Put(kMessage), Row{33, Put(kInsert), 33}}),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "events/ui/editor_dialog.h"
+#include "toolsmfc/keeps_changes.h"
 
 // The dialogs of single actions. `transition` holds the action and the others of its moment. The
 // parent answers WM_WORK_ANNOTATION_WIZZARD.
@@ -21,14 +22,16 @@ class QDEDlgEventActionShellExecuteCfg : public QDEventEditor {
 };
 
 // A mail, and its recipients.
-class QDEDlgEventActionsMailCfg : public QDEventEditor {
+class QDEDlgEventActionsMailCfg : public KeepsChanges<QDEventEditor> {
  public:
   QDEDlgEventActionsMailCfg(CWnd* parent, XmlNode* mail);
   bool OnInitDialog() override;
   void OnOK() override;
 
  private:
+  bool HasChanges() const override { return IsModified(); }
   void UpdateList();
+  void OnEditMessage() { modified_ = true; }
   void OnAdd() { EditAddress(nullptr); }
   void OnModify() { EditAddress(list_.OnlySelected()->element); }
   void EditAddress(XmlNode* recipient);

@@ -204,7 +204,7 @@ bool QDEDlgEventCfg::OnInitDialog() {
   for (const int text : kTabTexts) tabs.InsertItem(tabs.GetItemCount(), QDLoadString(text));
   ArrangeAtLeast(Column{LabelAbove(kNameLabel, kName), Put(kMainTabs), OkCancel()});
   UpdateActionsTab();
-  modified_ = false;
+  first_shown_ = Shown();
   return true;
 }
 
@@ -316,14 +316,12 @@ void QDEDlgEventCfg::OnEditchangeCondition(int field) {
   const QDWString status = ConditionStatus(GetDlgItemText(field));
   SetDlgItemText(is_stop ? kStopLabel : kConditionLabel,
                  WithNote(is_stop ? 33120_text : 32479_text, status));
-  modified_ = true;
 }
 
 void QDEDlgEventCfg::OnEnableConditionStop() {
   for (const int id : {kStopLabel, kStop, kStopWizard}) {
     EnableDlgItem(id, IsDlgButtonChecked(kUseStop));
   }
-  modified_ = true;
 }
 
 void QDEDlgEventCfg::OnWizzard(int button) {
@@ -426,8 +424,16 @@ int QDEDlgEventCfg::AnnotationWizzard(AnnotationText& text) {
   return code.GetLength();
 }
 
+std::vector<QDWString> QDEDlgEventCfg::Shown() const {
+  std::vector<QDWString> texts{TrueOrFalse(IsDlgButtonChecked(kUseStop)), GetDlgItemText(kStop),
+                               GetDlgItemText(kTimeTable)};
+  for (const Setting& setting : kLeadingSettings) texts.push_back(SettingText(*this, setting));
+  for (const Setting& setting : kFurtherSettings) texts.push_back(SettingText(*this, setting));
+  return texts;
+}
+
 bool QDEDlgEventCfg::HasChanges() const {
-  return modified_ || std::ranges::any_of(pages_, [](const auto& side) {
+  return modified_ || Shown() != first_shown_ || std::ranges::any_of(pages_, [](const auto& side) {
            return std::ranges::any_of(side, &QDEventEditor::IsModified);
          });
 }

@@ -22,7 +22,6 @@ class QDEDlgEventCfg : public KeepsChanges<QDEventEditor> {
   QDEDlgEventActionsCfg& Page(ActionSide side, EventMoment moment) { return pages_[side][moment]; }
 
  protected:
-  // Lists and actions; a typed text is no great loss.
   bool HasChanges() const override;
 
  private:
@@ -62,6 +61,8 @@ class QDEDlgEventCfg : public KeepsChanges<QDEventEditor> {
   bool IsValidCondition(int field, int empty_text, int question);
   bool IsValidArguments();
   bool IsValidActions();
+  // What the fields, boxes and the time table say.
+  std::vector<QDWString> Shown() const;
   void UpdateCfg();
 
   XmlNode& event_;
@@ -72,4 +73,5 @@ class QDEDlgEventCfg : public KeepsChanges<QDEventEditor> {
   ElementList arguments_list_{ElementList::kNumbered};
   std::array<std::array<QDEDlgEventActionsCfg, kEventMoments>, kActionSides> pages_;
   ui::Arrangement tab_layout_;  // of the chosen one
+  std::vector<QDWString> first_shown_;
 };

@@ -112,6 +112,9 @@ TEST_F(EventDialogs, ChangeNothingUnlessTheUserDoesAndConfirms) {
         page.Press(VK_ESCAPE);
       })
       .OnMessage(L"Do you want to save the changes?", IDNO)
+      .On<Events>(Modifies(kPumpRow))
+      .On<Event>([](User& user) { user.Append(kName, L"2"), user.Close(); })
+      .OnMessage(32472, IDNO)
       .On<Events>(PressOk);
   EXPECT_EQ(EditEvents(), IDCANCEL);
   EXPECT_EQ(XmlOf(events_.Root()), before);
@@ -266,7 +269,8 @@ TEST_F(EventDialogs, TakeAProgramOnceAndAMailWithRecipients) {
       .On<Address>(Enters(kAddress, L"z@plant"))
       .OnMessage(34168)
       .On<Address>([](User& user) { user.Append(kAddress, L"2"), user.Click(IDOK); })
-      .On<Mail>(PressOk)
+      .On<Mail>([](User& user) { user.Close(); })
+      .OnMessage(32472, IDYES)
       .On<Event>(PressOk);
   EXPECT_EQ(EditFirst(), IDOK);
   const std::string actions = At(L"actions/activate");
