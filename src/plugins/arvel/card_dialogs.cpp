@@ -221,6 +221,13 @@ void Memory::OnSelectVariables() {
   const int most = ReadInt(Root().Value(L"maxVariables", L"399"));
   CDlgSelectVarArvel({this, analyser_, chosen_, kFlagStandard, most}, false).DoModal();
   ShowCount();
+  XmlNode& variables = *Root().Node(L"variables");
+  variables.Reset();
+  // Another order is no change.
+  for (const QDWString& name :
+       std::ranges::is_permutation(chosen_, recorded_) ? recorded_ : chosen_) {
+    variables.NewChild(L"variable")->SetValue(name);
+  }
 }
 
 void Memory::OnFormatMemory() {
@@ -231,15 +238,4 @@ void Memory::OnFormatMemory() {
     if (done) ShowLine(kFree, 34406_text, L"100.00 %");
     return done;
   });
-}
-
-// Another order is no change.
-bool Memory::IsValid() {
-  XmlNode& variables = *Root().Node(L"variables");
-  variables.Reset();
-  for (const QDWString& name :
-       std::ranges::is_permutation(chosen_, recorded_) ? recorded_ : chosen_) {
-    variables.NewChild(L"variable")->SetValue(name);
-  }
-  return true;
 }

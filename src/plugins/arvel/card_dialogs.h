@@ -2,6 +2,7 @@
 
 #include "driversupport/devices/arvel/arvel.h"
 #include "plugins/arvel/card_quantities.h"
+#include "toolsmfc/keeps_changes.h"
 #include "usrsupport/setup_dialog.h"
 
 // Runs the dialog of the card in that slot; true when the card was set up anew.
@@ -22,7 +23,7 @@ QDWString NumberText(double value, int decimals, bool thousands = true);
 // What the dialogs of all cards share: the card's set-up, and the pages of its outputs. A dialog's
 // IsValid puts the rows that the user has changed into the set-up; what then differs from the one
 // read is the change.
-class CardDialog : public DeviceSetupDialog {
+class CardDialog : public KeepsChanges<DeviceSetupDialog> {
  public:
   // The fields of the first input or output; those of the next ones follow them.
   enum {
@@ -83,8 +84,10 @@ class CardDialog : public DeviceSetupDialog {
   XmlDocument read_;
 
  private:
+  // Until IsValid, what other dialogs have changed.
+  bool HasChanges() const override;
   bool ReadConfiguration() override;
-  Change IsModified() override;
+  Change IsModified() override { return HasChanges() ? kInstrumentChange : kNoChange; }
   bool WriteConfiguration() override;
 
   const CardQuantity& Variable(int output) const;
@@ -145,7 +148,6 @@ class QDDeviceSlotMemoryCfgArvel : public CardDialog {
 
  private:
   void AddPages() override;
-  bool IsValid() override;
   bool IsStdChanged() override { return true; }
 
   void ShowLine(int id, int caption, const Words& value);

@@ -12,12 +12,6 @@ namespace {
 
 using Arvel = QDDriverDeviceArvel;
 
-QDString XmlOf(const XmlDocument& document) {
-  QDString xml;
-  document.CreateXmlCode(xml);
-  return xml;
-}
-
 }  // namespace
 
 bool SetupSlotCard(const OptionsCall& call, int slot) {
@@ -54,7 +48,7 @@ QDWString NumberText(double value, int decimals, bool thousands) {
 }
 
 CardDialog::CardDialog(const OptionsCall& call, int slot)
-    : DeviceSetupDialog(call), analyser_(static_cast<Arvel&>(call.device)) {
+    : KeepsChanges(call), analyser_(static_cast<Arvel&>(call.device)) {
   cfg_.SetSlot(slot);
   OnSelect(Run(kVariable, kMostAnalogOutputs), &CardDialog::OnSelchangeOutputVariable);
   OnClick(Run(kEditEquation, kMostRows), &CardDialog::OnEquation);
@@ -82,8 +76,8 @@ XmlNode* CardDialog::TouchedEntry(const wchar_t* list, const wchar_t* tag, int n
   return nullptr;
 }
 
-DeviceSetupDialog::Change CardDialog::IsModified() {
-  return XmlOf(cfg_.Document()) == XmlOf(read_) ? kNoChange : kInstrumentChange;
+bool CardDialog::HasChanges() const {
+  return ContentOf(*cfg_.Document().Root()) != ContentOf(*read_.Root());
 }
 
 bool CardDialog::WriteConfiguration() {

@@ -531,7 +531,8 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
           EXPECT_TRUE(user.Text(Memory::kFree).EndsWith(L": 12.34 %"));
           EXPECT_TRUE(user.Window().GetDlgItem(Memory::kChoose)->HasFocus())
               << "not the one that erases";
-          Clicks(Memory::kFormat, Memory::kChoose, IDOK)(user);
+          Clicks(Memory::kFormat, Memory::kChoose)(user);
+          user.Close();
         })
         .OnMessage(34415, IDYES)
         .OnMessage(34417)
@@ -541,6 +542,7 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
           user.Click(dialog.BoxOf(L"C1"));
           user.Click(IDOK);
         })
+        .OnMessage(32472, IDYES)
         .OnMessage(326, IDYES);
   });
   EXPECT_TRUE(plant.Coil(18002));
