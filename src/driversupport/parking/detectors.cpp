@@ -40,16 +40,16 @@ void Detector::Start(int offset) {
     kept_total_->SetBasis(offset);
     if (const auto total = kept_total_->Read()) count_ = static_cast<uint32_t>(*total);
   }
-  const int64_t kept = Count();
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
-  if (!keeps_totals_) base_ = Count() - kept;
+  if (!keeps_totals_) base_ = Count();
 }
 
 void Detector::Keep(int offset) {
   if (!kept_total_ || !count_) return;
   kept_total_->SetBasis(offset);
-  Lasts() ? kept_total_->Write(static_cast<int32_t>(*count_)) : kept_total_->Forget();
+  keeps_totals_ || !IsKnown() ? kept_total_->Write(static_cast<int32_t>(*count_))
+                              : kept_total_->Forget();
 }
 
 void Detector::Read() {

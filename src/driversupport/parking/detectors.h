@@ -31,7 +31,7 @@ class Detector {
   bool Answers() const { return answers_; }
   int64_t Cars() const { return Count() - base_; }
   // What it will count again after a restart.
-  int64_t LastingCount() const { return Lasts() ? Count() : 0; }
+  int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
   // False from a Rebase in silence until the module answers.
   bool IsKnown() const;
   // Whether a total is about to be told, without which the cars cannot be counted.
@@ -39,7 +39,6 @@ class Detector {
 
  private:
   int64_t Count() const { return count_.value_or(0); }
-  bool Lasts() const { return keeps_totals_ || !IsKnown(); }
 
   QDDriverVariable pulses_;
   QDDriverDeviceGaldor* module_ = nullptr;

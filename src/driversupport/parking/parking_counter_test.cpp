@@ -202,6 +202,26 @@ TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
   }
 }
 
+TEST_F(ParkingCounter, KeepsWhatWasForcedWhenItsBrokenModuleIsReplaced) {
+  const auto load = [this](const char* entrance) {
+    Load(
+        Format("<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>100</totalPlaces><inputs><input>"
+               "<fennickId>%s</fennickId><fennickInput>1</fennickInput></input></inputs>",
+               entrance));
+  };
+  load("D9");
+  bus_.Module(9)->silent = true;
+  Drive(0, 0);
+  Force(L"R$PKC_Z.EMPTY", 80);
+  EXPECT_EQ(Free(), 80);
+  QDDriverDeviceGaldor newcomer;
+  Start(newcomer, Bus::kModule, 10);
+  load("D10");
+  Pass(newcomer);
+  EXPECT_EQ(Free(), 80);
+  counter_.reset();  // before its entrance
+}
+
 // The module is behind a controller, which keeps the totals.
 class ZoneBehindAController : public ParkingCounter {
  protected:
