@@ -45,6 +45,7 @@ void KeptNumber::Write(int32_t number) {
   uint8_t bytes[kSize];
   PutBig32(bytes, basis_);
   PutBig32(bytes + kNumberAt, number);
+  is_forgotten_ = false;
   const bool written = ReplaceFile(path_, {reinterpret_cast<const char*>(bytes), kSize});
   if (written) stored_ = number;
   if (!written && !writes_fail_) {
@@ -55,5 +56,5 @@ void KeptNumber::Write(int32_t number) {
 
 void KeptNumber::Forget() {
   stored_.reset();
-  if (!path_.IsEmpty()) DeleteFileW(path_);
+  if (!path_.IsEmpty() && !std::exchange(is_forgotten_, true)) DeleteFileW(path_);
 }

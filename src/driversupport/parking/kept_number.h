@@ -23,6 +23,7 @@ class KeptNumber {
   std::optional<int32_t> Read();
   // Writes only when the file is gone, or holds something else.
   void Write(int32_t number);
+  // Asks the disk once until the next Write.
   void Forget();
 
  private:
@@ -30,5 +31,5 @@ class KeptNumber {
   const QDWString path_;  // empty for an id that makes no file's name
   int basis_;
   std::optional<int32_t> stored_;
-  bool writes_fail_ = false;
+  bool writes_fail_ = false, is_forgotten_ = false;
 };
