@@ -98,6 +98,8 @@ class QDSetupCommSystem::QDSetupConnection {
     } else if (has_own_line_ && !missing_.front()->CanSetBaudRate()) {
       Warn(Reason::kSilent, *missing_.front(), false);
     } else {
+      QDCarvix::Cfg setup;
+      has_fixed_rate_ = !IsSerial() && !converter_.GetCfg(setup, kConverterTimeOut);
       ProbeFixedDevices();
       ProbeDevices();
       SetRate(rate_, 0);
@@ -156,7 +158,7 @@ class QDSetupCommSystem::QDSetupConnection {
   void SetRate(int rate, DWORD pause_after_change) {
     if (IsSerial()) {
       line_->SetOutput(rate, 8, 0, 0);
-    } else if (SetConverterRate(converter_, rate)) {
+    } else if (!has_fixed_rate_ && SetConverterRate(converter_, rate)) {
       Sleep(pause_after_change);
     }
   }
@@ -205,7 +207,8 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
   bool CanHave(QDDriverDevice& device, int rate) const {
-    return HasOwnSpeed(&device) ? rate == rate_ : device.CanBaudRateCommunicate(rate);
+    return has_fixed_rate_ || HasOwnSpeed(&device) ? rate == rate_
+                                                   : device.CanBaudRateCommunicate(rate);
   }
 
   // Each model keeps its speed in its own way: another one that has the station must not be told.
@@ -240,6 +243,7 @@ class QDSetupCommSystem::QDSetupConnection {
   bool has_own_line_ = false;  // the parent is the device
   QDDriverConnection* line_ = nullptr;
   QDCarvix converter_;                    // of a line that is not serial
+  bool has_fixed_rate_ = false;           // nobody reaches the converter's set-up
   std::vector<QDDriverDevice*> missing_;  // still to be found
   int rate_ = 0;
   bool checked_ = false;

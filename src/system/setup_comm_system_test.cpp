@@ -147,6 +147,21 @@ TEST_F(PlantSetup, SetsAConverterToTheSpeedOfItsLine) {
   EXPECT_FALSE(system.Node(L"Device/ComBaudRate"));
 }
 
+TEST_F(PlantSetup, LeavesTheSpeedBehindAConverterThatCannotBeSet) {
+  SimulatedArvel meter(1);
+  meter.Misbehave(SimulatedUnit::kException, 2, 1);  // not found at once
+  SimulatedLine line(kModbusRtu);
+  line.Add(meter);
+  ASSERT_TRUE(line.OpenUdp());
+  XmlDocument system =
+      System(Line("COM_UDP", "Far",
+                  Format("<Address>127.0.0.1</Address><Socket>%d</Socket><SocketCfg>1</SocketCfg>",
+                         line.Port()),
+                  Device("Arvel", "Meter", 1)));
+  EXPECT_TRUE(Check(system).empty());
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kRateCode), 0);
+}
+
 TEST_F(PlantSetup, HistoryFollowsRenamedDevicesThroughACrash) {
   const QDDateTime now = QDDateTime::UTC();
   const auto file = [&](const wchar_t* name) {
