@@ -18,7 +18,7 @@ struct SerialNumberModel {
 };
 
 // Asks for the serial number, and tells the line. It ends with IDOK when the instrument answers at
-// its new station. When another one does, nothing is told, and `is_taken` is set.
+// its new station. When another one does, `is_taken` is set.
 class SerialNumberDialog : public CDialog {
  public:
   enum { kSerialNumber = 6585 };
