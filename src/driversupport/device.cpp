@@ -171,5 +171,5 @@ bool QDDriverDevice::RestartValues() {
 
 bool QDDriverDevice::CanRequest() {
   const int status = Status();
-  return status != kStatusNotOpen && status != kStatusStarting;
+  return status != kStatusNotOpen && status != kStatusStarting && status != kStatusWrongModel;
 }

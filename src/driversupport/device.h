@@ -138,10 +138,10 @@ class QDDriverDevice : public QDDriver {
 
   // Requests and records.
 
-  // The connection is open, and the device has started.
+  // The connection is open, the device has started, and no other model has its station.
   bool CanRequest();
   // A user's request, from any thread: the polling thread runs the job, the caller waits for its
-  // result. False at once while the connection is not open or the device starts.
+  // result. False at once unless CanRequest.
   bool Request(QDDeviceRequest::Job job);
   // The same behind a progress dialog; the caption is the id of a text.
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);

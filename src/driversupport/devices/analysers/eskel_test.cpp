@@ -359,6 +359,18 @@ TEST_F(EskelTest, ReadsAndWritesItsSetUp) {
   EXPECT_TRUE(TakeCoil(2000));
 }
 
+TEST_F(EskelTest, IsNotSetUpOrResetWhileAnotherModelHasItsStation) {
+  Pass(device_);
+  QDDriverDeviceEskel::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  Become(343'000'000, "F1.04 ", {10095});
+  Configure(device_);
+  Pass(device_);
+  EXPECT_FALSE(Read(device_, cfg));
+  EXPECT_FALSE(Write(device_, cfg));
+  EXPECT_FALSE(TakeCoil(2000));
+}
+
 TEST_F(EskelTest, FollowsASetUpOnlyOnceItIsWritten) {
   Pass(device_);
   QDDriverDeviceEskel::CDeviceCfg cfg;
