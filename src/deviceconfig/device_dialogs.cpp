@@ -71,12 +71,14 @@ bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
 
 bool IsTaken(int station, QDDriverConnection& line, int rate) {
   ModbusStation modbus(line, station);
-  const bool in_modbus = std::ranges::any_of(kSearchRates, [&](int tried) {
+  const auto answers = [&] { return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError(); };
+  const bool at_any_rate = std::ranges::any_of(kSearchRates, [&](int tried) {
     line.SetOutput(tried, 8, 0, 0);
-    return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError();
+    return answers();
   });
   line.SetOutput(rate, 8, 0, 0);
-  if (in_modbus || !KorvexStation::CarriesKorvex(line)) return in_modbus;
+  if (at_any_rate || Attempt(kSearchAttempts - 1, answers)) return true;
+  if (!KorvexStation::CarriesKorvex(line)) return false;
   KorvexStation korvex(line, station);
   return korvex.AskVersion() || korvex.AnsweredWithError();
 }

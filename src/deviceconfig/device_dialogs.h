@@ -4,7 +4,8 @@
 #include "system/trial_drivers.h"
 
 // Whether anybody answers at this station, of whatever model. A new instrument may have another
-// speed than the line, which stays at `rate`. In Korvex only that is tried, as silence takes long.
+// speed than the line, which stays at `rate`; there it is asked more often, as a reply may get
+// lost. In Korvex only that speed is tried, as silence takes long.
 bool IsTaken(int station, QDDriverConnection& line, int rate);
 
 // The dialogs of devices, by how they are reached. `root` is that of the configuration. A model

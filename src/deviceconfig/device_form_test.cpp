@@ -173,16 +173,20 @@ TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherAnswers) {
   ScriptedUnit is_new(8, [&](const Bytes&) {
     return line.Speed() == 9600 ? Bytes{4, 2, 0, 0} : Bytes();
   });
-  line.Add(meter), line.Add(module), line.Add(is_new);
+  int heard = 0;
+  ScriptedUnit bad_wire(9, [&](const Bytes& request) {  // each second reply is lost
+    const bool hears = line.Speed() == 19200 && request[0] == 4;
+    return hears && ++heard % 2 == 1 ? Bytes{4, 2, 0, 0} : Bytes();
+  });
+  line.Add(meter), line.Add(module), line.Add(is_new), line.Add(bad_wire);
   PlugIn(line, "COM3");
   Configure(Parent("COM_RS", "Bus", "<Port>3</Port>", Child("Arvel", "Meter", 5)));
   const int number = meter.Get(meter.kHoldingRegisters, meter.kStation);
   ui::Script script(60000);
-  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"7"}}))
-      .OnMessage(365, IDNO)
-      .On<QDDlgChildDeviceCfg>(Enters({{kStation, L"8"}}))
-      .OnMessage(365, IDNO)
-      .On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
+  for (const wchar_t* station : {L"7", L"8", L"9"}) {
+    script.On<QDDlgChildDeviceCfg>(Enters({{kStation, station}})).OnMessage(365, IDNO);
+  }
+  script.On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditChild(Named(L"Meter")));
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);
 }
