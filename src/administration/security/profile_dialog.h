@@ -20,8 +20,6 @@ class QDDlgAuthentifiedProfileSetupTab : public CDialog {
 
   bool OnInitDialog() override;
   void OnSize(int width, int height) override;
-  void OnOK() override { GetParent()->PostMessage(WM_COMMAND, IDOK); }
-  void OnCancel() override { GetParent()->PostMessage(WM_CLOSE); }  // by Escape
 
  private:
   // One of the lists; its entries in the order in which they came.

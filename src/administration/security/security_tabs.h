@@ -13,8 +13,8 @@ class QDDlgAuthentifiedTab : public QDListsDialog {
  public:
   // The user has come to this page; another one may have changed the document.
   virtual void OnShown() {}
-  void OnOK() override {}
-  void OnCancel() override { GetParent()->SendMessage(WM_CLOSE); }  // by Escape
+  // Enter ends nothing here.
+  bool OnKeyDown(int key) override { return key == VK_RETURN; }
 
  protected:
   QDDlgAuthentifiedTab(const ui::Template& table, CWnd* parent, XmlDocument* security)

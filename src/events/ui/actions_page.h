@@ -2,7 +2,7 @@
 
 #include "events/ui/editor_dialog.h"
 
-// A page of the event's dialog: the actions of one side at one moment. It hands OK, Cancel and
+// A page of the event's dialog: the actions of one side at one moment. It hands
 // WM_WORK_ANNOTATION_WIZZARD on to its parent.
 class QDEDlgEventActionsCfg : public QDEventEditor {
  public:
@@ -11,8 +11,6 @@ class QDEDlgEventActionsCfg : public QDEventEditor {
   void Setup(EventMoment transition, XmlNode* element, bool is_client);
 
   bool OnInitDialog() override;
-  void OnOK() override { Owner()->PostMessage(WM_COMMAND, IDOK); }
-  void OnCancel() override { Owner()->PostMessage(WM_COMMAND, IDCANCEL); }
 
  private:
   void UpdateList();

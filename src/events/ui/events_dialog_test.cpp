@@ -108,7 +108,7 @@ TEST_F(EventDialogs, ChangeNothingUnlessTheUserDoesAndConfirms) {
       .On<Event>([](User& user) {
         User page = ActionsPage(user, kServerActions);
         EXPECT_EQ(RowsOf(page, kActions), "Run,horn 1");
-        page.Pick(kActions, 0);
+        page.Window().GetDlgItem(kActions)->SetFocus();
         page.Press(VK_ESCAPE);
       })
       .OnMessage(L"Do you want to save the changes?", IDNO)

@@ -268,7 +268,8 @@ bool CDialog::OnCommand(int id) {
 }
 
 bool CDialog::OnKeyDown(int key) {
-  if (key != VK_RETURN && key != VK_ESCAPE) return false;
+  // Those of a page are for the dialog around it.
+  if ((key != VK_RETURN && key != VK_ESCAPE) || table_.frame == ui::kChildPage) return false;
   int command = key == VK_RETURN ? IDOK : IDCANCEL;
   for (size_t row = 0; row < table_.count && key == VK_RETURN; ++row) {
     if (table_.controls[row].traits.isDefault) command = table_.controls[row].ids.first;

@@ -15,8 +15,6 @@ class CDlgEditor : public CDialog {
   virtual void Setup(const QDWString& name) { frame_.LoadReport(name); }
   QDEditControlWnd& Frame() { return frame_; }
 
-  void OnOK() override {}
-  void OnCancel() override {}
   void OnDestroy() override { frame_.DestroyWindow(); }
 
  protected:

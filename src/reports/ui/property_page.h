@@ -28,8 +28,6 @@ class PropertyPage : protected PageControls, public CDialog {
   void SetBorder(bool bordered) { bordered_ = bordered; }  // it lies in another page
   SIZE GetOptimalSize() const { return {GetClientRect().Width(), height_}; }
 
-  void OnOK() override {}
-  void OnCancel() override {}
   void OnPaint(CDC& dc) override;
 
  protected:
