@@ -33,7 +33,7 @@ enum TabPicture { kSensorPicture, kBarrierPicture, kCrossingPicture };
 }  // namespace
 
 Dialog::QDDlgParkingCounterSetup(CWnd* parent, XmlNode* counter, const XmlDocument* document)
-    : CDialog(kDialog, parent),
+    : KeepsChanges(kDialog, parent),
       counter_(*counter),
       document_(*document),
       sensors_(*counter, *document),
@@ -103,12 +103,14 @@ bool Dialog::IsValid() {
                               {has_places, kPlaces, 34060_text}});
 }
 
-bool Dialog::HasChanged() const {
-  if (GetDlgItemText(kName) != counter_.Value(L"name") || sensors_.IsChanged()) return true;
-  const QDWString without = counter_.Value(L"hasZoneNoSensor");
-  if (!WithoutSensors()) return without != L"F" || zones_.IsChanged();
-  return without != L"T" || detectors_.IsChanged() ||
-         GetDlgItemText(kPlaces) != counter_.Value(L"totalPlaces");
+bool Dialog::HasChanges() const {
+  if (GetDlgItemText(kName) != counter_.Value(L"name") || sensors_.IsChanged() ||
+      WithoutSensors() != IsTrue(counter_, L"hasZoneNoSensor")) {
+    return true;
+  }
+  return WithoutSensors()
+             ? detectors_.IsChanged() || GetDlgItemText(kPlaces) != counter_.Value(L"totalPlaces")
+             : zones_.IsChanged();
 }
 
 void Dialog::Write() {
@@ -127,7 +129,7 @@ void Dialog::Write() {
 
 void Dialog::OnOK() {
   if (!IsValid()) return;
-  if (!HasChanged()) return OnCancel();
+  if (!HasChanges()) return OnCancel();
   Write();
   EndDialog(IDOK);
 }

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "carpark/counter_pages.h"
+#include "toolsmfc/keeps_changes.h"
 
 // One "counter" of the document. It is written on OK alone, and IDOK means that it has changed.
-class QDDlgParkingCounterSetup : public CDialog {
+class QDDlgParkingCounterSetup : public KeepsChanges<CDialog> {
  public:
   enum { kName = 5005, kWithoutSensors = 5006, kTabs = 5007, kPlaces = 5009 };
 
@@ -13,12 +14,12 @@ class QDDlgParkingCounterSetup : public CDialog {
   void OnOK() override;
 
  private:
+  bool HasChanges() const override;
   bool WithoutSensors() const { return IsDlgButtonChecked(kWithoutSensors); }
   void BuildTabs();
   void ShowPage();
   bool IsNameTaken(const QDWString& name) const;
   bool IsValid();
-  bool HasChanged() const;
   void Write();
 
   XmlNode& counter_;

@@ -105,7 +105,7 @@ TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
   const std::string before = XmlOf(document_.Root());
   ui::Script script;
   script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd))
-      .On<Counter>(Clicks(IDCANCEL))
+      .On<Counter>([](User& user) { user.Close(); })
       .On<QDDlgParkingSetup>(Opening(0, L"Roof"))
       .On<Counter>(Clicks(IDOK))
       .On<QDDlgParkingSetup>(Opening(1, L"Gate"))  // whose second column reads "Talvery" too
@@ -178,7 +178,7 @@ TEST_F(CarParkDialogs, AZoneTakesDetectorsInTheOrderOfItsLists) {
   ui::Script script;
   script.On<Counter>([](User& user) {
     user.Pick(Counter::kTabs, 1);
-    const User page = user.AtPageOf(InOut::kFree);
+    User page = user.AtPageOf(InOut::kFree);
     Move(page, InOut::kFree, {2}, InOut::kToInputs);
     Move(page, InOut::kFree, {0, 9}, InOut::kToOutputs);
     for (int click = 0; click < 2; ++click) {
@@ -186,8 +186,10 @@ TEST_F(CarParkDialogs, AZoneTakesDetectorsInTheOrderOfItsLists) {
           .Window()
           .OnNotify({.event = ui::Event::kHeader, .id = InOut::kOutputs, .column = 1});
     }
-    user.Click(IDOK);
+    page.Window().GetDlgItem(InOut::kFree)->SetFocus();
+    user.Press(VK_ESCAPE);
   });
+  script.OnMessage(32472, IDYES);
   EXPECT_EQ(RunCounter(L"r"), IDOK);
   EXPECT_EQ(Texts(CounterOf(L"r")->Node(L"inputs")), "a 3 b 2 ");
   EXPECT_EQ(Texts(CounterOf(L"r")->Node(L"outputs")), "b 8 a 1 ");
