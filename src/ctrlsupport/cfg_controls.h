@@ -51,7 +51,7 @@ class QDCtrlCfg : public QDCtrlContainer {
   // Each part by itself is valid.
   virtual bool FitTogether() { return true; }
 
-  // For those. Parts may be missing.
+  // For these three. Parts may be missing.
 
   QDCtrlBase* Part(std::wstring_view role) const;
   QDCtrlEdit* Edit(std::wstring_view role) const { return dynamic_cast<QDCtrlEdit*>(Part(role)); }

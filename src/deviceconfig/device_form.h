@@ -115,7 +115,7 @@ class QDDeviceForm : private FormControls, public CDialog {
   // Whether the station number cannot be changed.
   virtual bool IsStationFixed() const;
 
-  // What they are made of.
+  // What those steps are made of.
   void Layout();
   XmlNode& Node() const { return *node_; }
   const XmlNode* System() const { return system_; }

@@ -117,8 +117,8 @@ class QDDriverDevice : public QDDriver {
   bool Answers() const { return !given_up_; }
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
-  // Whether so many attempts in a row got none that the instrument is silent. From then on each
-  // further one tells so.
+  // Whether `retry_limit_` attempts in a row got no answer. From then on it is true after each
+  // further attempt without one.
   bool RetryLimitReached();
   // The retry limit is reached: a last word to the instrument before its status becomes 34.
   virtual void GiveUp(QDDriverConnection& connection);

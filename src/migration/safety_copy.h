@@ -16,7 +16,7 @@ class SafetyCopy {
   // Makes an unfinished one, before anything is changed.
   void Make() const;
 
-  // Of an unfinished one
+  // For an unfinished copy
   Journal OpenJournal() const;
   // Brings the installation back to what it was. May itself be interrupted at any moment.
   void Restore() const;

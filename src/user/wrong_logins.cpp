@@ -26,7 +26,7 @@ WrongLogins::Turn WrongLogins::Login::Ask(Clock::time_point now) {
   const auto first = std::ranges::find_if(all_.waiting_, [this](const Login* other) {
     return other->address_ == address_ && other->name_ == name_;
   });
-  // That one is about to ask.
+  // An earlier login of that name is about to ask.
   if (first != all_.waiting_.end() && *first != this) return Wait(now + kSoon);
   if (std::exchange(waits_, false)) all_.waiting_.erase(first);
   if (is_right_) return {true, now};

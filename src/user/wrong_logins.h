@@ -22,8 +22,8 @@ class WrongLogins {
     bool has_come;         // else the login is to ask again at `at`
     Clock::time_point at;  // when it may be answered
   };
-  // One that is to be answered. Its place in the order is that of its first question, and is given
-  // up with it.
+  // A login that is to be answered. It has its place in the order from its first Ask on, until it
+  // is destroyed.
   class Login {
    public:
     Login(WrongLogins& all, uint32_t address, std::wstring name, bool is_right)

@@ -55,7 +55,7 @@ class RegisterMap {
   // How many decimals, from so many on, write that value exactly enough to leave its registers
   // alone.
   int ExactDecimals(const RegisterVariable& variable, double value, int decimals) const;
-  // Where it is read, and as what kind of number: in one word.
+  // Its registers and what kind of number they hold, as a text without blanks.
   std::wstring HowRead(const RegisterVariable& variable) const;
   // The variable's value in the reply to its block. It may be no finite number.
   double Decode(const RegisterVariable& variable, const ModbusStation& reply) const;

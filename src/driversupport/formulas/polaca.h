@@ -114,7 +114,7 @@ class QDPolaca {
   int OutsideDomain(int code, int place);
   int PassOver(int place);
 
-  // Empty for one of the period while there is none.
+  // Empty for a function of the period while the formula has none.
   std::optional<double> FunctionValue(int type) const;
   int IsValidFormule(const QDWString& name, double& value);
   Answer AnswerOf(const QDWString& name) const;

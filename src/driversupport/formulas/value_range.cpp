@@ -10,7 +10,7 @@ namespace {
 
 ValueRange Condition(bool always, bool ever) { return {always ? 1.0 : 0.0, ever ? 1.0 : 0.0}; }
 
-// Of these the extremes lie where those of the operands do.
+// Whether the operation's result is at its extremes where the operands are at theirs.
 bool IsStraight(int type, const ValueRange& last) {
   return type == kTokenAdd || type == kTokenSubtract || type == kTokenMultiply ||
          type == kTokenNegate || (type == kTokenDivide && last.IsKnown());

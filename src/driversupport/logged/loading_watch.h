@@ -26,7 +26,7 @@ class LoadingWatch {
     Share(const Share&) = delete;
     Share& operator=(const Share&) = delete;
     ~Share() { Hold(0); }
-    // So many values in all.
+    // From now on the data set holds so many values in all.
     void Hold(int64_t values);
 
    private:

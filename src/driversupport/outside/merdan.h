@@ -107,7 +107,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   using Request = const std::function<QDString(RemoteNames names)>&;
   using Take = std::function<bool(RemoteNames names, const std::string& answer)>;
   bool AskFor(RemoteNames names, Request request, size_t limit, const Take& take);
-  // Without a device it is the login that is refused.
+  // The other installation refuses to tell of the device; without one, it refuses the login.
   void NoteRefusal(const QDWString& device);
   void NoteAnswer(const QDWString& device);
   bool ReadWindow(RemoteNames window);
@@ -118,7 +118,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   void DownloadWhenDue();
   // True once the history has caught up with the present.
   bool DownloadDataFile();
-  // True once that is done, or is not due.
+  // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
   bool HasHistoryAt(const QDDateTime& time) const;

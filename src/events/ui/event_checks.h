@@ -16,7 +16,7 @@ struct TriedFormula {
   bool Fails() const { return code != 0 && !IsProvisional(); }
   bool IsProvisional() const;
   QDWString ErrorText() const;
-  // For one that was not analysed as it should be.
+  // What is wrong with a formula that is not `analysed` as the caller needs it.
   QDWString SyntaxErrorText() const;
 
   QDWString text;

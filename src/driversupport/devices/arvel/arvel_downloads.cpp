@@ -137,7 +137,8 @@ bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
   InstrumentFile file;
   if (!ReadFileInfo(station, info, file)) return NoAnswer(station);
   if (file.words != words_done) {
-    // All of them: one that has lasted for long is older than others that are stored.
+    // Looks at all events, not only those since the last one stored: an event that has lasted for
+    // long comes late, with an early date.
     const Copied copied =
         CopyNewRecords(station, file, kFileEvq, schedule, QDDateTime::FromSeconds(0));
     if (copied != Copied::kAll) return copied == Copied::kGivenUp;

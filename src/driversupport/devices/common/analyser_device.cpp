@@ -9,7 +9,7 @@ using namespace analyser;
 
 namespace {
 
-// They decide which of its registers are written.
+// The options decide which registers are written, so no late reply may pass for them.
 bool ReadOptions(ModbusStation& station) {
   constexpr int kReadCoils = 1;
   return station.ReadToWriteBack(kOptions, kOptionCount, kReadCoils);

@@ -51,7 +51,7 @@ class QDAnalyserDevice : public QDDemandDevice {
   virtual bool KnowsDemandByPhase() const { return FirmwareFrom(600); }
   virtual bool CanSlide() const { return HasSlicingWindow(version_, flash_); }
 
-  // The quantity of its demand, and the decimals of its inputs.
+  // The demand's quantity and the inputs' decimals are.
   bool IsSetAtItsKeys() const override { return true; }
   bool WriteReset(QDDriverConnection& connection, const Reset& reset) override;
   int BlockCount(int block) const override;
@@ -71,7 +71,7 @@ class QDAnalyserDevice : public QDDemandDevice {
   // Whether distortion is THD, and the factors of what follows in the header.
   void AddMeasuresHeader(StdFileTemplate& header) const;
 
-  // RequestWrite, in attempts up to the retry limit.
+  // RequestWrite, in `request_tries_` attempts.
   // Once it is written, the driver follows the record.
   bool WriteSetup(const AnalyserCfg& cfg, int steps, const SetupAttempt& attempt);
   // The save period, the firmware and the inputs. The station then holds the option bits.

@@ -89,7 +89,7 @@ void WalkRecords(File& file, const QDDateTimeSpan& shift, const QDDateTime& from
 struct PlacedColumn {
   int position;
   RecordColumn read;
-  // It was gained since the record before, and is added where two records make one row.
+  // The value was gained since the record before: where two records make one row, they are added.
   bool is_increase = false;
 };
 using PlacedColumns = std::vector<PlacedColumn>;

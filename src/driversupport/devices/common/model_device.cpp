@@ -253,7 +253,7 @@ bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity&
                                  bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(identity.address, 2, identity.function)) return false;
-  // It begins with the model's code.
+  // The model's code and the serial number are one number.
   TakeSerialNumber(station.Pair(identity.address), identity.divisor);
   return probe || station.Pair(identity.address) / identity.divisor == identity.code ||
          RefuseModel();

@@ -92,7 +92,7 @@ class QDModelDevice : public QDDriverDevice {
   virtual double HistoryFactor(int index);
   // The header variables of the model's table.
   void AddModelHeader(StdFileTemplate& header) const;
-  // Those beyond it.
+  // Header variables that the table lacks.
   virtual void AddHeader(StdFileTemplate& header) const;
   // How the current record of the file gives the variable, where the tables' way does not do; empty
   // elsewhere. The caller's thread.
@@ -117,7 +117,7 @@ class QDModelDevice : public QDDriverDevice {
   bool RequestWrite(int steps, const QDDeviceRequest::Job& job);
   // A user's reset: switches a coil on, and waits. These counters begin anew with it.
   bool RequestReset(int coil, const std::vector<int>& counters, int function = 5);
-  // RequestRead, in attempts up to the retry limit, for a record that is told whose it is.
+  // RequestRead, in `request_tries_` attempts, for a record that is told whose it is.
   bool RequestRecord(QDCfgRecord& record, int steps, const QDDeviceRequest::Job& attempt);
   // Asks for resets before the next block. Any thread.
   void AskResets(uint32_t which) { pending_resets_ |= which; }
@@ -134,13 +134,13 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time);
   // What a new month's file holds.
   StdFileTemplate NewFile();
-  // What they are of, by the codes of the counters that have a reading.
+  // What the present readings of counters are of, by the counters' codes.
   CounterSources::Readings SourcesOfReadings();
   // Counters were set to another reading, or may have been: the record of their next one tells that
   // they have not gained what lies between. On the polling thread.
   void CountersWereSet(const std::vector<int>& counters);
-  // The number that tells the model, and behind the model's code each instrument: 0 there tells
-  // none.
+  // Takes the instrument's number: its model's code times `divisor`, and a serial number, which is
+  // 0 where the instrument has none.
   void TakeSerialNumber(uint32_t number, uint32_t divisor = UINT32_MAX) {
     serial_number_ = number % divisor == 0 ? 0 : number;
   }

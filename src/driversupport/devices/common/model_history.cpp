@@ -17,7 +17,7 @@ RecordColumn Scaled(RecordColumn column, double factor) {
   };
 }
 
-// How a counter is read whose counts are worth so much.
+// The `way` of a CounterSource whose counts are worth so much.
 std::wstring WayOf(double step) { return Format(L"*%.10f", step); }
 
 // The orders of a spectrum that a file has, and their columns.

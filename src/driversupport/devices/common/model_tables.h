@@ -45,7 +45,7 @@ class ModelTables {
   std::unique_ptr<QDDriver::CVariable> MakeVariable(int index) const;
   // -1 when there is none.
   int Find(std::wstring_view name) const;
-  // The same of one that there has to be: a wrong name throws.
+  // The index of a variable that the model has to have: any other name throws.
   int Place(std::wstring_view name) const;
   // The variables that the patterns, set apart by spaces, give.
   std::vector<int> Matching(std::wstring_view patterns) const;
@@ -56,7 +56,7 @@ class ModelTables {
   const HistoryRow& History(int index) const { return history_[index]; }
   // Null when the variable is no counter.
   const Counter* CounterOf(int index) const;
-  // All of them, by their variables.
+  // The indexes of all counters.
   const std::vector<int>& Counters() const { return counter_list_; }
   const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
 

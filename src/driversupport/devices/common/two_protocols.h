@@ -48,7 +48,7 @@ class QDTwoProtocols : public Base {
   // which the whole line waits.
   std::chrono::milliseconds korvex_pause_ = std::chrono::seconds(30);
 
-  // RequestRead and RequestWrite, in Korvex and in attempts up to the retry limit.
+  // RequestRead and RequestWrite, in Korvex and in `request_tries_` attempts.
   bool ReadInKorvex(QDCfgRecord& record, int steps, const SetupAttempt& attempt) {
     return this->RequestRead(steps, [&](auto& connection, auto& progress) {
       record.SetStNum(this->StNum());

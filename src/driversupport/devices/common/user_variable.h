@@ -50,7 +50,7 @@ struct AnalogInput {
   double Scale(double raw) const;
   // The raw reading of that quantity; no finite number when the input has no span.
   double Unscale(double quantity) const;
-  // In one word.
+  // A text without blanks that tells the scale.
   std::wstring HowScaled() const { return Format(L"%.10f..%.10f", Scale(0), Scale(1)); }
 
  private:

@@ -43,7 +43,7 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   // The range of an incremental variable.
   virtual Counter CounterOf(const UserVariable& variable) const = 0;
   static Counter CounterOfBits(int bits, int decimals);
-  // All that makes another number of the same count, as a CounterSource tells it.
+  // The `way` of the variable's CounterSource.
   virtual std::wstring HowRead(const UserVariable& variable) const = 0;
 
   // A table with VDTTM and STATUS, and room for so many variables.
@@ -61,7 +61,7 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
 
  private:
   bool StoreRecord(const QDDateTime& date);
-  // By the codes of the counters that have a reading; under the driver's mutex.
+  // What the present readings of counters are of, by the counters' codes; under the driver's mutex.
   CounterSources::Readings SourcesOfReadings() const;
 
   std::atomic<bool> forced_as_shown_{false};

@@ -100,7 +100,7 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   struct Scales {
     double current = 1, power = 1, energy = 1;
   };
-  // One of the two that end a save period.
+  // A save period ends with two such records: of values, and of energies in the file "zab".
   struct PolledRecord {
     FileType type;
     QDStdFile file{};
