@@ -402,8 +402,12 @@ class EveryType : public testing::Test {
 
   void AskForAllDevices() {
     for (const char* path : {"devices/devices.xml", "devices/statusTree.xml", "user/devices.xml",
-                             "devices/statusTree.xml?type=BYDRIVER", "system/information.xml"}) {
+                             "devices/statusTree.xml?type=BYDRIVER"}) {
       Get(path);
+    }
+    const XmlDocument types = Get("system/information.xml");
+    for (const QDDriver* driver : system_.Drivers()) {
+      EXPECT_TRUE(Mentions(types, driver->Class())) << Utf8(driver->Class());
     }
     for (const char* path : {"engine/getCommSystem.xml", "commsystem/get.xml"}) {
       Get(path, "/3.0/services/");
@@ -469,7 +473,7 @@ TEST_F(EveryType, IsForcedByTheWebAScreenAndAnAlarm) {
       if (CanBeForced(variable, info)) forgotten += Utf8(variable.Name()) + " ";
     }
   }
-  EXPECT_EQ(forgotten, "");
+  EXPECT_EQ(forgotten, "") << "no row in kForcedOutputs";
 
   const auto document = [](std::span<const ForcedOutput> outputs) {
     std::string body;

@@ -5,6 +5,7 @@
 #include "driversupport/driver.h"
 #include "events/event_server.h"
 #include "platform/system/storage/files.h"
+#include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/version.h"
 #include "system/comm_system.h"
@@ -18,9 +19,6 @@
 
 namespace {
 
-// The catalogue's types beyond these have no devices that a viewer could show.
-constexpr int kListedDriverTypes = 61;
-
 void AppendLanguages(std::string& out) {
   for (const LanguageEntry& language : InstalledLanguages()) {
     out += "<language>";
@@ -33,7 +31,8 @@ void AppendLanguages(std::string& out) {
 
 void AppendDriverTypes(std::string& out) {
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
-  for (int type = 0; type < kListedDriverTypes; ++type) {
+  const int end_of_devices = QDMeridaneSetup::DriverIndex(driver_type::kQuarnel);
+  for (int type = 0; type < end_of_devices; ++type) {
     if (!setup.IsDriverEnabled(type)) continue;
     out += "<device>";
     AppendElement(out, "type", setup.DriverType(type));
