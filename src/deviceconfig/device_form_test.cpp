@@ -147,7 +147,8 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
   EXPECT_EQ(new_.Value(L"StNum"), L"5");
 
-  // It was the other all along, so this one keeps its number; also while the other tells nothing.
+  // Another instrument has the number 6. Once it tells its model it is taken for the device, and
+  // this one keeps its number.
   script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"6"}}))
       .OnMessage(365, IDNO)
       .On<QDDlgChildDeviceCfg>([&](ui::User& user) {

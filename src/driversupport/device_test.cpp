@@ -111,7 +111,7 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
   {
     TestDevice device;
     device.SetName(L"Line 1");
-    // Whether it has no patience left after two minutes without an answer.
+    // Whether a forced value is given up after two minutes without a confirmation.
     const auto is_given_up = [&] {
       device.forced_values_.Ask(1, ++value);
       for (int i = 0; i < 12; ++i, time += std::chrono::seconds(10)) {

@@ -86,7 +86,7 @@ TEST(SaveClock, TakesOutWhatAClockThatWasAheadHasStored) {
 TEST(SaveClock, TakesNothingOutWhenItWasSetBackByMistake) {
   static int asked;
   asked = 0;
-  // The time server corrects it at the eighth.
+  // The time server corrects the clock at the eighth of these minutes.
   const auto is_right = [] { return ++asked > 3; };
   EXPECT_EQ(Removed(is_right, Minutes(1), {30, 31, 32, 10, 11, 12, 13, 33, 34}), "");
 }

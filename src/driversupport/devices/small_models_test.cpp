@@ -96,7 +96,7 @@ TEST_F(Fennick, SwitchesAnOutputAlsoWhileItsNeighbourIsRefused) {
   EXPECT_EQ(Written(41, 1), Registers{0x000A});
 }
 
-// What it reads first is the late content of another register.
+// Its first reading of the outputs gets the late content of another register.
 TEST_F(Fennick, SwitchesOnlyWhatWasForcedAfterAWrongReading) {
   int reads = 0;
   ScriptedUnit late(1, [&](const Bytes& request) {

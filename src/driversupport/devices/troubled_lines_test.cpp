@@ -53,7 +53,7 @@ void Stop(QDDriverConnection& connection) {
   EXPECT_TRUE(WaitFor([&] { return connection.Stopped(); }));
 }
 
-// With nine or so in so many requests.
+// Spoils the replies to about nine of so many requests.
 void MakeTrouble(SimulatedUnit& unit, unsigned seed, int requests) {
   unit.Misbehave([random = std::mt19937(seed), station = unit.Station(), requests]() mutable {
     const auto any = [&](int from, int to) {

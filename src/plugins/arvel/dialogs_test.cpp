@@ -44,7 +44,7 @@ void ClickDay(User& user, const QDDateTime& day, int keys = 0) {
   user.ClickAt(Calendar::kYear, Middle(year.DayRect(day)), keys);
 }
 
-// The walk. The analyser is slow to read, so its dialogs go in several tests.
+// A walk through all dialogs, in several tests, as the analyser is slow to read.
 
 TEST(ArvelOptions, Walk) {
   ArvelPlant plant;

@@ -229,7 +229,7 @@ TEST(LocaleInformation, WritesNumbersAsTheMachineDoesInThatCountry) {
   for (const auto& [country, signs] : {std::pair{"es_DO", L",."}, {"de_CH", L"\u2019."}}) {
     const std::string source = root.Path() + "/numbers", name = std::string(country) + ".UTF-8";
     std::ofstream(source) << "LC_NUMERIC\ncopy \"" << country << "\"\nEND LC_NUMERIC\n";
-    // Forced, as it lacks all but the numbers; it fails then, and makes it all the same.
+    // With "-c", as the source has only numbers: localedef then fails, but makes the locale.
     const bool ran = std::system(Format("localedef -c -i %s -f UTF-8 %s/%s > /dev/null 2>&1",
                                         source, root.Path(), name)
                                      .c_str()) != -1;

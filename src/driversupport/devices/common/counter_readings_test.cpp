@@ -57,7 +57,8 @@ class CounterHistoryTest : public ModelTest<QDDriverDeviceUlvane> {
  protected:
   static constexpr int kCode = 46;  // of AE
 
-  // A record of each month, as far as it has any. The counter begins anew with the marked one.
+  // Writes the month's file, with a record for each reading. The counter begins anew with the
+  // record `marked`.
   void Write(int month, const std::vector<double>& readings, int marked = -1) {
     QDWString path;
     const QDDateTime first(2024, month, 3, 0, 0, 0, 0, 0);

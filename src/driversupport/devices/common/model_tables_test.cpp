@@ -30,7 +30,7 @@ TEST(ModelTables, StoreExtremesAsExtremes) {
   }
 }
 
-// Else the tests that try every type would pass, and bills be wrong.
+// If they did not, the tests that try every type would pass, and bills be wrong.
 TEST(ModelTables, NameTheRowThatIsForgottenOrMisspelt) {
   static constexpr VariableRow kRows[] = {quantity::kActiveEnergy, quantity::kActivePower,
                                           quantity::kFrequency};

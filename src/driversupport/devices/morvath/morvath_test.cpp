@@ -417,7 +417,7 @@ TEST_F(MorvathDownloadTest, CountsNoEnergyFromOneMetersCurveToTheNexts) {
   Pass();
   Restart();
   Run(At(5, 31, 23));
-  // The curve of the other one began a year earlier.
+  // Another meter takes its place, whose curve began in January.
   meter_.curve_from = Unix(At(1, 1));
   Set(kSerialNumber, line_.meter.modbus.Get(kInput, kSerialNumber) + 1);
   Configure("");
