@@ -5,9 +5,6 @@
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/user_variable.h"
 
-// The functions that read.
-enum : int { kReadCoils = 1, kReadHoldingRegisters = 3, kReadInputRegisters = 4 };
-
 // A user's variable and the registers, or the coil, that hold it.
 struct RegisterVariable : UserVariable {
   explicit RegisterVariable(const XmlNode& node);

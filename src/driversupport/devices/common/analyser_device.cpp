@@ -11,7 +11,6 @@ namespace {
 
 // The options decide which registers are written, so no late reply may pass for them.
 bool ReadOptions(ModbusStation& station) {
-  constexpr int kReadCoils = 1;
   return station.ReadToWriteBack(kOptions, kOptionCount, kReadCoils);
 }
 

@@ -17,7 +17,7 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
 }
 
 bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {
-  const bool coils = function == 1;
+  const bool coils = function == kReadCoils;
   return ReadAlikeTwice([&]() -> std::optional<std::vector<uint8_t>> {
     if (pace > 0) Pause(pace);
     if (!(coils ? ReadCoils(start, count) : ReadRegisters(start, count, function))) {

@@ -10,6 +10,9 @@
 
 class QDDriverConnection;
 
+// The functions that read.
+enum : int { kReadCoils = 1, kReadHoldingRegisters = 3, kReadInputRegisters = 4 };
+
 // An instrument at a station of a connection, for the length of one piece of work on the polling
 // thread. Each call is one exchange; false when the instrument did not answer as asked.
 class ModbusStation {
@@ -17,12 +20,11 @@ class ModbusStation {
   ModbusStation(QDDriverConnection& connection, int station)
       : connection_(connection), station_(station) {}
 
-  bool ReadRegisters(int start, int count, int function = 4);
+  bool ReadRegisters(int start, int count, int function = kReadInputRegisters);
   // The same for what is written back, decides what is written, or is read once and kept, and does
   // not change by itself: no late reply to another request may become a command or a scale. See
-  // ReadAlikeTwice. Function 1 reads coils. An instrument may need `pace` milliseconds before each
-  // request.
-  bool ReadToWriteBack(int start, int count, int function = 4, int pace = 0);
+  // ReadAlikeTwice. An instrument may need `pace` milliseconds before each request.
+  bool ReadToWriteBack(int start, int count, int function = kReadInputRegisters, int pace = 0);
   bool ReadCoils(int start, int count);
   bool WriteRegisters(int start, std::span<const uint16_t> values);
   bool WriteRegisters(int start, std::initializer_list<uint16_t> values) {

@@ -95,7 +95,7 @@ bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
 
 // An output that is fitted can be forced, unless it gives pulses.
 bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
-  constexpr int kFirstFitted = 0x10, kReadCoils = 1;
+  constexpr int kFirstFitted = 0x10;
   if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
   const int fitted = station.Byte(0);
   bool any = false;

@@ -6,7 +6,7 @@
 namespace {
 
 // The meter packs its configuration into coils; this byte holds two modes of the output.
-constexpr int kPackedStart = 10000, kPackedCount = 56, kReadCoils = 1;
+constexpr int kPackedStart = 10000, kPackedCount = 56;
 constexpr int kOutputModes = 0, kInputType = 1, kModelByte = 6;
 
 // Whether one of the two modes lets the output be used.
