@@ -180,6 +180,12 @@ inline constexpr StdHeader kUsualHeader[] = {
 inline constexpr StdHeader kThdHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -1},
                                            {0x2000, 321, -3},          {0x2000, 307, 0},
                                            {0x2000, 392, 1},           {0x2000, 393, -3}};
+// The same of the meters without a distortion.
+inline constexpr StdHeader kMeterHeader[] = {{0x5000, 310, kSavePeriod},
+                                             {0x2000, 320, -1},
+                                             {0x2000, 321, -3},
+                                             {0x2000, 392, 1},
+                                             {0x2000, 393, -3}};
 
 // Of counters that end at 999,999,999.
 constexpr Counter NineDigits(const wchar_t* variables) {

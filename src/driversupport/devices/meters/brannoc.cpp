@@ -4,6 +4,7 @@
 
 #include "driversupport/devices/common/channel_rows.h"
 #include "driversupport/devices/common/counter_history.h"
+#include "driversupport/devices/common/quantities.h"
 #include "driversupport/history/std_file.h"
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
@@ -60,11 +61,6 @@ constexpr auto kBlocks = [] {
 }();
 
 constexpr int kRates[] = {9600, 19200, 38400, 57600};
-constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
-                                 {0x2000, 320, -1},
-                                 {0x2000, 321, -3},
-                                 {0x2000, 392, 1},
-                                 {0x2000, 393, -3}};
 constexpr UnitGroup kUnits[] = {{L"V", true, 1, L"VI M#VI"}, {L"A", true, 1, L"AI# M#AI#"}};
 
 constexpr DeviceModel kModel = {
@@ -74,7 +70,7 @@ constexpr DeviceModel kModel = {
     .variables = kVariables,
     .blocks = kBlocks,
     .file_tag = "DrvBrannoc",
-    .header = kHeader,
+    .header = quantity::kMeterHeader,
     .units = kUnits,
 };
 

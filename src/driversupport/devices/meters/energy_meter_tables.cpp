@@ -1,6 +1,7 @@
 #include "driversupport/devices/meters/energy_meter_tables.h"
 
 #include "driversupport/devices/common/channel_rows.h"
+#include "driversupport/devices/common/quantities.h"
 #include "driversupport/history/std_format.h"
 #include "support/driver_types.h"
 
@@ -45,11 +46,6 @@ constexpr Block kPartialsBlock = {4, 48, 12, {{{kPartialFields, 48}}}, 0, 0, L"P
 // The coils that switch the outputs. Their states are read in the opposite order.
 constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
-constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
-                                 {0x2000, 320, -1},
-                                 {0x2000, 321, -3},
-                                 {0x2000, 392, 1},
-                                 {0x2000, 393, -3}};
 constexpr Counter kCounters[] = {
     {L"AE CE IE NAE NCE NIE AET# CET# IET# NAET# NCET# NIET#", 9'999'999, 9'799'999.02},
     {L"C#", 4'294'967'295.0, 4'209'067'949.1}};
@@ -68,7 +64,7 @@ constexpr DeviceModel Meter(const wchar_t* type, const char* tag,
           .blocks = blocks,
           .outputs = kOutputs,
           .file_tag = tag,
-          .header = kHeader,
+          .header = quantity::kMeterHeader,
           .counters = kCounters,
           .units = kUnits,
           .switches = L"DI#"};

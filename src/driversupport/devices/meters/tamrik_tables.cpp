@@ -58,11 +58,6 @@ constexpr Reset kResets[] = {{kMaximaReset, {2102}}};
 constexpr Output kOutputs[] = {{L"DO1", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600};
 
-constexpr StdHeader kHeader[] = {{kStdUnsigned16, kStdPeriod, kSavePeriod},
-                                 {kStdSigned8, 320, -1},
-                                 {kStdSigned8, 321, -3},
-                                 {kStdSigned8, 392, 1},
-                                 {kStdSigned8, 393, -3}};
 constexpr Counter kCounters[] = {quantity::WattHours(L"AE")};
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"V$1"},   {L"A", true, 0, L"A$1"},     {L"AP", true, 0, L"AP$1"},
@@ -80,8 +75,7 @@ const DeviceModel kTamrikModel = {
     .resets = kResets,
     .outputs = kOutputs,
     .file_tag = "DrvTamrik",
-    .header = kHeader,
+    .header = kMeterHeader,
     .counters = kCounters,
-    .computed = {},
     .units = kUnits,
 };

@@ -2,6 +2,7 @@
 
 #include "driversupport/descriptions.h"
 #include "driversupport/devices/common/channel_rows.h"
+#include "driversupport/devices/common/quantities.h"
 #include "driversupport/history/std_format.h"
 #include "platform/system/text/text.h"
 #include "support/driver_types.h"
@@ -219,11 +220,6 @@ constexpr Block kBlocks[] = {
 };
 constexpr int kRates[] = {4800, 9600, 19200, 38400};
 
-constexpr StdHeader kHeader[] = {{kStdUnsigned16, kStdPeriod, kSavePeriod},
-                                 {kStdSigned8, 320, -1},
-                                 {kStdSigned8, 321, -3},
-                                 {kStdSigned8, 392, 1},
-                                 {kStdSigned8, 393, -3}};
 constexpr Counter kCounters[] = {kEnergyRange};
 constexpr Computed kComputed[] = {
     {L"VI", Rule::kMean, {L"VI#"}},  {L"VI123", Rule::kMean, {L"VI12", L"VI23", L"VI31"}},
@@ -269,7 +265,7 @@ const ModelTables& Tables() {
       .variables = variables,
       .blocks = kBlocks,
       .file_tag = kFileTag,
-      .header = kHeader,
+      .header = quantity::kMeterHeader,
       .counters = kCounters,
       .computed = kComputed,
       .units = kUnits,
