@@ -1,5 +1,7 @@
 #include "driversupport/parking/detectors.h"
 
+#include <utility>
+
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/galdor.h"
 #include "platform/system/threads.h"
@@ -13,8 +15,8 @@ constexpr KeptNumber::Kind kTotal = {
     L"vpt", L"its zone of the car park counts wrongly if the controller has begun at zero again",
     L"its zone of the car park may count wrongly when the controller begins at zero again"};
 
-// Stands for a count that is not known. Every count is less, and so becomes the base.
-constexpr int64_t kUnknown = int64_t{1} << 31;
+// Marks the basis of a total whose zone was forced in a silence that still lasts.
+constexpr int kBeginsAnew = 1 << 30;
 
 }  // namespace
 
@@ -36,10 +38,12 @@ void Detector::Start(int offset) {
   has_told_ = false;
   count_.reset();
   base_ = 0;
-  if (kept_total_) {
-    kept_total_->SetBasis(offset);
+  const auto read = [this](int basis) {
+    kept_total_->SetBasis(basis);
     if (const auto total = kept_total_->Read()) count_ = static_cast<uint32_t>(*total);
-  }
+    return count_.has_value();
+  };
+  begins_anew_ = kept_total_ && !read(offset) && read(offset ^ kBeginsAnew);
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
   if (!keeps_totals_) base_ = Count();
@@ -47,30 +51,29 @@ void Detector::Start(int offset) {
 
 void Detector::Keep(int offset) {
   if (!kept_total_ || !count_) return;
-  kept_total_->SetBasis(offset);
-  keeps_totals_ || !IsKnown() ? kept_total_->Write(static_cast<int32_t>(*count_))
-                              : kept_total_->Forget();
+  kept_total_->SetBasis(begins_anew_ ? offset ^ kBeginsAnew : offset);
+  keeps_totals_ || begins_anew_ ? kept_total_->Write(static_cast<int32_t>(*count_))
+                                : kept_total_->Forget();
 }
 
 void Detector::Read() {
   answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
   if (!has_told_ && !module_->HasCounted()) return;
-  if (!answers_ && !IsKnown()) return;
+  if (!answers_ && begins_anew_) return;
   has_told_ = true;
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
   // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
-  if (count_ && static_cast<int32_t>(count - *count_) < 0) base_ += count - *count_;
+  const bool falls = count_ && static_cast<int32_t>(count - *count_) < 0;
+  if (std::exchange(begins_anew_, false) || falls) base_ += count - Count();
   count_ = count;
 }
 
 void Detector::Rebase() {
-  if (!answers_ || !has_told_) count_ = kUnknown;
-  base_ = Count();
+  begins_anew_ = !answers_ || !has_told_;
+  count_ = base_ = Count();
 }
-
-bool Detector::IsKnown() const { return count_ != kUnknown; }
 
 bool Detector::IsAwaited() const {
   if (count_ || !keeps_totals_) return false;

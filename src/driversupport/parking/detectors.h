@@ -32,8 +32,6 @@ class Detector {
   int64_t Cars() const { return Count() - base_; }
   // What it will count again after a restart.
   int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
-  // False from a Rebase in silence until the module answers.
-  bool IsKnown() const;
   // Whether a total is about to be told, without which the cars cannot be counted.
   bool IsAwaited() const;
 
@@ -44,7 +42,8 @@ class Detector {
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
   bool answers_ = false;
-  bool has_told_ = false;  // since the start
+  bool has_told_ = false;     // since the start
+  bool begins_anew_ = false;  // from a Rebase in silence until the module answers
   std::optional<KeptNumber> kept_total_;
   std::optional<int64_t> count_;
   int64_t base_ = 0;

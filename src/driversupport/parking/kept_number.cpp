@@ -31,7 +31,9 @@ std::optional<int32_t> KeptNumber::Read() {
   if (path_.IsEmpty() || _waccess(path_, 0) != 0) return {};
   std::string file;
   if (!ReadFileBytes(path_, file) || file.size() < kSize) {
-    LogLine(L"%s is damaged: %s\n", path_.Text(), kind_.if_damaged);
+    if (!std::exchange(is_damaged_, true)) {
+      LogLine(L"%s is damaged: %s\n", path_.Text(), kind_.if_damaged);
+    }
     return {};
   }
   const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());

@@ -31,5 +31,5 @@ class KeptNumber {
   const QDWString path_;  // empty for an id that makes no file's name
   int basis_;
   std::optional<int32_t> stored_;
-  bool writes_fail_ = false, is_forgotten_ = false;
+  bool is_damaged_ = false, writes_fail_ = false, is_forgotten_ = false;
 };

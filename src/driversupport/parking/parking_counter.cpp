@@ -330,15 +330,10 @@ int32_t QDDriverVirtualParkingCounter::TakenPlaces() const {
 void QDDriverVirtualParkingCounter::KeepCount(int64_t taken) {
   const auto offset = static_cast<int32_t>(taken + Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount));
-  // The program may be killed between two files. The offset alone is right for the totals of now,
-  // but not for those that nobody knows: they go first.
-  for (const bool are_known : {false, true}) {
-    if (are_known) kept_offset_->Write(offset);
-    for (auto* detectors : {&entries_, &exits_}) {
-      for (Detector& detector : *detectors) {
-        if (detector.IsKnown() == are_known) detector.Keep(offset);
-      }
-    }
+  // The offset goes first: it is right for the totals of now, also when it is all that is written.
+  kept_offset_->Write(offset);
+  for (auto* detectors : {&entries_, &exits_}) {
+    for (Detector& detector : *detectors) detector.Keep(offset);
   }
 }
 

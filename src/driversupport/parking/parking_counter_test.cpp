@@ -36,6 +36,16 @@ class ParkingCounter : public BusTest {
     EXPECT_TRUE(counter_->LoadCfg(*counters.Node(L"counter"), *counters.Root()));
     counter_->Prepare(ClockedSensor::At(0));
   }
+  // A zone that only knows its entrance, by the module of that id.
+  void LoadWithEntrance(const char* id) {
+    const std::string module = Format("<Id>%s</Id><Name>D9</Name><StNum>9</StNum>", id);
+    EXPECT_TRUE(module_.LoadCfg(*Parsed(module).Root()));
+    module_.Start();
+    Load(
+        Format("<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>100</totalPlaces><inputs><input>"
+               "<fennickId>%s</fennickId><fennickInput>1</fennickInput></input></inputs>",
+               id));
+  }
   // The variables after the next count.
   std::vector<double> Count(std::initializer_list<const wchar_t*> variables) {
     counter_->Count();
@@ -203,23 +213,15 @@ TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
 }
 
 TEST_F(ParkingCounter, KeepsWhatWasForcedWhenItsBrokenModuleIsReplaced) {
-  const auto load = [this](const char* entrance) {
-    Load(
-        Format("<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>100</totalPlaces><inputs><input>"
-               "<fennickId>%s</fennickId><fennickInput>1</fennickInput></input></inputs>",
-               entrance));
-  };
-  load("D9");
+  LoadWithEntrance("Broken");
   bus_.Module(9)->silent = true;
   Drive(0, 0);
   Force(L"R$PKC_Z.EMPTY", 80);
   EXPECT_EQ(Free(), 80);
-  QDDriverDeviceGaldor newcomer;
-  Start(newcomer, Bus::kModule, 10);
-  load("D10");
-  Pass(newcomer);
+  LoadWithEntrance("New");
+  bus_.Module(9)->silent = false;
+  Drive(0, 0);
   EXPECT_EQ(Free(), 80);
-  counter_.reset();  // before its entrance
 }
 
 // The module is behind a controller, which keeps the totals.
@@ -304,6 +306,18 @@ TEST_F(ZoneBehindAController, CountsFromWhatWasForcedBeforeTheControllerAnswered
     EXPECT_EQ(FreeWith({c.entered, 4990}), 80) << c.steps;
     EXPECT_EQ(FreeWith({c.entered + 1, 4990}), 79) << c.steps;
   }
+}
+
+TEST_F(ZoneBehindAController, KeepsWhatWasForcedWhenItsBrokenModuleIsReplaced) {
+  LoadWithEntrance("Broken");
+  FreeWith({5000});
+  bus_.Module(9)->silent = true;
+  connection_.DoWork();
+  Force(L"R$PKC_Z.EMPTY", 80);
+  EXPECT_EQ(Free(), 80);
+  LoadWithEntrance("New");
+  bus_.Module(9)->silent = false;
+  EXPECT_EQ(FreeWith({5000}), 80) << "the controller goes on with the total of that address";
 }
 
 TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
