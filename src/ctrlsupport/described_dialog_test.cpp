@@ -169,7 +169,7 @@ TEST_F(DescribedDialog, ChecksAndWritesOnlyFieldsThatWereChanged) {
 
   const std::pair<const wchar_t*, const wchar_t*> refused[] = {
       {L"1.234", L"L\n\nIntroduzca un número con un máximo de 2 decimales"},
-      {L"0,01", L"L\n\nIntroduzca un número con un máximo de 2 decimales"},
+      {L"0,001", L"L\n\nIntroduzca un número con un máximo de 2 decimales"},
       {L"", L"L\n\nIntroduzca un valor"},
       {L"-3", L"L\n\nIntroduzca un número entre 0.000 y "},
   };

@@ -17,7 +17,6 @@
 #include "platform/ui/store_on_ok.h"
 #include "tools/format.h"
 #include "tools/numbers.h"
-#include "tools/texts/locale_information.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -42,17 +41,6 @@ Qt::WindowFlags Flags(ui::Frame frame) {
 
 QRadioButton* Radio(const CWnd* item) {
   return item ? qobject_cast<QRadioButton*>(item->Inner()->widget) : nullptr;
-}
-
-// What the user means by a number with one sign between thousands: the same without it, or, where
-// nobody would write thousands so, as in "0.001" for "0,001", its decimals.
-QDWString MeantBy(const QDWString& number) {
-  QDWString meant;
-  if (IsValidNumber(number, 0)) return UnformatNumber(number, meant);
-  const std::wstring_view sign = LocaleInformationWide().thousandSeparator.View();
-  std::wstring text(number.View());
-  text.replace(text.find(sign), sign.size(), LocaleInformationWide().decimalSeparator.View());
-  return text.c_str();
 }
 
 // Says the size of its table to whatever arranges it: a dock, or a frame.
@@ -239,11 +227,12 @@ bool CDialog::AreNumbersMeant() {
     const QDWString text = *doubtful_numbers.begin();
     QLineEdit* field = nullptr;
     for (QLineEdit* one : Inner()->widget->findChildren<QLineEdit*>()) {
-      if (one->isEnabled() && ui::FromQt(one->text()) == text) field = one;
+      if (!field && one->isEnabled() && ui::FromQt(one->text()) == text) field = one;
     }
-    const QDWString meant = MeantBy(text);
-    const bool is_number = IsValidNumber(text, 0);
-    if (is_number || (field && IsValidNumber(meant, -1))) {
+    const bool has_thousands = IsValidNumber(text, 0);
+    QDWString meant = ui::MeantNumber(text);
+    if (has_thousands) UnformatNumber(text, meant);
+    if (has_thousands || (field && meant != text)) {
       if (field) ShowPageOf(Native::Around(field)->id);
       const QDWString question = QDLoadString(64810_text);
       if (!Confirm(this, QDFormat(question.Text(), text.Text(), meant.Text()))) {
@@ -252,7 +241,6 @@ bool CDialog::AreNumbersMeant() {
         field->selectAll();
         return false;
       }
-      if (!is_number) field->setText(ui::ToQt(meant));
     }
     doubtful_numbers.erase(text);
   }

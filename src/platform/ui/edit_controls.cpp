@@ -47,13 +47,24 @@ bool HasDoubtfulSign(const QDWString& text) {
          (decimal.IsEmpty() || number.find(decimal.View()) == number.npos);
 }
 
+}  // namespace
+
+QDWString ui::MeantNumber(const QDWString& typed) {
+  if (IsValidNumber(typed, -1) || !HasDoubtfulSign(typed)) return typed;
+  const std::wstring_view sign = LocaleInformationWide().thousandSeparator.View();
+  std::wstring text(typed.View());
+  text.replace(text.find(sign), sign.size(), LocaleInformationWide().decimalSeparator.View());
+  return IsValidNumber(text.c_str(), -1) ? QDWString(text) : typed;
+}
+
+namespace {
+
 // A one-line field that refuses what the user may not enter, and leaves the program's texts alone.
 class LineEdit : public QLineEdit {
  public:
   explicit LineEdit(QWidget* parent) : QLineEdit(parent) {}
   int limit = 0;
   bool digits = false;
-  bool number = false;
   // The toolkit drops the selection with the focus; a button beside the field still asks for it.
   std::optional<std::pair<int, int>> left_selection;
 
@@ -98,7 +109,7 @@ class LineEdit : public QLineEdit {
     while (begin < end && begin < before_.size() - after && now[begin] == before_[begin]) ++begin;
     const QString entered = now.mid(begin, end - begin);
     const int others = now.size() - entered.size();
-    if (number) NoteSign(now, entered);
+    const QDWString before = ui::FromQt(before_);
 
     QString taken = entered;
     if (digits) {
@@ -109,26 +120,28 @@ class LineEdit : public QLineEdit {
       if (refused) ShowTip(64811_text);
     }
     if (limit) taken.truncate(std::max(limit - others, 0));
-    if (taken == entered) return;
-    correcting_ = true;
-    setSelection(begin, entered.size());
-    insert(taken);
-    correcting_ = false;
+    if (taken != entered) {
+      correcting_ = true;
+      setSelection(begin, entered.size());
+      insert(taken);
+      correcting_ = false;
+    }
+    if (inputMethodHints() & Qt::ImhFormattedNumbersOnly) NoteSign(before, taken);
   }
 
   void ShowTip(int text_id) {
     QToolTip::showText(mapToGlobal(rect().bottomLeft()), ui::ToQt(QDLoadString(text_id)), this);
   }
 
-  void NoteSign(const QString& now, const QString& entered) {
+  void NoteSign(const QDWString& before, const QString& taken) {
     const Native* window = Native::Of(this->window());
     auto* dialog = window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
     if (!dialog) return;
     const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
-    has_typed_sign_ |= dialog->doubtful_numbers.erase(ui::FromQt(before_)) > 0 ||
-                       (!sign.isEmpty() && entered.contains(sign));
-    const QDWString text = ui::FromQt(now);
-    if (has_typed_sign_ && HasDoubtfulSign(text)) dialog->doubtful_numbers.insert(text);
+    has_typed_sign_ |= !dialog->doubtful_numbers.extract(before).empty() ||
+                       (!sign.isEmpty() && taken.contains(sign));
+    const QDWString now = ui::FromQt(text());
+    if (has_typed_sign_ && HasDoubtfulSign(now)) dialog->doubtful_numbers.insert(now);
   }
 
   static constexpr int kNowhere = -1;
@@ -222,7 +235,7 @@ void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& contro
   auto* line = new LineEdit(parent->widget);
   line->limit = traits.limit;
   line->digits = traits.digits;
-  line->number = traits.number;
+  if (traits.number) line->setInputMethodHints(Qt::ImhFormattedNumbersOnly);
   line->setText(ToQt(ui::CaptionText(control.text)));
   line->Watch();
   line->setReadOnly(traits.readOnly);
@@ -296,7 +309,6 @@ void CComboBox::MakeNative(Native& native, Native* parent, const ui::Control& co
     auto* field = new LineEdit(combo);
     field->limit = control.traits.limit;
     field->digits = control.traits.digits;
-    field->number = control.traits.number;
     field->Watch();
     combo->setEditable(true);
     combo->setLineEdit(field);

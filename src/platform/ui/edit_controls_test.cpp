@@ -68,11 +68,13 @@ TEST(LongText, HasNoScrollBarThatOnlyTheBarItselfWouldNeed) {
   }
 }
 
-constexpr int kWhole = 20, kNumber = 21, kNotANumber = 34398, kIsThatRight = 64810,
-              kWholeOnly = 64811;
+constexpr int kWhole = 20, kNumber = 21, kOther = 22, kName = 23, kNotANumber = 34398,
+              kIsThatRight = 64810, kWholeOnly = 64811;
 constexpr Control kFields[] = {
     {kWhole, kEdit, {}, {.limit = 8, .digits = true, .rect = {0, 0, 90, 15}}},
     {kNumber, kEdit, {}, {.limit = 12, .number = true, .rect = {0, 20, 90, 35}}},
+    {kOther, kEdit, {}, {.limit = 5, .number = true, .rect = {100, 20, 190, 35}}},
+    {kName, kEdit, {}, {.limit = 12, .rect = {100, 0, 190, 15}}},
     {IDOK, kPushButton, L"OK", {.rect = {0, 50, 50, 65}}}};
 constexpr Template kNumberDialog{{200, 100}, kFixedFrame, kFields, L"Numbers"};
 
@@ -157,6 +159,29 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     EXPECT_EQ(dialog.stored, c.stored) << which.Text();
     EXPECT_STREQ(shown, c.shown) << which.Text();
   }
+  localeInformationWide = {};
+}
+
+TEST(Numbers, AreAskedForOnceInWhateverFieldsTheyStand) {
+  localeInformationWide.thousandSeparator = L".";
+  localeInformationWide.decimalSeparator = L",";
+  const auto question = [](const wchar_t* typed, const wchar_t* meant) {
+    return QDFormat(QDLoadString(kIsThatRight).Text(), typed, meant);
+  };
+  NumberDialog dialog(kName);
+  Script script;
+  script.On<NumberDialog>(Enters({{kNumber, L"0.001"}, {kOther, L"0.001"}, {kName, L"0.001"}}))
+      .OnMessage(question(L"0.001", L"0,001"), IDYES)
+      .OnMessage(kNotANumber)
+      .On<NumberDialog>([](User& user) {
+        EXPECT_STREQ(user.Text(kNumber), L"0,001");
+        EXPECT_STREQ(user.Text(kOther), L"0,001");
+        EXPECT_STREQ(user.Text(kName), L"0.001");  // no field for numbers
+        // The field has no room for the last digit.
+        Enters({{kNumber, L"1.125"}, {kOther, L"1.1250"}, {kNumber, L"2"}, {kName, L"3"}})(user);
+      })
+      .OnMessage(question(L"1.125", L"1125"), IDYES);
+  EXPECT_EQ(dialog.DoModal(), IDOK);
   localeInformationWide = {};
 }
 

@@ -106,7 +106,10 @@ void SetWidgetText(QWidget* widget, const QString& text) {
 }
 
 QString WidgetText(const QWidget* widget) {
-  if (auto* edit = qobject_cast<const QLineEdit*>(widget)) return edit->text();
+  if (auto* edit = qobject_cast<const QLineEdit*>(widget)) {
+    const bool is_for_numbers = edit->inputMethodHints() & Qt::ImhFormattedNumbersOnly;
+    return is_for_numbers ? ToQt(MeantNumber(FromQt(edit->text()))) : edit->text();
+  }
   if (auto* label = qobject_cast<const QLabel*>(widget)) return label->text();
   if (auto* button = qobject_cast<const QAbstractButton*>(widget)) return button->text();
   if (auto* box = qobject_cast<const QGroupBox*>(widget)) return box->title();

@@ -140,6 +140,9 @@ void ForgetWindow(uintptr_t number);
 // The text that a widget of any kind shows, as the program wrote it.
 void SetWidgetText(QWidget* widget, const QString& text);
 QString WidgetText(const QWidget* widget);
+// What the user means in a field for numbers: "0,5" by "0.5", where nobody writes thousands so. Any
+// other text as it is.
+QDWString MeantNumber(const QDWString& typed);
 
 // The widget that owns a new top-level window.
 QWidget* OwnerFor(CWnd* parent);

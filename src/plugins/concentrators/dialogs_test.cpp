@@ -5,6 +5,8 @@
 #include "plugins/concentrators/inputs.h"
 #include "plugins/concentrators/simulated.h"
 #include "support/value.h"
+#include "tools/format.h"
+#include "tools/texts/locale_information.h"
 #include "tools/texts/string_table.h"
 #include "usrsupport/limits_dialog.h"
 #include "usrsupport/output_dialog.h"
@@ -169,6 +171,27 @@ TEST(ConcentratorInputs, RewriteTheChangedFamilyAndKeepSmallFactors) {
             "Num=7 Description=Water Unit=m3 Factor=0.500000 ");
   EXPECT_STREQ(plant.configuration.Value(L"CommSystem/Device/Counters/Counter?Num=23?/Factor"),
                L"0.0000004");
+}
+
+TEST(ConcentratorInputs, TakeThePointOfTheNumberPadForACommaOnEveryTab) {
+  ConcentratorPlant plant(kZephan);
+  localeInformationWide.thousandSeparator = L".";
+  localeInformationWide.decimalSeparator = L",";
+  PressOption(plant.Driver(), QDDlgOptions::kInOut, [](Script& script) {
+    script
+        .On<Inputs>([](User& user, Inputs& dialog) {
+          for (const int counter : {1, 2, 23}) {
+            user.Type(dialog.ShowChannel(L"Counter", counter) + kFactor, L"0.25");
+          }
+          user.Click(IDOK);
+        })
+        .OnMessage(L"0.25 is 0,25. Is that right?", IDYES);
+  });
+  for (const int counter : {1, 2, 23}) {
+    const QDWString path = QDFormat(L"CommSystem/Device/Counters/Counter?Num=%d?/Factor", counter);
+    EXPECT_STREQ(plant.configuration.Value(path), L"0.250000") << counter;
+  }
+  localeInformationWide = {};
 }
 
 TEST(ConcentratorInputs, CheckAndStoreOnlyTheFlowsThatAreOn) {
