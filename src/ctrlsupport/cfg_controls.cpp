@@ -270,11 +270,9 @@ bool QDCtrlCfgTransformationRelation::FitTogether() {
   QDCtrlEdit *voltage = Edit(L"primaryVoltage"), *current = Edit(L"primaryCurrent");
   if (!voltage || !current) return true;
   const auto refuse = [voltage](const wchar_t* what, double limit) {
-    QDWString text;
-    FormatNumber(text, limit, 3, true);
     return voltage->Refuse(
         QDFormat(L"Error en la relación de transformación\n\n%s\nha de ser inferior a %s", what,
-                 text.View()));
+                 NumberText(limit, 3)));
   };
   const double product = voltage->NumericValue() * current->NumericValue();
   if (product > first_limit_) {

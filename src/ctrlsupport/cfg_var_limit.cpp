@@ -6,6 +6,7 @@
 #include "driversupport/variable_names.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
+#include "tools/numbers.h"
 #include "tools/xml/xml_nodes.h"
 #include "toolsmfc/layout.h"
 
@@ -27,8 +28,9 @@ constexpr Side kLower = {kMinDanger, kMinWarning, L"mínimo", L"Mínimo"};
 // Empty when the value lies between them.
 QDWString RangeFault(const wchar_t* what, double value, double lowest, double highest) {
   if (value >= lowest && value <= highest) return {};
-  return QDFormat(L"El valor %s ha de ser %s o igual a %.3f", what,
-                  value < lowest ? L"superior" : L"inferior", value < lowest ? lowest : highest);
+  return QDFormat(L"El valor %s ha de ser %s o igual a %s", what,
+                  value < lowest ? L"superior" : L"inferior",
+                  NumberText(value < lowest ? lowest : highest, 3, false));
 }
 
 }  // namespace

@@ -11,10 +11,8 @@ namespace {
 
 constexpr int kMostDecimals = 12;
 
-QDWString NumberText(double number, int decimals) {
-  QDWString text;
-  FormatNumber(text, number, std::clamp(decimals, -kMostDecimals, kMostDecimals), false);
-  return text;
+QDWString PlainNumber(double number, int decimals) {
+  return NumberText(number, std::clamp(decimals, -kMostDecimals, kMostDecimals), false);
 }
 
 }  // namespace
@@ -55,7 +53,7 @@ void QDCtrlEdit::SetText(const wchar_t* text) {
   is_setting_ = false;
 }
 
-void QDCtrlEdit::SetNumber(double number, int decimals) { SetText(NumberText(number, decimals)); }
+void QDCtrlEdit::SetNumber(double number, int decimals) { SetText(PlainNumber(number, decimals)); }
 
 void QDCtrlEdit::SetRange(const Range& range) {
   range_ = range;
@@ -102,8 +100,8 @@ QDWString QDCtrlEdit::Fault() const {
   if (number >= range_.minimum && number <= range_.maximum) return {};
   const int decimals = digits_only_ ? 0 : 3;
   return QDFormat(L"Introduzca un número entre %s y %s",
-                  NumberText(range_.minimum, decimals).View(),
-                  NumberText(range_.maximum, decimals).View());
+                  PlainNumber(range_.minimum, decimals).View(),
+                  PlainNumber(range_.maximum, decimals).View());
 }
 
 bool QDCtrlEdit::IsValid() {

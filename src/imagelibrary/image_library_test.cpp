@@ -7,6 +7,7 @@
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 #include "tools/format.h"
+#include "tools/texts/locale_information.h"
 
 namespace {
 
@@ -306,13 +307,15 @@ TEST_F(ImageLibrary, Walk) {
 }
 
 TEST(ImagePreview, ShrinksAPictureThatDoesNotFit) {
+  localeInformationWide.decimalSeparator = L",";
   const CxImage picture(1000, 500, kRed);
   CDlgManagerImageVisualize preview(nullptr, L"Pump", &picture);
   preview.Create(nullptr);
   preview.SetClientSize({500, 500});
-  EXPECT_TRUE(preview.GetWindowText().EndsWith(L": Pump (50.00 %)"));
+  EXPECT_TRUE(preview.GetWindowText().EndsWith(L": Pump (50,00 %)"));
   EXPECT_NE(preview.Grab().Pixel(0, 124), kRed);
   EXPECT_EQ(preview.Grab().Pixel(0, 125), kRed);
+  localeInformationWide = {};
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ void CDlgManagerImageVisualize::OnSize(int width, int height) {
   if (zoom == std::exchange(zoom_, zoom)) return;
   picture_.Resample(roundi(picture_.GetWidth() * zoom / 100),
                     roundi(picture_.GetHeight() * zoom / 100), CxImage::kNearest, &shown_);
-  SetWindowText(QDFormat(L"%s: %s (%.2f %%)", QDLoadString(33813), name_, zoom));
+  SetWindowText(QDFormat(L"%s: %s (%s %%)", QDLoadString(33813), name_, NumberText(zoom, 2)));
   Invalidate();
 }
 

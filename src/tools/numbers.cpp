@@ -85,7 +85,7 @@ void AppendDecimals(QDBasicString<Ch>& out, const Digits& digits, int decimals, 
 }
 
 template <typename Ch>
-int NumberText(QDBasicString<Ch>& out, double x, int decimals, bool thousands) {
+int WriteNumber(QDBasicString<Ch>& out, double x, int decimals, bool thousands) {
   QDBasicString<Ch> text(kGrowBy255);
   // More than thirty decimals of twelve digits are zeros.
   const int most = decimals < 0 ? std::min(-std::max(decimals, -30), 30) : std::min(decimals, 10);
@@ -202,10 +202,15 @@ double DCeil(double x, int decimals) {
 }
 
 int FormatNumber(QDWString& out, double x, int decimals, bool thousands) {
-  return NumberText(out, x, decimals, thousands);
+  return WriteNumber(out, x, decimals, thousands);
 }
 int FormatNumber(QDString& out, double x, int decimals, bool thousands) {
-  return NumberText(out, x, decimals, thousands);
+  return WriteNumber(out, x, decimals, thousands);
+}
+QDWString NumberText(double x, int decimals, bool thousands) {
+  QDWString text;
+  FormatNumber(text, x, decimals, thousands);
+  return text;
 }
 int FormatInteger(QDWString& out, int x, int digits) { return IntegerText(out, x, digits); }
 int FormatInteger(QDString& out, int x, int digits) { return IntegerText(out, x, digits); }

@@ -20,6 +20,7 @@ double DCeil(double x, int decimals);
 // decimals is a maximum: zeros at the end are left out. What does not fit becomes "*.**".
 int FormatNumber(QDWString& out, double x, int decimals, bool thousands);
 int FormatNumber(QDString& out, double x, int decimals, bool thousands);
+QDWString NumberText(double x, int decimals, bool thousands = true);
 
 // x with zeros before it up to so many digits; returns the length, or -1 with `out` untouched when
 // digits is negative.

@@ -89,9 +89,8 @@ void AlarmFields::ShowNumbers() {
                                    1.0 * values.delay, 1.0 * values.delay_off};
   const int decimals = setup_.drops_zeros ? -Selected().Decimals() : Selected().Decimals();
   for (int field = kMaximum; field < kFields && setup_.ids[field]; ++field) {
-    QDWString text;
-    FormatNumber(text, numbers[field], field < kDelay ? decimals : 0, true);
-    dialog_.SetDlgItemText(setup_.ids[field], text);
+    dialog_.SetDlgItemText(setup_.ids[field],
+                           NumberText(numbers[field], field < kDelay ? decimals : 0));
   }
 }
 

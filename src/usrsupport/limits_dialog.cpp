@@ -49,12 +49,6 @@ Cell Beside(const std::vector<int>& ids) {
   return Row(std::move(cells));
 }
 
-QDWString NumberText(double value, int decimals) {
-  QDWString text;
-  FormatNumber(text, value, decimals, true);
-  return text;
-}
-
 }  // namespace
 
 LimitsDialog::LimitsDialog(const OptionsCall& call, LimitsTable table)

@@ -196,7 +196,7 @@ void Memory::AddPages() {
   ShowLine(kStatus, 32238_text,
            status < std::ssize(kStatusTexts) ? kStatusTexts[status] : 34405_text);
   ShowLine(kSize, 699_text, QDFormat(L"%d MB", Number(card, L"size")));
-  ShowLine(kFree, 34406_text, QDFormat(L"%.2f %%", Number(card, L"free") / 100.0));
+  ShowLine(kFree, 34406_text, NumberText(Number(card, L"free") / 100.0, 2) += L" %");
   for (const XmlNode* variable : Root().Node(L"variables")->Childs()) {
     recorded_.push_back(variable->Value());
   }

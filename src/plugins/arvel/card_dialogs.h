@@ -18,7 +18,6 @@ struct NumberField {
   QDWString text;
   double value;
 };
-QDWString NumberText(double value, int decimals, bool thousands = true);
 
 // What the dialogs of all cards share: the card's set-up, and the pages of its outputs. A dialog's
 // IsValid puts the rows that the user has changed into the set-up; what then differs from the one

@@ -41,12 +41,6 @@ QDWString CardCaption(const Arvel& analyser, int slot, bool in_lines) {
 NumberField::NumberField(const CWnd& dialog, int its_id)
     : id(its_id), text(dialog.GetDlgItemText(id)), value(ReadUserNumber(text)) {}
 
-QDWString NumberText(double value, int decimals, bool thousands) {
-  QDWString text;
-  FormatNumber(text, value, decimals, thousands);
-  return text;
-}
-
 CardDialog::CardDialog(const OptionsCall& call, int slot)
     : KeepsChanges(call), analyser_(static_cast<Arvel&>(call.device)) {
   cfg_.SetSlot(slot);

@@ -83,10 +83,8 @@ bool Alarms::OnInitDialog() {
 void Alarms::ShowLimits(int alarm) {
   const CardQuantity& quantity = Selected(alarm);
   for (const auto& [field, element] : {std::pair(kMaximum, L"max"), {kMinimum, L"min"}}) {
-    QDWString text;
-    FormatNumber(text, quantity.Shown(EntryOf(alarms_, L"alarm", alarm).Value(element)),
-                 -quantity.decimals, true);
-    SetDlgItemText(field + alarm, text);
+    const double limit = quantity.Shown(EntryOf(alarms_, L"alarm", alarm).Value(element));
+    SetDlgItemText(field + alarm, NumberText(limit, -quantity.decimals));
   }
   has_unit_[alarm] = quantity.code != 0;
 }

@@ -1,6 +1,7 @@
 #include "plugins/bosk/device_cfg.h"
 
 #include "tools/format.h"
+#include "tools/numbers.h"
 #include "toolsmfc/image_button.h"
 
 using namespace ui;
@@ -268,7 +269,8 @@ bool QDDeviceCfgBosk::CheckOutputMaximum(OutputFields& output, const AlarmVariab
     return (variable.phase == 156_text ? 3 : 1) * amperes * volts / 1000;
   };
   const double maximum = highest(ratios_);
-  return output.Holds(-kUnbounded, maximum, QDFormat(Words(558_text).text.Text(), maximum),
+  return output.Holds(-kUnbounded, maximum,
+                      QDFormat(Words(558_text).text.Text(), NumberText(maximum, 2, false)),
                       maximum < highest(read_ratios_));
 }
 

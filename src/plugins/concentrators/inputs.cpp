@@ -16,9 +16,7 @@ constexpr int kLongestWindow = 900;  // seconds
 
 QDWString ShownFactor(const QDWString& stored) {
   constexpr int kUpToTenDecimals = -10;
-  QDWString text;
-  FormatNumber(text, ReadDouble(stored), kUpToTenDecimals, true);
-  return text;
+  return NumberText(ReadDouble(stored), kUpToTenDecimals);
 }
 QDWString StoredFactor(const QDWString& shown, const QDWString&) {
   return PulseFactorText(ReadUserNumber(shown));

@@ -29,9 +29,7 @@ constexpr Control kModeControls[] = {
 constexpr int kMostDecimals = 4, kMostPulses = 99'999;
 
 QDWString WeightText(int pulses, int decimals, bool thousands) {
-  QDWString text;
-  FormatNumber(text, pulses / std::pow(10, decimals), decimals, thousands);
-  return text;
+  return NumberText(pulses / std::pow(10, decimals), decimals, thousands);
 }
 
 int DecimalsOf(const QDWString& number) {

@@ -44,9 +44,7 @@ constexpr int LabelId(int alarm, Dialog::AlarmField field) {
 QDWString Whole(int number) { return QDFormat(L"%d", number); }
 
 QDWString Scaled(int number, int decimals, bool thousands) {
-  QDWString text;
-  FormatNumber(text, Unscaled(number, decimals), std::abs(decimals), thousands);
-  return text;
+  return NumberText(Unscaled(number, decimals), std::abs(decimals), thousands);
 }
 
 QDWString RangeText(int lowest, int highest, int decimals) {

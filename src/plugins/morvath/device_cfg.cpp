@@ -76,9 +76,7 @@ void QDDeviceCfgMorvath::AddPages() {
                   Row{kMediumGap, shown(kLabel, id, text)}};
   };
   const auto side = [&](int id, double value) {
-    QDWString text;
-    FormatNumber(text, value, 1, false);
-    return shown(kEdit, id, text);
+    return shown(kEdit, id, NumberText(value, 1, false));
   };
   const auto ratio = [&](int caption, int id, double primary, double secondary) {
     return Row{Put(Add(kLabel, caption)), side(id, primary), side(id + 1, secondary)};

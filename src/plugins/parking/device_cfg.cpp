@@ -1,6 +1,7 @@
 #include "plugins/parking/device_cfg.h"
 
 #include "tools/format.h"
+#include "tools/numbers.h"
 
 using namespace ui;
 
@@ -55,7 +56,7 @@ Cell BusDeviceSetup::AddIdentity() {
 int BusDeviceSetup::ShowPercentage(int label, int brightness) {
   const double percent =
       100.0 * (brightness - brightness_->lowest) / (brightness_->highest - brightness_->lowest);
-  SetDlgItemText(label, QDFormat(L"%.1f %%", percent));
+  SetDlgItemText(label, NumberText(percent, 1) += L" %");
   return static_cast<int>(percent);
 }
 

@@ -19,11 +19,7 @@ RelayCfgDialog::RelayCfgDialog(const OptionsCall& call, QDCfgRecord& read, int c
   OnSelect(kChannelTabs, &RelayCfgDialog::OnChannelTab);
 }
 
-Words RelayCfgDialog::Number(double value, int decimals) {
-  QDWString text;
-  FormatNumber(text, value, decimals, true);
-  return text;
-}
+Words RelayCfgDialog::Number(double value, int decimals) { return NumberText(value, decimals); }
 
 Cell RelayCfgDialog::AddField(int id, const Words& caption, SetupField field,
                               std::initializer_list<Control> controls) {

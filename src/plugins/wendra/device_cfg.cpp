@@ -16,9 +16,7 @@ QDWString NameOf(int code, std::span<const wchar_t* const> names) {
 }
 
 QDWString Number(double value, int most_decimals = 3) {
-  QDWString text;
-  FormatNumber(text, value, -most_decimals, false);
-  return text;
+  return NumberText(value, -most_decimals, false);
 }
 
 // Capacitive values lie above 100.
