@@ -245,6 +245,10 @@ TEST_F(Editor, ChangesPaperAndGridButNeitherOrientationNorVisibility) {
   for (const wchar_t* step : {L"0.05", L"1.25", L"1.2.3", L"25", L"", L"-1"}) {
     EXPECT_FALSE(Dialog::CheckGridStep(step)) << step;
   }
+  localeInformationWide.thousandSeparator = L".";
+  localeInformationWide.decimalSeparator = L",";
+  EXPECT_TRUE(Dialog::CheckGridStep(L"2,5"));
+  SetupLocalize();
   OpenBill("<width>297</width><height>210</height>");
   ui::Script script;
   script

@@ -8,6 +8,7 @@
 #include "platform/ui/value_controls.h"
 #include "tools/dates/date_text.h"
 #include "tools/format.h"
+#include "tools/numbers.h"
 #include "tools/xml/xml_nodes.h"
 #include "toolsmfc/align_control.h"
 #include "toolsmfc/color_swatch.h"
@@ -31,6 +32,7 @@ PageControls ControlsOf(const PageField& field, int id) {
   const Control edit{id, kEdit, {}, {.limit = kLongestText}};
   switch (field.kind) {
     case PageField::kText:
+    case PageField::kLength:
       return {label, edit};
     case PageField::kDigits:
       return {label, {id, kEdit, {}, {.limit = kMostDigits, .digits = true}}};
@@ -169,6 +171,7 @@ void FieldPage::BindField(Bound& bound) {
       break;
     case PageField::kText:
     case PageField::kDigits:
+    case PageField::kLength:
       break;
   }
   OnEdit<QDCardControl>(Event::kChange, id, store);
@@ -251,6 +254,8 @@ void FieldPage::ShowField(Bound& bound, const QDWString& value) {
       CheckDlgButton(id - 1, has_day);
       return Item<CDateTimeCtrl>(id).SetTime(has_day ? moment.UTC2LTC() : QDDateTime::LTC());
     }
+    case PageField::kLength:
+      return SetDlgItemText(id, NumberText(ReadDouble(value), 2, false));
     case PageField::kAlignment:
       Item<QDAlignCtrl>(id).SetType(QDAlignCtrl::kPicture);
       return ShowAlignment(id);
@@ -287,6 +292,11 @@ QDWString FieldPage::Entered(const Bound& bound) const {
       QDWString text;
       if (IsDlgButtonChecked(id - 1)) DateTime2String(text, day.begin, false, false);
       return text;
+    }
+    case PageField::kLength: {
+      std::wstring text(GetDlgItemText(id).View());
+      std::ranges::replace(text, L',', L'.');  // whatever key it was: there are no thousands here
+      return QDWString(text);
     }
     default:
       return GetDlgItemText(id);

@@ -9,6 +9,7 @@ struct PageField {
   enum Kind {
     kText,
     kDigits,
+    kLength,     // in millimetres, with two decimals
     kDevice,     // a name, and a button that offers the devices
     kCondition,  // a formula, and the wizard's button
     kChoice,

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "reports/ui/dialog_buttons.h"
-#include "tools/format.h"
+#include "tools/numbers.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
@@ -20,9 +20,9 @@ constexpr Control kControls[] = {
     {Self::kPaper, kComboBox},
     {Self::kGridBox, kGroupBox, Text(32542)},
     {Self::kAcrossLabel, kLabel, Text(32539)},
-    {Self::kAcross, kEdit},
+    {Self::kAcross, kEdit, {}, {.number = true}},
     {Self::kDownLabel, kLabel, Text(32538)},
-    {Self::kDown, kEdit},
+    {Self::kDown, kEdit, {}, {.number = true}},
     kEditorOk,
     kEditorCancel,
 };
@@ -42,7 +42,7 @@ int PaperOf(const QDGlobalProperties& page) {
   return -1;
 }
 
-QDWString StepText(double step) { return QDFormat(L"%.1f", step == 0 ? 1.0 : std::abs(step)); }
+QDWString StepText(double step) { return NumberText(step == 0 ? 1 : std::abs(step), 1, false); }
 
 }  // namespace
 
@@ -74,20 +74,16 @@ void CDlgGlobalProperties::InitializeFields() {
 }
 
 bool CDlgGlobalProperties::CheckGridStep(const QDWString& text) {
-  const int point = text.Find(L'.');
-  for (int i = 0; i < text.GetLength(); ++i) {
-    if (i != point && !IsDigitUnit(text[i])) return false;
-  }
-  const double step = ReadDouble(text);
-  return (point < 0 || text.GetLength() - point <= 2) && step >= 0.1 && step <= 20;
+  const double step = ReadUserNumber(text);
+  return IsValidNumber(text, 1) && step >= 0.1 && step <= 20;
 }
 
 void CDlgGlobalProperties::OnOK() {
   if (!CheckGridStep(GetDlgItemText(kAcross))) return RefuseField(kAcross, 32554_text);
   if (!CheckGridStep(GetDlgItemText(kDown))) return RefuseField(kDown, 32555_text);
   if (!page_) return EndDialog(IDOK);
-  page_->xgrid = ReadDouble(GetDlgItemText(kAcross)) * (page_->xgrid < 0 ? -1 : 1);
-  page_->ygrid = ReadDouble(GetDlgItemText(kDown)) * (page_->ygrid < 0 ? -1 : 1);
+  page_->xgrid = ReadUserNumber(GetDlgItemText(kAcross)) * (page_->xgrid < 0 ? -1 : 1);
+  page_->ygrid = ReadUserNumber(GetDlgItemText(kDown)) * (page_->ygrid < 0 ? -1 : 1);
   const int paper = Item<CComboBox>(kPaper).GetCurSel();
   if (paper >= 0 && paper != PaperOf(*page_)) {
     const bool is_tall = page_->height > page_->width;

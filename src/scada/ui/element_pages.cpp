@@ -57,8 +57,8 @@ constexpr PageField kKeepRatio{kFlag, 32534_text, L"maintainAspectRatio"};
 constexpr PageField kPlace{kAlignment, 32638_text};
 constexpr int kLongestDisplay = ParkingElement::kMostDigits;
 
-constexpr PageField kFloodFill[] = {{kText, 62030_text, L"hotX"},
-                                    {kText, 62031_text, L"hotY"},
+constexpr PageField kFloodFill[] = {{kLength, 62030_text, L"hotX"},
+                                    {kLength, 62031_text, L"hotY"},
                                     {kButton, 62032_text, L"", nullptr, 0, FindFillArea}};
 constexpr PageField kFillRule[] = {{kCondition, 32479_text, L"condition"},
                                    {kColor, 411_text, L"color"}};

@@ -140,6 +140,8 @@ TEST_F(ScreenEditor, FillsTheAreaThatIsClicked) {
   Page().Type(Field(3), L"1>0");
   EXPECT_TRUE(IsModified());
   ui::Inspect(*Frame().Properties().ShownPage(), "screen_fill_rule");
+  Page().Type(Field(0), L"25,5");  // as in Spain
+  EXPECT_EQ(Get<QDCardFloodFill>().hot_x, 25.5);
   const QDWString id = Get().id;
   Saved();
   Open(L"Hall", ScreenEditorKind());
