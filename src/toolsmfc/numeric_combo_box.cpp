@@ -3,11 +3,6 @@
 #include "platform/system/text/text.h"
 #include "tools/texts/locale_information.h"
 
-void QDNumericComboBox::Setup(bool decimals_allowed, bool negative_allowed) {
-  decimals_ = decimals_allowed;
-  negative_ = negative_allowed;
-}
-
 void QDNumericComboBox::SetLimits(double maximum, double minimum) {
   maximum_ = maximum;
   minimum_ = minimum;
@@ -36,7 +31,7 @@ void QDNumericComboBox::OnEditUpdate() {
   for (int i = 0; i < text.GetLength(); ++i) {
     // Whatever key it is: there are no thousands here.
     const wchar_t unit = text[i] == L'.' || text[i] == L',' ? separator : text[i];
-    const bool splits = unit == separator && decimals_ && !has_separator;
+    const bool splits = unit == separator && !has_separator;
     const bool is_sign = unit == L'-' && i == 0;
     if (unit >= L'0' && unit <= L'9') {
       if (has_separator) ++decimals;
@@ -44,7 +39,7 @@ void QDNumericComboBox::OnEditUpdate() {
       continue;
     }
     number += splits ? L'.' : unit;
-    if (is_sign && !negative_) continue;
+    if (is_sign) continue;
     has_separator |= splits;
     kept += unit;
   }

@@ -2,11 +2,10 @@
 
 #include "platform/ui/controls.h"
 
-// A combo box whose field takes only a number within limits. What breaks them is refused as a whole
-// and the last good text stands again.
+// A combo box whose field takes only a number within limits, without a sign. What breaks them is
+// refused as a whole, and the last good text stands again.
 class QDNumericComboBox : public CComboBox {
  public:
-  void Setup(bool decimals_allowed, bool negative_allowed);
   void SetLimits(double maximum, double minimum);
   void SetMaxDecimals(int count);  // 0 or less: no limit
 
@@ -15,8 +14,6 @@ class QDNumericComboBox : public CComboBox {
  private:
   void OnEditUpdate();
 
-  bool decimals_ = true;
-  bool negative_ = false;
   double maximum_ = 2147483647;
   double minimum_ = -2147483648.0;
   int max_decimals_ = 1;

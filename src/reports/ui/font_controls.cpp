@@ -42,7 +42,7 @@ PageControls FontControls::Controls(int family) {
       {kBold, kCheckBox, Text(32419)},
       {kItalic, kCheckBox, Text(32420)},
       {kSizeLabel, kLabel, Text(32421)},
-      {kSize, kNumberBox, {}, {.limit = 3}},
+      {kSize, kNumberBox, {}, {.limit = 3, .digits = true}},
       {kColor, kSwatch},
       {kColorLabel, kLabel, Text(32423)},
       {kOrientationLabel, kLabel, Text(32422)},
@@ -65,7 +65,6 @@ std::vector<FontControls::Event> FontControls::Events() const {
 void FontControls::FillLists() {
   auto& sizes = window_.Item<QDNumericComboBox>(kSize);
   if (sizes.GetCount() > 0) return;
-  sizes.Setup(false, false);
   sizes.SetLimits(TextFont::kLargest, 0);
   AddNumbers(sizes, 1, 20, 1);
   AddNumbers(sizes, 22, 50, 2);
@@ -107,8 +106,7 @@ void FontControls::ShowFaces(int style) {
 }
 
 void FontControls::ShowNumber(int id, double number) {
-  QDWString text;
-  FormatNumber(text, number, -1, false);
+  const QDWString text = NumberText(number, -1, false);
   auto& box = window_.Item<CComboBox>(id);
   box.SetCurSel(box.FindStringExact(text));
   box.SetWindowText(text);

@@ -57,6 +57,8 @@ TEST_F(Pages, TakeAnElementOffItsStyleOnlyWithItsFont) {
   EXPECT_EQ(Get().align.horizontal, kAlignLeft);
   Page().Type(FontControls::kOrientation, L"370");
   EXPECT_EQ(Get<QDCardLabel>().font.orientation, 10);
+  Page().Type(FontControls::kSize, L"10.5");  // a whole one: not 105
+  EXPECT_EQ(Get<QDCardLabel>().font.size, 10);
 
   ui::Script script;
   script.OnColour(RGB(1, 2, 3))
