@@ -88,7 +88,14 @@ bool QDTariffAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
 
   // A sliding window is reset with each record, which takes Korvex.
   SetCanSlide(in_korvex);
-  high_scale_ = found.high_scale;
+  if (high_scale_.exchange(found.high_scale) != found.high_scale) {
+    // All that was read so far had the former scale.
+    fresh_values_ = false;
+    CSingleLock lock(&mutex_, TRUE);
+    const int status = Status();
+    ResetVariablesValue();
+    SetStatus(status);
+  }
   TakeDemandVariable(found.demand_variable);
   TakeCard(found.card, IsFourQuadrant(found.model));
   EnableVariables(L"DVI# DAI#", HasTHD(found.model));
@@ -112,9 +119,12 @@ QDTariffAnalyser::Identification QDTariffAnalyser::FromConfiguration() {
 
 // With the scale of all readings, for which a late reply must not pass.
 bool QDTariffAnalyser::AskIdentification(KorvexStation& korvex, Identification& found) {
-  if (!korvex.AskToWriteBack("RPE", 4)) return false;
+  const auto ask = [&](const char* command, int characters) {
+    return Attempt(kTries, [&] { return korvex.AskToWriteBack(command, characters); });
+  };
+  if (!ask("RPE", 4)) return false;
   found.demand_variable = korvex.Number(2, 2);
-  if (!korvex.AskToWriteBack("TAR", 5)) return false;
+  if (!ask("TAR", 5)) return false;
   found.card = korvex.Number(0, 4);
   found.high_scale = korvex.Text(4, 1) == "1";
   return true;

@@ -74,6 +74,8 @@ class QDTariffAnalyser : public QDTwoProtocols<QDDemandDevice> {
   // For how many tariffs the card counts energies.
   virtual int TariffsOf(int card) const = 0;
 
+  // The scale and the demand's quantity are.
+  bool IsSetAtItsKeys() const override { return TellsItsIdentity(); }
   bool WriteReset(QDDriverConnection& connection, const Reset& reset) override;
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;

@@ -6,6 +6,10 @@
 
 namespace {
 
+struct Dunmar : Opened<QDDriverDeviceDunmar> {
+  using QDDriverDevice::identity_lasts_;
+};
+
 class DunmarTest : public KorvexTest {
  protected:
   DunmarTest() {
@@ -22,7 +26,7 @@ class DunmarTest : public KorvexTest {
     Save(device_);
   }
 
-  Opened<QDDriverDeviceDunmar> device_;
+  Dunmar device_;
 };
 
 TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
@@ -98,6 +102,36 @@ TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {
   Store(130, 0, 0);
   Store(160, 0, 0);
   EXPECT_EQ(History({L"AET1", L"AET1E"}), "- 100.000\n- 130.000\n30.000 160.000\n");
+}
+
+TEST_F(DunmarTest, FollowsWhatIsSetAtItsKeys) {
+  device_.identity_lasts_ = {};  // it is checked in each pass
+  Set32(6, 2000), Set32(218, 2500);
+  Store(5'000'000, 0, 0);
+  Pass(device_);
+  unit_.Say("RPE", "1520");
+  unit_.Say("TAR", "00061");
+  Store(5002, 0, 0);
+  ExpectReadings(device_, {{L"API1", 2000}, {L"MDIT1", 2.5}});
+  EXPECT_EQ(InfoOf(device_, L"MDMXT1").measure_units, kUnitsAmpere);
+  Store(5005, 0, 0);
+  EXPECT_EQ(History({L"AET1", L"AET1E", L"API1"}),
+            "- 5000.000 2.000\n- 5002.000 2000.000\n3.000 5005.000 2000.000\n");
+}
+
+TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
+  device_.identity_lasts_ = {};
+  Pass(device_);
+  line_.waited = 0;
+  Pass(device_);
+  EXPECT_EQ(line_.waited, 0) << "it holds nobody up while all is well";
+  for (int before = 0; before < 10; ++before) {
+    line_.frames_to_loss = before;
+    do {
+      EXPECT_EQ(device_.Status(), 1) << before;
+      ExpectReadings(device_, {{L"API1", PairAt(6) / 1000}, {L"AET1", PairAt(202) / 1000}});
+    } while (device_.Work(line_) == 1);
+  }
 }
 
 TEST_F(DunmarTest, ResetsItsDemandInKorvex) {

@@ -25,20 +25,27 @@ class QDTwoProtocols : public Base {
   // One attempt to read or write the set-up.
   using SetupAttempt = std::function<bool(KorvexStation&, QDProgress&)>;
 
+  // How often each question of an identification is put: one lost reply is no silence.
+  static constexpr int kTries = 3;
+
   using Base::Base;
 
   KorvexStation Korvex(QDDriverConnection& connection) const { return {connection, this->StNum()}; }
 
   // Brings the instrument to Korvex to be identified; its version is then the last answer. A silent
-  // one is asked in Korvex only now and then, and in Modbus otherwise.
+  // one is asked in Korvex only now and then, and in Modbus otherwise. One that is being polled is
+  // in Modbus, and need not keep silent in Korvex first.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
     const bool left_alone = IsLeftAlone();
+    const bool is_polled = this->Status() == kStatusCommunicating && this->failures_ == 0;
     called_ = !left_alone;
-    if (!left_alone && korvex.AskVersion()) return answered_ = true;
+    if (!left_alone && !is_polled && korvex.AskVersion()) return answered_ = true;
     answered_ =
         this->Answers() ? korvex.SelectKorvex() : this->Station(connection).WriteRegister(0, 0);
-    return answered_ && korvex.AskVersion();
+    return answered_ && Attempt(kTries, [&] { return korvex.AskVersion(); });
   }
+  // Where the connection carries no Korvex, the instrument cannot tell what it is.
+  bool TellsItsIdentity() const { return answered_; }
   void GiveUp(QDDriverConnection& connection) override {
     CallBack(connection);
     Base::GiveUp(connection);
