@@ -135,10 +135,11 @@ bool QDDriverDeviceLomant::ReadVersion(QDDriverConnection& connection, bool prob
     return RefuseModel();
   if (!ReadModelClass(station)) return false;
   has_harmonics_ = true;
+  constexpr int kTries = 3;  // one lost reply is no silence
   for (int alarm = 0; alarm < kLomantAlarms; ++alarm) {
-    if (!ReadAlarmSetup(station, alarm)) return false;
+    if (!Attempt(kTries, [&] { return ReadAlarmSetup(station, alarm); })) return false;
   }
-  return CheckClock(station);
+  return Attempt(kTries, [&] { return CheckClock(station); });
 }
 
 bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
@@ -153,23 +154,38 @@ bool QDDriverDeviceLomant::ReadModelClass(ModbusStation& station) {
 }
 
 bool QDDriverDeviceLomant::ReadAlarmSetup(ModbusStation& station, int alarm) {
+  Cfg cfg;
+  if (!ReadCfgBlock(station, kAlarm, cfg, alarm)) return false;
+  const int found[] = {cfg.AlarmHigh(alarm), cfg.AlarmLow(alarm), cfg.AlarmOutput(alarm),
+                       cfg.AlarmRelay(alarm)};
+  auto& known = alarms_[alarm].setup;
+  const bool changed = !std::equal(known.begin(), known.end(), found);
+  std::ranges::copy(found, known.begin());
+
   const VariableRun variables = VariablesOf(alarm);
-  if (alarm < kLomantMeasuredAlarms) {
+  if (changed && alarm < kLomantMeasuredAlarms) {
     CSingleLock lock(&mutex_, TRUE);
     Variable(variables.first)->ResetValue();
     alarms_[alarm].last_reading = NAN;
   }
-  Cfg cfg;
-  const bool read = ReadCfgBlock(station, kAlarm, cfg, alarm);
   for (int i = 0; i < variables.count; ++i) {
-    EnableVariable(variables.first + i, read && cfg.AlarmOutput(alarm) != 0);
+    EnableVariable(variables.first + i, cfg.AlarmOutput(alarm) != 0);
   }
-  if (!read) return false;
-  alarms_[alarm].high = cfg.AlarmHigh(alarm);
-  alarms_[alarm].low = cfg.AlarmLow(alarm);
-  alarms_[alarm].output = cfg.AlarmOutput(alarm);
-  alarms_[alarm].relay = cfg.AlarmRelay(alarm);
   return true;
+}
+
+// The screen shows how the alarms are set.
+size_t QDDriverDeviceLomant::Offer() const {
+  size_t offer = QDModelDevice::Offer();
+  for (const Alarm& alarm : alarms_) {
+    for (const int setting : alarm.setup) offer = 31 * offer + setting;
+  }
+  return offer;
+}
+
+void QDDriverDeviceLomant::LoseValues() {
+  for (Alarm& alarm : alarms_) alarm.last_reading = NAN;
+  QDModelDevice::LoseValues();
 }
 
 bool QDDriverDeviceLomant::SetupDeviceCommunications(QDDriverConnection& connection, int station,
@@ -256,8 +272,8 @@ bool QDDriverDeviceLomant::SetDeviceCfg(CDeviceCfg& cfg) {
     version_pending_ = true;  // also when only a part arrives
     if (!Attempt(request_tries_, [&] { return WriteDeviceCfg(station, progress, cfg); }))
       return false;
-    // Before it is identified again, which marks the alarms that have no reading yet.
     CSingleLock lock(&mutex_, TRUE);
+    LoseValues();  // also what raised the alarms last
     ResetVariablesValue();
     SetStatus(kStatusStarting);
     step_ = 0;

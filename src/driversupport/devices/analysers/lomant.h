@@ -74,10 +74,10 @@ class QDDriverDeviceLomant : public QDModelDevice {
 
   // What identification has found, of the alarms 0 to 10. Any thread.
   bool HasArmonic() const { return has_harmonics_; }
-  int AlarmHigh(int alarm) const { return alarms_.at(alarm).high; }
-  int AlarmLow(int alarm) const { return alarms_.at(alarm).low; }
-  int AlarmOutput(int alarm) const { return alarms_.at(alarm).output; }
-  int AlarmRelay(int alarm) const { return alarms_.at(alarm).relay; }
+  int AlarmHigh(int alarm) const { return alarms_.at(alarm).setup[0]; }
+  int AlarmLow(int alarm) const { return alarms_.at(alarm).setup[1]; }
+  int AlarmOutput(int alarm) const { return alarms_.at(alarm).setup[2]; }
+  int AlarmRelay(int alarm) const { return alarms_.at(alarm).setup[3]; }
   // What raised a measured alarm last, also when it has ended: its variable then has no value. NaN
   // when none was seen.
   double LastAlarmReading(int alarm) const { return alarms_.at(alarm).last_reading; }
@@ -92,12 +92,15 @@ class QDDriverDeviceLomant : public QDModelDevice {
   bool SendDeviceReset(int);
 
  protected:
+  bool IsSetAtItsKeys() const override { return true; }  // its alarms are
+  size_t Offer() const override;
+  void LoseValues() override;
   void DecodeMore(int block, const ModbusStation& reply) override;
   void RecordStored() override { AskResets(kLomantExtremes); }
 
  private:
   struct Alarm {
-    std::atomic<int> high{0}, low{0}, output{0}, relay{0};
+    std::array<std::atomic<int>, 4> setup{};  // thresholds, output and relay
     std::atomic<double> last_reading{NAN};
   };
 

@@ -4,6 +4,10 @@
 
 namespace {
 
+struct Lomant : Opened<QDDriverDeviceLomant> {
+  using QDDriverDevice::identity_lasts_;
+};
+
 // A pass has 42 requests: the line that takes no time serves here too.
 class LomantTest : public KorvexTest {
  protected:
@@ -26,7 +30,7 @@ class LomantTest : public KorvexTest {
     return on;
   }
 
-  Opened<QDDriverDeviceLomant> device_;
+  Lomant device_;
 };
 
 TEST_F(LomantTest, HasItsVariablesInTheirPlaces) {
@@ -128,6 +132,38 @@ TEST_F(LomantTest, TellsTheStateOfItsAlarms) {
   EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"ALARM_UNDERCURRENT_VALUE")));
   EXPECT_EQ(device_.LastAlarmReading(8), -5);
   EXPECT_TRUE(std::isnan(device_.LastAlarmReading(0)));
+}
+
+TEST_F(LomantTest, FollowsTheAlarmsThatAreSetAtItsKeys) {
+  device_.identity_lasts_ = {};  // it is checked in each pass
+  Set32(0x1800, 55), Set32(0x1806, 2);
+  Set32(0x1870, -60), Set32(0x1876, 2);
+  Pass(device_);
+  Set32(0x1806, 1);
+  Pass(device_);
+  const GUID shown = device_.DriverGUID();
+
+  // Nothing is set there: whichever request gets lost, all stays as it is.
+  for (int before = 0; before < 30; ++before) {
+    line_.frames_to_loss = before;
+    do {
+      EXPECT_EQ(device_.Status(), 1) << before;
+      ExpectReadings(device_, {{L"ALARM_COS_VALUE", -0.6}, {L"ALARM_TEMP_OUT", 1}});
+      EXPECT_EQ(device_.LastAlarmReading(0), 55) << before;
+    } while (device_.Work(line_) == 1);
+  }
+  EXPECT_EQ(device_.DriverGUID(), shown);
+
+  Set32(0x3200, 80);
+  Pass(device_);
+  EXPECT_EQ(device_.AlarmHigh(0), 80);
+  EXPECT_NE(device_.DriverGUID(), shown) << "views ask for the new limits";
+  EXPECT_TRUE(std::isnan(device_.LastAlarmReading(0))) << "it was of another alarm";
+  EXPECT_EQ(device_.LastAlarmReading(7), -0.6);
+
+  line_.is_cut = true;
+  Pass(device_);
+  EXPECT_TRUE(std::isnan(device_.LastAlarmReading(7))) << "the next to answer may be another one";
 }
 
 TEST_F(LomantTest, StoresMegawattsAndResetsItsExtremes) {
