@@ -119,6 +119,21 @@ TEST_F(DunmarTest, FollowsWhatIsSetAtItsKeys) {
             "- 5000.000 2.000\n- 5002.000 2000.000\n3.000 5005.000 2000.000\n");
 }
 
+TEST_F(DunmarTest, GainsNothingByAnotherScaleThatIsSetBetweenTwoChecks) {
+  unit_.Say("TAR", "00061");
+  Store(28'400, 0, 0);
+  Store(28'405, 0, 0);
+  unit_.Say("TAR", "00060");
+  Store(28'406'000, 0, 0);
+  Store(28'408'000, 0, 0);
+  unit_.Say("TAR", "00061");
+  Store(28'410, 0, 0);
+  Store(28'413, 0, 0);
+  EXPECT_EQ(History({L"AET1", L"AET1E"}),
+            "- 28400.000\n5.000 28405.000\n- 28406.000\n2.000 28408.000\n"
+            "- 28410.000\n3.000 28413.000\n");
+}
+
 TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
   device_.identity_lasts_ = {};
   Pass(device_);

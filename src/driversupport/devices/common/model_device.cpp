@@ -186,6 +186,13 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
     CSingleLock lock(&mutex_, TRUE);
     // These extremes are about to be reset: they are read again afterwards.
     if (pending_resets_ & block.stale_after) return kCallAgain;
+    if (IsSetAtItsKeys() && HasLeaped(step_, station)) {
+      // Once the instrument is identified anew, its counters are taken wherever they stand.
+      for (const int i : tables_.Counters()) Variable(i)->invalidateInstantaneousValue();
+      CheckIdentity();
+      step_ = 0;
+      return kCallAgain;
+    }
     Decode(step_, station);
   }
   return BlockDone(connection);
@@ -247,6 +254,20 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   variable.SetValue(exported ? 0 : value);
   const double as_exported = field.raw == Raw::kS32ByPower ? value : 0 - value;
   Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
+}
+
+bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
+  constexpr double kLeap = 10;
+  return std::ranges::any_of(tables_.Fields(block), [&](const ModelTables::BlockField& field) {
+    double last = 0;
+    if (field.scale != kOwnScale || !tables_.CounterOf(field.variable) ||
+        !reply.Has(field.address, Width(field.raw)) || !Variable(field.variable)->ReadValue(last) ||
+        last == 0) {
+      return false;
+    }
+    const double next = RawNumber(field, reply) * FieldScale(field.variable);
+    return next > last * kLeap || next < last / kLeap;
+  });
 }
 
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,

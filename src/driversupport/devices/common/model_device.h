@@ -156,6 +156,8 @@ class QDModelDevice : public QDDriverDevice {
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
 
+  // Whether a counter whose scale the instrument tells leaps in the reply, as with another scale.
+  bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
   // What all present readings of counters are of.
