@@ -96,6 +96,7 @@ bool QDDriverDevice::Start() {
   is_checked_ = false;
   fresh_values_ = false;
   save_clock_.Start(QDDateTime::UTC(), Period());
+  save_clock_.Load(Id());
   counter_sources_.Load(Id());
   SetStatus(kStatusStarting);
   request_.Open();

@@ -1,11 +1,37 @@
 #include "driversupport/save_clock.h"
 
 #include <algorithm>
+#include <sstream>
 #include <utility>
+
+#include "support/meridane_setup.h"
+
+namespace {
+
+RegistryKey Kept() { return UserSettings().Subkey(L"StoredAhead"); }
+
+}  // namespace
 
 void SaveClock::Start(const QDDateTime& now, const QDDateTimeSpan& period) {
   begin_ = now;
   begin_.AdjustToPeriod(period);
+}
+
+void SaveClock::Load(const wchar_t* device_id) {
+  constexpr size_t kLongest = 32;
+  device_id_ = device_id;
+  std::wistringstream text(Kept().ReadString(device_id, kLongest).value_or(L""));
+  uint32_t first = 0, last = 0;
+  if (!(text >> first >> last)) return;
+  ahead_ = {QDDateTime::FromSeconds(first), QDDateTime::FromSeconds(last)};
+  due_ = {begin_, begin_};  // the clock has stayed where it was set back to
+}
+
+void SaveClock::Save() const {
+  if (device_id_.empty()) return;
+  if (!ahead_) return void(Kept().DeleteValue(device_id_.c_str()));
+  Kept().WriteString(device_id_.c_str(),
+                     Format(L"%u %u", ahead_->first.Seconds(), ahead_->last.Seconds()).c_str());
 }
 
 std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTimeSpan& period,
@@ -13,8 +39,10 @@ std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTime
   const QDDateTime former = begin_;
   Start(now, period);
   if (period.TotalSeconds() <= 0 || begin_ <= former) return {};
+  const std::optional<Times> known = ahead_;
   NoteDue(begin_, period);
   if (const std::optional<Times> ahead = TakeStoredAhead(begin_)) remove(*ahead);
+  if (ahead_ != known) Save();
   return begin_;
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 
 #include "platform/system/time/time.h"
 #include "tools/dates/date_time.h"
@@ -19,11 +20,15 @@ class SaveClock {
 
   // The first record is due when the present period has ended.
   void Start(const QDDateTime& now, const QDDateTimeSpan& period);
+  // After that: goes on with what an earlier clock of the device has stored ahead, as its time may
+  // come weeks later. It is noted among the user's settings.
+  void Load(const wchar_t* device_id);
 
   // The end of the period whose record is due now; nothing for a period of 0. The records that
   // ended from the one time to the other have to leave the history before: `remove` is told.
   struct Times {
     QDDateTime first, last;
+    bool operator==(const Times&) const = default;
   };
   using Remove = std::function<void(const Times& stored)>;
   std::optional<QDDateTime> Due(const QDDateTime& now, const QDDateTimeSpan& period,
@@ -33,7 +38,10 @@ class SaveClock {
   void NoteDue(const QDDateTime& time, const QDDateTimeSpan& period);
   std::optional<Times> TakeStoredAhead(const QDDateTime& due);
 
+  void Save() const;
+
   bool (*const is_right_)();
+  std::wstring device_id_;
   QDDateTime begin_;            // of the present period
   std::optional<Times> due_;    // of the records that were due since the last leap
   std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
 #include "tools/format.h"
 
 namespace {
@@ -81,6 +83,26 @@ TEST(SaveClock, TakesOutWhatAClockThatWasAheadHasStored) {
     EXPECT_EQ(Removed([] { return false; }, Minutes(15), c.due), c.taken) << c.what;
     EXPECT_EQ(Removed([] { return true; }, Minutes(15), c.due), c.taken_if_right) << c.what;
   }
+}
+
+// A month ahead by mistake: until that month has come, the program has certainly ended once.
+TEST(SaveClock, TakesOutWhatAnEarlierStartHasStoredAhead) {
+  QDMeridaneSetup setup;
+  const TemporaryRoot root;
+  std::string removed;
+  for (const std::vector<int>& due :
+       {std::vector{1, 2, 40, 41, 3, 4}, {10, 11}, {40, 41, 42}, {41}}) {
+    SaveClock clock([] { return false; });
+    clock.Start(At(15 * (due.front() - 1)), Minutes(15));
+    clock.Load(L"7");
+    for (const int quarter : due) {
+      clock.Due(At(15 * quarter), Minutes(15), [&](const SaveClock::Times& stored) {
+        removed +=
+            Format("%d:%d-%d ", quarter, MinuteOf(stored.first) / 15, MinuteOf(stored.last) / 15);
+      });
+    }
+  }
+  EXPECT_EQ(removed, "40:40-40 41:41-41 ");
 }
 
 TEST(SaveClock, TakesNothingOutWhenItWasSetBackByMistake) {
