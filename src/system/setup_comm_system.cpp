@@ -7,6 +7,7 @@
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/converter_setup.h"
+#include "driversupport/devices/common/modbus_station.h"
 #include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
@@ -212,10 +213,18 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
   // Each model keeps its speed in its own way: another one that has the station must not be told.
+  // That one gives itself away at the first question, while the right one may not answer all of
+  // them on a bad line.
+  bool IsAnotherModel(QDDriverDevice& device) {
+    constexpr int kTries = 3;
+    return !Attempt(kTries, [&] { return device.ReadVersion(*line_, false); }) &&
+           device.Status() == kStatusWrongModel;
+  }
+
   bool FindAndSwitch(QDDriverDevice& device, int rate) {
     if (!CanHave(device, rate) || !device.ReadVersion(*line_, true)) return false;
-    return rate == rate_ || (device.ReadVersion(*line_, false) &&
-                             device.SetupDeviceCommunications(*line_, -1, rate_));
+    return rate == rate_ ||
+           (!IsAnotherModel(device) && device.SetupDeviceCommunications(*line_, -1, rate_));
   }
 
   void ProbeDevices() {

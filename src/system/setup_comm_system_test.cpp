@@ -101,6 +101,23 @@ TEST_F(PlantSetup, WritesNoSpeedIntoAnotherModel) {
   }
 }
 
+TEST_F(PlantSetup, SetsTheSpeedOfAMeterThatMissesEachFifthQuestion) {
+  SimulatedModbusUnit meter(1);
+  SimulatedLine line(kModbusRtu);
+  line.Add(meter);
+  meter.Set32(meter.kInputRegisters, 10000, 1'010'000'000);  // it is asked some twenty questions
+  meter.Misbehave([&line, heard = 0]() mutable {
+    if (line.Speed() != 19200) return std::pair(SimulatedUnit::kSilent, 0);
+    return std::pair(++heard % 5 ? SimulatedUnit::kHealthy : SimulatedUnit::kException, 6);
+  });
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>9600</BaudRate>",
+                                   Device("Sorvan", "Meter", 1)));
+  EXPECT_TRUE(Check(system).empty());
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, 1001), 3);
+}
+
 TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother) {
   SimulatedModbusUnit plc(1), slow(2);
   SimulatedLine line(kModbusRtu);
