@@ -8,6 +8,7 @@
 #include <QtWidgets/QGroupBox>
 #include <QtWidgets/QLineEdit>
 #include <QtWidgets/QPlainTextEdit>
+#include <QtWidgets/QPushButton>
 #include <QtWidgets/QRadioButton>
 
 #include "platform/ui/controls.h"
@@ -144,6 +145,7 @@ bool CDialog::CreateHidden(CWnd* parent) {
   OnCreate();
   UpdateData(false);
   if (OnInitDialog() && HasWindow()) {
+    const Native* first = nullptr;
     for (const QWidget* next = Inner()->widget->nextInFocusChain(); next != Inner()->widget;
          next = next->nextInFocusChain()) {
       const Native* native = Native::Of(next);
@@ -151,9 +153,13 @@ bool CDialog::CreateHidden(CWnd* parent) {
           !next->isEnabled()) {
         continue;
       }
-      GotoDlgCtrl(native->id);
-      break;
+      // Enter is OK at first: it must not press a button that resets counters.
+      const auto* button = qobject_cast<const QPushButton*>(next);
+      const bool is_other_button = button && !button->isDefault();
+      if (!first || !is_other_button) first = native;
+      if (!is_other_button) break;
     }
+    if (first) GotoDlgCtrl(first->id);
   }
   Inner()->FitScreen();
   Inner()->TellSize();  // again: the dialog may have filled its controls after their layout

@@ -33,7 +33,8 @@ class CDialog : public CWnd {
   void EndDialog(int result);
 
   // Called when the controls exist and the bound members are written to them. TRUE puts the focus
-  // on the first control, FALSE leaves it where the dialog has put it.
+  // on the first control that is no button, or else on the default button; FALSE leaves it where
+  // the dialog has put it.
   virtual bool OnInitDialog();
   // Enter, and a click on IDOK: reads the bound members and ends with IDOK.
   virtual void OnOK();

@@ -92,6 +92,28 @@ TEST(Dialog, WritesItsMembersToTheControlsAndReadsThemBackOnOk) {
   EXPECT_FALSE(dialog.HasWindow());
 }
 
+TEST(Dialog, OpensWhereEnterIsOk) {
+  constexpr Control kWithReset[] = {
+      {40, kPushButton, L"Reset"}, {11, kEdit}, {IDOK, kPushButton, L"OK", {.isDefault = true}}};
+  struct ResetDialog : CDialog {
+    using CDialog::CDialog;
+    bool OnInitDialog() override {
+      EnableDlgItem(11, has_field);
+      return true;
+    }
+    bool has_field = true;
+  } dialog({{200, 100}, kFixedFrame, kWithReset});
+  for (const bool has_field : {true, false}) {
+    dialog.has_field = has_field;
+    Script script;
+    script.On<ResetDialog>([&](User& user) {
+      EXPECT_TRUE(user.Window().GetDlgItem(has_field ? 11 : IDOK)->HasFocus());
+      user.Press(VK_RETURN);
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+  }
+}
+
 TEST(Dialog, StaysOpenOnARefusedFieldAndSelectsItsText) {
   NameDialog dialog;
   Script script;

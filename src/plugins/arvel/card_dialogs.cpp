@@ -178,7 +178,6 @@ Memory::QDDeviceSlotMemoryCfgArvel(const OptionsCall& call, int slot) : CardDial
 
 void Memory::AddPages() {
   enum { kStateBox = 7310, kVariablesBox };
-  // The dialog opens on the first button: not on the one that erases.
   constexpr Control kControls[] = {
       {kStateBox, kGroupBox, Text(34400)},
       {FromTo(kStatus, kFree), kLabel},

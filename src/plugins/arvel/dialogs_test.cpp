@@ -529,8 +529,7 @@ TEST(ArvelMemoryCard, TakesACounterAndIsFormatted) {
     script
         .On<Memory>([](User& user) {
           EXPECT_TRUE(user.Text(Memory::kFree).EndsWith(L": 12.34 %"));
-          EXPECT_TRUE(user.Window().GetDlgItem(Memory::kChoose)->HasFocus())
-              << "not the one that erases";
+          EXPECT_TRUE(user.Window().GetDlgItem(IDOK)->HasFocus()) << "not the one that erases";
           Clicks(Memory::kFormat, Memory::kChoose)(user);
           user.Close();
         })
