@@ -80,7 +80,8 @@ bool IsTaken(int station, QDDriverConnection& line, int rate) {
   if (at_any_rate || Attempt(kSearchAttempts - 1, answers)) return true;
   if (!KorvexStation::CarriesKorvex(line)) return false;
   KorvexStation korvex(line, station);
-  return korvex.AskVersion() || korvex.AnsweredWithError();
+  return Attempt(kSearchAttempts,
+                 [&] { return korvex.AskVersion() || korvex.AnsweredWithError(); });
 }
 
 bool VerifiesChildDevices() { return UserSettings().ReadDword(kVerifySetting).value_or(1) != 0; }

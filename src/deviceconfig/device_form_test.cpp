@@ -163,9 +163,10 @@ TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
 TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherAnswers) {
   struct Module : SimulatedUnit {
     using SimulatedUnit::SimulatedUnit;
-    Bytes Answer(const Bytes& request) override {
-      return request == ToBytes("VER") ? ToBytes("5T10") : Bytes();
+    Bytes Answer(const Bytes& request) override {  // the first reply is lost
+      return request == ToBytes("VER") && ++heard > 1 ? ToBytes("5T10") : Bytes();
     }
+    int heard = 0;
   } module(7);
   SimulatedArvel meter(5);
   const BothFramings framing;
