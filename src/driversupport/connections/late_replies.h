@@ -13,8 +13,8 @@
 // begin, and their order, as an instrument answers in turn.
 //
 // Nobody can notice, and each may be one wrong reading:
-// - a reply that comes later than kLatest, or a second time, a moment after the first. Where all
-//   replies of a station begin the same, the latter may last for kUnchecked;
+// - a reply that comes a little later than kLatest, or a second time, a moment after the first.
+//   Where all replies of a station begin the same, the latter may last for kUnchecked;
 // - a second master on the line, or two instruments with one number.
 class LateReplies {
  public:
@@ -42,28 +42,41 @@ class LateReplies {
       asked_.push_back({*answered_, now + kAgain});
       told_apart_ = now;
     }
-    std::erase_if(asked_, [now](const Asked& one) { return now > one.latest; });
-    return std::ranges::any_of(asked_,
-                               [&](const Asked& one) { return request.IsLike(one.request); });
+    std::erase_if(asked_, [&](const Asked& one) {
+      return now > one.latest + (one.request == answered_ ? std::chrono::seconds(0) : kStuck);
+    });
+    return std::ranges::any_of(
+        asked_, [&](const Asked& one) { return now <= one.latest && request.IsLike(one.request); });
   }
 
   // The request goes out. Its reply is awaited for `reply_time`, and for the time that the user
   // adds for the line.
   void NoteRequest(const Request& request, milliseconds reply_time, milliseconds added, Time now) {
     asked_.push_back({request, now + added + std::max(kLatest, reply_time + kAgain)});
+    awaited_ = reply_time + added + kAgain;
   }
 
   // A reply to `request` has come. It belongs to the first request with the same bytes; the replies
   // to earlier requests have come, or never will. A refusal only tells the function that was asked
-  // for: it belongs to the first request for more registers, if there is one. False when the reply
-  // belongs to another request than this one.
+  // for: it belongs to the first request for more registers, if there is one. After a silence in
+  // which others were given up, a reply may be that to the first of them that it fits. False when
+  // it belongs to another request than this one.
   bool NoteReply(const Request& request, bool refusal, Time now) {
     auto answered = std::ranges::find_if(asked_, [&](const Asked& one) {
       return refusal && one.request.for_more && one.request.bytes[1] == request.bytes[1];
     });
-    if (answered == asked_.end()) answered = std::ranges::find(asked_, request, &Asked::request);
+    if (answered == asked_.end()) {
+      const bool was_stuck = !refusal && now > asked_.front().latest + awaited_;
+      answered = std::ranges::find_if(asked_, [&](const Asked& one) {
+        return was_stuck ? request.IsAnsweredLike(one.request) : request == one.request;
+      });
+    }
     const bool own = answered->request == request;
     asked_.erase(asked_.begin(), answered + 1);
+    // If the line was stuck, the others come now.
+    for (Asked& one : asked_) {
+      if (now > one.latest) one.latest = now + kLatest;
+    }
     if (!own) return false;
     if (!answered_ || !request.IsAnsweredLike(*answered_)) told_apart_ = now;
     answered_ = request;
@@ -74,6 +87,9 @@ class LateReplies {
   // How late after its request a reply can come. Radio links and converters were seen to be 2.5 s
   // late.
   static constexpr milliseconds kLatest{3750};
+  // How long a line may be stuck, as one whose converter serves somebody else. Then the replies to
+  // all that was asked come one after the other.
+  static constexpr std::chrono::seconds kStuck{30};
   // After a reply that came twice, each further one is taken for the reply to the next request,
   // until one begins otherwise. So when all have begun the same for this long, the last reply
   // counts as one that may come again, and is waited for.
@@ -82,9 +98,10 @@ class LateReplies {
 
   struct Asked {
     Request request;
-    Time latest;  // no reply comes after that
+    Time latest;  // no reply comes after that, unless the line was stuck
   };
   std::vector<Asked> asked_;         // oldest first
+  milliseconds awaited_{};           // so long the last request at most, when one reply was lost
   std::optional<Request> answered_;  // the last one
   Time told_apart_{};                // when a reply last began otherwise than the one before it
 };

@@ -69,6 +69,25 @@ TEST_F(LateRepliesTest, ComeInTheOrderOfTheirRequests) {
   EXPECT_TRUE(Mistakable(Reading(50))) << "the second one may still come";
 }
 
+TEST_F(LateRepliesTest, ComeOneAfterTheOtherWhenTheLineWasStuck) {
+  Ask(Reading(32));
+  now_ += seconds(5);
+  EXPECT_FALSE(Mistakable(Reading(41))) << "a silent line is not waited for";
+  Ask(Reading(41));
+  EXPECT_FALSE(Answer(Reading(41))) << "this is the first one's";
+  Ask(Reading(41));
+  EXPECT_TRUE(Answer(Reading(41)));
+  EXPECT_TRUE(Mistakable(Reading(50))) << "it was asked twice";
+  Ask(Reading(50, 2));
+  EXPECT_TRUE(Answer(Reading(50, 2)));
+  EXPECT_FALSE(Mistakable(Reading(50))) << "now all have come";
+
+  Ask(Reading(32));
+  now_ += seconds(4);
+  Ask(Reading(41));
+  EXPECT_TRUE(Answer(Reading(41))) << "only one was lost";
+}
+
 TEST_F(LateRepliesTest, RefuseTheFirstRequestForMore) {
   Ask(Reading(32));
   Ask(Reading(41, 2, true));

@@ -40,8 +40,8 @@ void TransactionPort::Exchange(QDDeviceTransaction& transaction, bool wait_reply
     const bool own = !(complete || refused) || late.NoteReply(request, refused, Clock::now());
     const bool failed = transaction.State() == QDDeviceTransaction::kError || stop_.IsRaised();
     // Otherwise it is asked again for what is wanted alone: the device may not have more registers,
-    // or the refusal belonged to another request.
-    ended = complete || failed || (own && more == 0) || !transaction.AskForMore(0);
+    // or the reply belonged to another request.
+    ended = (own && (complete || more == 0)) || failed || !transaction.AskForMore(0);
   }
 }
 

@@ -62,11 +62,7 @@ constexpr DeviceModel kModel = {
 
 }  // namespace
 
-QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>()) {
-  // Its replies all look alike. After a line was stuck for seconds, even two that agree may be late
-  // ones to another request: the scale that they give is not kept for minutes.
-  identity_lasts_ = std::chrono::seconds(15);
-}
+QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>()) {}
 
 bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
