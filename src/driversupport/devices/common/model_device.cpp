@@ -257,7 +257,7 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
 }
 
 bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
-  constexpr double kLeap = 10;
+  constexpr double kLeap = 5;  // another decimal makes it ten, rounded and with what is counted
   return std::ranges::any_of(tables_.Fields(block), [&](const ModelTables::BlockField& field) {
     double last = 0;
     if (field.scale != kOwnScale || !tables_.CounterOf(field.variable) ||

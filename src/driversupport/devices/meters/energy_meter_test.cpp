@@ -197,6 +197,22 @@ TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
   EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;- 1234.70;");
 }
 
+TEST_F(Sorvan, GainsNothingByOtherDecimalsThatAreSetBetweenTwoChecks) {
+  Set(1121, 1);
+  Set32(60, 1234);
+  EXPECT_EQ(Identify(), 5);
+  Store(0);
+  Set(1121, 2);
+  Set32(60, 12340);  // no water runs meanwhile
+  Store(15);
+  Set(1121, 1);
+  Set32(60, 1234);
+  Store(30);
+  Set32(60, 1239);
+  Store(45);
+  EXPECT_EQ(History({L"C1", L"C1E"}), "- 123.40;- 123.40;- 123.40;0.50 123.90;");
+}
+
 TEST_F(Sorvan, LoadsTariffsAndWholeCountsOfOlderFiles) {
   WriteFile({0x1000 | 2010, 0x1000 | 1751}, {{10, 1234}, {25, 1240}});
   EXPECT_EQ(History({L"CET2", L"CET2B", L"C2"}), "- - -;15.00 10.00 6.00;");
