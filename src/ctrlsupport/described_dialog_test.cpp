@@ -192,6 +192,15 @@ TEST_F(DescribedDialog, ChecksAndWritesOnlyFieldsThatWereChanged) {
                 Values({{"r", "3.50"}}));
 }
 
+TEST_F(DescribedDialog, AsksForANumberWhoseUnitWasTypedToo) {
+  Open(Number("n", "5", "3"));
+  Type(L"n", L"1,125 A");
+  EXPECT_EQ(Shown(L"n"), "1,125");
+  ui::Script script;
+  script.OnMessage(L"1,125 is 1125. Is that right?", IDNO);
+  dialog_.SendMessage(WM_COMMAND, IDOK);
+}
+
 TEST_F(DescribedDialog, ScalesAnAlarmByItsVariable) {
   Open(Cfg("cfgAlarm",
            Control("comboBox", "f@p:D.variable",

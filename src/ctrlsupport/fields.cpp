@@ -72,8 +72,8 @@ void QDCtrlEdit::OnChange() {
       LocaleInformationWide().thousandSeparator.Find(typed) >= 0) {
     return;
   }
-  SetText(text.Left(caret - 1) += text.Mid(caret));
-  edit_.SetSel(caret - 1, caret - 1);
+  edit_.SetSel(caret - 1, caret);
+  edit_.ReplaceSel(L"");
 }
 
 QDWString QDCtrlEdit::ValueText() const {

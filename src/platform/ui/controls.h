@@ -48,6 +48,7 @@ class CEdit : public CWnd {
 
   void SetSel(int from, int to);  // 0, -1 selects everything
   void GetSel(int& from, int& to) const;
+  void ReplaceSel(const wchar_t* text);  // as if the user typed it
   // Most characters that the user may enter; the program's own texts are never cut.
   void SetLimitText(int characters);
   void SetReadOnly(bool read_only = true);

@@ -269,6 +269,11 @@ void CEdit::GetSel(int& from, int& to) const {
   }
 }
 
+void CEdit::ReplaceSel(const wchar_t* text) {
+  if (auto* line = As<QLineEdit>(*this)) line->insert(ToQt(text));
+  if (auto* lines = As<QPlainTextEdit>(*this)) lines->insertPlainText(ToQt(text));
+}
+
 void CEdit::SetLimitText(int characters) {
   if (As<QLineEdit>(*this)) static_cast<LineEdit*>(As<QLineEdit>(*this))->limit = characters;
   if (As<QPlainTextEdit>(*this)) {
