@@ -249,8 +249,13 @@ TEST_F(Editor, ChangesPaperAndGridButNeitherOrientationNorVisibility) {
   localeInformationWide.decimalSeparator = L",";
   EXPECT_TRUE(Dialog::CheckGridStep(L"2,5"));
   SetupLocalize();
-  OpenBill("<width>297</width><height>210</height>");
+  OpenBill("<width>297</width><height>210</height><xgrid>2.65</xgrid><ygrid>-30.00</ygrid>");
+  const QDGlobalProperties& page = Canvas().Properties();
   ui::Script script;
+  script.On<Dialog>([](User& user) { user.Click(IDOK); });
+  editor_->OnCommand(ID_DEVICE_OPTIONS);
+  EXPECT_EQ(page.xgrid, 2.65);
+  EXPECT_EQ(page.ygrid, -30);
   script
       .On<Dialog>([](User& user) {
         EXPECT_STREQ(user.Text(Dialog::kPaper), L"A4");
@@ -262,9 +267,8 @@ TEST_F(Editor, ChangesPaperAndGridButNeitherOrientationNorVisibility) {
       .OnMessage(32555)
       .On<Dialog>([](User& user) { user.Type(Dialog::kDown, L"0.1"), user.Click(IDOK); });
   editor_->OnCommand(ID_DEVICE_OPTIONS);
-  const QDGlobalProperties& page = Canvas().Properties();
   EXPECT_EQ(page.background.box, (PageBox{0, 0, 420, 297}));
-  EXPECT_EQ(page.xgrid, -7);
+  EXPECT_EQ(page.xgrid, 7);
   EXPECT_TRUE(IsModified());
   Page().Click(QDCardNullProperties::kGrid);
   EXPECT_EQ(page.ygrid, 0.1);

@@ -79,16 +79,20 @@ bool CDlgGlobalProperties::CheckGridStep(const QDWString& text) {
 }
 
 void CDlgGlobalProperties::OnOK() {
-  if (!CheckGridStep(GetDlgItemText(kAcross))) return RefuseField(kAcross, 32554_text);
-  if (!CheckGridStep(GetDlgItemText(kDown))) return RefuseField(kDown, 32555_text);
-  if (!page_) return EndDialog(IDOK);
-  page_->xgrid = ReadUserNumber(GetDlgItemText(kAcross)) * (page_->xgrid < 0 ? -1 : 1);
-  page_->ygrid = ReadUserNumber(GetDlgItemText(kDown)) * (page_->ygrid < 0 ? -1 : 1);
-  const int paper = Item<CComboBox>(kPaper).GetCurSel();
-  if (paper >= 0 && paper != PaperOf(*page_)) {
-    const bool is_tall = page_->height > page_->width;
-    page_->SetSize(kSides[paper + is_tall], kSides[paper + !is_tall]);
-    page_->rounded = 0;
+  QDGlobalProperties edited = page_ ? *page_ : QDGlobalProperties();
+  for (const auto& [id, refusal, step] :
+       {std::tuple(kAcross, 32554_text, &edited.xgrid), {kDown, 32555_text, &edited.ygrid}}) {
+    const QDWString text = GetDlgItemText(id);
+    if (text == StepText(*step)) continue;  // it may have more decimals than it shows
+    if (!CheckGridStep(text)) return RefuseField(id, refusal);
+    *step = ReadUserNumber(text) * (*step < 0 ? -1 : 1);
   }
+  const int paper = Item<CComboBox>(kPaper).GetCurSel();
+  if (paper >= 0 && paper != PaperOf(edited)) {
+    const bool is_tall = edited.height > edited.width;
+    edited.SetSize(kSides[paper + is_tall], kSides[paper + !is_tall]);
+    edited.rounded = 0;
+  }
+  if (page_) *page_ = edited;
   EndDialog(IDOK);
 }
