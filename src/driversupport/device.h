@@ -139,7 +139,7 @@ class QDDriverDevice : public QDDriver {
   // Requests and records.
 
   // The connection is open, the device has started, and no other model has its station.
-  bool CanRequest();
+  virtual bool CanRequest();
   // A user's request, from any thread: the polling thread runs the job, the caller waits for its
   // result. False at once unless CanRequest.
   bool Request(QDDeviceRequest::Job job);

@@ -30,5 +30,9 @@ class QDDriverDeviceFennick : public QDModelDevice {
   bool GetDeviceCfg(CDeviceCfg& cfg);
 
  protected:
+  // Its set-up tells who answers, whoever that is.
+  bool CanRequest() override {
+    return QDModelDevice::CanRequest() || Status() == kStatusWrongModel;
+  }
   void WriteForcedOutputs(QDDriverConnection& connection) override;
 };

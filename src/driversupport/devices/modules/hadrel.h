@@ -42,6 +42,10 @@ class QDDriverDeviceHadrel : public QDModelDevice {
   bool SetDeviceCfg(CDeviceCfg& cfg);
 
  protected:
+  // Its set-up tells who answers, whoever that is.
+  bool CanRequest() override {
+    return QDModelDevice::CanRequest() || Status() == kStatusWrongModel;
+  }
   void WriteForcedOutputs(QDDriverConnection& connection) override;
   int ReadBlock(QDDriverConnection& connection) override;
   void AddHeader(StdFileTemplate& header) const override;

@@ -152,4 +152,14 @@ TEST_F(HadrelTest, TellsWhatItIsAndChangesItsLine) {
   EXPECT_EQ(unit_.TakeCommands(), "VER RRS RRS WRS1208124009600 INI INI");
 }
 
+TEST_F(HadrelTest, TellsWhichUnknownModuleAnswers) {
+  unit_.Say("VER", "T910");
+  Pass(device_);
+  ASSERT_EQ(device_.Status(), kStatusWrongModel);
+  QDDriverDeviceHadrel::CDeviceCfg cfg;
+  ASSERT_TRUE(Read(device_, cfg));
+  EXPECT_STREQ(cfg.Version(), L"T910");
+  EXPECT_STREQ(cfg.Model(), L"?");
+}
+
 }  // namespace
