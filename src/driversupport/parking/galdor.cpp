@@ -187,7 +187,10 @@ bool QDDriverDeviceGaldor::Identified(QDDriverConnection& connection) {
 }
 
 int QDDriverDeviceGaldor::Work(QDDriverConnection& connection) {
-  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
+  if (const std::optional<int> answer = PrepareWork(connection)) {
+    step_ = 0;  // after a silence all counters are read before its status tells that it answers
+    return *answer;
+  }
   if (ForcePending()) WorkForceVariables(connection);
   BusStation station = Station(connection);
   if (!station.Send(kSteps[step_].command)) return CountFailure();

@@ -64,6 +64,24 @@ TEST_F(Galdor, ReadsItsChannelsAndCountsOnAfterALoss) {
   EXPECT_FALSE(Info(L"D9.CDP4").flags & kFlagForcible);
 }
 
+TEST_F(Galdor, CommunicatesAgainOnceAllItsCountersAreRead) {
+  bus_.Module(9)->both_ways = true;
+  Pass(module_);
+  for (const bool line_closes : {false, true}) {
+    for (int step = 0; step < 3; ++step) module_.Work(line_);  // all but the last counters
+    line_.is_open = !line_closes;
+    bus_.Module(9)->silent = true;
+    Pass(module_);
+    EXPECT_NE(module_.Status(), kStatusCommunicating);
+    line_.is_open = true;
+    bus_.Module(9)->silent = false;
+    const uint32_t cars = bus_.Module(9)->pulses[0] += 30;
+    Pass(module_);
+    EXPECT_EQ(module_.Status(), kStatusCommunicating);
+    EXPECT_EQ(Read(L"D9.CDP1"), cars) << line_closes;
+  }
+}
+
 TEST_F(Galdor, ForcesOutputsOnceItCan) {
   bus_.Module(9)->outputs = 0x35;
   Pass(module_);
