@@ -230,10 +230,11 @@ void CDialog::OnClose() { OnCommand(IDCANCEL); }
 
 bool CDialog::AreNumbersMeant() {
   while (!doubtful_numbers.empty()) {
-    const QDWString text = *doubtful_numbers.begin();
+    const QDWString text = doubtful_numbers.begin()->first;
     QLineEdit* field = nullptr;
     for (QLineEdit* one : Inner()->widget->findChildren<QLineEdit*>()) {
-      if (!field && one->isEnabled() && ui::FromQt(one->text()) == text) field = one;
+      const bool is_shown = one->isEnabled() && ui::FromQt(one->text()) == text;
+      if (!field && is_shown && doubtful_numbers.contains({text, one})) field = one;
     }
     const bool has_thousands = IsValidNumber(text, 0);
     QDWString meant = ui::MeantNumber(text);
@@ -248,7 +249,7 @@ bool CDialog::AreNumbersMeant() {
         return false;
       }
     }
-    doubtful_numbers.erase(text);
+    std::erase_if(doubtful_numbers, [&text](const auto& one) { return one.first == text; });
   }
   return true;
 }

@@ -61,8 +61,8 @@ class CDialog : public CWnd {
   virtual void ShowPageOf(int /*id*/) {}
 
   // What the user has typed into a field for numbers, and may mean with decimals: OK asks first.
-  // Kept by text, once a field, as some dialogs have a few fields for many values.
-  std::multiset<QDWString> doubtful_numbers;
+  // Kept by text and field, as some dialogs have a few fields for many values.
+  std::multiset<std::pair<QDWString, const void*>> doubtful_numbers;
 
   // Another frame than the table's, such as kChildPage for a dialog that also serves as a page.
   // Before the window is made.

@@ -138,10 +138,10 @@ class LineEdit : public QLineEdit {
     auto* dialog = window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
     if (!dialog) return;
     const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
-    has_typed_sign_ |= !dialog->doubtful_numbers.extract(before).empty() ||
+    has_typed_sign_ |= !dialog->doubtful_numbers.extract({before, this}).empty() ||
                        (!sign.isEmpty() && taken.contains(sign));
     const QDWString now = ui::FromQt(text());
-    if (has_typed_sign_ && HasDoubtfulSign(now)) dialog->doubtful_numbers.insert(now);
+    if (has_typed_sign_ && HasDoubtfulSign(now)) dialog->doubtful_numbers.insert({now, this});
   }
 
   static constexpr int kNowhere = -1;

@@ -182,6 +182,15 @@ TEST(Numbers, AreAskedForOnceInWhateverFieldsTheyStand) {
       })
       .OnMessage(question(L"1.125", L"1125"), IDYES);
   EXPECT_EQ(dialog.DoModal(), IDOK);
+
+  // One that the program shows in another field is no doubt of the user's.
+  script
+      .On<NumberDialog>([](User& user) {
+        user.Window().SetDlgItemText(kNumber, L"1.125");
+        Enters({{kOther, L"1.125"}, {kNumber, L"2"}, {kName, L"3"}})(user);
+      })
+      .OnMessage(question(L"1.125", L"1125"), IDYES);
+  EXPECT_EQ(dialog.DoModal(), IDOK);
   localeInformationWide = {};
 }
 
