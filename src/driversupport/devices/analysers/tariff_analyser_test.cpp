@@ -134,6 +134,29 @@ TEST_F(DunmarTest, GainsNothingByAnotherScaleThatIsSetBetweenTwoChecks) {
             "- 28410.000\n3.000 28413.000\n");
 }
 
+TEST_F(DunmarTest, GainsNothingWhenItKeepsItsDigitsInAnotherScale) {
+  const auto power = [this](int digits) {
+    for (const int phase : {0, 12, 24}) {
+      Set32(phase + 6, digits), Set32(phase + 8, 0), Set32(phase + 10, 0);
+    }
+  };
+  unit_.Say("TAR", "00061");
+  power(36);
+  Store(28'400, 0, 0);
+  Store(28'409, 0, 0);
+  power(0);
+  Store(28'409, 0, 0);
+  power(1);
+  Store(28'410, 0, 0);
+  unit_.Say("TAR", "00060");
+  power(1100);
+  Store(28'900, 0, 0);
+  Store(29'900, 0, 0);
+  EXPECT_EQ(History({L"AET1", L"AET1E", L"API"}),
+            "- 28400.000 108.000\n9.000 28409.000 108.000\n0.000 28409.000 0.000\n"
+            "1.000 28410.000 3.000\n- 28.900 3.300\n1.000 29.900 3.300\n");
+}
+
 TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
   device_.identity_lasts_ = {};
   Pass(device_);

@@ -187,8 +187,11 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
     // These extremes are about to be reset: they are read again afterwards.
     if (pending_resets_ & block.stale_after) return kCallAgain;
     if (IsSetAtItsKeys() && HasLeaped(step_, station)) {
-      // Once the instrument is identified anew, its counters are taken wherever they stand.
+      // Once the instrument is identified anew, its values are taken wherever they stand.
       for (const int i : tables_.Counters()) Variable(i)->invalidateInstantaneousValue();
+      for (const auto& field : tables_.Fields(step_)) {
+        Variable(field.variable)->invalidateInstantaneousValue();
+      }
       CheckIdentity();
       step_ = 0;
       return kCallAgain;
@@ -257,17 +260,26 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
 }
 
 bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
-  constexpr double kLeap = 5;  // another decimal makes it ten, rounded and with what is counted
-  return std::ranges::any_of(tables_.Fields(block), [&](const ModelTables::BlockField& field) {
+  // Another decimal makes a count ten times another, rounded and with what is counted meanwhile.
+  // Other values leap by themselves, but seldom all at once.
+  constexpr double kLeap = 5, kLeapOfAll = 100;
+  int others = 0, leaping = 0;
+  for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     double last = 0;
-    if (field.scale != kOwnScale || !tables_.CounterOf(field.variable) ||
-        !reply.Has(field.address, Width(field.raw)) || !Variable(field.variable)->ReadValue(last) ||
-        last == 0) {
-      return false;
+    if (field.scale != kOwnScale || !reply.Has(field.address, Width(field.raw)) ||
+        !Variable(field.variable)->ReadValue(last) || last == 0) {
+      continue;
     }
-    const double next = RawNumber(field, reply) * FieldScale(field.variable);
-    return next > last * kLeap || next < last / kLeap;
-  });
+    const bool counts = tables_.CounterOf(field.variable);
+    const double ratio = RawNumber(field, reply) * FieldScale(field.variable) / last;
+    const double leap = counts ? kLeap : kLeapOfAll;
+    const bool leaps = std::abs(ratio) > leap || std::abs(ratio) < 1 / leap;
+    if (counts && leaps) return true;
+    if (counts || ratio == 0) continue;  // nothing is the same in every scale
+    ++others;
+    leaping += leaps;
+  }
+  return others > 1 && leaping == others;
 }
 
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,

@@ -156,7 +156,7 @@ class QDModelDevice : public QDDriverDevice {
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
 
-  // Whether a counter whose scale the instrument tells leaps in the reply, as with another scale.
+  // Whether what has a scale that the instrument tells leaps in the reply, as with another scale.
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
