@@ -111,9 +111,10 @@ TEST_F(Jobs, ShowWhatWasDoneAndSaidBefore) {
   QDJobDialog::SetShowDelay(100);
   CDlgProgress dialog;
   dialog.Setup(L"", L"Reading", nullptr, true);
-  std::atomic<bool> seen{false};
+  std::atomic<bool> said{false}, seen{false};
   Script script;
   script.On<CDlgProgress>([&](User&, CDlgProgress& d) {
+    EXPECT_TRUE(WaitFor([&] { return said.load(); }));  // on a busy machine
     EXPECT_EQ(d.Item<CProgressCtrl>(5001).GetPos(), 3);
     EXPECT_EQ(LayoutFaults(d), std::vector<QDString>());
     seen = true;
@@ -124,6 +125,7 @@ TEST_F(Jobs, ShowWhatWasDoneAndSaidBefore) {
     progress.SetText(
         L"Reading the history that the main switchboard on the second floor has kept since it was "
         L"asked last; with a slow line this takes a while");
+    said = true;
     while (!seen) Sleep(1);
     return true;
   }));
