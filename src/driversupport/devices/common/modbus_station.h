@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "driversupport/transactions/modbus_transaction.h"
 
@@ -98,14 +99,17 @@ constexpr uint16_t HighWord(int64_t value) { return static_cast<uint16_t>(value 
 constexpr uint16_t LowWord(int64_t value) { return static_cast<uint16_t>(value); }
 constexpr uint16_t TwoBytes(int high, int low) { return LowWord(high << 8 | (low & 0xFF)); }
 
-// Reads until two replies in a row are the same, at most four times. `read` gives a std::optional.
+// Reads until two replies in a row are the same, at most four times. One lost reply is no silence.
+// `read` gives a std::optional.
 template <typename Read>
 bool ReadAlikeTwice(Read read) {
   constexpr int kReads = 4;
-  auto last = read();
-  for (int i = 1; last && i < kReads; ++i) {
+  decltype(read()) last;
+  bool has_lost = false;
+  for (int i = 0; i < kReads; ++i) {
     auto next = read();
-    if (next == last) return true;
+    if (next && next == last) return true;
+    if (!next && std::exchange(has_lost, true)) return false;
     last = std::move(next);
   }
   return false;

@@ -15,8 +15,10 @@ TEST(Stations, TakeNothingToWriteBackUntilTwoRepliesInARowAgree) {
       {"a wrong one first", {9, 7, 7}, 7, 3},
       {"two of them", {7, 9, 7, 7}, 7, 4},
       {"never two alike", {7, 9, 7, 9, 9}, -1, 4},
-      {"silent", {-1}, -1, 1},
-      {"silent at last", {7, -1, 7}, -1, 2},
+      {"the first is lost", {-1, 7, 7}, 7, 3},
+      {"one is lost in between", {7, -1, 7, 7}, 7, 4},
+      {"silent", {-1, -1}, -1, 2},
+      {"silent at last", {7, -1, -1}, -1, 3},
   };
   enum Reading { kRegisters, kCoils, kKorvex };
   for (const Reading reading : {kRegisters, kCoils, kKorvex}) {

@@ -95,7 +95,7 @@ TEST_F(QuenbyTest, AsksForItsSequencesUntilTheyHaveComeAndThenNoMore) {
   Poll();
   EXPECT_EQ(device_.Status(), 1);
   relay_.deaf_to = -1;
-  relay_.frames_to_loss = 14;  // within the second sequence
+  relay_.frames_to_loss = 15;  // within the second sequence
   Poll();
   EXPECT_TRUE(device_.ReconnectionSequenceTable().empty());
   relay_.silent = true;
