@@ -39,11 +39,11 @@ class LateReplies {
   // Whether the late reply to an earlier request could be taken for the reply to this one.
   bool CanPassFor(const Request& request, Time now) {
     if (now > told_apart_ + kUnchecked && answered_ && request.IsLike(*answered_)) {
-      asked_.push_back({*answered_, now + kAgain});
+      asked_.push_back({*answered_, now + kAgain, true});
       told_apart_ = now;
     }
     std::erase_if(asked_, [&](const Asked& one) {
-      return now > one.latest + (one.request == answered_ ? std::chrono::seconds(0) : kStuck);
+      return now > one.latest + (one.may_be_answered ? std::chrono::seconds(0) : kStuck);
     });
     return std::ranges::any_of(
         asked_, [&](const Asked& one) { return now <= one.latest && request.IsLike(one.request); });
@@ -76,6 +76,7 @@ class LateReplies {
     // If the line was stuck, the others come now.
     for (Asked& one : asked_) {
       if (now > one.latest) one.latest = now + kLatest;
+      one.may_be_answered |= own && one.request == request;
     }
     if (!own) return false;
     if (!answered_ || !request.IsAnsweredLike(*answered_)) told_apart_ = now;
@@ -98,7 +99,8 @@ class LateReplies {
 
   struct Asked {
     Request request;
-    Time latest;  // no reply comes after that, unless the line was stuck
+    Time latest;                   // no reply comes after that, unless the line was stuck
+    bool may_be_answered = false;  // by what was taken for the reply to an equal one
   };
   std::vector<Asked> asked_;         // oldest first
   milliseconds awaited_{};           // so long the last request at most, when one reply was lost

@@ -86,6 +86,12 @@ TEST_F(LateRepliesTest, ComeOneAfterTheOtherWhenTheLineWasStuck) {
   now_ += seconds(4);
   Ask(Reading(41));
   EXPECT_TRUE(Answer(Reading(41))) << "only one was lost";
+
+  Ask(Reading(41));
+  now_ += seconds(6);
+  Mistakable(Reading(32));
+  Ask(Reading(32));
+  EXPECT_FALSE(Answer(Reading(32))) << "this one had been answered before, and was asked again";
 }
 
 TEST_F(LateRepliesTest, RefuseTheFirstRequestForMore) {
