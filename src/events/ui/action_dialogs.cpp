@@ -150,19 +150,21 @@ QDEDlgEventActionsMailCfg::QDEDlgEventActionsMailCfg(CWnd* parent, XmlNode* mail
   BindList(kRows, list_, {kAdd, &Self::OnAdd}, {kModify, &Self::OnModify},
            {kDelete, &Self::OnDelete});
   OnClick(kInsert, &Self::OnArgument);
-  OnChange(kMessage, &Self::OnEditMessage);
 }
 
 bool QDEDlgEventActionsMailCfg::OnInitDialog() {
   SetTitle(mail_, L"message", 34159_text, 34160_text);
   SetDlgItemText(kMessage, mail_.Value(L"message"));
-  modified_ = false;
   UpdateList();
   Arrange(*this,
           Column{Box(kMessageBox, {Put(kMessage), Row{33, Put(kInsert), 33}}),
                  Box(kRecipientsBox, {Put(kRows), Row{Put(kAdd), Put(kModify), Put(kDelete)}}),
                  OkCancel()});
   return true;
+}
+
+bool QDEDlgEventActionsMailCfg::HasChanges() const {
+  return modified_ || !IsSameText(mail_.Value(L"message"), GetDlgItemText(kMessage));
 }
 
 void QDEDlgEventActionsMailCfg::UpdateList() {

@@ -29,9 +29,8 @@ class QDEDlgEventActionsMailCfg : public KeepsChanges<QDEventEditor> {
   void OnOK() override;
 
  private:
-  bool HasChanges() const override { return IsModified(); }
+  bool HasChanges() const override;
   void UpdateList();
-  void OnEditMessage() { modified_ = true; }
   void OnAdd() { EditAddress(nullptr); }
   void OnModify() { EditAddress(list_.OnlySelected()->element); }
   void EditAddress(XmlNode* recipient);

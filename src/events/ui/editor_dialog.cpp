@@ -11,14 +11,6 @@ using namespace ui;
 
 namespace {
 
-// A field of several lines breaks them in its own way.
-bool IsSameText(const QDWString& a, const QDWString& b) {
-  std::wstring first(a.View()), second(b.View());
-  std::erase(first, L'\r');
-  std::erase(second, L'\r');
-  return first == second;
-}
-
 void CopyToClipboard(const ElementList& list, const wchar_t* root_tag) {
   XmlDocument copied;
   copied.Create(root_tag);
@@ -135,6 +127,13 @@ bool QDEventEditor::IsValidName(int field, int empty_text, bool is_taken, int ta
                                                       : 0;
   if (fault) RefuseField(field, fault);
   return !fault;
+}
+
+bool QDEventEditor::IsSameText(const QDWString& a, const QDWString& b) {
+  std::wstring first(a.View()), second(b.View());
+  std::erase(first, L'\r');
+  std::erase(second, L'\r');
+  return first == second;
 }
 
 void QDEventEditor::Store(XmlNode& element, const wchar_t* tag, const QDWString& text) {

@@ -53,6 +53,8 @@ class QDEventEditor : public CDialog {
   // Refuses a name that is empty, that no file could have, or that is taken.
   bool IsValidName(int field, int empty_text, bool is_taken, int taken_text);
 
+  // A field of several lines breaks them in its own way.
+  static bool IsSameText(const QDWString& a, const QDWString& b);
   // Sets a value of the element; the dialog is modified unless it had that one.
   void Store(XmlNode& element, const wchar_t* tag, const QDWString& text);
   // The title for an element that has that value yet, or not.

@@ -440,8 +440,8 @@ bool QDEDlgEventCfg::HasChanges() const {
 
 void QDEDlgEventCfg::OnOK() {
   if (!IsValid()) return;
-  UpdateCfg();
   modified_ = HasChanges();
+  UpdateCfg();
   QDEventEditor::OnOK();
 }
 
@@ -500,10 +500,10 @@ bool QDEDlgEventCfg::IsValidActions() {
 
 void QDEDlgEventCfg::UpdateCfg() {
   for (const Setting& setting : kLeadingSettings) {
-    Store(event_, setting.tag, SettingText(*this, setting));
+    event_.SetValue(setting.tag, SettingText(*this, setting));
   }
   if (IsDlgButtonChecked(kUseStop)) {
-    Store(event_, L"conditionStop", GetDlgItemText(kStop));
+    event_.SetValue(L"conditionStop", GetDlgItemText(kStop));
   } else {
     event_.EraseTag(L"conditionStop");
   }
@@ -512,6 +512,6 @@ void QDEDlgEventCfg::UpdateCfg() {
   Store(event_, L"timeTable", table ? table->Value(L"id") : QDWString());
   if (!table) event_.EraseTag(L"timeTable");
   for (const Setting& setting : kFurtherSettings) {
-    Store(event_, setting.tag, SettingText(*this, setting));
+    event_.SetValue(setting.tag, SettingText(*this, setting));
   }
 }

@@ -30,13 +30,12 @@ enum { kValueLabel = 5677, kValue = 5678, kVariable = 5708, kVariableLabel = 571
 enum { kFirstCode = 5688, kPreview = 5698, kCommand = 5714, kParameter = 5715 };
 enum { kAddress = 5009, kAddAddress = 5726, kMessage = 5729, kInsert = 5730 };
 
-// All that the dialog writes.
+// All that the dialog writes, but for the settings that older releases did not know.
 constexpr char kPump[] =
     "<event><id>P</id><name>Pump</name><description>two\nlines</description>"
     "<condition>[Plc.A]==1</condition><timeTable>D</timeTable><notify>T</notify><record>F</record>"
     "<delayToActivate>0</delayToActivate><delayToDeactivate>3</delayToDeactivate>"
-    "<annotation>Value old here</annotation><rssActivate>F</rssActivate>"
-    "<rssDeactivate>F</rssDeactivate><rssAcknowledge>F</rssAcknowledge>"
+    "<annotation>Value old here</annotation>"
     "<eventsGroups><eventsGroup>gone</eventsGroup><eventsGroup>H</eventsGroup></eventsGroups>"
     "<actions><activate><force><id>F</id><variable>[Plc.Out]</variable><value>1</value></force>"
     "<shellExecute><id>S</id><command>horn</command><parameter>1</parameter></shellExecute>"
@@ -251,6 +250,13 @@ TEST_F(EventDialogs, TakeAProgramOnceAndAMailWithRecipients) {
       .On<Program>([](User& user) { user.Type(kCommand, L"horn"), Enters(kParameter, L"1")(user); })
       .OnMessage(32849)
       .On<Program>(PressCancel)
+      .On<Event>(AddsAction())
+      .On<Kinds>(Clicks(kMailLink))
+      .On<Mail>([](User& user) {
+        user.Append(kMessage, L"a");
+        user.Type(kMessage, L"");
+        user.Close();
+      })
       .On<Event>(AddsAction())
       .On<Kinds>(Clicks(kMailLink))
       .On<Mail>(PressOk)
