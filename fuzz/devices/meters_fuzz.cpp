@@ -62,7 +62,8 @@ TEST(Fuzz, MetersReplies) {
   std::vector<std::string> samples;
   for (const auto& model : kModels) {
     std::string sample = static_cast<char>(samples.size()) + model.identity;
-    for (int i = 0; i < 40; ++i) sample += {0, 1};
+    // Long enough that the identity does not come round again among the first replies.
+    for (int i = 0; i < 200; ++i) sample += {0, 1};
     EXPECT_TRUE(PollModel(sample) & kStatusCommunicating) << "model " << samples.size();
     samples.push_back(sample);
   }
