@@ -10,8 +10,8 @@
 
 namespace {
 
-// For each reply, as the mail standard asks: a server may have taken a mail that is given up
-// sooner, and would get it again.
+// For the reply to a mail's text, as the mail standard asks: a server may have taken a mail that is
+// given up sooner, and would get it again.
 constexpr int kPatienceMs = 10 * 60 * 1000;
 
 QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"mails.xml"); }

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kReplyWindowMs = 5000;
 constexpr int kLeastPatienceMs = 20000;
+constexpr uint32_t kMostBeforeTextMs = 60000;
 constexpr size_t kLongestLine = 512;
 constexpr size_t kLongestReply = 1 << 16;
 constexpr int kCodeLength = 3;
@@ -27,7 +28,7 @@ std::string Generate_SMTP_CRAM_MD5(const std::string& password, const std::strin
 QDSmtp::QDSmtp(const char* server, int port, int extra_timeout_ms)
     : server_(server),
       port_(port),
-      reply_limit_ms_(std::max(kLeastPatienceMs, kReplyWindowMs + extra_timeout_ms)) {}
+      text_limit_ms_(std::max(kLeastPatienceMs, kReplyWindowMs + extra_timeout_ms)) {}
 
 void QDSmtp::SetUserPassword(const char* user, const char* password) {
   logs_in_ = true;
@@ -40,6 +41,7 @@ void QDSmtp::SetFrom(const char* address) { from_ = address; }
 bool QDSmtp::Send(const char* subject, const char* body, const QDWString& id) {
   ClearError();
   left_ = recipients_;
+  reply_limit_ms_ = std::min(text_limit_ms_, kMostBeforeTextMs);
   socket_.Attach(OpenTcpSocket());
   bool sent;
   {
@@ -67,6 +69,7 @@ bool QDSmtp::Connect() {
 bool QDSmtp::SendInit() {
   SocketAddress own;
   GetLocalAddress(socket_, own);
+  BeginReply();
   if (!ReadResponse(kDone) || !Ask("EHLO [" + DottedAddress(own.address) + "]", kDone)) {
     return false;
   }
@@ -137,7 +140,9 @@ bool QDSmtp::SendData(std::string_view subject, std::string_view body, const QDW
   for (const QDString& recipient : recipients_) {
     if (IsAddress(recipient.View())) mail.to.push_back(recipient.View());
   }
-  return Ask("DATA", kGoOn) && Ask(mail.AsData(Offers("8BITMIME")) + ".", kDone);
+  if (!Ask("DATA", kGoOn)) return false;
+  reply_limit_ms_ = text_limit_ms_;
+  return Ask(mail.AsData(Offers("8BITMIME")) + ".", kDone);
 }
 
 // Ends the dialogue. The mail is on its way whatever the server answers.
@@ -151,17 +156,22 @@ void QDSmtp::SendEnd() {
 
 bool QDSmtp::Ask(const std::string& line, ReplyClass expected) {
   const std::string bytes = line + "\r\n";
+  BeginReply();
   // Reads the reply even if the line could not be sent: a server that has hung up may have said
   // why.
   socket_.Send(bytes.data(), static_cast<int>(bytes.size()));
   return ReadResponse(expected);
 }
 
+// From now on the server's time runs.
+void QDSmtp::BeginReply() {
+  socket_.LimitReceiving(reply_limit_ms_);
+  reply_begin_ = GetTickCount();
+}
+
 // Reads all lines of a reply, of a refusal too, as the dialogue may go on after it.
 bool QDSmtp::ReadResponse(ReplyClass expected) {
   reply_.clear();
-  socket_.LimitReceiving(reply_limit_ms_);
-  reply_begin_ = GetTickCount();
   bool accepted = true;
   std::string line;
   do {

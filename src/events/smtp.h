@@ -20,8 +20,9 @@ class QDSmtp {
   static constexpr int kOwnError = 999;
 
   // `server` is a name or a dotted address. Connecting may take 20 s, and so may each reply, or 5 s
-  // and the extra time where that is more: then a server that does not even take what is sent is
-  // still given up after 20 s.
+  // and the extra time where that is more, up to a minute. The server may think for longer only
+  // about the mail's text: once it has that, it may have taken the mail. One that does not even
+  // take what is sent is always given up after 20 s.
   QDSmtp(const char* server, int port, int extra_timeout_ms);
   virtual ~QDSmtp() = default;
 
@@ -62,6 +63,7 @@ class QDSmtp {
 
   // Sends a line and reads its reply.
   bool Ask(const std::string& line, ReplyClass expected);
+  void BeginReply();
   bool ReadResponse(ReplyClass expected);
   bool ReadLine(std::string& line);
   bool ReceiveByte(char& byte);
@@ -71,7 +73,7 @@ class QDSmtp {
 
   const QDString server_;
   const int port_;
-  const uint32_t reply_limit_ms_;
+  const uint32_t text_limit_ms_;  // for the reply to the mail's text
   bool logs_in_ = false;
   std::optional<std::string> user_, password_, from_;
   std::vector<QDString> recipients_;
@@ -79,6 +81,7 @@ class QDSmtp {
 
   // Of the present dialogue.
   QDTcpSocket socket_;
+  uint32_t reply_limit_ms_ = 0;
   uint32_t reply_begin_ = 0;  // ticks, of waiting for it
   std::string reply_;         // the lines of the last one, with nothing between them
   std::string offers_;        // the reply to EHLO

@@ -17,26 +17,27 @@
 namespace {
 
 struct Client : QDSmtp {
-  explicit Client(int port, const std::vector<const char*>& recipients = {"a@plant"})
-      : QDSmtp("127.0.0.1", port, 0) {
+  explicit Client(int port, const std::vector<const char*>& recipients = {"a@plant"},
+                  int extra_ms = 0)
+      : QDSmtp("127.0.0.1", port, extra_ms) {
     SetFrom("alarms@plant");
     for (const char* recipient : recipients) AddTo(recipient);
   }
 };
 
-// A server that says its lines, one before each of the client's, and closes. A slow one needs so
-// long for each.
+// A server that says its lines, one before each of the client's, and closes. For one of them it may
+// need four minutes.
 class ScriptedServer {
  public:
-  explicit ScriptedServer(const std::vector<std::string>& replies, DWORD slow_ms = 0) {
+  explicit ScriptedServer(const std::vector<std::string>& replies, int slow_reply = -1) {
     EXPECT_TRUE(listener_.Listen(0, inet_addr("127.0.0.1")) && GetLocalAddress(listener_, address));
-    thread_ = std::jthread([this, replies, slow_ms] {
+    thread_ = std::jthread([this, replies, slow_reply]() mutable {
       QDTcpSocket client;
       if (!client.AcceptFrom(listener_, 10000)) return;
       EXPECT_EQ(WaitReadable(client, 50), 0) << "the client has spoken first";
       for (const std::string& reply : replies) {
         client.Send(reply.data(), 1);
-        SetTickCountForTest(GetTickCount() + slow_ms);
+        if (slow_reply-- == 0) SetTickCountForTest(GetTickCount() + 240000);
         client.Send(reply.data() + 1, static_cast<int>(reply.size()) - 1);
         char line[4096];
         if (client.Receive(line, sizeof line) <= 0) return;
@@ -133,6 +134,19 @@ TEST(QDSmtp, JudgesWhatTheServerSays) {
   }
 }
 
+// Meanwhile it holds up all other mails.
+TEST(QDSmtp, WaitsForMinutesOnlyWhereTheServerMayHaveTakenTheMail) {
+  const std::string ok = "250 OK\r\n";
+  enum { kHello = 1, kText = 5 };
+  for (int slow = kHello; slow <= kText; ++slow) {
+    const ScriptedServer server({"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "221 Bye\r\n"},
+                                slow);
+    Client client(server.address.port, {"a@plant"}, 600000);
+    EXPECT_EQ(client.Send("s", "b"), slow == kText) << slow;
+    EXPECT_STREQ(client.ErrorMsg(), slow == kText ? "" : "999 Communication timeout");
+  }
+}
+
 // One mail, which goes to a server on this machine.
 class OneMail : public testing::Test {
  protected:
@@ -151,8 +165,7 @@ class OneMail : public testing::Test {
 // Who gives up sooner sends the mail again, though the server has taken it.
 TEST_F(OneMail, IsSentOnceToAServerThatTakesMinutes) {
   const std::string ok = "250 OK\r\n";
-  const ScriptedServer server({"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "221 Bye\r\n"},
-                              240000);
+  const ScriptedServer server({"220 mail\r\n", ok, ok, ok, "354 Go\r\n", ok, "221 Bye\r\n"}, 5);
   Queue(server.address.port);
   EXPECT_TRUE(WaitFor([&] { return queue_->Size() == 0; }));
   EXPECT_NE(_waccess(L"C:\\log.txt", 0), 0) << "nothing has gone wrong";
