@@ -49,9 +49,9 @@ void PageEditor::Read(const XmlNode& page) {
   page_ = std::move(read);
 }
 
-void PageEditor::AddUndoInfo(bool new_page) {
+bool PageEditor::AddUndoInfo(bool new_page) {
   if (new_page) undo_.clear();
-  Remember(!new_page);
+  return Remember(!new_page);
 }
 
 bool PageEditor::Remember(bool is_typed) {

@@ -29,8 +29,8 @@ class PageEditor {
   QDCardControl* GetControlById(const QDWString& id) const { return page_.Find(id); }
   // Remembers the page as it is now, unless that is how it was last. Successive changes of one
   // value, such as the letters of a text, are one step. For a new page, as the state that nothing
-  // leads back from.
-  void AddUndoInfo(bool new_page);
+  // leads back from. Whether it had changed.
+  bool AddUndoInfo(bool new_page);
 
   Orientation GetOrientation() const;
   bool SetOrientation(Orientation orientation);  // true when the sides were swapped

@@ -222,8 +222,9 @@ void QDEditControlWnd::EditFormulas() {
   CDlgFormules dialog(this, kind_.document.flags);
   dialog.EnableDiscriminators(kind_.document.discriminators);
   dialog.SetData(&document_.formulas);
+  const NamedFormulas before = ReadNamedFormulas(&document_.formulas);
   if (dialog.DoModal() == IDOK) {
-    modified_ = true;
+    modified_ |= ReadNamedFormulas(&document_.formulas) != before;
     ShowProperties(true);
   }
   Canvas().PlayTimer();
@@ -231,7 +232,5 @@ void QDEditControlWnd::EditFormulas() {
 
 void QDEditControlWnd::OnPropertyChange(LPARAM change) {
   Canvas().InitializeScrollBars();
-  if (change != kDocumentChanged) return;
-  Canvas().AddUndoInfo(false);
-  modified_ = true;
+  if (change == kDocumentChanged) modified_ |= Canvas().AddUndoInfo(false);
 }

@@ -6,6 +6,7 @@
 #include "platform/ui/clipboard.h"
 #include "reports/ui/conditioned_page.h"
 #include "reports/ui/editor_testing.h"
+#include "reports/ui/formula_dialogs.h"
 #include "reports/ui/graph_page.h"
 #include "reports/ui/image_pages.h"
 #include "reports/ui/page_setup_dialog.h"
@@ -20,6 +21,7 @@ using Names = std::vector<QDWString>;
 
 enum { kLabel = 32496, kPicture, kDate, kFormula, kConditioned = 32489, kGraph = 34119 };
 enum { kAddPage = 32513, kDeletePage, kNextPage, kPreviousPage, kLandscape = 32524 };
+constexpr int kFormulas = 32523;
 constexpr wchar_t kBill[] = L"C:\\Cfg\\7.Bill.XRPT";
 constexpr int kLibraryPictures = 5659;
 
@@ -272,6 +274,25 @@ TEST_F(Editor, ChangesPaperAndGridButNeitherOrientationNorVisibility) {
   EXPECT_TRUE(IsModified());
   Page().Click(QDCardNullProperties::kGrid);
   EXPECT_EQ(page.ygrid, 0.1);
+}
+
+TEST_F(Editor, HasNothingToSaveAfterAWindowThatChangesNothing) {
+  OpenBill("");
+  const auto accept = [](User& user) { user.Click(IDOK); };
+  ui::Script script;
+  script.On<CDlgGlobalProperties>(accept).On<CDlgFormules>(accept);
+  editor_->OnCommand(ID_DEVICE_OPTIONS);
+  Do(kFormulas);
+  EXPECT_FALSE(IsModified());
+  script.On<CDlgFormules>([](User& user) { user.Click(CDlgFormules::kAdd); })
+      .On<CDlgNewFormule>([](User& user) {
+        user.Type(CDlgNewFormule::kName, L"rate");
+        user.Type(CDlgNewFormule::kText, L"7");
+        user.Click(IDOK);
+      })
+      .On<CDlgFormules>(accept);
+  Do(kFormulas);
+  EXPECT_TRUE(IsModified());
 }
 
 TEST_F(Editor, RemembersItsBars) {
