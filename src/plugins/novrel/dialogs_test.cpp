@@ -100,10 +100,23 @@ TEST(NovrelVariables, OfferTablesTheDemandThatIsStoredAndNoOutput) {
   EXPECT_EQ(SelectVariables(plant.Driver(), kFlagForcible), "cancelled");
 }
 
-using NovrelOnALine = SetupTest;
+class NovrelOnALine : public SetupTest {
+ protected:
+  enum { kName = 5600, kStation = 5606 };
+
+  // Opens the dialog of a new one.
+  bool IsAddedTo(SimulatedLine& line) {
+    EXPECT_TRUE(line.OpenTcp());
+    Configure(Parent("COM_MBTCP", "Bus",
+                     Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", line.Port())));
+    device_.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
+    return EditChildDriver(nullptr, device_.Root(), Named(L"Bus"), Root());
+  }
+
+  XmlDocument device_;
+};
 
 TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
-  enum { kName = 5600, kStation = 5606 };
   SimulatedModbusUnit analyser(5), told(0);
   AnalyserPlant::Identify(analyser, 386'123'123, "F1.04 ", {10095});
   analyser.Misbehave(SimulatedUnit::kException, 11);  // a gateway's word for silence
@@ -114,11 +127,6 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
   SimulatedLine line(kModbusTcp);
   line.Add(analyser);
   line.Add(everybody);
-  ASSERT_TRUE(line.OpenTcp());
-  Configure(Parent("COM_MBTCP", "Bus",
-                   Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", line.Port())));
-  XmlDocument device;
-  device.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
 
   Script script;
   script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"Meter"}, {kStation, L"5"}}))
@@ -128,13 +136,12 @@ TEST_F(NovrelOnALine, IsGivenItsStationByItsSerialNumber) {
         .OnMessage(L"The serial number is not valid. It has 9 digits and begins like 386123123");
   }
   script.On<SerialNumber>(Enters({{SerialNumber::kSerialNumber, L"386123123"}}));
-  EXPECT_TRUE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
+  EXPECT_TRUE(IsAddedTo(line));
   EXPECT_EQ(Written(told, 3000, 3), (std::vector{0x1703, 0xC573, 0x0501}));
-  EXPECT_EQ(device.Value(L"StNum"), L"5");
+  EXPECT_EQ(device_.Value(L"StNum"), L"5");
 }
 
 TEST_F(NovrelOnALine, IsNotMistakenForAnotherAtItsNewStation) {
-  enum { kName = 5600, kStation = 5606 };
   SimulatedModbusUnit meter(5), late(6);
   AnalyserPlant::Identify(meter, 343'000'001, "F1.04 ", {});
   AnalyserPlant::Identify(late, 386'000'001, "F1.04 ", {10095});
@@ -145,11 +152,6 @@ TEST_F(NovrelOnALine, IsNotMistakenForAnotherAtItsNewStation) {
   });
   SimulatedLine line(kModbusTcp);
   line.Add(meter), line.Add(late), line.Add(everybody);
-  ASSERT_TRUE(line.OpenTcp());
-  Configure(Parent("COM_MBTCP", "Bus",
-                   Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", line.Port())));
-  XmlDocument device;
-  device.Parse("<Device><Id>new</Id><Driver>Novrel</Driver></Device>");
 
   Script script;
   for (const wchar_t* station : {L"5", L"6"}) {
@@ -163,7 +165,7 @@ TEST_F(NovrelOnALine, IsNotMistakenForAnotherAtItsNewStation) {
         .OnMessage(365, IDNO);
   }
   script.On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
-  EXPECT_FALSE(EditChildDriver(nullptr, device.Root(), Named(L"Bus"), Root()));
+  EXPECT_FALSE(IsAddedTo(line));
 }
 
 }  // namespace
