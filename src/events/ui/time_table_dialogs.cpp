@@ -278,9 +278,9 @@ void QDDlgEventNewModifySlot::OnOK() {
   const int from = std::min(slot::kFrom.Get(*this).MinuteOfDay(), kMinutesOfDay);
   const int to = std::min(slot::kTo.Get(*this).MinuteOfDay(), kMinutesOfDay);
   if (to < from) return RefuseField(slot::kTo.hours, 469_text);
-  slot_.SetValue(L"from", SlotTime::OfMinute(from).Text());
-  slot_.SetValue(L"to", SlotTime::OfMinute(to).Text());
-  EndDialog(IDOK);
+  Store(slot_, L"from", SlotTime::OfMinute(from).Text());
+  Store(slot_, L"to", SlotTime::OfMinute(to).Text());
+  QDEventEditor::OnOK();
 }
 
 QDDlgTimeTableWeekly::QDDlgTimeTableWeekly(CWnd* parent, XmlNode* week, const XmlNode* weeks,

@@ -43,7 +43,10 @@ class TimeTables : public testing::Test {
 
 TEST_F(TimeTables, StayAsTheyAreWithoutAChange) {
   ui::Script script;
-  script.On<Tables>(Modifies(kNightRow)).On<Daily>(PressOk);
+  script.On<Tables>(Modifies(kNightRow))
+      .On<Daily>([](User& user) { user.DoubleClick(kSlots, 0); })
+      .On<Slot>(PressOk)
+      .On<Daily>(PressOk);
   script.On<Tables>(Modifies(kYearRow)).On<QDDlgTimeTableYearly>(PressOk);
   script.On<Tables>(Modifies(kWeekRow)).On<QDDlgTimeTableWeekly>(PressCancel);
   script.On<Tables>([](User& user) {
