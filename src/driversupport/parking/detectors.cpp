@@ -15,6 +15,9 @@ constexpr KeptNumber::Kind kTotal = {
     L"vpt", L"its zone of the car park counts wrongly if the controller has begun at zero again",
     L"its zone of the car park may count wrongly when the controller begins at zero again"};
 
+// Hardly a car passes a detector in so many milliseconds.
+constexpr DWORD kMoment = 3000;
+
 // Marks the basis of a total whose zone was forced in a silence that still lasts.
 constexpr int kBeginsAnew = 1 << 30;
 
@@ -35,7 +38,6 @@ Detector::Detector(const XmlNode& element, const wchar_t* zone) {
 }
 
 void Detector::Start(int offset) {
-  has_told_ = false;
   count_.reset();
   base_ = 0;
   const auto read = [this](int basis) {
@@ -44,6 +46,7 @@ void Detector::Start(int offset) {
     return count_.has_value();
   };
   begins_anew_ = kept_total_ && !read(offset) && read(offset ^ kBeginsAnew);
+  answered_before_ = begins_anew_ ? module_->CountedAt() : 0;
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
   if (!keeps_totals_) base_ = Count();
@@ -58,9 +61,12 @@ void Detector::Keep(int offset) {
 
 void Detector::Read() {
   answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
-  if (!has_told_ && !module_->HasCounted()) return;
-  if (!answers_ && begins_anew_) return;
-  has_told_ = true;
+  if (answered_before_) {
+    const DWORD before = *answered_before_, last = module_->CountedAt();
+    begins_anew_ |= before != 0 && GetTickCount() - before > kMoment;
+    if (last == 0 || last == before) return;
+    answered_before_.reset();
+  }
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
@@ -71,8 +77,10 @@ void Detector::Read() {
 }
 
 void Detector::Rebase() {
-  begins_anew_ = !answers_ || !has_told_;
+  begins_anew_ |= answered_before_.has_value();
+  answered_before_ = module_->CountedAt();
   count_ = base_ = Count();
+  Read();
 }
 
 bool Detector::IsAwaited() const {

@@ -24,7 +24,8 @@ class Detector {
   // Takes the module's count. While the module is lost, the last one stays. When its count falls,
   // the cars so far stay counted.
   void Read();
-  // The cars so far no longer count, nor do those that a silent module has yet to tell of.
+  // The cars so far no longer count. Nor do those that the module tells of next, if it has not
+  // answered for a while: nobody knows which of them have come since.
   void Rebase();
 
   // Whether the module answered when it was last read: no cars are still on their way from it.
@@ -42,8 +43,9 @@ class Detector {
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
   bool answers_ = false;
-  bool has_told_ = false;     // since the start
-  bool begins_anew_ = false;  // from a Rebase in silence until the module answers
+  // From a start or a Rebase until the module answers: when it had answered before, 0 if never.
+  std::optional<DWORD> answered_before_;
+  bool begins_anew_ = false;  // its next count is the base
   std::optional<KeptNumber> kept_total_;
   std::optional<int64_t> count_;
   int64_t base_ = 0;

@@ -6,6 +6,8 @@
 #include "driversupport/devices/common/user_titles.h"
 #include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
+#include "driversupport/parking/parking_connection.h"
+#include "platform/system/threads.h"
 #include "support/data_bytes.h"
 #include "support/driver_types.h"
 #include "tools/format.h"
@@ -57,6 +59,12 @@ constexpr struct Channels {
                      {L"Outputs", L"Output", kFirstOutput, Galdor::kOutputs, 573_text},
                      {L"Counters", L"Counter", kFirstCounter, Galdor::kCounters, 34013_text}};
 constexpr wchar_t kUsualState[] = L"NORMALLY_OPEN";
+
+// While a controller is silent, its connection repeats what it told before.
+bool HasNews(const QDDriverConnection& connection) {
+  const auto* const controller = dynamic_cast<const QDDriverConnectionParking*>(&connection);
+  return !controller || controller->Answers();
+}
 
 int DefaultTitle(const Channels& kind, int number, bool both_ways) {
   if (kind.first != kFirstCounter || !both_ways) return kind.title;
@@ -150,7 +158,7 @@ void QDDriverDeviceGaldor::UpdateTitles() {
 }
 
 bool QDDriverDeviceGaldor::Start() {
-  has_counted_ = false;
+  counted_at_ = 0;
   QDParkingDevice::Start();
   for (int i = 0; i < kCounters; ++i) SetNumber(kFirstCounter + i, 0);
   return true;
@@ -158,7 +166,7 @@ bool QDDriverDeviceGaldor::Start() {
 
 void QDDriverDeviceGaldor::Stop() {
   QDParkingDevice::Stop();
-  has_counted_ = false;
+  counted_at_ = 0;
 }
 
 // Empty without an answer.
@@ -196,7 +204,7 @@ int QDDriverDeviceGaldor::Work(QDDriverConnection& connection) {
   if (!station.Send(kSteps[step_].command)) return CountFailure();
   DecodeStep(station.Reply(), IsBehindController(connection));
   if (++step_ < std::ssize(kSteps) - (CountsBothWays() ? 0 : 1)) return kCallAgain;
-  has_counted_ = true;
+  if (!std::exchange(has_more_, false) && HasNews(connection)) counted_at_ = GetTickCount();
   return CompletePass();
 }
 
@@ -210,6 +218,7 @@ void QDDriverDeviceGaldor::DecodeStep(const BYTE* reply, bool has_totals) {
       SetNumber(index, reply[0] >> i & 1);
     } else {
       SetNumber(index, has_totals ? GetBig32(reply + 4 * i) : Number(index) + reply[i]);
+      has_more_ |= !has_totals && reply[i] == 0xFF;
     }
   }
 }

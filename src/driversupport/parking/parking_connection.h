@@ -28,6 +28,8 @@ class QDDriverConnectionParking : public QDSocketConnection {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   DWORD ParkingId() const { return parking_id_; }
+  // The polling thread. Whether the controller has told the states of this pass.
+  bool Answers() const { return failures_ == 0; }
 
   bool Start() override;
   void DoWork() override;

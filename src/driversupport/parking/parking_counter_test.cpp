@@ -54,7 +54,11 @@ class ParkingCounter : public BusTest {
     return values;
   }
   double Free() { return Count({L"EMPTY"})[0]; }
+  // On a clock that the test moves: a busy machine may take its time.
+  void LetPass(int milliseconds) { SetTickCountForTest(now_ += milliseconds); }
+  // A moment later.
   void Drive(uint32_t entries, uint32_t exits) {
+    LetPass(100);
     bus_.Module(9)->pulses[0] += entries;
     bus_.Module(9)->pulses[1] += exits;
     Pass(module_);
@@ -63,6 +67,9 @@ class ParkingCounter : public BusTest {
   std::array<ClockedSensor, 5> sensors_;
   QDDriverDeviceGaldor module_;
   std::optional<SteppedCounter> counter_;
+
+ private:
+  DWORD now_ = GetTickCount();
 };
 using Values = std::vector<double>;
 
@@ -103,12 +110,12 @@ TEST_F(ParkingCounter, CountsTheCarsOnTheirWayForAWhile) {
   EXPECT_EQ(crossing(), 0) << "the first count tells of no cars";
   Drive(3, 0);
   EXPECT_EQ(crossing(), 3);
-  SetTickCountForTest(GetTickCount() + 600'000);
+  LetPass(600'000);
   module_.Start();  // its count falls
   EXPECT_EQ(crossing(), 3);
   Drive(2, 0);
   EXPECT_EQ(crossing(), 5);
-  SetTickCountForTest(GetTickCount() + 600'000);
+  LetPass(600'000);
   EXPECT_EQ(crossing(), 2);
 }
 
@@ -189,26 +196,45 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
 }
 
 TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
-  for (const bool restarts : {false, true}) {
+  const struct {
+    const char* what;
+    int before, after;  // how long it was silent before the forcing and after it, in milliseconds
+    bool is_asked;      // in that time
+    bool restarts;
+  } cases[] = {
+      {"known to be silent", 10'000, 10'000, true, false},
+      {"and the program starts again", 10'000, 10'000, true, true},
+      {"not known yet", 500, 60'000, true, false},
+      {"not known yet on a slow bus", 50'000, 500, false, false},
+  };
+  for (const auto& c : cases) {
     Load(kZone);
     Drive(0, 0);
+    Free();
     bus_.Module(9)->silent = true;
-    Drive(30, 0);
+    bus_.Module(9)->pulses[0] += 300;  // more than it can tell at once
+    LetPass(c.before);
+    if (c.is_asked && c.before > 1000) Pass(module_);
     Force(L"R$PKC_Z.EMPTY", 80);
-    EXPECT_EQ(Free(), 80);
-    if (restarts) {
+    EXPECT_EQ(Free(), 80) << c.what;
+    if (c.restarts) {
       module_.Start();
       Load(kZone);
-      EXPECT_EQ(Free(), 80);
+      EXPECT_EQ(Free(), 80) << c.what;
     }
+    LetPass(c.after);
+    if (c.is_asked) Pass(module_);
+    EXPECT_EQ(Free(), 80) << c.what;
     bus_.Module(9)->silent = false;
-    Drive(0, 0);
-    EXPECT_EQ(Free(), 80) << restarts;
+    for (int pass = 0; pass < 2; ++pass) {
+      Drive(0, 0);
+      EXPECT_EQ(Free(), 80) << c.what;
+    }
     Drive(1, 0);
-    EXPECT_EQ(Free(), 79) << restarts;
+    EXPECT_EQ(Free(), 79) << c.what;
     Load(kZone);
     Drive(1, 0);
-    EXPECT_EQ(Free(), 78) << restarts;
+    EXPECT_EQ(Free(), 78) << c.what;
   }
 }
 
@@ -246,6 +272,7 @@ class ZoneBehindAController : public ParkingCounter {
     }
   }
   double FreeWith(std::array<uint32_t, 8> totals) {
+    LetPass(100);
     bus_.Module(9)->pulses = totals;
     connection_.DoWork();
     return Free();
@@ -282,18 +309,26 @@ TEST_F(ZoneBehindAController, CountsFromWhatWasForcedBeforeTheControllerAnswered
   const auto take = [this](char step) {
     if (step == 'f') return Force(L"R$PKC_Z.EMPTY", 80);
     if (step == 's') {
+      LetPass(10'000);
       bus_.Module(9)->silent = true;
       return connection_.DoWork();
+    }
+    if (step == 'm') {
+      LetPass(10'000);
+      controller_.Spoil([](Bytes& reply) { reply[2] = 0; });
+      connection_.DoWork();
+      return controller_.Spoil({});
     }
     if (step == 'l') LoseTotals();
     Restart();
   };
-  // Restarts, one of them without the kept totals; forcing; a silence in the run.
+  // Restarts, one of them without the kept totals; forcing; the module's silence in the run, and
+  // the controller's for a moment.
   const struct {
     const char* steps;
     uint32_t entered;  // the total when the controller answers
-  } cases[] = {{"rf", 5030}, {"rfr", 5030},   {"rfr", 0},
-               {"sf", 5030}, {"sfrfr", 5030}, {"lfr", 5030}};
+  } cases[] = {{"rf", 5030},    {"rfr", 5030}, {"rfr", 0},   {"sf", 5030},
+               {"sfrfr", 5030}, {"lfr", 5030}, {"mf", 5030}, {"fm", 5030}};
   for (const auto& c : cases) {
     Load(kZone);
     FreeWith({5000, 4990});
