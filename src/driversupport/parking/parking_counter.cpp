@@ -242,6 +242,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   SetStatus(kStatusStarting);
   SetFlags(kModel.flags);
   save_clock_.Start(now, kPeriod);
+  save_clock_.Load(Id());
   const std::lock_guard lock(count_mutex_);
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();

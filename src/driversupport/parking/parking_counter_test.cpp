@@ -412,7 +412,8 @@ TEST_F(ParkingCounter, GoesOnStoringWhenItsClockWasAhead) {
   Load(kZone);
   uint32_t cars = 0;
   // Minutes from the start: the clock is two hours ahead at first.
-  for (const int minute : {121, 122, 1, 2, 3, 4}) {
+  for (const int minute : {121, 122, 1, 2, 3, 4, 121, 122, 123}) {
+    if (minute == 3) Load(kZone);
     counter_->OneHzCall(ClockedSensor::At(60 * minute - 30));
     Drive(++cars, 0);
     counter_->Count();
@@ -420,6 +421,7 @@ TEST_F(ParkingCounter, GoesOnStoringWhenItsClockWasAhead) {
   }
   const std::string rows = History({L"R$PKC_Z.FULL"}, 0, 3600);
   EXPECT_EQ(std::ranges::count(rows, ';'), 4) << rows;
+  EXPECT_EQ(History({L"R$PKC_Z.FULL"}, 7200, 9000), "7200: 28;7260: 36;7320: 45;");
 }
 
 TEST_F(ParkingCounter, MakesItsHistoryFromItsSensors) {
