@@ -195,6 +195,7 @@ bool QDDriverDeviceCadwel::Start() {
   SetNumber(kAlarmTime, alarm_time);
   SetNumber(kMode, mode);
   AskToForce(kMode, mode);
+  sums_ = {};
   sums_.Restart(Now());
   return true;
 }
@@ -308,16 +309,17 @@ void QDDriverDeviceCadwel::LoseSight(const QDDateTime& now) {
 }
 
 void QDDriverDeviceCadwel::FindStay(const QDDateTime& now) {
-  const std::optional<QDDateTime> begin = StayBefore(now);
-  if (!begin) return;
-  // Its last event or record tells until when it was watched.
   const QDDateTime recent = now - Period() - Period();
   const QDDateTime recorded = RecordedUntil(recent, now);
+  const std::optional<QDDateTime> begin = StayBefore(now, recorded);
+  sums_.Lose();
+  if (!begin) return;
+  // Its last event or record tells until when it was watched.
   const QDDateTime watched = std::max(*begin, recorded);
   if (watched <= recent || watched > now) return;
   stay_begin_ = *begin;
   lost_at_ = watched;
-  *begin > recorded ? sums_.Come(*begin) : sums_.GoOn(*begin);
+  sums_.GoOn(*begin);
 }
 
 void QDDriverDeviceCadwel::ShowStay(const QDDateTime& now) {

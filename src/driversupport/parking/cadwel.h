@@ -82,10 +82,10 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   bool HasStay(const QDDateTime& now);
   // Nobody sees the car from now on.
   void LoseSight(const QDDateTime& now);
-  // Finds the stay of the time before the start.
+  // Finds the stay of the time before the start, and the movements that no record has.
   void FindStay(const QDDateTime& now);
-  // When the car came that its last event tells of.
-  std::optional<QDDateTime> StayBefore(const QDDateTime& now);
+  // When the car came that its last event tells of. Counts those that came after `recorded`.
+  std::optional<QDDateTime> StayBefore(const QDDateTime& now, const QDDateTime& recorded);
   // The end of its last record, `from` without a later one.
   QDDateTime RecordedUntil(const QDDateTime& from, const QDDateTime& now);
   void ShowStay(const QDDateTime& now);

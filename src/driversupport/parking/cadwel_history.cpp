@@ -130,7 +130,8 @@ bool QDDriverDeviceCadwel::SaveEveRegister(State event, const QDDateTime& time) 
   return stored;
 }
 
-std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now) {
+std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now,
+                                                           const QDDateTime& recorded) {
   constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
   std::optional<QDDateTime> begin;
   ForEachMonth(now - kMonth, now, [&](const QDDateTime& month) {
@@ -140,9 +141,13 @@ std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now
     begin.reset();  // also when nobody can read what came later
     const std::lock_guard lock(files_mutex_);
     QDEveFile file;
-    if (file.Open(path, true) && file.GoLast() && file.EventValue() == double{kOccupied}) {
-      file.DateValue(begin.emplace());
+    if (!file.Open(path, true)) return;
+    QDDateTime time;
+    for (int i = file.SearchByTime(recorded, 1); i >= 0 && i < file.NRecords(); ++i) {
+      if (!file.GoRecord(i) || !file.RecordDate(time) || time > now) break;
+      if (time > recorded && file.EventValue() == double{kOccupied}) sums_.Come(time);
     }
+    if (file.GoLast() && file.EventValue() == double{kOccupied}) file.DateValue(begin.emplace());
   });
   return begin;
 }

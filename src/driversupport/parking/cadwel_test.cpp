@@ -26,6 +26,12 @@ class Cadwel : public BusTest {
     Pass(sensor_);
   }
   void Tick(int seconds) { sensor_.DoOneHzCall(ClockedSensor::At(seconds)); }
+  // A change of mode and a new start of the program make the sensor anew.
+  void Restart(int seconds) {
+    sensor_.seconds = seconds;
+    sensor_.Start();
+    Tick(seconds);
+  }
   std::string Records() { return History({L"D260.MOVEMENTS", L"D260.OCCUPANCY"}, -kDay, kDay); }
 
   // Stays as "begin/flags-end/flags", events as their texts.
@@ -277,29 +283,23 @@ TEST_F(Cadwel, GoesOnWithAStayWhileItsLineIsClosedForAShortTime) {
   EXPECT_EQ(Records(), "600: 1 100;1500: 1 100;") << "the time that nobody watched does not count";
 }
 
-// A change of mode and a new start of the program make the sensor anew.
 TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   Begin();
-  const auto restart = [&](int seconds) {
-    sensor_.seconds = seconds;
-    sensor_.Start();
-    Tick(seconds);
-  };
   See(10, true);
   Tick(300);
-  restart(310);
+  Restart(310);
   See(320, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 310);
   EXPECT_EQ(Read(L"D260.BUSYDATE"), ClockedSensor::At(10).UTC2LTC().OleDateTime());
   Tick(600);
-  restart(610);
+  Restart(610);
   See(620, false);  // it has left meanwhile
   See(700, true);
   Tick(900);
-  restart(5000);  // another car may have taken the place
+  Restart(5000);  // another car may have taken the place
   See(5010, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
-  restart(5020);  // before its first record
+  Restart(5020);  // before its first record
   See(5030, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 20);
   Tick(5100);
@@ -310,16 +310,31 @@ TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   constexpr int kNextMonth = kDay / 2;
   See(kNextMonth - 10, true);
   Tick(kNextMonth);
-  restart(kNextMonth + 100);
+  Restart(kNextMonth + 100);
   See(kNextMonth + 110, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), kNextMonth + 110 - 5010);
 
   QDWString path;
   sensor_.FileName(path, sensor_.Now(), QDDriverDevice::kFileEve);
   root_.Write(path, "nobody knows who came and left this month");
-  restart(kNextMonth + 120);
+  Restart(kNextMonth + 120);
   See(kNextMonth + 130, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);
+}
+
+TEST_F(Cadwel, CountsTheCarsThatCameAndLeftJustBeforeANewStart) {
+  Begin();
+  See(10, true);
+  Tick(300);
+  for (const int seconds : {310, 330}) {
+    See(seconds, false);
+    See(seconds + 10, true);
+  }
+  See(350, false);
+  Restart(355);
+  See(360, false);
+  Tick(600);
+  EXPECT_EQ(History({L"D260.MOVEMENTS"}, 0, 600), "0: 1;300: 2;");
 }
 
 TEST_F(Cadwel, ReadsItsSetup) {

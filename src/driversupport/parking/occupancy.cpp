@@ -3,8 +3,9 @@
 #include <algorithm>
 
 void OccupancySums::Restart(const QDDateTime& time) {
-  *this = {};
   begin_ = time;
+  stays_.clear();
+  since_.Invalidate();
 }
 
 void OccupancySums::Come(const QDDateTime& time) {

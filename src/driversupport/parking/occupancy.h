@@ -7,7 +7,7 @@
 // What happened on one place since its last record was stored. Times are UTC.
 class OccupancySums {
  public:
-  // Forgets everything: the sums cover the time from then on.
+  // Forgets all stays: the sums cover the time from then on. The movements stay.
   void Restart(const QDDateTime& time);
 
   void Come(const QDDateTime& time);
