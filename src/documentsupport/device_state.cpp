@@ -4,15 +4,13 @@
 #include "driversupport/locked_driver.h"
 #include "support/value.h"
 #include "support/value_complex.h"
-#include "tools/dates/date_text.h"
-#include "tools/xml/xml_elements.h"
 
 namespace {
 
 void AppendTextOfDate(std::string& out, const QDDateTime& utc) {
-  QDString text;
-  DateTime2String(text, utc, false, false);
-  out.append("<text><textDate><date>").append(text.View()).append("</date></textDate></text>");
+  out += "<text>";
+  AppendTextDate(out, utc);
+  out += "</text>";
 }
 
 // A variable's value as text to show. What has no such form gives nothing.

@@ -39,6 +39,10 @@ void AppendImage(std::string& out, std::string_view id, int picture) {
   out.append("<image64>").append(image.View()).append("</image64></image>");
 }
 
+void AppendImageReference(std::string& out, std::string_view id) {
+  out.append("<image><imageId>").append(id).append("</imageId></image>");
+}
+
 int BodyForm(const QDHttpRequest& request) {
   return request.AcceptDeflate() ? QDHttpResponse::kDeflated : QDHttpResponse::kChunked;
 }

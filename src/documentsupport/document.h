@@ -29,6 +29,8 @@ void AppendTextDate(std::string& out, const QDDateTime& utc, std::string_view pa
 
 // <image> with the picture of that number under an id; nothing when there is no such picture.
 void AppendImage(std::string& out, std::string_view id, int picture);
+// <image> that names a picture by the id under which the document brings it.
+void AppendImageReference(std::string& out, std::string_view id);
 
 // The flag of QDHttpResponse for a body whose length is not known before: deflated for those who
 // can read that.

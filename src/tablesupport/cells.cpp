@@ -48,10 +48,6 @@ void AppendDateColumn(std::string& out, std::string_view id, const QDDateTime& u
   EndColumn(out, utc);
 }
 
-void AppendCellImage(std::string& out, std::string_view id) {
-  out.append("<image><imageId>").append(id).append("</imageId></image>");
-}
-
 void AppendNumber(std::string& out, double value, int decimals) {
   AppendFormat(out,
                "<textValue><value>%f</value><decimals>%d</decimals>"

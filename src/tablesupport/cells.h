@@ -22,8 +22,6 @@ void EndColumn(std::string& out, double weight);
 void EndColumn(std::string& out, const QDDateTime& weight);
 void AppendDateColumn(std::string& out, std::string_view id, const QDDateTime& utc,
                       std::string_view pattern = {});
-// A cell's picture, by the id under which the headers have brought it.
-void AppendCellImage(std::string& out, std::string_view id);
 
 // A number, rounded to its decimals, as a piece of a text block.
 void AppendNumber(std::string& out, double value, int decimals);

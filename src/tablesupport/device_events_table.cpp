@@ -44,7 +44,7 @@ void AppendMovementEnd(std::string& out, const char* id, const QDDateTime& date,
                        std::string_view pattern) {
   BeginColumn(out, id);
   if (seen != kLeaving && seen != kComing) {
-    AppendCellImage(out, date.Valid() ? kErrorImage : kWarningImage);
+    AppendImageReference(out, date.Valid() ? kErrorImage : kWarningImage);
   }
   if (date.Valid()) {
     out += "<text>";

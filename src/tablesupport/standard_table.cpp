@@ -9,7 +9,7 @@ namespace {
 
 // "88.5 (40 ms - Vm 90.1 - Va 100.2)", behind the picture of its type.
 void AppendEvent(std::string& out, const QDValueComplexEVQ& event, const ShownUnit& unit) {
-  AppendCellImage(out, QualityEventTypeOf(event.EventType()).image_id);
+  AppendImageReference(out, QualityEventTypeOf(event.EventType()).image_id);
   out += "<text>";
   AppendNumber(out, unit.Scaled(event.Value()), unit.Decimals());
   AppendText(out, " (");
@@ -101,7 +101,7 @@ bool QDXmlTableHXEVQ::AppendCell(std::string& out, const tagSTableVariable& vari
   const auto* event = ComplexAt<QDValueComplexXEVQ>(record, variable.place);
   if (!event) return false;
   BeginColumn(out, variable.xml_name);
-  AppendCellImage(out, QualityEventTypeOf(event->EventType()).image_id);
+  AppendImageReference(out, QualityEventTypeOf(event->EventType()).image_id);
   out += "<text>";
   AppendEventDuration(out, event->Duration(), event->EndForced());
   AppendText(out, Format(" (L%d - L%d)", event->BeginPhase(), event->EndPhase()));

@@ -38,7 +38,7 @@ bool ServeDeviceInfo(WebCall& call) {
       out.append("<view><id>").append(kViews[i].id).append("</id><text>");
       AppendTextId(out, kViews[i].label);
       out += "</text>";
-      AppendPictureReference(out, view_pictures[i]);
+      AppendImageReference(out, view_pictures[i]);
       out += "</view>";
     }
     out += "</views></device>";

@@ -7,7 +7,7 @@
 void TypePictures::AppendReference(std::string& out, const wchar_t* type) {
   std::string& id = ids_[type];
   if (id.empty()) id = NewPictureId();
-  AppendPictureReference(out, id);
+  AppendImageReference(out, id);
 }
 
 void TypePictures::AppendPictures(std::string& out) const {
@@ -19,8 +19,4 @@ std::string NewPictureId() {
   GUID guid;
   NewGUID(&guid);
   return guidtoc(guid).Text();
-}
-
-void AppendPictureReference(std::string& out, std::string_view id) {
-  out.append("<image><imageId>").append(id).append("</imageId></image>");
 }

@@ -17,4 +17,3 @@ class TypePictures {
 };
 
 std::string NewPictureId();
-void AppendPictureReference(std::string& out, std::string_view id);
