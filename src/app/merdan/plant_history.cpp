@@ -15,11 +15,11 @@
 #include "app/program_setup.h"
 #include "core/main_cfg.h"
 #include "driversupport/connections/driver_connection_sockets.h"
-#include "driversupport/own_line.h"
 #include "driversupport/save_failures.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
+#include "system/trial_drivers.h"
 #include "systemevents/system_events_server.h"
 #include "testing/simulated_plant.h"
 #include "tools/paths.h"
@@ -33,12 +33,6 @@ constexpr int kStep = 300;  // three readings in each period of a quarter of an 
 std::string PlaceOf(const XmlNode& cfg) {
   return cfg.Node(L"Socket") ? WideToUtf8(cfg.Value(L"Socket").View())
                              : "COM" + WideToUtf8(cfg.Value(L"Port").View());
-}
-
-// Null for a parent that has no line.
-const QDDriverConnection* ConnectionOf(QDDriver* parent) {
-  if (const auto* device = dynamic_cast<QDHasOwnLine*>(parent)) return device->Connection();
-  return dynamic_cast<QDDriverConnection*>(parent);
 }
 
 // A line without wires: requests reach the simulated devices at once. As on Modbus/TCP, the drivers
@@ -118,7 +112,7 @@ int main(int count, char** arguments) {
   const int64_t begin = end - std::atoi(arguments[2]) * int64_t{kDay};
   std::vector<std::jthread> lives;  // the disk takes most of the time
   for (QDDriver* parent : devices.ParentDrivers()) {
-    const QDDriverConnection* connection = ConnectionOf(parent);
+    const QDDriverConnection* connection = LineBelow(parent);
     const XmlNode* cfg = configuration.DeviceNode(parent->Name());
     // A quality analyser has its own records, which the program fetches.
     if (!connection || !cfg || !plant.HasUnits(PlaceOf(*cfg))) continue;
