@@ -2,16 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "driversupport/connections/driver_connection.h"
 #include "driversupport/transactions/korvex_transaction.h"
 #include "driversupport/transactions/modbus_transaction.h"
-#include "support/driver_types.h"
+#include "testing/direct_line.h"
 
 // Answers each request with as much data as it asks for: the bytes, round and round.
-class AnsweringLine : public QDDriverConnection {
+class AnsweringLine : public DirectLine {
  public:
   explicit AnsweringLine(std::string_view bytes) : bytes_(bytes) {}
-  ~AnsweringLine() override { StopAndWait(); }
 
   void DoTransaction(QDDeviceTransaction& transaction, bool) override {
     const bool korvex = transaction.Protocol() == QDDeviceTransaction::kKorvex;
@@ -19,13 +17,6 @@ class AnsweringLine : public QDDriverConnection {
     transaction.Receive(reinterpret_cast<const BYTE*>(reply.data()),
                         static_cast<int>(reply.size()));
   }
-  const wchar_t* Class() const override { return driver_type::kComSerial; }
-  bool CanDoTransaction() const override { return true; }
-  bool Open() override { return true; }
-  void Close() override {}
-  void Pause(int) override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
  private:
   std::string Data(int count) {

@@ -4,13 +4,13 @@
 
 #include <thread>
 
-#include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/arvel/arvel.h"
+#include "testing/direct_line.h"
 #include "testing/simulated_line.h"
 #include "testing/simulated_recorder.h"
 
 // A simulated Arvel on a line without wires and without pauses: a whole card is read in no time.
-class ArvelBench : public QDDriverConnection {
+class ArvelBench : public DirectLine {
  public:
   static constexpr auto kInput = SimulatedModbusUnit::kInputRegisters;
 
@@ -18,7 +18,6 @@ class ArvelBench : public QDDriverConnection {
     unit.Set32(kInput, 11100, 0x30343330);  // "0430"
     Set(10072, 3);                          // tariffs
   }
-  ~ArvelBench() override { StopAndWait(); }
 
   void Set(int address, int value) { unit.Set(kInput, address, value); }
   int Get(int address) const { return unit.Get(kInput, address); }
@@ -45,7 +44,6 @@ class ArvelBench : public QDDriverConnection {
     });
   }
 
-  const wchar_t* Class() const override { return L""; }
   bool CanDoTransaction() const override { return open; }
   void DoTransaction(QDDeviceTransaction& transaction, bool) override {
     Bytes frame(transaction.Request(), transaction.Request() + transaction.RequestLength());
@@ -61,11 +59,7 @@ class ArvelBench : public QDDriverConnection {
     const Bytes reply = kModbusRtu.Wrap(*asked, asked->station, answer);
     transaction.Receive(reply.data(), static_cast<int>(reply.size()));
   }
-  void Pause(int) override {}
   bool Open() override { return open; }
-  void Close() override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
   std::atomic<bool> open = true;
   // Sees each request; true loses it.

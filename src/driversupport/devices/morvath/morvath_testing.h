@@ -1,16 +1,12 @@
 #pragma once
 
-#include "driversupport/connections/driver_connection.h"
+#include "testing/direct_line.h"
 #include "testing/simulated_morvath.h"
 
 // The billing meter at the other end of a line that takes no time: catching up with a year takes
 // hundreds of exchanges, each of which a real line delays.
-class MorvathBench : public QDDriverConnection {
+class MorvathBench : public DirectLine {
  public:
-  ~MorvathBench() override { StopAndWait(); }
-
-  const wchar_t* Class() const override { return L""; }
-  bool CanDoTransaction() const override { return true; }
   void DoTransaction(QDDeviceTransaction& transaction, bool) override {
     ++exchanges;
     const Bytes request(transaction.Request(), transaction.Request() + transaction.RequestLength());
@@ -19,10 +15,6 @@ class MorvathBench : public QDDriverConnection {
     transaction.Receive(reply.data(), static_cast<int>(reply.size()));
   }
   void Pause(int milliseconds) override { paused += milliseconds; }
-  bool Open() override { return true; }
-  void Close() override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
   SimulatedMorvath meter;
   // For tests without a second thread.

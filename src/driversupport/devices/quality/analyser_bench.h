@@ -5,20 +5,17 @@
 
 #include <fstream>
 
-#include "driversupport/connections/driver_connection.h"
+#include "testing/direct_line.h"
 #include "testing/processes.h"
 #include "testing/simulated_analyser.h"
 #include "testing/temporary_folder.h"
 
 // A quality analyser at the other end of a line that takes no time: on a real one each transfer
 // waits for a second, and catching up with a month takes hundreds. For tests and measurements.
-class AnalyserBench : public QDDriverConnection {
+class AnalyserBench : public DirectLine {
  public:
   explicit AnalyserBench(SimulatedAnalyser::Model model) : analyser(model) {}
-  ~AnalyserBench() override { StopAndWait(); }
 
-  const wchar_t* Class() const override { return L""; }
-  bool CanDoTransaction() const override { return true; }
   void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override {
     const Bytes reply = analyser.Answer(
         Bytes(transaction.Request(), transaction.Request() + transaction.RequestLength()));
@@ -28,11 +25,6 @@ class AnalyserBench : public QDDriverConnection {
       transaction.SetState(QDDeviceTransaction::kTimeout);
     }
   }
-  void Pause(int) override {}
-  bool Open() override { return true; }
-  void Close() override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
   SimulatedAnalyser analyser;
   // For as long as no other thread polls.
