@@ -5,7 +5,6 @@
 #include "administration/groups_dialog.h"
 #include "administration/line_warnings_dialog.h"
 #include "administration/list_testing.h"
-#include "deviceconfig/connection_dialogs.h"
 #include "deviceconfig/device_dialogs.h"
 #include "deviceconfig/setup_testing.h"
 #include "tools/format.h"

@@ -3,7 +3,6 @@
 #include "app/configuration.h"
 #include "app/frame_testing.h"
 #include "app/main_frame.h"
-#include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "driversupport/locked_driver.h"
 #include "events/events_testing.h"

@@ -10,7 +10,6 @@
 #include "tools/format.h"
 #include "tools/paths.h"
 #include "tools/texts/string_table.h"
-#include "tools/texts/text_id.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "app/configuration.h"
 #include "app/frame_testing.h"
 #include "app/main_frame.h"
-#include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "core/ui/identification_dialog.h"
 #include "platform/ui/application.h"

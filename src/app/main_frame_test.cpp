@@ -7,7 +7,6 @@
 #include <fstream>
 
 #include "app/configuration.h"
-#include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "core/ui/edited_document.h"
 #include "core/ui/identification_dialog.h"

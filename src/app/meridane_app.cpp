@@ -23,7 +23,6 @@
 #include "support/driver_types.h"
 #include "tools/format.h"
 #include "tools/log_file.h"
-#include "tools/pictures.h"
 #include "tools/texts/locale_information.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"

@@ -12,7 +12,6 @@
 #include "app/configuration.h"
 #include "app/frame_testing.h"
 #include "app/main_frame.h"
-#include "app/web_server.h"
 #include "core/main_cfg.h"
 #include "deviceconfig/connection_dialogs.h"
 #include "deviceconfig/device_dialogs.h"

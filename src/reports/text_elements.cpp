@@ -7,7 +7,6 @@
 #include "reports/element_values.h"
 #include "support/text_block.h"
 #include "tools/dates/date_text.h"
-#include "tools/xml/xml_elements.h"
 
 namespace {
 

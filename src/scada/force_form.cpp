@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 
-#include "driversupport/codes.h"
 #include "driversupport/forcing.h"
 #include "driversupport/variable_names.h"
 #include "reports/template_files.h"

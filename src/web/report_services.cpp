@@ -1,5 +1,4 @@
 #include "reports/report_server.h"
-#include "support/file_names.h"
 #include "tools/xml/xml_elements.h"
 #include "web/services.h"
 

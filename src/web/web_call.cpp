@@ -6,7 +6,6 @@
 #include "platform/system/text/text.h"
 #include "platform/system/threads.h"
 #include "support/file_names.h"
-#include "tools/encodings.h"
 #include "tools/xml/xml_document.h"
 #include "tools/xml/xml_text.h"
 #include "user/built_in_users.h"

@@ -7,7 +7,6 @@
 #include "app/configuration.h"
 #include "app/frame_testing.h"
 #include "app/main_frame.h"
-#include "app/web_server.h"
 #include "ctrlsupport/buttons.h"
 #include "driversupport/driver_variable.h"
 #include "driversupport/locked_driver.h"

@@ -3,7 +3,6 @@
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
-#include "tools/texts/text_id.h"
 #include "toolsmfc/arrange.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "reports/ui/formula_dialogs.h"
 #include "reports/ui/graph_page.h"
 #include "reports/ui/image_pages.h"
-#include "reports/ui/page_setup_dialog.h"
 #include "reports/ui/report_name_dialog.h"
 #include "reports/ui/style_dialogs.h"
 #include "reports/ui/text_pages.h"

@@ -8,7 +8,6 @@
 #include "scada/screen_kind.h"
 #include "scada/ui/element_pages.h"
 #include "scada/ui/scada_editor.h"
-#include "tools/format.h"
 #include "user/internal_requests.h"
 #include "web/plant_testing.h"
 

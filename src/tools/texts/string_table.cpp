@@ -4,7 +4,6 @@
 
 #include "platform/system/storage/files.h"
 #include "tools/crc16.h"
-#include "tools/encodings.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 // Reports and screens, and the pictures and text styles that they use.
 #include "reports/report_server.h"
 #include "reports/template_files.h"
-#include "scada/scada_server.h"
 #include "scada/screen_kind.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"

@@ -5,7 +5,6 @@
 #include "driversupport/device.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
-#include "platform/system/storage/files.h"
 #include "support/discriminator_index.h"
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"

@@ -1,10 +1,8 @@
 #include "driversupport/variable_names.h"
 #include "graphsupport/graph_creator.h"
 #include "support/driver_types.h"
-#include "support/file_names.h"
 #include "tablesupport/closures_table.h"
 #include "tablesupport/table_creator.h"
-#include "tools/xml/xml_text.h"
 #include "web/parts_wanted.h"
 #include "web/services.h"
 
