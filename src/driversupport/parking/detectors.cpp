@@ -1,7 +1,5 @@
 #include "driversupport/parking/detectors.h"
 
-#include <utility>
-
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/galdor.h"
 #include "platform/system/threads.h"
@@ -17,6 +15,9 @@ constexpr KeptNumber::Kind kTotal = {
 
 // Hardly a car passes a detector in so many milliseconds.
 constexpr DWORD kMoment = 3000;
+
+// So many cars a module on a bus tells of at once. More may follow.
+constexpr int kMostAtOnce = 255;
 
 // Marks the basis of a total whose zone was forced in a silence that still lasts.
 constexpr int kBeginsAnew = 1 << 30;
@@ -55,14 +56,15 @@ void Detector::Start(int offset) {
 void Detector::Keep(int offset) {
   if (!kept_total_ || !count_) return;
   kept_total_->SetBasis(begins_anew_ ? offset ^ kBeginsAnew : offset);
-  keeps_totals_ || begins_anew_ ? kept_total_->Write(static_cast<int32_t>(*count_))
+  keeps_totals_ || begins_anew_ ? kept_total_->Write(static_cast<int32_t>(LastingCount()))
                                 : kept_total_->Forget();
 }
 
 void Detector::Read() {
   answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
+  const DWORD last = module_->CountedAt();
   if (answered_before_) {
-    const DWORD before = *answered_before_, last = module_->CountedAt();
+    const DWORD before = *answered_before_;
     begins_anew_ |= before != 0 && GetTickCount() - before > kMoment;
     if (last == 0 || last == before) return;
     answered_before_.reset();
@@ -70,10 +72,13 @@ void Detector::Read() {
   QDValue value;
   pulses_.Value(value);  // has a value also while the module is lost
   const auto count = static_cast<int64_t>(value.Numeric());
+  const int64_t come = count - Count();
   // Another module or controller begins at zero again. One that has wrapped after 32 bits goes on.
-  const bool falls = count_ && static_cast<int32_t>(count - *count_) < 0;
-  if (std::exchange(begins_anew_, false) || falls) base_ += count - Count();
+  const bool falls = count_ && static_cast<int32_t>(come) < 0;
+  if (begins_anew_ || falls) base_ += come;
   count_ = count;
+  begins_anew_ &= !keeps_totals_ && come >= kMostAtOnce;
+  if (begins_anew_) answered_before_ = last;
 }
 
 void Detector::Rebase() {

@@ -204,7 +204,7 @@ int QDDriverDeviceGaldor::Work(QDDriverConnection& connection) {
   if (!station.Send(kSteps[step_].command)) return CountFailure();
   DecodeStep(station.Reply(), IsBehindController(connection));
   if (++step_ < std::ssize(kSteps) - (CountsBothWays() ? 0 : 1)) return kCallAgain;
-  if (!std::exchange(has_more_, false) && HasNews(connection)) counted_at_ = GetTickCount();
+  if (HasNews(connection)) counted_at_ = GetTickCount();
   return CompletePass();
 }
 
@@ -218,7 +218,6 @@ void QDDriverDeviceGaldor::DecodeStep(const BYTE* reply, bool has_totals) {
       SetNumber(index, reply[0] >> i & 1);
     } else {
       SetNumber(index, has_totals ? GetBig32(reply + 4 * i) : Number(index) + reply[i]);
-      has_more_ |= !has_totals && reply[i] == 0xFF;
     }
   }
 }

@@ -36,7 +36,7 @@ class QDDriverDeviceGaldor : public QDParkingDevice {
 
   // Any thread. Whether it has the counters 5 to 8, as it is taken to until it is identified.
   bool CountsBothWays() const;
-  // The tick at which it last told all its pulses; 0 until it has, while it runs: the zeros before
+  // The tick at which it last told its counters; 0 until it has, while it runs: the zeros before
   // that are none of the module's.
   DWORD CountedAt() const { return counted_at_; }
 
@@ -55,7 +55,6 @@ class QDDriverDeviceGaldor : public QDParkingDevice {
   void DecodeStep(const BYTE* reply, bool has_totals);
 
   std::atomic<DWORD> counted_at_{0};
-  bool has_more_ = false;  // the polling thread's: a counter told as many pulses as it can at once
   // Guarded by the driver's mutex.
   bool both_way_titles_ = false;
   std::array<QDWString, kChannels> descriptions_;  // by variable; empty: the default title

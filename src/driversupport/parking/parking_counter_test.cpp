@@ -61,6 +61,7 @@ class ParkingCounter : public BusTest {
     LetPass(100);
     bus_.Module(9)->pulses[0] += entries;
     bus_.Module(9)->pulses[1] += exits;
+    bus_.Module(9)->pulses[3] += 1000;  // noise on an input that nobody uses
     Pass(module_);
   }
 
