@@ -63,7 +63,7 @@ constexpr wchar_t kUsualState[] = L"NORMALLY_OPEN";
 // While a controller is silent, its connection repeats what it told before.
 bool HasNews(const QDDriverConnection& connection) {
   const auto* const controller = dynamic_cast<const QDDriverConnectionParking*>(&connection);
-  return !controller || controller->Answers();
+  return !controller || controller->HasNewModules();
 }
 
 int DefaultTitle(const Channels& kind, int number, bool both_ways) {

@@ -178,6 +178,7 @@ void QDDriverConnectionParking::WaitForRestart() {
 }
 
 bool QDDriverConnectionParking::ReceiveStatusDevices() {
+  has_new_modules_ = false;
   for (const Kind kind : {kSensors, kModules, kDisplays}) {
     for (size_t index = 0; index < entries_[kind].size();) {
       const BYTE from[] = {static_cast<BYTE>(kind), static_cast<BYTE>(index)};
@@ -186,6 +187,7 @@ bool QDDriverConnectionParking::ReceiveStatusDevices() {
       if (!reply || reply->front() == 0 || !TakeStatus(kind, *reply)) return false;
       index += reply->front();
     }
+    has_new_modules_ |= kind == kModules;
   }
   return true;
 }

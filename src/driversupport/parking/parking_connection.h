@@ -28,8 +28,8 @@ class QDDriverConnectionParking : public QDSocketConnection {
   bool LoadCfg(const XmlNode& node) override;
   bool SaveCfg(XmlNode& node) override;
   DWORD ParkingId() const { return parking_id_; }
-  // The polling thread. Whether the controller has told the states of this pass.
-  bool Answers() const { return failures_ == 0; }
+  // The polling thread. Whether the controller has told the modules' states in this pass.
+  bool HasNewModules() const { return has_new_modules_; }
 
   bool Start() override;
   void DoWork() override;
@@ -78,5 +78,6 @@ class QDDriverConnectionParking : public QDSocketConnection {
   std::array<std::vector<Entry>, kKinds> entries_;
   DWORD requests_ = 0;
   bool setup_pending_ = true;
+  bool has_new_modules_ = false;
   int failures_ = 0;  // passes in a row that the controller has failed
 };

@@ -2,6 +2,7 @@
 
 #include "driversupport/parking/bus_testing.h"
 #include "driversupport/parking/galdor.h"
+#include "driversupport/parking/harrow.h"
 #include "driversupport/parking/parking_connection.h"
 #include "platform/system/threads.h"
 #include "testing/logged_texts.h"
@@ -304,6 +305,20 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   Restart();
   EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
+}
+
+TEST_F(ZoneBehindAController, CountsAlsoWhenTheControllerNeverTellsOfTheDisplays) {
+  QDDriverDeviceHarrow display;
+  Start(display, Bus::kDisplay, 7);
+  connection_.Add(&display);
+  Load(kZone);
+  // It is asked for the states of the modules, then for those of the displays.
+  controller_.Spoil([asked = 0](Bytes& reply) mutable {
+    if (reply[0] == 0x30 && ++asked % 2 == 0) reply[2] = 0;
+  });
+  FreeWith({5000, 5000});
+  EXPECT_EQ(FreeWith({5003, 5000}), 97);
+  connection_.Remove(&display);
 }
 
 TEST_F(ZoneBehindAController, CountsFromWhatWasForcedBeforeTheControllerAnswered) {
