@@ -215,7 +215,7 @@ TEST_F(EventDialogs, TellWhatAForcedValueIsWhileItIsTyped) {
        L"The value is not valid: The value is a condition"},
       {L"[Plc.Level]", L"1/0", "Variable", "Value (", L"The value is not valid"},
       {L"[Plc.Level]", L"0,5", "Variable", "Value (Syntax error: decimals",
-       L"The value is not valid: Syntax error: decimals stand behind a point"},
+       L"The value is not valid: Syntax error: decimals need a point"},
       {L"[Plc.Level]", L"999+1", "Variable", "Value (The output takes",
        L"The value is not valid: The output takes only"},
       {L"[Plc.Level]", sum + L"+12", "Variable", "Value (12)", nullptr},
