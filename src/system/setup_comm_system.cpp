@@ -118,13 +118,24 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
  private:
+  // Each sensor of a car park's group is looked for by itself, as it may have a speed of its own.
   void LoadDevices() {
     for (const XmlNode* child : ChildrenAt(&node_, L"ChildDevices")) {
-      TrialDriver<QDDriverDevice> device = NewTrialDevice(*child);
-      if (!device) continue;
-      missing_.push_back(device.get());
-      devices_.push_back(std::move(device));
+      XmlDocument single(*child);
+      single.Root()->EraseTag(L"Addresses");
+      LoadDevice(*single.Root());
+      for (const XmlNode* address : ChildrenAt(child, L"Addresses")) {
+        single.Root()->SetValue(L"StNum", address->Value());
+        LoadDevice(*single.Root());
+      }
     }
+  }
+
+  void LoadDevice(const XmlNode& node) {
+    TrialDriver<QDDriverDevice> device = NewTrialDevice(node);
+    if (!device) return;
+    missing_.push_back(device.get());
+    devices_.push_back(std::move(device));
   }
 
   bool IsSerial() const { return dynamic_cast<QDDriverConnectionRS*>(line_) != nullptr; }
@@ -304,5 +315,8 @@ void QDSetupCommSystem::Reset() {
 
 void QDSetupCommSystem::AddWarning(QDSetupConnectionWarning warning) {
   const std::lock_guard lock(mutex_);
-  warnings_.push_back(std::move(warning));
+  const bool is_told = std::ranges::any_of(warnings_, [&warning](const auto& other) {
+    return other.deviceName == warning.deviceName && other.reason == warning.reason;
+  });
+  if (!is_told) warnings_.push_back(std::move(warning));
 }

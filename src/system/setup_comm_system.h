@@ -40,7 +40,7 @@ class QDSetupCommSystem {
   bool HasNewRates() const { return has_new_rates_; }
   int WarningsSize() const { return static_cast<int>(warnings_.size()); }
   const QDSetupConnectionWarning* Warning(int index) const { return &warnings_[index]; }
-  // Any thread.
+  // Any thread. What is wrong with several sensors of a group is told once.
   void AddWarning(QDSetupConnectionWarning warning);
 
  private:

@@ -8,6 +8,7 @@
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
 #include "testing/simulated_arvel.h"
+#include "testing/simulated_car_park.h"
 #include "testing/simulated_converter.h"
 #include "testing/temporary_root.h"
 #include "tools/dates/date_time.h"
@@ -34,12 +35,12 @@ class PlantSetup : public testing::Test {
     return system;
   }
   // "device line reason rate error"
-  static std::set<std::string> Check(XmlDocument& system) {
+  static std::multiset<std::string> Check(XmlDocument& system) {
     QDSetupCommSystem checker;
     QDSilentProgress progress;
     checker.LoadCfg(system.Root());
     checker.Start(&progress);
-    std::set<std::string> found;
+    std::multiset<std::string> found;
     for (int i = 0; i < checker.WarningsSize(); ++i) {
       const auto& warning = *checker.Warning(i);
       const wchar_t* reasons[] = {L"silent", L"no line", L"shared"};
@@ -72,8 +73,8 @@ TEST_F(PlantSetup, SettlesTheSpeedOfSerialLinesAndTellsWhatIsWrong) {
              Line("COM_GMBTCP", "Net", "<Address>127.0.0.1</Address><Socket>1</Socket>",
                   Device("Arvel", "Unchecked", 1)));
   EXPECT_EQ(Check(system),
-            std::set<std::string>({"Good Bus shared 57600 0", "Twin Bus shared 57600 0",
-                                   "Dead Bus silent 57600 1", "Far Gone no line 9600 1"}));
+            std::multiset<std::string>({"Good Bus shared 57600 0", "Twin Bus shared 57600 0",
+                                        "Dead Bus silent 57600 1", "Far Gone no line 9600 1"}));
   EXPECT_EQ(late.Get(late.kHoldingRegisters, late.kRateCode), 3);
   EXPECT_EQ(dead.Requests(), 3 * 4 + 1);  // it knows four speeds
   EXPECT_EQ(system.Value(L"Device?Name=Bus?/ComBaudRate"), L"57600");
@@ -95,7 +96,7 @@ TEST_F(PlantSetup, WritesNoSpeedIntoAnotherModel) {
   ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
   XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>9600</BaudRate>",
                                    Device("Sorvan", "A", 1) + Device("Sorvan", "B", 2)));
-  EXPECT_EQ(Check(system), std::set<std::string>({"B Bus silent 9600 1"}));
+  EXPECT_EQ(Check(system), std::multiset<std::string>({"B Bus silent 9600 1"}));
   for (const auto& analyser : {&at_speed, &slow}) {
     EXPECT_EQ(analyser->Get(analyser->kHoldingRegisters, 1001), 0);
   }
@@ -139,8 +140,33 @@ TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother)
   };
   XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>AUTO</BaudRate>",
                                    generic("Plc", 1) + generic("Slow", 2)));
-  EXPECT_EQ(Check(system), std::set<std::string>({"Slow Bus silent 19200 0"}));
+  EXPECT_EQ(Check(system), std::multiset<std::string>({"Slow Bus silent 19200 0"}));
   EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"19200");
+}
+
+TEST_F(PlantSetup, SetsEachSensorOfAGroupToTheSpeedOfTheLine) {
+  constexpr int kPresent[] = {1, 2, 3};  // the other two are told as one
+  SimulatedParkingBus bus;
+  SimulatedLine line(kUnframed);
+  for (const int address : kPresent) {
+    bus.Add(bus.kSensor, address)->baud = address == 1 ? 9600 : 19200;
+  }
+  bus.AddTraffic([&] {
+    for (const int address : kPresent) {
+      const auto sensor = bus.Sensor(address);
+      sensor->silent = sensor->baud != line.Speed();
+    }
+  });
+  line.Add(bus);
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  XmlDocument system = System(
+      Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>9600</BaudRate>",
+           "<ChildDevice><Driver>Cadwel</Driver><Name>Group</Name><StNum>1</StNum><Addresses>"
+           "<Address>2</Address><Address>3</Address><Address>4</Address><Address>5</Address>"
+           "</Addresses></ChildDevice>"));
+  EXPECT_EQ(Check(system), std::multiset<std::string>({"Group Bus silent 9600 1"}));
+  for (const int address : kPresent) EXPECT_EQ(bus.Sensor(address)->baud, 9600) << address;
 }
 
 TEST_F(PlantSetup, SetsAConverterToTheSpeedOfItsLine) {
