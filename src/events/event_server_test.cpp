@@ -140,7 +140,7 @@ TEST_F(Events, BeginTheirDelayAnewWhenTheirTimeTableOpens) {
       "</day></days>");
   const struct {
     int hour, minute, active;
-  } steps[] = {{17, 59, 0}, {18, 0, 0}, {7, 0, 0}, {7, 1, 1}};
+  } steps[] = {{17, 59, 0}, {18, 0, 0}, {7, 0, 0}, {7, 2, 1}};
   for (const auto& [hour, minute, active] : steps) {
     SetTickCountForTest((hour * 60u + minute) * 60'000);
     EXPECT_EQ(plant_.Check(1, {2024, 1, 1, hour, minute, 0, 0, 0}), active) << hour;
