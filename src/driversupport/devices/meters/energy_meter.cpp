@@ -17,7 +17,12 @@ constexpr int kPackedStart = 10000, kPackedCount = 96;  // coils that tell the m
 constexpr int kGuard = 11000, kApply = 12003;           // coils
 constexpr int kQuadrantsAt = 1106, kShowPartialsAt = 1109, kPulseWeightsAt = 1110;
 constexpr int kWorkingModeAt = 1117;
-constexpr int kInputModeAt[] = {1118, 1122}, kInputDecimalsAt[] = {1121, 1125};
+constexpr int kInputModeAt[] = {1118, 1122};
+
+int Decimals(const ModbusStation& reply, int input) {
+  constexpr int kMost = 10;  // a count has no more digits
+  return std::min<int>(reply.Register(kMeterDecimalsAt[input]), kMost);
+}
 
 // A field that is never read, and always written with the same value.
 template <int32_t kValue>
@@ -56,10 +61,10 @@ constexpr auto kSorvanFields = [] {
                      CFG_REGISTER(Cfg, WorkingMode, kWorkingModeAt, kCfgWord),
                      CFG_REGISTER(Cfg, Input1Mode, kInputModeAt[0], kCfgWord).Inverted(),
                      CFG_REGISTER(Cfg, Input1Pulses, 1119, kCfgPair),
-                     CFG_REGISTER(Cfg, Input1Decimals, kInputDecimalsAt[0], kCfgWord),
+                     CFG_REGISTER(Cfg, Input1Decimals, kMeterDecimalsAt[0], kCfgWord),
                      CFG_REGISTER(Cfg, Input2Mode, kInputModeAt[1], kCfgWord).Inverted(),
                      CFG_REGISTER(Cfg, Input2Pulses, 1123, kCfgPair),
-                     CFG_REGISTER(Cfg, Input2Decimals, kInputDecimalsAt[1], kCfgWord),
+                     CFG_REGISTER(Cfg, Input2Decimals, kMeterDecimalsAt[1], kCfgWord),
                      CFG_REGISTER(Cfg, CurrentDirection, 1126, kCfgWord).Inverted());
 }();
 
@@ -215,12 +220,11 @@ bool QDDriverDeviceSorvan::ReadVersion(QDDriverConnection& connection, bool prob
 }
 
 bool QDDriverDeviceSorvan::ReadInput(ModbusStation& station, int input) {
-  constexpr int kMostDecimals = 10;  // a count has no more digits
   if (!station.ReadToWriteBack(kInputModeAt[input], 1)) return false;
   const bool counts = station.Register(kInputModeAt[input]) == 0;
   if (counts) {
-    if (!station.ReadToWriteBack(kInputDecimalsAt[input], 1)) return false;
-    decimals_[input] = std::min<int>(station.Register(kInputDecimalsAt[input]), kMostDecimals);
+    if (!station.ReadToWriteBack(kMeterDecimalsAt[input], 1)) return false;
+    decimals_[input] = Decimals(station, input);
   }
   EnableVariable(Tables().Place(L"C1") + input, counts);
   EnableVariable(Tables().Place(L"DI1") + input, !counts);
@@ -232,6 +236,12 @@ double QDDriverDeviceSorvan::FieldScale(int variable) const {
 }
 
 void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
+  // The counts come next, and are read with the new decimals.
+  for (const int input : {0, 1}) {
+    if (reply.Has(kMeterDecimalsAt[input]) && Decimals(reply, input) != decimals_[input]) {
+      CheckIdentity();
+    }
+  }
   if (Model().blocks[block].start != kMeterInputsAt) return;
   CVariable& tariff = *Variable(L"ACTTARIFF");
   if (tariff.Enabled())

@@ -150,6 +150,8 @@ constexpr Block kSorvanBlocks[] = {
     TariffBlock(2),
     TariffBlock(3),
     kPartialsBlock,
+    {4, kMeterDecimalsAt[0], 1, {}, 0, 0, L"C1"},
+    {4, kMeterDecimalsAt[1], 1, {}, 0, 0, L"C2"},
     {4, 60, 4, {RunAt(kPulseField, 60, 2, 2)}, 0, 0, L"C#"},
     {1, 0, 8, {{{kSorvanStates}}}, 0, 0, L"DO#"},
     {1, kMeterInputsAt, 2, {RunAt(kInputField, kMeterInputsAt, 2, 1)}},

@@ -174,7 +174,7 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
   Set(1121, 2);
   Set(1122, 1);
   Set32(60, 123456);
-  EXPECT_EQ(Identify(), 5);
+  EXPECT_EQ(Identify(), 6);
   ExpectReadings(device_, {{L"C1", 1234.56}, {L"DI2", 1}});
   EXPECT_FALSE(Offers(L"AET1") || Offers(L"DI1") || Offers(L"C2"));
   EXPECT_FALSE(Force(L"C1", 1) || Force(L"DI2", 1));
@@ -188,11 +188,11 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
 TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
   Set(1121, 2);
   Set32(60, 123457);
-  EXPECT_EQ(Identify(), 5);
+  EXPECT_EQ(Identify(), 7);
   Store(0);
   Set(1121, 1);
   Set32(60, 12347);
-  EXPECT_EQ(Identify(), 5);
+  EXPECT_EQ(Identify(), 7);
   Store(15);
   EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;- 1234.70;");
 }
@@ -200,7 +200,7 @@ TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
 TEST_F(Sorvan, GainsNothingByOtherDecimalsThatAreSetBetweenTwoChecks) {
   Set(1121, 1);
   Set32(60, 1234);
-  EXPECT_EQ(Identify(), 5);
+  EXPECT_EQ(Identify(), 7);
   Store(0);
   Set(1121, 2);
   Set32(60, 12340);  // no water runs meanwhile
@@ -211,6 +211,21 @@ TEST_F(Sorvan, GainsNothingByOtherDecimalsThatAreSetBetweenTwoChecks) {
   Set32(60, 1239);
   Store(45);
   EXPECT_EQ(History({L"C1", L"C1E"}), "- 123.40;- 123.40;- 123.40;0.50 123.90;");
+}
+
+TEST_F(Sorvan, GainsNothingWhenItKeepsItsDigitsWithOtherDecimals) {
+  Set(1121, 1);
+  Set32(60, 1000);
+  EXPECT_EQ(Identify(), 7);
+  Store(0);
+  Set32(60, 1300);
+  Store(15);
+  Set(1121, 2);  // from now on it counts ten times as many
+  Set32(60, 4300);
+  Store(30);
+  Set32(60, 7300);
+  Store(45);
+  EXPECT_EQ(History({L"C1", L"C1E"}), "- 100.00;30.00 130.00;- 43.00;30.00 73.00;");
 }
 
 TEST_F(Sorvan, LoadsTariffsAndWholeCountsOfOlderFiles) {

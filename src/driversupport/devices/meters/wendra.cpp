@@ -37,9 +37,13 @@ constexpr Field kFields[] = {
 constexpr Block Single(int field, FieldGroup more = {}) {
   return {4, kFields[field].at, 1, {{{std::span(kFields).subspan(field, 1)}, more}}};
 }
-constexpr Block kBlocks[] = {Single(0), Single(1),
-                             Single(2), Single(3),
-                             Single(4), Single(5, RunAt(kOutputBits, kOutputsAt, kSteps))};
+constexpr Block kBlocks[] = {Single(0),
+                             {4, kPrimaryAt, 1},
+                             Single(1),
+                             Single(2),
+                             Single(3),
+                             Single(4),
+                             Single(5, RunAt(kOutputBits, kOutputsAt, kSteps))};
 
 constexpr int kRates[] = {1200, 2400, 4800, 9600};
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod},
@@ -60,6 +64,12 @@ constexpr DeviceModel kModel = {
     .units = kUnits,
 };
 
+// What a count of the current is worth, by the transformer's primary current.
+double CurrentScale(const ModbusStation& reply) {
+  const int primary = reply.Register(kPrimaryAt);
+  return primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
+}
+
 }  // namespace
 
 QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>()) {}
@@ -68,8 +78,7 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
   ModbusStation station = Station(connection);
   if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
   if (probe) return true;
-  const int primary = station.Register(kPrimaryAt);
-  const double scale = primary <= 9 ? 0.01 : primary <= 99 ? 0.1 : 1;
+  const double scale = CurrentScale(station);
   if (std::exchange(current_scale_, scale) != scale) {
     // The period's samples had the former scale.
     fresh_values_ = false;
@@ -81,6 +90,11 @@ bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool prob
   for (int step = 0; step < kSteps; ++step)
     EnableVariable(first + step, step < station.Register(kStepsAt));
   return true;
+}
+
+// The current comes next, and is read with the new scale.
+void QDDriverDeviceWendra::DecodeMore(int, const ModbusStation& reply) {
+  if (reply.Has(kPrimaryAt) && CurrentScale(reply) != current_scale_) CheckIdentity();
 }
 
 bool QDDriverDeviceWendra::GetDeviceCfg(CDeviceCfg& cfg) {

@@ -31,6 +31,7 @@ class QDDriverDeviceWendra : public QDModelDevice {
 
  protected:
   double FieldScale(int) const override { return current_scale_; }
+  void DecodeMore(int block, const ModbusStation& reply) override;
   bool IsSetAtItsKeys() const override { return true; }
 
  private:
