@@ -127,7 +127,9 @@ bool QDTariffAnalyser::AskIdentification(KorvexStation& korvex, Identification& 
   if (!ask("TAR", 5)) return false;
   found.card = korvex.Number(0, 4);
   found.high_scale = korvex.Text(4, 1) == "1";
-  return true;
+  // Its twin may have taken its place meanwhile.
+  return Attempt(kTries, [&] { return korvex.AskVersion(); }) &&
+         ModelOfVersion(korvex.Text(0, 4)) == found.model;
 }
 
 void QDTariffAnalyser::TakeDemandVariable(int code) {

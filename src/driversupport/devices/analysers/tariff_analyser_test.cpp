@@ -41,7 +41,7 @@ TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
                    {118, L"MDMX", 0xC000, 0, 1, 1, 0x60}});
   Set32(6, -1000);
   Pass(device_);
-  EXPECT_EQ(unit_.TakeCommands(), "VER RPE RPE TAR TAR MBS");
+  EXPECT_EQ(unit_.TakeCommands(), "VER RPE RPE TAR TAR VER MBS");
   EXPECT_EQ(device_.Status(), 1);
   ExpectReadings(device_, {{L"VI1", 131075},
                            {L"VI", 917519},
@@ -155,6 +155,25 @@ TEST_F(DunmarTest, GainsNothingWhenItKeepsItsDigitsInAnotherScale) {
   EXPECT_EQ(History({L"AET1", L"AET1E", L"API"}),
             "- 28400.000 108.000\n9.000 28409.000 108.000\n0.000 28409.000 0.000\n"
             "1.000 28410.000 3.000\n- 28.900 3.300\n1.000 29.900 3.300\n");
+}
+
+TEST_F(DunmarTest, IsNotMistakenForWhatTakesItsPlaceDuringItsIdentification) {
+  struct Exchange : InstantLine {
+    Exchange(KorvexUnit& unit) : InstantLine(unit), unit(unit) {}
+    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+      InstantLine::DoTransaction(transaction, wait);
+      if (unit.in_korvex && frames_until_bosk-- == 0) unit.Say("VER", "E231");
+    }
+    KorvexUnit& unit;
+    int frames_until_bosk = 0;
+  } line(unit_);
+  for (const int frames : {1, 2, 4}) {
+    unit_.Say("VER", "Bi31");
+    device_.Start();
+    line.frames_until_bosk = frames;
+    PassOver(line, device_);
+    EXPECT_EQ(device_.Status(), 66) << frames;
+  }
 }
 
 TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
