@@ -191,6 +191,28 @@ TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
   }
 }
 
+TEST_F(DunmarTest, ComesBackAtOnceWhicheverTwoRepliesOfACheckGetLost) {
+  struct LosingReplies : InstantLine {
+    using InstantLine::InstantLine;
+    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+      InstantLine::DoTransaction(transaction, wait);
+      for (int& replies : until_lost) {
+        if (replies-- == 0) transaction.SetState(QDDeviceTransaction::kTimeout);
+      }
+    }
+    std::array<int, 2> until_lost = {-1, -1};
+  } line(unit_);
+  device_.identity_lasts_ = {};
+  for (int first = 0; first < 10; ++first) {
+    for (int second = first + 1; second < 14; ++second) {
+      PassOver(line, device_);
+      line.until_lost = {first, second};
+      for (int pass = 0; pass < 3; ++pass) PassOver(line, device_);
+      EXPECT_EQ(device_.Status(), 1) << first << " " << second;
+    }
+  }
+}
+
 TEST_F(DunmarTest, ResetsItsDemandInKorvex) {
   ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
   Set32(216, 4000);

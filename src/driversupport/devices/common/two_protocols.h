@@ -75,8 +75,10 @@ class QDTwoProtocols : public Base {
   // Brings an instrument back to Modbus that a failure may have left in Korvex.
   void CallBack(QDDriverConnection& connection) {
     if (!KorvexStation::CarriesKorvex(connection)) return;
-    // It has answered, and only the rest of its identification got lost: it is in Korvex.
-    const bool is_there = this->version_pending_ && answered_;
+    // It has answered, or was being polled, and only the rest of its identification got lost: it is
+    // in Korvex.
+    const bool is_there =
+        this->version_pending_ && (answered_ || this->Status() == kStatusCommunicating);
     const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
     if (!is_there && !was_called) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
