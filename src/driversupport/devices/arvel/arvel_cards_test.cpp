@@ -426,6 +426,21 @@ TEST_F(ArvelDownloads, BeginAnewWhenTheInstrumentHasDoneSoInTheMiddle) {
   EXPECT_EQ(Stored(Arvel::kFileEvq), std::pair(0, kFew));
 }
 
+TEST_F(ArvelDownloads, RestartTheInstrumentOnlyWhenItStaysSilent) {
+  constexpr int kRestart = 2000, kCount = 18000, kStatus = 18524, kDays = 18500, kEvents = 18521;
+  for (const int asked : {kCount, kStatus, kDays, kEvents}) {
+    for (const bool lost_once : {true, false}) {
+      bench_.unit.Set(SimulatedModbusUnit::kCoils, kRestart, 0);
+      int lost = 0;
+      bench_.drops = [&](int, int at) { return at == asked && (++lost == 1 || !lost_once); };
+      device_.Start();
+      bench_.Pass(device_, 4);
+      EXPECT_GT(lost, 0) << asked;
+      EXPECT_EQ(bench_.Coil(kRestart), !lost_once) << asked;
+    }
+  }
+}
+
 TEST_F(ArvelDownloads, KeepTheBlocksThatHaveComeThroughSilence) {
   for (int code = 5; code < 60; ++code) bench_.unit.Record(0x1000 | code);
   constexpr int kPasses = 60;

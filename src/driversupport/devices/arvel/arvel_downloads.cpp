@@ -39,12 +39,6 @@ bool ChooseDay(ModbusStation& station, const QDDateTime& date, InstrumentFile& f
   return ReadFileInfo(station, kChosenFile, file);
 }
 
-// Gives false.
-bool NoAnswer(ModbusStation& station) {
-  arvel::sendReset(station);
-  return false;
-}
-
 }  // namespace
 
 void QDDriverDeviceArvel::StartDownloads() {
@@ -76,10 +70,11 @@ void QDDriverDeviceArvel::StopDownload() {
 bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) {
   ModbusStation station = Station(connection);
   if (HasMemoryCard()) {
-    const bool answered = station.ReadRegisters(arvel::kCardStatus, 1);
+    const bool answered =
+        arvel::AskOrRestart(station, [&] { return station.ReadRegisters(arvel::kCardStatus, 1); });
     const bool faulty = answered && station.Register(arvel::kCardStatus) != 0;
     if (!faulty) fresh_values_ = false;  // the card's records are the history
-    if (!answered) return NoAnswer(station);
+    if (!answered) return false;
     if (faulty) status = kStatusMemoryCardError;
   }
   if (download_turn_ >= 0 && status != kStatusMemoryCardError && TakeDownloadTurn(station)) {
@@ -111,7 +106,8 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
 // One day at most.
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
-  if (!station.ReadRegisters(kFirstDay, 6)) return NoAnswer(station);
+  const auto ask_days = [&] { return station.ReadRegisters(kFirstDay, 6); };
+  if (!arvel::AskOrRestart(station, ask_days)) return false;
   const QDDateTime first = DayAt(station, kFirstDay), last = DayAt(station, kLastDay);
   if (!first.Valid() || !last.Valid()) return true;
 
@@ -122,7 +118,8 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   if (day != schedule.last_day) schedule = {schedule.rounds, day};
 
   InstrumentFile file;
-  if (!ChooseDay(station, day, file)) return NoAnswer(station);
+  const auto choose = [&] { return ChooseDay(station, day, file); };
+  if (!arvel::AskOrRestart(station, choose)) return false;
   const Copied copied = CopyNewRecords(station, file, kFileStd, schedule, day);
   if (copied != Copied::kAll) return copied == Copied::kGivenUp;
   schedule.words_done = day < last ? 0 : file.words;
@@ -135,7 +132,8 @@ bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
   int64_t& words_done = schedule.words_done;
   const int info = HasMemoryCard() ? kEventsOnCard : kEventsWithoutCard;
   InstrumentFile file;
-  if (!ReadFileInfo(station, info, file)) return NoAnswer(station);
+  const auto ask_file = [&] { return ReadFileInfo(station, info, file); };
+  if (!arvel::AskOrRestart(station, ask_file)) return false;
   if (file.words != words_done) {
     // Looks at all events, not only those since the last one stored: an event that has lasted for
     // long comes late, with an early date.

@@ -133,10 +133,12 @@ bool WriteClock(ModbusStation& station) {
                LowWord(now.Minute()), LowWord(now.Second())});
 }
 
-void sendReset(ModbusStation& station) {
-  constexpr int kRestartTime = 5000;
+bool AskOrRestart(ModbusStation& station, const std::function<bool()>& ask) {
+  constexpr int kTries = 2, kRestartTime = 5000;
+  if (Attempt(kTries, ask)) return true;
   station.WriteCoil(kRestart);
   station.Pause(kRestartTime);
+  return false;
 }
 
 bool ReadRecordedCodes(ModbusStation& station, int count, std::vector<uint16_t>& codes,

@@ -202,14 +202,12 @@ void QDDriverDeviceArvel::ShowDecimals(int channel) {
 
 bool QDDriverDeviceArvel::ReadSlotMemory(ModbusStation& station) {
   constexpr int kRecordingPeriod = 11120;
-  station.Pause(arvel::kPace);
-  if (!station.ReadRegisters(kRecordingPeriod, 2)) return false;
+  const auto read = [&station](int start, int count) {
+    return station.ReadToWriteBack(start, count, kReadInputRegisters, arvel::kPace);
+  };
+  if (!read(kRecordingPeriod, 2)) return false;
   const int minutes = station.Register(kRecordingPeriod);
-  station.Pause(arvel::kPace);
-  if (!station.ReadRegisters(arvel::kRecordedCount, 1)) {
-    arvel::sendReset(station);
-    return false;
-  }
+  if (!arvel::AskOrRestart(station, [&] { return read(arvel::kRecordedCount, 1); })) return false;
   std::vector<uint16_t> codes;
   if (!arvel::ReadRecordedCodes(station, station.Register(arvel::kRecordedCount), codes,
                                 [] { return true; })) {

@@ -222,7 +222,9 @@ int QDModelDevice::NextBlock(int block) const {
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   CompleteCycle();
   int status = kStatusCommunicating;
-  if (!EndCycle(connection, status)) return CountFailure();
+  // No failure is counted: the next pass's blocks would forget it, and the line's other devices
+  // never have their turn.
+  if (!EndCycle(connection, status)) return kTurnOver;
   SetStatus(status);
   return kTurnOver;
 }

@@ -71,7 +71,7 @@ class QDModelDevice : public QDDriverDevice {
   virtual double FieldScale(int variable) const;
   // What the fields cannot say of a block; under the driver's mutex, after its fields.
   virtual void DecodeMore(int block, const ModbusStation& reply);
-  // After the last block: more steps, and the status of the cycle. False counts as a failure.
+  // After the last block: more steps, and the status of the cycle. False leaves it as it was.
   virtual bool EndCycle(QDDriverConnection& connection, int& status);
   // The resets that a user's reset of the variable asks for. Any thread.
   virtual uint32_t ResetsOf(unsigned index) const;
