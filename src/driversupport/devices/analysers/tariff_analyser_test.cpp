@@ -1,5 +1,6 @@
 #include "driversupport/devices/analysers/tariff_analyser.h"
 
+#include <set>
 #include <thread>
 
 #include "driversupport/devices/common/korvex_testing.h"
@@ -191,26 +192,42 @@ TEST_F(DunmarTest, StaysAsItIsWhicheverRequestOfACheckGetsLost) {
   }
 }
 
+// All requests arrive, but some replies get lost.
+struct LosingReplies : InstantLine {
+  using InstantLine::InstantLine;
+  void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+    InstantLine::DoTransaction(transaction, wait);
+    if (lost.contains(replies++)) transaction.SetState(QDDeviceTransaction::kTimeout);
+  }
+  void Lose(std::set<int> which) {
+    lost = std::move(which);
+    replies = 0;
+  }
+  std::set<int> lost;
+  int replies = 0;
+};
+
 TEST_F(DunmarTest, ComesBackAtOnceWhicheverTwoRepliesOfACheckGetLost) {
-  struct LosingReplies : InstantLine {
-    using InstantLine::InstantLine;
-    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
-      InstantLine::DoTransaction(transaction, wait);
-      for (int& replies : until_lost) {
-        if (replies-- == 0) transaction.SetState(QDDeviceTransaction::kTimeout);
-      }
-    }
-    std::array<int, 2> until_lost = {-1, -1};
-  } line(unit_);
+  LosingReplies line(unit_);
   device_.identity_lasts_ = {};
   for (int first = 0; first < 10; ++first) {
     for (int second = first + 1; second < 14; ++second) {
       PassOver(line, device_);
-      line.until_lost = {first, second};
+      line.Lose({first, second});
       for (int pass = 0; pass < 3; ++pass) PassOver(line, device_);
       EXPECT_EQ(device_.Status(), 1) << first << " " << second;
     }
   }
+}
+
+TEST_F(DunmarTest, ComesBackWithALineThatWasStuck) {
+  LosingReplies line(unit_);
+  PassOver(line, device_);
+  line.Lose({0, 1, 2, 3, 4, 5, 6, 7});
+  while (line.replies < 8) PassOver(line, device_);
+  EXPECT_EQ(device_.Status(), 34);
+  PassOver(line, device_);
+  EXPECT_EQ(device_.Status(), 1);
 }
 
 TEST_F(DunmarTest, ResetsItsDemandInKorvex) {

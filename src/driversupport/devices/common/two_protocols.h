@@ -40,8 +40,9 @@ class QDTwoProtocols : public Base {
     const bool is_polled = this->Status() == kStatusCommunicating && this->failures_ == 0;
     called_ = !left_alone;
     if (!left_alone && !is_polled && korvex.AskVersion()) return answered_ = true;
+    // A silent one is read first: a switch to Korvex that only gets no answer would leave it there.
     answered_ =
-        this->Answers() ? korvex.SelectKorvex() : this->Station(connection).WriteRegister(0, 0);
+        (this->Answers() || this->Station(connection).ReadRegisters(0, 1)) && korvex.SelectKorvex();
     return answered_ && Attempt(kTries, [&] { return korvex.AskVersion(); });
   }
   // Where the connection carries no Korvex, the instrument cannot tell what it is.
