@@ -82,6 +82,11 @@ class QDDriverDevice : public QDDriver {
   };
   // The device's file of that kind for the date's month.
   virtual void FileName(QDWString& out, const QDDateTime& date, int type) const;
+  QDWString FilePath(const QDDateTime& date, int type) const {
+    QDWString path;
+    FileName(path, date, type);
+    return path;
+  }
   // Whole seconds; 0 stores nothing.
   virtual void SetPeriod(const QDDateTimeSpan& period);
   virtual QDDateTimeSpan Period() const { return {0, 0, 0, period_, 0, 0}; }

@@ -8,17 +8,13 @@ bool QDDriverDevice::Load(QDLoggerData& data, const QDDateTime& from, const QDDa
   data.SetPeriod(Period());
   // A record is stored at the end of its period, which may be in the next month.
   return LoadMonths(from, to + Period(), [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, kFileStd);
-    return Load(data, from, to, path);
+    return Load(data, from, to, FilePath(month, kFileStd));
   });
 }
 
 bool QDDriverDevice::Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) {
   return LoadMonths(from, to + Period(), [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, EventFile());
-    return Load(data, from, to, path);
+    return Load(data, from, to, FilePath(month, EventFile()));
   });
 }
 

@@ -28,7 +28,6 @@ inline bool WriteMonthFile(const QDDriverDevice& device, int year, int month,
     SealBlock(record.data(), record.size());
     file.append(record.begin(), record.end());
   }
-  QDWString path;
-  device.FileName(path, begin, QDDriverDevice::kFileStd);
+  const QDWString path = device.FilePath(begin, QDDriverDevice::kFileStd);
   return CreateDirectoryW(path) && ReplaceFile(path, file);
 }

@@ -65,8 +65,7 @@ class RecordedDevice : public QDDriverDevice {
   };
 
   QDValue& NewValue(const wchar_t* code, const QDDateTime& time) {
-    QDWString path;
-    FileName(path, time, kFileStd);
+    const QDWString path = FilePath(time, kFileStd);
     QDStdFile file;
     if (!file.Open(path, false)) {
       EXPECT_TRUE(QDStdFile::Create(path, {"Drv", "Alpha", 1}) && file.Open(path, false));

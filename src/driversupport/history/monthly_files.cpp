@@ -3,11 +3,7 @@
 #include "driversupport/device.h"
 
 MonthPath MonthPathOf(const QDDriverDevice& device, int type) {
-  return [&device, type](const QDDateTime& date) {
-    QDWString path;
-    device.FileName(path, date, type);
-    return path;
-  };
+  return [&device, type](const QDDateTime& date) { return device.FilePath(date, type); };
 }
 
 int RecordInItsPlace(QDStdFile& file) {

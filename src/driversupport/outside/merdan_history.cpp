@@ -122,7 +122,7 @@ bool QDDriverMerdan::HasHistoryAt(const QDDateTime& time) const {
 }
 
 bool QDDriverMerdan::OpenMonth(QDVirtualFile& file, const QDDateTime& month) const {
-  return file.Open(MonthPathOf(*this, kFileStd)(month), true);
+  return file.Open(FilePath(month, kFileStd), true);
 }
 
 bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& records) {
@@ -196,7 +196,7 @@ bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
   if (free_date >= row + kRow) {
     const int kept = dates.size() > 1 ? 1 : 0;
     const int first = place - static_cast<int>(dates.size());
-    const QDWString path = MonthPathOf(*this, kFileStd)(date);
+    const QDWString path = FilePath(date, kFileStd);
     if (!file.RemoveRecords(path, first + kept, place) || !file.Open(path, false)) return false;
     free_date = dates[kept];
   }

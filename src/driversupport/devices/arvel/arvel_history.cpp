@@ -137,12 +137,11 @@ bool QDDriverDeviceArvel::Load(QDLoggerData& data, const QDDateTime& from, const
     loaded = true;
   }
   ForEachMonth(from, to + Period(), [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, kFileStd);
-    if (!series.empty() && LoadHarmonics(data, series, from, to, path)) loaded = true;
+    if (!series.empty() && LoadHarmonics(data, series, from, to, FilePath(month, kFileStd))) {
+      loaded = true;
+    }
     if (events.empty()) return;
-    FileName(path, month, kFileEvq);
-    for (const QDWString& file : EventFilesOf(path)) {
+    for (const QDWString& file : EventFilesOf(FilePath(month, kFileEvq))) {
       if (LoadQualityEvents(data, events, from, to, file)) loaded = true;
     }
   });
@@ -343,10 +342,8 @@ void QDDriverDeviceArvel::LoadFlicker(QDLoggerData& data, const Variables& wante
   const QDDateTime first = from - FlickerWindow::kLength + QDDateTimeSpan(0, 0, 0, 1, 0, 0);
   FlickerWindow windows[3];
   ForEachMonth(first, to + Period(), [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, kFileStd);
     QDStdFile file;
-    if (!OpenWithDates(file, path)) return;
+    if (!OpenWithDates(file, FilePath(month, kFileStd))) return;
     const int flags_column = file.StdCode2VarIndex(kFlags);
     int columns[3];
     for (int i = 0; i < 3; ++i)

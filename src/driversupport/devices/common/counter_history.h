@@ -31,9 +31,7 @@ template <typename File>
 auto MonthsOf(const QDDriverDevice& device,
               QDDriverDevice::FileType type = QDDriverDevice::kFileStd) {
   return [&device, type](File& file, const QDDateTime& date) {
-    QDWString path;
-    device.FileName(path, date, type);
-    return file.Open(path, true);
+    return file.Open(device.FilePath(date, type), true);
   };
 }
 

@@ -20,9 +20,9 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file) {
   // Goes back far, as an instrument may have been away for years.
   constexpr int kMonths = 20 * 12;
-  const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileStd);
-  return NewestMonth(QDDateTime::UTC(), kMonths,
-                     [&](const QDDateTime& month) { return file.Open(path_of(month), true); });
+  return NewestMonth(QDDateTime::UTC(), kMonths, [&](const QDDateTime& month) {
+    return file.Open(device.FilePath(month, QDDriverDevice::kFileStd), true);
+  });
 }
 
 QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing) {

@@ -28,10 +28,9 @@ template <typename File>
 QDDateTime NewestDate(const QDDriverDevice& device, int type) {
   constexpr int kMonths = 11;
   const QDDateTime now = QDDateTime::UTC();
-  const MonthPath path_of = MonthPathOf(device, type);
   File file;
   const QDDateTime newest = NewestMonth(now, kMonths, [&](const QDDateTime& month) {
-    return file.Open(path_of(month), true) && file.EndTime().Valid();
+    return file.Open(device.FilePath(month, type), true) && file.EndTime().Valid();
   });
   if (!newest.Valid()) return MonthAway(now, -kMonths);
   int ahead = 0;

@@ -383,9 +383,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   const CounterSources::Readings readings = SourcesOfReadings();
   const QDDateTime record_date = RecordDateFor(file, date, Period());
   const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
-  QDWString path;
-  FileName(path, date, kFileStd);
-  if (!MakeRoomForMarks(file, path, anew, date)) return false;
+  if (!MakeRoomForMarks(file, FilePath(date, kFileStd), anew, date)) return false;
   const int date_index = file.StdCode2VarIndex(kStdDate);
   if (date_index < 0 || !file.NewRecord()) return false;
   file.SetValue(date_index, record_date.OleDateTime());
@@ -422,10 +420,8 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
 }
 
 bool QDModelDevice::OpenMonth(QDStdFile& file, const QDDateTime& time) {
-  QDWString path;
-  FileName(path, time, kFileStd);
   StdLayout layout;
-  return layout.Take(NewFile()) && OpenToContinue(file, path, layout, time);
+  return layout.Take(NewFile()) && OpenToContinue(file, FilePath(time, kFileStd), layout, time);
 }
 
 void QDModelDevice::AddModelHeader(StdFileTemplate& header) const {

@@ -13,8 +13,7 @@ void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
 }
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
-  QDWString path;
-  FileName(path, date, kFileStd);
+  const QDWString path = FilePath(date, kFileStd);
   QDVirtualFile file;
   if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
   CSingleLock lock(&mutex_, TRUE);

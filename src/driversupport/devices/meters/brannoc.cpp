@@ -135,9 +135,8 @@ RecordColumn QDDriverDeviceBrannoc::OwnColumn(QDStdFile& file, int index) const 
 
 // A file of the old codes keeps its columns: the new codes would hide them.
 bool QDDriverDeviceBrannoc::OpenMonth(QDStdFile& file, const QDDateTime& time) {
-  QDWString path;
-  FileName(path, time, kFileStd);
-  return (file.Open(path, false) && !HasNewCodes(file)) || QDModelDevice::OpenMonth(file, time);
+  return (file.Open(FilePath(time, kFileStd), false) && !HasNewCodes(file)) ||
+         QDModelDevice::OpenMonth(file, time);
 }
 
 int QDDriverDeviceBrannoc::StoredColumn(const QDStdFile& file, int index) const {

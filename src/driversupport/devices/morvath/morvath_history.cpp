@@ -110,8 +110,7 @@ bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
 
 bool QDDriverDeviceMorvath::BeginRecord(PolledRecord& record, const QDDateTime& end) {
   QDStdFile& file = record.file;
-  QDWString path;
-  FileName(path, end, record.type);
+  const QDWString path = FilePath(end, record.type);
   const auto create = [&] {
     return record.type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
   };
@@ -303,9 +302,7 @@ bool QDDriverDeviceMorvath::Load(QDLoggerData& data, const QDDateTime& from, con
                         bool (HistoryRequest::*loader)(const wchar_t*)) {
     if (request.Wanted(source).empty()) return;
     loaded |= LoadMonths(from, to + kLongestInterval, [&](const QDDateTime& month) {
-      QDWString path;
-      FileName(path, month, type);
-      return (request.*loader)(path);
+      return (request.*loader)(FilePath(month, type));
     });
   };
   load(Source::kCurve, kFileZab, &HistoryRequest::LoadCurve);

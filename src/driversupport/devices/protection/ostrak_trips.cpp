@@ -124,9 +124,7 @@ std::optional<TripLog::tagEvent> TripLog::EventAt(const ModbusStation& reply, in
 }
 
 QDWString TripLog::HSTFileName(const QDDateTime& time) const {
-  QDWString path;
-  device_.FileName(path, time, QDDriverDevice::kFileHst);
-  return path;
+  return device_.FilePath(time, QDDriverDevice::kFileHst);
 }
 
 bool TripLog::CreateHst(const wchar_t* path) const {

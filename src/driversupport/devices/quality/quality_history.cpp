@@ -134,7 +134,7 @@ bool QDQualityAnalyser::History::Load(Loader loader, int type, const Wanted& wan
 }
 
 bool QDQualityAnalyser::History::Open(QDStdFile& file, const QDDateTime& month, int type) const {
-  return OpenWithDates(file, MonthPathOf(device_, type)(month));
+  return OpenWithDates(file, device_.FilePath(month, type));
 }
 
 // Until the analyser has said where they are, the month's files tell.
@@ -301,7 +301,7 @@ void QDQualityAnalyser::History::LoadCaptures(Loader loader, const Wanted& wante
 bool QDQualityAnalyser::History::LoadEvents(const QDDateTime& month, Loader loader,
                                             const Wanted& wanted) {
   bool loaded = false;
-  for (const QDWString& path : EventFilesOf(MonthPathOf(device_, kFileEvq)(month))) {
+  for (const QDWString& path : EventFilesOf(device_.FilePath(month, kFileEvq))) {
     if (!OpenWithDates(file_, path)) continue;
     LoadCaptures(loader, wanted);
     loaded = true;
