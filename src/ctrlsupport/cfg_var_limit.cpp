@@ -142,11 +142,11 @@ void QDCtrlCfgVarLimit::CreateXml(XmlNode& result) {
   std::array<double, kLimits> values;
   for (int i = 0; i < kLimits; ++i) values[i] = Value(static_cast<Limit>(i));
   if (values == initial_) return;
-  QDWString filter, parameter, device, variable, id;
+  QDWString filter, parameter, device, variable;
   SplitFilterDriverVariable(Id(), filter, parameter, device, variable);
   for (int i = 0; i < kLimits; ++i) {
     if (!edits_[i]) continue;
-    JoinFilterDriverVariable(filter, kNames[i], device, variable, id);
-    AppendValue(result, L"variable", id, ResultNumber(values[i]));
+    AppendValue(result, L"variable", JoinFilterDriverVariable(filter, kNames[i], device, variable),
+                ResultNumber(values[i]));
   }
 }

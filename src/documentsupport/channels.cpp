@@ -39,9 +39,9 @@ constexpr Family kFamilies[] = {
 int CountOrders(const QDWString& device, int magnitude, int phase) {
   int orders = 0;
   for (int order = 2; order <= kHighestOrder; ++order) {
-    QDWString code, name;
-    JoinDriverVariable(device, JoinArmonicVarName(code, magnitude, order, phase), name);
-    if (!QDDriverVariable(name).Lock()) break;
+    QDWString code;
+    JoinArmonicVarName(code, magnitude, order, phase);
+    if (!QDDriverVariable(JoinDriverVariable(device, code)).Lock()) break;
     orders = order;
   }
   return orders;

@@ -33,10 +33,9 @@ void AppendReal(std::string& out, double value) {
 }
 
 bool DescribeVariable(const QDWString& name, tagSVariableInfo& info) {
-  QDWString filter, parameter, device, code, plain_name;
+  QDWString filter, parameter, device, code;
   SplitFilterDriverVariable(name, filter, parameter, device, code);
-  JoinDriverVariable(device, code, plain_name);
-  QDDriverVariable variable(plain_name);
+  QDDriverVariable variable(JoinDriverVariable(device, code));
   return variable.Lock() && variable.Info(info);
 }
 

@@ -20,9 +20,7 @@ bool QDDriverDevice::Load(QDEveLoggerData& data, const QDDateTime& from, const Q
 
 bool QDDriverDevice::Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                           const wchar_t* path) {
-  QDWString variable;
-  JoinDriverVariable(Name(), L"TEVE", variable);
-  const int index = data.Info().VariableIndex(variable);
+  const int index = data.Info().VariableIndex(JoinDriverVariable(Name(), L"TEVE"));
   if (index < 0) return false;
   const QDWString extension = QDWString(path).Right(4);
   if (CompareNoCase(extension, L".eve") == 0) {

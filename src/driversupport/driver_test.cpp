@@ -191,14 +191,13 @@ TEST(VariableNames, SplitAndJoin) {
       {L"Day.XDCT:M.AE", L"Day.XDCT", L"", L"M", L"AE"},
   };
   for (const auto& c : cases) {
-    QDWString filter, parameter, device, variable, joined;
+    QDWString filter, parameter, device, variable;
     SplitFilterDriverVariable(c.name, filter, parameter, device, variable);
     EXPECT_STREQ(filter, c.filter);
     EXPECT_STREQ(parameter, c.parameter);
     EXPECT_STREQ(device, c.device);
     EXPECT_STREQ(variable, c.variable);
-    JoinFilterDriverVariable(filter, parameter, device, variable, joined);
-    EXPECT_STREQ(joined, c.name);
+    EXPECT_STREQ(JoinFilterDriverVariable(filter, parameter, device, variable), c.name);
   }
   QDWString device, variable;
   SplitDriverVariable(L"VI1", device, variable);

@@ -1,6 +1,6 @@
 #include "driversupport/variable_names.h"
 
-#include <string_view>
+#include <string>
 
 namespace {
 
@@ -26,8 +26,8 @@ void SplitDriverVariable(const wchar_t* name, QDWString& device, QDWString& vari
   SplitVariable(copy.View(), device, variable);
 }
 
-void JoinDriverVariable(const wchar_t* device, const wchar_t* variable, QDWString& out) {
-  JoinFilterDriverVariable(L"", L"", device, variable, out);
+QDWString JoinDriverVariable(const wchar_t* device, const wchar_t* variable) {
+  return JoinFilterDriverVariable(L"", L"", device, variable);
 }
 
 void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString& parameter,
@@ -52,16 +52,16 @@ QDWString DeviceOfVariable(const wchar_t* name) {
   return device;
 }
 
-void JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
-                              const wchar_t* device, const wchar_t* variable, QDWString& out) {
-  QDWString joined(kGrowBy255);
+QDWString JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
+                                   const wchar_t* device, const wchar_t* variable) {
+  std::wstring joined;
   if (*filter) {
     joined += filter;
-    if (*parameter) (joined += L"@") += parameter;
-    joined += L":";
+    if (*parameter) (joined += L'@') += parameter;
+    joined += L':';
   }
-  ((joined += device) += L".") += variable;
-  out = joined;
+  ((joined += device) += L'.') += variable;
+  return QDWString(joined);
 }
 
 void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest) {
@@ -77,9 +77,8 @@ void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest) {
   }
 }
 
-void JoinDriverName(const wchar_t* prefix, const wchar_t* rest, QDWString& out) {
+QDWString JoinDriverName(const wchar_t* prefix, const wchar_t* rest) {
   QDWString joined(prefix);
   if (*prefix) joined += L"_";
-  joined += rest;
-  out = joined;
+  return joined += rest;
 }

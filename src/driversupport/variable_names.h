@@ -8,7 +8,7 @@
 
 // Without a point the whole name is the variable.
 void SplitDriverVariable(const wchar_t* name, QDWString& device, QDWString& variable);
-void JoinDriverVariable(const wchar_t* device, const wchar_t* variable, QDWString& out);
+QDWString JoinDriverVariable(const wchar_t* device, const wchar_t* variable);
 
 // Splits the filter from the name at the last ":", and its parameter at the last "@" before it.
 void SplitFilterDriverVariable(const wchar_t* name, QDWString& filter, QDWString& parameter,
@@ -18,9 +18,9 @@ QDWString WithoutBrackets(const wchar_t* name);
 // The device whose variable a name means, whatever filter stands in front: the one to ask rights
 // for.
 QDWString DeviceOfVariable(const wchar_t* name);
-void JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
-                              const wchar_t* device, const wchar_t* variable, QDWString& out);
+QDWString JoinFilterDriverVariable(const wchar_t* filter, const wchar_t* parameter,
+                                   const wchar_t* device, const wchar_t* variable);
 
 // A name without "R$" has no prefix. One with an unknown prefix leaves both empty.
 void SplitDriverName(const wchar_t* name, QDWString& prefix, QDWString& rest);
-void JoinDriverName(const wchar_t* prefix, const wchar_t* rest, QDWString& out);
+QDWString JoinDriverName(const wchar_t* prefix, const wchar_t* rest);

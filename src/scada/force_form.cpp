@@ -73,7 +73,7 @@ ByName<ByName<Piece>> Rows(const std::vector<QDWString>& names) {
     Output output;
     if (!CanBeForced(variable, output.info)) continue;
     const QDWString device = variable.Driver()->Name();
-    JoinDriverVariable(device, output.info.name, output.name);
+    output.name = JoinDriverVariable(device, output.info.name);
     output.value = PresentAsForced(variable);
     devices[device][output.info.name] =
         Horizontal{kGap,

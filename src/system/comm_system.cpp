@@ -174,10 +174,8 @@ void QDCommSystem::LoadEventsVariablesCfg() {
   identity.Create(L"main");
   XmlNode& root = *identity.Root();
   for (const auto& event : QDEventSystem::Get().AllEvents()) {
-    QDWString name;
-    JoinDriverName(driver_type::kVirtualEvents, event->Name(), name);
     root.SetValue(L"Id", NewGuidText());
-    root.SetValue(L"Name", name);
+    root.SetValue(L"Name", JoinDriverName(driver_type::kVirtualEvents, event->Name()));
     root.SetValue(L"Description", event->Description());
     auto driver = std::make_unique<QDDriverVirtualEventsVariables>(event.get());
     if (driver->LoadCfg(root)) AddVirtualDriver(std::move(driver));

@@ -78,14 +78,9 @@ bool QDXmlCreatorTable::CreateXmlCode(const QDHttpRequest& request, QDHttpRespon
 }
 
 QDWString EventsVariable(const QDWString& name) {
-  QDWString filter, parameter, device, code, full_name;
+  QDWString filter, parameter, device, code;
   SplitFilterDriverVariable(name, filter, parameter, device, code);
-  if (device.IsEmpty()) {
-    JoinDriverVariable(code, L"TEVE", full_name);
-  } else {
-    JoinDriverVariable(device, code, full_name);
-  }
-  return full_name;
+  return device.IsEmpty() ? JoinDriverVariable(code, L"TEVE") : JoinDriverVariable(device, code);
 }
 
 QDXmlCreatorTableEVE::QDXmlCreatorTableEVE() : QDXmlCreatorTable(kEventFileKinds) {}

@@ -74,7 +74,7 @@ class RecordedDevice : public QDDriverDevice {
     file.SetValue(0, time.OleDateTime());
     file.Update();  // refuses a date that it has already
     Record& record = records_.emplace_back();
-    JoinDriverVariable(Name(), code, record.name);
+    record.name = JoinDriverVariable(Name(), code);
     record.time = time;
     return record.value;
   }

@@ -62,13 +62,12 @@ bool SelectOutputVarDlgProc(CWnd* parent, QDDriver* driver, QDDriverServices::Se
 }  // namespace
 
 bool AppendVariable(const SelectionCall& call, const wchar_t* code) {
-  JoinDriverVariable(call.driver.Name(), code, call.selection.emplace_back());
+  call.selection.push_back(JoinDriverVariable(call.driver.Name(), code));
   return true;
 }
 
 bool ToggleVariable(const SelectionCall& call, const wchar_t* code) {
-  QDWString name;
-  JoinDriverVariable(call.driver.Name(), code, name);
+  const QDWString name = JoinDriverVariable(call.driver.Name(), code);
   const bool chosen = std::ranges::count(call.selection, name) > 0;
   call.selection.clear();
   return chosen || AppendVariable(call, code);

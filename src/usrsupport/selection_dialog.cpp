@@ -250,8 +250,7 @@ void SelectionDialog::AddChecks(const Tab& tab, const Words& title,
 }
 
 int SelectionDialog::AddBox(const wchar_t* code, const Words& caption) {
-  QDWString name;
-  JoinDriverVariable(call_.driver.Name(), code, name);
+  const QDWString name = JoinDriverVariable(call_.driver.Name(), code);
   const bool earlier = std::ranges::count(call_.selection, name) > 0;
   const bool free = IsOffered(code) && (!earlier || returns_earlier_);
   const int id = Add(kCheckBox, caption, {.disabled = !free});

@@ -31,7 +31,7 @@ std::optional<FoundVariable> FindVariable(QDDriver& driver, const wchar_t* code)
   std::optional<FoundVariable> found;
   WithVariable(driver, code, [&](unsigned, const tagSVariableInfo& info) {
     found = {{{}, info.flags, info.units_factor - info.user_unit_factor, info.user_decimals}, info};
-    JoinDriverVariable(driver.Name(), code, found->shown.name);
+    found->shown.name = JoinDriverVariable(driver.Name(), code);
   });
   return found;
 }
@@ -40,9 +40,7 @@ QDXmlCreator::QDXmlCreator(QDDriver& driver, const QDDriverLayoutMetrics& metric
     : driver_(driver), metrics_(metrics), configuration_(QDMainCfg::Get().Snapshot()) {}
 
 QDWString QDXmlCreator::FullName(const wchar_t* code) const {
-  QDWString name;
-  JoinDriverVariable(driver_.Name(), code, name);
-  return name;
+  return JoinDriverVariable(driver_.Name(), code);
 }
 
 const XmlNode* QDXmlCreator::DeviceNode() const {

@@ -78,8 +78,8 @@ void QDSelectDiscriminatorVarDlg::AddChoices(const tagSVariableInfo& variable) {
   QDWString title;
   ParseXMLText(QDString(variable.title_xml), title);
   for (const QDWString& hour_type : hour_types_) {
-    QDWString name;
-    JoinFilterDriverVariable(discriminator_, hour_type, driver_.Name(), variable.name, name);
+    const QDWString name =
+        JoinFilterDriverVariable(discriminator_, hour_type, driver_.Name(), variable.name);
     if (std::ranges::count(choices_, name, &Choice::name)) continue;
     choices_.push_back({name, {title, hour_type}});
   }

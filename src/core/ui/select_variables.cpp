@@ -47,8 +47,7 @@ class Tariff {
       if (!parts.discriminator.IsEmpty() && parts.discriminator != discriminator_) continue;
       WithVariable(driver, parts.variable, [&](unsigned, const tagSVariableInfo& info) {
         if (!(info.flags & kFlagDiscriminable)) return plain.push_back(name);
-        QDWString whole;
-        JoinDriverVariable(parts.device, parts.variable, whole);
+        const QDWString whole = JoinDriverVariable(parts.device, parts.variable);
         const bool complete = !hour_types_.empty() && Variants(whole, names).empty();
         if (complete && !Holds(plain, whole)) plain.push_back(whole);
       });
@@ -71,8 +70,8 @@ class Tariff {
     const SplitName parts(name);
     Selection variants;
     for (const QDWString& hour_type : hour_types_) {
-      QDWString variant;
-      JoinFilterDriverVariable(discriminator_, hour_type, parts.device, parts.variable, variant);
+      const QDWString variant =
+          JoinFilterDriverVariable(discriminator_, hour_type, parts.device, parts.variable);
       if (!Holds(known, variant)) variants.push_back(variant);
     }
     return variants;

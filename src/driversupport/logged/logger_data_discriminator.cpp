@@ -8,8 +8,7 @@ bool QDLoggerDataDiscriminator::AddVariable(const wchar_t* name) {
   QDWString file, hour_type, device, variable;
   SplitFilterDriverVariable(name, file, hour_type, device, variable);
   if (file.IsEmpty() || hour_type.IsEmpty() || device.IsEmpty() || variable.IsEmpty()) return false;
-  QDWString plain;
-  JoinDriverVariable(device, variable, plain);
+  const QDWString plain = JoinDriverVariable(device, variable);
   int index = plain_.VariableIndex(plain);
   if (index < 0) {
     index = static_cast<int>(plain_.NVars());

@@ -99,9 +99,7 @@ QDString ValuesRequest(RemoteNames names) {
   for (const RemoteNames variables : ByDevice(names)) {
     const QDWString device = DeviceOfVariable(variables.front());
     const auto append_state = [&](const wchar_t* code) {
-      QDWString name;
-      JoinDriverVariable(device, code, name);
-      if (!device.IsEmpty()) AppendVariable(request, name);
+      if (!device.IsEmpty()) AppendVariable(request, JoinDriverVariable(device, code));
     };
     append_state(kStatus);
     append_state(kTime);

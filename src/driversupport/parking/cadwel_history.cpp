@@ -17,9 +17,7 @@ constexpr char kFileTag[] = "DrvCadwel";
 
 // The place of a device's variable among those asked for, or -1.
 int PlaceOf(const QDEveLoggerData& data, const QDDriver& device, const wchar_t* variable) {
-  QDWString name;
-  JoinDriverVariable(device.Name(), variable, name);
-  return data.Info().VariableIndex(name);
+  return data.Info().VariableIndex(JoinDriverVariable(device.Name(), variable));
 }
 
 // Makes stays of a sensor's events, which it is given in order.

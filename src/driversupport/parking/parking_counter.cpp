@@ -187,9 +187,7 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   OfferVariables();
 
   // The name comes last, as others find the counter by it from then on.
-  QDWString name;
-  JoinDriverName(kModel.type, counter.Value(L"name"), name);
-  SetName(name);
+  SetName(JoinDriverName(kModel.type, counter.Value(L"name")));
   SetId(id);
   return true;
 }

@@ -71,7 +71,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::LoadValue(
 
 bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
   FormulaReferences reached;
-  JoinDriverVariable(owner_.Name(), Name(), reached.path.emplace_back());
+  reached.path.push_back(JoinDriverVariable(owner_.Name(), Name()));
   CSingleLock lock(&evaluating_, TRUE);
   const bool sound = evaluator_.AnalizeExpression() == 0 && reached.Follow(evaluator_) &&
                      (reached.flags & kCalculatedVariableUses);

@@ -64,9 +64,7 @@ bool QDDriverVirtualCalculatedVariables::CanLockDriver(const wchar_t* name) {
 
 bool QDDriverVirtualCalculatedVariables::LoadCfg(const XmlNode& group) {
   SetId(NewGuidText());
-  QDWString name;
-  JoinDriverName(Class(), group.Value(L"name"), name);
-  SetName(name);
+  SetName(JoinDriverName(Class(), group.Value(L"name")));
   SetDescription(L"");
 
   const XmlNode* variables = group.Node(L"variables");

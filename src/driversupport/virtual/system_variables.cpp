@@ -55,8 +55,6 @@ bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTim
 
 bool QDDriverVirtualSystemVariables::Load(QDEveLoggerData& data, const QDDateTime& from,
                                           const QDDateTime& to, const wchar_t* path) {
-  QDWString name;
-  JoinDriverVariable(Name(), kEvents, name);
-  const int place = data.Info().VariableIndex(name);
+  const int place = data.Info().VariableIndex(JoinDriverVariable(Name(), kEvents));
   return place >= 0 && LoadEvents(QDSystemEventFile(), path, data, place, from, to);
 }

@@ -37,8 +37,7 @@ class CDlgSelectVarDovrin : public SelectionDialog {
   void AddPages() override {
     std::vector<VariableChoice> choices;
     for (const wchar_t* code : {L"RC", L"RN", L"RT", L"ST"}) {
-      QDWString caption;
-      JoinDriverVariable(call_.driver.Name(), code, caption);
+      QDWString caption = JoinDriverVariable(call_.driver.Name(), code);
       if (const auto variable = FindVariable(call_.driver, code)) {
         caption = VariableTitle(variable->info);
       }

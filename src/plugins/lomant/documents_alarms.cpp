@@ -58,11 +58,9 @@ bool LomantSupportValues(QDDriver* driver, QDString& xml) {
   const auto& regulator = static_cast<QDDriverDeviceLomant&>(*driver);
   std::string values;
   for (int alarm = 0; alarm < kLomantMeasuredAlarms; ++alarm) {
-    QDWString name;
-    JoinDriverVariable(driver->Name(), AlarmCode(alarm, kLastReading), name);
     const double reading = regulator.LastAlarmReading(alarm);
     values += "<variable>";
-    AppendElement(values, "id", name.Text());
+    AppendElement(values, "id", JoinDriverVariable(driver->Name(), AlarmCode(alarm, kLastReading)));
     values += std::isnan(reading)
                   ? "<text><textStr>-</textStr></text>"
                   : Format("<text><textValue><value>%f</value></textValue></text>", reading);

@@ -39,9 +39,7 @@ constexpr struct {
 constexpr double kVoltageReach = 100, kCurrentReach = 50;
 
 QDWString FullName(const QDDriver& driver, const wchar_t* code) {
-  QDWString name;
-  JoinDriverVariable(driver.Name(), code, name);
-  return name;
+  return JoinDriverVariable(driver.Name(), code);
 }
 
 // 0 while the variable has no value.

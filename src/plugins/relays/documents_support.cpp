@@ -25,10 +25,8 @@ Reading Read(QDDriver& driver, const wchar_t* code) {
 // Without a value it shows a dash.
 void AppendVariable(std::string& xml, QDDriver& driver, const wchar_t* code,
                     std::optional<int> value) {
-  QDWString name;
-  JoinDriverVariable(driver.Name(), code, name);
   xml += "<variable>";
-  AppendElement(xml, "id", name.Text());
+  AppendElement(xml, "id", JoinDriverVariable(driver.Name(), code));
   xml += value ? Format("<text><textValue><value>%d</value></textValue></text>", *value)
                : "<text><textStr>-</textStr></text>";
   xml += "</variable>";

@@ -70,7 +70,7 @@ void AppendCalculatedVariables(std::string& out) {
   if (!groups.Load(QDMeridaneSetup::Get().CfgFile(L"default.xcal"))) return;
   std::vector<QDWString> names;
   for (const XmlNode* group : groups.Root()->Childs()) {
-    JoinDriverName(driver_type::kVirtualCalculated, group->Value(L"name"), names.emplace_back());
+    names.push_back(JoinDriverName(driver_type::kVirtualCalculated, group->Value(L"name")));
   }
   if (names.empty()) return;
   out += "<group><name><text>";

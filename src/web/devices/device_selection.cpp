@@ -212,9 +212,7 @@ class Selection {
       if (row.type != type) continue;
       for (const DirectVariable& variable : row.variables) {
         if (variable.wanted && !(kinds & variable.wanted)) continue;
-        QDWString full_name;
-        JoinDriverVariable(name, variable.code, full_name);
-        AppendElement(variables, variable.tag, full_name);
+        AppendElement(variables, variable.tag, JoinDriverVariable(name, variable.code));
       }
     }
     if (!variables.empty()) out.append("<directVars>").append(variables).append("</directVars>");

@@ -78,9 +78,7 @@ void AppendVariable(std::string& out, QDDriver& driver, const wchar_t* code,
     if (requested_name) {
       AppendElement(out, "id", requested_name);
     } else {
-      QDWString name;
-      JoinDriverVariable(driver.Name(), info.name, name);
-      AppendElement(out, "id", name);
+      AppendElement(out, "id", JoinDriverVariable(driver.Name(), info.name));
     }
     AppendValue(out, value, info.measure_units);
     out += "</variable>";

@@ -71,9 +71,7 @@ bool ServeUserDeviceInfo(WebCall& call) {
     AppendElement(out, "type", driver->Class());
     AppendElement(out, "typeDescription", QDMeridaneSetup::Get().DriverName(driver->Class()));
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
-      QDWString variable;
-      JoinDriverVariable(driver->Name(), info.name, variable);
-      AppendElement(out, "var", variable);
+      AppendElement(out, "var", JoinDriverVariable(driver->Name(), info.name));
     });
     out += "</device>";
   }
@@ -89,9 +87,7 @@ bool ServeVariableInfo(WebCall& call) {
     const LockedDriver driver(device);
     if (!driver) continue;
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
-      QDWString name;
-      JoinDriverVariable(driver->Name(), info.name, name);
-      AppendInformation(out, name, info, is_raw);
+      AppendInformation(out, JoinDriverVariable(driver->Name(), info.name), info, is_raw);
     });
   }
   for (const QDWString& variable : call.XmlTexts("var")) {

@@ -149,8 +149,7 @@ bool QDDriverDeviceArvel::ReadDeviceSlotMemoryCfg(ModbusStation& station, XmlNod
   for (uint16_t code : codes) {
     const int index = StdCode2VarIndex(code & kStdCodeMask);
     if ((code & kStdTypeMask) == kNotStored || index < 0) continue;
-    QDWString name;
-    JoinDriverVariable(Name(), Variable(index)->Name(), name);
+    const QDWString name = JoinDriverVariable(Name(), Variable(index)->Name());
     variables.NewChild(L"variable")->SetValue(name);
   }
   return true;
