@@ -65,8 +65,7 @@ QDDriverVirtualEventsVariables::QDDriverVirtualEventsVariables(const QDEventDriv
   for (const Row& row : kRows) {
     SetVariable(index++, std::make_unique<EventVariable>(row, event->State()));
   }
-  SetVariable(index, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0,
-                                                 kNotStored, 0, 0));
+  SetVariable(index, NewStatus());
   QDDriver::SetFlags(kUses);
   QDDriver::SetStatus(kStatusStarting);
 }

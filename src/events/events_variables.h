@@ -16,11 +16,7 @@ class QDDriverVirtualEventsVariables : public QDDriverVirtual {
   explicit QDDriverVirtualEventsVariables(const QDEventDriver* event);
 
   bool LoadCfg(const XmlNode& node) override { return QDDriver::LoadCfg(node); }
-  bool SaveCfg(XmlNode&) override { return false; }
   bool Start() override;
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  void OneHzCall(const QDDateTime&) override {}
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override { return std::wstring_view(name) == Name(); }
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;

@@ -33,7 +33,6 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   bool LoadCfg(const XmlNode& counter, const XmlNode& counters);
   // The car park's editor keeps the configuration: both answer false.
   bool LoadCfg(const XmlNode&) override { return false; }
-  bool SaveCfg(XmlNode&) override { return false; }
 
   DWORD ParkingId() const { return parking_id_; }
   bool HasZoneNoSensor() const { return has_no_sensors_; }

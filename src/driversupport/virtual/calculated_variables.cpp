@@ -81,10 +81,6 @@ bool QDDriverVirtualCalculatedVariables::LoadCfg(const XmlNode& group) {
   return true;
 }
 
-std::unique_ptr<QDDriver::CVariable> QDDriverVirtualCalculatedVariables::NewStatus() {
-  return std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored, 0, 0);
-}
-
 std::unique_ptr<QDDriver::CVariable> QDDriverVirtualCalculatedVariables::NewVariable(
     const XmlNode& node) const {
   const QDWString name = node.Value(L"name");

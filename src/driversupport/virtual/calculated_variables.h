@@ -20,12 +20,8 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   // The group's element: "name" and "variables", in which each element is a variable. False
   // without variables.
   bool LoadCfg(const XmlNode& group) override;
-  bool SaveCfg(XmlNode&) override { return false; }
   // Finds out which formulas can be computed, and what each can be used for.
   bool Start() override;
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  void OneHzCall(const QDDateTime&) override {}
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override;
 
@@ -60,7 +56,6 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   struct Needs;
   class Steps;
 
-  static std::unique_ptr<CVariable> NewStatus();
   std::unique_ptr<CVariable> NewVariable(const XmlNode& node) const;
   // Null for a variable that is no formula.
   CCalculatedVariable* Formula(unsigned index) const;

@@ -20,8 +20,7 @@ QDDriverVirtualSystemVariables::QDDriverVirtualSystemVariables() : QDDriverVirtu
   JoinVarTitle(title, "IDS_34250");
   SetVariable(0, std::make_unique<CVariable>(kEvents, title.Text(), kSampleDiscrete, 0, 0, 0,
                                              kNotStored, 0, kFlagDeviceEvents));
-  SetVariable(
-      1, std::make_unique<CVariable>(L"STATUS", nullptr, kSampleLast, 0, 0, 0, kNotStored, 0, 0));
+  SetVariable(1, NewStatus());
   SetStatus(kStatusStarting);
   SetId(Class());
   SetName(Class());

@@ -10,11 +10,7 @@ class QDDriverVirtualSystemVariables : public QDDriverVirtual {
   QDDriverVirtualSystemVariables();
 
   bool LoadCfg(const XmlNode&) override { return true; }
-  bool SaveCfg(XmlNode&) override { return false; }
   bool Start() override;
-  void Stop() override {}
-  bool Stopped() override { return true; }
-  void OneHzCall(const QDDateTime&) override {}
   const wchar_t* Class() const override;
   // Every name that begins like this driver's.
   bool CanLockDriver(const wchar_t* name) override;
