@@ -79,12 +79,6 @@ std::string FullName(const ForcedOutput& output) {
   return WideToUtf8(output.type) + "." + output.name;
 }
 
-std::string DateText(const QDDateTime& date) {
-  QDString text;
-  DateTime2String(text, date, false, false);
-  return text.Text();
-}
-
 // The nodes of that tag, however deep.
 std::vector<const XmlNode*> All(const XmlDocument& document, const wchar_t* tag) {
   if (!document.IsOK()) return {};

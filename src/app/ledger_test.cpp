@@ -207,11 +207,6 @@ class Ledger : public testing::Test {
     EXPECT_EQ(answer.status, 200) << variable;
     return answer.body;
   }
-  static std::string DateText(const QDDateTime& date) {
-    QDString text;
-    DateTime2String(text, date, false, false);
-    return text.Text();
-  }
   // Of all elements with that tag.
   static double Sum(const std::string& xml, const std::string& tag) {
     double sum = 0;

@@ -1,6 +1,5 @@
 #include "documentsupport/document.h"
 
-#include "tools/dates/date_text.h"
 #include "tools/pictures.h"
 
 void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word) {
@@ -11,12 +10,6 @@ void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word) 
   if (parts & kPartValues) out += "<info>VALUES</info>";
   if (parts & kPartInfo) AppendElement(out, "info", info_word);
   if (parts & kPartToolbar) out += "<info>TOOLBAR</info>";
-}
-
-std::string DateText(const QDDateTime& utc) {
-  QDString text;
-  DateTime2String(text, utc, false, false);
-  return std::string(text.View());
 }
 
 void AppendDate(std::string& out, const char* tag, const QDDateTime& utc) {

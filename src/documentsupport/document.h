@@ -4,6 +4,7 @@
 
 #include "remote/http_request.h"
 #include "remote/http_response.h"
+#include "tools/dates/date_text.h"
 #include "tools/xml/xml_elements.h"
 
 // What the documents of tables, graphs and trees share.
@@ -18,8 +19,6 @@ enum TableParts : uint32_t {
 // The <info> elements that repeat what was wanted.
 void AppendPartsWanted(std::string& out, uint32_t parts, const char* info_word = "TABLEINFO");
 
-// DDMMYYYYhhmmss, and what it has below a second; empty when it is invalid.
-std::string DateText(const QDDateTime& utc);
 // <tag> with a date in UTC; nothing when it is invalid.
 void AppendDate(std::string& out, const char* tag, const QDDateTime& utc);
 // Pieces of a text block: a UTF-8 literal, and a date, which without a pattern the viewer shows in

@@ -48,9 +48,7 @@ std::string RecordXml(const QDEventLoggerData::CDataRecord& record) {
   AppendElement(out, "eventId", guidtoc(record.EventId()).View());
   if (!record.Annotation().IsEmpty())
     AppendStoredAnnotation(out, "annotation", record.Annotation());
-  QDString time;
-  DateTime2String(time, record.Time(), false, false);
-  AppendElement(out, "dateTime", time.View());
+  AppendElement(out, "dateTime", DateText(record.Time()));
   if (record.AckOffset() != QDEventLoggerData::kNever) {
     AppendFormat(out, "<ackDelay>%d</ackDelay>", record.AckOffset());
   }

@@ -36,12 +36,6 @@ std::string_view StyleWord(int style) {
   return style >= 0 && style < std::ssize(kWords) ? kWords[style] : "";
 }
 
-QDString DateText(const QDDateTime& date) {
-  QDString text;
-  DateTime2String(text, date, false, false);
-  return text;
-}
-
 // A picture that the installation lacks is left out, and the log file says so once.
 bool Encoded(int number, QDString& text) {
   if (number <= 0) return false;
@@ -69,8 +63,7 @@ QDText::QDText(double value, int decimals, bool thousand_separator, int left_fil
 }
 
 QDText::QDText(const QDDateTime& date) : has_pieces_(true) {
-  const QDString text = DateText(date);
-  if (!text.IsEmpty()) AppendElement(xml_, "textDate", text.View());
+  if (date.Valid()) AppendElement(xml_, "textDate", DateText(date));
 }
 
 QDText QDText::FromUtf8(std::string_view source) {
@@ -154,7 +147,7 @@ void QDScreenWriter::Colour(std::string_view tag, screen::Colour colour) {
 }
 
 void QDScreenWriter::Date(std::string_view tag, const QDDateTime& date) {
-  Word(tag, DateText(date).View());
+  Word(tag, DateText(date));
 }
 
 void QDScreenWriter::Align(std::string_view tag, int align) { Word(tag, AlignWord(align)); }

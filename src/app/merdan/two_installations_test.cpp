@@ -63,12 +63,6 @@ std::string RemoteDevice(const char* name, int port, const char* password) {
       name, name, port, password);
 }
 
-std::string DateText(const QDDateTime& date) {
-  QDString text;
-  DateTime2String(text, date, false, false);
-  return text.Text();
-}
-
 TEST(TwoInstallations, TheSecondShowsForcesAndStoresWhatTheFirstHas) {
   Installation first, second;
   first.Allow({"3"});

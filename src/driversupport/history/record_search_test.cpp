@@ -45,9 +45,7 @@ class RecordSearch : public testing::Test {
   }
 
   static std::string Text(bool found, const QDDateTime& time) {
-    QDString text;
-    DateTime2String(text, time, false, false);
-    return found == time.Valid() ? text.Text() : "found and valid differ";
+    return found == time.Valid() ? DateText(time) : "found and valid differ";
   }
 
   const TemporaryRoot root_;

@@ -134,11 +134,8 @@ bool ReadRemoteValues(const std::string& answer, RemoteNames names, size_t first
 }
 
 QDString RecordsRequest(RemoteNames names, const RecordRange& range) {
-  QDString begin, end;
-  DateTime2String(begin, range.begin, false, false);
-  DateTime2String(end, range.end, false, false);
   return VariablesRequest("/services/user/records.xml", names) +=
-         QDFormat("?begin=%s?end=%s?period=FILE", begin.View(), end.View());
+         QDFormat("?begin=%s?end=%s?period=FILE", DateText(range.begin), DateText(range.end));
 }
 
 bool ReadRemoteRecords(const std::string& answer, RemoteNames names, size_t first_place,

@@ -41,12 +41,6 @@ std::string Field(const char* tag, int variable, const std::string& value) {
 }
 constexpr char kAlive[] = "<variable><id>Far.STATUS</id><value>1.000000</value></variable>";
 
-std::string TextOf(const QDDateTime& date) {
-  QDString text;
-  DateTime2String(text, date, false, false);
-  return std::string(text.View());
-}
-
 // An older release writes 0 for what has no value.
 TEST(RemoteValues, AreThoseThatADeviceHasReallyMeasured) {
   const std::string value = Field("variable", 0, "0.000000");
@@ -311,11 +305,11 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   last.AdjustToPeriod(kHour);
   const OtherInstallation host([&](const Request& request) {
     // All of them, whatever is asked, the one that we have, and one of the next year.
-    std::string records = "<recordGroup><record><dateTime>" + TextOf(last) + "</dateTime>" +
+    std::string records = "<recordGroup><record><dateTime>" + DateText(last) + "</dateTime>" +
                           Field("field", 0, "0") + "</record>";
     for (int hour = 31; hour <= 61; hour += 3) {
       const QDDateTime date = last + QDDateTimeSpan(0, hour < 60 ? hour : 9000, 0, 0, 0, 0);
-      records += "<record><dateTime>" + TextOf(date) + "</dateTime>" +
+      records += "<record><dateTime>" + DateText(date) + "</dateTime>" +
                  Field("field", 0, std::to_string(hour)) +
                  (hour % 2 ? Field("field", 30, "7") : "") + "</record>";
     }
@@ -338,11 +332,11 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   EXPECT_EQ(History(L"V30", last, far_on), odd);
   // Each request goes on where the one before ended, and comes back for what is stored there late.
   const std::vector<std::string> requests = Requests(host, "records");
-  const std::string begin = "?begin=" + TextOf(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
+  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
   EXPECT_TRUE(requests.at(1).ends_with("?var=Far.V30" + begin +
-                                       "?end=" + TextOf(last + QDDateTimeSpan(1, 0, 0, 1, 0, 0)) +
+                                       "?end=" + DateText(last + QDDateTimeSpan(1, 0, 0, 1, 0, 0)) +
                                        "?period=FILE"));
-  EXPECT_TRUE(requests.at(3).find("?end=" + TextOf(last + QDDateTimeSpan(2, 0, 0, 1, 0, 0))) !=
+  EXPECT_TRUE(requests.at(3).find("?end=" + DateText(last + QDDateTimeSpan(2, 0, 0, 1, 0, 0))) !=
               std::string::npos);
 }
 
@@ -352,7 +346,7 @@ TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
   std::atomic<int> total = 5;
   const OtherInstallation host([&](const Request& request) {
     const std::string late = total > 5 ? Field("field", 1, "7") : "";
-    return request.Reply(200, "<recordGroup><record><dateTime>" + TextOf(hour) + "</dateTime>" +
+    return request.Reply(200, "<recordGroup><record><dateTime>" + DateText(hour) + "</dateTime>" +
                                   Field("field", 0, std::to_string(total)) + late +
                                   "</record></recordGroup>");
   });
@@ -384,7 +378,7 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
     std::string records = "<recordGroup>";
     for (int hour = 0; hour < kHours; hour += kStep) {
       const bool lacks = is_cut && hour >= kCut && hour < kMended;
-      records += "<record><dateTime>" + TextOf(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
                  "</dateTime>" + Field("field", 0, "1") + (lacks ? "" : Field("field", 1, "1")) +
                  "</record>";
     }

@@ -67,6 +67,12 @@ bool DateTime2String(QDString& out, const QDDateTime& time, bool withMillisecond
   return WriteCompact(out, time, withMilliseconds, withMicroseconds);
 }
 
+std::string DateText(const QDDateTime& time) {
+  QDString text;
+  DateTime2String(text, time, false, false);
+  return std::string(text.View());
+}
+
 bool String2DateTime(QDDateTime& time, const wchar_t* text) { return ReadCompact(time, text); }
 bool String2DateTime(QDDateTime& time, const char* text) { return ReadCompact(time, text); }
 

@@ -14,9 +14,7 @@ void Whole(std::string& out, const char* tag, int value) {
   AppendFormat(out, "<%s>%d</%s>", tag, value, tag);
 }
 void Date(std::string& out, const char* tag, const QDDateTime& time) {
-  QDString text;
-  DateTime2String(text, time, false, false);
-  out.append("<").append(tag).append(">").append(text.View());
+  out.append("<").append(tag).append(">").append(DateText(time));
   out.append("</").append(tag).append(">");
 }
 
