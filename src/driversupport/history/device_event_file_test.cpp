@@ -177,8 +177,8 @@ TEST(QDDriverDevice, LoadsItsEventsOnce) {
   QDMeridaneSetup setup;
   TestDevice device;
   for (const int month : {3, 4}) {
-    QDWString path;
-    device.FileName(path, QDDateTime(2024, month, 1, 0, 0, 0, 0, 0), QDDriverDevice::kFileEve);
+    const QDWString path =
+        device.FilePath(QDDateTime(2024, month, 1, 0, 0, 0, 0, 0), QDDriverDevice::kFileEve);
     ASSERT_TRUE(QDEveFile::Create(path, {"Jandor", "", "", 2000}));
     QDEveFile file(false);
     ASSERT_TRUE(file.Open(path, false));

@@ -87,8 +87,7 @@ void QDDriverDeviceCadwel::DoOneHzCall(const QDDateTime& now) {
     };
     const ParkingColumn columns[] = {column(L"MOVEMENTS", sums_.Movements()),
                                      column(L"OCCUPANCY", sums_.Percent(*end))};
-    QDWString path;
-    FileName(path, *end, kFileStd);
+    const QDWString path = FilePath(*end, kFileStd);
     // A failed record leaves its sums for the next one.
     if (!SaveDone(StoreParkingRecord(path, kFileTag, Period(), *end, columns))) return;
   }
@@ -113,8 +112,7 @@ bool QDDriverDeviceCadwel::CreateEve(const wchar_t* path) const {
 }
 
 bool QDDriverDeviceCadwel::SaveEveRegister(State event, const QDDateTime& time) {
-  QDWString path;
-  FileName(path, time, kFileEve);
+  const QDWString path = FilePath(time, kFileEve);
   const std::lock_guard lock(files_mutex_);
   QDEveFile file(false);  // a car may come and go within a second
   bool stored = OpenToAdd(file, path, [&] { return CreateEve(path); }) && file.NewRecord();
@@ -133,8 +131,7 @@ std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now
   constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0);
   std::optional<QDDateTime> begin;
   ForEachMonth(now - kMonth, now, [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, kFileEve);
+    const QDWString path = FilePath(month, kFileEve);
     if (_waccess(path, 0) != 0) return;
     begin.reset();  // also when nobody can read what came later
     const std::lock_guard lock(files_mutex_);
@@ -153,10 +150,8 @@ std::optional<QDDateTime> QDDriverDeviceCadwel::StayBefore(const QDDateTime& now
 QDDateTime QDDriverDeviceCadwel::RecordedUntil(const QDDateTime& from, const QDDateTime& now) {
   QDDateTime end = from;
   ForEachMonth(from, now, [&](const QDDateTime& month) {
-    QDWString path;
-    FileName(path, month, kFileStd);
     QDStdParkingFile file;
-    if (!file.Open(path, true) || !file.EndTime().Valid()) return;
+    if (!file.Open(FilePath(month, kFileStd), true) || !file.EndTime().Valid()) return;
     const QDDateTime last = file.EndTime() + Period() - StoredPeriod(file, Period());
     if (last <= now) end = std::max(end, last);
   });
@@ -183,8 +178,7 @@ bool QDDriverDeviceCadwel::LoadMovements(QDEveLoggerData& data, const QDDateTime
   // The last stay may end in any later month.
   const bool loaded = LoadMonths(from, std::max(to, Now()), [&](const QDDateTime& month) {
     if (stays.IsDone(month)) return false;
-    QDWString path;
-    FileName(path, month, kFileEve);
+    const QDWString path = FilePath(month, kFileEve);
     const std::lock_guard lock(files_mutex_);
     QDEveFile file;
     if (!file.Open(path, true)) return false;

@@ -314,9 +314,8 @@ TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   See(kNextMonth + 110, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), kNextMonth + 110 - 5010);
 
-  QDWString path;
-  sensor_.FileName(path, sensor_.Now(), QDDriverDevice::kFileEve);
-  root_.Write(path, "nobody knows who came and left this month");
+  root_.Write(sensor_.FilePath(sensor_.Now(), QDDriverDevice::kFileEve),
+              "nobody knows who came and left this month");
   Restart(kNextMonth + 120);
   See(kNextMonth + 130, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 0);

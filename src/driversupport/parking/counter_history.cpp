@@ -122,8 +122,7 @@ bool QDDriverVirtualParkingCounter::LoadSensors(QDLoggerData& data, const QDDate
   for (const Sensor& sensor : sensors_) {
     const QDDateTimeSpan period = sensor.device->Period();
     ForEachMonth(from, to + period, [&](const QDDateTime& month) {
-      QDWString path;
-      sensor.device->FileName(path, month, QDDriverDevice::kFileStd);
+      const QDWString path = sensor.device->FilePath(month, QDDriverDevice::kFileStd);
       WalkParkingRecords(path, period, from, to, add);
     });
   }

@@ -51,9 +51,8 @@ Cell OutputFields::Show(std::vector<AlarmVariable> variables, const OutputValues
 void OutputFields::ShowNumbers() {
   has_unit_ = Selected().code != 0;
   for (const auto& [field, raw] : {std::pair(kZero, read_.zero), {kFullScale, read_.full_scale}}) {
-    QDWString text;
-    FormatNumber(text, 1.0 * raw / Selected().factor, -Selected().Decimals(), true);
-    dialog_.SetDlgItemText(Id(field), text);
+    dialog_.SetDlgItemText(Id(field),
+                           NumberText(1.0 * raw / Selected().factor, -Selected().Decimals()));
   }
 }
 

@@ -50,11 +50,7 @@ Cell LimitsLine(const Cell& label, int first_field) {
   return Row(std::move(cells));
 }
 
-QDWString LimitText(double value) {
-  QDWString text;
-  FormatNumber(text, value, -3, true);
-  return text;
-}
+QDWString LimitText(double value) { return NumberText(value, -3); }
 
 }  // namespace
 

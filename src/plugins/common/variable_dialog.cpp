@@ -302,9 +302,7 @@ void MeasuredVariableDialog::ShowAnalogInput() {
   if (const int item = bits.FindStringExact(stored); item >= 0) bits.SetCurSel(item);
 
   for (const auto& [id, value] : {std::pair(kZero, input.zero), {kFullScale, input.full_scale}}) {
-    QDWString text;
-    FormatNumber(text, value, -kAnalogDecimals, true);
-    SetDlgItemText(id, text);
+    SetDlgItemText(id, NumberText(value, -kAnalogDecimals));
   }
   OnAnalog();
 }

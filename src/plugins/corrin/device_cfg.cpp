@@ -48,9 +48,7 @@ Cell QDDeviceCfgCorrin::ShowAlarm(int alarm) {
   Add(fields);
   if (!missing) {
     loaded_.alarms[alarm] = {cfg_.AlarmMax(alarm), cfg_.AlarmDelay(alarm)};
-    QDWString maximum;
-    FormatNumber(maximum, cfg_.AlarmMax(alarm) / 10.0, -1, true);
-    SetDlgItemText(kMaximum + alarm, maximum);
+    SetDlgItemText(kMaximum + alarm, NumberText(cfg_.AlarmMax(alarm) / 10.0, -1));
     SetDlgItemText(kDelay + alarm, QDFormat(L"%d", cfg_.AlarmDelay(alarm)));
   }
   return Row{Sized(40, Put(name)), Put(kMaximum + alarm), Put(kDelay + alarm)};

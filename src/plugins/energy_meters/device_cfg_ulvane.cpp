@@ -65,9 +65,7 @@ bool QDDeviceCfgUlvane::CheckRatios() {
   }
   const double bound = RatioBound(cfg_.VoltageInput());
   if (static_cast<double>(product) / edited_.secondary_voltage < bound) return true;
-  QDWString bound_text;
-  FormatNumber(bound_text, bound, -3, true);
-  return Refuse(kVoltage, {32335_text, bound_text.Text()});
+  return Refuse(kVoltage, {32335_text, NumberText(bound, -3)});
 }
 
 bool QDDeviceCfgUlvane::IsValid() {

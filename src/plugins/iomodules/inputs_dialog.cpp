@@ -45,9 +45,7 @@ enum ScaleSetting { kZero = 2, kFullScale };
 
 QDWString ShownNumber(const QDWString& stored) {
   constexpr int kUpToThreeDecimals = -3;
-  QDWString text;
-  FormatNumber(text, ReadDouble(stored), kUpToThreeDecimals, true);
-  return text;
+  return NumberText(ReadDouble(stored), kUpToThreeDecimals);
 }
 
 // A field that was left alone keeps the decimals that it does not show.

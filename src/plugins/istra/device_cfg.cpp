@@ -142,9 +142,7 @@ bool QDDeviceCfgIstra::CheckFullScale() {
   const Ratios& ratios = TypedRatios();
   if (1.0 * ratios.primary_voltage * ratios.primary_current / ratios.secondary_voltage < bound)
     return true;
-  QDWString number;
-  FormatNumber(number, bound, 3, true);
-  return Refuse(kPrimaryVoltage, {32335_text, number});
+  return Refuse(kPrimaryVoltage, {32335_text, NumberText(bound, 3)});
 }
 
 bool QDDeviceCfgIstra::IsValid() {

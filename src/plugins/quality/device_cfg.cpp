@@ -168,9 +168,8 @@ void QDDeviceCfgQuality::AddNumbers(std::vector<Cell>& lines, Field left, Field 
 
 Cell QDDeviceCfgQuality::AddNumber(Field id) {
   const NumberField& field = NumberOf(id);
-  QDWString text;
-  FormatNumber(text, static_cast<double>((read_.*field.read)()) / field.scale, -field.Decimals(),
-               true);
+  const QDWString text =
+      NumberText(static_cast<double>((read_.*field.read)()) / field.scale, -field.Decimals());
   return AddEdit(id, Words(field.name).text += field.unit, {.limit = field.length, .number = true},
                  text);
 }

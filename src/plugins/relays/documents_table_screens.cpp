@@ -78,10 +78,8 @@ class TableRelayScreen : public RelayScreen {
 
   static Piece CreateSettingsBox(const Leakage& leakage, const QDText& delay, Piece button,
                                  int gap) {
-    QDWString threshold = L"?";
-    if (leakage.threshold) {
-      FormatNumber(threshold, leakage.Scaled(*leakage.threshold), -3, true);
-    }
+    const QDWString threshold =
+        leakage.threshold ? NumberText(leakage.Scaled(*leakage.threshold), -3) : L"?";
     const Vertical labels{
         50,
         {kLabelLine, Note(QDText(L"Id: ") + threshold + L" " + leakage.unit, 32997_text)},

@@ -111,11 +111,9 @@ void CDlgInputsVarrow::Load() {
 // A factor shows all the decimals that it is stored with: it is read back from its field.
 void CDlgInputsVarrow::Show(int first_id, const Quantity& quantity) {
   constexpr int kUpToTenDecimals = -10;
-  QDWString factor;
-  FormatNumber(factor, quantity.factor, kUpToTenDecimals, true);
   SetDlgItemText(first_id + kDescription, quantity.description);
   SetDlgItemText(first_id + kUnit, quantity.unit);
-  SetDlgItemText(first_id + kFactor, factor);
+  SetDlgItemText(first_id + kFactor, NumberText(quantity.factor, kUpToTenDecimals));
 }
 
 void CDlgInputsVarrow::OnFlowEnabled() {
