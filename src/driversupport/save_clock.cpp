@@ -46,6 +46,14 @@ std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTime
   return begin_;
 }
 
+bool SaveClock::IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period) {
+  constexpr QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0);
+  QDDateTime begin = now, soon = now + kMinute;
+  begin.AdjustToPeriod(period);
+  soon.AdjustToPeriod(period);
+  return period.TotalSeconds() > 0 && begin < soon;
+}
+
 void SaveClock::NoteDue(const QDDateTime& time, const QDDateTimeSpan& period) {
   if (due_ && time < due_->first) {
     ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};

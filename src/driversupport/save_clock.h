@@ -33,6 +33,8 @@ class SaveClock {
   using Remove = std::function<void(const Times& stored)>;
   std::optional<QDDateTime> Due(const QDDateTime& now, const QDDateTimeSpan& period,
                                 const Remove& remove);
+  // Whether the present period has less than a minute left.
+  static bool IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period);
 
  private:
   void NoteDue(const QDDateTime& time, const QDDateTimeSpan& period);

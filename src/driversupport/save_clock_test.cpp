@@ -57,6 +57,16 @@ std::string Removed(bool (*is_right)(), const QDDateTimeSpan& period, const std:
   return removed;
 }
 
+TEST(SaveClock, TellsInTheLastMinuteThatARecordIsNear) {
+  constexpr QDDateTimeSpan kSecond(0, 0, 0, 1, 0, 0);
+  EXPECT_FALSE(SaveClock::IsNearlyDue(At(614) - kSecond, Minutes(15)));
+  EXPECT_TRUE(SaveClock::IsNearlyDue(At(614), Minutes(15)));
+  EXPECT_TRUE(SaveClock::IsNearlyDue(At(615) - kSecond, Minutes(15)));
+  EXPECT_FALSE(SaveClock::IsNearlyDue(At(615), Minutes(15)));
+  EXPECT_TRUE(SaveClock::IsNearlyDue(At(615), Minutes(1)));
+  EXPECT_FALSE(SaveClock::IsNearlyDue(At(615), Minutes(0)));
+}
+
 TEST(SaveClock, TakesOutWhatAClockThatWasAheadHasStored) {
   struct {
     const char* what;

@@ -133,11 +133,16 @@ bool WriteClock(ModbusStation& station) {
                LowWord(now.Minute()), LowWord(now.Second())});
 }
 
-bool AskOrRestart(ModbusStation& station, const std::function<bool()>& ask) {
-  constexpr int kTries = 2, kRestartTime = 5000;
-  if (Attempt(kTries, ask)) return true;
+void sendReset(ModbusStation& station) {
+  constexpr int kRestartTime = 5000;
   station.WriteCoil(kRestart);
   station.Pause(kRestartTime);
+}
+
+bool AskOrRestart(ModbusStation& station, const std::function<bool()>& ask) {
+  constexpr int kTries = 2;
+  if (Attempt(kTries, ask)) return true;
+  sendReset(station);
   return false;
 }
 

@@ -175,7 +175,14 @@ struct Block {
   const wchar_t* only_with = L"";
   // What the driver knows it by, where it has to.
   int id = 0;
+  // Tells what the next block's counts are worth: only a record has to know at once when that is
+  // set at the instrument's keys, so it is read in the passes shortly before one.
+  bool before_records = false;
 };
+constexpr Block BeforeRecords(Block block) {
+  block.before_records = true;
+  return block;
+}
 constexpr Block WithId(int id, Block block) {
   block.id = id;
   return block;

@@ -211,7 +211,8 @@ int QDModelDevice::NextBlock(int block) const {
   const auto enabled = [this](int variable) { return Variable(variable)->Enabled(); };
   const auto skipped = [&](int i) {
     const std::vector<int>& users = tables_.OnlyWith(i);
-    return (!users.empty() && std::ranges::none_of(users, enabled)) || SkipsBlock(i);
+    return (!users.empty() && std::ranges::none_of(users, enabled)) || SkipsBlock(i) ||
+           (Model().blocks[i].before_records && !record_is_near_);
   };
   do {
     ++block;
@@ -368,6 +369,7 @@ bool QDModelDevice::RequestRecord(QDCfgRecord& record, int steps,
 
 void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
   if (!Model().file_tag) return;
+  record_is_near_ = SaveClock::IsNearlyDue(now, Period());
   const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
     RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileStd), Period(), stored);
   });

@@ -173,6 +173,7 @@ class QDModelDevice : public QDDriverDevice {
   CounterReading read_from_;     // guarded by the driver's mutex
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
+  bool record_is_near_ = false;  // the polling thread's
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };
 

@@ -174,7 +174,7 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
   Set(1121, 2);
   Set(1122, 1);
   Set32(60, 123456);
-  EXPECT_EQ(Identify(), 6);
+  EXPECT_EQ(Identify(), 5);
   ExpectReadings(device_, {{L"C1", 1234.56}, {L"DI2", 1}});
   EXPECT_FALSE(Offers(L"AET1") || Offers(L"DI1") || Offers(L"C2"));
   EXPECT_FALSE(Force(L"C1", 1) || Force(L"DI2", 1));
@@ -188,11 +188,11 @@ TEST_F(Sorvan, CountsPulsesWithTheirDecimals) {
 TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
   Set(1121, 2);
   Set32(60, 123457);
-  EXPECT_EQ(Identify(), 7);
+  EXPECT_EQ(Identify(), 5);
   Store(0);
   Set(1121, 1);
   Set32(60, 12347);
-  EXPECT_EQ(Identify(), 7);
+  EXPECT_EQ(Identify(), 5);
   Store(15);
   EXPECT_EQ(History({L"C1", L"C1E"}), "- 1234.57;- 1234.70;");
 }
@@ -200,7 +200,7 @@ TEST_F(Sorvan, CountsOnInAFileOfOtherDecimals) {
 TEST_F(Sorvan, GainsNothingByOtherDecimalsThatAreSetBetweenTwoChecks) {
   Set(1121, 1);
   Set32(60, 1234);
-  EXPECT_EQ(Identify(), 7);
+  EXPECT_EQ(Identify(), 5);
   Store(0);
   Set(1121, 2);
   Set32(60, 12340);  // no water runs meanwhile
@@ -216,7 +216,7 @@ TEST_F(Sorvan, GainsNothingByOtherDecimalsThatAreSetBetweenTwoChecks) {
 TEST_F(Sorvan, GainsNothingWhenItKeepsItsDigitsWithOtherDecimals) {
   Set(1121, 1);
   Set32(60, 1000);
-  EXPECT_EQ(Identify(), 7);
+  EXPECT_EQ(Identify(), 5);
   Store(0);
   Set32(60, 1300);
   Store(15);

@@ -38,7 +38,7 @@ constexpr Block Single(int field, FieldGroup more = {}) {
   return {4, kFields[field].at, 1, {{{std::span(kFields).subspan(field, 1)}, more}}};
 }
 constexpr Block kBlocks[] = {Single(0),
-                             {4, kPrimaryAt, 1},
+                             BeforeRecords({4, kPrimaryAt, 1}),
                              Single(1),
                              Single(2),
                              Single(3),
