@@ -263,9 +263,9 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
 }
 
 bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
-  // Another scale makes them a thousand times others. Values leap by themselves, but seldom all at
-  // once, and counters never.
-  constexpr double kLeap = 100;
+  // Another decimal makes a count ten times another, rounded and with what is counted meanwhile.
+  // Other values leap by themselves, but seldom all at once.
+  constexpr double kLeap = 5, kLeapOfAll = 100;
   int others = 0, leaping = 0;
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     double last = 0;
@@ -275,7 +275,8 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
     }
     const bool counts = tables_.CounterOf(field.variable);
     const double ratio = RawNumber(field, reply) * FieldScale(field.variable) / last;
-    const bool leaps = std::abs(ratio) > kLeap || std::abs(ratio) < 1 / kLeap;
+    const double leap = counts ? kLeap : kLeapOfAll;
+    const bool leaps = std::abs(ratio) > leap || std::abs(ratio) < 1 / leap;
     if (counts && leaps) return true;
     if (counts || ratio == 0) continue;  // nothing is the same in every scale
     ++others;
