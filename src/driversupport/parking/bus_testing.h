@@ -5,33 +5,26 @@
 #include <sstream>
 #include <thread>
 
-#include "driversupport/connections/driver_connection.h"
 #include "driversupport/logged/logger_data.h"
 #include "driversupport/parking/cadwel.h"
-#include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
+#include "testing/direct_line.h"
 #include "testing/simulated_car_park.h"
 #include "testing/temporary_root.h"
 #include "tools/xml/xml_testing.h"
 
 // A line straight to a simulated bus, on which nothing takes time: not even silence.
-class InstantLine : public QDDriverConnection {
+class InstantLine : public DirectLine {
  public:
   explicit InstantLine(SimulatedParkingBus& bus) : bus_(bus) {}
-  ~InstantLine() override { StopAndWait(); }
 
   void DoTransaction(QDDeviceTransaction& frame, bool) override {
     const Bytes reply = bus_.Answer({frame.Request(), frame.Request() + frame.RequestLength()});
     if (reply.empty()) return frame.SetState(QDDeviceTransaction::kTimeout);
     frame.Receive(reply.data(), static_cast<int>(reply.size()));
   }
-  const wchar_t* Class() const override { return driver_type::kComSerial; }
   bool CanDoTransaction() const override { return is_open; }
-  bool Open() override { return true; }
-  void Close() override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
   bool is_open = true;
 

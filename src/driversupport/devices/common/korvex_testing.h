@@ -3,6 +3,7 @@
 #include <map>
 
 #include "driversupport/devices/common/analyser_testing.h"
+#include "testing/direct_line.h"
 
 // Modbus RTU and Korvex on one line, told apart by the "$".
 class BothFramings : public SimulatedFraming {
@@ -56,10 +57,9 @@ class KorvexUnit : public SimulatedModbusUnit {
 
 // A serial line on which silence takes no time: on a real one Korvex waits four seconds for each
 // answer that does not come.
-class InstantLine : public QDDriverConnection {
+class InstantLine : public DirectLine {
  public:
   explicit InstantLine(SimulatedUnit& unit) : unit_(unit) {}
-  ~InstantLine() override { StopAndWait(); }
 
   void DoTransaction(QDDeviceTransaction& transaction, bool) override {
     Bytes sent(transaction.Request(), transaction.Request() + transaction.RequestLength());
@@ -75,12 +75,6 @@ class InstantLine : public QDDriverConnection {
       transaction.SetState(QDDeviceTransaction::kTimeout);
     }
   }
-  const wchar_t* Class() const override { return driver_type::kComSerial; }
-  bool CanDoTransaction() const override { return true; }
-  bool Open() override { return true; }
-  void Close() override {}
-  bool CanSetOutput() const override { return false; }
-  void SetOutput(int, int, int, int) override {}
 
   int answering_station = 1;
   bool is_cut = false;
