@@ -6,6 +6,20 @@
 
 #include "platform/system/storage/files.h"
 
+namespace {
+
+// Has the file leave its path, with its index.
+bool TakeAway(const wchar_t* path, bool (*take)(const wchar_t*)) {
+  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
+  const std::lock_guard lock(shared->mutex);
+  ++shared->index_version;
+  ++shared->data_version;
+  _wremove(IndexFile::PathOf(path));
+  return take(path);
+}
+
+}  // namespace
+
 bool IndexedFile::Open(const wchar_t* path, bool read_only) {
   Close();
   read_only_ = read_only;
@@ -219,14 +233,7 @@ bool IndexedFile::RemoveRecords(const wchar_t* path, int begin, int end) {
          });
 }
 
-bool IndexedFile::DeleteFileW(const wchar_t* path) {
-  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
-  const std::lock_guard lock(shared->mutex);
-  ++shared->index_version;
-  ++shared->data_version;
-  _wremove(IndexFile::PathOf(path));
-  return _wremove(path) == 0;
-}
+bool IndexedFile::DeleteFileW(const wchar_t* path) { return TakeAway(path, &::DeleteFileW); }
 
 bool IndexedFile::SwapFile(const wchar_t* path, const std::function<bool(int file)>& write) {
   const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
@@ -242,14 +249,7 @@ bool IndexedFile::SwapFile(const wchar_t* path, const std::function<bool(int fil
   });
 }
 
-bool IndexedFile::RenameFile(const wchar_t* path) {
-  const std::shared_ptr<SharedDataFile> shared = ShareDataFile(path);
-  const std::lock_guard lock(shared->mutex);
-  ++shared->index_version;
-  ++shared->data_version;
-  _wremove(IndexFile::PathOf(path));
-  return MoveAside(path);
-}
+bool IndexedFile::RenameFile(const wchar_t* path) { return TakeAway(path, &MoveAside); }
 
 bool IndexedFile::CreateFile(const wchar_t* path,
                              const std::function<bool(int file)>& write_header) {
