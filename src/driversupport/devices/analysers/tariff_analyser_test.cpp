@@ -230,6 +230,16 @@ TEST_F(DunmarTest, ComesBackWithALineThatWasStuck) {
   EXPECT_EQ(device_.Status(), 1);
 }
 
+TEST_F(DunmarTest, ComesBackWhicheverReplyGetsLostAfterASilence) {
+  LosingReplies line(unit_);
+  for (int lost = 2; lost < 16; ++lost) {
+    PassOver(line, device_);
+    line.Lose({0, 1, lost});
+    for (int pass = 0; pass < 6; ++pass) PassOver(line, device_);
+    EXPECT_EQ(device_.Status(), 1) << lost;
+  }
+}
+
 TEST_F(DunmarTest, ResetsItsDemandInKorvex) {
   ConfigureWith(device_, "<MDWindow>Slicing</MDWindow>");
   Set32(216, 4000);

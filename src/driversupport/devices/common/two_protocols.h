@@ -40,9 +40,7 @@ class QDTwoProtocols : public Base {
     const bool is_polled = this->Status() == kStatusCommunicating && this->failures_ == 0;
     called_ = !left_alone;
     if (!left_alone && !is_polled && korvex.AskVersion()) return answered_ = true;
-    // A silent one is read first: a switch to Korvex that only gets no answer would leave it there.
-    answered_ =
-        (this->Answers() || this->Station(connection).ReadRegisters(0, 1)) && korvex.SelectKorvex();
+    answered_ = this->Answers() ? korvex.SelectKorvex() : WakeInKorvex(connection);
     return answered_ && Attempt(kTries, [&] { return korvex.AskVersion(); });
   }
   // Where the connection carries no Korvex, the instrument cannot tell what it is.
@@ -84,6 +82,15 @@ class QDTwoProtocols : public Base {
     if (!is_there && !was_called) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
     next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
+  }
+
+  // Brings a silent instrument to Korvex. It is read first: a switch that only gets no answer would
+  // leave it there. One that answers the first and not the second has switched.
+  bool WakeInKorvex(QDDriverConnection& connection) {
+    ModbusStation modbus = this->Station(connection);
+    return modbus.ReadRegisters(0, 1) &&
+           (Attempt(kTries, [&] { return modbus.WriteRegister(0, 0); }) ||
+            !modbus.AnsweredWithError());
   }
 
   bool IsLeftAlone() const { return !this->Answers() && Clock::now() < next_in_korvex_; }
