@@ -38,12 +38,23 @@ std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTime
                                          const Remove& remove) {
   const QDDateTime former = begin_;
   Start(now, period);
-  if (period.TotalSeconds() <= 0 || begin_ <= former) return {};
+  if (period.TotalSeconds() <= 0 || begin_ == former) return {};
   const std::optional<Times> known = ahead_;
-  NoteDue(begin_, period);
-  if (const std::optional<Times> ahead = TakeStoredAhead(begin_)) remove(*ahead);
+  const bool is_due = begin_ > former;
+  // It is noted at once that the clock was set back: the program may end before the next record.
+  NoteNext(is_due ? begin_ : begin_ + period);
+  if (is_due) {
+    NoteDue(begin_, period);
+    if (const std::optional<Times> ahead = TakeStoredAhead(begin_)) remove(*ahead);
+  }
   if (ahead_ != known) Save();
-  return begin_;
+  return is_due ? std::optional(begin_) : std::nullopt;
+}
+
+void SaveClock::NoteNext(const QDDateTime& time) {
+  if (!due_ || time >= due_->first) return;
+  ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
+  due_.reset();
 }
 
 bool SaveClock::IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period) {
@@ -55,10 +66,6 @@ bool SaveClock::IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period)
 }
 
 void SaveClock::NoteDue(const QDDateTime& time, const QDDateTimeSpan& period) {
-  if (due_ && time < due_->first) {
-    ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
-    due_.reset();
-  }
   // Whether a leap ahead was right shows only when the clock is set back, or stays there.
   if (!due_ || time > due_->last + period) due_ = {time, time};
   due_->last = std::max(due_->last, time);

@@ -37,6 +37,7 @@ class SaveClock {
   static bool IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period);
 
  private:
+  void NoteNext(const QDDateTime& time);
   void NoteDue(const QDDateTime& time, const QDDateTimeSpan& period);
   std::optional<Times> TakeStoredAhead(const QDDateTime& due);
 

@@ -95,13 +95,13 @@ TEST(SaveClock, TakesOutWhatAClockThatWasAheadHasStored) {
   }
 }
 
-// A month ahead by mistake: until that month has come, the program has certainly ended once.
+// A month ahead by mistake: until that month has come, the program has certainly ended once. It may
+// end as soon as the clock was set back.
 TEST(SaveClock, TakesOutWhatAnEarlierStartHasStoredAhead) {
   QDMeridaneSetup setup;
   const TemporaryRoot root;
   std::string removed;
-  for (const std::vector<int>& due :
-       {std::vector{1, 2, 40, 41, 3, 4}, {10, 11}, {40, 41, 42}, {41}}) {
+  for (const std::vector<int>& due : {std::vector{1, 2, 40, 41, 3}, {10, 11}, {40, 41, 42}, {41}}) {
     SaveClock clock([] { return false; });
     clock.Start(At(15 * (due.front() - 1)), Minutes(15));
     clock.Load(L"7");
