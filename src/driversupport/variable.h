@@ -49,6 +49,11 @@ class QDDriver::CVariable : public CObject {
   bool HasStdValue() const { return samples_ > 0; }
   // Takes the value away from viewers and leaves the period's samples alone.
   void invalidateInstantaneousValue() { has_value_ = false; }
+  // A counter's next reading is one of something else: the last one counts as none of the period's.
+  void ForgetReading() {
+    invalidateInstantaneousValue();
+    ResetStdValue();
+  }
 
   void Enable() { enabled_ = true; }
   void Disable() { enabled_ = false; }

@@ -32,9 +32,10 @@ std::unique_ptr<QDDriverDevice> Make() {
   return std::make_unique<Device>();
 }
 
-// What lies between two records: an instrument that is silent, or whose line is closed; another
-// mode; or an end of the program that came before it had noted the last one.
-enum class Between { kSilence, kClosedLine, kAnotherMode, kKilled };
+// What lies between two records: an instrument that is silent, or is so once more when the next
+// record is due, or whose line is closed; another mode; or an end of the program that came before
+// it had noted the last one.
+enum class Between { kSilence, kSilenceAgain, kClosedLine, kAnotherMode, kKilled };
 
 class Life {
  public:
@@ -49,7 +50,7 @@ class Life {
     Begin(change_.elements);
     Store(1000);
     Store(1010);
-    if (between_ == Between::kSilence) FallSilent();
+    if (between_ <= Between::kSilenceAgain) FallSilent();
     if (between_ == Between::kClosedLine) device_->Work(closed_line_);
     Set(change_.then);
     Begin(change_.elements_then);
@@ -95,6 +96,7 @@ class Life {
     const auto noted = notes.ReadString(L"1", 10'000);
     device_->DoOneHzCall(time_);  // sets the time of the next save
     instrument_.Pass(*device_);
+    if (between_ == Between::kSilenceAgain) FallSilent();
     time_ += QDDateTimeSpan(0, 0, 15, 0, 0, 0);
     device_->DoOneHzCall(time_);
     if (between_ == Between::kKilled && noted) notes.WriteString(L"1", noted->c_str());
@@ -228,8 +230,8 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        "- 10 698990 10 "},
   };
   for (const Change& change : changes) {
-    for (const Between between :
-         {Between::kSilence, Between::kClosedLine, Between::kAnotherMode, Between::kKilled}) {
+    for (const Between between : {Between::kSilence, Between::kSilenceAgain, Between::kClosedLine,
+                                  Between::kAnotherMode, Between::kKilled}) {
       EXPECT_EQ(Life(change, between).Gains(), change.gains)
           << change.what << ", " << static_cast<int>(between);
     }

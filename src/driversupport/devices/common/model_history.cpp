@@ -196,7 +196,7 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
   for (const int counter : counters) {
     CVariable& variable = *Variable(counter);
     if (!variable.Enabled()) continue;
-    variable.invalidateInstantaneousValue();
+    variable.ForgetReading();
     codes.push_back(variable.StdCode());
   }
   lock.Unlock();
@@ -210,7 +210,7 @@ void QDModelDevice::NoteCounterSource() {
   }
   if (now == read_from_) return;
   for (const int counter : tables_.Counters()) {
-    Variable(counter)->invalidateInstantaneousValue();
+    Variable(counter)->ForgetReading();
   }
   read_from_ = std::move(now);
 }
@@ -222,7 +222,7 @@ CounterSources::Readings QDModelDevice::SourcesOfReadings() {
   for (const int counter : tables_.Counters()) {
     if (step == read_from_.steps.end()) break;
     CVariable& variable = *Variable(counter);
-    if (variable.Stored() && variable.Enabled() && variable.HasValue()) {
+    if (variable.Stored() && variable.Enabled() && variable.HasStdValue()) {
       sources[variable.StdCode()] = {read_from_.serial_number, read_from_.station, WayOf(*step)};
     }
     ++step;

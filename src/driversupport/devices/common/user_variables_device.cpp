@@ -35,7 +35,7 @@ void QDUserVariablesDevice::NoteForced(unsigned index) {
   const UserVariable* variable = Definition(index);
   if (!variable || !variable->incremental || !variable->saved) return;
   counter_sources_.WereSet({static_cast<int>(variable->history_code)});
-  Variable(static_cast<int>(index))->invalidateInstantaneousValue();
+  Variable(static_cast<int>(index))->ForgetReading();
 }
 
 Counter QDUserVariablesDevice::CounterOfBits(int bits, int decimals) {

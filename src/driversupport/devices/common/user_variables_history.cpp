@@ -45,7 +45,7 @@ CounterSources::Readings QDUserVariablesDevice::SourcesOfReadings() const {
   for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
     CVariable& variable = *Variable(static_cast<int>(i));
     if (!definition->saved || !definition->incremental || !variable.Enabled()) continue;
-    if (!variable.HasStdValue() || !variable.HasValue()) continue;
+    if (!variable.HasStdValue()) continue;
     sources[static_cast<int>(definition->history_code)] = {0, StNum(), HowRead(*definition)};
   }
   return sources;
