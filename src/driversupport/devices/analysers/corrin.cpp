@@ -65,8 +65,7 @@ bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool prob
 }
 
 bool QDDriverDeviceCorrin::UpdateArmonic(QDDriverConnection& connection) {
-  const int tries = Answers() ? 3 : 1;  // a silent one holds up its line
-  return Attempt(tries, [&] { return Station(connection).WriteRegister(0, 1); });
+  return Attempt(3, [&] { return Station(connection).WriteRegister(0, 1); });
 }
 
 int QDDriverDeviceCorrin::ReadBlock(QDDriverConnection& connection) {

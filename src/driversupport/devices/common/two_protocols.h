@@ -36,10 +36,9 @@ class QDTwoProtocols : public Base {
   // one is asked in Korvex only now and then, and in Modbus otherwise. One that is being polled is
   // in Modbus, and need not keep silent in Korvex first.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
-    const bool left_alone = IsLeftAlone();
     const bool is_polled = this->Status() == kStatusCommunicating && this->failures_ == 0;
-    called_ = !left_alone;
-    if (!left_alone && !is_polled && korvex.AskVersion()) return answered_ = true;
+    called_ = this->Answers() || Clock::now() >= next_in_korvex_;
+    if (called_ && !is_polled && korvex.AskVersion()) return answered_ = true;
     answered_ = this->Answers() ? korvex.SelectKorvex() : WakeInKorvex(connection);
     return answered_ && Attempt(kTries, [&] { return korvex.AskVersion(); });
   }
@@ -78,8 +77,7 @@ class QDTwoProtocols : public Base {
     // in Korvex.
     const bool is_there =
         this->version_pending_ && (answered_ || this->Status() == kStatusCommunicating);
-    const bool was_called = this->version_pending_ ? called_ : !IsLeftAlone();
-    if (!is_there && !was_called) return;
+    if (this->version_pending_ && !is_there && !called_) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
     next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
   }
@@ -92,8 +90,6 @@ class QDTwoProtocols : public Base {
            (Attempt(kTries, [&] { return modbus.WriteRegister(0, 0); }) ||
             !modbus.AnsweredWithError());
   }
-
-  bool IsLeftAlone() const { return !this->Answers() && Clock::now() < next_in_korvex_; }
 
   bool Converse(QDDriverConnection& connection, QDProgress& progress, const SetupAttempt& attempt) {
     KorvexStation korvex = Korvex(connection);
