@@ -429,14 +429,14 @@ TEST_F(ArvelDownloads, BeginAnewWhenTheInstrumentHasDoneSoInTheMiddle) {
 TEST_F(ArvelDownloads, RestartTheInstrumentOnlyWhenItStaysSilent) {
   constexpr int kRestart = 2000, kCount = 18000, kStatus = 18524, kDays = 18500, kEvents = 18521;
   for (const int asked : {kCount, kStatus, kDays, kEvents}) {
-    for (const bool lost_once : {true, false}) {
+    for (const bool lost_twice : {true, false}) {
       bench_.unit.Set(SimulatedModbusUnit::kCoils, kRestart, 0);
       int lost = 0;
-      bench_.drops = [&](int, int at) { return at == asked && (++lost == 1 || !lost_once); };
+      bench_.drops = [&](int, int at) { return at == asked && (++lost <= 2 || !lost_twice); };
       device_.Start();
       bench_.Pass(device_, 4);
       EXPECT_GT(lost, 0) << asked;
-      EXPECT_EQ(bench_.Coil(kRestart), !lost_once) << asked;
+      EXPECT_EQ(bench_.Coil(kRestart), !lost_twice) << asked;
     }
   }
 }

@@ -140,7 +140,7 @@ void sendReset(ModbusStation& station) {
 }
 
 bool AskOrRestart(ModbusStation& station, const std::function<bool()>& ask) {
-  constexpr int kTries = 2;
+  constexpr int kTries = 3;
   if (Attempt(kTries, ask)) return true;
   sendReset(station);
   return false;

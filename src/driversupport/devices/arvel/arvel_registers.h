@@ -21,7 +21,7 @@ constexpr int kPace = 75;  // milliseconds that a card needs between two request
 bool WriteClock(ModbusStation& station);
 // Restarts its communication, and waits until that is over: the whole line is silent for seconds.
 void sendReset(ModbusStation& station);
-// Asks a second time when there is no answer. When there is none to that either, sends the reset.
+// Asks three times before it takes the instrument for silent, and sends the reset.
 bool AskOrRestart(ModbusStation& station, const std::function<bool()>& ask);
 // Appends so many words of the memory card's list, as long as `go_on` allows it after each block.
 bool ReadRecordedCodes(ModbusStation& station, int count, std::vector<uint16_t>& codes,
