@@ -1,8 +1,5 @@
 #include "discriminator/calendar_dialog.h"
 
-#include "tools/texts/string_table.h"
-#include "toolsmfc/arrange.h"
-#include "toolsmfc/color_swatch.h"
 #include "toolsmfc/image_button.h"
 #include "toolsmfc/list_border.h"
 
@@ -46,13 +43,7 @@ bool CDlgCalendar::OnInitDialog() {
 }
 
 void CDlgCalendar::ShowSelectedDayType() {
-  const auto& types = Item<CListCtrl>(kTypes);
-  const int row = types.GetNextSelected();
-  year_.SetBrush(row);
-  ShowDlgItem(kColour, row >= 0);
-  if (row >= 0) Item<CStatic>(kColour).SetBitmap(SwatchImage(year_.ColorOf(row), {14, 14}));
-  SetDlgItemText(kChosen, row >= 0 ? types.GetItemText(row) : QDLoadString(457));
-  const Cell chosen = Sized(kTextHeight, Row{Sized(-4, Put(kColour)), Put(kChosen)});
+  const Cell chosen = year_.TakeBrush(kTypes, kColour, kChosen);
   Arrange(*this,
           Column{Row{Sized(80, Put(kYear)), Column{chosen, Sized(100, Put(kFrame)), Put(kFast)}},
                  OkCancel()});

@@ -5,6 +5,7 @@
 #include "discriminator/fast_selection_dialog.h"
 #include "discriminator/tariff_elements.h"
 #include "tools/format.h"
+#include "tools/texts/string_table.h"
 #include "toolsmfc/color_swatch.h"
 
 namespace {
@@ -79,8 +80,17 @@ void QDDayTypeCalendar::FillList(CListCtrl& list) const {
   list.SetImageList(swatches);
 }
 
-COLORREF QDDayTypeCalendar::ColorOf(int day_type) const {
-  return ReadColor(types_.at(day_type)->Value(L"color"));
+ui::Cell QDDayTypeCalendar::TakeBrush(int list, int picture, int label) {
+  CWnd& parent = *GetParent();
+  brush_ = parent.Item<CListCtrl>(list).GetNextSelected();
+  const XmlNode* type = brush_ < 0 ? nullptr : types_.at(brush_);
+  parent.ShowDlgItem(picture, type);
+  if (type) {
+    const CBitmap swatch = SwatchImage(ReadColor(type->Value(L"color")), {14, 14});
+    parent.Item<CStatic>(picture).SetBitmap(swatch);
+  }
+  parent.SetDlgItemText(label, type ? type->Value(L"name") : QDLoadString(457));
+  return ui::Sized(kTextHeight, ui::Row{ui::Sized(-4, ui::Put(picture)), ui::Put(label)});
 }
 
 void QDDayTypeCalendar::Paint(const QDDateTime& date, int day_type) {

@@ -3,6 +3,7 @@
 #include "platform/ui/item_controls.h"
 #include "platform/ui/year_calendar.h"
 #include "tools/xml/xml_document.h"
+#include "toolsmfc/arrange.h"
 
 // A year calendar on which the user gives days their day type, for tariffs and time tables. A
 // double click paints a day, a Shift-click all days from the one that was clicked last, in whatever
@@ -18,8 +19,9 @@ class QDDayTypeCalendar : public CYear {
 
   // A row for each day type, with its colour.
   void FillList(CListCtrl& list) const;
-  COLORREF ColorOf(int day_type) const;
-  void SetBrush(int day_type) { brush_ = day_type; }
+  // Paints with the type that is chosen in the parent's list from now on, and shows its colour and
+  // name in the parent's picture and label. Returns their line, which the parent arranges anew.
+  ui::Cell TakeBrush(int list, int picture, int label);
   // Runs the fast selection, and applies it to the year that is shown.
   void FastSelection();
 

@@ -377,13 +377,7 @@ void QDDlgTimeTableYearly::LoadCalendar() {
 
 void QDDlgTimeTableYearly::ShowSelectedDayType() {
   using namespace year;
-  const auto& types = Item<CListCtrl>(kTypes);
-  const int row = types.GetNextSelected();
-  year_.SetBrush(row);
-  ShowDlgItem(kColour, row >= 0);
-  if (row >= 0) Item<CStatic>(kColour).SetBitmap(SwatchImage(year_.ColorOf(row), {14, 14}));
-  SetDlgItemText(kChosen, row >= 0 ? types.GetItemText(row) : QDLoadString(457_text));
-  const Cell chosen = Sized(kTextHeight, Row{Sized(-4, Put(kColour)), Put(kChosen)});
+  const Cell chosen = year_.TakeBrush(kTypes, kColour, kChosen);
   Arrange(*this, Column{Row{Sized(78, Column{LabelAbove(kNameLabel, kName), Put(kYear)}),
                             Column{chosen, Box(kTypesBox, {Put(kTypes)}), Put(kQuick)}},
                         OkCancel()});
