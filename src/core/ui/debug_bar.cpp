@@ -1,7 +1,6 @@
 #include "core/ui/debug_bar.h"
 
-#include "support/meridane_setup.h"
-#include "tools/format.h"
+#include "core/ui/bar_settings.h"
 #include "tools/texts/string_table.h"
 #include "toolsmfc/arrange.h"
 
@@ -28,10 +27,6 @@ int PictureOf(int resource) {
     if (kPictures[i].resource == resource) return i;
   }
   return -1;
-}
-
-RegistryKey Settings(const wchar_t* profile) {
-  return UserSettings().Subkey(Format(L"%s-SCBar-%d", profile, kBarId));
 }
 
 }  // namespace
@@ -97,18 +92,14 @@ void CDebugDlgBar::Follow(int resource, const QDWString& name, const QDWString& 
 }
 
 void CDebugDlgBar::LoadState(const wchar_t* profile) {
-  const RegistryKey settings = Settings(profile);
-  height_ = settings.ReadDword(L"sizeHorzCY").value_or(0);
-  SetFloatingSize({static_cast<int>(settings.ReadDword(L"sizeFloatCX").value_or(0)),
-                   static_cast<int>(settings.ReadDword(L"sizeFloatCY").value_or(0))});
+  const BarSettings settings(profile, kBarId);
+  height_ = settings.Read(L"sizeHorzCY");
+  settings.LoadFloatingSize(*this);
 }
 
 void CDebugDlgBar::SaveState(const wchar_t* profile) const {
-  const RegistryKey settings = Settings(profile);
-  if (const SIZE floating = GetFloatingSize(); floating.cx > 0) {
-    settings.WriteDword(L"sizeFloatCX", floating.cx);
-    settings.WriteDword(L"sizeFloatCY", floating.cy);
-  }
+  const BarSettings settings(profile, kBarId);
+  settings.SaveFloatingSize(*this);
   if (was_shown_ && !IsFloating()) settings.WriteDword(L"sizeHorzCY", GetDockSize());
 }
 

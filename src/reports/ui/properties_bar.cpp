@@ -1,8 +1,8 @@
 #include "reports/ui/properties_bar.h"
 
+#include "core/ui/bar_settings.h"
 #include "reports/ui/editor_messages.h"
 #include "reports/ui/image_pages.h"
-#include "support/meridane_setup.h"
 
 namespace {
 
@@ -11,10 +11,6 @@ constexpr int kScrollBarId = 250;
 constexpr int kUsualWidth = 270;  // pixels
 constexpr int kWheelStep = 48;
 constexpr ui::Template kBar{{180, 300}, ui::kChildPage};
-
-RegistryKey Settings(const wchar_t* profile) {
-  return UserSettings().Subkey(Format(L"%s-SCBar-%d", profile, kBarId));
-}
 
 }  // namespace
 
@@ -91,20 +87,14 @@ bool CProperties::OnMouseWheel(POINT, int steps) {
 bool CProperties::OnKeyDown(int key) { return key == VK_DELETE || CDialogBar::OnKeyDown(key); }
 
 void CProperties::LoadState(const wchar_t* profile) {
-  const RegistryKey settings = Settings(profile);
-  const auto read = [&](const wchar_t* name, int usual) {
-    return static_cast<int>(settings.ReadDword(name).value_or(usual));
-  };
-  SetDockSize(read(L"sizeHorzCX", kUsualWidth));
-  SetFloatingSize({read(L"sizeFloatCX", 0), read(L"sizeFloatCY", 0)});
+  const BarSettings settings(profile, kBarId);
+  SetDockSize(settings.Read(L"sizeHorzCX", kUsualWidth));
+  settings.LoadFloatingSize(*this);
 }
 
 void CProperties::SaveState(const wchar_t* profile) const {
-  const RegistryKey settings = Settings(profile);
-  if (const SIZE floating = GetFloatingSize(); floating.cx > 0) {
-    settings.WriteDword(L"sizeFloatCX", floating.cx);
-    settings.WriteDword(L"sizeFloatCY", floating.cy);
-  }
+  const BarSettings settings(profile, kBarId);
+  settings.SaveFloatingSize(*this);
   if (IsBarVisible() && !IsFloating() && GetDockSize() >= ui::kMinimumDrag) {
     settings.WriteDword(L"sizeHorzCX", GetDockSize());
   }
