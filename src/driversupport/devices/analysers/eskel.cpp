@@ -39,27 +39,11 @@ QDAnalyserDevice::DemandChoice QDDriverDeviceEskel::DemandOf(int code) const {
 }
 
 bool QDDriverDeviceEskel::GetDeviceCfg(CDeviceCfg& cfg) {
-  return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
-    return ReadDeviceCfg(connection, progress, cfg);
+  return ReadDeviceCfg(cfg, [&](const ModbusStation& options) {
+    cfg.SetAlarm(1, options.Option(kSecondOutputOption));
+    cfg.SetDelayOff(options.Option(10079));
+    cfg.SetProgramVTransformation(options.Option(10084));
   });
 }
 
-bool QDDriverDeviceEskel::ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress,
-                                        CDeviceCfg& cfg) {
-  ModbusStation station = Station(connection);
-  if (!ReadIdentityCfg(connection, station, cfg)) return false;
-  cfg.SetModel(station.Options(10092, 4));
-  cfg.SetSpecial(SpecialOptions(station));
-  cfg.SetAlarm(0, station.Option(kFirstOutputOption));
-  cfg.SetAlarm(1, station.Option(kSecondOutputOption));
-  cfg.SetDelayOff(station.Option(10079));
-  cfg.SetProgramVTransformation(station.Option(10084));
-  return ReadUsualCfg(station, progress, cfg);
-}
-
-bool QDDriverDeviceEskel::SetDeviceCfg(CDeviceCfg& cfg) {
-  return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
-    ModbusStation station = Station(connection);
-    return WriteTransformers(station, cfg) && WriteUsualCfg(station, progress, cfg);
-  });
-}
+bool QDDriverDeviceEskel::SetDeviceCfg(CDeviceCfg& cfg) { return WriteDeviceCfg(cfg); }

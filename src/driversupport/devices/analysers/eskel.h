@@ -32,8 +32,6 @@ class QDDriverDeviceEskel : public QDAnalyserDevice {
   DemandChoice DemandOf(int code) const override;
 
  private:
-  bool ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress, CDeviceCfg& cfg);
-
   const bool vestrin_;
 };
 

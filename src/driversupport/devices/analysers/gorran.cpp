@@ -3,8 +3,6 @@
 #include "driversupport/devices/analysers/gorran_tables.h"
 #include "driversupport/devices/common/name_pattern.h"
 
-using namespace analyser;
-
 QDDriverDeviceGorran::QDDriverDeviceGorran() : QDAnalyserDevice(GorranTables()) {
   Variable(L"VDTTM")->SetValue(0);
 }
@@ -28,25 +26,9 @@ uint32_t QDDriverDeviceGorran::ResetsOf(unsigned index) const {
 }
 
 bool QDDriverDeviceGorran::GetDeviceCfg(CDeviceCfg& cfg) {
-  return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
-    return ReadDeviceCfg(connection, progress, cfg);
+  return ReadDeviceCfg(cfg, [&](const ModbusStation&) {
+    cfg.SetProgramVTransformation(true);  // it has no option that locks the ratio
   });
 }
 
-bool QDDriverDeviceGorran::ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress,
-                                         CDeviceCfg& cfg) {
-  ModbusStation station = Station(connection);
-  if (!ReadIdentityCfg(connection, station, cfg)) return false;
-  cfg.SetModel(station.Options(10092, 4));
-  cfg.SetSpecial(SpecialOptions(station));
-  cfg.SetAlarm(0, station.Option(kFirstOutputOption));
-  cfg.SetProgramVTransformation(true);  // it has no option that locks the ratio
-  return ReadUsualCfg(station, progress, cfg);
-}
-
-bool QDDriverDeviceGorran::SetDeviceCfg(CDeviceCfg& cfg) {
-  return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
-    ModbusStation station = Station(connection);
-    return WriteTransformers(station, cfg) && WriteUsualCfg(station, progress, cfg);
-  });
-}
+bool QDDriverDeviceGorran::SetDeviceCfg(CDeviceCfg& cfg) { return WriteDeviceCfg(cfg); }

@@ -22,7 +22,4 @@ class QDDriverDeviceGorran : public QDAnalyserDevice {
   DemandChoice DemandOf(int code) const override;
   bool CanSlide() const override { return false; }
   uint32_t ResetsOf(unsigned index) const override;
-
- private:
-  bool ReadDeviceCfg(QDDriverConnection& connection, QDProgress& progress, CDeviceCfg& cfg);
 };

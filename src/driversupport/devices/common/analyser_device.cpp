@@ -182,3 +182,23 @@ bool QDAnalyserDevice::WriteUsualCfg(ModbusStation& station, QDProgress& progres
          WriteAlarms(station, cfg) && Reach(progress, 3) && WritePassword(station, cfg) &&
          Reach(progress, 4);
 }
+
+bool QDAnalyserDevice::ReadDeviceCfg(
+    AlarmAnalyserCfg& cfg, const std::function<void(const ModbusStation& options)>& take) {
+  return RequestRecord(cfg, 6, [&](auto& connection, auto& progress) {
+    ModbusStation station = Station(connection);
+    if (!ReadIdentityCfg(connection, station, cfg)) return false;
+    cfg.SetModel(station.Options(10092, 4));
+    cfg.SetSpecial(SpecialOptions(station));
+    cfg.SetAlarm(0, station.Option(kFirstOutputOption));
+    take(station);
+    return ReadUsualCfg(station, progress, cfg);
+  });
+}
+
+bool QDAnalyserDevice::WriteDeviceCfg(const AlarmAnalyserCfg& cfg) {
+  return WriteSetup(cfg, 5, [&](auto& connection, auto& progress) {
+    ModbusStation station = Station(connection);
+    return WriteTransformers(station, cfg) && WriteUsualCfg(station, progress, cfg);
+  });
+}

@@ -81,6 +81,11 @@ class QDAnalyserDevice : public QDDemandDevice {
   bool ReadUsualCfg(ModbusStation& station, QDProgress& progress, AlarmAnalyserCfg& cfg);
   // What follows the transformers; the positions 1 to 4.
   bool WriteUsualCfg(ModbusStation& station, QDProgress& progress, const AlarmAnalyserCfg& cfg);
+  // GetDeviceCfg and SetDeviceCfg of a model that has no more than the above. `take` gives the
+  // record what the option bits say of this model alone.
+  bool ReadDeviceCfg(AlarmAnalyserCfg& cfg,
+                     const std::function<void(const ModbusStation& options)>& take);
+  bool WriteDeviceCfg(const AlarmAnalyserCfg& cfg);
 
   // The polling thread's.
   int model_code_ = 0;
