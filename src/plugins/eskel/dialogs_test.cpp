@@ -170,20 +170,9 @@ TEST(EskelSetUp, RefusesWhatTheAnalyserCannotTake) {
       {maximum, L"0", L"0.29", alarm(32249), 31},
   };
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
-    for (const auto& c : cases) {
-      script
-          .On<DeviceCfg>([&c](User& user) {
-            if (c.variable) user.Pick(DeviceCfg::AlarmId(0, kVariable), c.variable);
-            user.Type(c.id, c.bad);
-            user.Click(IDOK);
-          })
-          .OnMessage(c.message)
-          .On<DeviceCfg>([&c](User& user) {
-            user.Type(c.id, c.good);
-            user.Click(IDOK);
-          })
-          .OnMessage(326, IDNO);
-    }
+    MendEach<DeviceCfg>(script, cases, [](User& user, const auto& c) {
+      if (c.variable) user.Pick(DeviceCfg::AlarmId(0, kVariable), c.variable);
+    });
     script.On<DeviceCfg>(PressCancel);
   });
   EXPECT_EQ(plant.unit.Get(kCoils, 2000), 0);

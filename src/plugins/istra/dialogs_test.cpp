@@ -79,20 +79,9 @@ TEST(IstraSetUp, RefusesWhatTheAnalyserCannotTake) {
       {maximum, L"100.1", L"100", range(0, 100), 25},
   };
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
-    for (const auto& c : cases) {
-      script
-          .On<DeviceCfg>([&c](User& user) {
-            if (c.variable) user.Pick(DeviceCfg::AlarmId(1, kVariable), c.variable);
-            user.Type(c.id, c.bad);
-            user.Click(IDOK);
-          })
-          .OnMessage(c.message)
-          .On<DeviceCfg>([&c](User& user) {
-            user.Type(c.id, c.good);
-            user.Click(IDOK);
-          })
-          .OnMessage(326, IDNO);
-    }
+    MendEach<DeviceCfg>(script, cases, [](User& user, const auto& c) {
+      if (c.variable) user.Pick(DeviceCfg::AlarmId(1, kVariable), c.variable);
+    });
     script.On<DeviceCfg>([](User& user) { user.Click(IDCANCEL); });
   });
 }

@@ -83,20 +83,8 @@ TEST(LomantSetUp, RefusesLimitsOutsideTheirRanges) {
                 L"\n\nThe value must lie between -1.00 and 1.00."})},
   };
   PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
-    for (const auto& c : cases) {
-      script
-          .On<DeviceCfg>([&c](User& user) {
-            user.Pick(FormDialog::kTabs, kAlarmsPage);
-            user.Type(c.id, c.bad);
-            user.Click(IDOK);
-          })
-          .OnMessage(c.message)
-          .On<DeviceCfg>([&c](User& user) {
-            user.Type(c.id, c.good);
-            user.Click(IDOK);
-          })
-          .OnMessage(326, IDNO);
-    }
+    MendEach<DeviceCfg>(script, cases,
+                        [](User& user, const auto&) { user.Pick(FormDialog::kTabs, kAlarmsPage); });
     script.On<DeviceCfg>([](User& user) { user.Click(IDCANCEL); });
   });
   EXPECT_EQ(Written(plant.unit, 0x3201, 1)[0], 0);
