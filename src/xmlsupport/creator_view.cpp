@@ -197,12 +197,7 @@ Piece QDXmlCreatorView::CreateAnalogBox(const SVariableData& data) {
     bars.push_back(PhaseBar(data, phase, *variable, kPhaseNames[phase], phase == kThreePhase));
   }
   if (bars.empty()) return {};
-  const int count = static_cast<int>(bars.size());
-  const int share = 100 / count, rest = 100 - share * count;
-  Vertical column;
-  column.AddRemainder(rest / 2);
-  for (const Piece& bar : bars) column.Add({{share, bar}});
-  return Box(std::move(title), column.AddRemainder(rest - rest / 2));
+  return Box(std::move(title), Vertical().AddEqually(bars));
 }
 
 Piece QDXmlCreatorView::LayoutAnalogBoxes(const Pieces& all_boxes, bool stretch) {
@@ -216,7 +211,7 @@ Piece QDXmlCreatorView::LayoutAnalogBoxes(const Pieces& all_boxes, bool stretch)
       return Horizontal{kGap,     17, kHalfGap, {33, boxes[0]}, kGap, {33, boxes[1]},
                         kHalfGap, 17, kGap};
     case 3:
-      return Horizontal{kGap, {33, boxes[0]}, kGap, {34, boxes[1]}, kGap, {33, boxes[2]}, kGap};
+      return PaddedThirds(boxes);
     default:
       return {};
   }

@@ -17,6 +17,17 @@ QDDriverLayout& QDDriverLayout::AddRemainder(int share) {
   return share == 0 ? *this : Add({share});
 }
 
+QDDriverLayout& QDDriverLayout::AddEqually(std::span<const screen::Piece> pieces, int gap) {
+  const int count = static_cast<int>(pieces.size()), rest = 100 % count;
+  AddRemainder(rest / 2);
+  for (const screen::Piece& piece : pieces) {
+    if (gap != 0) Add({gap});
+    Add({{100 / count, piece}});
+  }
+  if (gap != 0) Add({gap});
+  return AddRemainder(rest - rest / 2);
+}
+
 QDDriverLayout& QDDriverLayout::AddControlAndLabel(screen::Piece control, screen::Piece label,
                                                    int size, int mode) {
   using namespace screen;
@@ -87,6 +98,9 @@ Pieces Present(Pieces pieces) {
 
 Horizontal PaddedAcross(Piece piece) { return {kGap, {100, std::move(piece)}, kGap}; }
 Vertical PaddedDown(Piece piece) { return {kGap, {100, std::move(piece)}, kGap}; }
+Horizontal Halves(Piece left, Piece right) {
+  return {{50, std::move(left)}, kGap, {50, std::move(right)}};
+}
 
 void WriteOutermost(QDScreenWriter& out, const Piece& layout) {
   if (const QDDriverLayout* outermost = AsLayout(layout)) outermost->CreateXmlDocument(out);

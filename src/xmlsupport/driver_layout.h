@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "xmlsupport/screen_writer.h"
@@ -81,6 +82,8 @@ class QDDriverLayout : public QDScreenElement {
   QDDriverControl* AddControl(int type, int size);
   // A gap of that share, unless it is 0: what a division leaves over.
   QDDriverLayout& AddRemainder(int share);
+  // One or more pieces that share 100 equally, with that gap around each, if any.
+  QDDriverLayout& AddEqually(std::span<const screen::Piece> pieces, int gap = 0);
   // The label above its control. Mode 1 indents the control, 2 the label.
   QDDriverLayout& AddControlAndLabel(screen::Piece control, screen::Piece label, int size,
                                      int mode = 0);
@@ -123,6 +126,13 @@ using Vertical = QDDriverLayoutVertical;
 // The piece between two small gaps: left and right of it, or above and below.
 Horizontal PaddedAcross(Piece piece);
 Vertical PaddedDown(Piece piece);
+// Two pieces of equal size, with a small gap between them.
+Horizontal Halves(Piece left, Piece right);
+// Three, with small gaps around them too.
+template <typename Layout = Horizontal>
+Layout PaddedThirds(const Pieces& three) {
+  return {kGap, {33, three[0]}, kGap, {34, three[1]}, kGap, {33, three[2]}, kGap};
+}
 
 // Writes the layout that stands alone in a document, a box or a tab; nothing when there is none.
 void WriteOutermost(QDScreenWriter& out, const Piece& layout);

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "usrsupport/documents/analyser_screen.h"
+#include "plugins/common/documents_quadrants.h"
 #include "usrsupport/documents/plugin_documents.h"
 
 // The analyser's screen: documents_text.cpp has its text form, documents_analog.cpp the other.
-class QDViewXmlCreatorArvel : public QDAnalyserScreen {
+class QDViewXmlCreatorArvel : public QDFourQuadrantScreen {
  public:
-  using QDAnalyserScreen::QDAnalyserScreen;
+  using QDFourQuadrantScreen::QDFourQuadrantScreen;
 
  private:
   // A column of the tables by tariff.
@@ -37,7 +37,6 @@ class QDViewXmlCreatorArvel : public QDAnalyserScreen {
 
   Piece CreateAnalogView() override;
   Piece CreatePowerPairBox(size_t index) const;
-  Piece CreateValueBox(int energy, int title) const;
   int BarsHeight(int half_gaps, int bars) const;
 
   int input_rows_ = 0;   // of the higher one of the digital inputs' box and the counters'

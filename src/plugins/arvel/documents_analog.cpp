@@ -1,5 +1,6 @@
 #include "plugins/arvel/documents.h"
 #include "plugins/arvel/quantities.h"
+#include "plugins/common/documents_spread.h"
 
 using namespace screen;
 using namespace arvel;
@@ -24,8 +25,6 @@ constexpr ScreenRow kMoreCurrents[] = {
     {kCurrentDistortion, 347_text, {L"DA", kUpperLimits}, 0, kLastPhase},
     {kNeutralCurrentDistortion, 34382_text, {L"DA", kUpperLimits}, kThreePhase},
 };
-
-Horizontal Halves(Piece left, Piece right) { return {kGap, {50, left}, kGap, {50, right}, kGap}; }
 
 }  // namespace
 
@@ -68,11 +67,11 @@ Piece Creator::CreateAnalogView() {
         ArmonicLine(harmonics, harmonics.magnitude == kVoltageHarmonic ? L"VI1" : L"AI1"));
   }
   lines.push_back(
-      {TextHeight(4, 3), LayoutAnalogBoxes({CreateValueBox(kActiveEnergy, 401_text),
-                                            CreateValueBox(kCapacitiveEnergy, 520_text),
-                                            CreateValueBox(kInductiveEnergy, 521_text)})});
+      {TextHeight(4, 3), LayoutAnalogBoxes({CreateEnergyPairBox(kActiveEnergy, 401_text),
+                                            CreateEnergyPairBox(kCapacitiveEnergy, 520_text),
+                                            CreateEnergyPairBox(kInductiveEnergy, 521_text)})});
   lines.push_back(
-      {TextHeight(4, 3), LayoutAnalogBoxes({CreateValueBox(kApparentEnergy, 32235_text)})});
+      {TextHeight(4, 3), LayoutAnalogBoxes({CreateEnergyPairBox(kApparentEnergy, 32235_text)})});
 
   if (const Piece inputs = CreateAnalogInputs(true)) {
     lines.push_back({BarsHeight(analog_rows_ + 2, analog_rows_),
@@ -104,27 +103,12 @@ Piece Creator::CreatePowerPairBox(size_t index) const {
                                      phase == kThreePhase);
       bars[side] = Bar(*variable, kPhaseNames[phase], limits, code(kMaximum), code(kMinimum));
     }
-    if (bars[0] || bars[1]) rows.push_back(Halves(bars[0], bars[1]));
+    if (bars[0] || bars[1]) rows.push_back(Beside(bars[0], 50, bars[1]));
   }
   if (rows.empty()) return {};
 
-  const int count = static_cast<int>(rows.size()), rest = 100 % count;
   const Piece headings =
-      Halves(Label(TextId(32271_text), kCentredFont), Label(TextId(32270_text), kCentredFont));
+      Beside(Label(TextId(32271_text), kCentredFont), 50, Label(TextId(32270_text), kCentredFont));
   Vertical column{{kLabelLine, headings}, kHalfGap};
-  column.AddRemainder(rest / 2);
-  for (const Piece& row : rows) column.Add({kHalfGap, {100 / count, row}});
-  return Box(title, column.Add({kHalfGap}).AddRemainder(rest - rest / 2));
-}
-
-Piece Creator::CreateValueBox(int energy, int title) const {
-  const auto consumed = Find(VariableCode(energy, kNoKind, kNoPhase));
-  const auto generated = Find(VariableCode(Generated(energy), kNoKind, kNoPhase));
-  const auto row = [this](const std::optional<FoundVariable>& variable, int label) -> Line {
-    if (!variable) return kHalfGap;
-    return {kLabelLine, Halves(Label(TextId(label), kLabelFont), Value(*variable))};
-  };
-  const auto& first = consumed ? consumed : generated;
-  return Box(first ? WithUnit(TextId(title), *first) : TextId(title),
-             Vertical{34, row(consumed, 32271_text), 33, row(generated, 32270_text), 33});
+  return Box(title, column.AddEqually(rows, kHalfGap));
 }

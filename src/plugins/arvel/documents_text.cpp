@@ -61,15 +61,6 @@ Horizontal TariffLine(Piece label, const Pieces& cells) {
   return line;
 }
 
-// Bars fill all the room.
-Piece Filled(const Pieces& rows) {
-  const int count = static_cast<int>(rows.size()), rest = 100 % count;
-  Vertical column;
-  column.AddRemainder(rest / 2);
-  for (const Piece& row : rows) column.Add({{100 / count, row}});
-  return column.AddRemainder(rest - rest / 2);
-}
-
 Label TitleOf(const FoundVariable& variable) {
   const QDWString unit = variable.Unit();
   QDText title = QDText::FromUtf8(variable.info.title_xml);
@@ -320,7 +311,7 @@ Piece Creator::CreateAnalogInputs(bool bars) {
   }
   if (rows.empty()) return {};
   const auto stack = [bars](const Pieces& lines) {
-    return bars ? Filled(lines) : Piece(Spread(lines));
+    return bars ? Piece(Vertical().AddEqually(lines)) : Piece(Spread(lines));
   };
   analog_rows_ = static_cast<int>(rows.size());
   if (analog_rows_ <= kMostInOneColumn) return Horizontal{25, {50, stack(rows)}, 25};

@@ -3,9 +3,9 @@
 #include <array>
 
 #include "driversupport/devices/arvel/arvel_tables.h"
+#include "plugins/common/documents_quadrants.h"
 #include "tools/format.h"
 #include "tools/texts/text_id.h"
-#include "xmlsupport/creator_view.h"
 
 // The analyser's quantities, as its documents and its dialogs list them.
 namespace arvel {
@@ -30,8 +30,6 @@ enum : int {
   kNeutralVoltageDistortion = 158,
   kNeutralCurrentDistortion = 159,
 };
-// What is generated follows what is consumed.
-constexpr int Generated(int consumed) { return consumed + 1; }
 
 constexpr int kOrders = 50;
 // Harmonics are offered in blocks of so many orders.

@@ -85,12 +85,7 @@ class QDViewXmlCreatorBosk : public QDAnalyserScreen {
       bars.push_back(Bar(*demand, QDFormat(L"T%d", i + 1), LimitsOf(kMd), maxima[i]));
     }
     if (bars.empty()) return {};
-    const int count = static_cast<int>(bars.size()), rest = 100 % count;
-    Vertical column;
-    column.AddRemainder(rest / 2);
-    for (const Piece& bar : bars) column.Add({kHalfGap, {100 / count, bar}});
-    column.Add({kHalfGap}).AddRemainder(rest - rest / 2);
-    return Box(std::move(title), std::move(column));
+    return Box(std::move(title), Vertical().AddEqually(bars, kHalfGap));
   }
 
   Line TariffsLine(std::span<const Energy> energies) const {
@@ -121,10 +116,6 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
   using QDThreeColumnSelection::QDThreeColumnSelection;
 
  private:
-  static Piece Halves(Piece left, Piece right) {
-    return Horizontal{{50, std::move(left)}, kGap, {50, std::move(right)}};
-  }
-
   Piece CreateSelection() override {
     EmbedCheckPictures();
     const Pieces panels = Present({CreateInstantPanel(), CreateEnergyPanel()});
@@ -156,7 +147,7 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
 
     Pieces rows;
     for (const Pieces& cells : lines.cells) {
-      rows.push_back(totals ? PaddedAcross(cells[0]) : CellsRow(cells));
+      rows.push_back(totals ? PaddedAcross(cells[0]) : PaddedThirds(cells));
     }
     const Pieces heads{PaddedAcross(AllCheck(lines.All())),
                        totals ? Piece() : CreateTariffChecks(lines)};
@@ -169,7 +160,7 @@ class QDSelectionXmlCreatorBosk : public QDThreeColumnSelection {
     for (int i = 0; i < kTariffs; ++i) {
       if (lines.columns[i].empty()) checks[i] = {};
     }
-    return CellsRow(checks);
+    return PaddedThirds(checks);
   }
 };
 

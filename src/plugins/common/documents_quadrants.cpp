@@ -1,11 +1,14 @@
 #include "plugins/common/documents_quadrants.h"
 
+#include "plugins/common/documents_spread.h"
 #include "tools/format.h"
 
 using namespace screen;
-using magnitude::kNoKind, magnitude::kNoPhase;
+using namespace magnitude;
 
 namespace {
+
+constexpr int kConsumedText = 32271_text, kGeneratedText = 32270_text;
 
 Horizontal EnergyCells(Piece label, Piece consumed, Piece generated) {
   return {kGap, {34, std::move(label)},     kGap, {33, std::move(consumed)},
@@ -31,6 +34,43 @@ Piece QDFourQuadrantScreen::CreateGeneratedBox(int title, std::span<const Screen
                                           {key, row.limits.kinds, row.limits.triple_last}}));
   }
   return CreateBoxLayout(TextId(title), lines);
+}
+
+Piece QDFourQuadrantScreen::CreatePowerPairBox(const ScreenRow& row) const {
+  constexpr const wchar_t* kPhaseNames[] = {L"L1", L"L2", L"L3", L"III"};
+  QDText title;
+  const auto bar = [&](int magnitude, const QDWString& key, int phase) -> Piece {
+    const auto code = [&](int kind) { return VariableCode(magnitude, kind, phase); };
+    const auto variable = Find(code(kInstant));
+    if (!variable) return {};
+    if (title.IsEmpty()) title = WithUnitPieces(TextId(row.label), *variable);
+    return Bar(*variable, kPhaseNames[phase],
+               LimitsOf({key, row.limits.kinds, row.limits.triple_last}, phase == kThreePhase),
+               code(kMaximum), code(kMinimum));
+  };
+  Pieces lines;
+  for (int phase = row.first_phase; phase <= row.last_phase; ++phase) {
+    const Piece consumed = bar(row.magnitude, row.limits.key, phase);
+    const Piece generated = bar(Generated(row.magnitude), QDWString(L"N") += row.limits.key, phase);
+    if (consumed || generated) lines.push_back(Beside(consumed, 50, generated));
+  }
+  if (lines.empty()) return {};
+  const Piece headings = Beside(Label(TextId(kConsumedText), kCentredFont), 50,
+                                Label(TextId(kGeneratedText), kCentredFont));
+  Vertical column{{kLabelLine, headings}, kHalfGap};
+  return Box(title, column.AddEqually(lines, kHalfGap));
+}
+
+Piece QDFourQuadrantScreen::CreateEnergyPairBox(int magnitude, int title) const {
+  const auto consumed = Find(VariableCode(magnitude, kNoKind, kNoPhase));
+  const auto generated = Find(VariableCode(Generated(magnitude), kNoKind, kNoPhase));
+  const auto line = [this](int label, const std::optional<FoundVariable>& energy) -> Line {
+    if (!energy) return kHalfGap;
+    return {kLabelLine, Beside(Label(TextId(label), kLabelFont), 50, Value(*energy))};
+  };
+  const auto& first = consumed ? consumed : generated;
+  return Box(first ? WithUnit(TextId(title), *first) : TextId(title),
+             Vertical{34, line(kConsumedText, consumed), 33, line(kGeneratedText, generated), 33});
 }
 
 Piece QDFourQuadrantScreen::CreateEnergyLayout(int magnitude, int label) const {

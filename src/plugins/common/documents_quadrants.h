@@ -64,6 +64,10 @@ class QDFourQuadrantScreen : public QDAnalyserScreen {
   // These rows of what is generated. `key_prefix` comes before the keys of their limits.
   Piece CreateGeneratedBox(int title, std::span<const ScreenRow> rows, int kind,
                            const wchar_t* key_prefix);
+  // Bars: for each phase what is consumed beside what is generated.
+  Piece CreatePowerPairBox(const ScreenRow& row) const;
+  // The energy that is consumed above the one that is generated.
+  Piece CreateEnergyPairBox(int magnitude, int title) const;
   // The consumed and the generated energies, below these two headings.
   Piece CreateEnergyBox(const QDText& consumed, const QDText& generated);
   // The boxes that are there, below the names of the phases. `free_weight` stays empty below them.

@@ -60,10 +60,6 @@ std::optional<QDWString> Ask(QDDriver& driver, const FormBox& box) {
   return std::nullopt;
 }
 
-Horizontal Halves(Piece left, Piece right) {
-  return {{50, std::move(left)}, kGap, {50, std::move(right)}};
-}
-
 Horizontal Middle(Piece half) { return {25, {50, std::move(half)}, 25}; }
 
 // Three or four lines.

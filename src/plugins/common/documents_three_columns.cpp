@@ -36,7 +36,3 @@ Pieces QDThreeColumnSelection::ColumnChecks(const Lines& lines, wchar_t letter) 
   }
   return checks;
 }
-
-Piece QDThreeColumnSelection::CellsRow(const Pieces& three) {
-  return Horizontal{kGap, {33, three[0]}, kGap, {34, three[1]}, kGap, {33, three[2]}, kGap};
-}

@@ -24,6 +24,4 @@ class QDThreeColumnSelection : public QDAnalyserSelection {
                const STagFont& font = {}) const;
   // The checks that tick a column each: "L1" and so on, with that letter.
   static Pieces ColumnChecks(const Lines& lines, wchar_t letter);
-  // Three cells side by side, with margins.
-  static Piece CellsRow(const Pieces& three);
 };

@@ -41,7 +41,7 @@ QDDriverControlTab KindTabs(const UserVariablesModel& model, Piece numeric, Piec
 }
 
 // Two columns of equal length.
-std::array<std::span<const Piece>, 2> Halves(Pieces& lines) {
+std::array<std::span<const Piece>, 2> TwoColumns(Pieces& lines) {
   if (lines.size() % 2) lines.push_back(Horizontal{100});
   const std::span<const Piece> all = lines;
   return {all.first(all.size() / 2), all.last(all.size() / 2)};
@@ -93,7 +93,7 @@ class UserScreen : public QDDeviceScreen {
     const auto page = [&](Rows variables) -> Piece {
       Pieces rows = CreateVariableRows(variables, numeric);
       if (rows.size() <= kMostRowsInTextColumn) return Horizontal{25, {50, Spread(rows)}, 25};
-      const auto [left, right] = Halves(rows);
+      const auto [left, right] = TwoColumns(rows);
       return Horizontal{kGap, {50, Spread(left)}, kGap, {50, Spread(right)}, kGap};
     };
     if (list.empty()) return {};
@@ -127,7 +127,7 @@ class UserScreen : public QDDeviceScreen {
     if (lines <= kMostRowsInBoxColumn) {
       columns.Add({25, {50, CentredLines(rows, kLabelLine)}, 25});
     } else {
-      const auto [left, right] = Halves(rows);
+      const auto [left, right] = TwoColumns(rows);
       columns.Add(
           {{50, CentredLines(left, kLabelLine)}, kGap, {50, CentredLines(right, kLabelLine)}});
       lines = left.size();

@@ -1,4 +1,5 @@
 #include "driversupport/devices/analysers/corrin.h"
+#include "plugins/common/documents_quadrants.h"
 #include "plugins/common/documents_three_columns.h"
 #include "plugins/corrin/quantities.h"
 #include "tools/format.h"
@@ -105,7 +106,7 @@ class QDSelectionXmlCreatorCorrin : public QDThreeColumnSelection {
     for (const Family& family : kFamilies) {
       tabs.AddTab(CreateHarmonicsPanel(family), family.picture, TextId(family.title));
     }
-    tabs.AddTab(CreateDistortionPanel(), 140, TextId(562_text));
+    tabs.AddTab(CreateSpectrumLayout(quadrant_rows::kBothSpectra), 140, TextId(562_text));
     return PaddedAcross(PaddedDown(tabs));
   }
 
@@ -122,12 +123,12 @@ class QDSelectionXmlCreatorCorrin : public QDThreeColumnSelection {
 
   Piece CreatePhaseChecks(const Lines& lines, size_t count) const {
     Pieces rows;
-    for (const Pieces& cells : lines.cells) rows.push_back(CellsRow(cells));
+    for (const Pieces& cells : lines.cells) rows.push_back(PaddedThirds(cells));
     return WithLines({kHalfGap,
                       50,
                       {row_height_, PaddedAcross(AllCheck(lines.All()))},
                       kHalfGap,
-                      {row_height_, CellsRow(ColumnChecks(lines, L'L'))}},
+                      {row_height_, PaddedThirds(ColumnChecks(lines, L'L'))}},
                      rows, count);
   }
 
@@ -159,31 +160,7 @@ class QDSelectionXmlCreatorCorrin : public QDThreeColumnSelection {
       blocks.push_back(CreateHarmonicsRange(family, first));
       if (!blocks.back()) return {};
     }
-    return CellsRow(blocks);
-  }
-
-  Piece CreateDistortionPanel() const {
-    constexpr int kAllOrders = 0;
-    if (!Asks(kFlagHarmonics)) return {};
-    Lines lines;
-    for (const Family& family : {kFamilies[1], kFamilies[0]}) {
-      AddLine(lines, TextId(family.title), PhasesOf(family.magnitude, kAllOrders));
-    }
-    if (lines.labels.empty()) return {};
-    Vertical column{50, SpectrumLine({}, AllCheck(lines.All())), kGap,
-                    SpectrumLine({}, SpectrumCells(ColumnChecks(lines, L'L')))};
-    for (size_t i = 0; i < lines.labels.size(); ++i) {
-      column.Add({kGap, SpectrumLine(lines.labels[i], SpectrumCells(lines.cells[i]))});
-    }
-    return Horizontal{10, {80, column.Add({50})}, 10};
-  }
-
-  static QDDriverLayout::CObject SpectrumLine(Piece label, Piece cells) {
-    return {kEditLine, Horizontal{{50, std::move(label)}, kGap, {50, std::move(cells)}}};
-  }
-
-  static Piece SpectrumCells(const Pieces& three) {
-    return Horizontal{{34, three[0]}, kGap, {33, three[1]}, kGap, {33, three[2]}};
+    return PaddedThirds(blocks);
   }
 };
 

@@ -126,11 +126,7 @@ class ContactsScreen : public QDDeviceScreen {
       }
     }
     if (rows.empty()) return {};
-    const int count = static_cast<int>(rows.size()), rest = 100 % count;
-    Vertical column;
-    column.AddRemainder(rest / 2);
-    for (const Piece& row : rows) column.Add({{100 / count, row}});
-    return Box(TextId(family.title), column.AddRemainder(rest - rest / 2), kLabelFont);
+    return Box(TextId(family.title), Vertical().AddEqually(rows), kLabelFont);
   }
 
   QDWString open_, closed_;  // the pictures' ids

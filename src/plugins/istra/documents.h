@@ -13,7 +13,4 @@ class QDViewXmlCreatorIstra : public QDFourQuadrantScreen {
   Piece CreateAnalogView() override;
 
   Piece CreateTextPage(int kind);
-  Piece CreatePowerAnalogBox(const ScreenRow& row);
-  Piece CreatePowerBar(const ScreenRow& row, int phase, bool generated, QDText& title);
-  Piece CreateEnergyAnalogBox(int magnitude, int title) const;
 };

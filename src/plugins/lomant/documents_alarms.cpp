@@ -47,11 +47,6 @@ Piece CreateAlarmOffBox(int alarm) {
   return Titled(kAlarms[alarm].name, Vertical{{100, control}});
 }
 
-template <typename Layout>
-Layout Thirds(const Piece& first, const Piece& second, const Piece& third) {
-  return {kGap, {33, first}, kGap, {34, second}, kGap, {33, third}, kGap};
-}
-
 }  // namespace
 
 bool LomantSupportValues(QDDriver* driver, QDString& xml) {
@@ -78,14 +73,14 @@ Piece QDViewXmlCreatorLomant::CreateAlarmsPage() const {
                                                        : CreateStepAlarmBox(alarm));
   }
   const auto line = [&](int first) {
-    return Thirds<Horizontal>(boxes[first], boxes[first + 1], boxes[first + 2]);
+    return PaddedThirds({boxes[first], boxes[first + 1], boxes[first + 2]});
   };
   QDDriverControlTab tabs;
-  tabs.AddTab(Thirds<Vertical>(line(0), line(3), line(6)), -1, QDLoadString(34765));
-  tabs.AddTab(
-      Thirds<Vertical>(PaddedAcross(boxes[kLomantMeasuredAlarms]), PaddedAcross(boxes.back()),
-                       Horizontal{33, {34, CreateRelayBox()}, 33}),
-      -1, QDLoadString(34766));
+  tabs.AddTab(PaddedThirds<Vertical>({line(0), line(3), line(6)}), -1, QDLoadString(34765));
+  tabs.AddTab(PaddedThirds<Vertical>({PaddedAcross(boxes[kLomantMeasuredAlarms]),
+                                      PaddedAcross(boxes.back()),
+                                      Horizontal{33, {34, CreateRelayBox()}, 33}}),
+              -1, QDLoadString(34766));
   return PaddedAcross(tabs);
 }
 

@@ -27,11 +27,7 @@ class QDSelectionXmlCreatorNovrel : public QDAnalyserSelection {
     for (size_t kind = 0; kind < grid.offers.size(); ++kind) {
       if (grid.offers[kind]) columns.push_back(grid.columns[kind + 1]);
     }
-    const int count = static_cast<int>(columns.size()), rest = 100 % count;
-    Horizontal layout;
-    layout.AddRemainder(rest / 2);
-    for (const Piece& column : columns) layout.Add({kGap, {100 / count, column}});
-    return layout.Add({kGap}).AddRemainder(rest - rest / 2);
+    return Horizontal().AddEqually(columns, kGap);
   }
 };
 

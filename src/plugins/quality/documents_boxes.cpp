@@ -19,14 +19,7 @@ Vertical EvenlySpread(const std::vector<QDDriverLayout::CObject>& rows) {
   return column;
 }
 
-Horizontal InputsRow(std::span<const Piece> inputs) {
-  const int count = static_cast<int>(inputs.size()), rest = 100 % count;
-  Horizontal row;
-  row.AddRemainder(rest / 2);
-  for (const Piece& input : inputs) row.Add({kGap, {100 / count, input}});
-  row.Add({kGap}).AddRemainder(rest - rest / 2);
-  return row;
-}
+Piece InputsRow(std::span<const Piece> inputs) { return Horizontal().AddEqually(inputs, kGap); }
 
 QDDriverControlShowLogger LoggerButton(int text, std::vector<QDWString> variables) {
   QDDriverControlShowLogger button;

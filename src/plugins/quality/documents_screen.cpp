@@ -1,5 +1,7 @@
 #include "plugins/quality/documents_screen.h"
 
+#include "plugins/common/documents_spread.h"
+
 using namespace screen;
 using namespace analyser_rows;
 
@@ -15,13 +17,6 @@ constexpr ScreenRow kVoltageRows[] = {{kVoltage, 123_text, kVpn},
                                       {kFrequency, 135_text, kHz, kThreePhase}};
 constexpr ScreenRow kNeutralVoltageBar{kNeutralVoltage, 32929_text,  {L"VN", kUpperLimits},
                                        kThreePhase,     kThreePhase, L"N"};
-
-// Consumed, then generated.
-constexpr int kDirectionTexts[] = {32271_text, 32270_text};
-
-Horizontal Halves(const Piece& left, const Piece& right) {
-  return {kGap, {50, left}, kGap, {50, right}, kGap};
-}
 
 }  // namespace
 
@@ -48,7 +43,8 @@ Piece QDViewXmlCreatorQuality::CreateTextView() {
       {CreatePhasorBox(), 7},
       {CreateLoggerBox(), 6},
   });
-  return Horizontal{{100, Vertical{{kLabelLine, StatusRow()}, {100, Halves(left, right)}, kGap}}};
+  return Horizontal{
+      {100, Vertical{{kLabelLine, StatusRow()}, {100, Beside(left, 50, right)}, kGap}}};
 }
 
 Piece QDViewXmlCreatorQuality::CreateTextColumn(const std::vector<Weighted>& boxes) {
@@ -76,7 +72,9 @@ Piece QDViewXmlCreatorQuality::CreateAnalogView() {
   const Piece frequency = CreateOneVariableAnalogBox(
       {kFrequency, kNoKind, kThreePhase, kThreePhase, TextId(135_text), kHz}, L"L1", true);
   Pieces energies;
-  for (const SingleRow& row : kEnergyBoxes) energies.push_back(CreateEnergyPairBox(row));
+  for (const SingleRow& row : kEnergyBoxes) {
+    if (Find(L"AE")) energies.push_back(CreateEnergyPairBox(row.magnitude, row.label));
+  }
   const Piece phasors = CreatePhasorBox();
   return CreateLinesView({
       CreateVoltagesLine(),
@@ -84,7 +82,7 @@ Piece QDViewXmlCreatorQuality::CreateAnalogView() {
       {TextHeight(5, 0) + 2 * bar, LayoutAnalogBoxes({frequency})},
       PowerBarsLine(active, capacitive),
       PowerBarsLine(inductive, factor),
-      {TextHeight(4, 0) + 2 * bar, InTheMiddle(CreatePowerBarsBox(apparent))},
+      {TextHeight(4, 0) + 2 * bar, InTheMiddle(CreatePowerPairBox(apparent))},
       {TextHeight(5, 4), LayoutAnalogBoxes(energies)},
       CreateLampsLine(),
       {6 * bar, phasors ? PaddedAcross(phasors) : Piece()},
@@ -109,52 +107,11 @@ QDViewXmlCreatorQuality::Line QDViewXmlCreatorQuality::CreateVoltagesLine() {
 QDViewXmlCreatorQuality::Line QDViewXmlCreatorQuality::PowerBarsLine(const ScreenRow& left,
                                                                      const ScreenRow& right) const {
   return {BarLine(Pieces(), 4).size,
-          LayoutAnalogBoxes({CreatePowerBarsBox(left), CreatePowerBarsBox(right)}, true)};
-}
-
-// For each phase what is consumed beside what is generated.
-Piece QDViewXmlCreatorQuality::CreatePowerBarsBox(const ScreenRow& row) const {
-  constexpr const wchar_t* kPhaseNames[] = {L"L1", L"L2", L"L3", L"III"};
-  QDText title;
-  const auto bar = [&](int magnitude, const QDWString& key, int phase) -> Piece {
-    const auto variable = Find(VariableCode(magnitude, kInstant, phase));
-    if (!variable) return {};
-    if (title.IsEmpty()) title = WithUnitPieces(TextId(row.label), *variable);
-    return Bar(*variable, kPhaseNames[phase],
-               LimitsOf({key, row.limits.kinds, row.limits.triple_last}, phase == kThreePhase));
-  };
-  Pieces lines;
-  for (int phase = row.first_phase; phase <= row.last_phase; ++phase) {
-    const Piece consumed = bar(row.magnitude, row.limits.key, phase);
-    const Piece generated = bar(Generated(row.magnitude), QDWString(L"N") += row.limits.key, phase);
-    if (consumed || generated) lines.push_back(Halves(consumed, generated));
-  }
-  if (lines.empty()) return {};
-
-  const auto heading = [](int i) { return Label(TextId(kDirectionTexts[i]), kCentredFont); };
-  const int count = static_cast<int>(lines.size()), rest = 100 % count;
-  Vertical column{{kLabelLine, Halves(heading(0), heading(1))}, kHalfGap};
-  column.AddRemainder(rest / 2);
-  for (const Piece& line : lines) column.Add({kHalfGap, {100 / count, line}});
-  column.Add({kHalfGap}).AddRemainder(rest - rest / 2);
-  return Box(title, column);
-}
-
-Piece QDViewXmlCreatorQuality::CreateEnergyPairBox(const SingleRow& row) const {
-  QDText title;
-  const auto line = [&](int magnitude, int label) -> Line {
-    const auto energy = Find(VariableCode(magnitude, kNoKind, kNoPhase));
-    if (!energy) return kHalfGap;
-    if (title.IsEmpty()) title = WithUnit(TextId(row.label), *energy);
-    return {kLabelLine, Halves(Label(TextId(label), kLabelFont), Value(*energy))};
-  };
-  const Vertical column{34, line(row.magnitude, kDirectionTexts[0]), 33,
-                        line(Generated(row.magnitude), kDirectionTexts[1]), 33};
-  return title.IsEmpty() ? Piece() : Box(title, column);
+          LayoutAnalogBoxes({CreatePowerPairBox(left), CreatePowerPairBox(right)}, true)};
 }
 
 QDViewXmlCreatorQuality::Line QDViewXmlCreatorQuality::CreateLampsLine() const {
   const Piece events = CreateEventLampsGridBox(), inputs = CreateDigitalInputsBox();
   return {TextHeight(5, 1) + 5 * lamp_cell_.cy,
-          inputs ? Halves(events, inputs) : InTheMiddle(events)};
+          inputs ? Beside(events, 50, inputs) : InTheMiddle(events)};
 }

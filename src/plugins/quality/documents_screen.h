@@ -26,8 +26,6 @@ class QDViewXmlCreatorQuality : public QDFourQuadrantScreen {
   // The analog form
   Line CreateVoltagesLine();
   Line PowerBarsLine(const ScreenRow& left, const ScreenRow& right) const;
-  Piece CreatePowerBarsBox(const ScreenRow& row) const;
-  Piece CreateEnergyPairBox(const SingleRow& row) const;
   Line CreateLampsLine() const;
 
   // What both have (documents_boxes.cpp)

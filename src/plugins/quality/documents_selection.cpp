@@ -163,7 +163,7 @@ class QDSelectionXmlCreatorQuality : public QDSelectionCreator {
       Vertical grid = CreateGrid(thirds[i], style, thirds[0].size());
       return Piece(grid.Add({50}));
     };
-    return Horizontal{kGap, {33, column(0)}, kGap, {34, column(1)}, kGap, {33, column(2)}, kGap};
+    return PaddedThirds({column(0), column(1), column(2)});
   }
 
   Piece CreateHarmonicsPage() const {

@@ -10,14 +10,6 @@ namespace {
 
 constexpr const wchar_t* kPhaseNames[] = {L"L1", L"L2", L"L3", L"III"};
 
-Horizontal Thirds(const Pieces& three) {
-  return {kGap, {33, three[0]}, kGap, {34, three[1]}, kGap, {33, three[2]}, kGap};
-}
-
-Horizontal Halves(Piece left, Piece right) {
-  return {{50, std::move(left)}, kGap, {50, std::move(right)}};
-}
-
 Vertical BelowHeadings(Piece headings, Piece boxes) {
   return {kGap, {kLabelLine, HiddenBox(std::move(headings))}, {100, std::move(boxes)}, kGap};
 }
@@ -168,7 +160,7 @@ QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics,
       variable->shown.name = FullName(VariableCode(harmonics.magnitude, order, phase));
       bars.push_back(Bar(*variable, QDFormat(L"%d", order), limits));
     }
-    rows.push_back(Thirds(bars));
+    rows.push_back(PaddedThirds(bars));
   }
   const int count = static_cast<int>(rows.size());
   if (count == 0) return {0};
@@ -177,7 +169,7 @@ QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics,
   for (int phase = 0; phase < kThreePhase; ++phase) {
     headings.push_back(Label(kPhaseNames[phase], kCentredFont));
   }
-  Vertical column{{kLabelLine, Thirds(headings)}};
+  Vertical column{{kLabelLine, PaddedThirds(headings)}};
   for (int i = 0; i < count; ++i) {
     column.Add({kHalfGap, {100 / count + (i < 100 % count ? 1 : 0), rows[i]}});
   }

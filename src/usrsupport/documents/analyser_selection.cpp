@@ -204,7 +204,7 @@ Piece QDAnalyserSelection::CreateSpectrumLayout(std::span<const Spectrum> spectr
   constexpr int kAllOrders = 0;
   if (!Asks(kFlagHarmonics)) return {};
   const auto line = [](Piece left, Piece right) {
-    return QDDriverLayout::CObject(kEditLine, Horizontal{{50, left}, kGap, {50, right}});
+    return QDDriverLayout::CObject(kEditLine, Halves(left, right));
   };
   Names by_phase[kThreePhase];
   std::vector<QDDriverLayout::CObject> rows;
