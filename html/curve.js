@@ -138,7 +138,7 @@ class Curve {
     }
   }
 
-  // --- Drawing
+  // Drawing
 
   draw() {
     const {clientWidth: width, clientHeight: height} = this.area;
@@ -204,7 +204,7 @@ class Curve {
     return `${path.join('')}H${end.toFixed(1)}`;
   }
 
-  // --- Reading a value off the curve
+  // Reading a value off the curve
 
   pointAt(event) {
     if (!this.points.length) return;

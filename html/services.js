@@ -93,7 +93,7 @@ async function readSystem() {
   };
 }
 
-// --- Devices ------------------------------------------------------------------------------------
+// Devices
 
 // What the configuration says of each device, by its id; good as long as the tree has that mark.
 let described = {mark: '', devices: new Map()};
@@ -133,7 +133,7 @@ async function readDevices(signal) {
   }));
 }
 
-// --- Variables ----------------------------------------------------------------------------------
+// Variables
 
 async function readVariables(device) {
   const root = await ask(serviceAddress('user/varInfo.xml', [['id', xmlValue(device)]]));

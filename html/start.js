@@ -84,7 +84,7 @@ async function meetSystem() {
   setText(byId('program'), system.name || 'Meridane');
 }
 
-// --- The device of the page ---------------------------------------------------------------------
+// The device of the page
 
 // The address names the device, and the variable of the curve. Without it the first device is
 // shown, if there is room and everybody may see it: else the browser might ask for another user.
@@ -166,7 +166,7 @@ function showCurve({variables, code}) {
   return variable === curve.variable ? curve.refresh() : curve.show(variable);
 }
 
-// --- Start --------------------------------------------------------------------------------------
+// Start
 
 window.addEventListener('hashchange', () => {
   const before = page.device;

@@ -142,7 +142,7 @@ function searchFor(typed) {
   return (where) => words.every((word) => where.includes(word));
 }
 
-// --- Numbers ------------------------------------------------------------------------------------
+// Numbers
 
 const formats = new Map();
 function cachedFormat(Kind, options) {
@@ -174,7 +174,7 @@ function unitText(code, factor) {
 
 const withUnit = (value, unit) => (unit ? `${value} ${unit}` : value);
 
-// --- Times --------------------------------------------------------------------------------------
+// Times
 
 // The services write 5 March 2024, 14:30:05 as "05032024143005".
 function readStamp(digits) {
