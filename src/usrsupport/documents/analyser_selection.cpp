@@ -1,5 +1,7 @@
 #include "usrsupport/documents/analyser_selection.h"
 
+#include <utility>
+
 #include "tools/texts/text_id.h"
 
 using namespace screen;
@@ -204,7 +206,7 @@ Piece QDAnalyserSelection::CreateSpectrumLayout(std::span<const Spectrum> spectr
   constexpr int kAllOrders = 0;
   if (!Asks(kFlagHarmonics)) return {};
   const auto line = [](Piece left, Piece right) {
-    return QDDriverLayout::CObject(kEditLine, Halves(left, right));
+    return QDDriverLayout::CObject(kEditLine, Halves(std::move(left), std::move(right)));
   };
   Names by_phase[kThreePhase];
   std::vector<QDDriverLayout::CObject> rows;
