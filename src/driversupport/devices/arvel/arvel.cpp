@@ -293,7 +293,7 @@ void QDDriverDeviceArvel::TakePowerExtremes(const ModbusStation& reply, int star
                                             int phase) {
   for (int power = 0; power < kPowers; ++power) {
     const double value = static_cast<int32_t>(reply.Pair(start + 4 * power)) * 0.0001;
-    power_extremes_[power][minima][phase] = {std::max(value, 0.0), std::max(-value, 0.0)};
+    power_extremes_[power][minima][phase] = {std::max(value, 0.0), std::max(0.0, -value)};
   }
 }
 
@@ -325,7 +325,7 @@ void QDDriverDeviceArvel::TrackDemands(const ModbusStation& reply, int start, in
   for (int i = 0; i < kValues; ++i) {
     const double value = static_cast<int32_t>(reply.Pair(start + registers_each * i)) * 0.0001;
     track(i, i < kSigned ? std::max(value, 0.0) : value);
-    if (i < kSigned) track(kValues + i, std::max(-value, 0.0));
+    if (i < kSigned) track(kValues + i, std::max(0.0, -value));
   }
 }
 

@@ -5,6 +5,7 @@
 #include "driversupport/history/std_file.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
+#include "tools/format.h"
 
 namespace {
 
@@ -104,6 +105,18 @@ TEST_F(ArvelTest, SendsExportedPowerToItsOwnVariables) {
                            {L"NCOSI1", -0.9},
                            {L"TI", -5.2},
                            {L"TMN", -8.1}});
+}
+
+TEST_F(ArvelTest, HasNoSignWhereNothingWasExported) {
+  constexpr int kActivePowerOfL1 = 264;  // its maximum
+  instrument_.unit.Set32(SimulatedModbusUnit::kInputRegisters, kActivePowerOfL1, 0);
+  instrument_.Pass(device_);
+  for (const wchar_t* name : {L"NAPMX1", L"NAPMN1"}) {
+    unsigned index = 0;
+    QDValue value;
+    ASSERT_TRUE(device_.LockVariable(name, index) && device_.ReadValue(index, value));
+    EXPECT_EQ(Format("%.1f", value.Numeric()), "0.0") << WideToUtf8(name);
+  }
 }
 
 TEST_F(ArvelTest, KnowsItsModelAndKeepsItsClock) {
