@@ -71,6 +71,7 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
     const QDDateTime local_time = record.Time().UTC2LTC();
     QDLoggerData::CDataRecord filled = data.NewRecord(record.Time());
     for (const Target& target : targets) {
+      if (!record.IsValid(target.plain_index)) continue;  // another variable's record
       QDValue value;
       if (target.filter->Matches(local_time)) {
         record.Value(target.plain_index, value);

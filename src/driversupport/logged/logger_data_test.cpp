@@ -289,13 +289,16 @@ TEST(QDLoggerData, SplitsVariablesByTariff) {
   for (const auto& r : records) {
     meter.records.push_back({At(3, r.day, r.hour, r.minute).LTC2UTC(), {r.value}});
   }
+  // It was silent most of the time.
+  StoredDriver other(L"Other", {{L"AE", kSampleDifferential}}, Seconds(60));
+  other.records = {meter.records[3]};
   QDLoggerData data;
   data.Setup(Wanted({L"Gone.AE", L"Day.XDCT@Peak:Meter.AE", L"Day.XDCT@Off:Meter.AE", L"Meter.AE",
-                     L"..\\cfg\\Day.XDCT@Off:Meter.AE"}));
+                     L"..\\cfg\\Day.XDCT@Off:Meter.AE", L"Day.XDCT@Peak:Other.AE"}));
   EXPECT_TRUE(data.SelectData(At(3, 1), At(3, 30)));
   EXPECT_EQ(Shown(data.RecordGroup({})),
-            "3.05 06:59=0,1,1 3.05 07:00=2,0,2 3.05 20:59=4,0,4 3.05 21:00=0,8,8 "
-            "3.05 22:59=0,16,16 3.06 11:00=0,0,32");
+            "3.05 06:59=0,1,1,- 3.05 07:00=2,0,2,- 3.05 20:59=4,0,4,- 3.05 21:00=0,8,8,0 "
+            "3.05 22:59=0,16,16,- 3.06 11:00=0,0,32,-");
   EXPECT_TRUE(FindFiles(L"C:\\log.txt").empty());
 
   // Behind the calendar's last year, which nobody may have noticed.
