@@ -121,7 +121,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
-  bool HasHistoryAt(const QDDateTime& time) const;
+  QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
   bool StoreRecords(const RemoteRecords& records);

@@ -65,9 +65,10 @@ bool QDDriverMerdan::LookBack() {
     looked_back_to_ = now;
     look_back_until_ = now - kWeek;
   }
-  const RecordRange range = {looked_back_to_ - kDay, looked_back_to_};
   // The history begins here with the first download, not before.
-  if (range.end <= look_back_until_ || !HasHistoryAt(range.begin)) {
+  const RecordRange range = {std::max(looked_back_to_ - kDay, HistoryBegin(looked_back_to_)),
+                             looked_back_to_};
+  if (range.end <= look_back_until_ || range.begin >= range.end) {
     looked_back_to_.Invalidate();
     return true;
   }
@@ -112,13 +113,16 @@ QDDateTime QDDriverMerdan::LastStoredDate(const QDDateTime& present) const {
   return newest.Valid() ? file.EndTime() : newest;
 }
 
-bool QDDriverMerdan::HasHistoryAt(const QDDateTime& time) const {
-  return NewestMonth(time, kMonthsSearched,
-                     [&](const QDDateTime& month) {
-                       QDVirtualFile file;
-                       return OpenMonth(file, month) && file.BeginTime() <= time;
-                     })
-      .Valid();
+// The date of the first record; `end` when there is none before it.
+QDDateTime QDDriverMerdan::HistoryBegin(const QDDateTime& end) const {
+  QDDateTime begin = end;
+  NewestMonth(end, kMonthsSearched, [&](const QDDateTime& month) {
+    QDVirtualFile file;
+    if (OpenMonth(file, month) && file.BeginTime().Valid())
+      begin = std::min(begin, file.BeginTime());
+    return begin <= end - kDay;
+  });
+  return begin;
 }
 
 bool QDDriverMerdan::OpenMonth(QDVirtualFile& file, const QDDateTime& month) const {

@@ -369,8 +369,9 @@ TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
 }
 
 TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
-  // Two meters there, with a record each third hour; the line to the second one was cut.
-  constexpr int kStep = 3, kHours = 12 * 24, kCut = 2 * 24, kMended = 10 * 24;
+  // Two meters there, with a record each third hour; the line to the second one was cut on
+  // the first day.
+  constexpr int kStep = 3, kHours = 12 * 24, kCut = kStep, kMended = 10 * 24;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_cut = true;
