@@ -1,5 +1,7 @@
 #include "core/main_cfg.h"
+#include "driversupport/device.h"
 #include "driversupport/history/std_file.h"
+#include "driversupport/locked_driver.h"
 #include "remote/http_testing.h"
 #include "support/meridane_setup.h"
 #include "system/comm_system.h"
@@ -49,6 +51,9 @@ class StartPage : public testing::Test {
     ASSERT_TRUE(configuration_.Parse(configuration.c_str()));
     configuration_.Publish();
     system_.LoadCfg(*configuration_.Node(L"CommSystem"));
+    // It adds no record to the stored day before the year ends.
+    const LockedDriver analyser(L"A & <b>B");
+    dynamic_cast<QDDriverDevice&>(*analyser).SetPeriod({365, 0, 0, 0, 0, 0});
     system_.Start();
   }
   void TearDown() override {
