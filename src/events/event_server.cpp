@@ -99,9 +99,9 @@ bool QDEventServer::Start() {
 
 void QDEventServer::Stop() {
   if (std::exchange(is_running_, false)) {
+    stop_signal_.Raise();  // first: an acknowledgement may wait for the disk behind the checks
     for (LONG taken = 0; taken < kMostRequests; ++taken) requests_.Lock();
     holds_all_requests_ = true;
-    stop_signal_.Raise();
     has_ended_.Lock();
   }
   const CSingleLock lock(&system_.Mutex(), TRUE);
@@ -129,7 +129,7 @@ bool QDEventServer::JudgeEvents(const QDDateTime& now) {
 // On a thread of its own: an alarm that trips a relay must not wait until the disk has stored those
 // before it.
 void QDEventServer::StoreBehindTheChecks() {
-  if (!disk_.Lock(0)) return;  // who stores now stores this too, or the next check comes back to it
+  if (!disk_.Lock(0)) return;  // the next check comes back to it
   const auto store = [](void* server) {
     static_cast<QDEventServer*>(server)->StoreChanges();
     static_cast<QDEventServer*>(server)->disk_.Unlock();
@@ -138,20 +138,18 @@ void QDEventServer::StoreBehindTheChecks() {
 }
 
 void QDEventServer::StoreChanges() {
-  for (;;) {
-    EventChanges changes;
-    {
-      const CSingleLock lock(&system_.Mutex(), TRUE);
-      if (!system_.HasChanges()) return;
-      changes = system_.TakeChanges();
-    }
-    const bool has_failed = !changes.Store(mail_queue_);
-    if (has_failed && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
-    if (changes.alarms) has_told_failure_ = has_failed;
-    if (!has_failed) continue;
+  EventChanges changes;
+  {
     const CSingleLock lock(&system_.Mutex(), TRUE);
-    return system_.SetAlarmsChanged();  // tried again after the next check
+    if (!system_.HasChanges()) return;
+    changes = system_.TakeChanges();
   }
+  const bool has_failed = !changes.Store(mail_queue_);
+  if (has_failed && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
+  if (changes.alarms) has_told_failure_ = has_failed;
+  if (!has_failed) return;
+  const CSingleLock lock(&system_.Mutex(), TRUE);
+  system_.SetAlarmsChanged();  // tried again after the next check
 }
 
 void QDEventServer::CheckEvents(const QDDateTime& now) {

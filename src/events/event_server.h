@@ -67,7 +67,8 @@ class QDEventServer {
   void Work();
   // Checks all events and hands on what they force. True when there is something to store.
   bool JudgeEvents(const QDDateTime& now);
-  // Stores what has happened until now. The caller has `disk_`.
+  // Stores what has happened until now. What happens meanwhile is left to the next check: an alarm
+  // that goes on changing would keep all others from a slow disk. The caller has `disk_`.
   void StoreChanges();
   void StoreBehindTheChecks();
   bool AnswerWithEvents(const QDHttpRequest& request, QDHttpResponse& response, const char* root,

@@ -478,6 +478,30 @@ TEST_F(Events, ForceAtOnceThoughTheDiskStandsStill) {
   EXPECT_EQ(TextsOf(plant_.root.Read(L"C:\\Cfg\\alarms.xml"), "alarm").size(), 2u);
 }
 
+TEST_F(Events, AreAcknowledgedWhileOthersGoOnChanging) {
+  plant_.Load(EventXml(1, "A", kNotify));
+  plant_.Check(1);
+  const std::string id = TextsOf(plant_.Notified(), "id").at(0);
+  // Who stores either file waits for it.
+  const ScopedFile alarms(_wopen(L"C:\\Cfg\\alarms.xml~", O_RDWR | O_CREAT));
+  const ScopedFile mails(_wopen(L"C:\\Cfg\\mails.xml~", O_RDWR | O_CREAT));
+  ASSERT_EQ(flock(alarms, LOCK_EX) + flock(mails, LOCK_EX), 0);
+  std::atomic<bool> is_answered = false;
+  const std::jthread viewer([&] { is_answered = plant_.Acknowledge(id); });
+  QDEventSystem& system = QDEventSystem::Get();
+  EXPECT_TRUE(WaitFor([&] {
+    const CSingleLock lock(&system.Mutex(), TRUE);
+    return Event(L"A").Instances()[0].Has(kEventAcknowledged) && !system.HasChanges();
+  }));
+  {
+    const CSingleLock lock(&system.Mutex(), TRUE);
+    system.Changes().mails.emplace_back();
+  }
+  flock(alarms, LOCK_UN);
+  EXPECT_TRUE(WaitFor([&] { return is_answered.load(); }));
+  flock(mails, LOCK_UN);
+}
+
 TEST_F(Events, AreCheckedWhileAViewerDoesNotRead) {
   struct Stalled : QDHttpResponseText {
     using QDHttpResponseText::Send;
