@@ -359,12 +359,13 @@ TEST_F(Events, NeverWaitForASilentMailServer) {
   plant_.SetMailServer();
   plant_.Load(EventXml(1, "E", Actions("while", "<mail><address>a@plant</address></mail>")));
   QDTcpSocket listener, silent;
+  for (int i = 0; i < 2; ++i) plant_.Check(1);
+  ASSERT_TRUE(WaitFor([] { return _waccess(L"C:\\log.txt", 0) == 0; })) << "it tells of a failure";
   ASSERT_TRUE(listener.Listen(mail_.port, inet_addr("127.0.0.1")));
-  plant_.Check(1);
   plant_.Check(1);
   ASSERT_TRUE(silent.AcceptFrom(listener, 10000));
   for (int i = 0; i < 200; ++i) plant_.Check(1);
-  EXPECT_EQ(plant_.server.MailQueue().Size(), 201u) << "a burst waits whole";
+  EXPECT_EQ(plant_.server.MailQueue().Size(), 202u) << "a burst drops no mail that has failed";
   for (int i = 0; i < 320; ++i) plant_.Check(1);
   EXPECT_EQ(plant_.server.MailQueue().Size(), 512u);
   EXPECT_NE(plant_.root.Read(L"C:\\log.txt").find("is dropped, as 512 others wait"),

@@ -73,13 +73,12 @@ void QDEventMailQueue::Add(const std::vector<QDEventMail>& mails) {
 }
 
 void QDEventMailQueue::MakeRoom() {
-  if (mails_.size() <= kMostMails) return;
   const auto has_failed = [](const Mail& mail) { return mail.pause.count() != 0; };
-  auto oldest = std::ranges::find_if(mails_, has_failed);
-  if (oldest == mails_.end()) {
-    if (mails_.size() <= kMostInABurst) return;
-    oldest = mails_.begin();
+  if (mails_.size() <= kMostInAll && std::ranges::count_if(mails_, has_failed) <= kMostFailed) {
+    return;
   }
+  auto oldest = std::ranges::find_if(mails_, has_failed);
+  if (oldest == mails_.end()) oldest = mails_.begin();
   LogLine("The mail \"%s\" is dropped, as %d others wait\n", oldest->subject.Text(),
           static_cast<int>(mails_.size()) - 1);
   mails_.erase(oldest);

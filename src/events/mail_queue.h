@@ -23,10 +23,10 @@ struct QDEventMail {
 // cut is not mailed again: what has not gone out by then goes out after the next start.
 class QDEventMailQueue {
  public:
-  // One more drops the oldest that the server has failed to take, and the log says so. A burst of
-  // others may wait beside them, until there are as many as these in all.
-  static constexpr size_t kMostMails = 128;
-  static constexpr size_t kMostInABurst = 512;
+  // When more have failed, or more wait in all, one more drops the oldest that the server has
+  // failed to take, else the oldest, and the log says so.
+  static constexpr int kMostFailed = 128;
+  static constexpr size_t kMostInAll = 512;
 
   // How long a mail rests that has failed with that error of QDSmtp, after it has rested so long
   // before: twice that, up to a minute. What the server refuses for good, such as a login or a
