@@ -131,7 +131,7 @@ TEST_F(Security, RefusesNamesAndPasswordsThatCannotServe) {
       {L"", L"", L"", 905},        {L"a b", L"", L"", 34745},
       {L"ann", L"", L"", 906},     {L"anonymous", L"", L"", 906},
       {L"Ann", L"x", L"y", 584},   {L"MeridaneSystemUser", L"", L"", 906},
-      {L"Ann", L"é", L"é", 34746},
+      {L"Ann", L"é", L"é", 34746}, {L"Ann", L"thirteenUnits", L"thirteenUnits", 64814},
   };
   script_.On<QDDlgAuthentifiedCfg>(OnPage(kUsers, Clicks(kAddUser)));
   for (const auto& c : cases) {

@@ -17,7 +17,8 @@ namespace {
 using namespace ui;
 
 enum { kName = 5321, kCompleteName = 5323, kDescription = 5325, kPassword = 5328, kAgain = 5330 };
-constexpr Traits kPasswordField{.limit = 12, .password = true};
+constexpr Traits kPasswordField{.password = true};
+constexpr int kLongestPassword = 12;
 constexpr Control kOk{IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}};
 constexpr Control kCancel{IDCANCEL, kImageButton, Text(312), {.image = 72}};
 
@@ -95,6 +96,7 @@ bool QDDlgAuthentifiedUserAdd::IsValid() {
                                  {IsLettersAndDigits(name), kName, 34745_text},
                                  {!IsNameTaken(name), kName, 906_text},
                                  {password == GetDlgItemText(kAgain), kPassword, 584_text},
+                                 {password.GetLength() <= kLongestPassword, kPassword, 64814_text},
                                  {IsLettersAndDigits(password), kPassword, 34746_text},
                              });
 }
