@@ -58,7 +58,8 @@ bool QDConverterForm::InitializeSearchCarvix() {
 
 bool QDConverterForm::CheckConnection() {
   if (InitializeSearchCarvix()) return true;
-  return Confirm(this, WithTypeName(33942_text)) ? GiveAddress() : Confirm(this, 375);
+  if (Confirm(this, WithTypeName(33942_text))) return GiveAddress();
+  return Confirm(this, IsModifying() ? 581_text : 375_text);
 }
 
 bool QDConverterForm::GiveAddress() {

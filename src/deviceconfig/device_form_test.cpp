@@ -338,6 +338,11 @@ TEST_F(ConverterForms, AskWhatToDoWithoutAConverter) {
             "<Device><Id>new</Id><Driver>ArvelTCP</Driver><Type>ModbusTCP</Type><Name>Meter</Name>"
             "<Description></Description><StNum>1</StNum><Address>host</Address><Socket>502</Socket>"
             "<SocketCfg>30718</SocketCfg></Device>");
+  // It is there already.
+  script.On<QDDlgXportDeviceCfg>(Enters({{kOwnAddress, L"other host"}}))
+      .OnMessage(give_address, IDNO)
+      .OnMessage(581, IDYES);
+  EXPECT_TRUE(EditParent(new_.Root()));
 }
 
 // Changing the machine's network tables takes a right that a network of the test's own gives.
