@@ -2,6 +2,8 @@
 
 #include "platform/system/storage/files.h"
 #include "platform/ui/common_dialogs.h"
+#include "platform/ui/message_box.h"
+#include "support/file_names.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
@@ -155,6 +157,11 @@ bool QDDlgDriverDeviceCfg::IsValid() {
   return false;
 }
 
+// Only the new folder is read from now on. The files cannot follow while the device adds to them.
+bool QDDlgDriverDeviceCfg::LeavesPast() {
+  return Shown().folder == initial_.folder || !HasDeviceFiles(node_) || Confirm(this, 64815);
+}
+
 void QDDlgDriverDeviceCfg::SaveCfg() {
   const Values shown = Shown();
   if (shown.folder != initial_.folder) device_.SetSTDPath(shown.folder);
@@ -171,7 +178,7 @@ void QDDlgDriverDeviceCfg::SaveCfg() {
 
 void QDDlgDriverDeviceCfg::OnOK() {
   if (!HasChanged()) return EndDialog(IDCANCEL);
-  if (!IsValid()) return;
+  if (!IsValid() || !LeavesPast()) return;
   SaveCfg();
   EndDialog(IDOK);
 }

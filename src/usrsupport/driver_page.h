@@ -45,6 +45,7 @@ class QDDlgDriverDeviceCfg : public CDialog {
   void InitializeDiscriminatorComboBox();
   Values Shown() const;
   bool IsValid();
+  bool LeavesPast();
   void Hide(std::initializer_list<int> ids);
   void OnRepresentation();
   void OnDrvcfgAutomaticDatabasePath();

@@ -136,6 +136,38 @@ TEST(DriverPage, ChangesWhatTheUserChangedAndNothingElse) {
   EXPECT_EQ(plant.Device().Period().TotalSeconds(), 3600);
 }
 
+TEST(DriverPage, TellsThatThePastStaysInTheFormerFolder) {
+  const TamrikPlant plant;
+  plant.Device().SetPeriod({});  // no record of its own
+  struct {
+    const wchar_t* folder;
+    int answer;  // 0: nothing is asked
+    const wchar_t* stored;
+  } cases[] = {
+      {L"C:\\Empty", 0, L"\\Empty\\"},
+      {L"C:\\New", IDNO, L"\\Empty\\"},
+      {L"C:\\New", IDYES, L"\\New\\"},
+  };
+  for (const auto& c : cases) {
+    std::filesystem::create_directories(NativePath(c.folder));
+    if (c.answer) plant.root.Write(L"C:\\Empty\\2020\\02\\Meter 02-2020.std", "");
+    PressOption(plant.Driver(), QDDlgOptions::kDriver, [&](Script& script) {
+      script
+          .On<DriverPage>([](User& user, DriverPage& page) {
+            page.CheckDlgButton(DriverPage::kAutomatic, true);
+            user.Click(DriverPage::kAutomatic);
+            user.Click(DriverPage::kSearch);
+          })
+          .OnPath(c.folder)
+          .On<DriverPage>(PressOk);
+      if (c.answer) script.OnMessage(64815, c.answer);
+      if (c.answer == IDNO) script.On<DriverPage>(Clicks(IDCANCEL));
+    });
+    const QDWString stored = plant.Device().STDPath();
+    EXPECT_TRUE(stored.EndsWith(c.stored)) << stored.Text();
+  }
+}
+
 TEST(TamrikVariables, ComeBackInOrderWithoutThoseChosenBefore) {
   const TamrikPlant plant;
   Script script;
