@@ -237,12 +237,15 @@ bool CDialog::AreNumbersMeant() {
       if (!field && is_shown && doubtful_numbers.contains({text, one})) field = one;
     }
     const bool has_thousands = IsValidNumber(text, 0);
+    const bool is_refused =
+        !has_thousands && field && (field->inputMethodHints() & Qt::ImhDigitsOnly);
     QDWString meant = ui::MeantNumber(text);
     if (has_thousands) UnformatNumber(text, meant);
-    if (has_thousands || (field && meant != text)) {
+    if (has_thousands || is_refused || (field && meant != text)) {
       if (field) ShowPageOf(Native::Around(field)->id);
       const QDWString question = QDLoadString(64810_text);
-      if (!Confirm(this, QDFormat(question.Text(), text.Text(), meant.Text()))) {
+      if (is_refused) AfxMessageBox(64811_text, MB_OK | MB_ICONWARNING, this);
+      if (is_refused || !Confirm(this, QDFormat(question.Text(), text.Text(), meant.Text()))) {
         if (!field) return false;
         field->setFocus();
         field->selectAll();

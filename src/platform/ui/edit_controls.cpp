@@ -10,6 +10,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/dialog.h"
 #include "platform/ui/item_views.h"
+#include "tools/format.h"
 #include "tools/numbers.h"
 #include "tools/texts/locale_information.h"
 #include "tools/texts/string_table.h"
@@ -22,16 +23,16 @@ using ui::ToQt;
 namespace {
 
 // What of the entered text a field for whole numbers takes: its digits, up to a sign without which
-// it would be another number. `refused` tells whether there was one.
-QString WholeNumber(const QString& entered, bool at_begin, bool& refused) {
+// it would be another number. `refused` tells whether there was one. The sign `kept` stays.
+QString WholeNumber(const QString& entered, bool at_begin, QChar kept, bool& refused) {
   QString taken;
   const QDWString text = ui::FromQt(entered.trimmed());
   const bool has_thousands = entered.size() > 1 && IsValidNumber(text, 0);
   for (QChar c : entered) {
     const bool minus = c == '-' && at_begin && taken.isEmpty();
-    refused = minus || (!has_thousands && (c == '.' || c == ','));
+    refused = minus || (!has_thousands && c != kept && (c == '.' || c == ','));
     if (refused) break;
-    if (c >= '0' && c <= '9') taken += c;
+    if (c == kept || (c >= '0' && c <= '9')) taken += c;
   }
   return taken;
 }
@@ -57,7 +58,20 @@ QDWString ui::MeantNumber(const QDWString& typed) {
   return IsValidNumber(text.c_str(), -1) ? QDWString(text) : typed;
 }
 
+QDWString ui::MeantWholeNumber(const QDWString& typed) {
+  QDWString digits;
+  return IsValidNumber(typed, 0) ? UnformatNumber(typed, digits) : typed;
+}
+
 namespace {
+
+// Below the field, without taking the focus from it.
+void ShowTip(QWidget& field, const QDWString& text) {
+  QToolTip::showText(field.mapToGlobal(field.rect().bottomLeft()), ui::ToQt(text), &field);
+}
+void TellLimit(QWidget& field, int limit) {
+  ShowTip(field, QDFormat(QDLoadString(64813).Text(), limit));
+}
 
 // A one-line field that refuses what the user may not enter, and leaves the program's texts alone.
 class LineEdit : public QLineEdit {
@@ -110,38 +124,55 @@ class LineEdit : public QLineEdit {
     const QString entered = now.mid(begin, end - begin);
     const int others = now.size() - entered.size();
     const QDWString before = ui::FromQt(before_);
+    const QChar kept = KeptSign();
 
     QString taken = entered;
     if (digits) {
       // Behind a refused sign the rest of its number is refused too.
       bool refused = begin == refused_at_ && others == before_.size() && !entered.isEmpty();
-      taken = refused ? QString() : WholeNumber(entered, begin == 0, refused);
+      taken = refused ? QString() : WholeNumber(entered, begin == 0, kept, refused);
       refused_at_ = refused ? begin + taken.size() : kNowhere;
-      if (refused) ShowTip(64811_text);
+      if (refused) ShowTip(*this, QDLoadString(64811));
     }
-    if (limit) taken.truncate(std::max(limit - others, 0));
+    // The limit of a number is one of digits.
+    const int room = limit - others + now.count(kept);
+    if (limit && taken.size() > room) {
+      taken.truncate(std::max(room, 0));
+      TellLimit(*this, limit);
+    }
     if (taken != entered) {
       correcting_ = true;
       setSelection(begin, entered.size());
       insert(taken);
       correcting_ = false;
     }
-    if (inputMethodHints() & Qt::ImhFormattedNumbersOnly) NoteSign(before, taken);
+    if (!kept.isNull() || (inputMethodHints() & Qt::ImhFormattedNumbersOnly))
+      NoteSign(before, taken);
   }
 
-  void ShowTip(int text_id) {
-    QToolTip::showText(mapToGlobal(rect().bottomLeft()), ui::ToQt(QDLoadString(text_id)), this);
+  // The one between thousands, where it stays in a whole number until OK asks about it. Where it is
+  // a blank or an apostrophe nobody can mean decimals.
+  QChar KeptSign() const {
+    const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
+    const bool stays = (inputMethodHints() & Qt::ImhDigitsOnly) && Dialog();
+    return stays && (sign == "." || sign == ",") ? sign[0] : QChar();
+  }
+
+  // Whose OK can ask about a number; null elsewhere.
+  CDialog* Dialog() const {
+    const Native* window = Native::Of(this->window());
+    return window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
   }
 
   void NoteSign(const QDWString& before, const QString& taken) {
-    const Native* window = Native::Of(this->window());
-    auto* dialog = window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
+    CDialog* dialog = Dialog();
     if (!dialog) return;
     const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
     has_typed_sign_ |= !dialog->doubtful_numbers.extract({before, this}).empty() ||
                        (!sign.isEmpty() && taken.contains(sign));
     const QDWString now = ui::FromQt(text());
-    if (has_typed_sign_ && HasDoubtfulSign(now)) dialog->doubtful_numbers.insert({now, this});
+    const bool is_doubtful = HasDoubtfulSign(now) || !IsValidNumber(now, 0);
+    if (has_typed_sign_ && is_doubtful) dialog->doubtful_numbers.insert({now, this});
   }
 
   static constexpr int kNowhere = -1;
@@ -167,7 +198,9 @@ class LinesEdit : public QPlainTextEdit {
   }
   void insertFromMimeData(const QMimeData* source) override {
     if (!limit) return QPlainTextEdit::insertFromMimeData(source);
-    textCursor().insertText(source->text().left(Room() + textCursor().selectedText().size()));
+    const auto room = Room() + textCursor().selectedText().size();
+    textCursor().insertText(source->text().left(room));
+    if (source->text().size() > room) TellLimit(*this, limit);
   }
   // Of the text's part of the room, which showing and hiding the bar resizes too.
   void resizeEvent(QResizeEvent* event) override {
@@ -236,6 +269,10 @@ void CEdit::MakeNative(Native& native, Native* parent, const ui::Control& contro
   line->limit = traits.limit;
   line->digits = traits.digits;
   if (traits.number) line->setInputMethodHints(Qt::ImhFormattedNumbersOnly);
+  // One that has room for thousands, and may be shown in a question.
+  if (traits.digits && traits.limit > 3 && !traits.password) {
+    line->setInputMethodHints(Qt::ImhDigitsOnly);
+  }
   line->setText(ToQt(ui::CaptionText(control.text)));
   line->Watch();
   line->setReadOnly(traits.readOnly);

@@ -99,7 +99,8 @@ void CloseIt(User& user) { user.Close(); }
 TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
   constexpr const wchar_t *kSpain = L".,", *kDominicanRepublic = L",.", *kSwitzerland = L"\u2019.";
   enum Entry { kTyped, kPasted };
-  enum Outcome { kStored, kAsked, kTold, kRefused };  // told: in a tip, as it is typed
+  // Told: in a tip, as it is typed.
+  enum Outcome { kStored, kAsked, kTold, kRefused, kNotWhole };
   const struct {
     const wchar_t* signs;  // between thousands, and before decimals
     int field;
@@ -119,13 +120,24 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       {kSpain, kNumber, kTyped, L"1.125,5", kStored, 1125.5, L"1.125,5"},
       {kSpain, kNumber, kTyped, L"1125", kStored, 1125, L"1.125"},
       {kSpain, kWhole, kTyped, L"63,5", kTold, 63, L"63"},
-      {kSpain, kWhole, kTyped, L"20.000", kTold, 20, L"20"},
-      {kSpain, kWhole, kPasted, L"20.000", kStored, 20000, L"20.000"},
+      {kSpain, kWhole, kTyped, L"1.000", kAsked, 1000, L"1.000"},
+      {kSpain, kWhole, kPasted, L"20.000", kAsked, 20000, L"20.000"},
       {kSpain, kWhole, kPasted, L"20,000", kTold, 20, L"20"},
+      {kSpain, kWhole, kTyped, L"12.345.678", kStored, 12345678, L"12.345.678"},
+      {kSpain, kWhole, kTyped, L"1.5", kNotWhole, 0, L""},
+      {kSpain, kWhole, kPasted, L"1.00", kNotWhole, 0, L""},
+      {kSpain, kWhole, kTyped, L"1.0000", kNotWhole, 0, L""},
+      {kSpain, kWhole, kTyped, L"1.00.000", kNotWhole, 0, L""},
       {kSpain, kWhole, kTyped, L"-5", kRefused, 0, L""},
       {kDominicanRepublic, kNumber, kTyped, L"0.125", kStored, 0.125, L"0.125"},
       {kDominicanRepublic, kNumber, kTyped, L"0,001", kAsked, 0.001, L"0.001"},
       {kDominicanRepublic, kNumber, kTyped, L"1,125", kAsked, 1125, L"1,125"},
+      {kDominicanRepublic, kWhole, kTyped, L"1,000", kAsked, 1000, L"1,000"},
+      {kDominicanRepublic, kWhole, kPasted, L"20,000", kAsked, 20000, L"20,000"},
+      {kDominicanRepublic, kWhole, kTyped, L"1,5", kNotWhole, 0, L""},
+      {kDominicanRepublic, kWhole, kTyped, L"1.5", kTold, 1, L"1"},
+      {kSwitzerland, kWhole, kTyped, L"1\u2019000", kStored, 1000, L"1\u2019000"},
+      {kSwitzerland, kWhole, kTyped, L"1.000", kTold, 1, L"1"},
       {kSwitzerland, kNumber, kTyped, L"1.125", kStored, 1.125, L"1.125"},
       {kSwitzerland, kNumber, kTyped, L"1,125", kRefused, 0, L""},
   };
@@ -144,7 +156,9 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     NumberDialog dialog(c.field);
     Script script;
     script.On<NumberDialog>(enter);
-    if (c.outcome == kRefused) script.OnMessage(kNotANumber).On<NumberDialog>(CloseIt);
+    const bool is_refused = c.outcome == kRefused || c.outcome == kNotWhole;
+    const int reason = c.outcome == kRefused ? kNotANumber : kWholeOnly;
+    if (is_refused) script.OnMessage(reason).On<NumberDialog>(CloseIt);
     if (c.outcome == kAsked) {  // after No the user goes on, and is asked again
       std::wstring meant = c.text;
       if (c.stored < 1000) std::ranges::replace(meant, c.signs[0], c.signs[1]);
@@ -152,14 +166,29 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       const QDWString question = QDFormat(QDLoadString(kIsThatRight).Text(), c.text, meant.c_str());
       script.OnMessage(question, IDNO).On<NumberDialog>(enter).OnMessage(question, IDYES);
     }
-    EXPECT_EQ(dialog.DoModal(), c.outcome == kRefused ? IDCANCEL : IDOK) << which.Text();
-    if (c.outcome == kRefused) continue;
+    EXPECT_EQ(dialog.DoModal(), is_refused ? IDCANCEL : IDOK) << which.Text();
+    if (is_refused) continue;
     QDWString shown;
     FormatNumber(shown, dialog.stored, -3, true);
     EXPECT_EQ(dialog.stored, c.stored) << which.Text();
     EXPECT_STREQ(shown, c.shown) << which.Text();
   }
   localeInformationWide = {};
+}
+
+TEST(Texts, TellTheirLimitWhenTheyAreCut) {
+  NumberDialog dialog(kName);
+  Script script;
+  script.On<NumberDialog>([](User& user) {
+    user.Paste(kName, L"[Lathes.AE]+");
+    EXPECT_EQ(user.Tip(), L"");
+    user.Type(kName, L"");
+    user.Paste(kName, L"[Lathes.AE]+[Oven.AE]");
+    EXPECT_EQ(user.Tip(), QDFormat(QDLoadString(64813).Text(), 12));
+    EXPECT_EQ(user.Text(kName), L"[Lathes.AE]+");
+    user.Close();
+  });
+  dialog.DoModal();
 }
 
 TEST(Numbers, AreAskedForOnceInWhateverFieldsTheyStand) {

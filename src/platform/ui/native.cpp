@@ -107,8 +107,10 @@ void SetWidgetText(QWidget* widget, const QString& text) {
 
 QString WidgetText(const QWidget* widget) {
   if (auto* edit = qobject_cast<const QLineEdit*>(widget)) {
-    const bool is_for_numbers = edit->inputMethodHints() & Qt::ImhFormattedNumbersOnly;
-    return is_for_numbers ? ToQt(MeantNumber(FromQt(edit->text()))) : edit->text();
+    const Qt::InputMethodHints hints = edit->inputMethodHints();
+    if (hints & Qt::ImhFormattedNumbersOnly) return ToQt(MeantNumber(FromQt(edit->text())));
+    if (hints & Qt::ImhDigitsOnly) return ToQt(MeantWholeNumber(FromQt(edit->text())));
+    return edit->text();
   }
   if (auto* label = qobject_cast<const QLabel*>(widget)) return label->text();
   if (auto* button = qobject_cast<const QAbstractButton*>(widget)) return button->text();
