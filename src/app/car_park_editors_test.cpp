@@ -213,9 +213,7 @@ TEST_F(CarParkEditors, AZoneKeepsItsCountAndItsHistoryThroughAChange) {
               "<fennickId>id Ramp</fennickId><fennickInput>1</fennickInput></input></inputs>"
               "</counter></counters><displays><display><id>deleted</id></display></displays>"
               "</oxbel>");
-  for (const wchar_t* file : {L"deleted.vpc", L"r-deleted-1.vpt"}) {
-    root_.Write((std::wstring(L"C:\\plant\\Cfg\\") + file).c_str(), "12345678");
-  }
+  root_.Write(L"C:\\plant\\Cfg\\deleted.vpc", "12345678");
   Start();
   root_.Write(History(L"Roof"), "records");
   ASSERT_TRUE(Reads(L"R$PKC_Roof.EMPTY", 40));
@@ -238,7 +236,7 @@ TEST_F(CarParkEditors, AZoneKeepsItsCountAndItsHistoryThroughAChange) {
   EXPECT_TRUE(Reads(L"R$PKC_Top.EMPTY", 37));
   EXPECT_TRUE(LockedDriver(L"R$PKC_Cellar"));
   EXPECT_EQ(root_.Read(History(L"Top")), "records");
-  EXPECT_EQ(FindFiles(L"C:\\plant\\Cfg\\*.vp?").size(), 1u);
+  EXPECT_EQ(FindFiles(L"C:\\plant\\Cfg\\*.vpc").size(), 1u);
   EXPECT_EQ(root_.Read(kFile).find("deleted"), std::string::npos);
 }
 

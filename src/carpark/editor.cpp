@@ -28,10 +28,6 @@ void DeleteUnusedCounts(const XmlNode& root) {
     };
     if (std::ranges::none_of(counters, keeps_it)) DeleteFileW(setup.CfgFile(file.name.c_str()));
   }
-  // The last totals of detectors: zones write again at once those that they need.
-  for (const FoundFile& file : FindFiles(setup.CfgFile(L"*.vpt"))) {
-    DeleteFileW(setup.CfgFile(file.name.c_str()));
-  }
 }
 
 // On a worker. False when a history file kept its old name.

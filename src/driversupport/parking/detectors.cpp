@@ -1,5 +1,7 @@
 #include "driversupport/parking/detectors.h"
 
+#include <sstream>
+
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/galdor.h"
 #include "platform/system/threads.h"
@@ -9,22 +11,18 @@
 
 namespace {
 
-constexpr KeptNumber::Kind kTotal = {
-    L"vpt", L"its zone of the car park counts wrongly if the controller has begun at zero again",
-    L"its zone of the car park may count wrongly when the controller begins at zero again"};
-
 // Hardly a car passes a detector in so many milliseconds.
 constexpr DWORD kMoment = 3000;
 
 // So many cars a module on a bus tells of at once. More may follow.
 constexpr int kMostAtOnce = 255;
 
-// Marks the basis of a total whose zone was forced in a silence that still lasts.
-constexpr int kBeginsAnew = 1 << 30;
-
 }  // namespace
 
-Detector::Detector(const XmlNode& element, const wchar_t* zone) {
+Detector::Detector(const XmlNode& element)
+    : id_(WideToUtf8(QDFormat(L"%s-%s", element.Value(L"fennickId").Text(),
+                              element.Value(L"fennickInput").Text())
+                         .View())) {
   const LockedDriver driver(element.Value(L"fennickId"));
   module_ = driver ? dynamic_cast<QDDriverDeviceGaldor*>(&*driver) : nullptr;
   if (!module_) return;
@@ -32,32 +30,29 @@ Detector::Detector(const XmlNode& element, const wchar_t* zone) {
   if (pulses_.Lock() && pulses_.Driver() != module_) pulses_.Unlock();  // another of that name
   const QDDriver* const connection = QDDriver::getParentDriver(module_);
   keeps_totals_ = connection && std::wstring_view(connection->Class()) == driver_type::kComParking;
-  if (!*zone) return;
-  const QDWString id = QDFormat(L"%s-%s-%s", zone, element.Value(L"fennickId").Text(),
-                                element.Value(L"fennickInput").Text());
-  kept_total_.emplace(kTotal, id, 0);
 }
 
-void Detector::Start(int offset) {
+void Detector::Start(const std::string& kept) {
   count_.reset();
   base_ = 0;
-  const auto read = [this](int basis) {
-    kept_total_->SetBasis(basis);
-    if (const auto total = kept_total_->Read()) count_ = static_cast<uint32_t>(*total);
-    return count_.has_value();
-  };
-  begins_anew_ = kept_total_ && !read(offset) && read(offset ^ kBeginsAnew);
+  begins_anew_ = false;
+  std::istringstream lines(kept);
+  uint32_t total;
+  bool begins_anew;
+  for (std::string id; lines >> total >> begins_anew && std::getline(lines.ignore(), id);) {
+    if (id != id_) continue;
+    count_ = total;
+    begins_anew_ = begins_anew;
+  }
   answered_before_ = begins_anew_ ? module_->CountedAt() : 0;
   Read();
   // A module on a bus that runs already has counted the cars of the counter before this one.
   if (!keeps_totals_) base_ = Count();
 }
 
-void Detector::Keep(int offset) {
-  if (!kept_total_ || !count_) return;
-  kept_total_->SetBasis(begins_anew_ ? offset ^ kBeginsAnew : offset);
-  keeps_totals_ || begins_anew_ ? kept_total_->Write(static_cast<int32_t>(LastingCount()))
-                                : kept_total_->Forget();
+std::string Detector::ToKeep() const {
+  if (!count_ || !(keeps_totals_ || begins_anew_)) return {};
+  return Format("%u %d %s\n", static_cast<uint32_t>(LastingCount()), begins_anew_, id_);
 }
 
 void Detector::Read() {

@@ -2,25 +2,26 @@
 
 #include <deque>
 #include <optional>
+#include <string>
 
 #include "driversupport/driver_variable.h"
-#include "driversupport/parking/kept_number.h"
 
 class QDDriverDeviceGaldor;
 
 // What counts the cars that pass a point: one counter of a module, which it keeps alive.
 class Detector {
  public:
-  // Of an element with "fennickId" and "fennickInput". For the zone of that id it keeps over a
-  // restart the last total of a controller, and whether the next count is the base.
-  explicit Detector(const XmlNode& element, const wchar_t* zone = L"");
+  // Of an element with "fennickId" and "fennickInput".
+  explicit Detector(const XmlNode& element);
   // False when that is no counter of a module: nothing else may be called then.
   bool IsBound() { return pulses_.IsLocked(); }
 
-  // Cars count from now on; behind a controller, which keeps its totals, from their zero on. It
-  // knows the total that was last kept, if that was with the same offset of the zone.
-  void Start(int offset = 0);
-  void Keep(int offset);
+  // Cars count from now on; behind a controller, which keeps its totals, from their zero on. What
+  // was kept has a line for each detector of the zone.
+  void Start(const std::string& kept = {});
+  // Its line for a restart, such as "5000 0 D9-1": the last total of a controller, whether the next
+  // count is the base, and whose they are. Empty when it needs none.
+  std::string ToKeep() const;
   // Takes the module's count. While the module is lost, the last one stays. When its count falls,
   // the cars so far stay counted.
   void Read();
@@ -39,6 +40,7 @@ class Detector {
  private:
   int64_t Count() const { return count_.value_or(0); }
 
+  const std::string id_;
   QDDriverVariable pulses_;
   QDDriverDeviceGaldor* module_ = nullptr;
   bool keeps_totals_ = false;
@@ -46,7 +48,6 @@ class Detector {
   // From a start or a Rebase until the module answers: when it had answered before, 0 if never.
   std::optional<DWORD> answered_before_;
   bool begins_anew_ = false;  // its next count is the base
-  std::optional<KeptNumber> kept_total_;
   std::optional<int64_t> count_;
   int64_t base_ = 0;
 };

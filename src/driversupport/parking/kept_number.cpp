@@ -22,12 +22,9 @@ QDWString PathOf(const wchar_t* id, const wchar_t* extension) {
 KeptNumber::KeptNumber(const Kind& kind, const wchar_t* id, int basis)
     : kind_(kind), path_(PathOf(id, kind.extension)), basis_(basis) {}
 
-void KeptNumber::SetBasis(int basis) {
-  if (std::exchange(basis_, basis) != basis) stored_.reset();
-}
-
 std::optional<int32_t> KeptNumber::Read() {
   stored_.reset();
+  text_.clear();
   if (path_.IsEmpty() || _waccess(path_, 0) != 0) return {};
   std::string file;
   if (!ReadFileBytes(path_, file) || file.size() < kSize) {
@@ -39,17 +36,23 @@ std::optional<int32_t> KeptNumber::Read() {
   const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());
   if (static_cast<int32_t>(GetBig32(bytes)) != basis_) return {};
   stored_ = static_cast<int32_t>(GetBig32(bytes + kNumberAt));
+  text_ = file.substr(kSize);
   return stored_;
 }
 
-void KeptNumber::Write(int32_t number) {
-  if (path_.IsEmpty() || (stored_ == number && _waccess(path_, 0) == 0)) return;
+void KeptNumber::Write(int32_t number, const std::string& text) {
+  const bool is_stored = stored_ == number && text_ == text;
+  if (path_.IsEmpty() || (is_stored && _waccess(path_, 0) == 0)) return;
   uint8_t bytes[kSize];
   PutBig32(bytes, basis_);
   PutBig32(bytes + kNumberAt, number);
   is_forgotten_ = false;
-  const bool written = ReplaceFile(path_, {reinterpret_cast<const char*>(bytes), kSize});
-  if (written) stored_ = number;
+  const bool written =
+      ReplaceFile(path_, std::string(reinterpret_cast<const char*>(bytes), kSize) + text);
+  if (written) {
+    stored_ = number;
+    text_ = text;
+  }
   if (!written && !writes_fail_) {
     LogLine(L"%s cannot be written: %s\n", path_.Text(), kind_.if_unwritten);
   }

@@ -2,11 +2,13 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "tools/string.h"
 
 // A number that outlives the program, in whatever way it ends. Its file in the configuration's
-// folder has two numbers of four bytes: the basis that it counts for, then itself.
+// folder has two numbers of four bytes: the basis that it counts for, then itself. A text that
+// belongs to it may follow.
 class KeptNumber {
  public:
   struct Kind {
@@ -16,20 +18,21 @@ class KeptNumber {
   };
 
   KeptNumber(const Kind& kind, const wchar_t* id, int basis);
-  // The stored number no longer counts when that is another basis.
-  void SetBasis(int basis);
 
   // Empty without a file, and when it has another basis.
   std::optional<int32_t> Read();
+  // What was stored with the number that was last read or written.
+  const std::string& Text() const { return text_; }
   // Writes only when the file is gone, or holds something else.
-  void Write(int32_t number);
+  void Write(int32_t number, const std::string& text = {});
   // Asks the disk once until the next Write.
   void Forget();
 
  private:
   const Kind& kind_;
   const QDWString path_;  // empty for an id that makes no file's name
-  int basis_;
+  const int basis_;
   std::optional<int32_t> stored_;
+  std::string text_;
   bool is_damaged_ = false, writes_fail_ = false, is_forgotten_ = false;
 };

@@ -72,11 +72,10 @@ std::optional<int> ReadWhole(QDDriverVariable& variable) {
   return variable.ReadValue(value) ? std::optional(Truncated(value.Numeric())) : std::nullopt;
 }
 
-template <typename Counting, typename... Zone>
-void AddBound(std::list<Counting>& list, const XmlNode& counter, const wchar_t* path,
-              const Zone&... zone) {
+template <typename Counting>
+void AddBound(std::list<Counting>& list, const XmlNode& counter, const wchar_t* path) {
   for (const XmlNode* element : ChildrenAt(&counter, path)) {
-    if (!list.emplace_back(*element, zone...).IsBound()) list.pop_back();
+    if (!list.emplace_back(*element).IsBound()) list.pop_back();
   }
 }
 
@@ -175,8 +174,8 @@ bool QDDriverVirtualParkingCounter::LoadCfg(const XmlNode& counter, const XmlNod
   has_no_sensors_ = IsTrue(counter, L"hasZoneNoSensor");
   LogMissingDevices(counter);
   AddBound(crossing_zones_, counter, L"crossingZones");
-  AddBound(entries_, counter, L"inputs", id);
-  AddBound(exits_, counter, L"outputs", id);
+  AddBound(entries_, counter, L"inputs");
+  AddBound(exits_, counter, L"outputs");
   AddSensors(&counter);
   for (const XmlNode* other : ChildrenAt(&counter, L"counterSensors")) {
     if (other->Value() != id) AddSensors(counters.NodeV(L"counter?id=%s?", other->Value().Text()));
@@ -245,7 +244,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
-    for (Detector& detector : *detectors) detector.Start(static_cast<int>(offset_));
+    for (Detector& detector : *detectors) detector.Start(kept_offset_ ? kept_offset_->Text() : "");
   }
   const CSingleLock values(&mutex_, TRUE);
   Variable(kTotal)->SetValue(places_);
@@ -329,11 +328,11 @@ int32_t QDDriverVirtualParkingCounter::TakenPlaces() const {
 void QDDriverVirtualParkingCounter::KeepCount(int64_t taken) {
   const auto offset = static_cast<int32_t>(taken + Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount));
-  // The offset goes first: it is right for the totals of now, also when it is all that is written.
-  kept_offset_->Write(offset);
+  std::string totals;
   for (auto* detectors : {&entries_, &exits_}) {
-    for (Detector& detector : *detectors) detector.Keep(offset);
+    for (const Detector& detector : *detectors) totals += detector.ToKeep();
   }
+  kept_offset_->Write(offset, totals);
 }
 
 void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {

@@ -124,7 +124,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   std::mutex count_mutex_;  // held for each count; guards these
   std::list<CrossingZone> crossing_zones_;
   std::list<Detector> entries_, exits_;
-  std::optional<KeptNumber> kept_offset_;  // of a zone without sensors: its offset
+  std::optional<KeptNumber> kept_offset_;  // of a zone without sensors: its offset, with totals
   int64_t offset_ = 0;                     // places taken before the detectors began to count
 
   // The thread's.

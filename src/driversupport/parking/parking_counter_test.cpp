@@ -268,11 +268,7 @@ class ZoneBehindAController : public ParkingCounter {
     module_.Start();
     Load(kZone);
   }
-  static void LoseTotals() {
-    for (const wchar_t* file : {L"C:\\plant\\Z1-D9-1.vpt", L"C:\\plant\\Z1-D9-2.vpt"}) {
-      EXPECT_TRUE(DeleteFileW(file));
-    }
-  }
+  void LoseTotals() { root_.Write(kStateFile, root_.Read(kStateFile).substr(0, 8)); }
   double FreeWith(std::array<uint32_t, 8> totals) {
     LetPass(100);
     bus_.Module(9)->pulses = totals;
@@ -290,7 +286,9 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   FreeWith({5000, 4000});
   Force(L"R$PKC_Z.EMPTY", 60);
   EXPECT_EQ(Free(), 60);
-  EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8));  // 40 - 1000
+  EXPECT_EQ(root_.Read(kStateFile),
+            std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8) + "5000 0 D9-1\n4000 0 D9-2\n")
+      << "40 - 1000";
 
   Restart();
   EXPECT_EQ(Free(), 60) << "as far as anybody knows";
@@ -372,10 +370,8 @@ TEST_F(ZoneBehindAController, KeepsWhatWasForcedWhenItsBrokenModuleIsReplaced) {
 }
 
 TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
-  constexpr wchar_t kTotalFile[] = L"C:\\plant\\Z1-D9-1.vpt";
   Load(kZone);
   EXPECT_EQ(FreeWith({5033, 5000}), 67);
-  const std::string total = root_.Read(kTotalFile);
   EXPECT_EQ(FreeWith({}), 67);
   EXPECT_EQ(FreeWith({5, 1}), 63);
   Restart();
@@ -387,10 +383,6 @@ TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
   EXPECT_EQ(FreeWith({4, 0}), 59);
   Restart();
   EXPECT_EQ(FreeWith({5, 0}), 58);
-
-  root_.Write(kTotalFile, total);
-  Restart();
-  EXPECT_EQ(FreeWith({5, 0}), 58) << "killed after the offset, before this total";
 }
 
 TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
