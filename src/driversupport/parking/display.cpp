@@ -63,12 +63,13 @@ void QDParkingDisplay::LockParkingCounters() {
   }
 }
 
-int QDParkingDisplay::FreePlaces(int slot) {
+std::optional<int> QDParkingDisplay::FreePlaces(int slot) {
   const std::lock_guard lock(bindings_mutex_);
   double places = 0;
   for (ParkingCounterBinding& binding : bindings_[slot]) {
     QDValue value;
-    if (!binding.empty.ReadValue(value)) continue;
+    if (!binding.empty.IsLocked()) continue;
+    if (!binding.empty.ReadValue(value)) return std::nullopt;
     places += Truncated(value.Numeric());
     if (binding.crossing.ReadValue(value)) places -= Truncated(value.Numeric());
   }

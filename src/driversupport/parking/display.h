@@ -2,6 +2,7 @@
 
 #include <list>
 #include <mutex>
+#include <optional>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/parking/bus_device.h"
@@ -27,8 +28,9 @@ class QDParkingDisplay : public QDParkingDevice {
   QDParkingDisplay(const Family& family, int slots);
   ~QDParkingDisplay() override;
 
-  // Less the cars that are on their way to one; never negative.
-  int FreePlaces(int slot);
+  // Less the cars that are on their way to one; never negative. Empty while a counter that has
+  // started does not know them yet: the display then keeps the number that it shows.
+  std::optional<int> FreePlaces(int slot);
   // Appends the number as four digits, within 0 and the most.
   static void AppendDigits(std::vector<BYTE>& data, double number, int most);
 

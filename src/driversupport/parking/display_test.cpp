@@ -24,6 +24,8 @@ class SetCounter : public IdleDriver {
     Variable(0)->SetValue(empty);
     Variable(1)->SetValue(crossing);
   }
+  // As after a start.
+  void Forget() { Variable(0)->ResetValue(); }
 };
 
 class Displays : public BusTest {
@@ -56,6 +58,9 @@ TEST_F(Displays, HarrowSendsTheFreePlacesWhenTheyChange) {
   bus_.Display(7)->silent = false;
   EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303030") << "it may have been without power";
   EXPECT_EQ(Pass(harrow_), "7:5");
+  south_.Set(20);
+  north_.Forget();
+  EXPECT_EQ(Pass(harrow_), "7:5") << "it keeps its number until all counters know theirs";
 }
 
 TEST_F(Displays, HarrowHasASetupAndSpeedsByModelAndFirmware) {
@@ -123,6 +128,9 @@ TEST_F(Displays, IlvaneSendsAllSlotsAtEachPass) {
   }
   Pass(ilvane_);
   EXPECT_EQ(bus_.Display(7)->heard[68], 2);
+  north_.Forget();
+  EXPECT_EQ(Pass(ilvane_), "7:5");
+  north_.Set(5.9, 1);
   EXPECT_EQ(Read(L"D7.VALUE1"), 15);
 
   XmlDocument saved = Parsed("<Counters><Old></Old></Counters>");

@@ -52,10 +52,10 @@ int QDDriverDeviceHarrow::Work(QDDriverConnection& connection) {
   // A controller knows without asking the display whether it is there.
   const int poll = IsBehindController(connection) ? kReadState : kIdentify;
   if (!Station(connection).Send(poll)) return CountFailure();
-  const int places = FreePlaces(0);
   // A display that was away may have been without power: it has to be told again.
-  const bool was_away = Status() != kStatusCommunicating;
-  if (was_away || !HasValue(kValue) || Number(kValue) != places) AskToForce(kValue, places);
+  if (Status() != kStatusCommunicating) ResetVariableValue(kValue);
+  const std::optional<int> places = FreePlaces(0);
+  if (places && (!HasValue(kValue) || Number(kValue) != *places)) AskToForce(kValue, *places);
   if (ForcePending()) WorkForceVariables(connection);
   return CompletePass();
 }

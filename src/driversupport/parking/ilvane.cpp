@@ -154,11 +154,16 @@ bool QDDriverDeviceIlvane::Start() {
 int QDDriverDeviceIlvane::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   if (!Station(connection).Send(kIdentify)) return CountFailure();
+  std::array<int, kSlots> places;
+  for (int slot = 0; slot < kSlots; ++slot) {
+    const std::optional<int> free = FreePlaces(slot);
+    if (!free) return CompletePass();  // one message tells all slots
+    places[slot] = *free;
+  }
   std::array<BYTE, kSlots> symbols;
   for (int slot = 0; slot < kSlots; ++slot) {
-    const int places = FreePlaces(slot);
-    AskToForce(kFirstValue + slot, places);
-    symbols[slot] = Present(slot, places);
+    AskToForce(kFirstValue + slot, places[slot]);
+    symbols[slot] = Present(slot, places[slot]);
   }
   WorkForceVariables(connection, symbols);
   return CompletePass();

@@ -6,6 +6,7 @@
 #include "driversupport/parking/bus_rows.h"
 #include "driversupport/parking/cadwel.h"
 #include "driversupport/variable_names.h"
+#include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/format.h"
@@ -19,6 +20,9 @@ namespace {
 using Cadwel = QDDriverDeviceCadwel;
 
 constexpr DWORD kCountPause = 500;  // milliseconds
+
+// How long after a start its sensors may answer for the first time. A line can open late.
+constexpr DWORD kPatienceMs = 2 * 60 * 1000;
 
 constexpr KeptNumber::Kind kZoneCount = {L"vpc", L"its zone of the car park counts anew",
                                          L"its zone of the car park may lose its count"};
@@ -241,6 +245,7 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   save_clock_.Start(now, kPeriod);
   save_clock_.Load(Id());
   const std::lock_guard lock(count_mutex_);
+  started_ = GetTickCount();
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
@@ -267,7 +272,11 @@ void QDDriverVirtualParkingCounter::Count() {
   // Whoever forces the free places knows them without the totals.
   if (has_no_sensors_ && !ReadDetectors() && !ForcePending()) return KeepCount(TakenPlaces());
   if (ForcePending()) WorkForceVariables();
-  has_no_sensors_ ? WorkWithZoneNoSensors() : WorkWithSensors();
+  if (has_no_sensors_) {
+    WorkWithZoneNoSensors();
+  } else if (!WorkWithSensors()) {
+    return;
+  }
   const CSingleLock values(&mutex_, TRUE);
   Variable(kTime)->SetValue(QDDateTime::LTC().OleDateTime());
   SetStatus(kStatusCommunicating);
@@ -279,10 +288,18 @@ void QDDriverVirtualParkingCounter::SetCount(int index, int count) {
   Variable(kEmptyPercent + index)->SetValue(places_ > 0 ? 100.0 * count / places_ : 0);
 }
 
-void QDDriverVirtualParkingCounter::WorkWithSensors() {
+// Whether the sensor has neither answered nor been given up since the start.
+bool QDDriverVirtualParkingCounter::Awaits(const Sensor& sensor, std::optional<int> state) {
+  return Status() == kStatusStarting && state.value_or(Cadwel::kNotAsked) == Cadwel::kNotAsked &&
+         sensor.device->Status() != kStatusWrongModel && GetTickCount() - started_ < kPatienceMs;
+}
+
+bool QDDriverVirtualParkingCounter::WorkWithSensors() {
   std::array<int, 2 * kTallies> counts{};
+  bool is_known = true;
   for (Sensor& sensor : sensors_) {
     const std::optional<int> state = ReadWhole(sensor.state);
+    is_known &= !Awaits(sensor, state);
     const int mode = ReadWhole(sensor.mode).value_or(Cadwel::kNormal);
     const Tally tally = state == Cadwel::kFree       ? kFreePlaces
                         : state == Cadwel::kOccupied ? kFullPlaces
@@ -298,12 +315,13 @@ void QDDriverVirtualParkingCounter::WorkWithSensors() {
   for (CrossingZone& zone : crossing_zones_) crossing += zone.Cars();
 
   const CSingleLock values(&mutex_, TRUE);
-  for (int tally = 0; tally < kTallies; ++tally) {
+  for (int tally = is_known ? kFreePlaces : kLostPlaces; tally < kTallies; ++tally) {
     SetCount(tally, counts[tally]);
     SetCount(kFirstReserved + tally, counts[kFirstReserved + tally]);
     SetCount(kEmptyTotal + tally, counts[tally] + counts[kFirstReserved + tally]);
   }
   Variable(kCrossingZone)->SetValue(static_cast<double>(crossing));
+  return is_known;
 }
 
 // False until the first count is possible.

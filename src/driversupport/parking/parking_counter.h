@@ -98,7 +98,9 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   void Work();
   using QDDriverVirtual::Work;
   void WorkForceVariables();
-  void WorkWithSensors();
+  // False while free and full places are not known yet: it then tells only the others.
+  bool WorkWithSensors();
+  bool Awaits(const Sensor& sensor, std::optional<int> state);
   void WorkWithZoneNoSensors();
   bool ReadDetectors();
   int32_t TakenPlaces() const;
@@ -124,6 +126,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   std::mutex count_mutex_;  // held for each count; guards these
   std::list<CrossingZone> crossing_zones_;
   std::list<Detector> entries_, exits_;
+  DWORD started_ = 0;                      // ticks
   std::optional<KeptNumber> kept_offset_;  // of a zone without sensors: its offset, with totals
   int64_t offset_ = 0;                     // places taken before the detectors began to count
 

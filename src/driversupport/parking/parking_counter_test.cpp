@@ -85,6 +85,7 @@ TEST_F(ParkingCounter, AddsUpItsSensorsAndThoseOfTheCountersThatItNames) {
   bus_.Sensor(2)->occupied = true;
   bus_.Sensor(3)->silent = true;
   for (const int i : {0, 1, 2, 4}) Pass(sensors_[i]);
+  LetPass(600'000);  // the line of the fourth never opens
   EXPECT_EQ(
       Count({L"EMPTY", L"FULL", L"ERROR", L"UNKNOWN", L"EMPTYRESERVED", L"FULLRESERVED",
              L"EMPTYTOTAL", L"TOTAL", L"ERRORPERCENT", L"EMPTYTOTALPERCENT", L"OFFSET", L"STATUS"}),
@@ -100,6 +101,19 @@ TEST_F(ParkingCounter, AddsUpItsSensorsAndThoseOfTheCountersThatItNames) {
   Force(L"R$PKC_Z.BRIGHT", 25.5);
   EXPECT_EQ(Count({L"BRIGHT"}), Values{25.5});
   EXPECT_EQ(Pass(sensors_[1]), "2:65=0146 2:16");
+}
+
+TEST_F(ParkingCounter, KnowsItsFreePlacesOnceEachSensorHasAnsweredOrIsLost) {
+  Load("<sensors><s>D1</s><s>D2</s></sensors>");
+  const auto count = [&] {
+    return Count({L"EMPTY", L"FULLTOTAL", L"EMPTYPERCENT", L"ERROR", L"UNKNOWN", L"STATUS"});
+  };
+  bus_.Sensor(1)->silent = true;
+  bus_.Sensor(2)->occupied = true;
+  Pass(sensors_[0]);
+  EXPECT_EQ(count(), (Values{kNoValue, kNoValue, kNoValue, 1, 1, kStatusStarting}));
+  Pass(sensors_[1]);
+  EXPECT_EQ(count(), (Values{0, 1, 0, 1, 0, kStatusCommunicating}));
 }
 
 TEST_F(ParkingCounter, CountsTheCarsOnTheirWayForAWhile) {
