@@ -333,6 +333,7 @@ bool QDDriverVirtualParkingCounter::ReadDetectors() {
       awaited |= detector.IsAwaited();
     }
   }
+  for (Sensor& sensor : sensors_) awaited |= Awaits(sensor, ReadWhole(sensor.state));
   return !awaited || Status() != kStatusStarting;
 }
 

@@ -138,6 +138,9 @@ TEST_F(ParkingCounter, CountsTheCarsOnTheirWayForAWhile) {
 TEST_F(ParkingCounter, CountsAZoneByItsEntriesAndExits) {
   Load(kZone + std::string("<sensors><s>D1</s></sensors>"));
   Drive(30, 10);
+  EXPECT_EQ(Free(), kNoValue) << "the place with a sensor may be free";
+  bus_.Sensor(1)->occupied = true;
+  Pass(sensors_[0]);
   EXPECT_EQ(
       Count({L"EMPTY", L"FULL", L"OFFSET", L"FULLPERCENT", L"OCCUPANCY", L"ERROR", L"BRIGHT"}),
       (Values{80, 20, 80, 20, 20, kNoValue, kNoValue}));
@@ -154,7 +157,8 @@ TEST_F(ParkingCounter, CountsAZoneByItsEntriesAndExits) {
     Drive(1, 0);
     EXPECT_EQ(Free(), 49);
   }
-  Pass(sensors_[0]);  // a free place with a sensor
+  bus_.Sensor(1)->occupied = false;
+  Pass(sensors_[0]);
   EXPECT_EQ(Count({L"EMPTY", L"FULL"}), (Values{48, 52}));
 }
 
