@@ -90,6 +90,24 @@ std::vector<const XmlNode*> All(const XmlDocument& document, const wchar_t* tag)
   return nodes;
 }
 
+// The millimetres that show all of a control or layout. `low` tells of the frames, and of what
+// holds some, that have a height and less than that.
+int HeightNeeded(const XmlNode& item, std::string& low) {
+  constexpr int kTitle = 4;  // a line of kViewer
+  const bool is_column = item.Tag() == L"vertical";
+  int needed = 0;
+  for (const XmlNode* child : item.Childs()) {
+    int height = HeightNeeded(*child, low);
+    if (const int size = ReadInt(child->Value(L"size")); is_column && size <= 0) {
+      const bool is_flat = size == 0 && child->Tag() == L"box";
+      if (is_flat || -size < height) AppendFormat(low, "%d of %d mm, ", -size, height);
+      height = -size;
+    }
+    needed = is_column ? needed + height : std::max(needed, height);
+  }
+  return item.Tag() == L"box" && item.Node(L"text") ? needed + kTitle : needed;
+}
+
 void NameTypesAsShipped(QDMeridaneSetup& setup) {
   XmlDocument file;
   ASSERT_TRUE(file.Load(StoredPath(MERIDANE_SOURCES "/resources/program.xcfg").c_str()));
@@ -295,6 +313,9 @@ class EveryType : public testing::Test {
     XmlDocument document;
     if (answer.status != 200) return document;
     EXPECT_TRUE(document.Parse(answer.body.c_str())) << path;
+    std::string low;
+    if (document.IsOK()) HeightNeeded(*document.Root(), low);
+    EXPECT_EQ(low, "") << path << ": lower than what they hold";
     std::string file = path.substr(0, 100);
     std::ranges::replace_if(
         file, [](char c) { return !std::isalnum(c); }, '_');

@@ -59,6 +59,8 @@ TEST(QDDriverLayout, TurnsLengthsIntoWholeMillimetresOfItsAxis) {
   const Vertical inner{kGap, 10, {20, Vertical{LAYOUT_GAP_BIG}}};
   EXPECT_TRUE(Written(Vertical{{kOwnSize, inner}}).starts_with("vertical: size=7 size=-14 "));
   EXPECT_TRUE(Written(Horizontal{{kOwnSize, inner}}).starts_with("horizontal: size=7 size=0 "));
+  const Box frame(L"Title", Horizontal{{50, Vertical{-5}}, {50, inner}});
+  EXPECT_TRUE(Written(Vertical{{kOwnSize, frame}}).starts_with("vertical: size=7 size=-18 "));
 }
 
 TEST(QDDriverLayout, MakesTheEightCommonControlsByTheirType) {

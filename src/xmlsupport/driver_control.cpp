@@ -116,6 +116,13 @@ QDDriverControlBox::QDDriverControlBox(QDText title, screen::Piece its_layout,
   font = its_font;
 }
 
+QDDriverLayoutMetrics::Lengths QDDriverControlBox::FixedSize(QDScreenWriter& out) const {
+  QDDriverLayoutMetrics::Lengths size;
+  if (layout) size = layout.Get()->FixedSize(out);
+  if (!text.IsEmpty()) size.cy += out.Length(screen::kLabelLine, false, true);
+  return size;
+}
+
 void QDDriverControlBox::WriteLast(QDScreenWriter& out) const {
   if (hidden) out.Flag("hide", true);
   screen::WriteOutermost(out, layout);

@@ -67,6 +67,9 @@ class QDDriverControlBox : public QDDriverControl {
   explicit QDDriverControlBox(QDText title = {}, screen::Piece its_layout = {},
                               const STagFont& its_font = {});
 
+  // That of its layout, and a line for its title.
+  QDDriverLayoutMetrics::Lengths FixedSize(QDScreenWriter& out) const override;
+
   screen::Piece layout;
   bool hidden = false;  // frame and title; the layout shows all the same
 

@@ -2,8 +2,14 @@
 
 namespace {
 
+using Lengths = QDDriverLayoutMetrics::Lengths;
+
 const QDDriverLayout* AsLayout(const screen::Piece& piece) {
   return dynamic_cast<const QDDriverLayout*>(piece.Get());
+}
+
+Lengths OwnSize(QDScreenWriter& out, const screen::Piece& piece) {
+  return piece ? piece.Get()->FixedSize(out) : Lengths();
 }
 
 }  // namespace
@@ -46,25 +52,20 @@ int QDDriverLayout::RelativeSize() const {
   return sum;
 }
 
-QDDriverLayoutMetrics::Lengths QDDriverLayout::FixedSize(QDScreenWriter& out) const {
-  int sum = 0;
+Lengths QDDriverLayout::FixedSize(QDScreenWriter& out) const {
+  int along = 0, across = 0;
   for (const CObject& item : objects_) {
-    sum += item.size > 0 ? FixedAlong(out, item) : Length(out, item);
+    const Lengths own = OwnSize(out, item.piece);
+    along += item.size < 0 ? Length(out, item) : vertical_ ? own.cy : own.cx;
+    across = std::min(across, vertical_ ? own.cx : own.cy);
   }
-  return {vertical_ ? 0 : sum, vertical_ ? sum : 0};
-}
-
-// Of an item that is a layout, along this one's axis.
-int QDDriverLayout::FixedAlong(QDScreenWriter& out, const CObject& item) const {
-  const QDDriverLayout* inner = AsLayout(item.piece);
-  if (!inner) return 0;
-  const QDDriverLayoutMetrics::Lengths fixed = inner->FixedSize(out);
-  return vertical_ ? fixed.cy : fixed.cx;
+  return vertical_ ? Lengths{across, along} : Lengths{along, across};
 }
 
 int QDDriverLayout::Length(QDScreenWriter& out, const CObject& item) const {
-  return item.size == screen::kOwnSize ? FixedAlong(out, item)
-                                       : out.Length(item.size, !item.piece, vertical_);
+  if (item.size != screen::kOwnSize) return out.Length(item.size, !item.piece, vertical_);
+  const Lengths own = OwnSize(out, item.piece);
+  return vertical_ ? own.cy : own.cx;
 }
 
 void QDDriverLayout::CreateXmlDocument(QDScreenWriter& out, int size) const {

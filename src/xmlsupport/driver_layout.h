@@ -24,6 +24,9 @@ class QDScreenElement {
   virtual ~QDScreenElement() = default;
   // `size` is what the layout around gives it.
   virtual void CreateXmlDocument(QDScreenWriter& out, int size) const = 0;
+  // The millimetres, below 0, that its own size takes across and down. Only layouts and frames have
+  // one.
+  virtual QDDriverLayoutMetrics::Lengths FixedSize(QDScreenWriter&) const { return {}; }
 
  protected:
   QDScreenElement() = default;
@@ -40,7 +43,7 @@ constexpr int kHalfGap = LAYOUT_GAP_SMALL_HALF;
 constexpr int kEditLine = LAYOUT_SIZE_COMBO;
 constexpr int kLabelLine = LAYOUT_SIZE_LABEL;
 constexpr int kBarLine = LAYOUT_SIZE_THREE_AND_HALF_LINES;
-constexpr int kOwnSize = 0;  // of a layout: what its fixed items add up to
+constexpr int kOwnSize = 0;  // of a layout or a frame: its FixedSize
 
 // A finished control or layout, cheap to copy; or none, where the variables to show are missing.
 class Piece {
@@ -90,8 +93,8 @@ class QDDriverLayout : public QDScreenElement {
 
   const std::vector<CObject>& Objects() const { return objects_; }
   int RelativeSize() const;  // the sum of the shares
-  // The millimetres, below 0, that its fixed items take along its axis; 0 across.
-  QDDriverLayoutMetrics::Lengths FixedSize(QDScreenWriter& out) const;
+  // Along its axis what its fixed items add up to, across it the largest of its items.
+  QDDriverLayoutMetrics::Lengths FixedSize(QDScreenWriter& out) const override;
 
   void CreateXmlDocument(QDScreenWriter& out, int size) const override;
   // As the outermost layout of a document, a box or a tab.
@@ -103,7 +106,6 @@ class QDDriverLayout : public QDScreenElement {
 
  private:
   int Length(QDScreenWriter& out, const CObject& item) const;
-  int FixedAlong(QDScreenWriter& out, const CObject& item) const;
   void WriteItems(QDScreenWriter& out) const;
 
   bool vertical_;

@@ -54,9 +54,8 @@ class QDViewXmlCreatorElmara : public QDDeviceScreen {
     in_alarm_ = EmbedPicture(kRedLamp);
     Horizontal columns{kGap, {33, CreateColumn(0)}, kWideGap, {34, CreateColumn(1)}};
     columns.Add({kWideGap, {33, CreateColumn(2)}, kGap});
-    const int height = kRowsInColumn * (lamp_.cy + HeightOfGap(metrics_, kGap));
     Vertical page{kGap, {kLabelLine, QDDriverControlStatus()}, 50, kGap};
-    return PaddedAcross(page.Add({{height, Box(TextId(570_text), columns)}, kGap, 50}));
+    return PaddedAcross(page.Add({{kOwnSize, Box(TextId(570_text), columns)}, kGap, 50}));
   }
 
   const QDDriverLayoutMetrics::Lengths lamp_ = metrics_.Pixels2Size(kLampPixels);
@@ -77,7 +76,7 @@ class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
   }
 
   Piece CreateSelection() override {
-    constexpr int kInLine = 10, kLines = kInputs / kInLine;
+    constexpr int kInLine = 10;
     Vertical page{50, kGap};
     if (Asks(kLiveKinds)) {
       Vertical lines;
@@ -86,9 +85,7 @@ class QDSelectionXmlCreatorElmara : public QDSelectionCreator {
         for (int i = 0; i < kInLine; ++i) line.Add({kGap, {100 / kInLine, CreateCheck(first + i)}});
         lines.Add({kGap, {kLabelLine, line.Add({kGap})}});
       }
-      const int height =
-          kLines * HeightOfSize(metrics_, kLabelLine) + (kLines + 1) * HeightOfGap(metrics_, kGap);
-      page.Add({{height, Box(TextId(570_text), lines.Add({kGap}))}, kGap});
+      page.Add({{kOwnSize, Box(TextId(570_text), lines.Add({kGap}))}, kGap});
     }
     return PaddedAcross(page.Add({50}));
   }

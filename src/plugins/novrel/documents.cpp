@@ -46,8 +46,7 @@ class QDSelectionXmlCreatorMaxMinNovrel : public QDAnalyserSelection {
       for (const Piece& line : *part) body.Add({screen::kHalfGap, {row_height_, line}});
     }
     frame.layout = body.Add({screen::kHalfGap});
-    QDScreenWriter measure(metrics_);
-    return Vertical{kGap, 50, {body.FixedSize(measure).cy, frame}, 50, kGap};
+    return Vertical{kGap, 50, {screen::kOwnSize, frame}, 50, kGap};
   }
 };
 

@@ -28,8 +28,8 @@ TEST(NovrelSelection, IsOneGridOfWhatServesTheUse) {
 TEST(NovrelSelection, CentresTheFramesOfTheExtremes) {
   const NovrelPlant plant;
   const XmlDocument extremes = SelectionOf(plant.Driver(), kFlagMaxMin);
-  // Two heads and twelve lines of 6 mm, and fifteen half gaps of 2; whole pixels then add one.
-  EXPECT_TRUE(Holds(Outline(*extremes.Root()), "33:V[-3 50 -115:box(#184 V[-2 -6:H["));
+  // A title of 4 mm, two heads and twelve lines of 6, and fifteen half gaps of 2.
+  EXPECT_TRUE(Holds(Outline(*extremes.Root()), "33:V[-3 50 -118:box(#184 V[-2 -6:H["));
   EXPECT_TRUE(Holds(Offered(extremes), "MDMX VMN1 VMN2 VMN3 VMN12 VMN23 VMN31 HZMN PFMN1 "));
 }
 
