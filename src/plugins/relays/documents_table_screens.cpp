@@ -54,21 +54,16 @@ class TableRelayScreen : public RelayScreen {
                               {1, {Said(TextId(335_text), 32297_text)}}});
   }
 
-  // How a model shows the state 2, a trip by command.
-  struct RemoteTrip {
-    Lamp lamp;
-    int text;
-  };
   // Lamp, state and detected current side by side, in the middle of a column.
-  Piece TripState(const wchar_t* code, const RemoteTrip& remote, Piece detected, int gap) const {
+  Piece TripState(const wchar_t* code, int remote_trip, Piece detected, int gap) const {
     const Piece lamp = Following(code,
                                  {{0, {Lit(kGreenLamp, 33000_text)}},
                                   {1, {Lit(kRedLamp, 33001_text)}},
-                                  {2, {Lit(remote.lamp, 33002_text)}}},
+                                  {2, {Lit(kRedLamp, 33002_text)}}},
                                  {Lit(kGreyLamp)});
     const Piece text = Following(code, {{0, {Said(TextId(32935_text), 33000_text)}},
                                         {1, {Said(TextId(32937_text), 33001_text)}},
-                                        {2, {Said(TextId(remote.text), 33002_text)}}});
+                                        {2, {Said(TextId(remote_trip), 33002_text)}}});
     return Centred(
         std::min(led_.cy, TallLine()),
         Horizontal{{led_.cx, lamp}, gap, {50, text}, gap, {50, std::move(detected)}, gap});
@@ -149,7 +144,7 @@ class QDViewXmlCreatorQuenby : public TableRelayScreen {
   Piece CreateStateBox(int n, const Leakage& leakage) const {
     const Piece detected =
         Detected(Code(L"AELD", n), Code(kShowDetectedVar, n), leakage, 32887_text);
-    Piece state = TripState(Code(L"ST", n), {kGreenLamp, 33816_text}, detected, kHalfGap);
+    Piece state = TripState(Code(L"ST", n), 33816_text, detected, kHalfGap);
     if (Reconnects(n - 1)) {
       state = Vertical{{100, state}, {kLabelLine, Note(TextId(32286_text), 32999_text, kCenter)}};
     }
@@ -206,7 +201,7 @@ class QDViewXmlCreatorRastel : public TableRelayScreen {
   Piece CreatePreAlarmPanel() const {
     const Leakage leakage = LeakageOf(L"AELI", relay_.Threshold(), pre_alarm_);
     const Box output(QDLoadString(32896_text),
-                     TripState(L"DO1", {kRedLamp, 32936_text}, DetectedValue(leakage), kGap));
+                     TripState(L"DO1", 32936_text, DetectedValue(leakage), kGap));
     const Vertical column{kGap, {34, output},
                           kGap, {33, CreateDO0Box()},
                           kGap, {33, Settings(leakage)},

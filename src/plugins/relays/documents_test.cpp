@@ -247,6 +247,9 @@ TEST(QuenbyScreen, MarksOnlyChannelsThatReconnect) {
     ASSERT_EQ(buttons.size(), 7u);
     EXPECT_EQ(Forces(*buttons[2]), "RST2=0 if ST2:1 if ST2:2 ");
     EXPECT_EQ(Forces(*buttons[3]), "RST2=1 if ST2:0 asks ");
+    const auto lamps = All(*All(*screen.Root(), L"valueCondition").front(), L"imageId");
+    EXPECT_NE(lamps.at(1)->Value(), lamps.at(0)->Value());
+    EXPECT_EQ(lamps.at(2)->Value(), lamps.at(1)->Value()) << "tripped by a command";
     ExpectSupport(plant.Driver(), {"ShowDetectedVar1", "ShowDetectedVar2"}, "0 1 ");
   }
 }
