@@ -52,7 +52,7 @@ class QDSelectionXmlCreatorMorvath : public QDSelectionCreator {
   Cells AddCells(Table& table, const Names& codes, bool with_tariffs) const;
   void AddGeneralRow(Table& table, const QDText& label, const Names& codes) const;
   void AddContractRow(Table& table, const QDText& label, const Names& codes) const;
-  static Pieces TariffChecks(const Table& table);
+  Piece ContractSheet(const Table& table) const;
   static Piece AllOf(const Table& table);
   Piece Sheet(Pieces heads, const Pieces& rows) const;
 };

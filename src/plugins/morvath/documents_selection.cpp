@@ -121,12 +121,13 @@ void QDSelectionXmlCreatorMorvath::AddContractRow(Table& table, const QDText& la
   table.rows.push_back(TariffRow(MultiCheck(label, cells.names), cells.checks));
 }
 
-Pieces QDSelectionXmlCreatorMorvath::TariffChecks(const Table& table) {
+Piece QDSelectionXmlCreatorMorvath::ContractSheet(const Table& table) const {
   Pieces checks;
   for (const Names& column : table.columns) {
     checks.push_back(MultiCheck(TariffName(kColumnTariffs[checks.size()]), column, kCentredFont));
   }
-  return checks;
+  return Sheet({Horizontal{kGap, 30, kGap, {70, AllOf(table)}, kGap}, TariffRow({}, checks)},
+               table.rows);
 }
 
 Piece QDSelectionXmlCreatorMorvath::CreateContractTab(int contract) const {
@@ -138,9 +139,7 @@ Piece QDSelectionXmlCreatorMorvath::CreateContractTab(int contract) const {
     if (closure.calculated) label += L"~";
     AddContractRow(table, label, ContractCodes(closure.magnitude, contract));
   }
-  return Sheet(
-      {Horizontal{kGap, 30, kGap, {70, AllOf(table)}, kGap}, TariffRow({}, TariffChecks(table))},
-      table.rows);
+  return ContractSheet(table);
 }
 
 Piece QDSelectionXmlCreatorMorvath::CreateContractEnergiesTab(int contract) const {
@@ -148,7 +147,5 @@ Piece QDSelectionXmlCreatorMorvath::CreateContractEnergiesTab(int contract) cons
   for (const Energy& energy : kEnergyKinds) {
     AddContractRow(table, HeadingOf(energy), ContractCodes(energy.magnitude, contract));
   }
-  return Sheet({Horizontal{kGap, 28, kGap, {72, AllOf(table)}, kGap},
-                WithCells({kGap, 30}, TariffChecks(table), 7)},
-               table.rows);
+  return ContractSheet(table);
 }

@@ -89,6 +89,10 @@ TEST(MorvathSelection, HasTheTabsAndVariablesOfItsUse) {
             Offered(SelectionOf(plant.Driver(), kFlagScreen)));
   ExpectPart(Outline(*SelectionOf(plant.Driver(), kFlagReport).Root()),
              "40:multiCheck(#342 VI1 VI2 VI3 VI) -3 -6:multiCheck(VI1 VI2 VI3) -3 15:check(VI1)");
+  // The names of the tariffs stand above their columns.
+  const std::string energies = Outline(*SelectionOf(plant.Driver(), kFlagScreen).Root());
+  ExpectPart(energies, "-3 70:H[10:multiCheck(T1 ");
+  ExpectPart(energies, "-3 70:H[10:check(AEC2T1) ");
 }
 
 }  // namespace
