@@ -25,14 +25,14 @@ void AppendTextColumn(std::string& out, const char* id, const wchar_t* text) {
   out += "</text></column>";
 }
 
-void AppendSettings(std::string& out, const XmlNode& node) {
+// `line` is the name of the one that the device hangs on, or empty.
+void AppendSettings(std::string& out, const XmlNode& node, const wchar_t* line) {
   AppendTextColumn(out, "TYPE", QDMeridaneSetup::Get().DriverName(node.Value(L"Driver")));
   AppendFormat(out,
                "<column><id>STNUM</id><text><textValue><value>%d</value></textValue></text>"
                "</column>",
                ReadInt(node.Value(L"StNum")));
-  const QDWString connection = node.Value(L"Connection");
-  if (!connection.IsEmpty()) AppendTextColumn(out, "CONNECTION", connection);
+  if (*line) AppendTextColumn(out, "CONNECTION", line);
   const QDWString description = node.Value(L"Description");
   if (!description.IsEmpty()) AppendTextColumn(out, "DESCRIPTION", description);
 }
@@ -80,17 +80,20 @@ void QDXmlCreatorTableDeviceStatus::AppendHeaders(std::string& out) const {
 
 void QDXmlCreatorTableDeviceStatus::AppendRows(std::string& out) const {
   const QDDeviceNodes nodes(QDMainCfg::Get().Snapshot());
-  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
-    const wchar_t* name = driver->Name();
-    if (!IsWanted(name)) continue;
-    out += "<row>";
-    AppendElement(out, "id", name);
-    out += "<size>-5</size><column><id>NAME</id><text>";
-    AppendElement(out, "textStr", name);
-    out.append("</text><image><imageId>").append(StatusImageId(driver->Status()));
-    out += "</imageId></image></column>";
-    if (const XmlNode* node = nodes.Find(name)) AppendSettings(out, *node);
-    out += "</row>";
+  for (const QDHeldDrivers& branch : QDCommSystem::Get().Branches()) {
+    for (QDDriver* driver : branch) {
+      const wchar_t* name = driver->Name();
+      if (!IsWanted(name)) continue;
+      out += "<row>";
+      AppendElement(out, "id", name);
+      out += "<size>-5</size><column><id>NAME</id><text>";
+      AppendElement(out, "textStr", name);
+      out.append("</text><image><imageId>").append(StatusImageId(driver->Status()));
+      out += "</imageId></image></column>";
+      const wchar_t* line = driver == branch[0] ? L"" : branch[0]->Name();
+      if (const XmlNode* node = nodes.Find(name)) AppendSettings(out, *node, line);
+      out += "</row>";
+    }
   }
 }
 

@@ -14,7 +14,7 @@ constexpr char kConfiguration[] =
     "<Device><Driver>COM_MBTCP</Driver><Id>1</Id><Name>beta</Name><Address>10.0.0.1</Address>"
     "<Socket>502</Socket><ChildDevices>"
     "<ChildDevice><Driver>Tamrik</Driver><Id>2</Id><Name>Two</Name><StNum>0012</StNum>"
-    "<Connection>beta</Connection></ChildDevice>"
+    "</ChildDevice>"
     "<ChildDevice><Driver>Arvel</Driver><Id>3</Id><Name>A&amp;B &lt;1&gt;</Name><StNum>7</StNum>"
     "<Description>Cellar</Description></ChildDevice></ChildDevices></Device>"
     "<Device><Driver>COM_RS</Driver><Id>4</Id><Name>Alpha</Name><Port>3</Port></Device>"
