@@ -63,8 +63,7 @@ Piece Creator::CreateAnalogView() {
   }
   for (Harmonics harmonics : {kVoltageHarmonics, kCurrentHarmonics}) {
     harmonics.orders = kOrdersWithBars;
-    lines.push_back(
-        ArmonicLine(harmonics, harmonics.magnitude == kVoltageHarmonic ? L"VI1" : L"AI1"));
+    lines.push_back(ArmonicLine(harmonics));
   }
   lines.push_back(
       {TextHeight(4, 3), LayoutAnalogBoxes({CreateEnergyPairBox(kActiveEnergy, 401_text),

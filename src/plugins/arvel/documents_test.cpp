@@ -50,7 +50,7 @@ TEST(ArvelScreen, ShowsTheTariffsAndCardsThatTheAnalyserHas) {
 
   const std::string analog = Outline(*ScreenOf(plant.Driver(), L"ANALOG").Root());
   for (const char* part : {"50:bar(III CPI CPMX CPMN) -3 50:bar(III NCPI NCPMX NCPMN)",
-                           "box(#809 (A) V[", "33:bar(15 ARM15V3)", "50:bar(AII9)", "value(C1)"}) {
+                           "box(#809 V[", "33:bar(15 ARM15V3)", "50:bar(AII9)", "value(C1)"}) {
     EXPECT_TRUE(Has(analog, part));
   }
 }

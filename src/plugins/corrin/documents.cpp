@@ -84,7 +84,7 @@ class QDViewXmlCreatorCorrin : public QDAnalyserScreen {
   }
 
   Line HarmonicsLine(const Family& family) {
-    return ArmonicLine({family.magnitude, kOrders, family.limits_key, family.title}, family.whole);
+    return ArmonicLine({family.magnitude, kOrders, family.limits_key, family.title});
   }
 };
 

@@ -15,11 +15,10 @@ struct Family {
   int title, picture;
   const wchar_t* limits_key;
   const wchar_t* unit;
-  const wchar_t* whole;  // a variable of what they are the harmonics of
 };
 constexpr Family kFamilies[] = {
-    {magnitude::kVoltageHarmonic, 808_text, 142, L"ARM%dV", L"(V)", L"VI1"},
-    {magnitude::kCurrentHarmonic, 809_text, 143, L"ARM%dA", L"(A)", L"AI1"},
+    {magnitude::kVoltageHarmonic, 808_text, 142, L"ARM%dV", L"(V)"},
+    {magnitude::kCurrentHarmonic, 809_text, 143, L"ARM%dA", L"(A)"},
 };
 
 // The codes of L1 to L3; the frequency has one. Of harmonics `kind` is the order, or 0 for the

@@ -44,7 +44,7 @@ TEST(IstraScreen, PairsConsumedAndGeneratedEachWithItsOwnLimits) {
       Holds(outline, "-2 33:H[-3 50:bar(L3 MDI3 MDMX3) -3 50:bar(L3 NMDI3 NMDMX3) -3] -2 1]"));
   EXPECT_TRUE(Holds(
       outline, "-2 100:H[-3 50:bar(III COSI COSMX COSMN) -3 50:bar(III NCOSI NCOSMX NCOSMN) -3]"));
-  EXPECT_TRUE(Holds(outline, "box(#808 (V) V["));
+  EXPECT_TRUE(Holds(outline, "box(#808 V["));
   EXPECT_TRUE(Holds(outline, "33 -4:H[-3 50:label(#32270) -3 50:value(NAE) -3] 33]"));
 }
 

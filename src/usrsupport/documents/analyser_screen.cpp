@@ -148,8 +148,7 @@ Piece QDAnalyserScreen::CreateMaxDemandAnalogBox(int label, const SVariableLimit
   return total ? total : CreateBarBox({magnitude::kDemand, label, limits});
 }
 
-QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics,
-                                                     const wchar_t* unit_of) {
+QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics) {
   Pieces rows;
   for (int order = 1; order <= harmonics.orders; ++order) {
     std::optional<FoundVariable> variable = Find(VariableCode(harmonics.magnitude, order, 0));
@@ -173,9 +172,8 @@ QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics,
   for (int i = 0; i < count; ++i) {
     column.Add({kHalfGap, {100 / count + (i < 100 % count ? 1 : 0), rows[i]}});
   }
-  QDText title = TextId(harmonics.title);
-  if (const auto variable = Find(unit_of)) title = WithUnit(title, *variable);
-  return {BarLine(Pieces(), count).size, PaddedAcross(Box(title, column.Add({kHalfGap})))};
+  return {BarLine(Pieces(), count).size,
+          PaddedAcross(Box(TextId(harmonics.title), column.Add({kHalfGap})))};
 }
 
 QDAnalyserScreen::Line QDAnalyserScreen::EnergyLine(std::span<const SingleRow> energies) const {

@@ -73,8 +73,8 @@ class QDAnalyserScreen : public QDDeviceScreen {
   Line BarLine(const Pieces& boxes, int bars) const;
   // Of the three-phase demand, or else of those of the phases.
   Piece CreateMaxDemandAnalogBox(int label, const SVariableLimitData& limits);
-  // Three bars for each order. The title names the unit of that variable, if any.
-  Line ArmonicLine(const Harmonics& harmonics, const wchar_t* unit_of = L"");
+  // Three bars for each order. Its title names no unit: the first order has another one.
+  Line ArmonicLine(const Harmonics& harmonics);
   // Up to three boxes with a big number.
   Line EnergyLine(std::span<const SingleRow> energies) const;
   // So many half gaps and lines of text.
