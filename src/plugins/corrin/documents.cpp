@@ -38,9 +38,11 @@ class QDViewXmlCreatorCorrin : public QDAnalyserScreen {
 
   Piece CreateTextView() override {
     QDDriverControlTab tabs;
+    // The rows have a fourth place, for the totals that it does not measure.
+    const Piece headings = Headings({L"L1", L"L2", L"L3", {}}, 16);
     const Pieces boxes{CreateTextBox({122_text, kInstant, kVoltages}, kInstant),
                        CreateTextBox({126_text, kInstant, kCurrents}, kInstant)};
-    tabs.AddTab(PaddedAcross(CreateBoxColumn(PhaseHeadings(3, 25), boxes)), 138, TextId(138_text));
+    tabs.AddTab(PaddedAcross(CreateBoxColumn(headings, boxes)), 138, TextId(138_text));
     for (const Family& family : kFamilies) {
       tabs.AddTab(CreateHarmonicsPage(family), family.picture, TextId(family.title));
     }

@@ -14,6 +14,9 @@ class CorrinDocuments : public testing::Test {
 TEST_F(CorrinDocuments, ShowFiftyOrdersOfVoltageAndCurrent) {
   const XmlDocument text = ScreenOf(plant_.Driver());
   EXPECT_EQ(Captions(text), "#138 #808 #809 ");
+  // The names of the phases stand above their columns.
+  EXPECT_TRUE(Holds(Sheet(text, 0), "H[-3 36 16:label(L1) -2 16:label(L2) -2 16:label(L3) -2 16:"));
+  EXPECT_TRUE(Holds(Sheet(text, 0), " -2 16:value(AI1) -2 16:value(AI2) -2 16:value(AI3) -2 16 "));
   EXPECT_TRUE(Holds(Sheet(text, 1), "20:value(ARM50V1) -2 20:value(ARM50V2) -2 20:value(ARM50V3)"));
   const std::string analog = Outline(*ScreenOf(plant_.Driver(), L"ANALOG").Root());
   EXPECT_TRUE(Holds(analog, "33:bar(L1 HZI)"));
