@@ -46,6 +46,8 @@ constexpr ScreenRow kFactorBars[] = {{kApparentPower, 241_text, kVa},
 constexpr SingleRow kEnergyBoxes[] = {
     {kActiveEnergy, 401_text}, {kCapacitiveEnergy, 520_text}, {kInductiveEnergy, 521_text}};
 
+constexpr int kEnergyDecimals = 3;  // in every unit
+
 // Where other analysers have a column for each phase, it has the value and its extremes.
 class QDViewXmlCreatorGorran : public QDAnalyserScreen {
  public:
@@ -80,8 +82,9 @@ class QDViewXmlCreatorGorran : public QDAnalyserScreen {
   }
 
   Piece CreateCounterRow(const SingleRow& row) const {
-    const auto counter = Find(VariableCode(row.magnitude, kNoKind, kNoPhase));
+    auto counter = Find(VariableCode(row.magnitude, kNoKind, kNoPhase));
     if (!counter) return {};
+    counter->shown.decimals = kEnergyDecimals;
     const Label label(WithUnit(TextId(row.label), *counter), kLabelFont);
     return Horizontal{kGap, {40, label}, kGap, {20, Value(*counter)}, kGap, 20, kGap, 20, kGap};
   }
@@ -92,7 +95,7 @@ class QDViewXmlCreatorGorran : public QDAnalyserScreen {
         SingleBarsLine(kCurrentBars),
         SingleBarsLine(kPowerBars),
         SingleBarsLine(kFactorBars),
-        EnergyLine(kEnergyBoxes),
+        EnergyLine(kEnergyBoxes, kEnergyDecimals),
         {TextHeight(7, 6), LayoutAnalogBoxes({CreateTextBox(kOutputBox, kInstant)})},
     });
   }

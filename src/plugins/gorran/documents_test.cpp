@@ -22,6 +22,10 @@ TEST(GorranScreen, TriplesNoNominalAndShowsEnergiesInTheChosenUnit) {
   EXPECT_EQ(Zones(ControlOf(screen, L"APMN1")), Zones(ControlOf(screen, L"API1")));
   EXPECT_NE(Zones(ControlOf(screen, L"API1")), "");
   EXPECT_EQ(All(*ControlOf(screen, L"AE"), L"factor").at(0)->Value(), L"-3");
+  for (const wchar_t* form : {L"TEXT", L"ANALOG"}) {
+    const XmlDocument asked = ScreenOf(plant.Driver(), form);
+    EXPECT_EQ(All(*ControlOf(asked, L"AE"), L"decimals").at(0)->Value(), L"3");
+  }
 }
 
 TEST(GorranSelection, OffersWhatServesTheUse) {

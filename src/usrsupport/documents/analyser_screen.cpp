@@ -176,10 +176,12 @@ QDAnalyserScreen::Line QDAnalyserScreen::ArmonicLine(const Harmonics& harmonics)
           PaddedAcross(Box(TextId(harmonics.title), column.Add({kHalfGap})))};
 }
 
-QDAnalyserScreen::Line QDAnalyserScreen::EnergyLine(std::span<const SingleRow> energies) const {
+QDAnalyserScreen::Line QDAnalyserScreen::EnergyLine(std::span<const SingleRow> energies,
+                                                    std::optional<int> decimals) const {
   Pieces boxes;
   for (const SingleRow& row : energies) {
-    const auto energy = Find(VariableCode(row.magnitude, kNoKind, row.number));
+    auto energy = Find(VariableCode(row.magnitude, kNoKind, row.number));
+    if (energy && decimals) energy->shown.decimals = *decimals;
     if (energy) boxes.push_back(BigValueBox(WithUnit(TextId(row.label), *energy), *energy));
   }
   return {TextHeight(4, 3), LayoutAnalogBoxes(boxes)};

@@ -75,8 +75,8 @@ class QDAnalyserScreen : public QDDeviceScreen {
   Piece CreateMaxDemandAnalogBox(int label, const SVariableLimitData& limits);
   // Three bars for each order. Its title names no unit: the first order has another one.
   Line ArmonicLine(const Harmonics& harmonics);
-  // Up to three boxes with a big number.
-  Line EnergyLine(std::span<const SingleRow> energies) const;
+  // Up to three boxes with a big number, of as many decimals as the user has chosen unless given.
+  Line EnergyLine(std::span<const SingleRow> energies, std::optional<int> decimals = {}) const;
   // So many half gaps and lines of text.
   int TextHeight(int half_gaps, int lines) const;
   // The whole form: status, the lines that are there, and the reset button.
