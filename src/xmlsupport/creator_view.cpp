@@ -145,11 +145,15 @@ Piece QDXmlCreatorView::CreateVariableLayout(const SVariableData& data) {
   return row.Add({kGap});
 }
 
-Piece QDXmlCreatorView::CreateOneVariableLayout(const SVariableData& data) {
+Piece QDXmlCreatorView::CreateOneVariableLayout(const SVariableData& data, int label_share) {
   const auto variable = Find(VariableCode(data.magnitude, data.kind, data.first_phase));
   if (!variable) return {};
   const Label label(WithUnit(data.label, *variable), kLabelFont);
-  return Horizontal{kGap, {36, label}, kGap, {64, Value(*variable, LimitsOf(data.limits))}, kGap};
+  return Horizontal{kGap,
+                    {label_share, label},
+                    kGap,
+                    {100 - label_share, Value(*variable, LimitsOf(data.limits))},
+                    kGap};
 }
 
 Piece QDXmlCreatorView::CreateBoxLayout(const QDText& title, const Pieces& all_rows) {

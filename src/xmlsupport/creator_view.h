@@ -123,7 +123,8 @@ class QDXmlCreatorView : public QDXmlCreator {
   // A label, and a value for each phase.
   virtual Piece CreateVariableLayout(const SVariableData& data);
   // A label and the value of the first phase, without limits.
-  Piece CreateOneVariableLayout(const SVariableData& data);
+  static constexpr int kUsualLabelShare = 36;
+  Piece CreateOneVariableLayout(const SVariableData& data, int label_share = kUsualLabelShare);
   // The rows that are there, evenly spread in a frame.
   virtual Piece CreateBoxLayout(const QDText& title, const Pieces& rows);
   // A bar for each phase.

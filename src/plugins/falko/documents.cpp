@@ -14,6 +14,8 @@ QDText InputTitle(QDDriver& driver, int number) {
   return *name ? QDText(name) : TextId(565_text, number);
 }
 
+constexpr int kNarrowBoxLabel = 60;  // per cent; inputs and outputs stand side by side
+
 constexpr ScreenRow kAllCurrents[] = {
     kCurrents[0], kCurrents[1], {kLeakage, 546_text}, kCurrents[2]};
 constexpr ScreenBox kLeft[] = {kLeftBoxes[0], {126_text, kMinimum, kAllCurrents}, kLeftBoxes[2]};
@@ -42,7 +44,9 @@ class QDViewXmlCreatorFalko : public QDAnalyserScreen {
   Piece CreatePage(int kind) {
     Pieces left;
     for (const ScreenBox& box : kLeft) left.push_back(CreateTextBox(box, kind));
-    const Piece inputs = CreateInputsBox(kind), outputs = CreateTextBox(kOutputBox, kind);
+    const Piece inputs = CreateInputsBox(kind);
+    const Piece outputs =
+        CreateTextBox(kOutputBox, kind, inputs ? kNarrowBoxLabel : kUsualLabelShare);
     Piece channels = inputs ? inputs : outputs;
     if (inputs && outputs) channels = Horizontal{{50, inputs}, kGap, {50, outputs}};
     const Pieces right{CreateTextBox(kRightBoxes[0], kind), CreateTextBox(kRightBoxes[1], kind),
@@ -59,10 +63,12 @@ class QDViewXmlCreatorFalko : public QDAnalyserScreen {
   Piece CreateInputsBox(int kind) {
     Pieces rows;
     for (int n = 1; n <= kAnalogInputs; ++n) {
-      rows.push_back(CreateOneVariableLayout({kAnalogInput, kind, n, n, InputTitle(driver_, n)}));
+      rows.push_back(CreateOneVariableLayout({kAnalogInput, kind, n, n, InputTitle(driver_, n)},
+                                             kNarrowBoxLabel));
     }
     const Piece analog = CreateBoxLayout(TextId(540_text), rows);
-    return analog ? analog : CreateTextBox({570_text, kInstant, {}, kInputRows}, kind);
+    return analog ? analog
+                  : CreateTextBox({570_text, kInstant, {}, kInputRows}, kind, kNarrowBoxLabel);
   }
 
   Piece CreateAnalogView() override {

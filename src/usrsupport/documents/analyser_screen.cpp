@@ -16,7 +16,7 @@ Vertical BelowHeadings(Piece headings, Piece boxes) {
 
 }  // namespace
 
-Piece QDAnalyserScreen::CreateTextBox(const ScreenBox& box, int kind) {
+Piece QDAnalyserScreen::CreateTextBox(const ScreenBox& box, int kind, int label_share) {
   if (kind > box.last_kind) return {};
   Pieces rows;
   for (const ScreenRow& row : box.rows) {
@@ -25,8 +25,8 @@ Piece QDAnalyserScreen::CreateTextBox(const ScreenBox& box, int kind) {
   }
   for (const SingleRow& row : box.single_rows) {
     const QDText label = row.number < 0 ? TextId(row.label) : TextId(row.label, row.number);
-    rows.push_back(
-        CreateOneVariableLayout({row.magnitude, kNoKind, row.number, row.number, label}));
+    rows.push_back(CreateOneVariableLayout({row.magnitude, kNoKind, row.number, row.number, label},
+                                           label_share));
   }
   return CreateBoxLayout(TextId(box.title), rows);
 }

@@ -47,7 +47,7 @@ class QDAnalyserScreen : public QDDeviceScreen {
 
   // The text form
 
-  Piece CreateTextBox(const ScreenBox& box, int kind);
+  Piece CreateTextBox(const ScreenBox& box, int kind, int label_share = kUsualLabelShare);
   // Two columns of boxes, each below the names of the phases.
   Piece CreateTextPage(std::span<const ScreenBox> left, std::span<const ScreenBox> right, int kind);
   // Such a page for each kind of value.
