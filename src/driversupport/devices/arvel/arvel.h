@@ -107,6 +107,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
     int64_t words_done = 0;
     int64_t words = 0;           // of the file, when it was last looked at
     FetchedBlocks fetched = {};  // of the file that is on its way
+    int idle_turns = 0;          // in a row that have brought nothing
 
     // The instrument has begun its file anew.
     void Restart() { *this = {rounds, last_day}; }
@@ -186,6 +187,9 @@ class QDDriverDeviceArvel : public QDModelDevice {
   bool DownLoadEvqFile(ModbusStation& station);
   Copied CopyNewRecords(ModbusStation& station, const InstrumentFile& file, FileType type,
                         tagSDownloadSchedule& schedule, const QDDateTime& since);
+
+  // Its files do not come: what is polled is stored in their place.
+  bool IsCardStuck() const;
 
   void ShowDecimals(int channel);
   bool CheckClock(QDDriverConnection& connection);

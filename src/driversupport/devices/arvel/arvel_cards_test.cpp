@@ -2,6 +2,7 @@
 #include "driversupport/devices/common/polling_testing.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/logged/logger_data.h"
+#include "driversupport/logged/month_files.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
@@ -309,7 +310,7 @@ TEST_F(ArvelCards, ASetUpThatTheInstrumentDoesNotTakeOverHasFailed) {
   }
 }
 
-// The card holds the last two days of a month, and the first of this one.
+// The card holds the last two days of a month, and the first of the next one, which is over.
 class ArvelDownloads : public ArvelCards {
  protected:
   static constexpr int kHour = 3600;
@@ -335,8 +336,7 @@ class ArvelDownloads : public ArvelCards {
   }
 
   const QDDateTime today_ = QDDateTime::UTC();
-  const int64_t month_ =
-      QDDateTime(today_.Year(), today_.Month(), 1, 0, 0, 0, 0, 0).Seconds() + QDDateTime::kEpoch;
+  const int64_t month_ = MonthAway(today_, -1).Seconds() + QDDateTime::kEpoch;
 };
 
 TEST_F(ArvelDownloads, BringEachRecordAndEventOnce) {
@@ -530,6 +530,38 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardIsFaulty) {
 
   bench_.Set(18524, 0);
   bench_.Pass(device_, 6);
+  store(3);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
+}
+
+TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
+  constexpr int kReadFile = 20, kIllegalFunction = 1;
+  const auto store = [&](int hour) {
+    device_.DoOneHzCall(QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch + hour * kHour));
+  };
+  int asked = 0;
+  bench_.refuses = [&](int function, int) {
+    return function == kReadFile && ++asked ? kIllegalFunction : 0;
+  };
+  for (int i = 0; i < 100 && device_.Status() != 514; ++i) bench_.Pass(device_);
+  EXPECT_EQ(device_.Status(), 514);
+  EXPECT_NE(root_.Read(L"C:\\log.txt").find("\"Line 1\""), std::string::npos);
+  asked = 0;
+  bench_.Pass(device_, 6);
+  EXPECT_LE(asked, 4) << "only when an interval ends, a block of the records and one of the events";
+  store(1);
+  bench_.Pass(device_);
+  store(2);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(device_.Status(), 514);
+
+  bench_.refuses = nullptr;
+  bench_.now += 2 * kHour;
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(device_.Status(), 1);
   store(3);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
 }

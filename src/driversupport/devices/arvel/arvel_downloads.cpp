@@ -3,12 +3,14 @@
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/devices/common/instrument_file.h"
+#include "tools/log_file.h"
 
 namespace {
 
 using arvel::kPace;
 
 constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
+constexpr int kMostIdleTurns = 20;  // until a file is taken for one that never comes
 
 // Registers.
 constexpr int kFirstDay = 18500, kLastDay = 18503, kChosenDays = 18506, kChosenFile = 18512;
@@ -73,7 +75,7 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
     const bool answered =
         arvel::AskOrRestart(station, [&] { return station.ReadRegisters(arvel::kCardStatus, 1); });
     const bool faulty = answered && station.Register(arvel::kCardStatus) != 0;
-    if (!faulty) fresh_values_ = false;  // the card's records are the history
+    if (!faulty && !IsCardStuck()) fresh_values_ = false;  // the card's records are the history
     if (!answered) return false;
     if (faulty) status = kStatusMemoryCardError;
   }
@@ -82,7 +84,12 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
   } else {
     download_turn_ = (download_turn_ + 1) % kSchedules;
   }
+  if (IsCardStuck()) status = kStatusMemoryCardError;
   return true;
+}
+
+bool QDDriverDeviceArvel::IsCardStuck() const {
+  return HasMemoryCard() && schedules_[kRecords].idle_turns >= kMostIdleTurns;
 }
 
 bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
@@ -92,15 +99,28 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   if (!enabled || !schedules_[turn].rounds.IsDue(now)) return false;
   tagSDownloadSchedule& schedule = schedules_[turn];
   const size_t fetched_before = schedule.fetched.size();
+  const QDDateTime day_before = schedule.last_day;
   download_state_ = kDownloading;
-  if (turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station)) {
+  const bool done = turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station);
+  if (done) {
     schedule.rounds.Done(now);
     schedule.fetched.clear();
   }
   download_state_ = kIdle;
   download_state_.notify_all();
+  const bool has_more = schedule.fetched.size() > fetched_before;
+  if (done || has_more || schedule.last_day != day_before) {
+    schedule.idle_turns = 0;
+  } else if (++schedule.idle_turns >= kMostIdleTurns) {
+    schedule.rounds.Done(now);
+    if (turn == kRecords && schedule.idle_turns == kMostIdleTurns) {
+      AnnounceInLog(
+          Format(L"The memory card of \"%s\" does not give its records: what is polled is stored\n",
+                 Name()));
+    }
+  }
   // One that is stuck leaves its turn to the other.
-  return schedule.fetched.size() > fetched_before;
+  return has_more;
 }
 
 // One day at most.
@@ -161,7 +181,7 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
   if (file.words < schedule.words) schedule.Restart();
   schedule.words = file.words;
   if (file.words == words_done) return Copied::kAll;
-  SetStatus(kStatusDownloading);
+  if (!IsCardStuck()) SetStatus(kStatusDownloading);
   const auto stopped = [this] { return download_state_ == kStopAsked; };
   FileTransfer transfer(station, request_tries_, stopped, schedule.fetched);
   std::string image;
