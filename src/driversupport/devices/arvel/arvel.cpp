@@ -156,7 +156,7 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
   if (!station.ReadRegisters(12161, 1)) return false;
   if (station.Register(12161) != 1 && !station.WriteRegisters(12161, {1})) return false;
 
-  if (!CheckClock(connection) || !station.ReadToWriteBack(12160, 1)) return false;
+  if (!CheckClock(station) || !station.ReadToWriteBack(12160, 1)) return false;
   SetTemperatureUnit(station.Register(12160));
   if (!station.ReadToWriteBack(10072, 1)) return false;
   EnableTariffVariables(std::min<int>(station.Register(10072), kArvelTariffs));
@@ -169,16 +169,20 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
 }
 
 // Its records and ours carry UTC. Small differences are left alone.
-bool QDDriverDeviceArvel::CheckClock(QDDriverConnection& connection) {
+bool QDDriverDeviceArvel::CheckClock(ModbusStation& station) {
   using arvel::kClock;
-  constexpr QDDateTimeSpan kTolerated(0, 0, 6, 0, 0, 0);
-  ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kClock, 6)) return false;
   const QDDateTime theirs(station.Register(kClock + 2), station.Register(kClock + 1),
                           station.Register(kClock), station.Register(kClock + 3),
                           station.Register(kClock + 4), station.Register(kClock + 5), 0, 0);
-  return (theirs.Valid() && (QDDateTime::UTC() - theirs).Abs() < kTolerated) ||
-         arvel::WriteClock(station);
+  return (theirs.Valid() && (QDDateTime::UTC() - theirs).Abs() < arvel::kClockTolerance) ||
+         SetClock(station);
+}
+
+bool QDDriverDeviceArvel::SetClock(ModbusStation& station) {
+  // Our clock may have been the wrong one, and have led to other days.
+  schedules_[kRecords] = {schedules_[kRecords].rounds};
+  return arvel::WriteClock(station);
 }
 
 void QDDriverDeviceArvel::SetTemperatureUnit(int code) {
@@ -229,7 +233,7 @@ bool QDDriverDeviceArvel::SetupDeviceCommunications(QDDriverConnection& connecti
 bool QDDriverDeviceArvel::SendDeviceClock() {
   return Request([this](QDDriverConnection& connection, QDProgress&) {
     ModbusStation station = Station(connection);
-    return Attempt(request_tries_, [&] { return arvel::WriteClock(station); });
+    return Attempt(request_tries_, [&] { return SetClock(station); });
   });
 }
 

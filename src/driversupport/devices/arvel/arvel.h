@@ -114,7 +114,9 @@ class QDDriverDeviceArvel : public QDModelDevice {
   };
   enum Schedule { kRecords, kQualityEvents, kSchedules = 3 };  // the third turn is free
 
-  std::array<tagSDownloadSchedule, kSchedules> schedules_;  // the polling thread's
+  // The polling thread's.
+  std::array<tagSDownloadSchedule, kSchedules> schedules_;
+  OncePerPeriod clock_checks_{{0, 2, 0, 0, 0, 0}};
 
   bool PreparePolling(QDDriverConnection& connection) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;
@@ -192,7 +194,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
   bool IsCardStuck() const;
 
   void ShowDecimals(int channel);
-  bool CheckClock(QDDriverConnection& connection);
+  bool CheckClock(ModbusStation& station);
+  bool SetClock(ModbusStation& station);
   void SetTemperatureUnit(int code);
   void CopyDemandUnits();
   void TakePowerExtremes(const ModbusStation& reply, int start, bool minima, int phase);

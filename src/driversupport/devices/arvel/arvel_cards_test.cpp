@@ -17,6 +17,7 @@ class TestArvel : public Arvel {
   using QDDriver::Variable;
   void MakeDownloadsDue() {
     for (auto& schedule : schedules_) schedule.rounds.Restart();
+    clock_checks_.Restart();
   }
 };
 
@@ -564,6 +565,30 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   EXPECT_EQ(device_.Status(), 1);
   store(3);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
+}
+
+TEST_F(ArvelDownloads, SetTheClockRightAndLookAtTheDaysAnew) {
+  constexpr int kYear = 10062;
+  bench_.Pass(device_, 12);
+  ASSERT_EQ(_wremove(Path(Arvel::kFileStd, month_)), 0);
+  bench_.Set(kYear, 2020);
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(bench_.Get(kYear), QDDateTime::UTC().Year());
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+}
+
+TEST_F(ArvelDownloads, WaitWhileTheDayHasRecordsOfLaterThanNow) {
+  const auto card_is_ahead = [&](int hours) {
+    bench_.now = QDDateTime::UTC().Seconds() + QDDateTime::kEpoch + hours * kHour;
+    device_.MakeDownloadsDue();
+    bench_.Pass(device_, 12);
+  };
+  card_is_ahead(30);
+  EXPECT_LT(NewestStoredDate(device_, Arvel::kFileStd),
+            QDDateTime::UTC() + QDDateTimeSpan(0, 0, 7, 0, 0, 0));
+  card_is_ahead(0);
+  EXPECT_GE(NewestStoredDate(device_, Arvel::kFileStd), today_ - QDDateTimeSpan(0, 0, 15, 0, 0, 0));
 }
 
 TEST_F(ArvelDownloads, GoOnWithTheMonthWhenTheCardRecordsMore) {

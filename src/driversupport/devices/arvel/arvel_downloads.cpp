@@ -126,10 +126,18 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
 // One day at most.
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
+  const QDDateTime now = QDDateTime::UTC();
+  if (clock_checks_.IsDue(now)) {
+    if (!CheckClock(station)) return false;
+    clock_checks_.Done(now);
+  }
   const auto ask_days = [&] { return station.ReadRegisters(kFirstDay, 6); };
   if (!arvel::AskOrRestart(station, ask_days)) return false;
-  const QDDateTime first = DayAt(station, kFirstDay), last = DayAt(station, kLastDay);
-  if (!first.Valid() || !last.Valid()) return true;
+  const QDDateTime first = DayAt(station, kFirstDay), newest = DayAt(station, kLastDay);
+  if (!first.Valid() || !newest.Valid()) return true;
+  // Later days are of a clock that was ahead.
+  const QDDateTime last = std::min(newest, Midnight(now));
+  if (last < first) return true;
 
   QDDateTime day = schedule.last_day;
   if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
@@ -190,7 +198,12 @@ QDDriverDeviceArvel::Copied QDDriverDeviceArvel::CopyNewRecords(ModbusStation& s
                            : transfer.DownloadModbusPartialFile(file, words_done, image);
   if (!fetched) return stopped() ? Copied::kGivenUp : Copied::kInterrupted;
   schedule.fetched.clear();
-  const bool stored = SaveStdFileDownloaded(*this, type, image, since);
+  // By its clock, which may be a little ahead of ours.
+  const QDDateTime now =
+      type == kFileStd ? QDDateTime::UTC() + arvel::kClockTolerance : QDDateTime();
+  const Saved saved = SaveStdFileDownloaded(*this, type, image, since, now);
+  if (saved == Saved::kTooEarly) return Copied::kGivenUp;
+  const bool stored = saved == Saved::kAll;
   // Events that were stored tell nothing of the records.
   if (type == kFileStd || !stored) SaveDone(stored);
   return stored ? Copied::kAll : Copied::kGivenUp;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "driversupport/devices/common/modbus_station.h"
+#include "tools/dates/date_time.h"
 #include "tools/xml/xml_document.h"
 
 // What the analyser's set-up, its cards and its downloads share of its registers.
@@ -15,6 +16,8 @@ constexpr int kClock = 10060;
 constexpr int kCardStatus = 18524;  // of the memory card; 0 is good
 constexpr int kRecordedCount = 18000, kRecordedCodes = 18001;
 constexpr int kCodesOfBlock = 10, kMostCodes = 400;
+// So much may its clock differ from ours.
+constexpr QDDateTimeSpan kClockTolerance{0, 0, 6, 0, 0, 0};
 constexpr int kPace = 75;  // milliseconds that a card needs between two requests
 
 // Sets its clock to the present time in UTC.

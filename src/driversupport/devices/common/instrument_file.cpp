@@ -12,16 +12,51 @@ constexpr int kPause = 75;           // milliseconds before each request
 constexpr int kBlocksATurn = 25;     // two seconds, and some eight at 9600 baud
 constexpr int kHeaderLengthAt = 18;  // in bytes, as the length itself
 
-bool CopyRecords(QDModelDevice& device, int type, QDStdFile& source, const QDDateTime& since) {
+// Goes through the records in the order in which they were written.
+template <typename Use>
+void ReadRecords(QDStdFile& image, const wchar_t* path, Use use) {
+  image.ReadThrough(path, true, [&] {
+    QDDateTime date;
+    return !image.RecordDate(date) || use(date);
+  });
+}
+
+// Where the last records of a day begin that follow each other period by period, up to now or the
+// day's end. Their clock was right: what was written before them under their dates, or later ones,
+// is of a clock that was ahead.
+size_t LastRun(const std::vector<QDDateTime>& written, const QDDateTimeSpan& period,
+               const QDDateTime& now) {
+  if (written.empty()) return 0;
+  constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0), kLag(0, 0, 15, 0, 0, 0);
+  QDDateTime day = written.back();
+  day.AdjustToPeriod(kDay);
+  if (written.back() + period + kLag < std::min(day + kDay, now)) return 0;
+  size_t begin = written.size() - 1;
+  while (begin > 0 && written[begin] - written[begin - 1] == period) --begin;
+  return begin;
+}
+
+Saved CopyRecords(QDModelDevice& device, int type, QDStdFile& source, const wchar_t* path,
+                  const QDDateTime& since, const QDDateTime& now) {
+  std::vector<QDDateTime> written;
+  if (now.Valid()) {
+    ReadRecords(source, path, [&](const QDDateTime& date) {
+      written.push_back(date);
+      return date <= now;
+    });
+    if (!written.empty() && written.back() > now) return Saved::kTooEarly;
+  }
+  const size_t last_run = LastRun(written, device.Period(), now);
   MonthlyRecords months(source, MonthPathOf(device, type),
                         std::bind_front(&QDModelDevice::MarksOfKept, &device));
   bool stored = true;
-  for (int i = 0; i < source.NRecords() && stored; ++i) {
-    QDDateTime date;
-    if (!source.GoRecord(i) || !source.RecordDate(date) || date < since) continue;
-    stored = months.Store(date);
-  }
-  return months.Close() && stored;
+  size_t number = 0;
+  ReadRecords(source, path, [&](const QDDateTime& date) {
+    const bool was_ahead = number++ < last_run && date >= written[last_run];
+    if (date >= since && !was_ahead) stored = months.Store(date);
+    return stored;
+  });
+  return months.Close() && stored ? Saved::kAll : Saved::kFailed;
 }
 
 template <typename File>
@@ -94,17 +129,20 @@ bool FileTransfer::DownloadModbusPartialFile(const InstrumentFile& file, int64_t
   return from == file.words || Fetch(file.number, from, file.words, attempts_, image);
 }
 
-bool SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
-                           const QDDateTime& since) {
+Saved SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
+                            const QDDateTime& since, const QDDateTime& now) {
   const std::wstring path = GetTempFileNameW(GetTempPathW().c_str(), L"Qiv");
-  if (path.empty()) return false;
-  bool stored = false;
+  if (path.empty()) return Saved::kFailed;
+  Saved saved = Saved::kFailed;
   if (QDStdFile source; ReplaceFile(path.c_str(), image)) {
-    stored = source.Open(path.c_str(), true) ? CopyRecords(device, type, source, since)
-                                             : source.MayBeReplaced();
+    if (source.Open(path.c_str(), true)) {
+      saved = CopyRecords(device, type, source, path.c_str(), since, now);
+    } else if (source.MayBeReplaced()) {
+      saved = Saved::kAll;
+    }
   }
   QDStdFile::DeleteFileW(path.c_str());
-  return stored;
+  return saved;
 }
 
 QDDateTime NewestStoredDate(const QDDriverDevice& device, int type) {

@@ -47,12 +47,16 @@ class FileTransfer {
   int asked_for_ = 0;  // blocks of this turn
 };
 
+enum class Saved { kAll, kFailed, kTooEarly };
 // Stores the image's records from `since` on in the device's files of that type, each in its month.
-// The file of a month takes their layout (see OpenToContinue). False when a record could not be
+// The file of a month takes their layout (see OpenToContinue). Fails when a record could not be
 // stored, as on a full disk; one that is there already counts as stored, and an image that is
 // damaged has none.
-bool SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
-                           const QDDateTime& since);
+//
+// With a valid `now`, they are the records of a day. While one of them is dated later, a clock was
+// wrong, and it is too early to tell which records are right: none is stored.
+Saved SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
+                            const QDDateTime& since, const QDDateTime& now);
 
 // The date of the newest record in the device's files of that type, of this month and the ten
 // before it; without one, the beginning of the month before those.
