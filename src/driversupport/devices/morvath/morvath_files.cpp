@@ -12,11 +12,20 @@ void Put(StdRecord& file, int code, double value) {
   file.SetValue(file.StdCode2VarIndex(static_cast<uint16_t>(code)), value);
 }
 
-bool Store(QDStdFile& file, const MorvathCurveRecord& interval, KeptRecordMarks& marks) {
-  if (file.SearchByTime(interval.time, kSearchExact) >= 0) return true;
-  marks.Look(file, interval.time);
+// Readers take the file's period off the date to get the interval's begin. So much later lies the
+// date of an interval in a file that began with a longer period. Of a shorter one it stays: the
+// demand is worked out over the time between two records, and would leap where they meet.
+QDDateTimeSpan Later(const QDStdFile& file, const QDDateTimeSpan& interval) {
+  return {0, 0, 0, std::max(file.Period().TotalSeconds() - interval.TotalSeconds(), 0), 0, 0};
+}
+
+bool Store(QDStdFile& file, const MorvathCurveRecord& interval, const QDDateTimeSpan& period,
+           KeptRecordMarks& marks) {
+  const QDDateTime date = interval.time + Later(file, period);
+  if (file.SearchByTime(date, kSearchExact) >= 0) return true;
+  marks.Look(file, date);
   if (!file.NewRecord()) return false;
-  Put(file, kStdDate, interval.time.OleDateTime());
+  Put(file, kStdDate, date.OleDateTime());
   for (int i = 0; i < std::ssize(interval.totals); ++i) {
     const int reserve = i - kEnergyQuantities;
     Put(file, reserve < 0 ? kCodeEnergies + i : kCodeCurveReserves + reserve, interval.totals[i]);
@@ -100,7 +109,7 @@ size_t StoreCurve(QDModelDevice& device, std::span<const MorvathCurveRecord> cur
   };
   return StoreByMonth(
       file, MonthPathOf(device, QDDriverDevice::kFileZab), curve, &MorvathCurveRecord::time, open,
-      [&](const MorvathCurveRecord& interval) { return Store(file, interval, *marks); });
+      [&](const MorvathCurveRecord& interval) { return Store(file, interval, period, *marks); });
 }
 
 size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecord> bills) {
@@ -113,14 +122,20 @@ size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecor
                       [&](const MorvathBillRecord& bill) { return Store(file, bill); });
 }
 
-QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now) {
+QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now,
+                          const QDDateTimeSpan& period) {
   constexpr int kFiles = 3;
   const MonthPath path_of = MonthPathOf(device, QDDriverDevice::kFileZab);
   QDStdFile file;
   const QDDateTime newest = NewestMonth(now, kFiles, [&](const QDDateTime& month) {
     return file.Open(path_of(month), true) && file.EndTime().Valid();
   });
-  return newest.Valid() ? file.EndTime() : MonthAway(now, 1 - kFiles);
+  if (!newest.Valid()) return MonthAway(now, 1 - kFiles);
+  // Unless the last record is still one of the file's own period.
+  QDDateTime before;
+  const bool is_of_curve = file.GoRecord(file.NRecords() - 2) && file.RecordDate(before) &&
+                           file.EndTime() - before < file.Period();
+  return is_of_curve ? file.EndTime() - Later(file, period) : file.EndTime();
 }
 
 QDDateTime StoredBillsEnd(const QDDriverDevice& device, const QDDateTime& now) {

@@ -36,8 +36,9 @@ size_t StoreCurve(QDModelDevice& device, std::span<const MorvathCurveRecord> cur
 size_t StoreBills(const QDDriverDevice& device, std::span<const MorvathBillRecord> bills);
 
 // Where the stored history ends, by the files of the last three and twelve months; without one,
-// how far back the meter is asked.
-QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now);
+// how far back the meter is asked. The curve has intervals of that period.
+QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now,
+                          const QDDateTimeSpan& period);
 QDDateTime StoredBillsEnd(const QDDriverDevice& device, const QDDateTime& now);
 
 }  // namespace morvath

@@ -431,6 +431,24 @@ TEST_F(MorvathDownloadTest, CountsNoEnergyFromOneMetersCurveToTheNexts) {
   EXPECT_EQ(History(At(6, 1, 1), At(6, 1, 1, 30), {L"AE"}), "1 1:00 15;1 1:15 15;");
 }
 
+TEST_F(MorvathDownloadTest, GivesTheCurveItsTimeInAMonthThatBeganWithAnotherPeriod) {
+  meter_.curve_from = Unix(At(5, 31, 12));
+  meter_.period_minutes = 60;
+  Restart();
+  Run(At(5, 31, 15));
+  meter_.period_minutes = 15;
+  for (const int hour : {16, 17}) {
+    Restart();
+    Run(At(5, 31, hour));
+  }
+  Run(At(6, 1, 1));
+  EXPECT_EQ(History(At(5, 31, 13), At(5, 31, 16, 30), {L"AE"}),
+            "31 13:00 60;31 14:00 60;31 15:00 15;31 15:15 15;31 15:30 15;31 15:45 15;"
+            "31 16:00 15;31 16:15 15;");
+  EXPECT_EQ(History(At(5, 31, 23, 30), At(6, 1, 0, 30), {L"AE"}),
+            "31 23:30 15;31 23:45 15;1 0:00 15;1 0:15 15;");
+}
+
 TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
   meter_.curve_in_blocks = false;
   meter_.period_minutes = 60;
@@ -615,7 +633,8 @@ TEST_F(MorvathTest, AContainerDownloadsOverItsLineAndItsSaveCycleLeavesTheCurveA
   {
     QDDriverContainerMorvathTCP container;
     ASSERT_TRUE(container.LoadCfg(*cfg_.Root()) && container.Start());
-    EXPECT_TRUE(WaitFor([&] { return morvath::StoredCurveEnd(device_, hour) > stored[0].time; }));
+    EXPECT_TRUE(
+        WaitFor([&] { return morvath::StoredCurveEnd(device_, hour, kQuarter) > stored[0].time; }));
   }
   wire.Close();
 
