@@ -36,7 +36,7 @@ void AppendImageReference(std::string& out, std::string_view id);
 int BodyForm(const QDHttpRequest& request);
 // Begins an answer of stored data: its head and the declaration.
 void BeginDocument(const QDHttpRequest& request, QDHttpResponse& response);
-// Answers with a whole document of present values. False when the viewer has left.
+// Answers with a document of present values, or begins to. False when the viewer has left.
 bool SendDocument(const QDHttpRequest& request, QDHttpResponse& response, std::string_view xml);
 
 // The text of a long answer, which goes out in pieces as it grows. No driver may be held meanwhile:

@@ -1,5 +1,7 @@
 #include "web/web_call.h"
 
+#include <unordered_set>
+
 #include "documentsupport/document.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/virtual/driver_virtual.h"
@@ -87,6 +89,12 @@ QDWString ParameterXmlText(std::string_view value) {
   QDWString text = ParameterText(value);
   if (value.find('&') != value.npos) Xml2Text(text, text);
   return text;
+}
+
+std::vector<QDWString> EachOnce(std::vector<QDWString> names) {
+  std::unordered_set<std::wstring> known;
+  std::erase_if(names, [&](const QDWString& name) { return !known.emplace(name.View()).second; });
+  return names;
 }
 
 bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {

@@ -92,6 +92,9 @@ inline bool IsParameter(std::string_view parameter, std::string_view name,
 QDWString ParameterText(std::string_view value);
 QDWString ParameterXmlText(std::string_view value);
 
+// Each of the names once, in the order in which they first came.
+std::vector<QDWString> EachOnce(std::vector<QDWString> names);
+
 // Whether the request's user has the right to the resource, a type of QDSecurityManager. If not,
 // the refusal is written: the service only ends the response. A device may be named as LockDriver
 // finds it; the right must be to the very device that it finds.

@@ -12,6 +12,7 @@
 #include "web/html_text.h"
 #include "web/process_http_request.h"
 #include "web/request_path.h"
+#include "web/services.h"
 
 namespace {
 
@@ -230,11 +231,40 @@ TEST_F(WebServices, DescribesVariables) {
                      "</title><hasScada>T</hasScada><hasReport>"),
             raw.npos)
       << raw;
+  EXPECT_EQ(Body("/services/user/varInfo.xml?id=Meter1?id=Missing?id=Meter1?mode=raw"), raw);
   const std::string device = Body("/services/user/deviceInfo.xml?id=Meter1?id=Missing");
   EXPECT_NE(device.find("<device><id>Meter1</id><description>In the &lt;cellar&gt;</description>"
                         "<type>Arvel</type><typeDescription></typeDescription><var>Meter1.VI1"),
             device.npos)
       << device;
+}
+
+// Whole, it would stay in memory for as long as its viewer is slow to take it.
+TEST_F(WebServices, SendsALongAnswerInPieces) {
+  struct Pieces : QDHttpResponseText {
+    using QDHttpResponse::Send;
+    bool Send(const char* piece, int length) override {
+      longest = std::max(longest, length);
+      return QDHttpResponseText::Send(piece, length);
+    }
+    int longest = 0;
+  };
+  const Meter meter(L"Meter1");
+  const struct {
+    WebService serve;
+    const char* parameter;
+  } cases[] = {
+      {&ServeVariableInfo, "?var=7.VI1"}, {&ServeUserDeviceInfo, "?id=7"}, {&ServeValues, "?id=7"}};
+  for (const auto& c : cases) {
+    std::string query;
+    for (int i = 0; i < 2000; ++i) query += c.parameter;
+    QDHttpRequest request;
+    Pieces response;
+    WebCall call{request, response, query};
+    EXPECT_TRUE(c.serve(call));
+    EXPECT_GT(response.text.GetLength(), 200'000) << c.parameter;
+    EXPECT_LT(response.longest, 100'000) << c.parameter;
+  }
 }
 
 // Viewers ask it again and again, and load anew whatever has another mark.

@@ -164,7 +164,7 @@ TEST_F(ConfigurationApi, GivesPicturesAndStyles) {
                 "</image><image><name>C</name><image64>&lt;Yg==</image64></image></images>"
                 "<group><name>/</name><image>x</image><image>y</image><group><name>B</name>"
                 "<image>C</image></group><group><name>A</name></group></group></imagesGroups>");
-  EXPECT_EQ(Get("images/getImage.xml?name=..\\Outside?name=A&B?name=Bad"),
+  EXPECT_EQ(Get("images/getImage.xml?name=..\\Outside?name=A&B?name=Bad?name=A&B"),
             "<images>" + first + "<image64>Zm9v</image64></image></images>");
 
   Store(L"1.Head.XSTY",

@@ -22,6 +22,7 @@ void WriteImages(QDProcessHttpGetRequest& request, const std::vector<QDWString>&
                  const wchar_t* extension) {
   request.WriteTag("images");
   for (const QDWString& name : names) {
+    if (!request.Flow(QDProcessHttpGetRequest::kNeverDeflated)) break;
     XmlDocument image;
     if (!SafeName(name) || !image.Load(ImageFile(name, L".ximg"))) continue;
     request.WriteTag("image");
@@ -94,7 +95,7 @@ bool GetImages(QDProcessHttpGetRequest& request) {
 }
 
 bool GetImage(QDProcessHttpGetRequest& request) {
-  WriteImages(request, request.Parameters("name"), L".img");
+  WriteImages(request, EachOnce(request.Parameters("name")), L".img");
   return request.EndAnswer(QDProcessHttpGetRequest::kNeverDeflated);
 }
 

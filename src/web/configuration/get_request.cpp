@@ -85,9 +85,21 @@ void QDProcessHttpGetRequest::WriteChildren(const XmlNode* node) {
   for (const XmlNode* child : ChildrenOf(node)) WriteNode(child);
 }
 
+bool QDProcessHttpGetRequest::Flow(Form form) {
+  constexpr size_t kPiece = 64 << 10;
+  return answer_.Bytes().size() < kPiece || Flush(form);
+}
+
 bool QDProcessHttpGetRequest::EndAnswer(Form form) {
-  const int body = form == kNeverDeflated ? QDHttpResponse::kChunked : BodyForm(call_.request);
-  call_.response.Setup(200, body | QDHttpResponse::kNoCache);
-  call_.response.Send(answer_.Bytes());
+  Flush(form);
   return call_.response.End();
+}
+
+bool QDProcessHttpGetRequest::Flush(Form form) {
+  if (!call_.response.HasBegun()) {
+    const int body = form == kNeverDeflated ? QDHttpResponse::kChunked : BodyForm(call_.request);
+    call_.response.Setup(200, body | QDHttpResponse::kNoCache);
+  }
+  const XmlWriter piece = std::exchange(answer_, {});
+  return call_.response.Send(piece.Bytes());
 }

@@ -36,11 +36,16 @@ class QDProcessHttpGetRequest {
   void WriteNode(const XmlNode* node);
   void WriteChildren(const XmlNode* node);
 
-  // Sends what was written. True when the connection can carry another request.
   enum Form { kDeflatedIfAccepted, kNeverDeflated };
+  // Sends what was written, once it is worth a piece: for an answer whose length grows with the
+  // request. False when the viewer has left, and wants no more.
+  bool Flow(Form form = kDeflatedIfAccepted);
+  // Sends the rest. True when the connection can carry another request.
   bool EndAnswer(Form form = kDeflatedIfAccepted);
 
  private:
+  bool Flush(Form form);
+
   WebCall& call_;
   XmlWriter answer_;
 };

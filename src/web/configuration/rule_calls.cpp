@@ -19,6 +19,7 @@ bool AnswerTariffs(QDProcessHttpGetRequest& request, const std::vector<QDWString
   request.WriteTag("discriminators");
   request.WriteIds(QDMeridaneGuids::get().getDiscriminatorsGuid());
   for (const QDWString& name : names) {
+    if (!request.Flow()) break;
     if (!SafeName(name)) continue;
     const XmlDocument tariff = CfgDocument(QDWString(name) += kTariffExtension);
     if (!tariff.IsOK()) continue;

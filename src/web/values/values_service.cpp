@@ -1,3 +1,4 @@
+#include "documentsupport/document.h"
 #include "documentsupport/shown_values.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
@@ -97,10 +98,13 @@ bool ServeValues(WebCall& call) {
     return call.response.End();
   }
 
-  std::string out;
+  SendDocument(call.request, call.response, kXmlDeclaration);
+  DocumentStream stream(call.response);
+  std::string& out = stream.text;
   out.reserve(kUsualAnswer);
-  out.append(kXmlDeclaration).append("<values>");
+  out = "<values>";
   for (const QDWString& device : devices) {
+    if (!stream.Flow()) break;
     const LockedDriver driver(device);
     if (!driver) continue;
     const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();
@@ -110,6 +114,7 @@ bool ServeValues(WebCall& call) {
   }
   std::wstring device;
   for (const QDWString& variable : variables) {
+    if (!stream.Flow()) break;
     const wchar_t* const code = SplitName(variable, device);
     if (device.empty()) {
       ForEachDeviceWith(
@@ -119,5 +124,6 @@ bool ServeValues(WebCall& call) {
     }
   }
   out += "</values>";
-  return AnswerDocument(call, out);
+  stream.Flush();
+  return call.response.End();
 }

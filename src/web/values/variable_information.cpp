@@ -1,3 +1,4 @@
+#include "documentsupport/document.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/variable_names.h"
 #include "support/meridane_setup.h"
@@ -61,8 +62,12 @@ bool ServeUserDevices(WebCall& call) {
 }
 
 bool ServeUserDeviceInfo(WebCall& call) {
-  std::string out = "<devices>";
+  SendDocument(call.request, call.response, kXmlDeclaration);
+  DocumentStream stream(call.response);
+  std::string& out = stream.text;
+  out = "<devices>";
   for (const QDWString& name : call.XmlTexts("id")) {
+    if (!stream.Flow()) break;
     const LockedDriver driver(name);
     if (!driver) continue;
     out += "<device>";
@@ -76,14 +81,19 @@ bool ServeUserDeviceInfo(WebCall& call) {
     out += "</device>";
   }
   out += "</devices>";
-  return AnswerElement(call, out);
+  stream.Flush();
+  return call.response.End();
 }
 
 bool ServeVariableInfo(WebCall& call) {
   // For another installation, in place of people.
   const bool is_raw = call.Value("mode") == "raw";
-  std::string out = "<varInfo>";
-  for (const QDWString& device : call.XmlTexts("id")) {
+  SendDocument(call.request, call.response, kXmlDeclaration);
+  DocumentStream stream(call.response);
+  std::string& out = stream.text;
+  out = "<varInfo>";
+  for (const QDWString& device : EachOnce(call.XmlTexts("id"))) {
+    if (!stream.Flow()) break;
     const LockedDriver driver(device);
     if (!driver) continue;
     ForEachVariable(*driver, [&](unsigned, const tagSVariableInfo& info) {
@@ -91,6 +101,7 @@ bool ServeVariableInfo(WebCall& call) {
     });
   }
   for (const QDWString& variable : call.XmlTexts("var")) {
+    if (!stream.Flow()) break;
     QDWString device, code;
     SplitDriverVariable(variable, device, code);
     const LockedDriver driver(device);
@@ -100,5 +111,6 @@ bool ServeVariableInfo(WebCall& call) {
     });
   }
   out += "</varInfo>";
-  return AnswerElement(call, out);
+  stream.Flush();
+  return call.response.End();
 }
