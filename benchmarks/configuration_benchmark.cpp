@@ -39,7 +39,7 @@ int main() {
   if (!configuration.Parse(Configuration().c_str())) return 1;
   configuration.Publish();
 
-  const QDHttpRequest request;
+  QDHttpRequest request;
   std::vector<double> served, written;
   for (int round = 0; round < kRounds; ++round) {
     served.push_back(Milliseconds([&] {

@@ -26,8 +26,8 @@ const std::string large_document(30000, 'x');
 bool Answer(QDTcpSocket& socket, QDHttpRequest& request) {
   const std::string& document = request.URI() == "/large" ? large_document : small_document;
   QDHttpResponse response(&socket);
-  if (!CanAccessResourcesFromHttp(QDSecurityManager::kSystem, L"SYSTEM", request, response, nullptr,
-                                  0, false)) {
+  if (!CanAccessResourcesFromHttp(QDSecurityManager::kSystem, L"SYSTEM", request, response,
+                                  false)) {
     return response.End();
   }
   response.Setup(200, QDHttpResponse::kLength, static_cast<int>(document.size()));

@@ -43,6 +43,8 @@ class QDHttpRequest {
   // The server fills it in: ContentLength() bytes, unless they are more than kLongestBody.
   std::string& Body() { return body_; }
   const std::string& Body() const { return body_; }
+  // Frees what can be megabytes.
+  void DropBody() { std::string().swap(body_); }
   // The client waits for the connection to close; or nobody knows where its body ends and a next
   // request begins: it comes in chunks, which are not read here, or its length is in doubt.
   bool IsLast() const { return flags_ & kIsLast; }

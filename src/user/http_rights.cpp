@@ -78,14 +78,16 @@ QDWString UserNameOf(const QDHttpRequest& request) {
 }
 
 // The user who has logged in with this request, or null.
-const QDSecurityManager::QDUser* FindUser(const QDHttpRequest& request, const void* body,
-                                          unsigned length) {
+const QDSecurityManager::QDUser* FindUser(const QDHttpRequest& request) {
   const QDHttpAuthorization& login = request.Authorization();
   if (login.Scheme() != QDHttpAuthorization::kDigest || !IsForThisTarget(request)) return nullptr;
   const QDSecurityManager::QDUser* const user = QDSecurityManager::Get().User(UserNameOf(request));
   if (user == nullptr) return nullptr;
   char body_digest[33] = "";
-  if (login.QOp() == QDHttpAuthorization::kAuthInt) login.H(body, length, body_digest);
+  if (login.QOp() == QDHttpAuthorization::kAuthInt) {
+    const std::string& body = request.Body();
+    login.H(body.data(), static_cast<unsigned>(body.size()), body_digest);
+  }
   QDString password;
   Utf16ToUtf8(password, user->Password());
   return login.Check(password, body_digest, 1) ? user : nullptr;
@@ -134,19 +136,18 @@ void Refuse(const QDResource& resource, const QDHttpRequest& request, QDHttpResp
 
 }  // namespace
 
-bool CanAccessResourcesFromHttp(int type, const wchar_t* name, const QDHttpRequest& request,
-                                QDHttpResponse& response, const void* body, unsigned length,
-                                bool is_applet) {
+bool CanAccessResourcesFromHttp(int type, const wchar_t* name, QDHttpRequest& request,
+                                QDHttpResponse& response, bool is_applet) {
   const QDResource resource(type, name);
-  return CanAccessResourcesFromHttp({&resource, 1}, request, response, body, length, is_applet);
+  return CanAccessResourcesFromHttp({&resource, 1}, request, response, is_applet);
 }
 
-bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDHttpRequest& request,
-                                QDHttpResponse& response, const void* body, unsigned length,
-                                bool is_applet) {
+bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, QDHttpRequest& request,
+                                QDHttpResponse& response, bool is_applet) {
   const QDSecurityManager& manager = QDSecurityManager::Get();
   if (!manager.Enabled()) return true;
-  const QDSecurityManager::QDUser* const user = FindUser(request, body, length);
+  const QDSecurityManager::QDUser* const user = FindUser(request);
+  if (user == nullptr) request.DropBody();  // it may wait for long
   const bool has_login = request.Authorization().Scheme() == QDHttpAuthorization::kDigest;
   const bool has_turn = !has_login || AwaitTurn(request, response, user != nullptr);
   // Also one that lacks the right spends its login: another body could name what it has one to.
@@ -161,8 +162,8 @@ bool CanAccessResourcesFromHttp(std::span<const QDResource> resources, const QDH
   return false;
 }
 
-bool IsLoggedIn(const QDHttpRequest& request, const void* body, unsigned length) {
-  return FindUser(request, body, length) != nullptr && IsFresh(request);
+bool IsLoggedIn(const QDHttpRequest& request) {
+  return FindUser(request) != nullptr && IsFresh(request);
 }
 
 bool QDSecurityManagerEnabled() { return QDSecurityManager::Get().Enabled(); }

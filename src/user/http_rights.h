@@ -7,21 +7,19 @@
 #include "user/security_manager.h"
 
 // Whether the request's user holds the right to a resource, with a type of QDSecurityManager. Every
-// web service asks before it answers. The body is null and 0 without one.
+// web service asks before it answers. Who has no valid login loses the body of his request.
 //
 // When it returns false it has written the whole refusal, with a challenge to log in, and only
 // End() is left to call. While rights are not checked it returns true and touches nothing. Refusing
 // takes 200 ms, and longer who tries passwords: see WrongLogins. A login serves one PUT or POST; a
 // second with it is refused as stale.
-bool CanAccessResourcesFromHttp(int type, const wchar_t* name, const QDHttpRequest& request,
-                                QDHttpResponse& response, const void* body, unsigned length,
-                                bool is_applet);
+bool CanAccessResourcesFromHttp(int type, const wchar_t* name, QDHttpRequest& request,
+                                QDHttpResponse& response, bool is_applet);
 // The same of several, all of which the user must hold; a refusal names the first.
 bool CanAccessResourcesFromHttp(std::span<const QDSecurityManager::QDResource> resources,
-                                const QDHttpRequest& request, QDHttpResponse& response,
-                                const void* body, unsigned length, bool is_applet);
+                                QDHttpRequest& request, QDHttpResponse& response, bool is_applet);
 
 // Whether the request has the valid login of a user, whatever the user's rights.
-bool IsLoggedIn(const QDHttpRequest& request, const void* body, unsigned length);
+bool IsLoggedIn(const QDHttpRequest& request);
 
 bool QDSecurityManagerEnabled();

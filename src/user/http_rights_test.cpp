@@ -150,14 +150,24 @@ TEST(CanAccessResourcesFromHttp, OurClientLogsInWithBothKindsOfProtection) {
   EXPECT_EQ(client.Get("127.0.0.1", port, "/device/Meter", "ana", "no"), 401);
 }
 
+TEST(CanAccessResourcesFromHttp, FreesTheBodyOfWhoHasNoLogin) {
+  const SecuredPlant plant;
+  QDHttpRequest request;
+  QDTcpSocket none;
+  QDHttpResponse response(&none);
+  request.Body().assign(QDHttpRequest::kLongestBody, 'x');
+  EXPECT_FALSE(CanAccessResourcesFromHttp(Manager::kDevice, L"Meter", request, response, false));
+  EXPECT_LT(request.Body().capacity(), 100u);
+}
+
 TEST(CanAccessResourcesFromHttp, WantsEveryRightOfAList) {
   const SecuredPlant plant;
   QDHttpRequest request;
   QDTcpSocket none;
   QDHttpResponse response(&none);
   const Manager::QDResource both[] = {{Manager::kDevice, L"Meter"}, {Manager::kDevice, L"Relay"}};
-  EXPECT_FALSE(CanAccessResourcesFromHttp(both, request, response, nullptr, 0, false));
+  EXPECT_FALSE(CanAccessResourcesFromHttp(both, request, response, false));
   Manager::Get().SetEnabled(false);
-  EXPECT_TRUE(CanAccessResourcesFromHttp(both, request, response, nullptr, 0, false));
+  EXPECT_TRUE(CanAccessResourcesFromHttp(both, request, response, false));
   EXPECT_FALSE(QDSecurityManagerEnabled());
 }

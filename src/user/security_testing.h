@@ -11,7 +11,6 @@ constexpr char kSecret[] = "what only some may see";
 // A web service that asks for a right: "/device/Meter" for that to view the device. It answers a
 // GET with the secret and a PUT with nothing. "/fail" fails.
 inline bool AnswerByRights(QDTcpSocket& socket, QDHttpRequest& request) {
-  const std::string& body = request.Body();
   QDHttpResponse response(&socket);
   const std::string_view uri = request.URI().View();
   if (uri == "/fail") {
@@ -20,8 +19,8 @@ inline bool AnswerByRights(QDTcpSocket& socket, QDHttpRequest& request) {
   }
   const std::wstring name = Utf8ToWide(uri.substr(uri.rfind('/') + 1));
   const int type = name == L"SYSTEM" ? QDSecurityManager::kSystem : QDSecurityManager::kDevice;
-  if (!CanAccessResourcesFromHttp(type, name.c_str(), request, response, body.data(),
-                                  static_cast<unsigned>(body.size()), uri.starts_with("/applet"))) {
+  if (!CanAccessResourcesFromHttp(type, name.c_str(), request, response,
+                                  uri.starts_with("/applet"))) {
     return response.End();
   }
   if (request.Method() == QDHttpRequest::kPut) {

@@ -69,7 +69,7 @@ bool RouteRequest(WebCall& call) {
   return AnswerEmpty(call, 404);
 }
 
-bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
+bool Process(QDTcpSocket& socket, QDHttpRequest& request) {
   QDHttpResponse response(&socket, request.Version() != 10);
   WebCall call{request, response, {}};
   const int method = request.Method();
@@ -87,7 +87,7 @@ bool Process(QDTcpSocket& socket, const QDHttpRequest& request) {
     AnswerEmpty(call, is_long ? 413 : 400);
     return false;
   }
-  if (has_body) call.unchecked_body = request.Body();
+  if (!has_body) request.DropBody();  // nobody asks for it
 
   if (IsCut(request)) return AnswerEmpty(call, 414);
   if (!is_path) return AnswerEmpty(call, 404);

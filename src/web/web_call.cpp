@@ -106,14 +106,12 @@ bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
       resources.emplace_back(resource_type | QDSecurityManager::kById, device->Id());
     }
   }
-  const auto* body = reinterpret_cast<const unsigned char*>(call.unchecked_body.data());
-  const auto length = static_cast<uint32_t>(call.unchecked_body.size());
-  if (!CanAccessResourcesFromHttp(resources, call.request, call.response, body, length,
-                                  call.is_applet)) {
+  if (!CanAccessResourcesFromHttp(resources, call.request, call.response, call.is_applet)) {
     return false;
   }
-  call.body = body;
-  call.body_length = length;
+  const std::string& body = call.request.Body();
+  call.body = reinterpret_cast<const unsigned char*>(body.data());
+  call.body_length = static_cast<uint32_t>(body.size());
   return true;
 }
 
@@ -131,9 +129,7 @@ bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& c
   QDSystemEventsServer* diary = QDSystemEventsServer::instance;
   if (!QDSecurityManagerEnabled() || !diary) return false;
   if (user == kSystemUserName && !call.notes_own_windows) return false;
-  const std::string_view body = call.unchecked_body;
-  const bool is_stranger =
-      IsRefusal(code) && !IsLoggedIn(call.request, body.data(), static_cast<unsigned>(body.size()));
+  const bool is_stranger = IsRefusal(code) && !IsLoggedIn(call.request);
   if (is_stranger && !diary->AdmitStranger(GetTickCount())) return false;
   return diary->saveSystemEvent(code, AsName(resource_name ? resource_name : L"").c_str(),
                                 AsName(user).c_str());

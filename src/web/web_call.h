@@ -14,7 +14,7 @@
 
 // One request on its way to the service that answers it.
 struct WebCall {
-  const QDHttpRequest& request;
+  QDHttpRequest& request;
   QDHttpResponse& response;
   // What routing has left of the path: the service's name and its parameters.
   std::string_view path;
@@ -30,8 +30,6 @@ struct WebCall {
   // granted a right: parsed, a stranger's would take many times its size.
   const unsigned char* body = reinterpret_cast<const unsigned char*>("");
   uint32_t body_length = 0;
-  // The same as it came, for the check of the login alone.
-  std::string_view unchecked_body = "";
 
   // The value of the path's parameter of that name, "?begin=01012026?var=Meter1.VI1"; empty without
   // one. The last of several counts.

@@ -98,7 +98,7 @@ TEST_F(RecordsService, HoldsNoDeviceWhileItSends) {
   for (const char* period : {"FILE", "3600", "ALL"}) {
     const std::string path =
         std::string("records.xml?begin=01012024?end=31012024?var=Meter.AE?period=") + period;
-    const QDHttpRequest request;
+    QDHttpRequest request;
     UnheldResponse response(meter);
     WebCall call{request, response, path};
     EXPECT_TRUE(ServeRecords(call));
