@@ -116,11 +116,9 @@ bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name) {
 }
 
 bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names) {
-  for (auto name = names.begin(); name != names.end(); ++name) {
-    if (std::find(names.begin(), name, *name) != name) continue;
-    if (!MayAccess(call, resource_type, *name)) return false;
-  }
-  return true;
+  if (!QDSecurityManagerEnabled()) return true;  // a body can name thousands
+  return std::ranges::all_of(
+      EachOnce(names), [&](const QDWString& name) { return MayAccess(call, resource_type, name); });
 }
 
 bool SaveWebSystemEvent(int code, const wchar_t* resource_name, const WebCall& call) {
