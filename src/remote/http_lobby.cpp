@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "platform/system/threads.h"
 
@@ -16,18 +17,17 @@ constexpr int kSendBuffer = 256 << 10;
 size_t Place(const HttpVisitor&) { return 1; }
 size_t BodySize(const HttpVisitor& visitor) { return visitor.arrival.BodySize(); }
 
-// Closes the first visitor that takes some of what runs out, of the address that takes most of it.
+// Closes the first visitor that takes some of what runs out, of the addresses that take most of it.
 using Visitors = std::list<std::unique_ptr<HttpVisitor>>;
 void CloseGreediest(std::initializer_list<Visitors*> lists, size_t (*taken)(const HttpVisitor&)) {
   std::map<uint32_t, size_t> sums;
   for (const Visitors* visitors : lists) {
     for (const auto& visitor : *visitors) sums[visitor->address] += taken(*visitor);
   }
-  const auto sum = [](const auto& one) { return one.second; };
-  const uint32_t address = std::ranges::max_element(sums, {}, sum)->first;
+  const size_t most = std::ranges::max(std::views::values(sums));
   for (Visitors* visitors : lists) {
     const auto found = std::ranges::find_if(*visitors, [&](const auto& visitor) {
-      return visitor->address == address && taken(*visitor) > 0;
+      return sums[visitor->address] == most && taken(*visitor) > 0;
     });
     if (found == visitors->end()) continue;
     visitors->erase(found);

@@ -222,6 +222,17 @@ TEST(QDHttpServer, ClosesTheOldestOfTooManySilentConnections) {
   test.server.Stop();
 }
 
+TEST(QDHttpServer, StrangersWithAnAddressEachShutOutNobody) {
+  TestServer test(1);
+  std::deque<RawClient> silent;
+  for (size_t i = 0; i < HttpLobby::kPlaces; ++i) {
+    silent.emplace_back(test, ("127.1." + std::to_string(i) + ".1").c_str());
+  }
+  EXPECT_EQ(RawClient(test).Ask(), 404);
+  EXPECT_EQ(silent.front().Status(), 0) << "the oldest makes room";
+  test.server.Stop();
+}
+
 TEST(QDHttpServer, KeepsOnlySoMuchOfUnfinishedBodies) {
   TestServer test(1);
   constexpr uint32_t kLength = QDHttpRequest::kLongestBody;
