@@ -1,5 +1,6 @@
 #include "remote/http_connection.h"
 
+#include "platform/system/memory.h"
 #include "platform/system/threads.h"
 #include "remote/http_request.h"
 #include "remote/http_server.h"
@@ -10,6 +11,8 @@ namespace {
 constexpr uint32_t kLingerMs = 20;
 // How long a connection that never pauses keeps its worker while others wait for one.
 constexpr uint32_t kTurnMs = 100;
+// So many bytes are needed to read one of a body.
+constexpr int64_t kParsed = 10;
 
 }  // namespace
 
@@ -91,8 +94,12 @@ bool QDHttpConnection::Answer() {
   last_activity_ = QDDateTime::UTC().Seconds();
   socket_.LimitReceiving(0);  // counts the waiting for the peer from here
   // Unread bytes of the body would be taken for the next request.
-  const bool is_taken = request.Body().size() == request.ContentLength();
-  return QDHttpServer::ProcessHttpRequest(socket_, request) && is_taken && !request.IsLast();
+  const size_t length = request.Body().size();
+  const bool is_taken = length == request.ContentLength();
+  const bool may_go_on = QDHttpServer::ProcessHttpRequest(socket_, request);
+  request.DropBody();
+  ReleaseFreedMemory(length * kParsed);
+  return may_go_on && is_taken && !request.IsLast();
 }
 
 // kPartial: the lobby is to wait for the rest of the request.

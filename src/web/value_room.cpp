@@ -13,8 +13,7 @@ constexpr int64_t kAnybodys = 20'000'000;
 constexpr uint32_t kPatienceMs = 60000;
 constexpr uint32_t kSlowReaderMs = 10000;
 constexpr uint32_t kLookEveryMs = 100;
-// So many leave enough behind to be worth the milliseconds that their return takes.
-constexpr int64_t kMany = 1'000'000;
+constexpr int64_t kBytesOfAValue = 10;
 
 std::mutex mutex;  // guards both
 int64_t all_values = 0;
@@ -28,7 +27,7 @@ ValueRoom::~ValueRoom() {
     all_values -= values_;
     if (privileged == this) privileged = nullptr;
   }
-  if (most_ >= kMany) ReleaseFreedMemory();
+  ReleaseFreedMemory(most_ * kBytesOfAValue);
 }
 
 void ValueRoom::Take(int64_t values) {

@@ -2,9 +2,21 @@
 
 #include <malloc.h>
 
+#include <atomic>
+#include <cstdint>
+
 // Gives what has been freed back to the system. Else it stays with the thread that allocated it,
 // and a large job that another thread repeats takes as much again. Some milliseconds.
 inline void ReleaseFreedMemory() { malloc_trim(0); }
+
+// The same after a job that has freed about so many bytes, once those of all jobs are worth it.
+inline void ReleaseFreedMemory(int64_t bytes) {
+  constexpr int64_t kWorthIt = 10 << 20;
+  static std::atomic<int64_t> freed = 0;
+  if ((freed += bytes) < kWorthIt) return;
+  freed = 0;
+  ReleaseFreedMemory();
+}
 
 // Lets all threads allocate from two heaps. By itself the system makes dozens, each of which keeps
 // megabytes of whatever large job has once run in it. Before the first thread starts.
