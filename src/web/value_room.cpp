@@ -15,39 +15,55 @@ constexpr uint32_t kSlowReaderMs = 10000;
 constexpr uint32_t kLookEveryMs = 100;
 constexpr int64_t kBytesOfAValue = 10;
 
-std::mutex mutex;  // guards both
-int64_t all_values = 0;
-const ValueRoom* privileged = nullptr;  // the request that may have more than anybody
+std::mutex mutex;                       // guards both, and what each request has
+int64_t anybodys = 0;                   // the values of all requests but the next
+const ValueRoom* privileged = nullptr;  // the one that may have more than anybody
 
 }  // namespace
 
 ValueRoom::~ValueRoom() {
   {
     const std::lock_guard lock(mutex);
-    all_values -= values_;
-    if (privileged == this) privileged = nullptr;
+    if (privileged == this) {
+      privileged = nullptr;
+    } else {
+      anybodys -= values_;
+    }
   }
   ReleaseFreedMemory(most_ * kBytesOfAValue);
 }
 
 void ValueRoom::Take(int64_t values) {
   const std::lock_guard lock(mutex);
-  if (values > 0 && all_values + values > kAnybodys) {
-    if (!privileged) privileged = this;
-    if (privileged != this) throw Full();
+  if (values > 0 && privileged != this && anybodys + values > kAnybodys) {
+    wanted_ = values_ + values;
+    if (privileged) throw Full();
+    privileged = this;
+    anybodys -= values_;
   }
-  all_values += values;
+  if (privileged != this) anybodys += values;
   values_ += values;
   most_ = std::max(most_, values_);
 }
 
 bool ValueRoom::Await() {
-  const uint32_t begin = GetTickCount();
-  do {
-    const std::lock_guard lock(mutex);
-    if (!privileged) privileged = this;
-    if (privileged == this) return true;
-    if (privileged->viewer_.WaitedForPeer() >= kSlowReaderMs) privileged->viewer_.Close();
-  } while (viewer_.Rest(kLookEveryMs) && GetTickCount() - begin < kPatienceMs);
+  while ((waited_ms_ += kLookEveryMs) < kPatienceMs) {
+    if (FindRoom()) return true;
+    if (!viewer_.Rest(kLookEveryMs)) break;
+  }
   return false;
+}
+
+bool ValueRoom::FindRoom() {
+  const std::lock_guard lock(mutex);
+  if (privileged && privileged->viewer_.WaitedForPeer() >= kSlowReaderMs) {
+    if (anybodys + privileged->values_ <= kAnybodys) {  // he needs no privilege any more
+      anybodys += privileged->values_;
+      privileged = nullptr;
+    } else if (waited_ms_ >= kPatienceMs / 2) {
+      privileged->viewer_.Close();
+    }
+  }
+  if (!privileged) privileged = this;
+  return privileged == this || anybodys + wanted_ <= kAnybodys;
 }

@@ -22,13 +22,17 @@ class ValueRoom {
 
   // For so many values more, or fewer.
   void Take(int64_t values);
-  // After Take has failed, and all is given back: waits until the request can have all that it
-  // needs. False when others have needed the room for too long. Who keeps it only because he is
-  // slow to read his answer is closed.
+  // After Take has failed, and all is given back: waits until the request can have what it was
+  // refused, or all that it needs. False when others have needed the room for too long in all. Who
+  // keeps more than anybody only because he is slow to read his answer is closed.
   bool Await();
 
  private:
+  bool FindRoom();
+
   QDTcpSocket& viewer_;
   int64_t values_ = 0;
-  int64_t most_ = 0;  // at a time
+  int64_t most_ = 0;    // at a time
+  int64_t wanted_ = 0;  // when Take failed
+  uint32_t waited_ms_ = 0;
 };

@@ -5,20 +5,31 @@
 #include <future>
 #include <memory>
 
+namespace {
+
+constexpr int64_t kMuch = 15'000'000, kLittle = 1'000'000;
+
+struct Viewers {
+  Viewers() {
+    SOCKET ends[2];
+    EXPECT_TRUE(OpenSocketPair(ends));
+    one.Attach(ends[0]);
+    other.Attach(ends[1]);
+  }
+  QDTcpSocket one, other;
+};
+
+}  // namespace
+
 TEST(ValueRoom, GivesOneRequestAtATimeAllThatItNeeds) {
-  constexpr int64_t kMuch = 15'000'000;
-  SOCKET ends[2];
-  ASSERT_TRUE(OpenSocketPair(ends));
-  QDTcpSocket viewer, other;
-  viewer.Attach(ends[0]);
-  other.Attach(ends[1]);
-  ValueRoom small(viewer);
+  Viewers viewers;
+  ValueRoom small(viewers.one);
   small.Take(kMuch);
-  auto large = std::make_unique<ValueRoom>(viewer);
+  auto large = std::make_unique<ValueRoom>(viewers.one);
   large->Take(kMuch);
-  ValueRoom late(other);
-  EXPECT_THROW(late.Take(1), ValueRoom::Full);
-  EXPECT_THROW(small.Take(1), ValueRoom::Full);
+  ValueRoom late(viewers.other);
+  EXPECT_THROW(late.Take(kMuch), ValueRoom::Full);
+  EXPECT_THROW(small.Take(kMuch), ValueRoom::Full);
   large->Take(2 * kMuch);
 
   std::future<bool> has_room = std::async(std::launch::async, [&] { return late.Await(); });
@@ -26,6 +37,21 @@ TEST(ValueRoom, GivesOneRequestAtATimeAllThatItNeeds) {
   EXPECT_TRUE(has_room.get());
   late.Take(4 * kMuch);
   std::future<bool> has_left = std::async(std::launch::async, [&] { return small.Await(); });
-  viewer.Close();
+  viewers.one.Close();
   EXPECT_FALSE(has_left.get());
+}
+
+TEST(ValueRoom, TheLargeRequestTakesNothingFromTheOthers) {
+  Viewers viewers;
+  ValueRoom small(viewers.one), large(viewers.one), late(viewers.other);
+  small.Take(kMuch);
+  large.Take(4 * kMuch);
+  late.Take(kLittle);
+  late.Take(-kLittle);
+
+  EXPECT_THROW(late.Take(kMuch), ValueRoom::Full);
+  std::future<bool> has_room = std::async(std::launch::async, [&] { return late.Await(); });
+  small.Take(-kMuch);
+  EXPECT_TRUE(has_room.get());
+  late.Take(kMuch);
 }

@@ -210,10 +210,12 @@ TEST_F(LoggerServices, GiveTheDiaryAndNoteWhoReadsIt) {
   EXPECT_LT(texts.find("idle"), texts.find("ana")) << texts;
   EXPECT_NE(texts.find("ana"), texts.npos) << texts;
 
-  // It is noted once though it has to begin again, as another request has all the room.
+  // It is noted once though it has to begin again, as other requests have all the room.
   for (const int month : {3, 4, 5}) WriteMonth(2023, month);
   QDTcpSocket viewer;
-  meter_.other_request.emplace(viewer).Take(1'000'000'000);
+  ValueRoom full(viewer);
+  full.Take(20'000'000);
+  meter_.other_request.emplace(viewer).Take(1);
   std::string much = "logger/table.xml?begin=01032023?end=31052023?period=2592000?var=Meter.AE";
   for (int i = 0; i < 150; ++i) much += "?var=Meter." + WideToUtf8(meter_.Variable(i)->Name());
   Get(much + "?var=R$SYS.TEVE", kAsAna);
