@@ -148,29 +148,31 @@ bool QDDriver::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
 
 uint16_t QDDriver::VariableFileInfo(unsigned) { return 1; }
 
-bool QDDriver::HasValue(unsigned index) {
-  CVariable* variable = Variable(index);
-  if (!variable) return false;
-  CSingleLock lock(&mutex_, TRUE);
-  return variable->HasValue();
-}
-
-bool QDDriver::Value(unsigned index, QDValue& value) {
-  CVariable* variable = Variable(index);
-  if (!variable) return false;
-  value.SetNumeric(variable->Value());
-  return true;
-}
-
-bool QDDriver::ReadValue(unsigned index, QDValue& value) {
-  value.Reset();
+// Without the driver's lock: drivers that ask each other would wait for ever.
+bool QDDriver::ReadLast(unsigned index, QDValue& last, bool& is_present) {
   CVariable* variable = Variable(index);
   if (!variable) return false;
   double number = 0;
-  CSingleLock lock(&mutex_, TRUE);
-  if (!variable->ReadValue(number)) return false;
-  value.SetNumeric(number);
+  is_present = variable->ReadLast(number);
+  last.SetNumeric(number);
   return true;
+}
+
+bool QDDriver::HasValue(unsigned index) {
+  QDValue value;
+  return ReadValue(index, value);
+}
+
+bool QDDriver::Value(unsigned index, QDValue& last) {
+  bool is_present = false;
+  return ReadLast(index, last, is_present);
+}
+
+bool QDDriver::ReadValue(unsigned index, QDValue& value) {
+  bool is_present = false;
+  if (ReadLast(index, value, is_present) && is_present) return true;
+  value.Reset();
+  return false;
 }
 
 bool QDDriver::ResetVariablesValue() {

@@ -144,12 +144,15 @@ class QDDriver : public CObject {
   // Finds an enabled variable by its exact name; takes the same time in tables of every size.
   virtual bool LockVariable(const wchar_t* name, unsigned& index);
   virtual void UnlockVariable(unsigned& index);
-  virtual bool HasValue(unsigned index);
-  virtual bool Value(unsigned index, QDValue& value);
-  // Value and HasValue from one evaluation: a variable that loses its value in between never shows
-  // as a real number. False leaves `value` empty: no such variable, or no value now.
-  // A driver that takes its values from elsewhere overrides all three.
-  virtual bool ReadValue(unsigned index, QDValue& value);
+  // The variable's last value, and whether it has it now. False, and nothing is changed, without
+  // such a variable. A driver that takes its values from elsewhere overrides this one.
+  virtual bool ReadLast(unsigned index, QDValue& last, bool& is_present);
+  // These three ask it.
+  bool HasValue(unsigned index);
+  // The last value, be it an old one.
+  bool Value(unsigned index, QDValue& last);
+  // Only a present value; false leaves `value` empty.
+  bool ReadValue(unsigned index, QDValue& value);
   // Asks for an output to be forced; the newest request replaces one that still waits.
   // False unless the variable is an enabled output that takes such a value.
   virtual bool SetValue(unsigned index, const QDValue& value);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <string>
 
 #include "driversupport/driver_variable.h"
@@ -146,6 +147,22 @@ TEST(QDDriver, LosesItsValuesWithTheInstrument) {
     EXPECT_EQ(driver.HasValue(0), c.keeps) << c.status;
     EXPECT_TRUE(driver.HasValue(1)) << "VDTTM stays";
   }
+}
+
+// Two devices whose values depend on each other's status would wait for ever.
+TEST(QDDriver, IsReadWhileItsLockIsHeld) {
+  struct BusyDriver : TestDriver {
+    using TestDriver::mutex_;
+    using TestDriver::TestDriver;
+  } driver(L"Meter");
+  CSingleLock lock(&driver.mutex_, TRUE);
+  std::future<int> status = std::async(std::launch::async, [&driver] {
+    QDValue value;
+    return driver.HasValue(0) && driver.ReadValue(0, value) ? driver.Status() : -1;
+  });
+  EXPECT_EQ(status.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  lock.Unlock();
+  EXPECT_EQ(status.get(), 3);
 }
 
 TEST(QDDriver, AnswersFalseToUnknownVariables) {

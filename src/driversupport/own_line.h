@@ -106,15 +106,9 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
   void UnlockVariable(unsigned& index) override {
     if (IsOwn(index)) Device::UnlockVariable(index);
   }
-  bool HasValue(unsigned index) override {
-    return IsOwn(index) ? Device::HasValue(index) : AskLine(&QDDriver::HasValue, index);
-  }
-  bool Value(unsigned index, QDValue& value) override {
-    return IsOwn(index) ? Device::Value(index, value) : AskLine(&QDDriver::Value, index, value);
-  }
-  bool ReadValue(unsigned index, QDValue& value) override {
-    return IsOwn(index) ? Device::ReadValue(index, value)
-                        : AskLine(&QDDriver::ReadValue, index, value);
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override {
+    return IsOwn(index) ? Device::ReadLast(index, last, is_present)
+                        : AskLine(&QDDriver::ReadLast, index, last, is_present);
   }
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override {
     return IsOwn(index) ? Device::VariableInfo(index, info)

@@ -1,5 +1,6 @@
 #include "driversupport/variable.h"
 
+#include <cmath>
 #include <string>
 #include <string_view>
 
@@ -78,7 +79,7 @@ void QDDriver::CVariable::SetValue(double sample) {
       break;
   }
   restart_ = false;
-  has_value_ = true;
+  ConfirmShown();
 }
 
 double QDDriver::CVariable::StdValue() const {
@@ -102,15 +103,32 @@ double QDDriver::CVariable::StdValue() const {
   }
 }
 
-bool QDDriver::CVariable::ReadValue(double& value) {
-  if (!has_value_) return false;
-  value = value_;
-  return true;
+void QDDriver::CVariable::SetValueAnew(double sample) {
+  restart_ = true;
+  SetValue(sample);
+}
+
+bool QDDriver::CVariable::ReadLast(double& last) {
+  const double present = present_.load(std::memory_order_acquire);
+  const bool is_present = !std::isnan(present);
+  last = is_present ? present : value_.load(std::memory_order_relaxed);
+  return is_present;
+}
+
+bool QDDriver::CVariable::HasValue() {
+  double last = 0;
+  return ReadLast(last);
+}
+
+double QDDriver::CVariable::Value() {
+  double last = 0;
+  ReadLast(last);
+  return last;
 }
 
 void QDDriver::CVariable::ResetValue() {
   restart_ = true;
-  has_value_ = false;
+  invalidateInstantaneousValue();
 }
 
 void QDDriver::CVariable::Reset() {
@@ -190,7 +208,7 @@ void QDDriver::CVariable::TakeAsIs(double sample) {
   period_ = sample;
   samples_ = 1;
   restart_ = false;
-  has_value_ = true;
+  ConfirmShown();
 }
 
 void QDDriver::CFlowVariable::SetFlowParameters(int period, double counter_maximum,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "driversupport/driver.h"
 
 // What all variables of one description share: drivers of one type, mostly. Descriptions are made
@@ -19,8 +21,8 @@ struct QDVariableDescription {
 };
 
 // One variable: the value that viewers see, and what condenses the samples of the present save
-// period into the one number that is stored. All of it runs under the driver's mutex, but for
-// Value, the description and Enabled, which every thread may read.
+// period into the one number that is stored. All of it runs under the driver's mutex, but for the
+// value, the description and Enabled, which every thread may read.
 class QDDriver::CVariable : public CObject {
  public:
   // A null title takes the name. Storage type kNotStored keeps the variable out of the files; any
@@ -30,12 +32,14 @@ class QDDriver::CVariable : public CObject {
   // Of a shared description (driversupport/descriptions.h), taken as it is.
   explicit CVariable(const QDVariableDescription& description) : description_(&description) {}
 
-  // Takes a sample.
+  // Takes a sample. One that is no number leaves the variable without a value.
   virtual void SetValue(double sample);
-  virtual double Value() { return value_; }
-  virtual bool HasValue() { return has_value_; }
-  // Both from one evaluation: false when there is no value now, `value` is then unchanged.
-  virtual bool ReadValue(double& value);
+  // Takes a sample with which the maximum or minimum that viewers see begins anew.
+  void SetValueAnew(double sample);
+  // The last value, and whether the variable has it now. Any thread, without a lock.
+  virtual bool ReadLast(double& last);
+  bool HasValue();
+  double Value();
   // The next sample begins a new maximum or minimum; until then there is no value.
   virtual void ResetValue();
   virtual bool CanForce() const { return false; }
@@ -48,7 +52,7 @@ class QDDriver::CVariable : public CObject {
   // The period has a sample.
   bool HasStdValue() const { return samples_ > 0; }
   // Takes the value away from viewers and leaves the period's samples alone.
-  void invalidateInstantaneousValue() { has_value_ = false; }
+  void invalidateInstantaneousValue() { present_.store(kNone, std::memory_order_release); }
   // A counter's next reading is one of something else: the last one counts as none of the period's.
   void ForgetReading() {
     invalidateInstantaneousValue();
@@ -91,17 +95,21 @@ class QDDriver::CVariable : public CObject {
   void TakeAsIs(double sample);
 
  private:
+  static constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
+
   const QDVariableDescription& Description() const { return *description_; }
   void Show(double value) { value_.store(value, std::memory_order_relaxed); }
+  // What is shown is a present value.
+  void ConfirmShown() { present_.store(value_, std::memory_order_release); }
   template <typename Change>
   void Describe(Change change);
 
-  std::atomic<double> value_{0};
-  double period_ = 0;  // sum, maximum or minimum of the save period
+  std::atomic<double> value_{0};        // the last one
+  std::atomic<double> present_{kNone};  // the same while the variable has it
+  double period_ = 0;                   // sum, maximum or minimum of the save period
   std::atomic<const QDVariableDescription*> description_;
   int samples_ = 0;
   bool restart_ = true;
-  bool has_value_ = false;
   std::atomic<bool> enabled_{true};
 };
 

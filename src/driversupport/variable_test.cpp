@@ -1,6 +1,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <initializer_list>
 
 #include "support/value.h"
@@ -48,6 +49,19 @@ TEST(CVariable, BeginsItsExtremesAnewWhenReset) {
   maximum.SetValue(2);
   EXPECT_TRUE(maximum.HasValue());
   EXPECT_EQ(maximum.Value(), 2);
+  maximum.SetValueAnew(1);
+  EXPECT_EQ(maximum.Value(), 1);
+}
+
+TEST(CVariable, KeepsItsLastValueWhenItHasNone) {
+  QDDriver::CVariable variable = MakeVariable(kSampleLast);
+  variable.SetValue(7);
+  variable.invalidateInstantaneousValue();
+  double last = 0;
+  EXPECT_FALSE(variable.ReadLast(last));
+  EXPECT_EQ(last, 7);
+  variable.SetValue(std::nan(""));
+  EXPECT_FALSE(variable.HasValue());
 }
 
 TEST(CVariable, DescribesItselfAndLeavesOthersOfItsKindAlone) {
@@ -70,8 +84,7 @@ TEST(CFlowVariable, TurnsACounterIntoARate) {
     flow.SetFlowParameters(3600, top, top * 0.9, 30);
     for (const auto& [counter, seconds] : readings) flow.AddReading(counter, seconds);
     double rate = -1;
-    flow.ReadValue(rate);
-    return rate;
+    return flow.ReadLast(rate) ? rate : -1;
   };
   EXPECT_EQ(feed({{1000, 0}, {1100, 40}}, 1e6), 9000);
   EXPECT_EQ(feed({{1000, 0}, {1100, 20}}, 1e6), -1) << "too soon";

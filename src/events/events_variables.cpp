@@ -45,10 +45,8 @@ class EventVariable : public QDDriver::CVariable {
         row_(row),
         state_(std::move(state)) {}
 
-  double Value() override { return row_.value(state_->Read()); }
-  bool HasValue() override { return true; }
-  bool ReadValue(double& value) override {
-    value = Value();
+  bool ReadLast(double& last) override {
+    last = row_.value(state_->Read());
     return true;
   }
 

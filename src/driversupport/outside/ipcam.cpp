@@ -83,26 +83,13 @@ bool QDDriverIPCAM::Stopped() {
   return true;
 }
 
-bool QDDriverIPCAM::HasValue(unsigned index) {
-  if (index != kImage) return QDDriver::HasValue(index);
+bool QDDriverIPCAM::ReadLast(unsigned index, QDValue& last, bool& is_present) {
+  if (index != kImage) return QDDriver::ReadLast(index, last, is_present);
   last_request_tick_ = GetTickCount();
   requested_ = true;
   CSingleLock lock(&mutex_, TRUE);
-  return !picture_.Image().IsEmpty();
-}
-
-bool QDDriverIPCAM::Value(unsigned index, QDValue& value) {
-  if (index != kImage) return QDDriver::Value(index, value);
-  if (!ReadValue(index, value)) value.SetNumeric(0);
-  return true;
-}
-
-bool QDDriverIPCAM::ReadValue(unsigned index, QDValue& value) {
-  if (index != kImage) return QDDriver::ReadValue(index, value);
-  value.Reset();
-  CSingleLock lock(&mutex_, TRUE);
-  if (!HasValue(index)) return false;
-  value.SetComplex(picture_);
+  is_present = !picture_.Image().IsEmpty();
+  is_present ? last.SetComplex(picture_) : last.SetNumeric(0);
   return true;
 }
 

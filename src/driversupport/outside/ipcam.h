@@ -29,9 +29,7 @@ class QDDriverIPCAM : public QDDriver {
   bool Stopped() override;
 
   // Without a picture IMG has no value, and reads as the number 0.
-  bool HasValue(unsigned index) override;
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override;
 
  private:
   void DoWork();

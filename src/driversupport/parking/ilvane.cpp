@@ -64,23 +64,13 @@ bool QDDriverDeviceIlvane::IsText(unsigned index) {
   return index >= kFirstArrow && index < kBright;
 }
 
-bool QDDriverDeviceIlvane::HasValue(unsigned index) {
-  QDValue value;
-  return ReadValue(index, value);
-}
-
-bool QDDriverDeviceIlvane::Value(unsigned index, QDValue& value) {
-  if (!IsText(index)) return QDParkingDisplay::Value(index, value);
-  if (!ReadValue(index, value)) value.SetNumeric(0);
-  return true;
-}
-
-bool QDDriverDeviceIlvane::ReadValue(unsigned index, QDValue& value) {
-  if (!IsText(index)) return QDParkingDisplay::ReadValue(index, value);
+bool QDDriverDeviceIlvane::ReadLast(unsigned index, QDValue& last, bool& is_present) {
+  if (!IsText(index)) return QDParkingDisplay::ReadLast(index, last, is_present);
   const CSingleLock lock(&mutex_, TRUE);
   const QDWString& text = texts_[index - kFirstArrow];
-  text.IsEmpty() ? value.Reset() : value.SetString(text);
-  return !text.IsEmpty();
+  is_present = !text.IsEmpty();
+  is_present ? last.SetString(text) : last.SetNumeric(0);
+  return true;
 }
 
 bool QDDriverDeviceIlvane::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {

@@ -20,9 +20,7 @@ class QDDriverDeviceIlvane : public QDParkingDisplay {
   QDDriverDeviceIlvane();
 
   // ARROW1 to ARROW8 are texts, a Glyph; COLOR1 to COLOR8 too, as "00FF00".
-  bool HasValue(unsigned index) override;
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
 
   bool LoadCfg(const XmlNode& node) override;

@@ -21,10 +21,10 @@ QDDriverVirtualCalculatedVariables::Reading::Reading(const QDDateTime& from, con
   current_ = this;
 }
 
-bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadValue(double& value) {
+bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadLast(double& last) {
   if (!Reading::Current()) {
     const Reading reading;
-    return ReadValue(value);
+    return ReadLast(last);
   }
   Reading& reading = *Reading::Current();
   const auto [known, is_new] = reading.values.try_emplace(this);
@@ -33,7 +33,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadValue(double& 
     CSingleLock lock(&evaluating_, TRUE);
     found = Evaluate(reading);
   }
-  if (found) value = *found;
+  last = found.value_or(0);
   return found.has_value();
 }
 
@@ -43,17 +43,6 @@ std::optional<double> QDDriverVirtualCalculatedVariables::CCalculatedVariable::E
   double value = 0;
   int type = 0;
   if (!ready_ || evaluator_.Evaluate(value, type) != 0) return std::nullopt;
-  return value;
-}
-
-bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::HasValue() {
-  double value = 0;
-  return ReadValue(value);
-}
-
-double QDDriverVirtualCalculatedVariables::CCalculatedVariable::Value() {
-  double value = 0;
-  ReadValue(value);
   return value;
 }
 

@@ -40,10 +40,8 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   const wchar_t* Formule() const { return evaluator_.Expr(); }
 
   // While the formula is not ready, each read tries to prepare it: a device may have come since.
-  bool ReadValue(double& value) override;
-  bool HasValue() override;
-  // 0 without a value.
-  double Value() override;
+  // Without a value the last one is 0.
+  bool ReadLast(double& last) override;
 
   // Makes the formula ready if it gives a number, reaches only drivers that exist, and doesn't need
   // itself. The variable's flags become the uses that all it reaches have in common.

@@ -124,36 +124,12 @@ QDDriverVirtualCalculatedVariables::Formula(unsigned index) const {
   return dynamic_cast<CCalculatedVariable*>(Variable(static_cast<int>(index)));
 }
 
-bool QDDriverVirtualCalculatedVariables::HasValue(unsigned index) {
-  CCalculatedVariable* formula = Formula(index);
-  return formula ? formula->HasValue() : QDDriver::HasValue(index);
-}
-
-bool QDDriverVirtualCalculatedVariables::Value(unsigned index, QDValue& value) {
-  CCalculatedVariable* formula = Formula(index);
-  if (!formula) return QDDriver::Value(index, value);
-  value.SetNumeric(formula->Value());
-  return true;
-}
-
-bool QDDriverVirtualCalculatedVariables::ReadValue(unsigned index, QDValue& value) {
-  CCalculatedVariable* formula = Formula(index);
-  if (!formula) return QDDriver::ReadValue(index, value);
-  value.Reset();
-  double number = 0;
-  if (!formula->ReadValue(number)) return false;
-  value.SetNumeric(number);
-  return true;
-}
-
 bool QDDriverVirtualCalculatedVariables::SetValue(unsigned index, const QDValue& value) {
   CSingleLock lock(&mutex_, TRUE);
   if (!QDDriver::SetValue(index, value)) return false;
   for (const ForcedValue& forced : TakeForcedValues()) {
-    CVariable* variable = Variable(static_cast<int>(forced.index));
-    // Forgets the maximum that the variable may keep: a forced value counts even when it is lower.
-    variable->ResetValue();
-    variable->SetValue(forced.value);
+    // A forced value counts even when it is lower than the maximum that the variable may keep.
+    Variable(static_cast<int>(forced.index))->SetValueAnew(forced.value);
   }
   return true;
 }

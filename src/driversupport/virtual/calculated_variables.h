@@ -25,11 +25,6 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   const wchar_t* Class() const override;
   bool CanLockDriver(const wchar_t* name) override;
 
-  // A formula is computed under its own lock alone: it reads other drivers, which may be reading
-  // this one.
-  bool HasValue(unsigned index) override;
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
   // A forced variable has its new value at once.
   bool SetValue(unsigned index, const QDValue& value) override;
   bool VariableInfo(unsigned index, tagSVariableInfo& info) override;

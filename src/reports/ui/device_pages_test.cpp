@@ -72,10 +72,11 @@ class Camera : public IdleDriver {
     SetId(L"77");
     SetName(L"Gate");
   }
-  bool ReadValue(unsigned, QDValue& value) override {
+  bool ReadLast(unsigned, QDValue& last, bool& is_present) override {
     QDValueComplexImageBuffer picture;
     picture.SetImage("bytes");
-    value.SetComplex(picture);
+    last.SetComplex(picture);
+    is_present = true;
     return true;
   }
 };

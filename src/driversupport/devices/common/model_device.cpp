@@ -270,7 +270,7 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     double last = 0;
     if (field.scale != kOwnScale || !reply.Has(field.address, Width(field.raw)) ||
-        !Variable(field.variable)->ReadValue(last) || last == 0) {
+        !Variable(field.variable)->ReadLast(last) || last == 0) {
       continue;
     }
     const bool counts = tables_.CounterOf(field.variable);

@@ -37,17 +37,10 @@ double QDPulseDevice::ShownFactor(int index) const {
   return 1;
 }
 
-bool QDPulseDevice::Value(unsigned index, QDValue& value) {
+bool QDPulseDevice::ReadLast(unsigned index, QDValue& last, bool& is_present) {
   CSingleLock lock(&mutex_, TRUE);
-  if (!QDModelDevice::Value(index, value)) return false;
-  value.SetNumeric(value.Numeric() * ShownFactor(static_cast<int>(index)));
-  return true;
-}
-
-bool QDPulseDevice::ReadValue(unsigned index, QDValue& value) {
-  CSingleLock lock(&mutex_, TRUE);
-  if (!QDModelDevice::ReadValue(index, value)) return false;
-  value.SetNumeric(value.Numeric() * ShownFactor(static_cast<int>(index)));
+  if (!QDModelDevice::ReadLast(index, last, is_present)) return false;
+  last.SetNumeric(last.Numeric() * ShownFactor(static_cast<int>(index)));
   return true;
 }
 
@@ -76,7 +69,7 @@ void QDPulseDevice::FeedFlows(const QDDateTime& now) {
   CSingleLock lock(&mutex_, TRUE);
   for (int input = 0; input < Inputs(); ++input) {
     double count = 0;
-    if (Flow(input).Enabled() && Variable(CounterIndex(input))->ReadValue(count)) {
+    if (Flow(input).Enabled() && Variable(CounterIndex(input))->ReadLast(count)) {
       Flow(input).AddReading(count, now.Seconds());
     }
   }

@@ -10,8 +10,7 @@ class QDPulseDevice : public QDModelDevice {
  public:
   int Inputs() const { return static_cast<int>(inputs_.size()); }
 
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override;
   bool Start() override;
   // Also gives the flows a reading of their counters, every ten seconds.
   void DoOneHzCall(const QDDateTime& now) override;

@@ -84,15 +84,9 @@ double QDDriverDeviceHadrel::Scaled(unsigned index, double counts) const {
   return channel->zero + counts * (channel->full_scale - channel->zero) / FullCounts();
 }
 
-bool QDDriverDeviceHadrel::Value(unsigned index, QDValue& value) {
-  if (!QDModelDevice::Value(index, value)) return false;
-  value.SetNumeric(Scaled(index, value.Numeric()));
-  return true;
-}
-
-bool QDDriverDeviceHadrel::ReadValue(unsigned index, QDValue& value) {
-  if (!QDModelDevice::ReadValue(index, value)) return false;
-  value.SetNumeric(Scaled(index, value.Numeric()));
+bool QDDriverDeviceHadrel::ReadLast(unsigned index, QDValue& last, bool& is_present) {
+  if (!QDModelDevice::ReadLast(index, last, is_present)) return false;
+  last.SetNumeric(Scaled(index, last.Numeric()));
   return true;
 }
 

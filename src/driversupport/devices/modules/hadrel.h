@@ -26,8 +26,7 @@ class QDDriverDeviceHadrel : public QDModelDevice {
   // The elements "Inputs" and "Outputs" of its configuration; either may be null. Any thread.
   void UpdateUserInputsOutputs(const XmlNode* inputs, const XmlNode* outputs);
 
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override;
   // An analog output is kept within its scale; false when that is empty. Until the module has
   // answered, it may be one that has them.
   bool SetValue(unsigned index, const QDValue& value) override;

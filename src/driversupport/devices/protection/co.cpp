@@ -95,15 +95,9 @@ double QDDriverDeviceCO::InUsersUnit(int index, double value) const {
   return fahrenheit_ && IsTemperature(index) ? value * 9 / 5 + 32 : value;
 }
 
-bool QDDriverDeviceCO::Value(unsigned index, QDValue& value) {
-  if (!QDModelDevice::Value(index, value)) return false;
-  value.SetNumeric(InUsersUnit(index, value.Numeric()));
-  return true;
-}
-
-bool QDDriverDeviceCO::ReadValue(unsigned index, QDValue& value) {
-  if (!QDModelDevice::ReadValue(index, value)) return false;
-  value.SetNumeric(InUsersUnit(index, value.Numeric()));
+bool QDDriverDeviceCO::ReadLast(unsigned index, QDValue& last, bool& is_present) {
+  if (!QDModelDevice::ReadLast(index, last, is_present)) return false;
+  last.SetNumeric(InUsersUnit(index, last.Numeric()));
   return true;
 }
 
@@ -192,8 +186,8 @@ void QDDriverDeviceCO::DecodeGeneral(const ModbusStation& reply) {
   // Without a sensor these registers tell nothing, and what the period has measured stays. Users
   // see the extremes of this moment; only the record has those of the period.
   const auto measure = [&](int index, int value) {
-    Variable(index)->ResetValue();
-    if ((status & kNoSensor) == 0) Variable(index)->SetValue(value);
+    const bool is_measured = (status & kNoSensor) == 0;
+    is_measured ? Variable(index)->SetValueAnew(value) : Variable(index)->ResetValue();
   };
   measure(kMaxTemperature, kColdest + reply.HighByte(13));
   measure(kTemperature, kColdest + reply.LowByte(13));

@@ -9,8 +9,7 @@ class QDDriverDeviceCO : public QDModelDevice {
 
   QDDriverDeviceCO();
 
-  bool Value(unsigned index, QDValue& value) override;
-  bool ReadValue(unsigned index, QDValue& value) override;
+  bool ReadLast(unsigned index, QDValue& last, bool& is_present) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   // The "Factor" of the unit "TI": 0 Celsius, 1 Fahrenheit.
   void UpdateUserUnits(const XmlNode& node) override;
