@@ -147,6 +147,9 @@ double RegisterMap::Decode(const RegisterVariable& variable, const ModbusStation
     const int offset = low_word_first_ ? variable.count - 1 - i : i;
     bits = bits << 16 | reply.Register(variable.address + offset);
   }
+  // All bits are set where there is no reading; a counter only passes that one.
+  const bool all_set = bits == UINT64_MAX >> (64 - 16 * variable.count);
+  if (variable.incremental && !variable.has_sign && all_set) return NAN;
   const auto number = [&]() -> double {
     if (variable.ieee754 && variable.count == 2) {
       return std::bit_cast<float>(static_cast<uint32_t>(bits));

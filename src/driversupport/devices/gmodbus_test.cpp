@@ -85,6 +85,7 @@ TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
       {ieee754, "", {0x4048, 0xF5C3}, 3.14f},
       {ieee754, low_first, {0xF5C3, 0x4048}, 3.14f},
       {ieee754, "", {0x7FC0, 0}, NAN},
+      {"<incremental>T</incremental>", "", {0xFFFF, 0xFFFF}, NAN},
       {"", "", {1, 0, 0, 2}, 281474976710658},
       {"", low_first, {2, 0, 0, 1}, 281474976710658},
       {sign + tenths, "", {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, -0.1},
