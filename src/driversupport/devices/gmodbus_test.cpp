@@ -808,9 +808,9 @@ TEST_F(GenericModbusHistory, CountsAcrossWrapsResetsAndMonths) {
   };
   const QDDateTime february(2020, 2, 1, 0, 0, 0, 0, 0);
   write(QDDateTime(2020, 1, 31, 23, 30, 0, 0, 0), {6000, 6500});
-  // Wrapped at 6553.5; without the variable; reset.
-  write(february, {6552.5, 0.5, -1, 100.5, 5, 7});
-  const std::string expected = "52.5 - | 1.6 - | - - | 100 - | - - | 2 - | ";
+  // Wrapped at 6553.5; without the variable; reset; 0 for a moment, as a converter that starts.
+  write(february, {6552.5, 0.5, -1, 100.5, 5, 7, 0, 8});
+  const std::string expected = "52.5 - | 1.6 - | - - | 100 - | - - | 2 - | - - | 1 - | ";
   const auto stored = [](const QDDateTime& from) {
     return Stored({L"Line 1.Energy", L"Line 1.New"}, from, QDDateTime(2020, 2, 2, 0, 0, 0, 0, 0));
   };

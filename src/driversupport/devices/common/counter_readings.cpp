@@ -29,7 +29,7 @@ CounterReadings::Search CounterReadings::Missing(const std::optional<double>& ne
 
 void CounterReadings::Found(const std::optional<double>& earlier, int64_t seconds) {
   const bool first = !std::exchange(searched_, true);
-  doubtful_zero_ = first && zero_ == Zero::kMayBeNone && earlier == 0;
+  doubtful_zero_ = first && zero_ != Zero::kIsAReading && earlier == 0;
   fell_to_zero_ = !first && earlier;
   if (!earlier) return;
   last_ = earlier;
@@ -43,7 +43,8 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   seconds_ = seconds - last_seconds_;
   if (!reading) return;
   // It was off, or set back to 0; the next reading tells.
-  if (zero_ == Zero::kMayBeNone && reading == 0 && last_.value_or(0) > 0 && !was_set) {
+  if (zero_ != Zero::kIsAReading && reading == 0 && last_.value_or(0) > 0 && !was_set) {
+    if (zero_ == Zero::kMayBeNoneAtFirst && fell_to_zero_) increase_ = 0;
     fell_to_zero_ = true;
     end_.reset();
     return;

@@ -15,8 +15,9 @@ std::optional<double> CounterIncrease(const Counter& counter, double previous, d
 // Nothing is counted twice, and what it gained while there was no reading counts at the next one.
 class CounterReadings {
  public:
-  // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none.
-  enum class Zero { kIsAReading, kMayBeNone };
+  // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none. Where users
+  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain.
+  enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
   CounterReadings(const Counter& range, Zero zero) : range_(range), zero_(zero) {}
 
   // What has to be found among the earlier records before this reading can come next.

@@ -10,7 +10,8 @@ namespace {
 
 constexpr double kOff = -1;  // the record has no reading
 constexpr auto kFile = CounterReadings::Zero::kIsAReading,
-               kPolled = CounterReadings::Zero::kMayBeNone;
+               kPolled = CounterReadings::Zero::kMayBeNone,
+               kUsers = CounterReadings::Zero::kMayBeNoneAtFirst;
 
 TEST(CounterReadings, CountEachUnitOnce) {
   constexpr Counter kWattHours = quantity::WattHours(L"AE"), kPulses = {L"C1", 999, 980};
@@ -32,6 +33,11 @@ TEST(CounterReadings, CountEachUnitOnce) {
        kPolled,
        {500, 0, 0, 520, 521},
        "- - - 20.000 1.000 "},
+      {"off, or set back and at rest",
+       kPulses,
+       kUsers,
+       {500, 0, 0, 520, 0, 0, 0, 7},
+       "- - 0.000 20.000 - 0.000 0.000 7.000 "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
       {"back to what it had saved before a power cut",

@@ -77,7 +77,7 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
     };
   };
   CounterHistory<QDVirtualFile> counters(
-      file, CounterReadings::Zero::kIsAReading, stored, MonthsOf<QDVirtualFile>(*this),
+      file, CounterReadings::Zero::kMayBeNoneAtFirst, stored, MonthsOf<QDVirtualFile>(*this),
       [](const QDVirtualFile& month, int code) { return MarksOf(month, code); });
   PlacedColumns columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {

@@ -182,7 +182,7 @@ class QDDriverDeviceMorvath::HistoryRequest {
       const auto code = static_cast<uint16_t>(kCodeEnergies + quantity);
       return NumbersOf(month, month.StdCode2VarIndex(code));
     };
-    CounterHistory<QDStdFile> totals(file, CounterReadings::Zero::kIsAReading, total,
+    CounterHistory<QDStdFile> totals(file, CounterReadings::Zero::kMayBeNone, total,
                                      MonthsOf<QDStdFile>(device_, kFileZab),
                                      [](const QDStdFile& month, int quantity) {
                                        return MarksOf(month, kCodeEnergies + quantity);

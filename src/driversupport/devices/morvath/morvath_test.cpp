@@ -314,6 +314,19 @@ TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
   EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"MD"}), "1 12:00 3600;1 12:01 3600;");
 }
 
+TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZero) {
+  Configure("");
+  QDDateTime time = At(5, 1, 12);
+  for (const int energy : {1'000'000, 0, 1'000'030}) {
+    Set32(1800, energy);
+    device_.DoOneHzCall(time - kQuarter);
+    Pass();
+    device_.DoOneHzCall(time);
+    time += kQuarter;
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"MD"}), "1 11:45 - -;1 12:00 - -;1 12:15 30 60;");
+}
+
 TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
   Configure("");
   int energy = 0;
