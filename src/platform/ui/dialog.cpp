@@ -1,6 +1,7 @@
 #include "platform/ui/dialog.h"
 
 #include <QtCore/QEventLoop>
+#include <QtGui/QWindow>
 #include <QtWidgets/QAbstractButton>
 #include <QtWidgets/QApplication>
 #include <QtWidgets/QButtonGroup>
@@ -186,7 +187,13 @@ int CDialog::DoModal() {
   }
   leave_loop_ = nullptr;
   if (before) before->activateWindow();  // before this one goes, or another program's comes forward
+  const QWidget* outer = Inner()->Outer();
+  const QPointer<QWindow> closed = outer ? outer->windowHandle() : nullptr;
   DestroyWindow();
+  // Once more when it has gone: a window manager that is behind loses the focus between several
+  // that close. The toolkit asks it only while none of ours has the focus.
+  if (closed) closed->destroy();
+  if (before) before->activateWindow();
   ui::RethrowPending();
   return result_;
 }
