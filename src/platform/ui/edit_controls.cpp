@@ -146,16 +146,18 @@ class LineEdit : public QLineEdit {
       insert(taken);
       correcting_ = false;
     }
-    if (!kept.isNull() || (inputMethodHints() & Qt::ImhFormattedNumbersOnly))
-      NoteSign(before, taken);
+    if (inputMethodHints() & Qt::ImhFormattedNumbersOnly) {
+      NoteSign(before, taken, ui::ToQt(LocaleInformationWide().thousandSeparator));
+    } else if (!kept.isNull()) {
+      NoteSign(before, taken, kept);
+    }
   }
 
-  // The one between thousands, where it stays in a whole number until OK asks about it. Where it is
-  // a blank or an apostrophe nobody can mean decimals.
+  // What stays in a whole number until OK asks about it or refuses it: the sign that nobody here
+  // has before decimals. Blanks and apostrophes between thousands are left out at once.
   QChar KeptSign() const {
-    const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
-    const bool stays = (inputMethodHints() & Qt::ImhDigitsOnly) && Dialog();
-    return stays && (sign == "." || sign == ",") ? sign[0] : QChar();
+    if (!(inputMethodHints() & Qt::ImhDigitsOnly) || !Dialog()) return {};
+    return LocaleInformationWide().decimalSeparator == L"," ? '.' : ',';
   }
 
   // Whose OK can ask about a number; null elsewhere.
@@ -164,10 +166,9 @@ class LineEdit : public QLineEdit {
     return window ? dynamic_cast<CDialog*>(window->owner) : nullptr;
   }
 
-  void NoteSign(const QDWString& before, const QString& taken) {
+  void NoteSign(const QDWString& before, const QString& taken, const QString& sign) {
     CDialog* dialog = Dialog();
     if (!dialog) return;
-    const QString sign = ui::ToQt(LocaleInformationWide().thousandSeparator);
     has_typed_sign_ |= !dialog->doubtful_numbers.extract({before, this}).empty() ||
                        (!sign.isEmpty() && taken.contains(sign));
     const QDWString now = ui::FromQt(text());

@@ -97,7 +97,8 @@ class NumberDialog : public CDialog {
 void CloseIt(User& user) { user.Close(); }
 
 TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
-  constexpr const wchar_t *kSpain = L".,", *kDominicanRepublic = L",.", *kSwitzerland = L"\u2019.";
+  constexpr const wchar_t *kSpain = L".,", *kDominicanRepublic = L",.", *kSwitzerland = L"\u2019.",
+                          *kFrance = L"\u202F,";
   enum Entry { kTyped, kPasted };
   // Told: in a tip, as it is typed.
   enum Outcome { kStored, kAsked, kTold, kRefused, kNotWhole };
@@ -137,7 +138,10 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       {kDominicanRepublic, kWhole, kTyped, L"1,5", kNotWhole, 0, L""},
       {kDominicanRepublic, kWhole, kTyped, L"1.5", kTold, 1, L"1"},
       {kSwitzerland, kWhole, kTyped, L"1\u2019000", kStored, 1000, L"1\u2019000"},
+      {kSwitzerland, kWhole, kTyped, L"1,000", kNotWhole, 0, L""},
       {kSwitzerland, kWhole, kTyped, L"1.000", kTold, 1, L"1"},
+      {kFrance, kWhole, kTyped, L"1 000", kStored, 1000, L"1\u202F000"},
+      {kFrance, kWhole, kTyped, L"1.000", kNotWhole, 0, L""},
       {kSwitzerland, kNumber, kTyped, L"1.125", kStored, 1.125, L"1.125"},
       {kSwitzerland, kNumber, kTyped, L"1,125", kRefused, 0, L""},
   };
