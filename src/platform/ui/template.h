@@ -58,7 +58,7 @@ struct ListColumn {
 struct Traits {
   // Texts
   int limit = 0;        // most characters the user may enter; 0 is no limit
-  bool digits = false;  // the user may enter digits only
+  bool digits = false;  // for whole numbers: OK asks about a sign between thousands
   bool number = false;  // with decimals: OK asks about a sign that the user may mean otherwise
   bool password = false;
   bool readOnly = false;
