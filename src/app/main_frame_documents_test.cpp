@@ -90,11 +90,13 @@ class ReportDocuments : public testing::Test {
   std::unique_ptr<Frame> frame_ = std::make_unique<Frame>();
 };
 
+constexpr wchar_t kSaveBeta[] = L"Do you want to save the changes to \"beta\"?";
+
 TEST_F(ReportDocuments, AreMadeAndListedWithTheActiveOneFirst) {
   Choose(kFirstReport + 1);
   EXPECT_STREQ(Editor().Name(), L"beta");
   DeleteElement();
-  Choose(kFirstReport, [](ui::Script& script) { script.OnMessage(32472, IDYES); });
+  Choose(kFirstReport, [](ui::Script& script) { script.OnMessage(kSaveBeta, IDYES); });
   EXPECT_STREQ(frame_->GetWindowText().Left(7), L"beta - ");
   EXPECT_TRUE(Editor().Canvas().Page().elements.empty());
 
@@ -139,12 +141,12 @@ TEST_F(ReportDocuments, AskEachTimeTheyAreLeftAndOnlyOnce) {
   configuration_.SetDirty(true);
   {
     ui::Script script;
-    script.OnMessage(32472, IDNO).OnMessage(60202);
+    script.OnMessage(kSaveBeta, IDNO).OnMessage(60202);
     frame_->SendMessage(WM_COMMAND, ID_RUN_MODE);
   }
   EXPECT_TRUE(Editor().IsModified());
   configuration_.SetDirty(false);
-  Choose(kFirstReport + 1, [](ui::Script& script) { script.OnMessage(32472, IDNO); });
+  Choose(kFirstReport + 1, [](ui::Script& script) { script.OnMessage(kSaveBeta, IDNO); });
   EXPECT_STREQ(Editor().Name(), L"Alpha");
   Choose(kFirstReport + 1);
   EXPECT_EQ(Editor().Canvas().Page().elements.size(), 1u);

@@ -4,6 +4,7 @@
 #include "reports/text_elements.h"
 #include "reports/ui/editor_messages.h"
 #include "reports/ui/page_setup_dialog.h"
+#include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 
@@ -95,8 +96,12 @@ bool CDlgEditor::Create(CWnd* parent) {
 
 bool CDlgEditor::Save() {
   if (!frame_.IsModified()) return true;
+  // Its name tells them from those of a dialog at whose OK this is asked.
+  const QDWString question = frame_.Name().IsEmpty()
+                                 ? QDLoadString(32472)
+                                 : QDFormat(QDLoadString(61906).Text(), frame_.Name().Text());
   // Not by Confirm: Escape must not lose them.
-  const int answer = AfxMessageBox(32472_text, MB_YESNO | MB_ICONQUESTION, this);
+  const int answer = AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION, this);
   if (answer == IDYES) return frame_.SaveReport();
   // Neither: the program must end, and nobody answers.
   return answer == IDNO || frame_.SaveBesideStored();

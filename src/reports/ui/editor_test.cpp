@@ -178,7 +178,9 @@ TEST_F(Editor, KeepsItsChangesWhenTheyCannotBeWritten) {
   std::filesystem::rename(folder, folder + ".away");
   root_.Write(L"C:\\Cfg", "no folder");
   ui::Script script;
-  script.OnMessage(32472, IDYES).OnMessage(61702, IDCANCEL).OnMessage(61702, IDCANCEL);
+  script.OnMessage(L"Do you want to save the changes to \"Bill\"?", IDYES)
+      .OnMessage(61702, IDCANCEL)
+      .OnMessage(61702, IDCANCEL);
   ASSERT_TRUE(IsModified());
   EXPECT_EQ(editor_->SendMessage(WM_SAVE_CFG), kViewNotSaved);
   EXPECT_EQ(editor_->SendMessage(WM_SAVE_AS_TEMPLATE, reinterpret_cast<WPARAM>(L"Copy")),
