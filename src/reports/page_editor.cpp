@@ -239,20 +239,31 @@ void PageEditor::CopySelection(XmlDocument& clipboard) const {
   }
 }
 
+// Copies do not hide what they were made of. They go down to the right, and from where that ends up
+// to the left. `place` is that of a selected element.
+void PageEditor::UncoverOthers(const PageBox& place) {
+  const PageBox start = place;
+  const auto is_here = [&place](const PageBox& box) {
+    return std::abs(box.x - place.x) + std::abs(box.y - place.y) < kPasteOffset / 10;
+  };
+  const auto is_hidden = [&](const auto& element) {
+    return is_here(element->box) && !IsSelected(element->id);
+  };
+  for (double step = kPasteOffset; std::ranges::any_of(page_.elements, is_hidden);) {
+    const PageBox before = place;
+    Shift(step, step);
+    if (!is_here(before)) continue;
+    if (step < 0) return;  // the page is full of them
+    step = -step;
+    Shift(start.x - place.x, start.y - place.y);
+  }
+}
+
 void PageEditor::PasteElements(const XmlNode& clipboard) {
   TemplatePage pasted = TemplatePage::Read(kind_, clipboard);
   if (pasted.elements.empty()) return;
   pasted.ApplyStyles();
-  // Copies do not hide what they were made of.
-  double offset = 0;
-  const PageBox first = pasted.elements.front()->box;
-  const auto is_in_the_way = [&](const auto& element) {
-    return std::abs(element->box.x - first.x - offset) +
-               std::abs(element->box.y - first.y - offset) <
-           kPasteOffset / 10;
-  };
-  while (std::ranges::any_of(page_.elements, is_in_the_way)) offset += kPasteOffset;
-
+  const PageBox& place = pasted.elements.front()->box;
   selection_.clear();
   for (auto& element : pasted.elements) {
     if (&kind_ != &ReportKind()) element->ForgetPeriod();
@@ -262,6 +273,6 @@ void PageEditor::PasteElements(const XmlNode& clipboard) {
     selection_.push_back(element->id);
     page_.elements.push_back(std::move(element));
   }
-  Shift(offset, offset);
+  UncoverOthers(place);
   Commit();
 }

@@ -84,6 +84,7 @@ class PageEditor {
   bool Remember(bool is_typed = false);
   PageBox SelectionBounds() const;
   void KeepOnPage(PageBox& box) const;
+  void UncoverOthers(const PageBox& place);
 
   const TemplateKind& kind_;
   TemplatePage page_;

@@ -179,6 +179,35 @@ TEST_F(Page, PastesCopiesWithIdsOfTheirOwnBesideTheOriginals) {
   EXPECT_EQ(Get(editor_.GetSelectedControl()).box, (PageBox{56, 56, 30, 10}));
 }
 
+TEST_F(Page, PastesEachCopyWhereItCanBeSeen) {
+  const struct {
+    int x, y, copies;
+  } cases[] = {{10, 10, 40}, {180, 10, 40}, {10, 287, 40}, {180, 287, 40}, {0, 287, 40}};
+  for (const auto& c : cases) {
+    Open(ElementXml("label", "a", "", c.x, c.y));
+    editor_.ControlSelectAll();
+    XmlDocument clipboard;
+    editor_.CopySelection(clipboard);
+    for (int copy = 0; copy < c.copies; ++copy) editor_.PasteElements(*clipboard.Root());
+    const auto& elements = editor_.Page().elements;
+    for (size_t i = 0; i < elements.size(); ++i) {
+      const PageBox& one = elements[i]->box;
+      EXPECT_TRUE(one.x >= 0 && one.y >= 0 && one.Right() <= 210 && one.Bottom() <= 297);
+      for (size_t j = 0; j < i; ++j) {
+        const PageBox& other = elements[j]->box;
+        EXPECT_GE(std::abs(one.x - other.x) + std::abs(one.y - other.y), 1)
+            << c.x << ' ' << c.y << ": " << j << " below " << i;
+      }
+    }
+  }
+  Open("<width>30</width><height>10</height>" + ElementXml("label", "a"));  // no room at all
+  editor_.ControlSelectAll();
+  XmlDocument clipboard;
+  editor_.CopySelection(clipboard);
+  editor_.PasteElements(*clipboard.Root());
+  EXPECT_EQ(editor_.Page().elements.size(), 2u);
+}
+
 TEST_F(Page, PastesNoDateOfAReportIntoAnotherKindOfDocument) {
   const auto date = [](const char* id, const char* field) {
     return ElementXml("date", id, std::string("<field>") + field + "</field>");
