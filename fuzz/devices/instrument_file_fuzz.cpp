@@ -35,7 +35,8 @@ TEST(Fuzz, InstrumentFile) {
         FileTransfer transfer(station, 1, stopped, fetched);
         EXPECT_EQ(transfer.DownloadModbusPartialFile(file, file.words / 2, image), !words.empty());
         EXPECT_LE(image.size(), bytes.size());
-        SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, QDDateTime::FromSeconds(0));
+        SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, QDDateTime::FromSeconds(0),
+                              {});
       },
       {sample});
 }
