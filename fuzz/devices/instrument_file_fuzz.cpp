@@ -5,7 +5,7 @@
 #include "support/meridane_setup.h"
 #include "testing/temporary_root.h"
 
-// A file of an instrument, fetched from its middle on and stored.
+// A file of an instrument, fetched from its middle on and stored, as events and as a day's records.
 TEST(Fuzz, InstrumentFile) {
   constexpr int kEvents = 200, kDamaged = 1;
   QDMeridaneSetup setup;
@@ -35,8 +35,9 @@ TEST(Fuzz, InstrumentFile) {
         FileTransfer transfer(station, 1, stopped, fetched);
         EXPECT_EQ(transfer.DownloadModbusPartialFile(file, file.words / 2, image), !words.empty());
         EXPECT_LE(image.size(), bytes.size());
-        SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, QDDateTime::FromSeconds(0),
-                              {});
+        const QDDateTime since = QDDateTime::FromSeconds(0), now(2024, 5, 6, 13, 0, 0, 0, 0);
+        SaveStdFileDownloaded(device, QDDriverDevice::kFileEvq, image, since, {});
+        SaveStdFileDownloaded(device, QDDriverDevice::kFileStd, image, since, now);
       },
       {sample});
 }
