@@ -33,7 +33,7 @@ class HttpLobby {
 
   // Accepts connections and reads their requests; waits at most so long for either, or for Wake().
   // Who takes too long is closed. When the places or the room for bodies run out, so is the oldest
-  // of the address that has taken most of them, best one without a whole request.
+  // of the addresses that have taken most of them, best one without a whole request.
   void Attend(QDTcpSocket& listener, int milliseconds);
 
   // Whether a connection has sent a whole request.
