@@ -13,7 +13,8 @@ inline void ReleaseFreedMemory() { malloc_trim(0); }
 inline void ReleaseFreedMemory(int64_t bytes) {
   constexpr int64_t kWorthIt = 10 << 20;
   static std::atomic<int64_t> freed = 0;
-  if ((freed += bytes) < kWorthIt) return;
+  freed += bytes;
+  if (freed < kWorthIt) return;
   freed = 0;
   ReleaseFreedMemory();
 }
