@@ -365,5 +365,5 @@ bool QDZModemTransaction::ReadFileInfo() {
   // A size that no file here can have, or none at all, is not believed.
   file_info_[0] = std::clamp(file_info_[0], 0.0, double{INT32_MAX});
   data_.clear();
-  return true;
+  return is_offered_ = true;
 }

@@ -84,7 +84,8 @@ class QDZModemTransaction : public QDDeviceTransaction {
   void Receive(const BYTE* bytes, int n) override;
   int PendingBytes() const override { return pending_; }
   int SendDelay() const override { return 40; }
-  int ReplyTimeout() const override { return 180000; }
+  // An analyser may need minutes to find a file, but not to go on with it.
+  int ReplyTimeout() const override { return is_offered_ ? 10'000 : 180'000; }
   // Called with an error or a time-out, it also leaves the request of BuildAbort ready to be sent.
   void SetState(int state) override;
   int Protocol() const override { return kZModem; }
@@ -131,4 +132,5 @@ class QDZModemTransaction : public QDDeviceTransaction {
   int receiver_size_ = 1024;
   bool end_sent_ = false;
   std::array<double, 7> file_info_{};
+  bool is_offered_ = false;  // its name and size have come
 };

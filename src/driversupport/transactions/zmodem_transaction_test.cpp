@@ -33,7 +33,7 @@ class ZModem : public testing::Test {
   int Ask(Build build) {
     for (int i = 0; i < 3; ++i) {
       build();
-      port_.Exchange(ask_, true, kShorter);
+      port_.Exchange(ask_, true, kLongest - ask_.ReplyTimeout());
       if (ask_.State() == QDDeviceTransaction::kComplete &&
           ask_.ReceiveStatus() != QDZModemTransaction::kBadFrame) {
         return ask_.ReceiveStatus();
@@ -46,7 +46,7 @@ class ZModem : public testing::Test {
                         static_cast<BYTE>(position >> 16), static_cast<BYTE>(position >> 24));
   }
 
-  static constexpr int kShorter = -170000;
+  static constexpr int kLongest = 10'000;
   TemporaryRoot root_;
   WakeSignal stop_;
   SerialTransactionPort port_;
@@ -178,7 +178,7 @@ TEST_F(ZModem, SendsAFileToRz) {
             QDZModemTransaction::kAccepted);
   do {
     ASSERT_TRUE(ask_.BuildDataFrame(file));
-    port_.Exchange(ask_, true, kShorter);
+    port_.Exchange(ask_, true, kLongest - ask_.ReplyTimeout());
     ASSERT_EQ(ask_.State(), QDDeviceTransaction::kComplete);
   } while (ask_.ReceiveStatus() != QDZModemTransaction::kReadyAgain);
   EXPECT_EQ(Ask([&] { SendHeader(QDZModemTransaction::kZFIN, 0); }),

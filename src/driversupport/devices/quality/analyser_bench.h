@@ -22,6 +22,7 @@ class AnalyserBench : public DirectLine {
     if (!wait_reply) return void(++unanswered);
     transaction.Receive(reply.data(), static_cast<int>(reply.size()));
     if (transaction.State() == QDDeviceTransaction::kBusy) {
+      waited += transaction.ReplyTimeout();
       transaction.SetState(QDDeviceTransaction::kTimeout);
     }
   }
@@ -30,6 +31,7 @@ class AnalyserBench : public DirectLine {
   // For as long as no other thread polls.
   SimulatedAnalyser::State& state = *analyser.With([](auto& all) { return &all; });
   int unanswered = 0;  // requests that awaited no reply
+  int waited = 0;      // milliseconds, for replies that did not come
 };
 
 // The same analyser, whose files go over the line through the programs sz and rz.

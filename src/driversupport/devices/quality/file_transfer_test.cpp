@@ -70,6 +70,18 @@ TEST_F(FileTransfers, BringTheWholeFileOrNothing) {
   }
 }
 
+TEST_F(FileTransfers, HoldTheirLineForSecondsOnlyWhenAnAnswerIsLost) {
+  for (const int lost : {2, 5}) {
+    Begin({"STD-PROG.STD", file_}, [lost](int answer, std::string& frames) {
+      if (answer == lost) frames = "";
+    });
+    bench_.waited = 0;
+    std::string received;
+    EXPECT_EQ(QDJandorFileReceiver(bench_, cancel_).Receive(received), TransferResult::kDone);
+    EXPECT_TRUE(bench_.waited > 0 && bench_.waited <= 20'000) << lost << ": " << bench_.waited;
+  }
+}
+
 TEST_F(FileTransfers, TakeAFileWhoseEndIsNeverTold) {
   file_.resize(2048);
   for (const std::string& instead : {HexHeader(Frames::kZRINIT), HexHeader(Frames::kZFILE)}) {
