@@ -122,7 +122,7 @@ TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {
        {std::pair(9, 24.68), {10, 246.8}, {99, 246.8}, {100, 2468}}) {
     Set(101, primary);
     device_.Start();
-    EXPECT_EQ(Pass(), 10);
+    EXPECT_EQ(Pass(), 11);
     ExpectReadings(device_, {{L"AI", current}});
   }
   ExpectReadings(device_, {{L"COSI", 0.95},

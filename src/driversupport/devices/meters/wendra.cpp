@@ -76,8 +76,10 @@ QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>())
 
 bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
+  // One that is away is asked once: its line waits for each question.
+  if (!station.ReadRegisters(kPrimaryAt, 1)) return false;
   if (probe) return true;
+  if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
   const double scale = CurrentScale(station);
   if (std::exchange(current_scale_, scale) != scale) {
     // The period's samples had the former scale.

@@ -120,8 +120,10 @@ bool QDDriverDeviceCO::VariableValueInfo(unsigned index, tagSVariableValueInfo& 
 
 bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadToWriteBack(0, 4)) return false;
+  // One that is away is asked once: its line waits for each question.
+  if (!station.ReadRegisters(0, 4)) return false;
   if (probe) return true;
+  if (!station.ReadToWriteBack(0, 4)) return false;
   TakeSerialNumber(station.Pair(0));
   entries_ = station.LowByte(2);
   analogue_count_ = station.HighByte(3);
