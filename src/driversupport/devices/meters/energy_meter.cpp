@@ -13,6 +13,7 @@ using Ulvane = QDDriverDeviceUlvane::CDeviceCfg;
 using Sorvan = QDDriverDeviceSorvan::CDeviceCfg;
 
 constexpr int kFirmwareBytes = 6;
+constexpr int kTries = 3;                               // how often each setting is sent
 constexpr int kPackedStart = 10000, kPackedCount = 96;  // coils that tell the meter's options
 constexpr int kGuard = 11000, kApply = 12003;           // coils
 constexpr int kQuadrantsAt = 1106, kShowPartialsAt = 1109, kPulseWeightsAt = 1110;
@@ -128,7 +129,7 @@ bool QDEnergyMeter::ReadQuadrants(ModbusStation& station) {
 
 bool QDEnergyMeter::SetupDeviceCommunications(QDDriverConnection& connection, int station,
                                               int baud) {
-  constexpr int kTries = 3, kStationAt = 1000, kRateAt = 1001, kFastest = 4;
+  constexpr int kStationAt = 1000, kRateAt = 1001, kFastest = 4;
   if (baud != 0 && RateCode(baud) < 0) return false;
   ModbusStation meter = Station(connection);
   if (!Attempt(kTries, [&] { return meter.ReadToWriteBack(kRateAt, 1); })) return false;
@@ -169,19 +170,18 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
                                        const Cfg& cfg) {
   return RequestWrite(kCount + 1, [&](auto& connection, QDProgress& progress) {
     ModbusStation station = Station(connection);
-    const auto write_all = [&] {
-      int position = 0;
-      for (const CfgField<Cfg>& field : fields) {
-        if (!WriteCfgBlock(station, BlockOf(field), cfg)) return false;
-        progress.SetPos(++position);
-      }
-      return station.WriteCoil(kApply);
-    };
     // The meter is identified again even when only its answer gets lost, and what this pass has
     // read is dropped: the counters may have other decimals.
     version_pending_ = true;
     step_ = 0;
-    if (!Attempt(request_tries_, write_all)) return false;
+    int position = 0;
+    for (const CfgField<Cfg>& field : fields) {
+      if (!Attempt(kTries, [&] { return WriteCfgBlock(station, BlockOf(field), cfg); })) {
+        return false;
+      }
+      progress.SetPos(++position);
+    }
+    if (!Attempt(kTries, [&] { return station.WriteCoil(kApply); })) return false;
     SetStatus(kStatusStarting);
     return true;
   });

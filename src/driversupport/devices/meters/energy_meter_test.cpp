@@ -247,6 +247,18 @@ TEST_F(Sorvan, WritesFixedRatiosAndItsInputs) {
   EXPECT_EQ(Written(1117, 10), inputs);
 }
 
+TEST_F(Sorvan, TakesItsSetUpThoughRepliesGetLost) {
+  Pass();
+  unit_.Misbehave([request = 0]() mutable {
+    constexpr int kNoReplyToGateway = 11;
+    return std::pair(++request % 3 ? SimulatedUnit::kException : SimulatedUnit::kHealthy,
+                     kNoReplyToGateway);
+  });
+  QDDriverDeviceSorvan::CDeviceCfg cfg;
+  EXPECT_TRUE(Serve([&] { return device_.SetDeviceCfg(cfg); }));
+  EXPECT_TRUE(instrument_.Coil(12003));
+}
+
 TEST(SorvanReset, IsFramedByTheGuardAlsoWhenItFails) {
   const QDMeridaneSetup setup;
   std::mutex mutex;
