@@ -158,6 +158,22 @@ TEST_F(DunmarTest, GainsNothingWhenItKeepsItsDigitsInAnotherScale) {
             "1.000 28410.000 3.000\n- 28.900 3.300\n1.000 29.900 3.300\n");
 }
 
+TEST_F(DunmarTest, IsPolledOnWhenItsLoadLeaps) {
+  const auto power = [this](int watts) {
+    for (const int phase : {0, 12, 24}) {
+      Set32(phase + 6, watts), Set32(phase + 8, watts / 2), Set32(phase + 10, 0);
+    }
+    Pass(device_);
+  };
+  power(18);
+  unit_.TakeCommands();
+  for (const int watts : {5000, 15, 5000, 0, 5000}) {
+    power(watts);
+    ExpectReadings(device_, {{L"API1", watts / 1000.0}});
+  }
+  EXPECT_EQ(unit_.TakeCommands(), "");
+}
+
 TEST_F(DunmarTest, IsNotMistakenForWhatTakesItsPlaceDuringItsIdentification) {
   struct Exchange : InstantLine {
     Exchange(KorvexUnit& unit) : InstantLine(unit), unit(unit) {}

@@ -264,8 +264,8 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
 
 bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
   // Another decimal makes a count ten times another, rounded and with what is counted meanwhile.
-  // Other values leap by themselves, but seldom all at once.
-  constexpr double kLeap = 5, kLeapOfAll = 100;
+  // Other values leap by themselves, but seldom all at once and as from watts to kilowatts.
+  constexpr double kLeap = 5, kOtherScale = 1000, kRounding = 2.1;
   int others = 0, leaping = 0;
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     double last = 0;
@@ -275,12 +275,11 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
     }
     const bool counts = tables_.CounterOf(field.variable);
     const double ratio = RawNumber(field, reply) * FieldScale(field.variable) / last;
-    const double leap = counts ? kLeap : kLeapOfAll;
-    const bool leaps = std::abs(ratio) > leap || std::abs(ratio) < 1 / leap;
-    if (counts && leaps) return true;
+    const double leap = std::max(std::abs(ratio), 1 / std::abs(ratio));
+    if (counts && leap > kLeap) return true;
     if (counts || ratio == 0) continue;  // nothing is the same in every scale
     ++others;
-    leaping += leaps;
+    leaping += leap > kOtherScale / kRounding && leap < kOtherScale * kRounding;
   }
   return others > 1 && leaping == others;
 }
