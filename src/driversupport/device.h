@@ -95,6 +95,10 @@ class QDDriverDevice : public QDDriver {
   // were all read again. From any thread but the polling one, which it waits for.
   bool RestartValues();
 
+  // Communicates, and was not given up since: its status tells of a silence only some seconds
+  // later. Any thread.
+  bool IsHeard() { return Status() == kStatusCommunicating && Answers(); }
+
   // Asks the instrument what it is; a probe only asks whether one answers. A wrong model leaves
   // status 66.
   virtual bool ReadVersion(QDDriverConnection& connection, bool probe) = 0;
@@ -125,7 +129,7 @@ class QDDriverDevice : public QDDriver {
   // Whether `retry_limit_` attempts in a row got no answer. From then on it is true after each
   // further attempt without one.
   bool RetryLimitReached();
-  // The retry limit is reached: a last word to the instrument before its status becomes 34.
+  // The retry limit is reached: a last word to the instrument, whose status may become 34.
   virtual void GiveUp(QDDriverConnection& connection);
   // Has the instrument identified before its next values: it may have been replaced or set anew.
   void CheckIdentity();
@@ -184,7 +188,8 @@ class QDDriverDevice : public QDDriver {
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
 
   bool wrong_model_ = false;
-  bool given_up_ = false;
+  std::atomic<bool> given_up_ = false;
+  std::chrono::steady_clock::time_point silent_since_;  // when it was first given up
   // Its identity was known, and is only checked.
   bool is_checked_ = false;
   std::chrono::steady_clock::time_point check_at_;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/device.h"
 #include "driversupport/variable.h"
@@ -12,17 +14,28 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   if (request_.Serve(connection)) {
     return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
   }
-  if (failures_ == 0) given_up_ = false;
+  const auto now = std::chrono::steady_clock::now();
+  if (failures_ == 0) {
+    given_up_ = false;
+    silent_since_ = now.max();
+  }
+  // It may only have lost some replies.
+  const auto is_lost = [&] {
+    return now >= std::min(silent_since_, connection.SilentSince()) + connection.Patience();
+  };
+  // One attempt tells enough where nothing answers any more.
+  const bool is_cut = connection.SilentSince() <= now;
+  if (is_cut && given_up_ && is_lost()) SetStatus(kStatusNoCommunication);
+  if (is_cut && !given_up_ && failures_ > 0 && !version_pending_) failures_ = retry_limit_;
   if (RetryLimitReached()) {
     GiveUp(connection);
-    given_up_ = true;
+    if (!given_up_.exchange(true)) connection.NoteSilence(now);
+    silent_since_ = std::min(silent_since_, now);
     forced_values_.NoteSilence();
-    SetStatus(kStatusNoCommunication);
+    if (is_lost()) SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
-  if (IsSetAtItsKeys() && step_ == 0 && std::chrono::steady_clock::now() >= check_at_) {
-    CheckIdentity();
-  }
+  if (IsSetAtItsKeys() && step_ == 0 && now >= check_at_) CheckIdentity();
   if (version_pending_) {
     wrong_model_ = false;
     const bool answered = ReadVersion(connection, false);

@@ -7,6 +7,7 @@
 #include "support/meridane_setup.h"
 #include "support/value.h"
 #include "testing/logged_texts.h"
+#include "testing/wait_for.h"
 
 namespace {
 
@@ -34,6 +35,10 @@ class TestDevice : public QDDriverDevice {
 
 struct OpenLine : QDDriverConnectionModbusTCP {
   bool CanDoTransaction() const override { return true; }
+  std::chrono::milliseconds Patience() const override { return patience; }
+  using QDDriverConnectionModbusTCP::NoteAnswer;
+
+  std::chrono::milliseconds patience{0};
 };
 
 XmlDocument Parse(const char* text) {
@@ -101,6 +106,53 @@ TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
     refuse(std::chrono::steady_clock::now());
     EXPECT_TRUE(device.forced_values_.Waiting());
   }
+}
+
+TEST(QDDriverDevice, IsLostOnceItsSilenceHasLasted) {
+  OpenLine line;
+  QDMeridaneSetup setup;
+  TestDevice device;
+  const auto leave_unanswered = [&](int attempts) {
+    device.failures_ = attempts;
+    device.PrepareWork(line);
+    return device.Status();
+  };
+  device.Start();
+  EXPECT_EQ(leave_unanswered(0), kStatusCommunicating);
+  EXPECT_TRUE(device.IsHeard());
+  line.patience = std::chrono::hours(1);
+  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusCommunicating);
+  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusCommunicating);
+  EXPECT_FALSE(device.IsHeard()) << "what it has counted or shows may be old";
+  line.patience = {};
+  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusNoCommunication);
+}
+
+TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
+  OpenLine line;
+  line.patience = std::chrono::milliseconds(1);
+  QDMeridaneSetup setup;
+  TestDevice first, second;
+  const auto leave_unanswered = [&](TestDevice& device, int attempts) {
+    device.failures_ = attempts;
+    device.PrepareWork(line);
+    return device.Status();
+  };
+  for (TestDevice* device : {&first, &second}) {
+    device->Start();
+    leave_unanswered(*device, 0);
+  }
+  ASSERT_TRUE(WaitFor(
+      [&] { return leave_unanswered(first, first.retry_limit_) == kStatusNoCommunication; }));
+  EXPECT_EQ(leave_unanswered(second, 1), kStatusNoCommunication);
+  EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in each pass";
+
+  line.NoteAnswer();
+  leave_unanswered(second, 0);
+  second.SetStatus(kStatusCommunicating);
+  leave_unanswered(first, first.retry_limit_);
+  leave_unanswered(second, 1);
+  EXPECT_TRUE(second.IsHeard()) << "the first was away before";
 }
 
 TEST(QDDriverDevice, TellsWhatWasForcedInVain) {

@@ -12,6 +12,7 @@ class DirectLine : public QDDriverConnection {
   const wchar_t* Class() const override { return driver_type::kComSerial; }
   bool CanDoTransaction() const override { return true; }
   void Pause(int) override {}
+  std::chrono::milliseconds Patience() const override { return {}; }
   bool Open() override { return true; }
   void Close() override {}
   bool CanSetOutput() const override { return false; }

@@ -130,6 +130,7 @@ void QDDriverConnection::DoOneHzCall() {
 
 void QDDriverConnection::Work() {
   SetState(kRunning);
+  NoteAnswer();
   // Not in Start: after a power cut the hosts of a whole plant are silent, and the program would
   // wait for each of them in turn.
   OpenPort();

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <list>
 #include <mutex>
 
@@ -70,6 +72,18 @@ class QDDriverConnection : public QDDriver {
   virtual void SetOutput(int baud_rate, int byte_size, int parity, int stop_bits) = 0;
   virtual void RestoreOutput() {}
 
+  // What the devices go by when they get no answer. On the polling thread.
+
+  using Time = std::chrono::steady_clock::time_point;
+  // For how long an instrument that was given up must stay silent until it counts as lost. Zero
+  // where no reply gets lost, and the silence of one tells nothing of the others.
+  virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
+  // When the first instrument was given up since any has answered; Time::max() if none was.
+  Time SilentSince() const { return silent_since_; }
+  void NoteSilence(Time now) {
+    if (Patience().count() > 0) silent_since_ = std::min(silent_since_, now);
+  }
+
  protected:
   enum ThreadState { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
   enum VariableIndex { kPassTime, kPassEnd, kStatus };
@@ -81,6 +95,7 @@ class QDDriverConnection : public QDDriver {
   WakeSignal& StopSignal() { return stop_signal_; }
   // Milliseconds added to each transaction's own reply time.
   int TimeOut() const { return time_out_; }
+  void NoteAnswer() { silent_since_ = Time::max(); }
 
  private:
   void OpenPort();
@@ -98,4 +113,5 @@ class QDDriverConnection : public QDDriver {
   std::mutex one_hz_mutex_;  // guards the time
   std::atomic<bool> one_hz_pending_{false};
   QDDateTime one_hz_time_;
+  Time silent_since_ = Time::max();  // the polling thread's
 };

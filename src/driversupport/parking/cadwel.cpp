@@ -219,7 +219,7 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const std::vector<int> addresses = Addresses(connection);
   const std::optional<int> state = AskState(connection, addresses);
   if (!state) return CountFailure();
-  const bool was_away = Status() != kStatusCommunicating;
+  const bool was_away = !IsHeard();
   TakeState(*state);
   const int answer = CompletePass();
   // The sensors of a group are told the lamp's colour: each would otherwise show what it sees
@@ -271,7 +271,7 @@ void QDDriverDeviceCadwel::TakeState(int state) {
   const bool comes = state == kOccupied && !was_occupied;
   const bool leaves = state == kFree && was_occupied;
   // The time that nobody has watched does not count as free.
-  if (!was_occupied && !fresh_values_ && Status() != kStatusCommunicating) sums_.Restart(now);
+  if (!was_occupied && !fresh_values_ && !IsHeard()) sums_.Restart(now);
   if (state == kOccupied || state == kFree) {
     lost_at_.Invalidate();
   } else {

@@ -56,7 +56,7 @@ std::string Detector::ToKeep() const {
 }
 
 void Detector::Read() {
-  answers_ = module_->Status() == kStatusCommunicating;  // before the count: it is then no older
+  answers_ = module_->IsHeard();  // before the count: it is then no older
   const DWORD last = module_->CountedAt();
   if (answered_before_) {
     const DWORD before = *answered_before_;

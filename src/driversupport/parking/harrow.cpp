@@ -53,7 +53,7 @@ int QDDriverDeviceHarrow::Work(QDDriverConnection& connection) {
   const int poll = IsBehindController(connection) ? kReadState : kIdentify;
   if (!Station(connection).Send(poll)) return CountFailure();
   // A display that was away may have been without power: it has to be told again.
-  if (Status() != kStatusCommunicating) ResetVariableValue(kValue);
+  if (!IsHeard()) ResetVariableValue(kValue);
   const std::optional<int> places = FreePlaces(0);
   if (places && (!HasValue(kValue) || Number(kValue) != *places)) AskToForce(kValue, *places);
   if (ForcePending()) WorkForceVariables(connection);

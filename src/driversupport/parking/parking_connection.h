@@ -35,6 +35,8 @@ class QDDriverConnectionParking : public QDSocketConnection {
   void DoWork() override;
   // Always waits. A frame that the controller does not answer, or has no command for, stays busy.
   void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override;
+  // The controller has waited for them.
+  std::chrono::milliseconds Patience() const override { return {}; }
   // One exchange with the controller.
   virtual void DoParkingTransaction(QDParkingConnectionTransaction& transaction);
 

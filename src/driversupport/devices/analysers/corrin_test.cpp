@@ -127,7 +127,7 @@ TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   unit_.TakeCommands();
   unit_.in_korvex = true;
   PassOver(port, device_);
-  EXPECT_EQ(device_.Status(), 34);
+  EXPECT_EQ(device_.Status(), 1) << "it was silent for a moment only";
   EXPECT_EQ(unit_.TakeCommands(), "MBS");
   PassOver(port, device_);
   EXPECT_EQ(device_.Status(), 1);

@@ -38,7 +38,10 @@ class PolledInstrument {
   bool Coil(int address) const { return unit.Get(SimulatedModbusUnit::kCoils, address) != 0; }
 
   SimulatedModbusUnit unit;
-  QDDriverConnectionModbusTCP connection;
+  // One whose instrument is lost as soon as it has left two requests unanswered.
+  struct : QDDriverConnectionModbusTCP {
+    std::chrono::milliseconds Patience() const override { return {}; }
+  } connection;
 
  private:
   SimulatedLine line_;

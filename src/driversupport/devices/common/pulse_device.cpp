@@ -65,7 +65,7 @@ void QDPulseDevice::DoOneHzCall(const QDDateTime& now) {
 
 // A count that is missing or old would show as a standstill, and the next true one as a spike.
 void QDPulseDevice::FeedFlows(const QDDateTime& now) {
-  if (Status() != kStatusCommunicating) return;
+  if (!IsHeard()) return;
   CSingleLock lock(&mutex_, TRUE);
   for (int input = 0; input < Inputs(); ++input) {
     double count = 0;

@@ -75,8 +75,7 @@ class QDTwoProtocols : public Base {
     if (!KorvexStation::CarriesKorvex(connection)) return;
     // It has answered, or was being polled, and only the rest of its identification got lost: it is
     // in Korvex.
-    const bool is_there =
-        this->version_pending_ && (answered_ || this->Status() == kStatusCommunicating);
+    const bool is_there = this->version_pending_ && (answered_ || this->IsHeard());
     if (this->version_pending_ && !is_there && !called_) return;
     if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
     next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
