@@ -46,8 +46,10 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     // Spreads the checks of identity, so that the devices of a line do not all have theirs in the
     // same pass.
     constexpr int kTurns = 16;
-    check_at_ = std::chrono::steady_clock::now() + identity_lasts_ +
-                identity_lasts_ * (StNum() % kTurns) / kTurns;
+    // Each check also holds up all others on the line.
+    constexpr int kFew = 10;
+    const auto lasts = identity_lasts_ * std::max(kFew, connection.ChildsSize()) / kFew;
+    check_at_ = std::chrono::steady_clock::now() + lasts + lasts * (StNum() % kTurns) / kTurns;
     const bool was_known = std::exchange(is_checked_, false);
     const size_t offered = std::exchange(offer_, Offer());
     // A device that was silent gets its status when all values are there.
