@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "driversupport/counter_sources.h"
+#include "driversupport/counters/counter_sources.h"
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
 #include "driversupport/save_clock.h"

@@ -49,7 +49,7 @@ bool QDDriverDeviceGMODBUS::isNumeric(unsigned index) const {
   return variable && !variable->binary;
 }
 
-Counter QDDriverDeviceGMODBUS::CounterOf(const UserVariable& user_variable) const {
+CounterRange QDDriverDeviceGMODBUS::CounterOf(const UserVariable& user_variable) const {
   const auto& variable = static_cast<const RegisterVariable&>(user_variable);
   return CounterOfBits(16 * variable.count, variable.decimals);
 }

@@ -55,7 +55,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
 
  protected:
   const RegisterVariable* Definition(unsigned index) const override;
-  Counter CounterOf(const UserVariable& variable) const override;
+  CounterRange CounterOf(const UserVariable& variable) const override;
   std::wstring HowRead(const UserVariable& variable) const override;
   std::optional<double> RawNumber(unsigned index, double shown) const override;
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "driversupport/counters/counter_marks.h"
 #include "driversupport/history/continued_file.h"
-#include "driversupport/history/counter_marks.h"
 
 class QDDriverDevice;
 

@@ -69,7 +69,7 @@ class QDDriverMerdan : public QDOutsideDevice {
  protected:
   const RemoteVariable* Definition(unsigned index) const override;
   // It has no counters.
-  Counter CounterOf(const UserVariable&) const override { return {}; }
+  CounterRange CounterOf(const UserVariable&) const override { return {}; }
   std::wstring HowRead(const UserVariable&) const override { return {}; }
   void LoadSetup(const XmlNode& node) override;
   void Prepare() override { PrepareDownloads(); }

@@ -81,7 +81,7 @@ bool QDDriverOPCClient::isNumeric(unsigned index) const {
   return variable && variable->numeric;
 }
 
-Counter QDDriverOPCClient::CounterOf(const UserVariable& variable) const {
+CounterRange QDDriverOPCClient::CounterOf(const UserVariable& variable) const {
   return CounterOfBits(static_cast<const OpcVariable&>(variable).bits, variable.decimals);
 }
 

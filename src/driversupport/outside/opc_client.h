@@ -55,7 +55,7 @@ class QDDriverOPCClient : public QDOutsideDevice {
 
  protected:
   const OpcVariable* Definition(unsigned index) const override;
-  Counter CounterOf(const UserVariable& variable) const override;
+  CounterRange CounterOf(const UserVariable& variable) const override;
   std::wstring HowRead(const UserVariable& variable) const override;
   void LoadSetup(const XmlNode& node) override;
   void Prepare() override;

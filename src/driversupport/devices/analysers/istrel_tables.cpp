@@ -114,8 +114,8 @@ constexpr auto Blocks(int coils) {
 }
 constexpr auto kIstrelBlocks = Blocks(5), kMorquelBlocks = Blocks(8);
 
-constexpr Counter kAllCounters[] = {WattHours(L"AE CE IE VAE"),
-                                    WattHours(L"NAE NCE NIE NVAE", 99'999.999)};
+constexpr CounterRange kAllCounters[] = {WattHours(L"AE CE IE VAE"),
+                                         WattHours(L"NAE NCE NIE NVAE", 99'999.999)};
 constexpr auto kAllComputed = Joined(
     kComputed, {{L"NVA$#", Rule::kApparent, {L"V$#", L"A$#", L"NAP$#"}, {L"NCP$#", L"NIP$#"}},
                 {L"NAP$", Rule::kSum, {L"NAP$#"}},

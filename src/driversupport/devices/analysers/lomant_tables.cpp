@@ -268,7 +268,7 @@ constexpr int kRates[] = {9600, 19200, 38400, 57600};
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3},
                                  {0x2000, 475, -2},          {0x2000, 495, -3}, {0x2000, 392, 1},
                                  {0x2000, 393, -3}};
-constexpr Counter kCounters[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
+constexpr CounterRange kCounters[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
 constexpr Computed kComputed[] = {{L"NAP$", Rule::kSum, {L"NAP$#"}},
                                   {L"NCP$", Rule::kSum, {L"NCP$#"}},
                                   {L"NIP$", Rule::kSum, {L"NIP$#"}}};

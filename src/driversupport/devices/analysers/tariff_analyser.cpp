@@ -1,8 +1,8 @@
 // How Dunmar and Bosk are identified, polled and reset.
 #include "driversupport/devices/analysers/tariff_analyser.h"
 
+#include "driversupport/counters/counter_readings.h"
 #include "driversupport/devices/analysers/tariff_analyser_tables.h"
-#include "driversupport/devices/common/counter_readings.h"
 #include "driversupport/history/std_format.h"
 
 namespace {
@@ -199,8 +199,8 @@ bool QDTariffAnalyser::SendDeviceReset(int) {
 }
 
 // The instrument counts in steps of its scale.
-std::optional<Counter> QDTariffAnalyser::CounterOf(int index) const {
-  const std::optional<Counter> counter = QDDemandDevice::CounterOf(index);
+std::optional<CounterRange> QDTariffAnalyser::CounterOf(int index) const {
+  const std::optional<CounterRange> counter = QDDemandDevice::CounterOf(index);
   return counter ? std::optional(InSteps(*counter, FieldScale(index))) : counter;
 }
 

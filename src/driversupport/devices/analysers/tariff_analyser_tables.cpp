@@ -96,7 +96,7 @@ constexpr Block kBlocks[] = {
 };
 constexpr Reset kResets[] = {{kDemandReset, {}}};
 
-constexpr Counter kCounters[] = {NineDigits(L"AET# IET# CET# NAET# NIET# NCET#")};
+constexpr CounterRange kCounters[] = {NineDigits(L"AET# IET# CET# NAET# NIET# NCET#")};
 
 #define OVER_TARIFFS(energy)                                                                     \
   {energy, Rule::kIncreases, {energy L"T#"}}, {energy L"B", Rule::kSumBefore, {energy L"T#"}}, { \

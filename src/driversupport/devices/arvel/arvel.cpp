@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "driversupport/counters/counter_readings.h"
 #include "driversupport/devices/arvel/arvel_registers.h"
-#include "driversupport/devices/common/counter_readings.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/history/std_file.h"
 
@@ -402,8 +402,8 @@ uint16_t QDDriverDeviceArvel::StoredType(int index) const {
 }
 
 // An input counts in steps of its scale.
-std::optional<Counter> QDDriverDeviceArvel::CounterOf(int index) const {
-  const std::optional<Counter> counter = QDModelDevice::CounterOf(index);
+std::optional<CounterRange> QDDriverDeviceArvel::CounterOf(int index) const {
+  const std::optional<CounterRange> counter = QDModelDevice::CounterOf(index);
   if (!counter || index < kArvelCounter) return counter;
   return InSteps(*counter, ScaleOf(counter_decimals_[index - kArvelCounter]));
 }

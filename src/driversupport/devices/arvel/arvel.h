@@ -128,7 +128,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
   double StoredValue(int index, CVariable& variable) const override;
   void RecordStored() override;
   void AddHeader(StdFileTemplate& header) const override;
-  std::optional<Counter> CounterOf(int index) const override;
+  std::optional<CounterRange> CounterOf(int index) const override;
   double CountsAs(int counter, const StdLayout* kept) const override;
   uint16_t StoredType(int index) const override;
   RecordColumn OwnColumn(QDStdFile& file, int index) const override;

@@ -467,7 +467,7 @@ constexpr int kRates[] = {9600, 19200, 38400, 57600};
 
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3}};
 
-constexpr Counter kCounters[] = {
+constexpr CounterRange kCounters[] = {
     {L"AE CE IE VAE NAE NCE NIE NVAE AET# IET# CET# VAET# NAET# NIET# NCET# NVAET#", 999'999'999,
      979'999'999.02},
     // As long as no card gives the input a scale.

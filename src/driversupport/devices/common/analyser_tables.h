@@ -150,7 +150,7 @@ inline constexpr QDDemandDevice::DemandNames kDemands[] = {
     {L"NMDI1", L"NMDMX1"}, {L"NMDI2", L"NMDMX2"}, {L"NMDI3", L"NMDMX3"}, {L"NMDI", L"NMDMX"}};
 constexpr std::span<const QDDemandDevice::DemandNames> kConsumedDemands(kDemands, 4);
 
-inline constexpr Counter kCounters[] = {quantity::WattHours(L"AE CE IE")};
+inline constexpr CounterRange kCounters[] = {quantity::WattHours(L"AE CE IE")};
 inline constexpr std::array kComputed = {
     quantity::kApparentPowers, Computed{L"AP$", Rule::kSum, {L"AP$#"}},
     Computed{L"CP$", Rule::kSum, {L"CP$#"}}, Computed{L"IP$", Rule::kSum, {L"IP$#"}}};

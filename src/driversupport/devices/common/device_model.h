@@ -6,6 +6,7 @@
 #include <span>
 
 #include "driversupport/codes.h"
+#include "driversupport/counters/counter_readings.h"
 
 // The words in which device models are described. A model is a set of constexpr tables; what they
 // cannot say, its driver adds as code (model_device.h).
@@ -219,15 +220,6 @@ struct StdHeader {
 };
 constexpr int kSavePeriod = INT32_MIN;  // as a value: the device's save period in seconds
 
-// Patterns of counters, set apart by spaces. They load as increases; one that falls from above the
-// threshold has wrapped at its top. Every counter that is stored has such a row.
-struct Counter {
-  const wchar_t* variables;
-  double top;
-  double wraps_above;
-  double step = 1;  // from the top to 0
-};
-
 // What a file lacks and its parts give. Parts that are missing too count as 0. A variable with a
 // "#" stands for those with 1, 2 and 3, each made of its own parts. The only part of another stands
 // for its three: {L"API", Rule::kSum, {L"API#"}}.
@@ -284,7 +276,7 @@ struct DeviceModel {
   std::span<const Output> outputs = {};
   const char* file_tag = nullptr;  // null: it keeps no history
   std::span<const StdHeader> header = {};
-  std::span<const Counter> counters = {};
+  std::span<const CounterRange> counters = {};
   std::span<const Computed> computed = {};
   std::span<const UnitGroup> units = {};
   std::span<const Spectrum> spectra = {};

@@ -5,11 +5,9 @@
 
 #include "driversupport/device.h"
 #include "driversupport/devices/common/device_model.h"
-#include "driversupport/devices/common/record_column.h"
 #include "driversupport/history/monthly_files.h"
-#include "driversupport/history/parking_file.h"
-#include "driversupport/history/std_file.h"
-#include "driversupport/history/virtual_file.h"
+#include "driversupport/history/record_column.h"
+#include "driversupport/history/stored_period.h"
 #include "driversupport/logged/logger_data.h"
 
 // A variable of this device that a data set asks for, and its place there.
@@ -21,28 +19,16 @@ struct WantedVariable {
 // Those of the device, but for names with a tariff filter, which the data set works out itself.
 std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDriver& device);
 
+// What a variable of that kind has of a counter's readings.
+inline const std::optional<double>& ValueOf(const CounterReadings& readings, ValueKind kind) {
+  return kind == ValueKind::kBegin ? readings.Begin()
+         : kind == ValueKind::kEnd ? readings.End()
+                                   : readings.Increase();
+}
+
 // Opens the newest of the device's monthly files that is sound, to tell what it had before it is
 // asked again; gives its month, which is invalid when there is none.
 QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file);
-
-// How often the file's records were stored: what its header says, else `missing`.
-QDDateTimeSpan StoredPeriod(const QDStdFile& file, const QDDateTimeSpan& missing);
-QDDateTimeSpan StoredPeriod(const QDVirtualFile& file, const QDDateTimeSpan& missing);
-QDDateTimeSpan StoredPeriod(const QDStdParkingFile& file, const QDDateTimeSpan& missing);
-
-// The date under which the file takes the record of a period that ends at `end`. Readers work out a
-// record's begin from the period in the file's header, and the device's own may have changed since
-// the month began.
-template <typename File>
-QDDateTime RecordDateFor(const File& file, const QDDateTime& end, const QDDateTimeSpan& period) {
-  const QDDateTimeSpan own = StoredPeriod(file, period);
-  const QDDateTime date = end - period + own, last = file.EndTime();
-  // After a change to a longer period, the first record's date may lie among those of earlier
-  // records: it then comes right behind the last one. A last one that is further ahead was stored
-  // by a clock that was wrong, and does not count.
-  constexpr QDDateTimeSpan kRow(0, 0, 0, 5, 0, 0);
-  return file.NRecords() > 0 && date <= last && last < end + own ? last + kRow : date;
-}
 
 // Takes the records out that were stored at those times, with that period.
 template <typename File>

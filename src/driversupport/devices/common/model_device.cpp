@@ -1,11 +1,11 @@
 #include "driversupport/devices/common/model_device.h"
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/counters/period_record.h"
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
-#include "driversupport/history/counter_marks.h"
 #include "tools/log_file.h"
 #include "tools/texts/text_id.h"
 
@@ -380,16 +380,12 @@ void QDModelDevice::DoOneHzCall(const QDDateTime& now) {
 }
 
 bool QDModelDevice::StoreRecord(const QDDateTime& date) {
-  QDStdFile file;
-  if (!OpenMonth(file, date)) return false;
-  const CounterSources::Readings readings = SourcesOfReadings();
-  const QDDateTime record_date = RecordDateFor(file, date, Period());
-  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
-  if (!MakeRoomForMarks(file, FilePath(date, kFileStd), anew, date)) return false;
-  const int date_index = file.StdCode2VarIndex(kStdDate);
-  if (date_index < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_index, record_date.OleDateTime());
-  for (const int code : anew) Mark(file, code);
+  PeriodRecord<QDStdFile> record(mutex_);
+  QDStdFile& file = record.Month();
+  if (!OpenMonth(file, date) || !record.Begin(FilePath(date, kFileStd), date, Period(),
+                                              &counter_sources_, SourcesOfReadings())) {
+    return false;
+  }
 
   std::vector<CVariable*> stored;
   std::vector<int> negative;
@@ -414,8 +410,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
     LogLine(L"%s.%s is negative, which its history cannot hold\n", Name(), Variable(i)->Name());
   }
   // A failed record leaves the period's samples for the next one.
-  if (!file.Update()) return false;
-  counter_sources_.Stored(readings, record_date);
+  if (!record.Store()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
   return true;
@@ -456,8 +451,8 @@ uint32_t QDModelDevice::ResetsOf(unsigned) const {
 }
 void QDModelDevice::PrepareRecord() {}
 double QDModelDevice::StoredValue(int, CVariable& variable) const { return variable.StdValue(); }
-std::optional<Counter> QDModelDevice::CounterOf(int index) const {
-  const Counter* counter = tables_.CounterOf(index);
+std::optional<CounterRange> QDModelDevice::CounterOf(int index) const {
+  const CounterRange* counter = tables_.CounterOf(index);
   return counter ? std::optional(*counter) : std::nullopt;
 }
 double QDModelDevice::CountsAs(int counter, const StdLayout*) const {

@@ -4,11 +4,11 @@
 #include <optional>
 #include <set>
 
+#include "driversupport/counters/counter_marks.h"
 #include "driversupport/device.h"
 #include "driversupport/devices/common/modbus_station.h"
 #include "driversupport/devices/common/model_tables.h"
-#include "driversupport/devices/common/record_column.h"
-#include "driversupport/history/counter_marks.h"
+#include "driversupport/history/record_column.h"
 
 class QDCfgRecord;
 
@@ -80,7 +80,7 @@ class QDModelDevice : public QDDriverDevice {
   // The value stored for the variable; under the driver's mutex.
   virtual double StoredValue(int index, CVariable& variable) const;
   // The range of a counter of the history; null when the variable is none. Any thread.
-  virtual std::optional<Counter> CounterOf(int index) const;
+  virtual std::optional<CounterRange> CounterOf(int index) const;
   // What one count of a counter is worth, as it is read now or in records of that layout, which the
   // instrument has kept itself.
   virtual double CountsAs(int counter, const StdLayout* kept) const;

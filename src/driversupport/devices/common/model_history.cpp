@@ -2,7 +2,7 @@
 // lacks from its parts.
 #include <cmath>
 
-#include "driversupport/devices/common/counter_history.h"
+#include "driversupport/counters/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
 #include "support/value_complex.h"
@@ -109,11 +109,11 @@ class QDModelDevice::HistoryColumns {
   }
 
   RecordColumn MakeCounter(const ModelTables::HistoryRow& row) {
-    const std::optional<Counter> range = device_.CounterOf(row.counter);
+    const std::optional<CounterRange> range = device_.CounterOf(row.counter);
     const CounterReadings* counter = range ? counters_.Follow(row.counter, *range) : nullptr;
     if (!counter) return {};
     if (row.rate) return [counter] { return counter->Rate(); };
-    return [counter, kind = row.end] { return counter->Value(kind); };
+    return [counter, kind = row.end] { return ValueOf(*counter, kind); };
   }
 
   RecordColumn MakeComputed(const ModelTables::ComputedRow& computed) {
@@ -170,7 +170,7 @@ class QDModelDevice::HistoryColumns {
   RecordColumn MakeSumOfCounters(const ModelTables::ComputedRow& computed, ValueKind kind) {
     std::vector<const CounterReadings*> counters;
     for (int part : computed.parts) {
-      const std::optional<Counter> range = device_.CounterOf(part);
+      const std::optional<CounterRange> range = device_.CounterOf(part);
       if (const auto* counter = range ? counters_.Follow(part, *range) : nullptr) {
         counters.push_back(counter);
       }
@@ -179,7 +179,7 @@ class QDModelDevice::HistoryColumns {
       std::optional<double> sum;
       for (const CounterReadings* counter : counters) {
         if (kind == ValueKind::kInstant && counter->BeganAnew()) return std::nullopt;
-        if (const auto& value = counter->Value(kind)) sum = sum.value_or(0) + *value;
+        if (const auto& value = ValueOf(*counter, kind)) sum = sum.value_or(0) + *value;
       }
       return sum;
     };

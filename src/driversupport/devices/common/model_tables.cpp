@@ -290,7 +290,7 @@ void ModelTables::ResolveBlock(const Block& block) {
 
 void ModelTables::ResolveHistory() {
   history_.resize(variables_.size());
-  for (const Counter& counter : model_.counters) {
+  for (const CounterRange& counter : model_.counters) {
     for (int i = 0; i < Size(); ++i) {
       const std::wstring name = variables_[i].description->name;
       if (!NameMatchesAny(counter.variables, name)) continue;
@@ -349,7 +349,7 @@ void ModelTables::ResolveSpectrum(const Spectrum& spectrum) {
   }
 }
 
-const Counter* ModelTables::CounterOf(int index) const {
+const CounterRange* ModelTables::CounterOf(int index) const {
   const auto found = counters_.find(index);
   return found == counters_.end() ? nullptr : found->second;
 }

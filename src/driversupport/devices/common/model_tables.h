@@ -55,7 +55,7 @@ class ModelTables {
   const std::vector<int>& UnitMembers(int group) const { return unit_members_[group]; }
   const HistoryRow& History(int index) const { return history_[index]; }
   // Null when the variable is no counter.
-  const Counter* CounterOf(int index) const;
+  const CounterRange* CounterOf(int index) const;
   // The indexes of all counters.
   const std::vector<int>& Counters() const { return counter_list_; }
   const ComputedRow& ComputedAt(int rule) const { return computed_[rule]; }
@@ -85,7 +85,7 @@ class ModelTables {
   std::vector<std::vector<int>> only_with_;
   std::vector<std::vector<int>> unit_members_;
   std::vector<HistoryRow> history_;
-  std::unordered_map<int, const Counter*> counters_;
+  std::unordered_map<int, const CounterRange*> counters_;
   std::vector<int> counter_list_;
   std::vector<ComputedRow> computed_;
 };

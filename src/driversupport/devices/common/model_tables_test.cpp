@@ -35,13 +35,13 @@ TEST(ModelTables, NameTheRowThatIsForgottenOrMisspelt) {
   static constexpr VariableRow kRows[] = {quantity::kActiveEnergy, quantity::kActivePower,
                                           quantity::kFrequency};
   static constexpr VariableGroup kVariables[] = {{kRows}};
-  static constexpr Counter kCounters[] = {quantity::NineDigits(L"AE")};
+  static constexpr CounterRange kCounters[] = {quantity::NineDigits(L"AE")};
   static constexpr Field kSound[] = {{0, L"AE", Raw::kU32}, IfThere({2, L"AE2", Raw::kU32})},
                          kMisspelt[] = {{0, L"HZ", Raw::kU16}},
                          kNegative[] = {{0, L"AP$1", Raw::kS32}};
   const struct {
     std::span<const Field> fields;
-    std::span<const Counter> counters;
+    std::span<const CounterRange> counters;
     std::string named;
   } cases[] = {{kSound, kCounters, ""},
                {kSound, {}, "Meter, AE: "},

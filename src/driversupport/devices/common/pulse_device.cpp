@@ -126,7 +126,7 @@ void QDPulseDevice::LoadFlow(int input, const XmlNode* node) {
   settings.flow_time = ReadInt(Setting(node, L"Time", L"60"));
   settings.flow_window = window >= 1 && window <= kLongestWindow ? window : kUsualWindow;
 
-  const Counter& range = *Tables().CounterOf(CounterIndex(input));
+  const CounterRange& range = *Tables().CounterOf(CounterIndex(input));
   Flow(input).SetFlowParameters(settings.flow_time, range.top, range.wraps_above,
                                 settings.flow_window);
   Describe(Flow(input), settings.flow, titles_.flow, input);

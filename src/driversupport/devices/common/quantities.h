@@ -188,11 +188,11 @@ inline constexpr StdHeader kMeterHeader[] = {{0x5000, 310, kSavePeriod},
                                              {0x2000, 393, -3}};
 
 // Of counters that end at 999,999,999.
-constexpr Counter NineDigits(const wchar_t* variables) {
+constexpr CounterRange NineDigits(const wchar_t* variables) {
   return {variables, 999'999'999, 979'999'999.02};
 }
 // The same of those that count watt-hours in 32 bits.
-constexpr Counter WattHours(const wchar_t* variables, double top = 999'999.999) {
+constexpr CounterRange WattHours(const wchar_t* variables, double top = 999'999.999) {
   return {variables, top, 0.98 * top, 0.001};
 }
 

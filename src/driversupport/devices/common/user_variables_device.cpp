@@ -38,7 +38,7 @@ void QDUserVariablesDevice::NoteForced(unsigned index) {
   Variable(static_cast<int>(index))->ForgetReading();
 }
 
-Counter QDUserVariablesDevice::CounterOfBits(int bits, int decimals) {
+CounterRange QDUserVariablesDevice::CounterOfBits(int bits, int decimals) {
   const double step = std::pow(10.0, -decimals);
   const double top = (std::ldexp(1.0, bits) - 1) * step;
   return {.variables = nullptr, .top = top, .wraps_above = 0.98 * top, .step = step};

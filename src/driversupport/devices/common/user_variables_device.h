@@ -41,8 +41,8 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
   // Whether users force the numbers that they see, not raw ones.
   bool IsForcedAsShown() const { return forced_as_shown_; }
   // The range of an incremental variable.
-  virtual Counter CounterOf(const UserVariable& variable) const = 0;
-  static Counter CounterOfBits(int bits, int decimals);
+  virtual CounterRange CounterOf(const UserVariable& variable) const = 0;
+  static CounterRange CounterOfBits(int bits, int decimals);
   // The `way` of the variable's CounterSource.
   virtual std::wstring HowRead(const UserVariable& variable) const = 0;
 

@@ -1,8 +1,8 @@
 // The stored records of user-defined variables: a value for each variable that was read.
-#include "driversupport/devices/common/counter_history.h"
+#include "driversupport/counters/counter_history.h"
+#include "driversupport/counters/period_record.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/user_variables_device.h"
-#include "driversupport/history/virtual_file.h"
 
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard))) return;
@@ -14,14 +14,12 @@ void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
 
 bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   const QDWString path = FilePath(date, kFileStd);
-  QDVirtualFile file;
+  PeriodRecord<QDVirtualFile> record(mutex_);
+  QDVirtualFile& file = record.Month();
   if (!OpenToAdd(file, path, [&] { return CreateVirtual(path); })) return false;
+  // Another thread may force a counter: until its reading is filled in, that has to wait.
   CSingleLock lock(&mutex_, TRUE);
-  const CounterSources::Readings readings = SourcesOfReadings();
-  const QDDateTime record_date = RecordDateFor(file, date, Period());
-  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
-  if (!file.NewRecord()) return false;
-  file.SetDateRecord(record_date.OleDateTime());
+  if (!record.Begin(path, date, Period(), &counter_sources_, SourcesOfReadings())) return false;
 
   std::vector<CVariable*> stored;
   for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
@@ -30,13 +28,11 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
     file.SetValue(definition->history_code, variable->StdValue());
     stored.push_back(variable);
   }
-  for (const int code : anew) Mark(file, code);
   lock.Unlock();
   // A failed record leaves the period's samples for the next one.
-  if (!file.Update()) return false;
+  if (!record.Store()) return false;
   lock.Lock();
   for (CVariable* variable : stored) variable->ResetStdValue();
-  counter_sources_.Stored(readings, record_date);
   return true;
 }
 

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "driversupport/counters/counter_history.h"
 #include "driversupport/devices/common/channel_rows.h"
-#include "driversupport/devices/common/counter_history.h"
 #include "driversupport/devices/common/quantities.h"
 #include "driversupport/history/std_file.h"
 #include "platform/system/threads.h"

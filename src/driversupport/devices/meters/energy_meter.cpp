@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driversupport/devices/common/counter_readings.h"
+#include "driversupport/counters/counter_readings.h"
 #include "driversupport/devices/meters/energy_meter_tables.h"
 #include "driversupport/history/std_file.h"
 
@@ -248,8 +248,8 @@ void QDDriverDeviceSorvan::DecodeMore(int block, const ModbusStation& reply) {
     tariff.SetValue(2 * !reply.Coil(kMeterInputsAt) + !reply.Coil(kMeterInputsAt + 1));
 }
 
-std::optional<Counter> QDDriverDeviceSorvan::CounterOf(int index) const {
-  const std::optional<Counter> counter = QDEnergyMeter::CounterOf(index);
+std::optional<CounterRange> QDDriverDeviceSorvan::CounterOf(int index) const {
+  const std::optional<CounterRange> counter = QDEnergyMeter::CounterOf(index);
   const bool counts_pulses = counter && index >= Tables().Place(L"C1");
   return counts_pulses ? std::optional(InSteps(*counter, FieldScale(index))) : counter;
 }

@@ -90,7 +90,7 @@ class QDDriverDeviceSorvan : public QDEnergyMeter {
  protected:
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
-  std::optional<Counter> CounterOf(int index) const override;
+  std::optional<CounterRange> CounterOf(int index) const override;
   void AddHeader(StdFileTemplate& header) const override;
 
  private:

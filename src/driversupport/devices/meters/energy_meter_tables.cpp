@@ -46,7 +46,7 @@ constexpr Block kPartialsBlock = {4, 48, 12, {{{kPartialFields, 48}}}, 0, 0, L"P
 // The coils that switch the outputs. Their states are read in the opposite order.
 constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
-constexpr Counter kCounters[] = {
+constexpr CounterRange kCounters[] = {
     {L"AE CE IE NAE NCE NIE AET# CET# IET# NAET# NCET# NIET#", 9'999'999, 9'799'999.02},
     {L"C#", 4'294'967'295.0, 4'209'067'949.1}};
 constexpr UnitGroup kUnits[] = {

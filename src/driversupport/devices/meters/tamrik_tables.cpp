@@ -58,7 +58,7 @@ constexpr Reset kResets[] = {{kMaximaReset, {2102}}};
 constexpr Output kOutputs[] = {{L"DO1", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600};
 
-constexpr Counter kCounters[] = {quantity::WattHours(L"AE")};
+constexpr CounterRange kCounters[] = {quantity::WattHours(L"AE")};
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"V$1"},   {L"A", true, 0, L"A$1"},     {L"AP", true, 0, L"AP$1"},
     {L"HZ", false, 1, L"HZ$"}, {L"AE", true, 0, L"AE PAE"},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driversupport/container.h"
+#include "driversupport/counters/period_record.h"
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/model_device.h"
 #include "driversupport/devices/morvath/morvath_downloads.h"
@@ -100,13 +101,6 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   struct Scales {
     double current = 1, power = 1, energy = 1;
   };
-  // A save period ends with two such records: of values, and of energies in the file "zab".
-  struct PolledRecord {
-    FileType type;
-    QDStdFile file{};
-    QDDateTime date = {};
-    CounterSources::Readings readings = {};
-  };
   class HistoryRequest;
 
   IecSettings Iec() const;
@@ -123,8 +117,9 @@ class QDDriverDeviceMorvath : public QDModelDevice {
                                      CDeviceContractedPowersCfg& cfg);
 
   bool CreateStd(const wchar_t* path) const;
-  bool BeginRecord(PolledRecord& record, const QDDateTime& end);
-  bool FinishRecord(PolledRecord& record);
+  // A save period ends with two records: of values, and of energies in the file "zab".
+  bool BeginRecord(PeriodRecord<QDStdFile>& record, FileType type, const QDDateTime& end);
+  bool FinishRecord(PeriodRecord<QDStdFile>& record, FileType type);
 
   std::atomic<uint32_t> contract_mask_{0};
   // Contract by contract. The variables only show them, and lose them with all other values.

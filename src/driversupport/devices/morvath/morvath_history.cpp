@@ -1,7 +1,7 @@
 // The billing meter's records of each save period, and loading its three kinds of files.
 #include <cmath>
 
-#include "driversupport/devices/common/counter_history.h"
+#include "driversupport/counters/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/morvath/morvath.h"
 #include "driversupport/devices/morvath/morvath_files.h"
@@ -87,11 +87,12 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     if (with_totals) RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileZab), Period(), stored);
   });
   if (!end || !fresh_values_) return;
-  PolledRecord values = {kFileStd}, totals = {kFileZab};
-  bool stored = BeginRecord(values, *end) && (!with_totals || BeginRecord(totals, *end));
+  PeriodRecord<QDStdFile> values(mutex_), totals(mutex_);
+  bool stored =
+      BeginRecord(values, kFileStd, *end) && (!with_totals || BeginRecord(totals, kFileZab, *end));
   if (stored) {
-    stored = FinishRecord(values);
-    if (with_totals && !FinishRecord(totals)) stored = false;
+    stored = FinishRecord(values, kFileStd);
+    if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
   }
   SaveDone(stored);
 }
@@ -108,43 +109,35 @@ bool QDDriverDeviceMorvath::CreateStd(const wchar_t* path) const {
   return QDStdFile::Create(path, header);
 }
 
-bool QDDriverDeviceMorvath::BeginRecord(PolledRecord& record, const QDDateTime& end) {
-  QDStdFile& file = record.file;
-  const QDWString path = FilePath(end, record.type);
+bool QDDriverDeviceMorvath::BeginRecord(PeriodRecord<QDStdFile>& record, FileType type,
+                                        const QDDateTime& end) {
+  const QDWString path = FilePath(end, type);
   const auto create = [&] {
-    return record.type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
+    return type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
   };
-  if (!OpenToAdd(file, path, create)) return false;
-  record.date = RecordDateFor(file, end, Period());
-  record.readings = SourcesOfReadings();
-  std::erase_if(record.readings, [&](const auto& reading) {
+  if (!OpenToAdd(record.Month(), path, create)) return false;
+  CounterSources::Readings readings = SourcesOfReadings();
+  std::erase_if(readings, [type](const auto& reading) {
     const bool is_total = reading.first < kCodeEnergies + kEnergyQuantities;
-    return is_total != (record.type == kFileZab);
+    return is_total != (type == kFileZab);
   });
-  const std::vector<int> anew = BeginningAnew(counter_sources_, record.readings, record.date, file);
-  if (!MakeRoomForMarks(file, path, anew, end)) return false;
-  const int date_column = file.StdCode2VarIndex(kStdDate);
-  if (date_column < 0 || !file.NewRecord()) return false;
-  file.SetValue(date_column, record.date.OleDateTime());
-  for (const int code : anew) Mark(file, code);
-  return true;
+  return record.Begin(path, end, Period(), &counter_sources_, std::move(readings));
 }
 
-bool QDDriverDeviceMorvath::FinishRecord(PolledRecord& record) {
-  QDStdFile& file = record.file;
+bool QDDriverDeviceMorvath::FinishRecord(PeriodRecord<QDStdFile>& record, FileType type) {
+  QDStdFile& file = record.Month();
   std::vector<CVariable*> written;
   CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; i < At().curve_details; ++i) {
     CVariable& variable = *Variable(i);
     const int column = file.StdCode2VarIndex(variable.StdCode());
-    if (!variable.Stored() || !GoesTo(record.type, i) || column < 0) continue;
+    if (!variable.Stored() || !GoesTo(type, i) || column < 0) continue;
     file.SetValue(column, variable.StdValue());
     written.push_back(&variable);
   }
   lock.Unlock();
   // A failed record leaves the period's samples for the next one.
-  if (!file.Update()) return false;
-  counter_sources_.Stored(record.readings, record.date);
+  if (!record.Store()) return false;
   lock.Lock();
   for (CVariable* variable : written) variable->ResetStdValue();
   return true;
@@ -246,7 +239,7 @@ class QDDriverDeviceMorvath::HistoryRequest {
     if (index < At().demand) {
       constexpr ValueKind kKinds[] = {ValueKind::kInstant, ValueKind::kBegin, ValueKind::kEnd};
       const ValueKind kind = kKinds[(index - At().energies) / kPhaseRun / kEnergyQuantities];
-      return [&total, kind] { return total.Value(kind); };
+      return [&total, kind] { return ValueOf(total, kind); };
     }
     // In kW, over the time between the two records: a gap makes it longer, and a month may hold
     // both our records and the meter's own.

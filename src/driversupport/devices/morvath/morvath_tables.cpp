@@ -220,7 +220,7 @@ constexpr Block kBlocks[] = {
 };
 constexpr int kRates[] = {4800, 9600, 19200, 38400};
 
-constexpr Counter kCounters[] = {kEnergyRange};
+constexpr CounterRange kCounters[] = {kEnergyRange};
 constexpr Computed kComputed[] = {
     {L"VI", Rule::kMean, {L"VI#"}},  {L"VI123", Rule::kMean, {L"VI12", L"VI23", L"VI31"}},
     {L"AI", Rule::kMean, {L"AI#"}},  {L"PFI", Rule::kMean, {L"PFI#"}},

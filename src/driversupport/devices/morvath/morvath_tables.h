@@ -65,7 +65,8 @@ enum ClosureFamily {
 // As Block::id; from the last one on, one a contract.
 enum BlockId { kMainBlock = 1, kLineVoltageBlock, kTariffBlock, kContractBlocks };
 
-constexpr Counter kEnergyRange = {L"AE* NAE* IE1Q* CE2Q* IE3Q* CE4Q*", 999'999'999, 979'999'999.02};
+constexpr CounterRange kEnergyRange = {L"AE* NAE* IE1Q* CE2Q* IE3Q* CE4Q*", 999'999'999,
+                                       979'999'999.02};
 
 // A three-phase energy, or its reading at the begin or the end of a period.
 inline bool IsEnergyTotal(int index) {

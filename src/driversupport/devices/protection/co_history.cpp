@@ -1,11 +1,11 @@
 // The CO controller's files: one for itself, as sensor 0, and one for each sensor.
 #include <set>
 
+#include "driversupport/counters/period_record.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/protection/co.h"
 #include "driversupport/devices/protection/co_tables.h"
 #include "driversupport/history/continued_file.h"
-#include "driversupport/history/counter_marks.h"
 #include "driversupport/logged/month_files.h"
 #include "platform/system/storage/files.h"
 #include "tools/format.h"
@@ -99,21 +99,16 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
 
   const QDWString path = SensorFile(date, sensor);
   StdLayout layout;
-  QDStdFile file;
+  PeriodRecord<QDStdFile> record(mutex_);
+  QDStdFile& file = record.Month();
   if (!layout.Take(header) || !OpenToContinue(file, path, layout, date)) return false;
-  const QDDateTime record_date = RecordDateFor(file, date, Period());
   // All counters are the controller's own.
-  const auto readings = sensor == 0 ? SourcesOfReadings() : CounterSources::Readings();
-  const std::vector<int> anew = BeginningAnew(counter_sources_, readings, record_date, file);
-  if (!MakeRoomForMarks(file, path, anew, date) || file.StdCode2VarIndex(kStdDate) < 0 ||
-      !file.NewRecord()) {
-    return false;
-  }
-  file.SetValue(file.StdCode2VarIndex(kStdDate), record_date.OleDateTime());
-  for (const int code : anew) Mark(file, code);
+  const bool begun =
+      sensor == 0 ? record.Begin(path, date, Period(), &counter_sources_, SourcesOfReadings())
+                  : record.Begin(path, date, Period());
+  if (!begun) return false;
   for (const auto& [code, value] : values) file.SetValue(file.StdCode2VarIndex(code), value);
-  if (!file.Update()) return false;
-  if (sensor == 0) counter_sources_.Stored(readings, record_date);
+  if (!record.Store()) return false;
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : columns) variable->ResetStdValue();
   return true;

@@ -2,7 +2,7 @@
 // period; waveforms, spectra and events keep the date of their record.
 #include <cmath>
 
-#include "driversupport/devices/common/counter_history.h"
+#include "driversupport/counters/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/quality/captures.h"
 #include "driversupport/devices/quality/file_header.h"
@@ -246,10 +246,10 @@ void QDQualityAnalyser::History::LoadEnergy(const Wanted& wanted) {
   PlacedColumns columns;
   for (const auto& [position, index] : wanted) {
     const ModelTables::HistoryRow& row = tables_.History(index);
-    const Counter range = InSteps(*tables_.CounterOf(row.counter), step);
+    const CounterRange range = InSteps(*tables_.CounterOf(row.counter), step);
     if (const CounterReadings* counter = counters.Follow(row.counter, range)) {
       columns.emplace_back(
-          position, [counter, kind = row.end] { return counter->Value(kind); },
+          position, [counter, kind = row.end] { return ValueOf(*counter, kind); },
           row.end == ValueKind::kInstant);
     }
   }

@@ -83,7 +83,7 @@ constexpr VariableRow kEventsAndMarks[] = {
 };
 
 constexpr int kRates[] = {9600, 19200};
-constexpr Counter kCounterRanges[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
+constexpr CounterRange kCounterRanges[] = {NineDigits(L"AE CE IE NAE NCE NIE")};
 
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"VI* VNI"},

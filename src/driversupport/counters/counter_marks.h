@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "driversupport/counter_sources.h"
+#include "driversupport/counters/counter_sources.h"
 #include "driversupport/history/std_file.h"
 #include "driversupport/history/virtual_file.h"
 
@@ -38,6 +38,11 @@ inline void Mark(QDVirtualFile& file, int code) { file.SetValue(MarkCodeOf(code)
 // that date; false when it cannot be written anew.
 bool MakeRoomForMarks(QDStdFile& file, const wchar_t* path, const std::vector<int>& codes,
                       const QDDateTime& date);
+// These files take any codes.
+inline bool MakeRoomForMarks(QDVirtualFile&, const wchar_t*, const std::vector<int>&,
+                             const QDDateTime&) {
+  return true;
+}
 
 // Which counters begin anew with a record of that date in the file, when it has these readings.
 template <typename File>

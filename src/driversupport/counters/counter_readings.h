@@ -3,13 +3,20 @@
 #include <cstdint>
 #include <optional>
 
-#include "driversupport/devices/common/device_model.h"
+// How far a counter counts. One that falls from above the threshold has wrapped at its top. In a
+// model's table each is a row: every counter that is stored has one, and loads as increases.
+struct CounterRange {
+  const wchar_t* variables;  // patterns of the counters' names, set apart by spaces
+  double top;
+  double wraps_above;
+  double step = 1;  // from the top to 0
+};
 
 // That of an instrument which counts in such steps, when its table gives the steps alone.
-Counter InSteps(Counter counter, double step);
+CounterRange InSteps(CounterRange counter, double step);
 
 // What a counter has added from one reading to the next; empty when it was reset in between.
-std::optional<double> CounterIncrease(const Counter& counter, double previous, double current);
+std::optional<double> CounterIncrease(const CounterRange& counter, double previous, double current);
 
 // One counter's stored readings in order of time, and what it has gained from each to the next.
 // Nothing is counted twice, and what it gained while there was no reading counts at the next one.
@@ -18,7 +25,7 @@ class CounterReadings {
   // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none. Where users
   // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
-  CounterReadings(const Counter& range, Zero zero) : range_(range), zero_(zero) {}
+  CounterReadings(const CounterRange& range, Zero zero) : range_(range), zero_(zero) {}
 
   // What has to be found among the earlier records before this reading can come next.
   enum class Search { kNothing, kReading, kAboveZero };
@@ -34,17 +41,13 @@ class CounterReadings {
   const std::optional<double>& Increase() const { return increase_; }
   const std::optional<double>& Begin() const { return begin_; }
   const std::optional<double>& End() const { return end_; }
-  // One of these, as a variable of that kind has it.
-  const std::optional<double>& Value(ValueKind kind) const {
-    return kind == ValueKind::kBegin ? begin_ : kind == ValueKind::kEnd ? end_ : increase_;
-  }
   // The increase in a second: a gap makes the period longer.
   std::optional<double> Rate() const;
   // The reading doesn't go on from the one before.
   bool BeganAnew() const { return begin_ && end_ && !increase_; }
 
  private:
-  Counter range_;
+  CounterRange range_;
   Zero zero_;
   std::optional<double> last_;  // the reading from which it counts on
   int64_t last_seconds_ = 0;

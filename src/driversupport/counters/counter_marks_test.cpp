@@ -1,4 +1,4 @@
-#include "driversupport/history/counter_marks.h"
+#include "driversupport/counters/counter_marks.h"
 
 #include <gtest/gtest.h>
 

@@ -4,10 +4,10 @@
 #include <map>
 #include <vector>
 
+#include "driversupport/counters/counter_marks.h"
+#include "driversupport/counters/counter_readings.h"
 #include "driversupport/device.h"
-#include "driversupport/devices/common/counter_readings.h"
-#include "driversupport/devices/common/record_column.h"
-#include "driversupport/history/counter_marks.h"
+#include "driversupport/history/record_column.h"
 #include "driversupport/logged/month_files.h"
 
 // The numbers of a column; empty for -1.
@@ -59,7 +59,7 @@ class CounterHistory {
   CounterHistory& operator=(const CounterHistory&) = delete;
 
   // The counter's readings, which Next() moves on; null when the month's file lacks them.
-  const CounterReadings* Follow(int counter, const Counter& range) {
+  const CounterReadings* Follow(int counter, const CounterRange& range) {
     if (const auto known = followed_.find(counter); known != followed_.end()) {
       return &known->second.readings;
     }

@@ -1,15 +1,16 @@
-#include "driversupport/devices/common/counter_readings.h"
+#include "driversupport/counters/counter_readings.h"
 
 #include <utility>
 
-Counter InSteps(Counter counter, double step) {
+CounterRange InSteps(CounterRange counter, double step) {
   counter.top *= step;
   counter.wraps_above *= step;
   counter.step *= step;
   return counter;
 }
 
-std::optional<double> CounterIncrease(const Counter& counter, double previous, double current) {
+std::optional<double> CounterIncrease(const CounterRange& counter, double previous,
+                                      double current) {
   if (current >= previous) return current - previous;
   constexpr double kLastOf32Bits = 4'294'967'295, kNearTheTop = 0.98;
   double top = counter.top, wraps_above = counter.wraps_above;

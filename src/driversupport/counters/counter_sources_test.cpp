@@ -1,4 +1,4 @@
-#include "driversupport/counter_sources.h"
+#include "driversupport/counters/counter_sources.h"
 
 #include <gtest/gtest.h>
 

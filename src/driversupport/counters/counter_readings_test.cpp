@@ -1,0 +1,64 @@
+#include "driversupport/counters/counter_readings.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "tools/format.h"
+
+namespace {
+
+constexpr double kOff = -1;  // the record has no reading
+constexpr auto kFile = CounterReadings::Zero::kIsAReading,
+               kPolled = CounterReadings::Zero::kMayBeNone,
+               kUsers = CounterReadings::Zero::kMayBeNoneAtFirst;
+
+TEST(CounterReadings, CountEachUnitOnce) {
+  constexpr CounterRange kWattHours = {L"AE", 999'999.999, 979'999.99902, 0.001},
+                         kPulses = {L"C1", 999, 980};
+  struct {
+    const char* what;
+    CounterRange counter;
+    CounterReadings::Zero zero;
+    std::vector<double> readings;
+    const char* increases;
+  } cases[] = {
+      {"digits that wrap", kWattHours, kFile, {999'999.990, 0.005}, "- 0.015 "},
+      {"behind its digits, the bits wrap", kWattHours, kFile, {4'294'967.290, 0.005}, "- 0.011 "},
+      {"reset behind its digits", kWattHours, kFile, {1'200'000, 5, 7}, "- - 2.000 "},
+      {"reset from above its top", kPulses, kFile, {5000, 5}, "- - "},
+      {"reset", kPulses, kFile, {500, 0, 5}, "- - 5.000 "},
+      {"without a reading", kPulses, kFile, {500, kOff, 520}, "- - 20.000 "},
+      {"off, where the files have 0",
+       kPulses,
+       kPolled,
+       {500, 0, 0, 520, 521},
+       "- - - 20.000 1.000 "},
+      {"off, or set back and at rest",
+       kPulses,
+       kUsers,
+       {500, 0, 0, 520, 0, 0, 0, 7},
+       "- - 0.000 20.000 - 0.000 0.000 7.000 "},
+      {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
+      {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
+      {"back to what it had saved before a power cut",
+       kPulses,
+       kPolled,
+       {500, 495, 504, 510},
+       "- - 9.000 6.000 "},
+  };
+  for (const auto& c : cases) {
+    CounterReadings readings(c.counter, c.zero);
+    readings.Found({}, 0);
+    std::string increases;
+    for (const double reading : c.readings) {
+      readings.Next(reading == kOff ? std::nullopt : std::optional(reading), 0);
+      const auto& increase = readings.Increase();
+      increases += increase ? Format("%.3f ", *increase) : "- ";
+    }
+    EXPECT_EQ(increases, c.increases) << c.what;
+  }
+}
+
+}  // namespace
