@@ -268,6 +268,9 @@ void QDEDlgEventCfg::SelectTab(int tab) {
   UpdateTab();
 }
 
+// Asked for numbers only: the delays.
+void QDEDlgEventCfg::ShowPageOf(int) { SelectTab(kAdvancedTab); }
+
 void QDEDlgEventCfg::UpdateTab() {
   const int tab = Item<CTabCtrl>(kMainTabs).GetCurSel();
   for (const Control& control : kGeneralControls) {

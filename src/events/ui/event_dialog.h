@@ -18,6 +18,7 @@ class QDEDlgEventCfg : public KeepsChanges<QDEventEditor> {
   bool OnInitDialog() override;
   void OnOK() override;
   void OnSize(int width, int height) override;
+  void ShowPageOf(int id) override;
 
   QDEDlgEventActionsCfg& Page(ActionSide side, EventMoment moment) { return pages_[side][moment]; }
 

@@ -155,7 +155,16 @@ TEST_F(EventDialogs, RefuseOrDoubtWhatIsWrongAndWriteTheRest) {
         user.Click(IDOK);
       })
       .OnMessage(32804)
-      .On<Event>(Enters(kDelay, L"5s"));
+      .On<Event>([](User& user) {
+        user.Type(kDelay, L"1,5");
+        user.Pick(kMainTabs, 0);
+        user.Click(IDOK);
+      })
+      .OnMessage(64811)
+      .On<Event>([](User& user) {
+        EXPECT_TRUE(user.Window().GetDlgItem(kDelay)->IsWindowVisible());
+        Enters(kDelay, L"5s")(user);
+      });
   EXPECT_EQ(EditFirst(), IDOK);
   const std::string moments =
       "<activate></activate><while></while><deactivate></deactivate><acknowledge></acknowledge>";
