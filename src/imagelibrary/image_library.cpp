@@ -194,9 +194,14 @@ bool QDImageLibrary::Exists(const QDWString& name) {
 int QDImageLibrary::Import(const wchar_t* path, const QDWString& name, XmlNode& category) {
   FileInfo file;
   if (GetFileInfo(path, file) && file.size > kMostBytes) return 34020_text;
-  CxImage image(path);
+  std::string bytes;
+  ReadFileBytes(path, bytes);
+  CxImage image(bytes.data(), bytes.size());
+  const SIZE told = CBitmap::EncodedSize(bytes.data(), bytes.size());
+  if (std::max({image.GetWidth(), image.GetHeight(), told.cx, told.cy}) > kLongestSide) {
+    return 34021_text;
+  }
   if (!image.IsValid()) return 34019_text;
-  if (std::max(image.GetWidth(), image.GetHeight()) > kLongestSide) return 34021_text;
   SHPathPrepareForWriteW(QDMeridaneSetup::Get().ImagesPath());
   // What belongs to a former picture goes first, as it can be made anew of whichever picture stays.
   for (const wchar_t* extension : {L".limg", L".ximg"}) _wremove(PathOf(name, extension));

@@ -161,7 +161,7 @@ TEST_F(ImageLibrary, KeepsAPictureWhoseReplacementIsRefused) {
   const std::string before = root.Read(L"C:\\Images\\Pump.img");
   const std::pair<std::string, int> cases[] = {
       {"no picture", 34019},
-      {Bmp(32000, 32000), 34019},
+      {Bmp(8000, 6000), 34021},  // more than is ever decoded
       {Bmp(1, 1) + std::string(2 << 20, 0), 34020},
       {Encoded(2049, 10, kRed, CBitmap::kPng), 34021},
   };

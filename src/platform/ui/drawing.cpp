@@ -5,6 +5,7 @@
 #include <QtGui/QFontDatabase>
 #include <QtGui/QFontMetrics>
 #include <QtGui/QGuiApplication>
+#include <QtGui/QImageReader>
 #include <QtGui/QPainterPath>
 #include <QtGui/QPalette>
 #include <QtGui/QScreen>
@@ -124,6 +125,14 @@ CBitmap CBitmap::Decode(const void* bytes, size_t size) {
   QImage image;
   image.loadFromData(static_cast<const uchar*>(bytes), static_cast<int>(size));
   return ui::FromQt(image);
+}
+
+SIZE CBitmap::EncodedSize(const void* bytes, size_t size) {
+  QByteArray data =
+      QByteArray::fromRawData(static_cast<const char*>(bytes), static_cast<int>(size));
+  QBuffer buffer(&data);
+  const QSize told = QImageReader(&buffer).size();
+  return told.isValid() ? SIZE{told.width(), told.height()} : SIZE();
 }
 
 // A picture with twice the dots, when the screen has them.

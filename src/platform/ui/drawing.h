@@ -43,6 +43,8 @@ class CBitmap {
   CBitmap(int width, int height, COLORREF colour);
   // Any encoded picture that the program reads; no picture when the bytes are none.
   static CBitmap Decode(const void* bytes, size_t size);
+  // What such bytes say of its size, also when it has too many pixels to be decoded.
+  static SIZE EncodedSize(const void* bytes, size_t size);
   // The same from a file, named as the system writes it. Sharp at every scale of the screen when
   // "name@2x.ext" lies beside it.
   static CBitmap Read(const char* file);
