@@ -283,6 +283,28 @@ TEST_F(Pages, StoreEachChangeOfTheStylesAtOnce) {
   EXPECT_FALSE(reports == setup_.ReportId() || screens == setup_.ScadaId());
 }
 
+// They followed it: what their file says is of the last time that they were saved.
+TEST_F(Pages, KeepTheFontOfADeletedStyle) {
+  const auto text = [](const char* tag, const char* style) {
+    return ElementXml(tag, tag, Format("<style>%s</style><font><size>12</size></font>", style));
+  };
+  WriteReport(root_, "Bill",
+              text("label", "5") + text("date", "6") +
+                  ElementXml("conditioned", "c", CaseXml("1", text("formule", "5"))));
+  using List = CDlgAddRemoveStyle;
+  ui::Script script;
+  script.On<List>([](User& user) { user.Click(List::kDelete); });
+  script.OnMessage(61904, IDYES).On<List>([](User& user) { user.Press(VK_ESCAPE); });
+  EXPECT_EQ(List(nullptr).DoModal(), IDOK);
+  XmlDocument report;
+  ASSERT_TRUE(report.Load(FindDocumentFile(L"Bill", L".XRPT")));
+  const XmlNode& page = *report.Node(L"page");
+  EXPECT_EQ(ReadInt(page.Value(L"label/font/size")), 24);
+  EXPECT_STREQ(page.Value(L"label/font/color"), L"0000FF");
+  EXPECT_EQ(ReadInt(page.Value(L"conditioned/control/formule/font/size")), 24);
+  EXPECT_EQ(ReadInt(page.Value(L"date/font/size")), 12);
+}
+
 TEST_F(Pages, Walk) {
   const std::pair<const char*, std::string> elements[] = {
       {"label", "<text><textStr>Energy</textStr></text><style>5</style>"},

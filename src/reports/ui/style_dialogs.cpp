@@ -1,6 +1,7 @@
 #include "reports/ui/style_dialogs.h"
 
 #include "core/ui/edited_document.h"
+#include "platform/system/storage/files.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
 #include "reports/ui/dialog_buttons.h"
@@ -31,6 +32,34 @@ constexpr Template kListDialog{{230, 200}, kSizingFrame, kListControls, Text(710
 void RenewLayouts() {
   QDMeridaneSetup::Get().InvalidateReportId();
   QDMeridaneSetup::Get().InvalidateScadaId();
+}
+
+// Whether an element in the node follows the style of that id. It gets its font.
+bool GiveFont(XmlNode& node, const QDWString& id, TextStyle& style) {
+  bool follows = node.Value(L"style") == id;
+  if (follows) {
+    ElementFields fields = ElementFields::Writing(node);
+    style.font.Exchange(fields, style.color);
+  }
+  for (XmlNode* child : node.Childs()) follows |= GiveFont(*child, id, style);
+  return follows;
+}
+
+// The elements of all reports and screens keep the font of a style that goes. False when one of
+// them cannot be saved.
+bool KeepFont(CWnd* parent, const QDWString& name) {
+  std::optional<TextStyle> style = TextStyle::Load(name);
+  QDWString id;
+  if (!style || !StyleName2Id(name, id) || id.IsEmpty()) return true;
+  const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
+  for (const wchar_t* documents : {L"*.XRPT", L"*.XSCN"}) {
+    for (const FoundFile& file : FindFiles(setup.CfgFile(documents))) {
+      XmlDocument document;
+      if (file.is_folder || !document.Load(setup.CfgFile(file.name.c_str()))) continue;
+      if (GiveFont(*document.Root(), id, *style) && !SaveEdited(parent, document)) return false;
+    }
+  }
+  return true;
 }
 
 Template AsDialog(Template table) {
@@ -131,7 +160,7 @@ void CDlgAddRemoveStyle::OnModify() {
 }
 
 void CDlgAddRemoveStyle::OnDelete() {
-  if (!Confirm(this, 61904_text)) return;
+  if (!Confirm(this, 61904_text) || !KeepFont(this, SelectedName())) return;
   if (!TextStyle::Remove(SelectedName())) {
     AfxMessageBox(61905_text, MB_ICONERROR, this);
     return;
