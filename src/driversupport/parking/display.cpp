@@ -3,9 +3,18 @@
 #include <algorithm>
 
 #include "driversupport/variable.h"
+#include "platform/system/threads.h"
 #include "support/driver_types.h"
 #include "support/value.h"
 #include "tools/format.h"
+
+namespace {
+
+// How long counters may take to know their places. Those with sensors need two minutes at most; a
+// zone whose controller is off does not know them until it is back.
+constexpr DWORD kPatienceMs = 150'000;
+
+}  // namespace
 
 QDParkingDisplay::QDParkingDisplay(const Family& family, int slots)
     : QDParkingDevice(family), bindings_(slots) {}
@@ -55,6 +64,7 @@ void QDParkingDisplay::ResetParkingCounters() {
 
 void QDParkingDisplay::LockParkingCounters() {
   const std::lock_guard lock(bindings_mutex_);
+  locked_at_ = GetTickCount();
   for (auto& slot : bindings_) {
     for (ParkingCounterBinding& binding : slot) {
       binding.empty.Lock();
@@ -65,11 +75,14 @@ void QDParkingDisplay::LockParkingCounters() {
 
 std::optional<int> QDParkingDisplay::FreePlaces(int slot) {
   const std::lock_guard lock(bindings_mutex_);
+  const bool is_early = GetTickCount() - locked_at_ < kPatienceMs;
   double places = 0;
   for (ParkingCounterBinding& binding : bindings_[slot]) {
     QDValue value;
-    if (!binding.empty.IsLocked()) continue;
-    if (!binding.empty.ReadValue(value)) return std::nullopt;
+    if (!binding.empty.ReadValue(value)) {
+      if (binding.empty.IsLocked() && is_early) return std::nullopt;
+      continue;
+    }
     places += Truncated(value.Numeric());
     if (binding.crossing.ReadValue(value)) places -= Truncated(value.Numeric());
   }

@@ -28,8 +28,8 @@ class QDParkingDisplay : public QDParkingDevice {
   QDParkingDisplay(const Family& family, int slots);
   ~QDParkingDisplay() override;
 
-  // Less the cars that are on their way to one; never negative. Empty while a counter that has
-  // started does not know them yet: the display then keeps the number that it shows.
+  // Less the cars that are on their way to one; never negative. For some minutes after a start it
+  // is empty until all counters know theirs: the display then keeps the number that it shows.
   std::optional<int> FreePlaces(int slot);
   // Appends the number as four digits, within 0 and the most.
   static void AppendDigits(std::vector<BYTE>& data, double number, int most);
@@ -42,4 +42,5 @@ class QDParkingDisplay : public QDParkingDevice {
 
   std::mutex bindings_mutex_;
   std::vector<std::list<ParkingCounterBinding>> bindings_;  // by slot
+  DWORD locked_at_ = 0;                                     // ticks
 };

@@ -2,6 +2,7 @@
 #include "driversupport/parking/harrow.h"
 #include "driversupport/parking/ilvane.h"
 #include "driversupport/variable.h"
+#include "platform/system/threads.h"
 #include "testing/idle_driver.h"
 #include "testing/logged_texts.h"
 
@@ -61,6 +62,8 @@ TEST_F(Displays, HarrowSendsTheFreePlacesWhenTheyChange) {
   south_.Set(20);
   north_.Forget();
   EXPECT_EQ(Pass(harrow_), "7:5") << "it keeps its number until all counters know theirs";
+  SetTickCountForTest(GetTickCount() + 600'000);
+  EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303230") << "the controller of one may be off for days";
 }
 
 TEST_F(Displays, HarrowHasASetupAndSpeedsByModelAndFirmware) {
@@ -129,7 +132,8 @@ TEST_F(Displays, IlvaneSendsAllSlotsAtEachPass) {
   Pass(ilvane_);
   EXPECT_EQ(bus_.Display(7)->heard[68], 2);
   north_.Forget();
-  EXPECT_EQ(Pass(ilvane_), "7:5");
+  Force(L"D7.BRIGHT", 100);
+  EXPECT_EQ(Pass(ilvane_), "7:5 7:65=01FA");
   north_.Set(5.9, 1);
   EXPECT_EQ(Read(L"D7.VALUE1"), 15);
 

@@ -147,7 +147,12 @@ int QDDriverDeviceIlvane::Work(QDDriverConnection& connection) {
   std::array<int, kSlots> places;
   for (int slot = 0; slot < kSlots; ++slot) {
     const std::optional<int> free = FreePlaces(slot);
-    if (!free) return CompletePass();  // one message tells all slots
+    if (!free) {  // one message tells all slots
+      for (const ForcedValue& forced : TakeForcedValues()) {
+        if (forced.index == kBright) ForceBrightness(connection, forced);
+      }
+      return CompletePass();
+    }
     places[slot] = *free;
   }
   std::array<BYTE, kSlots> symbols;
