@@ -13,8 +13,6 @@ constexpr uint16_t MarkColumnOf(int code) {
   return static_cast<uint16_t>(kStdCountersAnew + code / 32);
 }
 constexpr uint32_t MarkBitOf(int code) { return uint32_t{1} << code % 32; }
-// One column for all of them, in files of earlier releases: a bit a counter, in the model's order.
-constexpr uint16_t kStdSetCounters = 4091;
 // The code that it has beside the counter's in files of codes.
 constexpr uint32_t MarkCodeOf(int code) { return static_cast<uint32_t>(code) ^ 0x80000000; }
 

@@ -10,8 +10,6 @@ namespace {
 
 constexpr std::wstring_view kWasSet = L"set ";  // no reading is of that; the second follows
 
-constexpr int kAllOthers = -1;  // the code that stands for counters without a note
-
 RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
 
 }  // namespace
@@ -34,11 +32,6 @@ void CounterSources::Load(const wchar_t* device_id) {
                      std::getline(text.ignore(), source.way);) {
     last_[code] = source;
   }
-  // An earlier release has kept, by numbers of its own, which counters were set: all begin anew.
-  const RegistryKey former = UserSettings().Subkey(L"SetCounters");
-  if (last_.empty() && former.ReadString(device_id, std::numeric_limits<int>::max())) {
-    last_[kAllOthers] = {.way = kWasSet.data()};
-  }
 }
 
 void CounterSources::WereSet(const std::vector<int>& codes) {
@@ -58,8 +51,7 @@ bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
 std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {
   std::vector<int> codes;
   for (const auto& [code, source] : readings) {
-    const auto own = last_.find(code);
-    const auto last = own != last_.end() ? own : last_.find(kAllOthers);
+    const auto last = last_.find(code);
     if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
   }
   return codes;
@@ -67,7 +59,6 @@ std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {
 
 void CounterSources::Stored(const Readings& readings, const QDDateTime& record) {
   const Readings before = last_;
-  if (!readings.empty()) last_.erase(kAllOthers);
   for (const auto& [code, source] : readings) last_[code] = source;
   if (last_ == before && MayLack(record)) return;
   noted_ = record.Seconds();

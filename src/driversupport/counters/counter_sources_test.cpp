@@ -52,15 +52,6 @@ TEST_F(CounterSourcesTest, KeepsWhatEachCounterWasAReadingOf) {
   EXPECT_EQ(Anew({{5, meter_}, {6, meter_}}), Codes());
 }
 
-TEST_F(CounterSourcesTest, TakesOverThatAnEarlierReleaseHasSetCounters) {
-  UserSettings().Subkey(L"SetCounters").WriteString(L"7", L"3 ");
-  CounterSources sources;
-  sources.Load(L"7");
-  EXPECT_EQ(sources.BeginningAnew({{5, meter_}}), std::vector{5});
-  sources.Stored({{5, meter_}}, record_);
-  EXPECT_EQ(Anew({{5, meter_}, {6, meter_}}), std::vector<int>());
-}
-
 TEST_F(CounterSourcesTest, FollowsAnInstrumentThatIsGivenAnotherStation) {
   CounterSources sources;
   sources.Load(L"7");

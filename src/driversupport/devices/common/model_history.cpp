@@ -1,7 +1,5 @@
 // Loading a month's records: what is stored as it is, counters as increases, and what the file
 // lacks from its parts.
-#include <cmath>
-
 #include "driversupport/counters/counter_history.h"
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/model_device.h"
@@ -50,7 +48,9 @@ class QDModelDevice::HistoryColumns {
               return NumbersOf(month, FindIn(month, counter));
             },
             MonthsOf<QDStdFile>(device),
-            [this](const QDStdFile& month, int counter) { return MarksIn(month, counter); }) {}
+            [this](const QDStdFile& month, int counter) {
+              return MarksOf(month, device_.Variable(counter)->StdCode());
+            }) {}
 
   // Empty when the file has nothing for the variable.
   RecordColumn Make(int variable) {
@@ -94,18 +94,6 @@ class QDModelDevice::HistoryColumns {
   int Find(int variable) const { return FindIn(file_, variable); }
   int FindIn(const QDStdFile& file, int variable) const {
     return device_.Variable(variable)->Stored() ? device_.StoredColumn(file, variable) : -1;
-  }
-  RecordColumn MarksIn(const QDStdFile& month, int counter) const {
-    RecordColumn marks = MarksOf(month, device_.Variable(counter)->StdCode());
-    RecordColumn former = NumbersOf(month, month.StdCode2VarIndex(kStdSetCounters));
-    if (!former) return marks;
-    const auto place = std::ranges::count_if(device_.tables_.Counters(),
-                                             [counter](int other) { return other < counter; });
-    return [marks, former, place]() -> std::optional<double> {
-      const double bits = std::ldexp(former().value_or(0), -static_cast<int>(place));
-      if (std::fmod(std::floor(bits), 2) == 1) return 1;
-      return marks ? marks() : std::nullopt;
-    };
   }
 
   RecordColumn MakeCounter(const ModelTables::HistoryRow& row) {

@@ -151,16 +151,6 @@ TEST_F(Yalden, GainsNothingByBeingSetToAnotherReading) {
             "- 1000.00 -;100.00 1100.00 6.00;- 50000.00 0.00;40.00 50040.00 2.00;");
 }
 
-TEST_F(Yalden, GainsNothingWhereAnEarlierReleaseHasMarkedACounter) {
-  // All marks have one column: 2 is that of the second counter.
-  WriteFile({kStdUnsigned32 | 1750, kStdUnsigned32 | 1751, kStdDouble | 4091},
-            {{100, 10, 0}, {200, 20, 0}, {300, 5000, 2}, {400, 5010, 0}});
-  Set32(0, 450);
-  Set32(2, 5030);
-  Store(60);  // gives the file other columns
-  EXPECT_EQ(History({L"C1", L"C2"}), "- -;100.00 10.00;100.00 -;100.00 10.00;50.00 20.00;");
-}
-
 // Set-up dialogs exist in edit mode only, and run mode follows at once: with new devices.
 TEST_F(Yalden, GainsNothingByBeingSetBeforeItIsMadeAnew) {
   Set32(0, 1000);
