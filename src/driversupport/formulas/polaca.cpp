@@ -1,6 +1,7 @@
 #include "driversupport/formulas/polaca.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "driversupport/driver_variable.h"
 #include "driversupport/formulas/evaluator.h"
@@ -224,7 +225,8 @@ ValueRange QDPolaca::RangeOf(const QDToken& token) {
     case kTokenName:
       return AnswerOf(token.GetValue()).range;
     default:
-      known = FunctionValue(token.GetType());
+      value = FunctionValue(token.GetType());
+      if (value != kNoFormulaValue) known = value;
   }
   return known ? ValueRange{*known, *known} : ValueRange();
 }
@@ -257,19 +259,20 @@ int QDPolaca::Operand(int place, double& number) {
 }
 
 double QDPolaca::Function(int type) {
-  const std::optional<double> value = FunctionValue(type);
-  if (!value) Remember(kProvisional);
-  return value.value_or(1);
+  const double value = FunctionValue(type);
+  if (value != kNoFormulaValue) return value;
+  Remember(kProvisional);
+  return 1;
 }
 
-std::optional<double> QDPolaca::FunctionValue(int type) const {
+double QDPolaca::FunctionValue(int type) const {
   if (type == kTokenRand) return RandomNumber() / 32768.0;
   if (type == kTokenDayOfWeek) return QDDateTime::LTC().DayOfWeek() - 1;
   if (type <= kTokenYear) return Field(QDDateTime::LTC(), type - kTokenSecond);
 
   const bool of_end = type >= kTokenEndSecond;
   const bool of_both = type <= kTokenDaysInPeriod;
-  if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) return {};
+  if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) return kNoFormulaValue;
   switch (type) {
     case kTokenSecondsInPeriod:
       return (to_ - from_).TotalSeconds();

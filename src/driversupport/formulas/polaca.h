@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <map>
-#include <optional>
 #include <vector>
 
 #include "driversupport/formulas/program.h"
@@ -114,8 +113,9 @@ class QDPolaca {
   int OutsideDomain(int code, int place);
   int PassOver(int place);
 
-  // Empty for a function of the period while the formula has none.
-  std::optional<double> FunctionValue(int type) const;
+  // kNoFormulaValue for a function of the period while the formula has none. An optional number
+  // would take as long as the rest.
+  double FunctionValue(int type) const;
   int IsValidFormule(const QDWString& name, double& value);
   Answer AnswerOf(const QDWString& name) const;
   Answer Answered(const QDWString& name, Calls& calls) const;

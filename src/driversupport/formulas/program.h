@@ -106,6 +106,13 @@ int FormulaProgram::Run(Outside& outside, double& value, int& type) {
         if (last == 0) return outside.OutsideDomain(kDivisionByZero, step.place);
         last = *--below / last;
         break;
+      case kTokenSqrt:
+        if (last < 0) return outside.OutsideDomain(kNegativeRoot, step.place);
+        last = std::sqrt(last);
+        break;
+      case kTokenAbs:
+        last = std::fabs(last);
+        break;
       case kTokenAdd + kByNumber:
         last += step.number;
         break;
