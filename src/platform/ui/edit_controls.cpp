@@ -156,7 +156,7 @@ class LineEdit : public QLineEdit {
   // What stays in a whole number until OK asks about it or refuses it: the sign that nobody here
   // has before decimals. Blanks and apostrophes between thousands are left out at once.
   QChar KeptSign() const {
-    if (!(inputMethodHints() & Qt::ImhDigitsOnly) || !Dialog()) return {};
+    if (!(inputMethodHints() & Qt::ImhDigitsOnly)) return {};
     return LocaleInformationWide().decimalSeparator == L"," ? '.' : ',';
   }
 
@@ -168,11 +168,16 @@ class LineEdit : public QLineEdit {
 
   void NoteSign(const QDWString& before, const QString& taken, const QString& sign) {
     CDialog* dialog = Dialog();
-    if (!dialog) return;
+    const QDWString now = ui::FromQt(text());
+    const bool is_whole = IsValidNumber(now, 0);
+    if (!dialog) {  // no OK will tell
+      const bool has_sign = (inputMethodHints() & Qt::ImhDigitsOnly) && text().contains(sign);
+      if (has_sign) ShowTip(*this, is_whole ? QDWString() : QDLoadString(64811));
+      return;
+    }
     has_typed_sign_ |= !dialog->doubtful_numbers.extract({before, this}).empty() ||
                        (!sign.isEmpty() && taken.contains(sign));
-    const QDWString now = ui::FromQt(text());
-    const bool is_doubtful = HasDoubtfulSign(now) || !IsValidNumber(now, 0);
+    const bool is_doubtful = HasDoubtfulSign(now) || !is_whole;
     if (has_typed_sign_ && is_doubtful) dialog->doubtful_numbers.insert({now, this});
   }
 

@@ -5,8 +5,10 @@
 #include "reports/ui/field_page.h"
 #include "scada/action_elements.h"
 #include "scada/flood_fill.h"
+#include "scada/parking_elements.h"
 #include "scada/screen_kind.h"
 #include "tools/base64.h"
+#include "tools/texts/string_table.h"
 
 namespace {
 
@@ -118,6 +120,17 @@ TEST_F(ScreenEditor, StoresWhatIsEnteredIntoItsPages) {
         "<displayAnimation>T</displayAnimation>"}) {
     EXPECT_NE(saved.find(piece), saved.npos) << piece << "\n" << saved;
   }
+}
+
+TEST_F(ScreenEditor, TakesWholeNumbersWithTheirThousandsSign) {
+  localeInformationWide.thousandSeparator = L",";
+  OpenWith(ElementXml("parkingSensor", "s"));
+  Canvas().Select({L"s"});
+  Page().Type(Field(1), L"7,200");
+  EXPECT_EQ(Get<QDCardParkingSensor>().busy_time, 7200);
+  EXPECT_TRUE(ui::WaitFor([this] { return Page().Tip().IsEmpty(); }));
+  Page().Type(Field(1), L"7,5");
+  EXPECT_EQ(Page().Tip(), QDLoadString(64811));
 }
 
 TEST_F(ScreenEditor, FillsTheAreaThatIsClicked) {
