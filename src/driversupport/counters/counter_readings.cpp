@@ -52,7 +52,9 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   }
   if (last_ && !was_set) {
     increase_ = CounterIncrease(range_, *last_, *reading);
-    if (!increase_ && fell_to_zero_) increase_ = reading;
+    // One that has few units a day may show as much as the day before: its first was counted since.
+    const bool is_first = zero_ == Zero::kMayBeNoneAtFirst && *reading <= range_.step;
+    if (fell_to_zero_ && (!increase_ || is_first)) increase_ = reading;
   }
   last_ = reading;
   last_seconds_ = seconds;
