@@ -90,6 +90,26 @@ TEST_F(CarPark, DisplaysFollowTheCountersAlsoAfterTheyAreLoadedAgain) {
   EXPECT_TRUE(Shows(8, "0001"));
 }
 
+TEST_F(CarPark, AFloorIsNeverFullWhileItsSensorsStartAnew) {
+  const auto read = [](const wchar_t* name) {
+    QDDriverVariable variable(name);
+    QDValue value;
+    return variable.Lock() && variable.ReadValue(value) ? value.Numeric() : -1;
+  };
+  system_.LoadParkingCfg();
+  system_.Start();
+  EXPECT_TRUE(WaitFor([&] { return read(L"R$PKC_North.EMPTY") == 2; }));
+  system_.Stop();
+  bus_.SetDelay(200);
+  system_.Start();
+  bool was_full = false;
+  EXPECT_TRUE(WaitFor([&] {
+    was_full |= read(L"R$PKC_North.EMPTY") == 0;
+    return read(L"B.STATE") == 1 && read(L"R$PKC_North.EMPTY") == 2;
+  }));
+  EXPECT_FALSE(was_full);
+}
+
 TEST_F(CarPark, HasNoCountersInTheOtherProgram) {
   setup_.SetVersion(1);
   system_.LoadParkingCfg();

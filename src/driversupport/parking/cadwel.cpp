@@ -197,7 +197,13 @@ bool QDDriverDeviceCadwel::Start() {
   AskToForce(kMode, mode);
   sums_ = {};
   sums_.Restart(Now());
+  is_started_ = true;
   return true;
+}
+
+void QDDriverDeviceCadwel::Stop() {
+  QDParkingDevice::Stop();
+  is_started_ = false;
 }
 
 bool QDDriverDeviceCadwel::Identified(QDDriverConnection&) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 
 #include "driversupport/parking/bus_device.h"
@@ -38,6 +39,9 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   bool SetAlarmTime(int seconds);
 
   bool Start() override;
+  void Stop() override;
+  // Whether it runs: its state is then none of before the start. Any thread.
+  bool IsStarted() const { return is_started_; }
   // Sends what was forced, then asks for the state.
   int Work(QDDriverConnection& connection) override;
   bool CanSetBaudRate() const override;
@@ -93,6 +97,7 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   bool SaveEveRegister(State event, const QDDateTime& time);
   bool CreateEve(const wchar_t* path) const;
 
+  std::atomic<bool> is_started_{false};
   std::vector<int> group_;  // guarded by the driver's mutex
   std::mutex files_mutex_;  // held while an event file is written or read
   // Fixed once it is loaded.

@@ -252,6 +252,8 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
     for (Detector& detector : *detectors) detector.Start(kept_offset_ ? kept_offset_->Text() : "");
   }
   const CSingleLock values(&mutex_, TRUE);
+  // Its sensors have yet to tell their places, also when they were only stopped for a while.
+  for (int i = 0; !has_no_sensors_ && i < kCrossingZone; ++i) Variable(i)->ResetValue();
   Variable(kTotal)->SetValue(places_);
 }
 
@@ -289,17 +291,20 @@ void QDDriverVirtualParkingCounter::SetCount(int index, int count) {
 }
 
 // Whether the sensor has neither answered nor been given up since the start.
-bool QDDriverVirtualParkingCounter::Awaits(const Sensor& sensor, std::optional<int> state) {
-  return Status() == kStatusStarting && state.value_or(Cadwel::kNotAsked) == Cadwel::kNotAsked &&
-         sensor.device->Status() != kStatusWrongModel && GetTickCount() - started_ < kPatienceMs;
+bool QDDriverVirtualParkingCounter::Awaits(Sensor& sensor) {
+  if (Status() != kStatusStarting || GetTickCount() - started_ >= kPatienceMs) return false;
+  // The sensors of a car park start after its counters.
+  if (!sensor.device->IsStarted()) return true;
+  return ReadWhole(sensor.state).value_or(Cadwel::kNotAsked) == Cadwel::kNotAsked &&
+         sensor.device->Status() != kStatusWrongModel;
 }
 
 bool QDDriverVirtualParkingCounter::WorkWithSensors() {
   std::array<int, 2 * kTallies> counts{};
   bool is_known = true;
   for (Sensor& sensor : sensors_) {
+    is_known &= !Awaits(sensor);
     const std::optional<int> state = ReadWhole(sensor.state);
-    is_known &= !Awaits(sensor, state);
     const int mode = ReadWhole(sensor.mode).value_or(Cadwel::kNormal);
     const Tally tally = state == Cadwel::kFree       ? kFreePlaces
                         : state == Cadwel::kOccupied ? kFullPlaces
@@ -333,7 +338,7 @@ bool QDDriverVirtualParkingCounter::ReadDetectors() {
       awaited |= detector.IsAwaited();
     }
   }
-  for (Sensor& sensor : sensors_) awaited |= Awaits(sensor, ReadWhole(sensor.state));
+  for (Sensor& sensor : sensors_) awaited |= Awaits(sensor);
   return !awaited || Status() != kStatusStarting;
 }
 

@@ -100,7 +100,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   void WorkForceVariables();
   // False while free and full places are not known yet: it then tells only the others.
   bool WorkWithSensors();
-  bool Awaits(const Sensor& sensor, std::optional<int> state);
+  bool Awaits(Sensor& sensor);
   void WorkWithZoneNoSensors();
   bool ReadDetectors();
   int32_t TakenPlaces() const;

@@ -114,6 +114,9 @@ TEST_F(ParkingCounter, KnowsItsFreePlacesOnceEachSensorHasAnsweredOrIsLost) {
   EXPECT_EQ(count(), (Values{kNoValue, kNoValue, kNoValue, 1, 1, kStatusStarting}));
   Pass(sensors_[1]);
   EXPECT_EQ(count(), (Values{0, 1, 0, 1, 0, kStatusCommunicating}));
+  for (ClockedSensor& sensor : sensors_) sensor.Start();
+  counter_->Prepare(ClockedSensor::At(0));
+  EXPECT_EQ(count(), (Values{kNoValue, kNoValue, kNoValue, 0, 2, kStatusStarting})) << "anew";
 }
 
 TEST_F(ParkingCounter, CountsTheCarsOnTheirWayForAWhile) {
