@@ -34,7 +34,10 @@ bool OnDiscriminators(CMainFrame& frame) {
 
 bool OnCalculatedVariables(CMainFrame& frame) { return EditCalculatedVariables(&frame); }
 
-bool OnStyles(CMainFrame& frame) { return CDlgAddRemoveStyle(&frame).DoModal() == IDOK; }
+bool OnStyles(CMainFrame& frame) {
+  const auto tell = [&frame] { frame.TellView(WM_STYLES_MODIFIED); };
+  return CDlgAddRemoveStyle(&frame, tell).DoModal() == IDOK;
+}
 
 bool OnImages(CMainFrame& frame) { return CDlgManagerImage(&frame, false, L"").DoModal() == IDOK; }
 
@@ -50,8 +53,7 @@ const std::vector<ConfigurationEditor>& ConfigurationEditors() {
        &ReloadEvents},
       {kValueEditors, 31902, 32381_text, &OnDiscriminators, kDiscriminatorsChanged},
       {kValueEditors, 31922, 34089_text, &OnCalculatedVariables, kCalculatedVariablesChanged},
-      {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged,
-       [](CMainFrame& frame) { frame.TellView(WM_STYLES_MODIFIED); }},
+      {kDrawingEditors, 31887, 710_text, &OnStyles, kTextStylesChanged},
       {kDrawingEditors, 31918, 33124_text, &OnImages, kImagesChanged},
       {kAlarmEditors, 31915, 32856_text, &OnTimeTables, kTimeTablesChanged},
       {kAlarmEditors, 31916, 32857_text, &OnEventGroups, kEventGroupsChanged,

@@ -7,6 +7,7 @@
 #include "platform/ui/menu.h"
 #include "platform/ui/testing/script.h"
 #include "reports/report_testing.h"
+#include "reports/text_elements.h"
 #include "reports/ui/editor_dialog.h"
 #include "reports/ui/style_dialogs.h"
 #include "system/comm_system.h"
@@ -174,6 +175,25 @@ TEST_F(ScreenDocuments, AreMadeRenamedAndDeletedWithTheStartScreenInStep) {
   });
   EXPECT_EQ(DocumentNames(L".XSCN"), Names{});
   EXPECT_STREQ(configuration_.Value(kStart), L"");
+}
+
+// The open report follows a style up to its end, as those on the disk do.
+TEST_F(ReportDocuments, KeepTheLastFontOfAStyle) {
+  using List = CDlgAddRemoveStyle;
+  WriteTitleStyle(root_);
+  WriteReport(root_, "beta", ElementXml("label", "e", "<style>5</style>"));
+  Choose(kFirstReport + 1);
+  ui::Script script;
+  script.On<List>([](ui::User& user) { user.Click(List::kModify); })
+      .On<CDlgNewModifyStyle>([](ui::User& user) {
+        user.Type(FontControls::kSize, L"30");
+        user.Click(IDOK);
+      })
+      .On<List>([](ui::User& user) { user.Click(List::kDelete); })
+      .OnMessage(61904, IDYES)
+      .On<List>([](ui::User& user) { user.Click(IDOK); });
+  frame_->SendMessage(WM_COMMAND, kStyles);
+  EXPECT_EQ(dynamic_cast<QDCardLabel&>(*Editor().Canvas().GetControlById(L"e")).font.size, 30);
 }
 
 TEST_F(ReportDocuments, HaveTheirStylesInTheMenu) {

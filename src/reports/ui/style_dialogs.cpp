@@ -112,7 +112,8 @@ void CDlgNewModifyStyle::OnOK() {
   EndDialog(IDOK);
 }
 
-CDlgAddRemoveStyle::CDlgAddRemoveStyle(CWnd* parent) : CDialog(kListDialog, parent) {
+CDlgAddRemoveStyle::CDlgAddRemoveStyle(CWnd* parent, std::function<void()> on_change)
+    : CDialog(kListDialog, parent), on_change_(std::move(on_change)) {
   OnClick(kAdd, &List::OnAdd);
   OnClick(kModify, &List::OnModify);
   OnClick(kDelete, &List::OnDelete);
@@ -147,9 +148,7 @@ void CDlgAddRemoveStyle::UpdateButtons() {
 void CDlgAddRemoveStyle::Edit(const TextStyle& style, bool is_new) {
   CDlgNewModifyStyle dialog(this, style);
   dialog.is_new = is_new;
-  if (dialog.DoModal() != IDOK) return;
-  has_changed_ = true;
-  ShowStyles(dialog.Style().name);
+  if (dialog.DoModal() == IDOK) OnChanged(dialog.Style().name);
 }
 
 void CDlgAddRemoveStyle::OnModify() {
@@ -166,6 +165,11 @@ void CDlgAddRemoveStyle::OnDelete() {
     return;
   }
   RenewLayouts();
+  OnChanged({});
+}
+
+void CDlgAddRemoveStyle::OnChanged(const QDWString& selected) {
   has_changed_ = true;
-  ShowStyles({});
+  on_change_();
+  ShowStyles(selected);
 }

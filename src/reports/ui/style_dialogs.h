@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "reports/ui/font_controls.h"
 
 // Edits a text style. After IDOK its file is written.
@@ -31,7 +33,9 @@ class CDlgAddRemoveStyle : public CDialog {
  public:
   enum { kBox = 7006, kList, kAdd, kDelete, kModify };
 
-  explicit CDlgAddRemoveStyle(CWnd* parent);
+  // `on_change` follows each change: an open document takes a style's last font before it goes.
+  explicit CDlgAddRemoveStyle(
+      CWnd* parent, std::function<void()> on_change = [] {});
   bool OnInitDialog() override;
   void OnOK() override { EndDialog(has_changed_ ? IDOK : IDCANCEL); }
   void OnCancel() override { OnOK(); }
@@ -44,6 +48,8 @@ class CDlgAddRemoveStyle : public CDialog {
   void OnAdd() { Edit({}, true); }
   void OnModify();
   void OnDelete();
+  void OnChanged(const QDWString& selected);
 
+  const std::function<void()> on_change_;
   bool has_changed_ = false;
 };
