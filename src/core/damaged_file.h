@@ -7,5 +7,5 @@
 // Returns that name; empty, with the reason in errno, when the file could not be moved. One that
 // this user may not read stays: it need not be damaged.
 QDWString PutAside(const wchar_t* path, const wchar_t* why = L"cannot be read");
-// The same with a copy: the file itself stays, for who replaces it afterwards.
+// Keeps a copy of it there: the file itself stays, for who replaces it afterwards.
 QDWString CopyAside(const wchar_t* path, const wchar_t* why);

@@ -31,7 +31,7 @@ class QDMainCfg : public XmlDocument {
   // The node of the connection or device of that id or name, or null. A connection comes before its
   // devices, and these before the next connection.
   XmlNode* DeviceNode(const wchar_t* name);
-  // The same of a snapshot.
+  // That node of a snapshot.
   static const XmlNode* DeviceNode(const XmlDocument& document, const wchar_t* name);
 
   // As those of the document. What other threads read is renewed.

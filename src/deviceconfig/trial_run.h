@@ -15,6 +15,6 @@ struct TrialRun {
   // Makes the driver of the node, and lets it run until it answers (true), the user cancels or the
   // rounds are over. It is gone afterwards.
   bool Run(const XmlNode& node, QDProgress& progress, int first_position = 0) const;
-  // The same as all that the bar shows.
+  // Runs it as all that the bar shows.
   bool Check(const XmlNode& node, QDProgress& progress) const;
 };

@@ -12,7 +12,7 @@ class ShownUnit {
   explicit ShownUnit(const tagSVariableInfo& info);
 
   double Scaled(double stored) const { return is_larger_ ? stored / power_ : stored * power_; }
-  // The same with the user's decimals.
+  // The scaled number with the user's decimals.
   double Rounded(double stored) const;
   int Decimals() const { return decimals_; }
 

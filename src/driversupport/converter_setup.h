@@ -43,8 +43,8 @@ class QDCarvix {
   bool GetCfg(Cfg& cfg, int time_out) const;
   // True once the converter has confirmed all settings. The flag has no effect.
   bool PutCfg(const Cfg& cfg, bool, int time_out) const;
-  // The same for a converter in Modbus/TCP mode: changes address, mask, gateway and the serial
-  // line, and keeps the rest as it is.
+  // For a converter in Modbus/TCP mode: changes address, mask, gateway and the serial line, and
+  // keeps the rest as it is.
   bool PutModbusTCPCfg(const Cfg& cfg, bool, int time_out) const;
   // Gives the converter with these 6 bytes an IP address (network byte order), to which this object
   // points from then on. Needs the right to change the machine's network tables.

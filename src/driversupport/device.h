@@ -152,7 +152,7 @@ class QDDriverDevice : public QDDriver {
   // A user's request, from any thread: the polling thread runs the job, the caller waits for its
   // result. False at once unless CanRequest.
   bool Request(QDDeviceRequest::Job job);
-  // The same behind a progress dialog; the caption is the id of a text.
+  // Such a request behind a progress dialog; the caption is the id of a text.
   bool RequestWithProgress(int caption, bool can_cancel, QDDeviceRequest::Job job);
 
   // A forced value could not be written, and is tried again. An instrument that goes on refusing

@@ -17,8 +17,8 @@ class ForcedValues {
     double value;
   };
 
-  // What was taken to be written now, by index. What has neither failed nor waits again when this
-  // goes has arrived.
+  // The values that are written to the instrument now, by index. When this object goes, each of
+  // them has arrived that has neither failed nor was asked for again.
   class Taken : private std::vector<Value> {
    public:
     explicit Taken(ForcedValues& owner);
@@ -53,7 +53,7 @@ class ForcedValues {
   Taken Take() { return Taken(*this); }
   // Asks for it again, unless another request has come.
   void Retry(const Value& value);
-  // The same, but a value that is refused for long, or never confirmed, is given up. Returns what
+  // Asks for it again, but gives up what is refused for long, or never confirmed. Returns what
   // the log file has to say then of the instrument and the value, or null.
   const wchar_t* Fail(const Value& value, Failure failure,
                       Time now = std::chrono::steady_clock::now());

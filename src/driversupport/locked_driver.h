@@ -30,7 +30,7 @@ bool WithVariable(QDDriver& driver, const wchar_t* name, Use use) {
   return known;
 }
 
-// The same for each variable of a driver, in table order.
+// Calls it for each variable of a driver, in table order.
 template <typename Use>
 void ForEachVariable(QDDriver& driver, Use use) {
   const QDDriverVariableNameIterator end = QDDriver::VariableNamesEnd();

@@ -26,7 +26,7 @@ class QDOwnLine {
   bool Save(XmlNode& node, QDDriver& owner) const;
   // Stops the connection and deletes it; no thread of it runs any more.
   void Close();
-  // The same in its owner's destructor: nobody finds the owner any more, either.
+  // Closes it in its owner's destructor: nobody finds the owner any more, either.
   void End(QDDriver& owner);
 
   // What `ask` returns for the connection; false without one. Any thread.

@@ -7,7 +7,7 @@ class QDDriver;
 
 // True when this differs from how the device's last save went.
 bool NoteSave(const wchar_t* device_id, bool stored);
-// The same for a driver's save; gives `stored`. The log file tells when saves begin to fail, as on
+// Notes how a driver's went; gives `stored`. The log file tells when saves begin to fail, as on
 // a full disk, and when that is over.
 bool TellSave(const QDDriver& driver, bool stored);
 // Whether a device that still exists has failed, and has stored nothing since.

@@ -37,7 +37,7 @@ class QDXmlGraphSubsetFO : public QDXmlGraphChannelSubset {
   void SendPoints(DocumentStream& stream, const STagGraphRequestInfo& graph) const override;
 };
 
-// The same over the dates of its samples.
+// Such a curve over the dates of its samples.
 class QDXmlGraphSubsetXFO : public QDXmlGraphSubsetFO {
  public:
   using QDXmlGraphSubsetFO::QDXmlGraphSubsetFO;

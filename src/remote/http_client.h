@@ -44,7 +44,7 @@ class QDHttpClient {
 
   // Closes the connection.
   void Cancel();
-  // The same from any other thread: a request or a read that waits fails.
+  // Closes it from any other thread: a request or a read that waits fails.
   void Interrupt() { socket_.Close(); }
   // From now on a reply ends so long after its request, however much of it still comes.
   void LimitReplies(uint32_t milliseconds) { reply_limit_ms_ = milliseconds; }

@@ -58,7 +58,7 @@ class QDCardControl {
   // None touches a file.
   void Load(const XmlNode& node);
   void Save(XmlNode& node, ElementFields::Purpose purpose = ElementFields::kForFile) const;
-  // The same of one field, by its path, or of one list.
+  // Load and save one field, by its path, or one list.
   void LoadField(const XmlNode& node, const wchar_t* path);
   void SaveField(XmlNode& node, const wchar_t* path) const;
   virtual void Exchange(ElementFields& fields);

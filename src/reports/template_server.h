@@ -32,8 +32,9 @@ class ServedTemplate {
   // A "control" for each element that has a value: from what is stored for the period, or without
   // one from the present values.
   void AppendValues(std::string& out, const QDWString& page, const TimeRange& period = {}) const;
-  // The same of all pages and the present values. Viewers who ask at once share one computation,
-  // which has begun after they asked: side by side they would only fight for the drivers' locks.
+  // Appends those of all pages by the present values. Viewers who ask at once share one
+  // computation, which has begun after they asked: side by side they would only fight for the
+  // drivers' locks.
   void AppendPresentValues(std::string& out) const;
 
  private:

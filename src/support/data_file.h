@@ -16,7 +16,7 @@ struct SharedDataFile {
   std::recursive_mutex mutex;
   // Changes with each index file that replaces the former: open ones are then out of date.
   std::atomic<uint32_t> index_version = 0;
-  // The same of the file itself, when another takes its place.
+  // Changes when another file takes the place of the file itself.
   std::atomic<uint32_t> data_version = 0;
 };
 std::shared_ptr<SharedDataFile> ShareDataFile(const wchar_t* path);
@@ -43,7 +43,7 @@ class DataFile {
     const uint8_t* bytes = ReadAhead(offset, count);
     return bytes ? bytes : Load(offset, count);
   }
-  // The same only if it is in memory already.
+  // Reads them only if they are in memory already, else null.
   const uint8_t* ReadAhead(int64_t offset, size_t count) const {
     const uint64_t at = static_cast<uint64_t>(offset - ahead_begin_);
     return at < ahead_size_ && count <= ahead_size_ - at ? ahead_.data() + at : nullptr;

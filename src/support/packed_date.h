@@ -15,6 +15,6 @@ inline bool IsStdDate(uint32_t packed) {
          (packed >> 6 & 0x3F) < 60 && (packed & 0x3F) < 60;
 }
 QDDateTime UnpackStdDate(uint32_t packed, int base_year);
-// The same with OLE dates.
+// Convert OLE dates.
 uint32_t EncodeStdDate(double date, int base_year);
 double DecodeStdDate(uint32_t packed, int base_year);

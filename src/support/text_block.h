@@ -23,5 +23,5 @@ bool SendXMLText(Response& response, const QDString& text, bool envelope) {
 // written, and so does a specifier of a template that has no parameter of its kind.
 // A node that is no <text> gives an empty text.
 QDWString& ParseXMLText(const XmlNode& node, QDWString& out);
-// The same of UTF-8 XML, with or without its <text> element. What is no XML is shown as it stands.
+// The text of UTF-8 XML, with or without its <text> element. What is no XML is shown as it stands.
 QDWString& ParseXMLText(const QDString& xml, QDWString& out);

@@ -32,7 +32,7 @@ pid_t StartCopy(Work work) {
 
 // What waitpid tells of its end; -1 when it still runs after ten seconds.
 int WaitForEnd(pid_t process);
-// The same after a signal. Nothing is sent to a process that was never started.
+// What it tells after a signal. Nothing is sent to a process that was never started.
 int EndProcess(pid_t process, int signal = SIGKILL);
 
 // A copy of this process does work(n) for each n above `done`, and is killed in the middle: so many

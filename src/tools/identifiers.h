@@ -13,7 +13,7 @@ uint32_t GetNewId();
 // too. False for an empty name, forbidden characters, a blank at either end and the reserved names
 // of devices (COM1, NUL...); blanks inside pass with allow_spaces.
 bool IsValidId(const wchar_t* text, bool allow_spaces);
-// The same for a name that is a part of variables' names. Formulas write those in square brackets,
+// Whether a name may be a part of variables' names. Formulas write those in square brackets,
 // so the name's own ones must pair.
 bool HasPairedBrackets(std::wstring_view name);
 bool IsValidVariablePart(const wchar_t* text, bool allow_spaces);

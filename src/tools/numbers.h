@@ -7,7 +7,7 @@
 
 // The nearest whole number, an exact half toward zero.
 int roundi(double x);
-// The same of numbers of any size; the C library's round() moves halves away from zero.
+// The nearest whole number, of any size; the C library's round() moves halves away from zero.
 double RoundHalfToZero(double x);
 
 // Rounded to so many decimals, an exact half toward zero; -1 gives x as it is, -2 rounds to

@@ -20,7 +20,7 @@ struct QDWideChar {
   static const wchar_t* EmptyString() { return L""; }
 };
 
-// The same of narrow text, which carries UTF-8 or plain bytes.
+// What strings of narrow text need, which carries UTF-8 or plain bytes.
 struct QDChar {
   static int Length(const char* text);
   static int Compare(const char* a, const char* b);

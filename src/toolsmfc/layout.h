@@ -104,7 +104,7 @@ class QDLayout {
   void AddControlWithBox(int control, int box, int size, int box_gap, bool caption);
   // A label above its control. Position 1 indents the control, 2 the label.
   void AddControlAndLabel(int control, int label, int size, int label_position = 0);
-  // The same with a button at the right of the control; a positive button size is a share.
+  // A label above its control, with a button at its right; a positive button size is a share.
   void AddControlAndLabelAndButton(int control, int label, int button, int size, int button_size,
                                    int label_position = 0);
 

@@ -15,7 +15,7 @@
 // second with it is refused as stale.
 bool CanAccessResourcesFromHttp(int type, const wchar_t* name, QDHttpRequest& request,
                                 QDHttpResponse& response, bool is_applet);
-// The same of several, all of which the user must hold; a refusal names the first.
+// Asks for several rights, all of which the user must hold; a refusal names the first.
 bool CanAccessResourcesFromHttp(std::span<const QDSecurityManager::QDResource> resources,
                                 QDHttpRequest& request, QDHttpResponse& response, bool is_applet);
 

@@ -13,7 +13,7 @@ bool HttpGet(int type, const wchar_t* name, const QDString& uri, QDString& out);
 // True when the server answered 204.
 bool HttpPut(int type, const wchar_t* name, const QDString& uri, const void* body, int length);
 
-// The same to another installation, with its user, who is not asked. One request to each of them
+// Asks another installation, with its user, who is not asked. One request to each of them
 // runs at a time.
 bool HttpGet(const QDString& host, int port, const QDString& uri, const char* user,
              const char* password, QDString& out);

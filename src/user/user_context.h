@@ -27,7 +27,7 @@ class QDUserContext {
   // Asks for a login that grants the right, over the given window; true when one was entered, which
   // is then pending. Window thread.
   bool Authorized(CWnd* parent, int type, const wchar_t* name);
-  // The same from any thread: the window thread asks meanwhile. False also without a main window.
+  // Asks from any thread: the window thread opens the window. False also without a main window.
   bool AskForLogin(int type, const wchar_t* name);
   // The window thread has done what AskForLogin waits for.
   void Unlock() { asked_.Unlock(); }

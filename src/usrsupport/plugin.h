@@ -73,7 +73,7 @@ struct Plugin {
 
 // For a selection without a dialog: adds the driver's variable to the caller's. Always true.
 bool AppendVariable(const SelectionCall& call, const wchar_t* code);
-// The same where that variable is all that can be chosen: it alone, or none if the caller had it.
+// For one where that variable is all that can be chosen: it alone, or none if the caller had it.
 bool ToggleVariable(const SelectionCall& call, const wchar_t* code);
 
 // A constant of a plug-in, one for each class of device that it serves. It need not be listed

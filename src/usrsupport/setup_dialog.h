@@ -57,7 +57,7 @@ class DeviceSetupDialog : public FormDialog {
   bool HasFailed() const { return failed_ != kNoChange; }
   // Asks, sends, and tells how it went.
   void Reset(const ResetTexts& texts, const std::function<bool()>& send);
-  // The same for the computer's time; `send` runs behind the progress dialog.
+  // Asks, sends the computer's time, and tells how it went; `send` runs behind the progress dialog.
   void SendClock(const std::function<bool()>& send);
   // A field's heading: "Threshold (A)".
   static Words WithUnit(int text, const wchar_t* unit);

@@ -15,7 +15,7 @@ struct ServedWeb {
              const char* user = nullptr) const {
     return AskPath("/services/" + path, body, user);
   }
-  // The same of a whole path.
+  // Asks for a whole path.
   Answer AskPath(const std::string& path, const std::string& body = "",
                  const char* user = nullptr) const {
     QDHttpClient client;

@@ -97,9 +97,9 @@ std::vector<QDWString> EachOnce(std::vector<QDWString> names);
 // the refusal is written: the service only ends the response. A device may be named as LockDriver
 // finds it; the right must be to the very device that it finds.
 bool MayAccess(WebCall& call, int resource_type, const wchar_t* resource_name);
-// The same of several, each asked once; the first refusal is written.
+// Whether he has the right to all of them, each asked once; the first refusal is written.
 bool MayAccessAll(WebCall& call, int resource_type, const std::vector<QDWString>& names);
-// The same of the program as a whole.
+// Whether he has the right to the program as a whole.
 inline bool MayAccessSystem(WebCall& call) {
   return MayAccess(call, QDSecurityManager::kSystem, L"SYSTEM");
 }
@@ -114,7 +114,7 @@ bool MayAccessNoted(WebCall& call, int resource_type, const wchar_t* resource_na
 
 // Answers with a whole XML document of present data.
 bool AnswerDocument(WebCall& call, std::string_view xml);
-// The same of its root element alone.
+// Answers with a document of that root element.
 bool AnswerElement(WebCall& call, std::string_view root);
 // An answer without a body.
 bool AnswerEmpty(WebCall& call, int status);

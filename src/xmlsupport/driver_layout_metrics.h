@@ -39,7 +39,7 @@ class QDDriverLayoutMetrics {
   // False, and nothing changed, unless all three are above 0: the screen's dots per inch and the
   // font's height in pixels. Comes before all else.
   bool SetupMetrics(int cx_dpi, int cy_dpi, int font_height);
-  // The same with the sizes of the gaps in millimetres.
+  // Sets the sizes of the gaps, too, in millimetres.
   bool SetupMetricsAndGaps(int cx_dpi, int cy_dpi, int font_height, float label_edit_gap_x,
                            float label_edit_gap_y, float small_gap, float medium_gap,
                            float big_gap);

@@ -56,11 +56,12 @@ class LateReplies {
     awaited_ = reply_time + added + kAgain;
   }
 
-  // A reply to `request` has come. It belongs to the first request with the same bytes; the replies
-  // to earlier requests have come, or never will. A refusal only tells the function that was asked
-  // for: it belongs to the first request for more registers, if there is one. After a silence in
-  // which others were given up, a reply may be that to the first of them that it fits. False when
-  // it belongs to another request than this one.
+  // Notes a reply that came after `request` and looks like its own; false when it answers an
+  // earlier request. Of requests with the same bytes the earliest is answered: an instrument has
+  // answered all before that one, or never will. A refusal tells nothing of its request but the
+  // function, and answers the earliest request of that function for more registers, if there is
+  // one. After a silence in which requests were given up, a reply may answer the first of these
+  // that it fits.
   bool NoteReply(const Request& request, bool refusal, Time now) {
     auto answered = std::ranges::find_if(asked_, [&](const Asked& one) {
       return refusal && one.request.for_more && one.request.bytes[1] == request.bytes[1];

@@ -50,7 +50,8 @@ std::vector<int> BeginningAnew(const CounterSources& sources,
   std::vector<int> codes = sources.BeginningAnew(readings);
   QDDateTime last;
   if (!sources.MayLack(date)) {
-    // The clock was ahead when the latest were noted: the records that tell it lie behind this one.
+    // The clock was ahead when the sources were last noted: the records whose marks tell that a
+    // counter began anew lie behind this one.
     for (int i = file.NRecords(); file.GoRecord(--i) && file.RecordDate(last) && last > date;) {
       for (const auto& [code, source] : readings) {
         if (IsMarked(file, code) && std::ranges::count(codes, code) == 0) codes.push_back(code);

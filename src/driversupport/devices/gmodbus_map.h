@@ -21,7 +21,7 @@ struct RegisterVariable : UserVariable {
   int ReadFunction() const;
   // The lowest and the highest whole number that its registers hold.
   std::pair<double, double> Range() const;
-  // The same of what users force; twice 0 where nothing limits them.
+  // The lowest and the highest number that users can force; twice 0 where nothing limits them.
   std::pair<double, double> ForcedRange(bool as_shown) const;
   // Whether the protocol can ask for it, and its count means a number: 1, 2 or 4 registers.
   bool IsSound() const;

@@ -21,8 +21,8 @@ class LearnedMap {
 
   // Whether the instrument answers any function.
   static bool IsThere(ModbusStation& station, const RegisterMap& map);
-  // The same, and finds out which functions it answers. A silent one is asked one thing an attempt,
-  // as its line waits for each.
+  // Finds out which functions it answers; false when none. A silent one is asked one thing an
+  // attempt, as its line waits for each.
   bool Identify(ModbusStation& station, const RegisterMap& map);
 
   // Before each pass over the blocks, and in the middle of one when the map is another.

@@ -44,8 +44,8 @@ class QDPolaca {
     const int code = Check(value, type);
     return code == 0 ? 0 : Decide(code, value, type);
   }
-  // The same for who has written the formula: all of it must make sense, also what would not count
-  // now.
+  // Evaluates it for who has written the formula: all of it must make sense, also what would not
+  // count now.
   int Check(double& value, int& type) {
     lacks_value_ = false;
     return program_.IsConstant(value, type) && std::isfinite(value) ? 0 : Compute(value, type);

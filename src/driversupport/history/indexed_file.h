@@ -43,7 +43,7 @@ class IndexedFile {
   // False, and the file as it was, if it is read-only, has a record of that very key, the record
   // has no date, another file has taken its place meanwhile, or the disk fails.
   bool Update() { return Store(true); }
-  // The same for many records in a row: only Commit() waits for the disk, once for all of them. A
+  // Stores one of many records in a row: only Commit() waits for the disk, once for all of them. A
   // crash before it may cost them, and no others.
   bool UpdateUncommitted() { return Store(false); }
   bool Commit() { return data_.Commit(); }

@@ -17,7 +17,7 @@ bool NextDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTim
 bool PreviousDateSTDRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                            int type);
 
-// The same for harmonics and waveforms, by the dates at which their device loads them: to five
+// These look for harmonics and waveforms, by the dates at which their device loads them: to five
 // seconds, and see DatesCapturesAsStored. Files that hold those of none of the variables are passed
 // over.
 using CaptureVariables = std::span<const unsigned>;
@@ -28,7 +28,7 @@ bool NextDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime&
 bool PreviousDateCapture(const QDDriver* driver, const QDDateTime& time, QDDateTime& out, int type,
                          CaptureVariables variables);
 
-// The same among power-quality events of the phases 1 to 4 whose bits are set.
+// These look among power-quality events of the phases 1 to 4 whose bits are set.
 bool NearestDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,
                           uint8_t phases, int type);
 bool NextDateEVQRecord(const QDDriver* driver, const QDDateTime& time, QDDateTime& out,

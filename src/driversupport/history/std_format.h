@@ -45,7 +45,7 @@ int StdValueSize(uint16_t word, int sample_count);
 // False for a type that is not stored. Numbers lose their fraction, texts what exceeds their room.
 bool EncodeStdValue(const QDValue& value, uint8_t* bytes, uint16_t word, int sample_count);
 bool DecodeStdValue(const uint8_t* bytes, uint16_t word, QDValue& value, int sample_count);
-// The same of a number alone; 0 for other types.
+// Gives a stored number; 0 for other types.
 inline double DecodeStdNumber(const uint8_t* bytes, uint16_t word) {
   switch (word & kStdTypeMask) {
     case kStdSigned32:

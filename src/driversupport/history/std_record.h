@@ -71,7 +71,7 @@ class StdRecord {
                 record_.begin());
     Changed();
   }
-  // The same of one value, which has the same place and type in the other's record.
+  // Copies one value, which has the same place and type in the other's record.
   void SetStoredValue(int i, const StdRecord& other);
   // Whether a value of that column means the same number in this column, byte for byte.
   bool StoresAlike(int i, const StdRecord& other, int other_i) const;

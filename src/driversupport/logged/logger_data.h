@@ -118,7 +118,7 @@ class QDLoggerData {
     return Base().NewRecord(time);
   }
   void SetPeriod(const QDDateTimeSpan& period);
-  // The same for so many records before they are made.
+  // Ends the loading if so many more records have no room, before they are made.
   void CheckRoom(int64_t more_records);
   // Whether more values were asked for than a data set takes; it then has none.
   bool WasTooMuch() const { return was_too_much_; }

@@ -17,7 +17,7 @@ class QDVariableList {
   // Appends a driver's variable by its full name, which may stand in square brackets. An empty name
   // does nothing.
   void AddVariable(const wchar_t* name);
-  // The same of a variable that only files know.
+  // Appends a variable that only files know.
   void AddVariable(const wchar_t* name, const tagSVariableInfo& info);
 
   unsigned NVars() const { return static_cast<unsigned>(variables_.size()); }

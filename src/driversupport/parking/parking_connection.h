@@ -58,7 +58,7 @@ class QDDriverConnectionParking : public QDSocketConnection {
   // The data of the controller's reply, which has at least so many bytes; nothing when all
   // attempts fail.
   std::optional<Bytes> Ask(int command, std::span<const BYTE> data, size_t least, int attempts = 3);
-  // The same as the next request of the count.
+  // Asks as the next request of the count.
   std::optional<Bytes> AskNext(int command, std::span<const BYTE> data = {}, size_t least = 0);
 
   Bytes GenerateParkingSetup();

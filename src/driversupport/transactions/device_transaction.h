@@ -35,7 +35,7 @@ class QDDeviceTransaction {
   virtual BYTE* Request() = 0;
   // Takes the next n bytes of the reply and judges what has come so far.
   virtual void Receive(const BYTE* bytes, int n) = 0;
-  // The same for bytes in Modbus/TCP frames. Answers the code of an exception that asks for
+  // Takes the next n bytes in Modbus/TCP frames. Answers the code of an exception that asks for
   // patience (5 acknowledge, 6 busy), else 0; -1 when the protocol knows no such frames.
   virtual int ReceiveTCP(WORD /*transaction_id*/, const BYTE* /*bytes*/, int /*n*/) { return -1; }
   // How many bytes the connection should read at most in its next read.

@@ -56,7 +56,7 @@ class QDZModemTransaction : public QDDeviceTransaction {
   // Sends nothing. With `data_goes_on` the reply goes on with data, else with the sender's "rz".
   void Restart(bool data_goes_on);
   void BuildHexHeader(int type, BYTE b0, BYTE b1, BYTE b2, BYTE b3);
-  // The same, to be answered by "OO": the end of the conversation.
+  // A header to be answered by "OO": the end of the conversation.
   void BuildHexHeaderData(int type, BYTE b0, BYTE b1, BYTE b2, BYTE b3);
   // Answers data that waits for it; more data follow.
   void BuildReceiveInit();

@@ -23,7 +23,7 @@ class QDDriverVirtualSystemVariables : public QDDriverVirtual {
   }
   // Adds the events from `from` on and before `to`. False when no month of that time has a diary.
   bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
-  // The same from one month's file; false when it can't be read.
+  // Adds those of one month's file; false when it can't be read.
   bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
             const wchar_t* path);
 };

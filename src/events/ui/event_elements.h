@@ -65,7 +65,7 @@ constexpr struct {
 // The table that a text names: by id, else by name; null when there is none. `tables` is the root
 // of their document.
 const XmlNode* FindTimeTable(const XmlNode& tables, const QDWString& id_or_name);
-// The same among the children of "days".
+// The table of a day that a text names, among the children of "days".
 const XmlNode* FindDayTable(const XmlNode& days, const QDWString& id_or_name);
 
 bool IsInGroup(const XmlNode& event, const XmlNode& group);

@@ -9,7 +9,8 @@
 // and a large job that another thread repeats takes as much again. Some milliseconds.
 inline void ReleaseFreedMemory() { malloc_trim(0); }
 
-// The same after a job that has freed about so many bytes, once those of all jobs are worth it.
+// Gives it back after a job that has freed about so many bytes, once those of all jobs are worth
+// it.
 inline void ReleaseFreedMemory(int64_t bytes) {
   constexpr int64_t kWorthIt = 10 << 20;
   static std::atomic<int64_t> freed = 0;

@@ -45,7 +45,7 @@ class CBitmap {
   static CBitmap Decode(const void* bytes, size_t size);
   // What such bytes say of its size, also when it has too many pixels to be decoded.
   static SIZE EncodedSize(const void* bytes, size_t size);
-  // The same from a file, named as the system writes it. Sharp at every scale of the screen when
+  // A picture from a file, named as the system writes it. Sharp at every scale of the screen when
   // "name@2x.ext" lies beside it.
   static CBitmap Read(const char* file);
   // From 0xAARRGGBB pixels, row 0 at the top.
@@ -65,7 +65,7 @@ class CBitmap {
   // colour `behind`, so that the result has no transparency left.
   void MapPixels(COLORREF (*map)(COLORREF colour, const void* context), const void* context,
                  COLORREF behind = kMagenta);
-  // The same picture with the pixels of exactly that colour transparent.
+  // This picture with the pixels of exactly that colour transparent.
   CBitmap WithKey(COLORREF key) const;
   // Light grey, as a picture on something disabled. Pixels of the key colour stay.
   CBitmap Greyed(COLORREF key = kMagenta) const;

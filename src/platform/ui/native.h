@@ -143,7 +143,7 @@ QString WidgetText(const QWidget* widget);
 // What the user means in a field for numbers: "0,5" by "0.5", where nobody writes thousands so. Any
 // other text as it is.
 QDWString MeantNumber(const QDWString& typed);
-// The same in a field for whole numbers: "1000" by "1.000" or "1,000", whichever has thousands
+// What he means in a field for whole numbers: "1000" by "1.000" or "1,000", whichever has thousands
 // here.
 QDWString MeantWholeNumber(const QDWString& typed);
 

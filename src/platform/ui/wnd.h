@@ -57,7 +57,7 @@ enum : int {
 LRESULT SendMessage(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
 // Returns at once; posts are handled in order, also inside modal loops. Any thread.
 void PostMessage(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
-// The same with data that wParam points to while the message is handled; freed whether it is
+// Posts data that wParam points to while the message is handled; freed whether it is
 // handled or its window has gone.
 void PostMessage(HWND window, UINT message, std::shared_ptr<void> data, LPARAM lparam = 0);
 bool IsWindow(HWND window);  // any thread

@@ -19,9 +19,9 @@ struct UsualLimitsPage {
 };
 // Two pages, each stored when it changes; what the device lacks is grey.
 LimitsTable UsualLimits(const UsualLimitsPage& general, const UsualLimitsPage& powers);
-// The same for a panel analyser, with a page for so many harmonics of the current, if any.
+// The limits of a panel analyser, with a page for so many harmonics of the current, if any.
 LimitsTable PanelAnalyserLimits(int orders);
-// The same for a model without cos phi.
+// The limits of a model without cos phi.
 LimitsTable SmallAnalyserLimits(const UsualLimitsPage& general, int power_picture);
 // A page for the voltage and one for the current.
 std::array<LimitsPage, 2> BothHarmonicLimits(int orders);

@@ -82,7 +82,7 @@ class AnalyserSetupDialog : public DeviceSetupDialog {
   bool can_slide_ = false;
 };
 
-// The same with a password, which it asks for before it opens, and two alarms.
+// A set-up dialog with two alarms, and a password that it asks for before it opens.
 class AlarmAnalyserSetupDialog : public AnalyserSetupDialog {
  public:
   // The id of a field of the first or the second alarm.

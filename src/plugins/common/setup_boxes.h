@@ -22,7 +22,7 @@ class RatioFields {
   static void Show(FormDialog& dialog, const Ratios& ratios, const wchar_t* secondary_current);
   // Takes the fields' values; false after a message. Those that were read are not judged.
   static bool Check(FormDialog& dialog, int highest_voltage, const Ratios& read, Ratios& ratios);
-  // The same without the limit on voltage times current.
+  // Checks them without the limit on voltage times current.
   static bool CheckEach(FormDialog& dialog, int highest_voltage, const Ratios& read,
                         Ratios& ratios);
 };

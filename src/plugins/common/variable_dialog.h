@@ -54,7 +54,7 @@ class UserVariableDialog : public CDialog {
   Record initial_;
 };
 
-// The same of a variable that is read from registers or items: also its access, sample mode,
+// The dialog of a variable that is read from registers or items: also its access, sample mode,
 // format, unit, storing and analog scale.
 class MeasuredVariableDialog : public UserVariableDialog {
  public:

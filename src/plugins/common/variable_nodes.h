@@ -33,6 +33,6 @@ QDWString Access(const XmlNode& variable, const wchar_t* element);
 QDWString Units(const XmlNode& variable, const wchar_t* element);
 QDWString SampleMode(const XmlNode& variable, const wchar_t* element);
 QDWString Decimals(const XmlNode& variable, const wchar_t* element);
-// The same behind a word for "sign", if that is "T".
+// The decimals behind a word for "sign", if that is "T".
 QDWString SignAndDecimals(const XmlNode& variable, const wchar_t* element);
 }  // namespace detail_text

@@ -122,7 +122,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
 
   // Takes what was typed. A model's own checks follow it.
   bool IsValid() override;
-  // The same as Refuse, on the tab of that channel.
+  // Refuses on the tab of that channel.
   bool RefuseChannel(int id, int i, const Words& message);
   // Puts the values that are in use into a copy of the record read.
   void Store(QDCfgRecord& cfg) const;

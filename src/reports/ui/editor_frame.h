@@ -21,9 +21,9 @@ class QDEditControlWnd : public CFrameWnd, public CanvasFrame {
   // True once it is on the disk; a document without a name gets one first. After false the user
   // knows why, and it is as modified as before.
   bool SaveReport();
-  // The same where nobody can say whether he wants it: what was stored is kept too, set aside.
+  // Saves where nobody can say whether he wants it: what was stored is kept too, set aside.
   bool SaveBesideStored();
-  // The same of a copy with an id of its own, which is edited from then on.
+  // Saves a copy with an id of its own, which is edited from then on.
   bool SaveCopy(const QDWString& name);
   // Its file has been given that name.
   void Rename(const QDWString& name);

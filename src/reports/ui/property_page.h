@@ -71,7 +71,7 @@ class PropertyPage : protected PageControls, public CDialog {
       return 0;
     });
   }
-  // The same of a check box, or an edit field, that stands for a member.
+  // Binds a check box, or an edit field, that stands for a member.
   template <typename Element>
   void BindFlag(int id, bool Element::*flag) {
     OnEdit<Element>(ui::Event::kClick, id,

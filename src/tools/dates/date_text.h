@@ -10,7 +10,7 @@ bool DateTime2String(QDWString& out, const QDDateTime& time, bool withMillisecon
                      bool withMicroseconds);
 bool DateTime2String(QDString& out, const QDDateTime& time, bool withMilliseconds,
                      bool withMicroseconds);
-// The same, with milliseconds and microseconds only where there are any.
+// That text, with milliseconds and microseconds only where there are any.
 std::string DateText(const QDDateTime& time);
 // Reads exactly DDMMYYYYhhmmss. On any other text the time becomes invalid, and false comes back.
 bool String2DateTime(QDDateTime& time, const wchar_t* text);

@@ -41,7 +41,7 @@ class XmlDocument {
   // False when the file cannot be read or is no such document: it is then empty, and still takes
   // the file name.
   bool Load(const wchar_t* path);
-  // The same of a UTF-8 text. Elements nested more than 500 deep are refused.
+  // Reads a UTF-8 text. Elements nested more than 500 deep are refused.
   bool Parse(const char* text);
   // True once the document is on the disk; missing folders are made. On any failure the old file
   // is as it was, and the document stays dirty. A document without root is not saved.

@@ -15,7 +15,7 @@ inline std::string Texts(const XmlNode& node) {
   return out;
 }
 
-// The same of pieces of XML; themselves when they are not well-formed.
+// The texts in pieces of XML; the pieces when they are not well-formed.
 inline std::string Texts(const std::string& pieces) {
   XmlDocument document;
   return document.Parse(("<x>" + pieces + "</x>").c_str()) ? Texts(*document.Root()) : pieces;

@@ -2,7 +2,7 @@
 
 #include "driversupport/devices/common/model_tables.h"
 
-// The same but for the type and the file's tag.
+// They differ in the type and the file's tag only.
 const ModelTables& DunmarTables();
 const ModelTables& BoskTables();
 

@@ -9,7 +9,7 @@ class ModbusStation;
 // A field of a set-up record, with its accessors: CFG_VALUE(int, Version, 0) gives Version() and
 // SetVersion(). What follows is public.
 #define CFG_VALUE(Type, Name, initial) CFG_FIELD(Type, Name, Set##Name, initial)
-// The same with accessors of other names, such as IsAlarm and SetAlarm.
+// A field whose accessors have names of their own, such as IsAlarm and SetAlarm.
 #define CFG_FIELD(Type, Get, Set, initial) \
  private:                                  \
   Type Get##_ = initial;                   \

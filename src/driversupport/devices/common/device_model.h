@@ -86,7 +86,7 @@ inline constexpr VariableRow kTimeAndStatus[] = {
     {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent | kFlagScreen},
 };
 
-// The same of the models that offer them for alarms alone.
+// Those of models that offer the two for alarms alone.
 inline constexpr VariableRow kTimeAndStatusForEvents[] = {
     {L"VDTTM", Phases::kNone, nullptr, kLastOne, kUnitsDateTime, 0, 6, -1, kFlagEvent},
     {L"STATUS", Phases::kNone, nullptr, kLastOne, kUnitsNone, 0, 0, -1, kFlagEvent},

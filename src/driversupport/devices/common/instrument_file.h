@@ -61,5 +61,5 @@ Saved SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view im
 // The date of the newest record in the device's files of that type, of this month and the ten
 // before it; without one, the beginning of the month before those.
 QDDateTime NewestStoredDate(const QDDriverDevice& device, int type);
-// The same of files of events (QDEveFile).
+// The date of the newest event in such files of events (QDEveFile).
 QDDateTime NewestStoredEvent(const QDDriverDevice& device, int type);

@@ -22,11 +22,11 @@ class KorvexStation {
 
   // A question whose answer has so many characters of data.
   bool Ask(const std::string& command, int characters);
-  // The same for what is written back, or decides what is written: see ReadAlikeTwice.
+  // A question for what is written back, or decides what is written: see ReadAlikeTwice.
   bool AskToWriteBack(const std::string& command, int characters);
   // A question whose answer may have any number.
   bool Ask(const std::string& command);
-  // The same of a run of values, which follow four characters: one each when `single`, else eight.
+  // Asks for a run of values behind four characters: one each when `single`, else eight.
   bool ReadValues(const char* command, int address, int count, bool single);
   // A command that is acknowledged.
   bool Order(const std::string& command);

@@ -22,7 +22,7 @@ class ModbusStation {
       : connection_(connection), station_(station) {}
 
   bool ReadRegisters(int start, int count, int function = kReadInputRegisters);
-  // The same for what is written back, decides what is written, or is read once and kept, and does
+  // Reads what is written back, decides what is written, or is read once and kept, and does
   // not change by itself: no late reply to another request may become a command or a scale. See
   // ReadAlikeTwice. An instrument may need `pace` milliseconds before each request.
   bool ReadToWriteBack(int start, int count, int function = kReadInputRegisters, int pace = 0);
@@ -55,7 +55,7 @@ class ModbusStation {
 
   // The instrument has not what was asked for.
   bool Lacks() const { return reply_.IsRefused(); }
-  // The same, but not for want of the function: the address, or the number of them.
+  // It knows the function, but not that address or number of registers.
   bool LacksAddress() const {
     constexpr int kIllegalFunction = 1;
     return Lacks() && reply_.ExceptionCode() != kIllegalFunction;
@@ -123,7 +123,7 @@ bool Attempt(int times, Action action) {
   }
   return false;
 }
-// The same, and tells whether the station has refused it each time: one that was silent in between
+// Such tries, and whether the station has refused each of them: one that was silent in between
 // may have started anew.
 template <typename Action>
 bool Attempt(int times, const ModbusStation& station, bool& refused, Action action) {

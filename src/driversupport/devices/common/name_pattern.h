@@ -11,5 +11,5 @@ std::wstring ExpandName(std::wstring_view pattern, ValueKind kind, std::wstring_
 
 // Whether the name is one that the pattern gives, with any kind, phase and number.
 bool NameMatches(std::wstring_view pattern, std::wstring_view name);
-// The same of several patterns, set apart by spaces.
+// Whether one of these patterns, set apart by spaces, gives it.
 bool NameMatchesAny(std::wstring_view patterns, std::wstring_view name);

@@ -100,7 +100,7 @@ constexpr Row kInductivePower =
 constexpr Row kPowerFactor = PowerFactor(L"PF$*", "163/164/165 p", {36, 38, 40, 42});
 constexpr Row kCosine = PowerFactor(L"COS$*", "33014/33012/33013 p", {1030, 1031, 1032, 1033});
 
-// The same while power is generated.
+// The powers and their factors while power is generated.
 constexpr Row kGeneratedApparentPower =
     Power(L"NVA$*", "139/140/141 p -", kUnitsVoltAmpere, {1019, 1020, 1021, 1022});
 constexpr Row kGeneratedActivePower =
@@ -176,11 +176,11 @@ constexpr Row kDigitalOutput =
 // Voltages in tenths, currents in thousandths.
 inline constexpr StdHeader kUsualHeader[] = {
     {0x5000, 310, kSavePeriod}, {0x2000, 320, -1}, {0x2000, 321, -3}};
-// The same of the models whose distortion is always THD.
+// The header of models whose distortion is always THD.
 inline constexpr StdHeader kThdHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -1},
                                            {0x2000, 321, -3},          {0x2000, 307, 0},
                                            {0x2000, 392, 1},           {0x2000, 393, -3}};
-// The same of the meters without a distortion.
+// The header of meters without a distortion.
 inline constexpr StdHeader kMeterHeader[] = {{0x5000, 310, kSavePeriod},
                                              {0x2000, 320, -1},
                                              {0x2000, 321, -3},
@@ -191,7 +191,7 @@ inline constexpr StdHeader kMeterHeader[] = {{0x5000, 310, kSavePeriod},
 constexpr CounterRange NineDigits(const wchar_t* variables) {
   return {variables, 999'999'999, 979'999'999.02};
 }
-// The same of those that count watt-hours in 32 bits.
+// Of counters that count watt-hours in 32 bits.
 constexpr CounterRange WattHours(const wchar_t* variables, double top = 999'999.999) {
   return {variables, top, 0.98 * top, 0.001};
 }

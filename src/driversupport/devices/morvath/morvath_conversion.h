@@ -19,7 +19,7 @@ class QDTransformStdToZabFiles {
   // Of the meters in a configuration of those releases. False, with the reason in errno, as soon as
   // a Zab file cannot be written.
   bool TransformFiles(const XmlDocument& configuration) const;
-  // The same of the meter of that name, in the data folder and in its own if it has one.
+  // Of the meter of that name, in the data folder and in its own if it has one.
   bool TransformStdFile(const wchar_t* id, const wchar_t* own_folder = L"") const;
   // A file without records; an existing one is moved aside.
   static bool CreateZab(const wchar_t* path, const QDValue& period,

@@ -59,7 +59,7 @@ class QDDriverDeviceCO : public QDModelDevice {
 
   // The sensor's values of that month; sensor 0 is the controller itself.
   QDWString SensorFile(const QDDateTime& date, int sensor) const;
-  // The same by the sensor's " 001"; " ???" gives a pattern for all of them.
+  // Its path by the sensor's " 001"; " ???" gives a pattern for all of them.
   QDWString SensorFiles(const QDDateTime& date, const wchar_t* number) const;
   // The stored variables of the sensor's file.
   std::vector<CVariable*> Columns(int sensor) const;

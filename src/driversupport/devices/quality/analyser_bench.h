@@ -34,7 +34,7 @@ class AnalyserBench : public DirectLine {
   int waited = 0;      // milliseconds, for replies that did not come
 };
 
-// The same analyser, whose files go over the line through the programs sz and rz.
+// An analyser whose files go over the line through the programs sz and rz.
 class LrzszBench : public AnalyserBench {
  public:
   using AnalyserBench::AnalyserBench;

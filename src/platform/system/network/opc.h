@@ -114,7 +114,7 @@ class DaSubscription {
 
   // Fresh from their source: a value and a result for each item, in their order.
   int read(std::vector<OpcVariant>& values, std::vector<int>& results) const;
-  // The same number to each item; fails when any refuses it.
+  // Writes one number to each item; fails when any refuses it.
   int write(double value) const;
 
  private:

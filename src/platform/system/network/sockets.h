@@ -42,7 +42,7 @@ bool ShutdownSending(SOCKET socket);
 // Whether there is something to receive or accept, or the peer has ended: 1 yes, 0 not within
 // `milliseconds` (-1: no limit), -1 failure.
 int WaitReadable(SOCKET socket, int milliseconds);
-// The same of several, until one of them is: which ones are readable, broken or closed.
+// Waits for several, until one of them is readable: which ones are readable, broken or closed.
 std::vector<bool> WaitAnyReadable(std::span<const SOCKET> sockets, int milliseconds);
 // Bytes that can be received without waiting; -1 on failure. Of datagrams the length of the first.
 int PendingBytes(SOCKET socket);
@@ -54,7 +54,7 @@ bool PeerHasEnded(SOCKET socket);
 
 // Wait for at least one byte, and return how many came: 0 when the peer has ended, -1 on failure.
 int ReceiveBytes(SOCKET socket, void* buffer, int size);
-// The same, but the bytes stay to be received.
+// Look at the bytes only: they stay to be received.
 int PeekBytes(SOCKET socket, void* buffer, int size);
 // One datagram, cut to `size`; `sender` may be null.
 int ReceiveDatagram(SOCKET socket, void* buffer, int size, SocketAddress* sender);

@@ -112,7 +112,7 @@ int _wrmdir(const wchar_t* path);
 // Replaces the whole file, or creates it: true once the new content is on the disk. On any failure,
 // even a crash or a full disk, the old file is as it was.
 bool ReplaceFile(const wchar_t* path, std::string_view bytes);
-// The same for a file too long for the memory: `write` fills it through its descriptor, piece by
+// Replaces a file too long for the memory: `write` fills it through its descriptor, piece by
 // piece, and answers whether that went well.
 bool ReplaceFileInPieces(const wchar_t* path, const std::function<bool(int file)>& write);
 constexpr size_t kPieceOfFile = 1 << 16;

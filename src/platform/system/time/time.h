@@ -103,7 +103,7 @@ class TimeZone {
   mutable std::atomic<size_t> last_span_ = 0;  // where the last question was answered
 };
 
-// The same with the computer's own zone.
+// Convert with the computer's own zone.
 int64_t UtcToLocalTime(int64_t utc);
 int64_t LocalToUtcTime(int64_t local);
 // Makes another zone the computer's for the whole process, as tests need it. False, and nothing
