@@ -63,11 +63,11 @@ class QDDriverDevice : public QDDriver {
 
   // Folder, discriminator and period may be changed while the device is polled and read.
   // The folder of the history files; it ends in a backslash.
-  virtual void SetSTDPath(const wchar_t* path);
-  virtual const wchar_t* STDPath() const { return std_path_; }
-  virtual void SetDefaultDiscriminator(const wchar_t* name);
-  virtual const wchar_t* DefaultDiscriminator() const { return discriminator_; }
-  virtual int StNum() const { return st_num_; }
+  void SetSTDPath(const wchar_t* path);
+  const wchar_t* STDPath() const { return std_path_; }
+  void SetDefaultDiscriminator(const wchar_t* name);
+  const wchar_t* DefaultDiscriminator() const { return discriminator_; }
+  int StNum() const { return st_num_; }
   // The kinds of history files, each with its extension.
   enum FileType {
     kFileStd = 0,
@@ -88,7 +88,7 @@ class QDDriverDevice : public QDDriver {
     return path;
   }
   // Whole seconds; 0 stores nothing.
-  virtual void SetPeriod(const QDDateTimeSpan& period);
+  void SetPeriod(const QDDateTimeSpan& period);
   virtual QDDateTimeSpan Period() const { return {0, 0, 0, period_, 0, 0}; }
 
   // After a new set-up, such as other ratios: forgets all values, and stores nothing until they

@@ -136,7 +136,7 @@ class QDDriver : public CObject {
   // Values. An unknown index or name answers false.
 
   // The value of STATUS; 2 without one.
-  virtual int Status();
+  int Status();
   // False without a variable STATUS. 34 also takes all other values away, except from the types
   // that keep showing their last ones; so does 18 once it has lasted as long as an instrument may
   // be silent until it has 34.
@@ -163,7 +163,7 @@ class QDDriver : public CObject {
   std::optional<double> ForcedOnItsWay(unsigned index) const {
     return forced_values_.OnItsWay(index);
   }
-  virtual int NVars() const;
+  int NVars() const;
   // Another one once the variables were replaced, and indexes mean others.
   const void* TableVersion() const { return table_; }
   virtual bool VariableInfo(unsigned index, tagSVariableInfo& info);
@@ -171,8 +171,8 @@ class QDDriver : public CObject {
   virtual uint16_t VariableFileInfo(unsigned index);
   virtual bool ResetVariablesValue();
   virtual bool ResetVariableValue(unsigned index);
-  virtual QDDriverVariableNameIterator VariableNamesBegin();
-  virtual void IncrementVariableNameIterator(QDDriverVariableNameIterator& iterator);
+  QDDriverVariableNameIterator VariableNamesBegin();
+  void IncrementVariableNameIterator(QDDriverVariableNameIterator& iterator);
   static QDDriverVariableNameIterator VariableNamesEnd() { return {}; }
 
   // The tree, the configuration and the polling thread.

@@ -19,7 +19,7 @@ class PageEditor {
   virtual ~PageEditor() = default;
 
   // Reads a "page" node; the undo list begins anew.
-  virtual void SetTemplate(const XmlNode& page);
+  void SetTemplate(const XmlNode& page);
   void SaveTemplate(XmlNode& parent) const { page_.Write(parent); }
   void StylesModified() { page_.ApplyStyles(); }
 

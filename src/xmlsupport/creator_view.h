@@ -121,14 +121,14 @@ class QDXmlCreatorView : public QDXmlCreator {
   // Rows and boxes
 
   // A label, and a value for each phase.
-  virtual Piece CreateVariableLayout(const SVariableData& data);
+  Piece CreateVariableLayout(const SVariableData& data);
   // A label and the value of the first phase, without limits.
   static constexpr int kUsualLabelShare = 36;
   Piece CreateOneVariableLayout(const SVariableData& data, int label_share = kUsualLabelShare);
   // The rows that are there, evenly spread in a frame.
-  virtual Piece CreateBoxLayout(const QDText& title, const Pieces& rows);
+  Piece CreateBoxLayout(const QDText& title, const Pieces& rows);
   // A bar for each phase.
-  virtual Piece CreateAnalogBox(const SVariableData& data);
+  Piece CreateAnalogBox(const SVariableData& data);
   // One for the first phase; centred, it fills the box.
   Piece CreateOneVariableAnalogBox(const SVariableData& data, const wchar_t* bar_text,
                                    bool centred = false);

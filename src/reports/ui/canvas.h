@@ -60,7 +60,7 @@ class QDEditTemplateWnd : public CWnd, public PageEditor {
   void StopTimer();
 
   void ControlCopy() const;
-  virtual void ControlPaste();
+  void ControlPaste();
   bool IsActionPasteEnabled() const;
   void GetEditMenuState(EditMenuState& state) const;
 

@@ -18,7 +18,7 @@ class QDDeviceScreen : public QDXmlCreatorView {
   // Each gives the outermost layout.
   virtual Piece CreateTextView() = 0;
   virtual Piece CreateAnalogView() { return CreateTextView(); }
-  virtual Piece CreateStartingView();
+  Piece CreateStartingView();
 
   // For a line of kLabelLine.
   static Piece StatusRow();
