@@ -25,11 +25,10 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   };
   // One attempt tells enough where nothing answers any more.
   const bool is_cut = connection.SilentSince() <= now;
-  if (is_cut && given_up_ && is_lost()) SetStatus(kStatusNoCommunication);
   if (is_cut && !given_up_ && failures_ > 0 && !version_pending_) failures_ = retry_limit_;
   if (RetryLimitReached()) {
     GiveUp(connection);
-    if (!given_up_.exchange(true)) connection.NoteSilence(now);
+    if (!given_up_.exchange(true)) connection.NoteSilence(*this, now);
     silent_since_ = std::min(silent_since_, now);
     forced_values_.NoteSilence();
     if (is_lost()) SetStatus(kStatusNoCommunication);

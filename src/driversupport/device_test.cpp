@@ -155,6 +155,29 @@ TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
   EXPECT_TRUE(second.IsHeard()) << "the first was away before";
 }
 
+TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
+  OpenLine line;
+  line.patience = std::chrono::milliseconds(1);
+  QDMeridaneSetup setup;
+  struct SilentDevice : TestDevice {
+    int Work(QDDriverConnection& connection) override {
+      EXPECT_TRUE(WaitFor([&] {
+        return connection.SilentSince() == std::chrono::steady_clock::time_point::max() ||
+               std::chrono::steady_clock::now() >= connection.SilentSince() + connection.Patience();
+      }));
+      failures_ = retry_limit_;
+      return *PrepareWork(connection);
+    }
+  } devices[3];
+  for (SilentDevice& device : devices) {
+    device.Start();
+    device.PrepareWork(line);
+    line.Add(&device);
+  }
+  line.DoWork();
+  for (SilentDevice& device : devices) EXPECT_EQ(device.Status(), kStatusNoCommunication);
+}
+
 TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
   const TemporaryRoot root;
   QDMeridaneSetup setup;

@@ -176,8 +176,21 @@ bool QDDriverConnection::NextTurn() {
 
   while (!MustStop() && (*cursor_)->Work(*this) == 1) Sleep(0);
   RestoreOutput();
+  TellLostDevices();
   if (MustStop()) return false;
   ++cursor_;
   if (one_hz_pending_) DoOneHzCall();
   return true;
+}
+
+void QDDriverConnection::NoteSilence(QDDriver& device, Time now) {
+  if (Patience().count() == 0) return;
+  silent_since_ = std::min(silent_since_, now);
+  given_up_.push_back(&device);
+}
+
+// Not in the device's own next turn: where nothing answers, that may be minutes away.
+void QDDriverConnection::TellLostDevices() {
+  if (given_up_.empty() || std::chrono::steady_clock::now() < silent_since_ + Patience()) return;
+  for (QDDriver* device : std::exchange(given_up_, {})) device->SetStatus(kStatusNoCommunication);
 }

@@ -80,9 +80,8 @@ class QDDriverConnection : public QDDriver {
   virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
   // When the first instrument was given up since any has answered; Time::max() if none was.
   Time SilentSince() const { return silent_since_; }
-  void NoteSilence(Time now) {
-    if (Patience().count() > 0) silent_since_ = std::min(silent_since_, now);
-  }
+  // The device is given up. It is lost at the latest when the line has been silent for so long.
+  void NoteSilence(QDDriver& device, Time now);
 
  protected:
   enum ThreadState { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
@@ -95,11 +94,15 @@ class QDDriverConnection : public QDDriver {
   WakeSignal& StopSignal() { return stop_signal_; }
   // Milliseconds added to each transaction's own reply time.
   int TimeOut() const { return time_out_; }
-  void NoteAnswer() { silent_since_ = Time::max(); }
+  void NoteAnswer() {
+    silent_since_ = Time::max();
+    given_up_.clear();
+  }
 
  private:
   void OpenPort();
   bool NextTurn();
+  void TellLostDevices();
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);
   void WaitFor(ThreadState state);
@@ -113,5 +116,7 @@ class QDDriverConnection : public QDDriver {
   std::mutex one_hz_mutex_;  // guards the time
   std::atomic<bool> one_hz_pending_{false};
   QDDateTime one_hz_time_;
-  Time silent_since_ = Time::max();  // the polling thread's
+  // These two are the polling thread's.
+  Time silent_since_ = Time::max();
+  Children given_up_;  // since then, and not told as lost yet
 };
