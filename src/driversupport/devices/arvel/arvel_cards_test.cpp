@@ -554,17 +554,21 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   bench_.Pass(device_);
   store(2);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
-  device_.MakeDownloadsDue();
-  bench_.Pass(device_, 6);
-  EXPECT_EQ(device_.Status(), 514);
+  constexpr int kDay = 24 * kHour;
+  for (const int later : {0, kDay}) {
+    bench_.now += later;
+    device_.MakeDownloadsDue();
+    bench_.Pass(device_, 6);
+    EXPECT_EQ(device_.Status(), 514) << "also when the card has dropped its first day";
+  }
 
   bench_.refuses = nullptr;
-  bench_.now += 2 * kHour;
+  bench_.now += 2 * kHour - kDay;
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 12);
   EXPECT_EQ(device_.Status(), 1);
   store(3);
-  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 13));
 }
 
 TEST_F(ArvelDownloads, SetTheClockRightAndLookAtTheDaysAnew) {

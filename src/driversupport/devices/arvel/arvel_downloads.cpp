@@ -99,7 +99,6 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   if (!enabled || !schedules_[turn].rounds.IsDue(now)) return false;
   tagSDownloadSchedule& schedule = schedules_[turn];
   const size_t fetched_before = schedule.fetched.size();
-  const QDDateTime day_before = schedule.last_day;
   download_state_ = kDownloading;
   const bool done = turn == kRecords ? DownLoadStdFile(station) : DownLoadEvqFile(station);
   if (done) {
@@ -109,7 +108,7 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   download_state_ = kIdle;
   download_state_.notify_all();
   const bool has_more = schedule.fetched.size() > fetched_before;
-  if (done || has_more || schedule.last_day != day_before) {
+  if (done || has_more) {
     schedule.idle_turns = 0;
   } else if (++schedule.idle_turns >= kMostIdleTurns) {
     schedule.rounds.Done(now);
@@ -143,13 +142,16 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
   day = std::min(std::max(day, first), last);
   // The words were those of a day that the card has lost.
-  if (day != schedule.last_day) schedule = {schedule.rounds, day};
+  if (day != schedule.last_day) {
+    schedule = {.rounds = schedule.rounds, .last_day = day, .idle_turns = schedule.idle_turns};
+  }
 
   InstrumentFile file;
   const auto choose = [&] { return ChooseDay(station, day, file); };
   if (!arvel::AskOrRestart(station, choose)) return false;
   const Copied copied = CopyNewRecords(station, file, kFileStd, schedule, day);
   if (copied != Copied::kAll) return copied == Copied::kGivenUp;
+  schedule.idle_turns = 0;
   schedule.words_done = day < last ? 0 : file.words;
   if (day < last) schedule.last_day += kDay;
   return day == last;
