@@ -37,7 +37,7 @@ void QDXmlTableSTD::LoadRange(const TimeRange& range) {
   data_.ExpectSteps(period_.Resolved(range_));
   Select<QDLoggerInfo>(data_, range);
   rows_ = &data_.RecordGroup(period_.Resolved(range_));
-  data_.ReleaseDrivers();
+  data_.ReleaseAllBut(*rows_);
   for (tagSTableVariable& variable : variables_) {
     if (variable.info.sample_mode != kSampleDifferential || variable.place < 0) continue;
     variable.total = variable.unit.Scaled(Sum(*rows_, variable.place));

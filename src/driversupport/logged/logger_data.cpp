@@ -97,6 +97,12 @@ QDLoggerData::CRecordGroup& QDLoggerData::RecordGroup(const QDDateTimeSpan& peri
   return *groups_.back();
 }
 
+void QDLoggerData::ReleaseAllBut(const CRecordGroup& group) {
+  ReleaseDrivers();
+  std::erase_if(groups_, [&](const auto& other) { return other.get() != &group; });
+  TakeRoom(0);
+}
+
 QDLoggerData::CDataRecord* QDLoggerData::DataRecord(const QDDateTime& from, const QDDateTime& to) {
   if (summary_ && summary_->from == from && summary_->to == to) return &summary_->record;
   summary_.reset();

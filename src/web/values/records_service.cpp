@@ -65,7 +65,12 @@ bool ServeRecords(WebCall& call) {
   const bool is_whole = wanted.period == kWhole;
   const auto* const sum = is_whole ? data.DataRecord(wanted.begin, wanted.end) : nullptr;
   const auto* const steps = is_whole ? nullptr : &data.RecordGroup(period);
-  data.ReleaseDrivers();  // the viewer may stop reading
+  // The viewer may stop reading.
+  if (steps) {
+    data.ReleaseAllBut(*steps);
+  } else {
+    data.ReleaseDrivers();
+  }
 
   BeginDocument(call.request, call.response);
   const RecordXml xml(data.Info());

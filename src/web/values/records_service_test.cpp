@@ -106,6 +106,36 @@ TEST_F(RecordsService, HoldsNoDeviceWhileItSends) {
   }
 }
 
+// Else viewers on slow lines have the room for values that others need.
+TEST_F(RecordsService, KeepsOnlyTheStepsThatItSends) {
+  StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}}, {0, 0, 1, 0, 0, 0});
+  meter.Variable(0)->SetFlags(kFlagStandard);
+  const QDDateTime begin(2024, 1, 1, 0, 0, 0, 0, 0);
+  for (int i = 0; i < 110'000; ++i) {
+    meter.records.push_back({begin + QDDateTimeSpan(0, 0, i, 0, 0, 0), {1}});
+  }
+  int64_t held = 0, most = 0;
+  const LoadingWatch watch([] { return true; },
+                           [&](int64_t values) { most = std::max(most, held += values); });
+  struct Response : QDHttpResponseText {
+    explicit Response(const int64_t& held) : held(held) {}
+    using QDHttpResponse::Send;
+    bool Send(const char* piece, int length) override {
+      EXPECT_EQ(held, 0);
+      return QDHttpResponseText::Send(piece, length);
+    }
+    const int64_t& held;
+  };
+  for (const WebService serve : {&ServeRecords, &ServeLoggerTable}) {
+    QDHttpRequest request;
+    Response response(held);
+    WebCall call{request, response, "?begin=01012024?end=31032024?var=Meter.AE?period=86400"};
+    EXPECT_TRUE(serve(call));
+    EXPECT_GE(std::exchange(most, 0), 110'000);
+    EXPECT_NE(response.text.View().find("1440"), std::string_view::npos);
+  }
+}
+
 // As many clients do that send one request a connection.
 TEST_F(RecordsService, AnswersWhoEndsOnlyItsSending) {
   StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}});
