@@ -160,9 +160,7 @@ bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceR
 bool QDDriverDevice::RestartValues() {
   return Request([this](QDDriverConnection&, QDProgress&) {
     CSingleLock lock(&mutex_, TRUE);
-    const int status = Status();
     ResetVariablesValue();
-    SetStatus(status);
     step_ = 0;
     fresh_values_ = false;
     RecordStored();  // forgets the extremes that were read from the instrument, too

@@ -175,11 +175,14 @@ bool QDDriver::ReadValue(unsigned index, QDValue& value) {
   return false;
 }
 
+// All but the status, for which events may ask at any moment.
 bool QDDriver::ResetVariablesValue() {
   const CVariableTable* table = table_;
+  const CVariable* const status = Variable(L"STATUS");
   CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; table && i < table->Size(); ++i) {
-    if (CVariable* variable = (*table)[i]) variable->Reset();
+    CVariable* variable = (*table)[i];
+    if (variable && variable != status) variable->Reset();
   }
   return true;
 }

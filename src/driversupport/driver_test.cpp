@@ -165,6 +165,15 @@ TEST(QDDriver, IsReadWhileItsLockIsHeld) {
   EXPECT_EQ(status.get(), 3);
 }
 
+TEST(QDDriver, KeepsItsStatusWhenItsValuesBeginAnew) {
+  TestDriver driver(L"Meter");
+  driver.ResetVariablesValue();
+  QDValue value;
+  EXPECT_FALSE(driver.HasValue(0));
+  EXPECT_TRUE(driver.ReadValue(2, value));
+  EXPECT_EQ(value.Numeric(), 3);
+}
+
 TEST(QDDriver, AnswersFalseToUnknownVariables) {
   TestDriver driver(L"Meter");
   QDValue value;

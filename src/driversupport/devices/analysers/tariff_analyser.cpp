@@ -92,9 +92,7 @@ bool QDTariffAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
     // All that was read so far had the former scale.
     fresh_values_ = false;
     CSingleLock lock(&mutex_, TRUE);
-    const int status = Status();
     ResetVariablesValue();
-    SetStatus(status);
   }
   TakeDemandVariable(found.demand_variable);
   TakeCard(found.card, IsFourQuadrant(found.model));
