@@ -14,7 +14,7 @@ QDText InputTitle(QDDriver& driver, int number) {
   return *name ? QDText(name) : TextId(565_text, number);
 }
 
-constexpr int kNarrowBoxLabel = 60;  // per cent; inputs and outputs stand side by side
+constexpr int kNarrowBoxLabel = 67;  // per cent; inputs and outputs stand side by side
 
 constexpr ScreenRow kAllCurrents[] = {
     kCurrents[0], kCurrents[1], {kLeakage, 546_text}, kCurrents[2]};
