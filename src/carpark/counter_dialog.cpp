@@ -65,6 +65,7 @@ void Dialog::BuildTabs() {
     tabs.InsertItem(1, QDLoadString(34036), kCrossingPicture);
   }
   for (const int id : {kPlacesLabel, int{kPlaces}}) ShowDlgItem(id, WithoutSensors());
+  EnableDlgItem(kPlaces, WithoutSensors());  // or OK refuses what nobody sees there
   ShowPage();
   sensors_.SetZoneWithoutSensors(WithoutSensors());
   Arrange(*this,

@@ -203,6 +203,7 @@ TEST_F(CarParkDialogs, TheOtherKindOfZoneDropsWhatItCannotUse) {
         Enters({{Counter::kPlaces, L"7"}})(user);
       })
       .On<Counter>([](User& user) {
+        user.Type(Counter::kPlaces, L"1,5");
         user.Click(Counter::kWithoutSensors);
         user.Click(IDOK);
       });
