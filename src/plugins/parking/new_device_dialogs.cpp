@@ -250,8 +250,8 @@ bool Sensor::Verify() {
   });
   for (int i = 0; i < std::ssize(addresses); ++i) {
     if (!addresses[i] || found.contains(*addresses[i])) continue;
-    const QDWString question = i == 0 ? QDLoadString(375) : QDFormat(QDLoadString(34027), i + 1);
-    if (!AskWithHints(question)) return false;
+    const bool keep = i == 0 ? AskToKeep() : AskWithHints(QDFormat(QDLoadString(34027), i + 1));
+    if (!keep) return false;
   }
   return true;
 }

@@ -110,7 +110,7 @@ TEST_F(NewBusDevice, AddressesAreCheckedAndThenSearched) {
   EXPECT_FALSE(Edit(added_.Root()));
   EXPECT_TRUE(Edit(added_.Root()));
 
-  script.On<Sensor>(Clicks(Sensor::kVirtual, IDOK)).OnMessage(375, IDNO).On<Sensor>([](User& user) {
+  script.On<Sensor>(Clicks(Sensor::kVirtual, IDOK)).OnMessage(581, IDNO).On<Sensor>([](User& user) {
     SetVerifiesChildDevices(false);
     user.Click(IDOK);
   });
