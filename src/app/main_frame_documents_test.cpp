@@ -193,7 +193,9 @@ TEST_F(ReportDocuments, KeepTheLastFontOfAStyle) {
       .OnMessage(61904, IDYES)
       .On<List>([](ui::User& user) { user.Click(IDOK); });
   frame_->SendMessage(WM_COMMAND, kStyles);
-  EXPECT_EQ(dynamic_cast<QDCardLabel&>(*Editor().Canvas().GetControlById(L"e")).font.size, 30);
+  const auto& label = dynamic_cast<QDCardLabel&>(*Editor().Canvas().GetControlById(L"e"));
+  EXPECT_EQ(label.font.size, 30);
+  EXPECT_STREQ(label.style.id, L"");
 }
 
 TEST_F(ReportDocuments, HaveTheirStylesInTheMenu) {

@@ -136,12 +136,7 @@ void QDCardReportGraph::Exchange(ElementFields& fields) {
   if (variables.size() > kMostVariables) variables.resize(kMostVariables);
 }
 
-void QDCardReportGraph::ApplyStyle(TextStyles& styles) {
-  if (const TextStyle* found = styles.Find(style.id)) {
-    font = found->font;
-    text_color = found->color;
-  }
-}
+void QDCardReportGraph::ApplyStyle(TextStyles& styles) { styles.Apply(style, font, text_color); }
 
 void QDCardReportGraph::AppendValue(std::string& out, ElementValues& state) const {
   TimeRange range = state.Period();

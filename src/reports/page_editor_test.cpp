@@ -164,6 +164,14 @@ TEST_F(Page, BringsADeletedElementBackWithItsStyleAsThatIsNow) {
   editor_.ControlUndo();
   EXPECT_EQ(Get<QDCardLabel>(L"f").font.size, 30);
   EXPECT_STREQ(editor_.GetSelectedControl(), L"f");
+
+  // The same once the style is deleted.
+  editor_.ControlDelete();
+  EXPECT_TRUE(TextStyle::Remove(L"Title"));
+  editor_.StylesModified();
+  editor_.ControlUndo();
+  EXPECT_EQ(Get<QDCardLabel>(L"f").font.size, 30);
+  EXPECT_STREQ(Get<QDCardLabel>(L"f").style.id, L"");
 }
 
 TEST_F(Page, PastesCopiesWithIdsOfTheirOwnBesideTheOriginals) {

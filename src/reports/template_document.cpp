@@ -102,8 +102,7 @@ QDCardControl* TemplatePage::Find(const QDWString& id) const {
   return nullptr;
 }
 
-void TemplatePage::ApplyStyles() {
-  TextStyles styles;
+void TemplatePage::ApplyStyles(TextStyles& styles) {
   for (const auto& element : elements) element->ApplyStyle(styles);
 }
 

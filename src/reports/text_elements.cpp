@@ -37,12 +37,7 @@ void QDCardLabel::Exchange(ElementFields& fields) {
   fields.OptionalText(L"text/textStr", text);
 }
 
-void QDCardLabel::ApplyStyle(TextStyles& styles) {
-  if (const TextStyle* found = styles.Find(style.id)) {
-    font = found->font;
-    color = found->color;
-  }
-}
+void QDCardLabel::ApplyStyle(TextStyles& styles) { styles.Apply(style, font, color); }
 
 void QDCardLabel::Check(ElementCheck& check) const { check.Style(style); }
 

@@ -59,6 +59,24 @@ const TextStyle* TextStyles::Find(const QDWString& id) {
   return place->second ? &*place->second : nullptr;
 }
 
+void TextStyles::Apply(StyleReference& style, TextFont& font, uint32_t& color) {
+  const TextStyle* found = Find(style.id);
+  if (const auto last = last_.find(style.id); !found && last != last_.end()) {
+    found = &last->second;
+    style = {};
+  }
+  if (!found) return;
+  font = found->font;
+  color = found->color;
+}
+
+void TextStyles::Renew() {
+  for (const auto& [id, style] : read_) {
+    if (style) last_[id] = *style;
+  }
+  read_.clear();
+}
+
 QDWString StyleReference::Name() const {
   QDWString name;
   StyleId2Name(id, name);

@@ -35,18 +35,23 @@ struct TextStyle {
   uint32_t color = 0;
 };
 
-// The styles by their ids, each read once.
-class TextStyles {
- public:
-  const TextStyle* Find(const QDWString& id);  // null when it cannot be had
-
- private:
-  std::map<QDWString, std::optional<TextStyle>> read_;
-};
-
-// Which style an element follows. The id of one whose file is gone stays.
+// Which style an element follows. The id of one whose file is missing stays.
 struct StyleReference {
   QDWString Name() const;  // empty without a style, or its file
   void SetName(const QDWString& name);
   QDWString id;
+};
+
+// The styles by their ids, each read once.
+class TextStyles {
+ public:
+  const TextStyle* Find(const QDWString& id);  // null when it cannot be had
+  // Gives what follows a style the font of it. That of one that was deleted since Renew gives its
+  // last font, and ends the reference.
+  void Apply(StyleReference& style, TextFont& font, uint32_t& color);
+  void Renew();  // reads them anew
+
+ private:
+  std::map<QDWString, std::optional<TextStyle>> read_;
+  std::map<QDWString, TextStyle> last_;  // before Renew
 };

@@ -302,6 +302,7 @@ TEST_F(Pages, KeepTheFontOfADeletedStyle) {
   EXPECT_EQ(ReadInt(page.Value(L"label/font/size")), 24);
   EXPECT_STREQ(page.Value(L"label/font/color"), L"0000FF");
   EXPECT_EQ(ReadInt(page.Value(L"conditioned/control/formule/font/size")), 24);
+  EXPECT_FALSE(page.Node(L"label/style")) << "the check before run mode would miss it";
   EXPECT_EQ(ReadInt(page.Value(L"date/font/size")), 12);
 }
 

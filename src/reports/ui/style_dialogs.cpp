@@ -34,29 +34,27 @@ void RenewLayouts() {
   QDMeridaneSetup::Get().InvalidateScadaId();
 }
 
-// Whether an element in the node follows the style of that id. It gets its font.
-bool GiveFont(XmlNode& node, const QDWString& id, TextStyle& style) {
+using ElementChange = std::function<void(XmlNode&)>;
+
+// Whether elements in the node follow the style of that id. Each is changed.
+bool ChangeFollowers(XmlNode& node, const QDWString& id, const ElementChange& change) {
   bool follows = node.Value(L"style") == id;
-  if (follows) {
-    ElementFields fields = ElementFields::Writing(node);
-    style.font.Exchange(fields, style.color);
-  }
-  for (XmlNode* child : node.Childs()) follows |= GiveFont(*child, id, style);
+  if (follows) change(node);
+  for (XmlNode* child : node.Childs()) follows |= ChangeFollowers(*child, id, change);
   return follows;
 }
 
-// The elements of all reports and screens keep the font of a style that goes. False when one of
-// them cannot be saved.
-bool KeepFont(CWnd* parent, const QDWString& name) {
-  std::optional<TextStyle> style = TextStyle::Load(name);
-  QDWString id;
-  if (!style || !StyleName2Id(name, id) || id.IsEmpty()) return true;
+// Those of all reports and screens. False when one of these cannot be saved.
+bool ChangeFollowers(CWnd* parent, const QDWString& id, const ElementChange& change) {
+  if (id.IsEmpty()) return true;  // that of elements without a style
   const QDMeridaneSetup& setup = QDMeridaneSetup::Get();
   for (const wchar_t* documents : {L"*.XRPT", L"*.XSCN"}) {
     for (const FoundFile& file : FindFiles(setup.CfgFile(documents))) {
       XmlDocument document;
       if (file.is_folder || !document.Load(setup.CfgFile(file.name.c_str()))) continue;
-      if (GiveFont(*document.Root(), id, *style) && !SaveEdited(parent, document)) return false;
+      if (ChangeFollowers(*document.Root(), id, change) && !SaveEdited(parent, document)) {
+        return false;
+      }
     }
   }
   return true;
@@ -158,12 +156,23 @@ void CDlgAddRemoveStyle::OnModify() {
   AfxMessageBox(61903_text, MB_ICONERROR, this);
 }
 
+// The elements that follow it keep its font, and follow none once it has gone.
 void CDlgAddRemoveStyle::OnDelete() {
-  if (!Confirm(this, 61904_text) || !KeepFont(this, SelectedName())) return;
-  if (!TextStyle::Remove(SelectedName())) {
+  const QDWString name = SelectedName();
+  QDWString id;
+  if (!Confirm(this, 61904_text)) return;
+  StyleName2Id(name, id);
+  std::optional<TextStyle> style = TextStyle::Load(name);
+  const auto give_font = [&style](XmlNode& element) {
+    ElementFields fields = ElementFields::Writing(element);
+    style->font.Exchange(fields, style->color);
+  };
+  if (style && !ChangeFollowers(this, id, give_font)) return;
+  if (!TextStyle::Remove(name)) {
     AfxMessageBox(61905_text, MB_ICONERROR, this);
     return;
   }
+  ChangeFollowers(this, id, [](XmlNode& element) { element.EraseTag(L"style"); });
   RenewLayouts();
   OnChanged({});
 }
