@@ -93,10 +93,8 @@ QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, uint32_t model_code,
 bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (!ReadIdentity(connection, {4, 10000, 10'000'000, model_code_, kFirmwareBytes}, probe))
     return false;
-  int version = 0;
   ModbusStation station = Station(connection);
-  return probe || (ReadFirmwareVersion(connection, kFirmwareBytes, version) &&
-                   ReadOutputs(station) && ReadQuadrants(station));
+  return probe || (ReadOutputs(station) && ReadQuadrants(station));
 }
 
 // An output that is fitted can be forced, unless it gives pulses.
@@ -107,8 +105,11 @@ bool QDEnergyMeter::ReadOutputs(ModbusStation& station) {
   bool any = false;
   for (int output = 0; output < 2; ++output) {
     const int weight_at = kPulseWeightsAt + 2 * output;
-    if (!station.ReadToWriteBack(weight_at, 2)) return false;
-    const bool forcible = (fitted & kFirstFitted << output) != 0 && station.Pair(weight_at) == 0;
+    bool forcible = (fitted & kFirstFitted << output) != 0;
+    if (forcible) {
+      if (!station.ReadToWriteBack(weight_at, 2)) return false;
+      forcible = station.Pair(weight_at) == 0;
+    }
     EnableVariable(Tables().Place(L"DO1") + output, forcible);
     any |= forcible;
   }

@@ -29,7 +29,6 @@ constexpr CfgBlock<Cfg> kAlarm = {1150, 6, kAlarmFields};
 QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(TablesOf<kTamrikModel>()) {}
 
 bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool probe) {
-  int version = 0;
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(10000, 2)) return false;
   if (probe) return true;
@@ -38,7 +37,6 @@ bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool prob
   const uint32_t divisor = number / 1'000'000 == kTamrikCode ? 1'000'000 : 10'000'000;
   TakeSerialNumber(number, divisor);
   if (number / divisor != kTamrikCode) return RefuseModel();
-  if (!ReadFirmwareVersion(connection, kTamrikFirmwareBytes, version)) return false;
   if (!station.ReadToWriteBack(kPackedStart, kPackedCount, kReadCoils)) return false;
   if (station.Byte(kModelByte) != 1) return RefuseModel();
   const bool has_output = HasOutput(station.Byte(kOutputModes));
