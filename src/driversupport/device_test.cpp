@@ -178,6 +178,27 @@ TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
   for (SilentDevice& device : devices) EXPECT_EQ(device.Status(), kStatusNoCommunication);
 }
 
+TEST(QDDriverDevice, TellsThatItsLineIsClosedAlsoWhenItWasSilentBefore) {
+  struct : OpenLine {
+    bool CanDoTransaction() const override { return is_open; }
+    bool Open() override { return is_open; }
+    bool is_open = true;
+  } line;
+  QDMeridaneSetup setup;
+  struct : TestDevice {
+    int Work(QDDriverConnection& connection) override { return *PrepareWork(connection); }
+  } device;
+  device.Start();
+  line.Add(&device);
+  line.patience = std::chrono::hours(1);
+  device.failures_ = device.retry_limit_;
+  line.DoWork();
+  line.patience = {};
+  line.is_open = false;
+  line.DoWork();
+  EXPECT_EQ(device.Status(), kStatusNotOpen);
+}
+
 TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
   const TemporaryRoot root;
   QDMeridaneSetup setup;

@@ -146,6 +146,7 @@ void QDDriverConnection::Work() {
 // wait some twenty seconds for the host.
 void QDDriverConnection::OpenPort() {
   if (Open()) return;
+  given_up_.clear();
   for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);
 }
 
