@@ -8,16 +8,23 @@
 
 namespace {
 
-// With the most that one request can have, all of it takes 700 MB.
 constexpr int64_t kAnybodys = 20'000'000;
+// Of all requests together, when those that send their answers have more than that. It takes 700
+// MB.
+constexpr int64_t kAll = 4 * kAnybodys;
 constexpr uint32_t kPatienceMs = 60000;
+// Who has waited so long for his viewer has loaded all that he needs, and sends it.
+constexpr uint32_t kSendingMs = 100;
 constexpr uint32_t kSlowReaderMs = 10000;
 constexpr uint32_t kLookEveryMs = 100;
 constexpr int64_t kBytesOfAValue = 10;
 
-std::mutex mutex;                       // guards both, and what each request has
-int64_t anybodys = 0;                   // the values of all requests but the next
-const ValueRoom* privileged = nullptr;  // the one that may have more than anybody
+std::mutex mutex;                 // guards both, and what each request has
+int64_t anybodys = 0;             // the values of all requests but the next
+ValueRoom* privileged = nullptr;  // the one that may have more than anybody
+
+// Whether the privileged request can have so many values in all.
+bool HasRoomFor(int64_t values) { return anybodys <= kAnybodys || anybodys + values <= kAll; }
 
 }  // namespace
 
@@ -35,11 +42,16 @@ ValueRoom::~ValueRoom() {
 
 void ValueRoom::Take(int64_t values) {
   const std::lock_guard lock(mutex);
-  if (values > 0 && privileged != this && anybodys + values > kAnybodys) {
-    wanted_ = values_ + values;
-    if (privileged) throw Full();
+  if (values > 0 && !privileged && anybodys + values > kAnybodys) {
     privileged = this;
     anybodys -= values_;
+  }
+  const bool fits =
+      privileged == this ? HasRoomFor(values_ + values) : anybodys + values <= kAnybodys;
+  if (values > 0 && !fits) {
+    wanted_ = values_ + values;
+    if (privileged == this) GiveUpPrivilege();
+    throw Full();
   }
   if (privileged != this) anybodys += values;
   values_ += values;
@@ -56,14 +68,17 @@ bool ValueRoom::Await() {
 
 bool ValueRoom::FindRoom() {
   const std::lock_guard lock(mutex);
-  if (privileged && privileged->viewer_.WaitedForPeer() >= kSlowReaderMs) {
-    if (anybodys + privileged->values_ <= kAnybodys) {  // he needs no privilege any more
-      anybodys += privileged->values_;
-      privileged = nullptr;
-    } else if (waited_ms_ >= kPatienceMs / 2) {
-      privileged->viewer_.Close();
-    }
+  const uint32_t sending_ms = privileged ? privileged->viewer_.WaitedForPeer() : 0;
+  if (sending_ms >= kSendingMs && anybodys + privileged->values_ <= kAll - kAnybodys) {
+    privileged->GiveUpPrivilege();
+  } else if (sending_ms >= kSlowReaderMs && waited_ms_ >= kPatienceMs / 2) {
+    privileged->viewer_.Close();
   }
-  if (!privileged) privileged = this;
+  if (!privileged && HasRoomFor(wanted_)) privileged = this;
   return privileged == this || anybodys + wanted_ <= kAnybodys;
+}
+
+void ValueRoom::GiveUpPrivilege() {
+  anybodys += values_;
+  privileged = nullptr;
 }

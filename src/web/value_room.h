@@ -5,7 +5,8 @@
 #include "remote/tcp_socket.h"
 
 // The room in memory that all requests share for stored values. Its first part is anybody's; beyond
-// that, one request at a time gets all that it needs, so that each comes to its end.
+// that, one request at a time gets all that it needs, so that each comes to its end. It makes way
+// for the next once it has loaded, however slow its viewer is to read, unless too little is left.
 //
 // One for each request, on its thread.
 class ValueRoom {
@@ -29,6 +30,7 @@ class ValueRoom {
 
  private:
   bool FindRoom();
+  void GiveUpPrivilege();
 
   QDTcpSocket& viewer_;
   int64_t values_ = 0;

@@ -4,6 +4,7 @@
 
 #include <future>
 #include <memory>
+#include <string>
 
 namespace {
 
@@ -54,4 +55,22 @@ TEST(ValueRoom, TheLargeRequestTakesNothingFromTheOthers) {
   small.Take(-kMuch);
   EXPECT_TRUE(has_room.get());
   late.Take(kMuch);
+}
+
+TEST(ValueRoom, LetsOthersLoadBesideSlowReaders) {
+  Viewers viewers;
+  ValueRoom small(viewers.other), reader(viewers.one), late(viewers.other);
+  small.Take(kMuch);
+  reader.Take(kMuch);
+  const std::string answer(16 << 20, 'x');
+  const std::future<int> sent = std::async(std::launch::async, [&] {
+    return viewers.one.Send(answer.data(), static_cast<int>(answer.size()));
+  });
+
+  EXPECT_THROW(late.Take(kMuch), ValueRoom::Full);
+  EXPECT_TRUE(late.Await());
+  EXPECT_NO_THROW(late.Take(3 * kMuch));
+  EXPECT_THROW(late.Take(kMuch), ValueRoom::Full);  // all together have their limit
+  EXPECT_TRUE(viewers.one.Valid());
+  viewers.one.Close();
 }
