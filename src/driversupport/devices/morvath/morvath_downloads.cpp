@@ -95,7 +95,7 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
   QDDateTime& last = schedules_[kCurve].last;
   const QDDateTime hour = StartOf(kHour, now);
   const QDDateTime after =
-      last.Valid() ? last : morvath::StoredCurveEnd(device_, hour, integration_period_);
+      last.Valid() ? last : morvath::StoredCurveEnd(device_, now, integration_period_);
   const Window window = {after, after + (last.Valid() && hour - after > kDay ? kDay : kHour)};
 
   std::vector<MorvathCurveRecord> curve;
@@ -115,7 +115,7 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
     // A gap is passed over. The latest hours are none yet: the meter may have still to close them.
     last = window.end;
     if (window.end >= hour) {
-      const QDDateTime stored_end = morvath::StoredCurveEnd(device_, hour, integration_period_);
+      const QDDateTime stored_end = morvath::StoredCurveEnd(device_, now, integration_period_);
       last = std::min(after, std::max(stored_end, hour - kClocksDiffer));
       return true;
     }

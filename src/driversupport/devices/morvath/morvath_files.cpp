@@ -131,10 +131,11 @@ QDDateTime StoredCurveEnd(const QDDriverDevice& device, const QDDateTime& now,
     return file.Open(path_of(month), true) && file.EndTime().Valid();
   });
   if (!newest.Valid()) return MonthAway(now, 1 - kFiles);
-  // Unless the last record is still one of the file's own period.
+  // Unless the last record is still one of the file's own period, which is never ahead.
   QDDateTime before;
-  const bool is_of_curve = file.GoRecord(file.NRecords() - 2) && file.RecordDate(before) &&
-                           file.EndTime() - before < file.Period();
+  const bool is_of_curve =
+      file.EndTime() > now || (file.GoRecord(file.NRecords() - 2) && file.RecordDate(before) &&
+                               file.EndTime() - before < file.Period());
   return is_of_curve ? file.EndTime() - Later(file, period) : file.EndTime();
 }
 

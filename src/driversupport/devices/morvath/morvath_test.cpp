@@ -450,9 +450,9 @@ TEST_F(MorvathDownloadTest, GivesTheCurveItsTimeInAMonthThatBeganWithAnotherPeri
   Restart();
   Run(At(5, 31, 15));
   meter_.period_minutes = 15;
-  for (const int hour : {16, 17}) {
+  for (const int minute : {20, 40, 60, 120}) {
     Restart();
-    Run(At(5, 31, hour));
+    Run(At(5, 31, 15, minute));
   }
   Run(At(6, 1, 1));
   EXPECT_EQ(History(At(5, 31, 13), At(5, 31, 16, 30), {L"AE"}),
