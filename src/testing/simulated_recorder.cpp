@@ -102,7 +102,7 @@ void SimulatedRecorder::AddEvent(int64_t time, int milliseconds, int phase) {
 Bytes SimulatedRecorder::Answer(const Bytes& request) {
   if (request.size() < 5) return SimulatedModbusUnit::Answer(request);
   const int function = request[0], first = request[1] << 8 | request[2];
-  if (function == kInputRegisters && first == kDays) {
+  if (function == kInputRegisters && first == kDays && !is_empty) {
     SetDay(kDays, clock_() - int64_t{days_} * kDay);
     SetDay(kDays + 3, clock_());
   }

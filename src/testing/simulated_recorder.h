@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "testing/simulated_unit.h"
 
 // An Arvel's memory: its set-up reads back as it was written, its card has a file of records for
@@ -18,6 +20,9 @@ class SimulatedRecorder : public SimulatedModbusUnit {
   void AddEvent(int64_t time, int milliseconds, int phase);
 
   Bytes Answer(const Bytes& request) override;
+
+  // The card is new, and tells no days.
+  std::atomic<bool> is_empty = false;
 
  private:
   int Input(int address) const { return Get(kInputRegisters, address); }

@@ -344,7 +344,7 @@ bool QDDriverDeviceArvel::IsDemand(int index) const {
 // A fixed window ends with the save period: only then its demand is known.
 void QDDriverDeviceArvel::PrepareRecord() {
   // A cycle that ends at this moment has not yet left its record to the card.
-  if (HasMemoryCard() && Status() != kStatusMemoryCardError) fresh_values_ = false;
+  if (IsHistoryOnCard() && Status() != kStatusMemoryCardError) fresh_values_ = false;
   if (demand_window_ != kFixed) return;
   CSingleLock lock(&mutex_, TRUE);
   for (int family = 0; family < kDemandFamilies; ++family) {

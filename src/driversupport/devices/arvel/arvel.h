@@ -108,6 +108,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
     int64_t words = 0;           // of the file, when it was last looked at
     FetchedBlocks fetched = {};  // of the file that is on its way
     int idle_turns = 0;          // in a row that have brought nothing
+    bool is_empty = false;       // the card has no day yet
 
     // The instrument has begun its file anew.
     void Restart() { *this = {rounds, last_day}; }
@@ -192,6 +193,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
 
   // Its files do not come: what is polled is stored in their place.
   bool IsCardStuck() const;
+  // Whether the card's records are the history: not while it is stuck, or new and without any.
+  bool IsHistoryOnCard() const;
 
   void ShowDecimals(int channel);
   bool CheckClock(ModbusStation& station);

@@ -322,6 +322,10 @@ class ArvelDownloads : public ArvelCards {
     for (int word : {0x1004, 0x0024, 0x8818}) bench_.unit.Record(word);
   }
 
+  // The end of a save period, so many hours after the month's begin.
+  void Store(int hour) {
+    device_.DoOneHzCall(QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch + hour * kHour));
+  }
   // Records of the month before, and of this one.
   std::pair<int, int> Stored(int type) {
     const auto count = [&](int64_t time) {
@@ -514,11 +518,8 @@ TEST_F(ArvelDownloads, GoOnWithAllDaysWhenTheCardRecordsOtherValues) {
 }
 
 TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardIsFaulty) {
-  const auto store = [&](int hour) {
-    device_.DoOneHzCall(QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch + hour * kHour));
-  };
   bench_.Pass(device_, 12);
-  store(1);
+  Store(1);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
 
   bench_.Set(18524, 3);
@@ -526,20 +527,33 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardIsFaulty) {
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 6);
   EXPECT_EQ(device_.Status(), 514);
-  store(2);
+  Store(2);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 6));
 
   bench_.Set(18524, 0);
   bench_.Pass(device_, 6);
-  store(3);
+  Store(3);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
+}
+
+TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardHasNone) {
+  bench_.unit.is_empty = true;
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(device_.Status(), 1);
+  Store(1);
+  bench_.Pass(device_);
+  Store(2);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
+
+  bench_.unit.is_empty = false;
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 12);
+  Store(3);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 6));
 }
 
 TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   constexpr int kReadFile = 20, kIllegalFunction = 1;
-  const auto store = [&](int hour) {
-    device_.DoOneHzCall(QDDateTime::FromSeconds(month_ - QDDateTime::kEpoch + hour * kHour));
-  };
   int asked = 0;
   bench_.refuses = [&](int function, int) {
     return function == kReadFile && ++asked ? kIllegalFunction : 0;
@@ -550,9 +564,9 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   asked = 0;
   bench_.Pass(device_, 6);
   EXPECT_LE(asked, 4) << "only when an interval ends, a block of the records and one of the events";
-  store(1);
+  Store(1);
   bench_.Pass(device_);
-  store(2);
+  Store(2);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
   constexpr int kDay = 24 * kHour;
   for (const int later : {0, kDay}) {
@@ -567,7 +581,7 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 12);
   EXPECT_EQ(device_.Status(), 1);
-  store(3);
+  Store(3);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 13));
 }
 

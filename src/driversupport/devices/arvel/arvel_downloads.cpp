@@ -75,7 +75,7 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
     const bool answered =
         arvel::AskOrRestart(station, [&] { return station.ReadRegisters(arvel::kCardStatus, 1); });
     const bool faulty = answered && station.Register(arvel::kCardStatus) != 0;
-    if (!faulty && !IsCardStuck()) fresh_values_ = false;  // the card's records are the history
+    if (!faulty && IsHistoryOnCard()) fresh_values_ = false;
     if (!answered) return false;
     if (faulty) status = kStatusMemoryCardError;
   }
@@ -90,6 +90,10 @@ bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) 
 
 bool QDDriverDeviceArvel::IsCardStuck() const {
   return HasMemoryCard() && schedules_[kRecords].idle_turns >= kMostIdleTurns;
+}
+
+bool QDDriverDeviceArvel::IsHistoryOnCard() const {
+  return HasMemoryCard() && !IsCardStuck() && !schedules_[kRecords].is_empty;
 }
 
 bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
@@ -133,13 +137,18 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   const auto ask_days = [&] { return station.ReadRegisters(kFirstDay, 6); };
   if (!arvel::AskOrRestart(station, ask_days)) return false;
   const QDDateTime first = DayAt(station, kFirstDay), newest = DayAt(station, kLastDay);
-  if (!first.Valid() || !newest.Valid()) return true;
+  QDDateTime day = schedule.last_day;
+  if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
+  schedule.is_empty = !first.Valid() || !newest.Valid();
+  if (schedule.is_empty) {
+    // It may only have to start: what it has recorded meanwhile comes before what is now polled.
+    schedule.last_day = day;
+    return true;
+  }
   // Later days are of a clock that was ahead.
   const QDDateTime last = std::min(newest, Midnight(now));
   if (last < first) return true;
 
-  QDDateTime day = schedule.last_day;
-  if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
   day = std::min(std::max(day, first), last);
   // The words were those of a day that the card has lost.
   if (day != schedule.last_day) {
