@@ -68,8 +68,9 @@ class CMainFrame : public CFrameWnd {
   // Starts the devices behind a wait dialog.
   void StartCommSystem();
   // Shows the status view, or in edit mode what was edited last, and in run mode starts the
-  // services. Without devices the window stays empty; the first time, it offers the wizard.
-  void OpenStartView();
+  // services. Without devices the window stays empty; the first time, it offers the wizard
+  // if the plant may be a new one.
+  void OpenStartView(bool may_be_new = true);
 
   // For the commands that change the configuration.
 

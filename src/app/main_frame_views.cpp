@@ -35,11 +35,11 @@ bool CMainFrame::DocumentExists(const ViewDocuments& documents, const QDWString&
   return !FindDocumentFile(name, documents.extension).IsEmpty();
 }
 
-void CMainFrame::OpenStartView() {
+void CMainFrame::OpenStartView(bool may_be_new) {
   const bool is_first = std::exchange(first_run_prompt_pending_, false);
   if (QDCommSystem::Get().ParentDrivers().empty()) {
     SetView(nullptr);
-    if (is_first) OfferWizard();
+    if (is_first && may_be_new) OfferWizard();
     return;
   }
   history_.push_back(StartView());

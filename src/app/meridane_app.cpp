@@ -134,7 +134,7 @@ bool CMeridaneApp::InitInstance(bool reload) {
   if (setup_.IsDriverEnabled(driver_type::kOpcClient) && OpcApplication::initialize() < 0) {
     return false;
   }
-  OpenMainWindow();
+  OpenMainWindow(!problem.IsEmpty());
   // The plant is watched meanwhile: perhaps nobody is there to answer.
   if (!problem.IsEmpty()) damage_ = ShowMessage(problem, MB_ICONERROR, frame_.get());
   return true;
@@ -188,7 +188,7 @@ void CMeridaneApp::PrepareWindows() {
   for (int day = 1; day <= 7; ++day) SetLocalizeDayOfWeekName(day, 447u + day);
 }
 
-void CMeridaneApp::OpenMainWindow() {
+void CMeridaneApp::OpenMainWindow(bool is_damaged) {
   frame_ = std::make_unique<CMainFrame>();
   frame_->Create(setup_.ProgramName(), {});
   is_in_registry_ =
@@ -200,7 +200,7 @@ void CMeridaneApp::OpenMainWindow() {
   frame_->Show();
   diary_.saveSystemEvent(kProgramStarted);
   frame_->StartCommSystem();
-  frame_->OpenStartView();
+  frame_->OpenStartView(!is_damaged);
   // Nobody sees the pencil in the status bar.
   if (ui::Application::IsOffscreen() && !setup_.Runtime()) {
     AnnounceInLog(Format(L"%s\n", QDLoadString(60107)));

@@ -46,7 +46,7 @@ class CMeridaneApp {
   bool BecomeTheOneInstance(bool reload);
   void PrepareServices();
   void PrepareWindows();
-  void OpenMainWindow();
+  void OpenMainWindow(bool is_damaged);
   void StartDdeServer();
   void StopDdeServer();
   static void EndAtOnce();

@@ -24,6 +24,7 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "testing/wait_for.h"
+#include "tools/paths.h"
 #include "tools/texts/string_table.h"
 
 namespace {
@@ -151,6 +152,18 @@ TEST_F(MeridaneApp, WatchesThePlantThoughNobodyReadsWhatIsDamaged) {
   Start();
   EXPECT_TRUE(ui::WaitFor([&] { return Answers(port_); }));
   EXPECT_EQ(ui::ModalDepth(), 0);
+}
+
+// Who adds devices then, because there seem to be none, learns too late that they are only damaged.
+TEST_F(MeridaneApp, OffersNoNewPlantInPlaceOfADamagedOne) {
+  RegistryKey(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane").WriteDword(L"Runtime", 0);
+  root_.Write(kConfiguration, "<main><CommSystem>");
+  QDWString texts;
+  GetAppPath(texts) += L"..\\meridane\\lng\\Merdan.en.stc";
+  std::filesystem::copy_file(NativePath(texts), NativePath(L"C:\\plant\\lng\\Merdan.en.stc"),
+                             std::filesystem::copy_options::overwrite_existing);
+  const ui::Script nothing_is_asked;
+  Start();
 }
 
 TEST_F(MeridaneApp, TakesAndSavesASetUpWhileADialogIsOpenInRunMode) {
