@@ -1,5 +1,7 @@
 #include "reports/page_editor.h"
 
+#include "reports/text_style.h"
+
 namespace {
 
 constexpr double kPasteOffset = 3;  // millimetres from an element that lies in the way
@@ -41,16 +43,10 @@ void PageEditor::SetTemplate(const XmlNode& page) {
 
 void PageEditor::Read(const XmlNode& page) {
   TemplatePage read = TemplatePage::Read(kind_, page);
-  styles_.Renew();
-  read.ApplyStyles(styles_);
+  read.ApplyStyles();
   read.properties.background.LoadPictures();  // while the old elements still hold the pictures
   for (const auto& element : read.elements) element->LoadPictures();
   page_ = std::move(read);
-}
-
-void PageEditor::StylesModified() {
-  styles_.Renew();
-  page_.ApplyStyles(styles_);
 }
 
 bool PageEditor::AddUndoInfo(bool new_page) {
@@ -266,7 +262,7 @@ void PageEditor::UncoverOthers(const PageBox& place) {
 void PageEditor::PasteElements(const XmlNode& clipboard) {
   TemplatePage pasted = TemplatePage::Read(kind_, clipboard);
   if (pasted.elements.empty()) return;
-  pasted.ApplyStyles(styles_);
+  pasted.ApplyStyles();
   const PageBox& place = pasted.elements.front()->box;
   selection_.clear();
   for (auto& element : pasted.elements) {

@@ -3,7 +3,6 @@
 #include <deque>
 
 #include "reports/template_document.h"
-#include "reports/text_style.h"
 
 // A page while it is edited: what is selected, what can be done with that, and the way back. It
 // knows no window. Elements are named by their ids, for undo makes them all anew: a pointer to one
@@ -22,7 +21,7 @@ class PageEditor {
   // Reads a "page" node; the undo list begins anew.
   void SetTemplate(const XmlNode& page);
   void SaveTemplate(XmlNode& parent) const { page_.Write(parent); }
-  void StylesModified();
+  void StylesModified() { page_.ApplyStyles(); }
 
   // Who changes these from outside calls AddUndoInfo afterwards.
   QDGlobalProperties& Properties() { return page_.properties; }
@@ -89,7 +88,6 @@ class PageEditor {
 
   const TemplateKind& kind_;
   TemplatePage page_;
-  TextStyles styles_;
   Orientation square_orientation_ = kTall;
   std::vector<QDWString> selection_;
   std::deque<Snapshot> undo_;  // the last is the present state

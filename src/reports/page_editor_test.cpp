@@ -164,14 +164,28 @@ TEST_F(Page, BringsADeletedElementBackWithItsStyleAsThatIsNow) {
   editor_.ControlUndo();
   EXPECT_EQ(Get<QDCardLabel>(L"f").font.size, 30);
   EXPECT_STREQ(editor_.GetSelectedControl(), L"f");
+}
 
-  // The same once the style is deleted.
+// A page gets it back from its undo list, and another one from the clipboard.
+TEST_F(Page, FreesElementsOfADeletedStyleWithItsLastFont) {
+  WriteTitleStyle(root_);
+  Open(ElementXml("label", "a", "<style>5</style>"));
+  editor_.ControlSelectAll();
+  XmlDocument clipboard;
+  editor_.CopySelection(clipboard);
   editor_.ControlDelete();
+  WriteTitleStyle(root_, 30);
+  editor_.StylesModified();
   EXPECT_TRUE(TextStyle::Remove(L"Title"));
   editor_.StylesModified();
   editor_.ControlUndo();
-  EXPECT_EQ(Get<QDCardLabel>(L"f").font.size, 30);
-  EXPECT_STREQ(Get<QDCardLabel>(L"f").style.id, L"");
+  PageEditor other(ReportKind());
+  other.PasteElements(*clipboard.Root());
+  for (const PageEditor* page : {&editor_, &other}) {
+    const auto& label = dynamic_cast<QDCardLabel&>(*page->Page().elements.front());
+    EXPECT_EQ(label.font.size, 30);
+    EXPECT_STREQ(label.style.id, L"");
+  }
 }
 
 TEST_F(Page, PastesCopiesWithIdsOfTheirOwnBesideTheOriginals) {

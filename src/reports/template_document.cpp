@@ -102,7 +102,8 @@ QDCardControl* TemplatePage::Find(const QDWString& id) const {
   return nullptr;
 }
 
-void TemplatePage::ApplyStyles(TextStyles& styles) {
+void TemplatePage::ApplyStyles() {
+  TextStyles styles;
   for (const auto& element : elements) element->ApplyStyle(styles);
 }
 

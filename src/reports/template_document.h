@@ -54,7 +54,7 @@ struct TemplatePage {
   // Appends its node.
   void Write(XmlNode& parent, ElementFields::Purpose purpose = ElementFields::kForFile) const;
   QDCardControl* Find(const QDWString& id) const;  // or null
-  void ApplyStyles(TextStyles& styles);
+  void ApplyStyles();
 
   QDGlobalProperties properties;
   std::vector<std::unique_ptr<QDCardControl>> elements;  // the first is drawn first

@@ -5,7 +5,6 @@
 #include "documentsupport/document.h"
 #include "platform/system/threads.h"
 #include "remote/http_response.h"
-#include "reports/text_style.h"
 #include "support/meridane_setup.h"
 #include "tools/guid.h"
 #include "tools/xml/xml_elements.h"
@@ -51,9 +50,8 @@ std::shared_ptr<const ServedTemplate> ServedTemplate::Load(const TemplateKind& k
   if (!served->document_.Load(name, file)) return nullptr;
   served->scale_ = Written([&](XmlNode& root) { served->document_.WriteScale(root); });
   served->pages_ = ReadPages(kind, file);
-  TextStyles styles;
   for (TemplatePage& page : served->pages_) {
-    page.ApplyStyles(styles);
+    page.ApplyStyles();
     served->layouts_.push_back(
         Written([&page](XmlNode& root) { page.Write(root, ElementFields::kForViewer); }));
   }

@@ -1,5 +1,7 @@
 #include "reports/text_style.h"
 
+#include <mutex>
+
 #include "platform/system/storage/files.h"
 #include "reports/template_files.h"
 #include "support/file_names.h"
@@ -10,6 +12,16 @@ namespace {
 constexpr wchar_t kExtension[] = L".XSTY";
 constexpr ElementFields::Word kStyleWords[] = {
     {0, L"NORMAL"}, {1, L"BOLD"}, {2, L"ITALIC"}, {3, L"ITALICBOLD"}};
+
+// What was deleted since the program began, as it was last.
+struct DeletedStyles {
+  static DeletedStyles& Get() {
+    static DeletedStyles deleted;
+    return deleted;
+  }
+  std::mutex lock;
+  std::map<QDWString, TextStyle> by_id;
+};
 
 }  // namespace
 
@@ -48,7 +60,14 @@ void TextStyle::Write(XmlDocument& document) const {
 
 bool TextStyle::Remove(const QDWString& name) {
   const QDWString path = FindDocumentFile(name, kExtension);
-  return !path.IsEmpty() && DeleteFileW(path);
+  const std::optional<TextStyle> last = Load(name);
+  QDWString id;
+  StyleName2Id(name, id);
+  if (path.IsEmpty() || !DeleteFileW(path)) return false;
+  DeletedStyles& deleted = DeletedStyles::Get();
+  const std::lock_guard guard(deleted.lock);
+  if (last) deleted.by_id[id] = *last;
+  return true;
 }
 
 std::vector<QDWString> TextStyle::Names() { return DocumentNames(kExtension); }
@@ -60,21 +79,17 @@ const TextStyle* TextStyles::Find(const QDWString& id) {
 }
 
 void TextStyles::Apply(StyleReference& style, TextFont& font, uint32_t& color) {
+  if (style.id.IsEmpty()) return;
   const TextStyle* found = Find(style.id);
-  if (const auto last = last_.find(style.id); !found && last != last_.end()) {
-    found = &last->second;
+  DeletedStyles& deleted = DeletedStyles::Get();
+  const std::lock_guard guard(deleted.lock);
+  if (!found && deleted.by_id.contains(style.id)) {
+    found = &deleted.by_id[style.id];
     style = {};
   }
   if (!found) return;
   font = found->font;
   color = found->color;
-}
-
-void TextStyles::Renew() {
-  for (const auto& [id, style] : read_) {
-    if (style) last_[id] = *style;
-  }
-  read_.clear();
 }
 
 QDWString StyleReference::Name() const {

@@ -46,12 +46,10 @@ struct StyleReference {
 class TextStyles {
  public:
   const TextStyle* Find(const QDWString& id);  // null when it cannot be had
-  // Gives what follows a style the font of it. That of one that was deleted since Renew gives its
-  // last font, and ends the reference.
+  // Gives what follows a style the font of it. One that was deleted gives its last font, and ends
+  // the reference: an open document, its undo list and the clipboard may still have that.
   void Apply(StyleReference& style, TextFont& font, uint32_t& color);
-  void Renew();  // reads them anew
 
  private:
   std::map<QDWString, std::optional<TextStyle>> read_;
-  std::map<QDWString, TextStyle> last_;  // before Renew
 };
