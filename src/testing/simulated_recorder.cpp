@@ -102,8 +102,8 @@ void SimulatedRecorder::AddEvent(int64_t time, int milliseconds, int phase) {
 Bytes SimulatedRecorder::Answer(const Bytes& request) {
   if (request.size() < 5) return SimulatedModbusUnit::Answer(request);
   const int function = request[0], first = request[1] << 8 | request[2];
-  if (function == kInputRegisters && first == kDays && !is_empty) {
-    SetDay(kDays, clock_() - int64_t{days_} * kDay);
+  if (function == kInputRegisters && first == kDays && days != kNone) {
+    SetDay(kDays, clock_() + int64_t{days == kFirstIsAhead ? 1000 : -days_} * kDay);
     SetDay(kDays + 3, clock_());
   }
   if (function == kInputRegisters && std::ranges::count(kEventFiles, first)) OfferEvents();

@@ -21,8 +21,10 @@ class SimulatedRecorder : public SimulatedModbusUnit {
 
   Bytes Answer(const Bytes& request) override;
 
-  // The card is new, and tells no days.
-  std::atomic<bool> is_empty = false;
+  // What the card tells of its days. A new one has none; where the clock was once years ahead, the
+  // first that was written is a later one.
+  enum Days { kByDate, kNone, kFirstIsAhead };
+  std::atomic<Days> days = kByDate;
 
  private:
   int Input(int address) const { return Get(kInputRegisters, address); }

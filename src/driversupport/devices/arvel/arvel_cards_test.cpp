@@ -537,7 +537,7 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardIsFaulty) {
 }
 
 TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardHasNone) {
-  bench_.unit.is_empty = true;
+  bench_.unit.days = SimulatedRecorder::kNone;
   bench_.Pass(device_, 6);
   EXPECT_EQ(device_.Status(), 1);
   Store(1);
@@ -545,7 +545,7 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheCardHasNone) {
   Store(2);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
 
-  bench_.unit.is_empty = false;
+  bench_.unit.days = SimulatedRecorder::kByDate;
   device_.MakeDownloadsDue();
   bench_.Pass(device_, 12);
   Store(3);
@@ -607,6 +607,12 @@ TEST_F(ArvelDownloads, WaitWhileTheDayHasRecordsOfLaterThanNow) {
             QDDateTime::UTC() + QDDateTimeSpan(0, 0, 7, 0, 0, 0));
   card_is_ahead(0);
   EXPECT_GE(NewestStoredDate(device_, Arvel::kFileStd), today_ - QDDateTimeSpan(0, 0, 15, 0, 0, 0));
+}
+
+TEST_F(ArvelDownloads, BringTheNewestDayWhereTheFirstOneIsOfAClockThatWasAhead) {
+  bench_.unit.days = SimulatedRecorder::kFirstIsAhead;
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 5));
 }
 
 TEST_F(ArvelDownloads, GoOnWithTheMonthWhenTheCardRecordsMore) {

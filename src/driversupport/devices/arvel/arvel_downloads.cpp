@@ -145,9 +145,10 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
     schedule.last_day = day;
     return true;
   }
-  // Later days are of a clock that was ahead.
+  // Later days are of a clock that was ahead. The first one may be of them too, if it was written
+  // first.
   const QDDateTime last = std::min(newest, Midnight(now));
-  if (last < first) return true;
+  if (last < first && last < newest) return true;
 
   day = std::min(std::max(day, first), last);
   // The words were those of a day that the card has lost.
