@@ -79,6 +79,18 @@ bool MorvathDownloads::NoteStored(bool stored) {
   return stored;
 }
 
+// The energies' history comes with the curve.
+QDDateTime MorvathDownloads::NoteCurveEnd(const QDDateTime& now) {
+  const QDDateTime end = morvath::StoredCurveEnd(device_, now, integration_period_);
+  const bool lacks_curve = end < now - kClocksDiffer;
+  if (!std::exchange(lacks_curve_, lacks_curve) && lacks_curve) {
+    AnnounceInLog(
+        Format(L"\"%s\" has no load curve of the last hours: its energies have no history\n",
+               device_.Name()));
+  }
+  return end;
+}
+
 // A meter that tells the same impossible thing again and again has it in its memory. What follows
 // must not wait for it.
 bool MorvathDownloads::MustPassOver(MorvathFrame damaged) {
@@ -105,7 +117,10 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
     if (!session.Accepted()) return false;
     fetched = FetchCurve(session, window, curve);
   }
-  if (fetched == Fetched::kRefused) return true;
+  if (fetched == Fetched::kRefused) {
+    NoteCurveEnd(now);
+    return true;
+  }
 
   const size_t stored = morvath::StoreCurve(device_, curve, integration_period_);
   const bool all_stored = NoteStored(stored == curve.size());
@@ -115,8 +130,7 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
     // A gap is passed over. The latest hours are none yet: the meter may have still to close them.
     last = window.end;
     if (window.end >= hour) {
-      const QDDateTime stored_end = morvath::StoredCurveEnd(device_, now, integration_period_);
-      last = std::min(after, std::max(stored_end, hour - kClocksDiffer));
+      last = std::min(after, std::max(NoteCurveEnd(now), hour - kClocksDiffer));
       return true;
     }
   }

@@ -51,6 +51,8 @@ class MorvathDownloads {
                   std::vector<MorvathBillRecord>& bills);
   std::vector<uint8_t> WithWindow(std::vector<uint8_t> data, const Window& window) const;
   bool NoteStored(bool stored);
+  // Where the stored curve ends. Tells once when that is long ago, though the meter was asked.
+  QDDateTime NoteCurveEnd(const QDDateTime& now);
   bool MustPassOver(MorvathFrame damaged);
 
   QDModelDevice& device_;
@@ -62,5 +64,6 @@ class MorvathDownloads {
   Clock::time_point refused_until_;
   Turn turn_ = kCurve;
   bool failing_[2] = {};  // the last records of that kind could not be stored
+  bool lacks_curve_ = false;
   std::map<std::vector<uint8_t>, int> damaged_;  // answers, and how often each has come
 };

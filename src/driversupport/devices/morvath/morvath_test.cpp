@@ -462,6 +462,15 @@ TEST_F(MorvathDownloadTest, GivesTheCurveItsTimeInAMonthThatBeganWithAnotherPeri
             "31 23:30 15;31 23:45 15;1 0:00 15;1 0:15 15;");
 }
 
+TEST_F(MorvathDownloadTest, TellsOnceThatTheMeterHasNoCurve) {
+  meter_.curve_from = Unix(At(7, 1));
+  Restart();
+  for (const int hour : {1, 2}) Run(At(6, 1, hour));
+  const std::string log = root_.Read(L"C:\\log.txt");
+  EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
+  EXPECT_NE(log.find("\"Mains\" has no load curve"), log.npos);
+}
+
 TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
   meter_.curve_in_blocks = false;
   meter_.period_minutes = 60;
