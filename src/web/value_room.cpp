@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 #include "platform/system/memory.h"
 #include "platform/system/threads.h"
@@ -49,7 +50,8 @@ void ValueRoom::Take(int64_t values) {
   const bool fits =
       privileged == this ? HasRoomFor(values_ + values) : anybodys + values <= kAnybodys;
   if (values > 0 && !fits) {
-    wanted_ = values_ + values;
+    // Else many who need much would load in vain again and again, each the little that it may have.
+    wanted_ = std::max(2 * wanted_, values_ + values);
     if (privileged == this) GiveUpPrivilege();
     throw Full();
   }
@@ -59,6 +61,7 @@ void ValueRoom::Take(int64_t values) {
 }
 
 bool ValueRoom::Await() {
+  ReleaseFreedMemory(std::exchange(most_, 0) * kBytesOfAValue);
   while ((waited_ms_ += kLookEveryMs) < kPatienceMs) {
     if (FindRoom()) return true;
     if (!viewer_.Rest(kLookEveryMs)) break;

@@ -24,8 +24,9 @@ class ValueRoom {
   // For so many values more, or fewer.
   void Take(int64_t values);
   // After Take has failed, and all is given back: waits until the request can have what it was
-  // refused, or all that it needs. False when others have needed the room for too long in all. Who
-  // keeps more than anybody only because he is slow to read his answer is closed.
+  // refused, each further time twice as much, or all that it needs. False when others have needed
+  // the room for too long in all. Who keeps more than anybody only because he is slow to read his
+  // answer is closed.
   bool Await();
 
  private:

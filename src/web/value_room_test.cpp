@@ -74,3 +74,21 @@ TEST(ValueRoom, LetsOthersLoadBesideSlowReaders) {
   EXPECT_TRUE(viewers.one.Valid());
   viewers.one.Close();
 }
+
+TEST(ValueRoom, WhoIsRefusedAgainAwaitsMore) {
+  Viewers viewers;
+  ValueRoom small(viewers.one), large(viewers.one), late(viewers.other);
+  small.Take(kMuch);
+  large.Take(kMuch);
+  viewers.other.Close();  // Await only looks once
+  constexpr int64_t kMore = 6 * kLittle;
+  EXPECT_THROW(late.Take(kMore), ValueRoom::Full);
+  small.Take(-kLittle);
+  EXPECT_TRUE(late.Await());
+  small.Take(kLittle);
+  EXPECT_THROW(late.Take(kMore), ValueRoom::Full);
+  small.Take(-kLittle);
+  EXPECT_FALSE(late.Await());
+  small.Take(-kMore);
+  EXPECT_TRUE(late.Await());
+}
