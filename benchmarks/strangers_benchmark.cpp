@@ -57,9 +57,11 @@ void AskForYears() {
                       std::to_string(plant.Port()) + "/services/user/records.xml" + variables +
                       "?period=86400?begin=01012023?end=" + end + "'");
   };
-  ask("01012024");  // makes the files' indices
-
   const double before = ResidentMegabytes();
+  // An answer is sent before its data are freed.
+  const auto is_freed = [&] { return ResidentMegabytes() - before < 40; };
+  ask("01012024");  // makes the files' indices
+  WaitFor(is_freed);
   int answered = 0;
   double longest = 0;
   const double most = PeakMegabytes([&] {
@@ -72,8 +74,7 @@ void AskForYears() {
       answered += year.get() == "200";
     }
   });
-  // The last answer is sent before its data are freed.
-  WaitFor([&] { return ResidentMegabytes() - before < 20; });
+  WaitFor(is_freed);
   std::printf(
       "16 years of history: %d answered, a viewer waits %.3f s (at most 3), %.0f MB (at most "
       "1000), of which %.0f MB stay\n",
