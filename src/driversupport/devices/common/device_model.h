@@ -208,7 +208,6 @@ struct Identity {
   int address;
   uint32_t divisor;
   uint32_t code;
-  int firmware_bytes;  // ASCII digits from register 1400 on that make the version
 };
 
 // History

@@ -82,7 +82,7 @@ QDDriverDeviceBrannoc::QDDriverDeviceBrannoc() : QDModelDevice(TablesOf<kModel>(
 
 bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kSlavesAt = 2100;
-  if (!ReadIdentity(connection, {4, 10000, 10'000'000, 111, 0}, probe)) return false;
+  if (!ReadIdentity(connection, {4, 10000, 10'000'000, 111}, probe)) return false;
   if (probe) return true;
   ModbusStation station = Station(connection);
   if (!station.ReadToWriteBack(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)

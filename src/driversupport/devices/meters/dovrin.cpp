@@ -58,7 +58,7 @@ bool QDDriverDeviceDovrin::TakesValue(unsigned, double number) {
 }
 
 bool QDDriverDeviceDovrin::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {kHolding, 10000, 1'000'000, 901, 0}, probe);
+  return ReadIdentity(connection, {kHolding, 10000, 1'000'000, 901}, probe);
 }
 
 void QDDriverDeviceDovrin::WriteForcedOutputs(QDDriverConnection& connection) {

@@ -91,8 +91,7 @@ QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, uint32_t model_code,
     : QDModelDevice(tables), model_code_(model_code), guarded_resets_(std::move(guarded_resets)) {}
 
 bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
-  if (!ReadIdentity(connection, {4, 10000, 10'000'000, model_code_, kFirmwareBytes}, probe))
-    return false;
+  if (!ReadIdentity(connection, {4, 10000, 10'000'000, model_code_}, probe)) return false;
   ModbusStation station = Station(connection);
   return probe || (ReadOutputs(station) && ReadQuadrants(station));
 }

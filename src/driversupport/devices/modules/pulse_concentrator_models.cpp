@@ -118,7 +118,7 @@ QDDriverDeviceYalden::QDDriverDeviceYalden()
     : QDPulseConcentrator(ConcentratorTables<kYalden>(), kYalden) {}
 
 bool QDDriverDeviceYalden::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 903, 0}, probe);
+  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 903}, probe);
 }
 
 bool QDDriverDeviceYalden::SetupDeviceCommunications(QDDriverConnection& connection, int station,
@@ -169,14 +169,14 @@ QDDriverTCPDeviceXarel::QDDriverTCPDeviceXarel()
     : DeviceWithLine(ConcentratorTables<kXarel>(), kXarel) {}
 
 bool QDDriverTCPDeviceXarel::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 904, 0}, probe);
+  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 904}, probe);
 }
 
 QDDriverTCPDeviceZephan::QDDriverTCPDeviceZephan()
     : DeviceWithLine(ConcentratorTables<kZephan>(), kZephan) {}
 
 bool QDDriverTCPDeviceZephan::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 10000, 1'000'000, 900, 0}, probe);
+  return ReadIdentity(connection, {4, 10000, 1'000'000, 900}, probe);
 }
 
 bool QDDriverTCPDeviceZephan::ReadCfgVersion(ModbusStation& station, CDeviceCfg& cfg) {

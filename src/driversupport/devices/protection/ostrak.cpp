@@ -125,7 +125,7 @@ bool QDLoggingRelay::Load(QDLoggerData& data, const QDDateTime& from, const QDDa
 }
 
 bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
-  if (!ReadIdentity(connection, {4, kModelCode, 1'000'000, variant_.model_code, 0}, probe)) {
+  if (!ReadIdentity(connection, {4, kModelCode, 1'000'000, variant_.model_code}, probe)) {
     return false;
   }
   if (probe) return true;
