@@ -21,9 +21,16 @@ const QDLocaleInformation<QDBasicString<Ch>>& Locale() {
   }
 }
 
+// Long tables round some hundred thousand values.
+double PowerOfTen(int exponent) {
+  constexpr double kUsual[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6};
+  const auto place = static_cast<unsigned>(exponent);
+  return place < std::size(kUsual) ? kUsual[place] : std::pow(10.0, exponent);
+}
+
 // The scale at which a count of decimals rounds whole numbers.
 double Scale(double x, int decimals) {
-  const double power = std::pow(10.0, std::abs(decimals));
+  const double power = PowerOfTen(std::abs(decimals));
   return decimals < 0 ? x / power : x * power;
 }
 
