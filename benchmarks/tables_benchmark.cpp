@@ -79,20 +79,24 @@ void LoadYear() {
   }
 }
 
+// In turn for some seconds, as the machine's speed changes meanwhile: what counts is the middle of
+// the ratios of two neighbours.
 template <typename Ours, typename Peer>
 void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, double goal) {
+  constexpr double kMeasuredMs = 5000;
   const auto milliseconds = [](auto job) {
     const double before = ProcessorSeconds();
     job();
     return (ProcessorSeconds() - before) * 1000;
   };
-  std::vector<double> our_times, peer_times;
-  for (int round = 0; round < 7; ++round) {
+  std::vector<double> our_times, peer_times, ratios;
+  for (double all = 0; all < kMeasuredMs; all += our_times.back() + peer_times.back()) {
     our_times.push_back(milliseconds(ours));
     peer_times.push_back(milliseconds(peer));
+    ratios.push_back(our_times.back() / peer_times.back());
   }
   std::printf("%s %.1f ms, %s %.1f ms: %.2f times (at most %g)\n", what, Median(our_times),
-              peer_name, Median(peer_times), Median(our_times) / Median(peer_times), goal);
+              peer_name, Median(peer_times), Median(ratios), goal);
 }
 
 }  // namespace
