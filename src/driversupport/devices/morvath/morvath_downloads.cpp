@@ -117,10 +117,7 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
     if (!session.Accepted()) return false;
     fetched = FetchCurve(session, window, curve);
   }
-  if (fetched == Fetched::kRefused) {
-    NoteCurveEnd(now);
-    return true;
-  }
+  if (fetched == Fetched::kRefused) return true;
 
   const size_t stored = morvath::StoreCurve(device_, curve, integration_period_);
   const bool all_stored = NoteStored(stored == curve.size());
