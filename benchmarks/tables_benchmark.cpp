@@ -83,17 +83,19 @@ void LoadYear() {
 // the ratios of two neighbours.
 template <typename Ours, typename Peer>
 void Compare(const char* what, Ours ours, const char* peer_name, Peer peer, double goal) {
-  constexpr double kMeasuredMs = 5000;
+  constexpr double kEnoughMs = 5000;
   const auto milliseconds = [](auto job) {
     const double before = ProcessorSeconds();
     job();
     return (ProcessorSeconds() - before) * 1000;
   };
   std::vector<double> our_times, peer_times, ratios;
-  for (double all = 0; all < kMeasuredMs; all += our_times.back() + peer_times.back()) {
+  double all = 0;
+  while (all < kEnoughMs) {
     our_times.push_back(milliseconds(ours));
     peer_times.push_back(milliseconds(peer));
     ratios.push_back(our_times.back() / peer_times.back());
+    all += our_times.back() + peer_times.back();
   }
   std::printf("%s %.1f ms, %s %.1f ms: %.2f times (at most %g)\n", what, Median(our_times),
               peer_name, Median(peer_times), Median(ratios), goal);
