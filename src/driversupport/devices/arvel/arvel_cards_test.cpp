@@ -609,10 +609,14 @@ TEST_F(ArvelDownloads, WaitWhileTheDayHasRecordsOfLaterThanNow) {
   EXPECT_GE(NewestStoredDate(device_, Arvel::kFileStd), today_ - QDDateTimeSpan(0, 0, 15, 0, 0, 0));
 }
 
-TEST_F(ArvelDownloads, BringTheNewestDayWhereTheFirstOneIsOfAClockThatWasAhead) {
+TEST_F(ArvelDownloads, GoOnFromTheNewestDayWhereTheFirstOneIsOfAClockThatWasAhead) {
   bench_.unit.days = SimulatedRecorder::kFirstIsAhead;
   bench_.Pass(device_, 12);
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 5));
+  bench_.now += 24 * kHour;
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 96 + 5)) << "with the rest of the day before";
 }
 
 TEST_F(ArvelDownloads, GoOnWithTheMonthWhenTheCardRecordsMore) {

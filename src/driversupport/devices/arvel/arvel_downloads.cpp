@@ -9,7 +9,7 @@ namespace {
 
 using arvel::kPace;
 
-constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
+constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0), kMonth(30, 0, 0, 0, 0, 0);
 constexpr int kMostIdleTurns = 20;  // until a file is taken for one that never comes
 
 // Registers.
@@ -150,7 +150,9 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   const QDDateTime last = std::min(newest, Midnight(now));
   if (last < first && last < newest) return true;
 
-  day = std::min(std::max(day, first), last);
+  // Then it does not tell which days the card has: without a recent one to go on from, the newest.
+  if (first <= last || day + kMonth < last) day = std::max(day, first);
+  day = std::min(day, last);
   // The words were those of a day that the card has lost.
   if (day != schedule.last_day) {
     schedule = {.rounds = schedule.rounds, .last_day = day, .idle_turns = schedule.idle_turns};
