@@ -150,7 +150,8 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   const QDDateTime last = std::min(newest, Midnight(now));
   if (last < first && last < newest) return true;
 
-  // Then it does not tell which days the card has: without a recent one to go on from, the newest.
+  // Such a first day does not tell which ones the card has: without a recent one to go on from, the
+  // newest.
   if (first <= last || day + kMonth < last) day = std::max(day, first);
   day = std::min(day, last);
   // The words were those of a day that the card has lost.
