@@ -118,7 +118,9 @@ void SimulatedMorvath::Serve(const Bytes& asdu) {
     state_.in_session =
         state_.last_key == state_.key && (asdu[3] | asdu[4] << 8) == state_.measure_point;
   }
-  if (!state_.in_session || (type == 189 && !state_.curve_in_blocks)) {
+  const bool refuses = (type == 189 && !state_.curve_in_blocks) ||
+                       ((type == 189 || type == 190) && state_.refuses_curve);
+  if (!state_.in_session || refuses) {
     return Queue(type, 0, kUnknownType, 0);
   }
   if (type == 183 || type == 187) {

@@ -23,6 +23,7 @@ class SimulatedMorvath : public SimulatedUnit {
     // interval is i + 1 times the minutes since then, its quality i.
     int64_t curve_from = 0;
     bool curve_in_blocks = true;  // else it refuses that form
+    bool refuses_curve = false;   // in any form
     std::vector<Closure> closures;
     std::map<int, Bytes> contracted_powers;  // by contract: objects of five bytes
     // This year's summer time: 31 March at 02:00, and 27 October at 03:00 of summer time.

@@ -79,11 +79,13 @@ bool MorvathDownloads::NoteStored(bool stored) {
   return stored;
 }
 
-// The energies' history comes with the curve.
+// The energies' history comes with the curve. A meter that is new, or was without power too, has
+// yet to end its first interval.
 QDDateTime MorvathDownloads::NoteCurveEnd(const QDDateTime& now) {
+  constexpr int kVainRounds = 3;
   const QDDateTime end = morvath::StoredCurveEnd(device_, now, integration_period_);
-  const bool lacks_curve = end < now - kClocksDiffer;
-  if (!std::exchange(lacks_curve_, lacks_curve) && lacks_curve) {
+  vain_rounds_ = end < now - kClocksDiffer ? vain_rounds_ + 1 : 0;
+  if (vain_rounds_ == kVainRounds) {
     AnnounceInLog(
         Format(L"\"%s\" has no load curve of the last hours: its energies have no history\n",
                device_.Name()));
@@ -117,7 +119,10 @@ bool MorvathDownloads::DownloadCurveFile(QDDriverConnection& connection, const Q
     if (!session.Accepted()) return false;
     fetched = FetchCurve(session, window, curve);
   }
-  if (fetched == Fetched::kRefused) return true;
+  if (fetched == Fetched::kRefused) {
+    NoteCurveEnd(now);
+    return true;
+  }
 
   const size_t stored = morvath::StoreCurve(device_, curve, integration_period_);
   const bool all_stored = NoteStored(stored == curve.size());

@@ -51,7 +51,7 @@ class MorvathDownloads {
                   std::vector<MorvathBillRecord>& bills);
   std::vector<uint8_t> WithWindow(std::vector<uint8_t> data, const Window& window) const;
   bool NoteStored(bool stored);
-  // Where the stored curve ends. Tells once when that is long ago, though the meter was asked.
+  // Where the stored curve ends, after the meter was asked. Tells once when that stays long ago.
   QDDateTime NoteCurveEnd(const QDDateTime& now);
   bool MustPassOver(MorvathFrame damaged);
 
@@ -64,6 +64,6 @@ class MorvathDownloads {
   Clock::time_point refused_until_;
   Turn turn_ = kCurve;
   bool failing_[2] = {};  // the last records of that kind could not be stored
-  bool lacks_curve_ = false;
+  int vain_rounds_ = 0;   // in a row, without a curve of the last hours
   std::map<std::vector<uint8_t>, int> damaged_;  // answers, and how often each has come
 };

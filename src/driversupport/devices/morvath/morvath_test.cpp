@@ -463,12 +463,23 @@ TEST_F(MorvathDownloadTest, GivesTheCurveItsTimeInAMonthThatBeganWithAnotherPeri
 }
 
 TEST_F(MorvathDownloadTest, TellsOnceThatTheMeterHasNoCurve) {
+  root_.Write(L"C:\\log.txt", "");
+  // It is new, and then without power for a night: its first interval has yet to end.
+  for (const int day : {1, 2}) {
+    meter_.curve_from = Unix(At(6, day, 8));
+    Restart();
+    for (const int minute : {5, 65, 125, 185}) Run(At(6, day, 8, minute));
+  }
+  EXPECT_EQ(root_.Read(L"C:\\log.txt"), "");
   meter_.curve_from = Unix(At(7, 1));
-  Restart();
-  for (const int hour : {1, 2}) Run(At(6, 1, hour));
-  const std::string log = root_.Read(L"C:\\log.txt");
-  EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
-  EXPECT_NE(log.find("\"Mains\" has no load curve"), log.npos);
+  for (const int day : {3, 4}) {
+    meter_.refuses_curve = day == 4;
+    Restart();
+    for (int hour = 8; hour < 16; ++hour) Run(At(6, day, hour));
+    const std::string log = root_.Read(L"C:\\log.txt");
+    EXPECT_EQ(std::ranges::count(log, '\n'), day - 2) << "once after each start";
+    EXPECT_NE(log.find("\"Mains\" has no load curve"), log.npos);
+  }
 }
 
 TEST_F(MorvathDownloadTest, AsksInTheOtherFormAndFilesByTheMonthOfUtc) {
