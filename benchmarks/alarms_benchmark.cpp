@@ -18,7 +18,9 @@
 
 namespace {
 
-constexpr int kRuns = 15;
+// A comparison has so many runs, and takes so long: else its ratio tells what else the machine did.
+constexpr size_t kLeastRuns = 15;
+constexpr double kLeastMs = 3000;
 constexpr int kLogged = 200;
 constexpr char kAnnotation[] = "The flow is at 73.2 degrees";
 
@@ -71,9 +73,9 @@ void LoadEvents(int count) {
 template <typename Ours, typename Peer>
 void Compare(const char* what, const char* peer_name, double goal, Ours ours, Peer peer) {
   std::vector<double> our_times, peer_times;
-  for (int run = 0; run < kRuns; ++run) {
-    our_times.push_back(Milliseconds(ours));
-    peer_times.push_back(Milliseconds(peer));
+  for (double all = 0; all < kLeastMs || our_times.size() < kLeastRuns;) {
+    all += our_times.emplace_back(Milliseconds(ours));
+    all += peer_times.emplace_back(Milliseconds(peer));
   }
   const double our_time = Median(our_times), peer_time = Median(peer_times);
   std::printf("%s: %.2f ms; %s: %.2f ms; ratio %.2f (goal: at most %.1f)\n", what, our_time,
