@@ -64,7 +64,12 @@ bool QDEventSystem::LoadXml(const XmlDocument& events) {
     }
   }
   if (const XmlNode* list = events.Node(L"events")) {
-    for (const XmlNode* node : list->Childs()) AddEvent(std::make_unique<QDEventDriver>(), *node);
+    // Made in the order of their checks, which then go through the memory in one direction.
+    std::vector<const XmlNode*> nodes(list->ChildsBegin(), list->ChildsEnd());
+    std::ranges::stable_sort(nodes, [](const XmlNode* a, const XmlNode* b) {
+      return CompareNoCase(a->Value(L"name"), b->Value(L"name")) < 0;
+    });
+    for (const XmlNode* node : nodes) AddEvent(std::make_unique<QDEventDriver>(), *node);
   }
   return true;
 }

@@ -82,9 +82,9 @@ class QDEvaluator {
   void Negate();
   void Fail();
 
+  QDPolaca translation_;  // first: an evaluation needs nothing else
   QDTokenProducer lexer_;
   QDToken token_;
-  QDPolaca translation_;
   bool discriminators_ = true;
   int depth_ = 0;  // of parentheses and signs in each other
 };
