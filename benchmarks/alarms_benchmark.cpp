@@ -18,9 +18,8 @@
 
 namespace {
 
-// A comparison has so many runs, and takes so long: else its ratio tells what else the machine did.
 constexpr size_t kLeastRuns = 15;
-constexpr double kLeastMs = 3000;
+constexpr double kEnoughMs = 3000;
 constexpr int kLogged = 200;
 constexpr char kAnnotation[] = "The flow is at 73.2 degrees";
 
@@ -70,16 +69,20 @@ void LoadEvents(int count) {
   QDEventServer::Get().LoadCfg();
 }
 
+// In turn for some seconds, as the machine's speed changes meanwhile: what counts is the middle of
+// the ratios of two neighbours.
 template <typename Ours, typename Peer>
 void Compare(const char* what, const char* peer_name, double goal, Ours ours, Peer peer) {
-  std::vector<double> our_times, peer_times;
-  for (double all = 0; all < kLeastMs || our_times.size() < kLeastRuns;) {
-    all += our_times.emplace_back(Milliseconds(ours));
-    all += peer_times.emplace_back(Milliseconds(peer));
+  std::vector<double> our_times, peer_times, ratios;
+  double all = 0;
+  while (all < kEnoughMs || ratios.size() < kLeastRuns) {
+    our_times.push_back(Milliseconds(ours));
+    peer_times.push_back(Milliseconds(peer));
+    ratios.push_back(our_times.back() / peer_times.back());
+    all += our_times.back() + peer_times.back();
   }
-  const double our_time = Median(our_times), peer_time = Median(peer_times);
-  std::printf("%s: %.2f ms; %s: %.2f ms; ratio %.2f (goal: at most %.1f)\n", what, our_time,
-              peer_name, peer_time, our_time / peer_time, goal);
+  std::printf("%s: %.2f ms; %s: %.2f ms; ratio %.2f (goal: at most %.1f)\n", what,
+              Median(our_times), peer_name, Median(peer_times), Median(ratios), goal);
 }
 
 void MeasureChecks() {
