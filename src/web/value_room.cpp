@@ -13,6 +13,9 @@ constexpr int64_t kAnybodys = 20'000'000;
 // Of all requests together, when those that send their answers have more than that. It takes 700
 // MB.
 constexpr int64_t kAll = 4 * kAnybodys;
+// Of all requests together, while others than the privileged one may load beyond what is anybody's:
+// slow readers can fill that, and a long report keeps the privilege for a minute.
+constexpr int64_t kShared = 2 * kAnybodys;
 constexpr uint32_t kPatienceMs = 60000;
 // Who has waited so long for his viewer has loaded all that he needs, and sends it.
 constexpr uint32_t kSendingMs = 100;
@@ -47,8 +50,7 @@ void ValueRoom::Take(int64_t values) {
     privileged = this;
     anybodys -= values_;
   }
-  const bool fits =
-      privileged == this ? HasRoomFor(values_ + values) : anybodys + values <= kAnybodys;
+  const bool fits = privileged == this ? HasRoomFor(values_ + values) : HasRoomBeside(values);
   if (values > 0 && !fits) {
     // Else many who need much would load in vain again and again, each the little that it may have.
     wanted_ = std::max(2 * wanted_, values_ + values);
@@ -78,7 +80,14 @@ bool ValueRoom::FindRoom() {
     privileged->viewer_.Close();
   }
   if (!privileged && HasRoomFor(wanted_)) privileged = this;
-  return privileged == this || anybodys + wanted_ <= kAnybodys;
+  return privileged == this || HasRoomBeside(wanted_);
+}
+
+bool ValueRoom::HasRoomBeside(int64_t values) {
+  const int64_t all = anybodys + values;
+  if (all <= kAnybodys) return true;
+  // What the privileged one was refused before is kept for it, so that it comes to its end.
+  return privileged && all + std::max(privileged->values_, privileged->wanted_) <= kShared;
 }
 
 void ValueRoom::GiveUpPrivilege() {

@@ -7,6 +7,7 @@
 // The room in memory that all requests share for stored values. Its first part is anybody's; beyond
 // that, one request at a time gets all that it needs, so that each comes to its end. It makes way
 // for the next once it has loaded, however slow its viewer is to read, unless too little is left.
+// Others load beside it while all together have little.
 //
 // One for each request, on its thread.
 class ValueRoom {
@@ -31,6 +32,8 @@ class ValueRoom {
 
  private:
   bool FindRoom();
+  // Whether anybody else than the privileged request can have so many values more.
+  static bool HasRoomBeside(int64_t values);
   void GiveUpPrivilege();
 
   QDTcpSocket& viewer_;

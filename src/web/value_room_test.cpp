@@ -79,7 +79,7 @@ TEST(ValueRoom, WhoIsRefusedAgainAwaitsMore) {
   Viewers viewers;
   ValueRoom small(viewers.one), large(viewers.one), late(viewers.other);
   small.Take(kMuch);
-  large.Take(kMuch);
+  large.Take(2 * kMuch);
   viewers.other.Close();  // Await only looks once
   constexpr int64_t kMore = 6 * kLittle;
   EXPECT_THROW(late.Take(kMore), ValueRoom::Full);
@@ -91,4 +91,20 @@ TEST(ValueRoom, WhoIsRefusedAgainAwaitsMore) {
   EXPECT_FALSE(late.Await());
   small.Take(-kMore);
   EXPECT_TRUE(late.Await());
+}
+
+TEST(ValueRoom, LetsOthersLoadBesideTheLargeRequestAndSlowReaders) {
+  Viewers viewers;
+  ValueRoom readers(viewers.one), late(viewers.one), next(viewers.other);
+  readers.Take(kMuch);
+  auto large = std::make_unique<ValueRoom>(viewers.one);
+  large->Take(kMuch);
+  EXPECT_NO_THROW(late.Take(8 * kLittle));
+  EXPECT_THROW(next.Take(2 * kMuch), ValueRoom::Full);
+  late.Take(-8 * kLittle);
+
+  // What was refused is kept for who then gets the privilege.
+  large.reset();
+  EXPECT_TRUE(next.Await());
+  EXPECT_THROW(late.Take(8 * kLittle), ValueRoom::Full);
 }

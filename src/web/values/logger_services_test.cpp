@@ -215,7 +215,7 @@ TEST_F(LoggerServices, GiveTheDiaryAndNoteWhoReadsIt) {
   QDTcpSocket viewer;
   ValueRoom full(viewer);
   full.Take(20'000'000);
-  meter_.other_request.emplace(viewer).Take(1);
+  meter_.other_request.emplace(viewer).Take(20'000'000);
   std::string much = "logger/table.xml?begin=01032023?end=31052023?period=2592000?var=Meter.AE";
   for (int i = 0; i < 150; ++i) much += "?var=Meter." + WideToUtf8(meter_.Variable(i)->Name());
   Get(much + "?var=R$SYS.TEVE", kAsAna);
