@@ -31,7 +31,7 @@ const struct {
   std::string identity;  // what it must answer first; twice, if two replies must agree
 } kModels[] = {
     {&Poll<QDDriverDeviceArvel>, "0430"},
-    {&Poll<QDDriverDeviceTamrik>, Serial(326'000'000) + " 1.00  1.00 " + std::string(2 * 7, 1)},
+    {&Poll<QDDriverDeviceTamrik>, Serial(326'000'000) + std::string(2 * 7, 1)},
     {&Poll<QDDriverDeviceBrannoc>, Serial(1'110'000'000) + std::string("\0\1", 2)},
     {&Poll<QDDriverDeviceDovrin>, Serial(901'000'000)},
     {&Poll<QDDriverDeviceUlvane>, Serial(4'260'000'000)},
