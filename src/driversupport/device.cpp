@@ -107,7 +107,10 @@ void QDDriverDevice::Stop() { request_.Refuse(); }
 void QDDriverDevice::StopWork() { request_.Refuse(); }
 
 bool QDDriverDevice::SaveDone(bool stored) {
-  if (stored) fresh_values_ = false;
+  if (stored) {
+    fresh_values_ = false;
+    save_clock_.NoteStored();
+  }
   return TellSave(*this, stored);
 }
 

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
+
 RegistryKey Kept() { return UserSettings().Subkey(L"StoredAhead"); }
 
 }  // namespace
@@ -48,13 +50,15 @@ std::optional<QDDateTime> SaveClock::Due(const QDDateTime& now, const QDDateTime
     if (const std::optional<Times> ahead = TakeStoredAhead(begin_)) remove(*ahead);
   }
   if (ahead_ != known) Save();
-  return is_due ? std::optional(begin_) : std::nullopt;
+  const bool comes_again = stored_ && begin_ < *stored_ && *stored_ - begin_ <= kShort;
+  return is_due && !comes_again ? std::optional(begin_) : std::nullopt;
 }
 
 void SaveClock::NoteNext(const QDDateTime& time) {
   if (!due_ || time >= due_->first) return;
   ahead_ = {due_->first, ahead_ ? std::max(ahead_->last, due_->last) : due_->last};
   due_.reset();
+  stored_.reset();
 }
 
 bool SaveClock::IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period) {
@@ -79,7 +83,6 @@ std::optional<SaveClock::Times> SaveClock::TakeStoredAhead(const QDDateTime& due
   if (!ahead_ || due_->first == due_->last) return {};
   // Records further ahead stay until their time comes again: the clock may have been set back by
   // mistake.
-  constexpr QDDateTimeSpan kShort(0, 1, 0, 0, 0, 0);
   if (ahead_->last - ahead_->first <= kShort && is_right_()) {
     return std::exchange(ahead_, std::nullopt);
   }

@@ -33,6 +33,9 @@ class SaveClock {
   using Remove = std::function<void(const Times& stored)>;
   std::optional<QDDateTime> Due(const QDDateTime& now, const QDDateTimeSpan& period,
                                 const Remove& remove);
+  // The record that was due last is stored. When the clock is then set back by an hour at most,
+  // none is due until that time has come again: it would lie before this one, with later readings.
+  void NoteStored() { stored_ = begin_; }
   // Whether the present period has less than a minute left.
   static bool IsNearlyDue(const QDDateTime& now, const QDDateTimeSpan& period);
 
@@ -45,7 +48,8 @@ class SaveClock {
 
   bool (*const is_right_)();
   std::wstring device_id_;
-  QDDateTime begin_;            // of the present period
-  std::optional<Times> due_;    // of the records that were due since the last leap
-  std::optional<Times> ahead_;  // of those that are still to come, as the clock was set back
+  QDDateTime begin_;                  // of the present period
+  std::optional<Times> due_;          // of the records that were due since the last leap
+  std::optional<QDDateTime> stored_;  // the end of the last of those that was stored
+  std::optional<Times> ahead_;        // of those that are still to come, as the clock was set back
 };

@@ -80,6 +80,18 @@ TEST_F(Ulvane, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
   EXPECT_EQ(History({L"AE"}), "-;1.00;1.00;1.00;1.00;2.00;1.00;");
 }
 
+TEST_F(Ulvane, CountsOnceWhenTheClockIsSetBackIntoASilence) {
+  Set32(0, 100);
+  Store(0);
+  for (const int minute : {15, 30, 45, 60}) device_.DoOneHzCall(At(minute));
+  int hundredths = 500;
+  for (const int minute : {75, 90, 45, 60, 75, 90, 105}) {
+    Set32(0, hundredths += 100);
+    Store(minute);
+  }
+  EXPECT_EQ(History({L"AE"}), "-;5.00;1.00;4.00;1.00;");
+}
+
 TEST_F(Ulvane, CountsNothingAtAnExchangeWhileTheClockWasAhead) {
   int hundredths = 0;
   for (const int minute : {0, 15, 90, 30, 45, 60, 75, 90, 105}) {
