@@ -69,9 +69,11 @@ bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
 
 }  // namespace
 
-bool IsTaken(int station, QDDriverConnection& line, int rate) {
+bool IsTaken(QDProgress& progress, int station, QDDriverConnection& line, int rate) {
   ModbusStation modbus(line, station);
-  const auto answers = [&] { return modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError(); };
+  const auto answers = [&] {
+    return !progress.Cancelled() && (modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError());
+  };
   const bool at_any_rate = std::ranges::any_of(kSearchRates, [&](int tried) {
     line.SetOutput(tried, 8, 0, 0);
     return answers();
@@ -80,8 +82,9 @@ bool IsTaken(int station, QDDriverConnection& line, int rate) {
   if (at_any_rate || Attempt(kSearchAttempts - 1, answers)) return true;
   if (!KorvexStation::CarriesKorvex(line)) return false;
   KorvexStation korvex(line, station);
-  return Attempt(kSearchAttempts,
-                 [&] { return korvex.AskVersion() || korvex.AnsweredWithError(); });
+  return Attempt(kSearchAttempts, [&] {
+    return !progress.Cancelled() && (korvex.AskVersion() || korvex.AnsweredWithError());
+  });
 }
 
 bool VerifiesChildDevices() { return UserSettings().ReadDword(kVerifySetting).value_or(1) != 0; }
@@ -180,7 +183,7 @@ bool QDDlgChildDeviceCfg::InitializeSearchDeviceWork(QDProgress& progress, QDDri
   };
   const int rate = SearchAtRates(progress, line, kSearchRates, answers);
   if (rate != 0 && !has_number) {
-    is_taken_ = IsTaken(station, line, rate);
+    is_taken_ = IsTaken(progress, station, line, rate);
     has_number = !is_taken_ && !progress.Cancelled() && GiveNumber(*device, line, station);
   }
   line.Remove(device.get());

@@ -5,8 +5,8 @@
 
 // Whether anybody answers at this station, of whatever model. A new instrument may have another
 // speed than the line, which stays at `rate`; there it is asked more often, as a reply may get
-// lost. In Korvex only that speed is tried, as silence takes long.
-bool IsTaken(int station, QDDriverConnection& line, int rate);
+// lost. In Korvex only that speed is tried, as silence takes long. After a cancel nobody is asked.
+bool IsTaken(QDProgress& progress, int station, QDDriverConnection& line, int rate);
 
 // The dialogs of devices, by how they are reached. `root` is that of the configuration. A model
 // with more to ask derives from one of them and gives it rows of its own.

@@ -11,6 +11,7 @@
 #include "testing/simulated_converter.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
+#include "toolsmfc/progress_dialogs.h"
 
 namespace {
 
@@ -190,6 +191,28 @@ TEST_F(DeviceForms, GiveNoInstrumentANumberAtWhichAnotherAnswers) {
   }
   script.On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
   EXPECT_FALSE(EditChild(Named(L"Meter")));
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);
+}
+
+TEST_F(DeviceForms, StopAskingForANumberAfterACancel) {
+  SimulatedArvel meter(5);
+  ScriptedUnit silent(9, [](const Bytes&) { return Bytes(); });
+  SimulatedLine line(kModbusRtu);
+  line.Add(meter), line.Add(silent);
+  PlugIn(line, "COM3");
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>", Child("Arvel", "Meter", 5)));
+  constexpr int kModel = 1, kAnybody = 8 + 2;  // how often a silent number is asked for each
+  const int number = meter.Get(meter.kHoldingRegisters, meter.kStation);
+  ui::Script script(60000);
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"9"}}))
+      .On<CDlgProgress>([&](ui::User& user) {
+        EXPECT_TRUE(silent.WaitForRequests(kModel + 1));
+        user.Click(IDCANCEL);
+      })
+      .OnMessage(581, IDNO)
+      .On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
+  EXPECT_FALSE(EditChild(Named(L"Meter")));
+  EXPECT_LT(silent.Requests(), kModel + kAnybody);
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);
 }
 

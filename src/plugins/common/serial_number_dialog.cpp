@@ -71,7 +71,7 @@ bool SerialNumberDialog::Assign(QDProgress& progress, uint32_t serial_number) co
   const TrialDriver<QDDriverDevice> device = NewTrialDevice(*node.Root());
   if (!device) return false;
   device->Start();
-  is_taken_ = IsTaken(station_, *connection_, model_.rates.front());
+  is_taken_ = IsTaken(progress, station_, *connection_, model_.rates.front());
   if (is_taken_ || progress.Cancelled()) return false;
 
   progress.SetRange(0, std::ssize(model_.rates) + 1);
