@@ -90,6 +90,13 @@ struct Builder {
     return {6 * line, true};
   }
 
+  // One line, or what a wrapped text needs across the window.
+  int HeightOfLabel(int id) const {
+    const auto* label = dynamic_cast<const CStatic*>(window.GetDlgItem(id));
+    const int width = window.GetClientRect().Width() - 2 * QDLayout::smallGap.cx;
+    return std::max(QDLayout::charHeight, label ? label->HeightFor(width) : 0);
+  }
+
   Height HeightOf(const Cell& cell) const {
     if (cell.size_ < 0 && cell.size_ != Cell::kNatural) {
       return {QDLayout::Size2Pixels(cell.size_).cy, false};
@@ -99,7 +106,8 @@ struct Builder {
         return HeightOfItem(cell.id_);
       case Cell::kLabelled: {
         const Height item = HeightOfItem(cell.id_);
-        return {item.pixels + QDLayout::charHeight + QDLayout::labelEditGap.cy, item.grows};
+        const int label = HeightOfLabel(cell.label_);
+        return {item.pixels + label + QDLayout::labelEditGap.cy, item.grows};
       }
       case Cell::kRow: {
         Height row{0, false};
@@ -160,7 +168,8 @@ struct Builder {
 
   QDLayout& BuildLabelled(const Cell& cell) {
     auto& column = Make<Plain>();
-    column.AddControl(cell.label_, kTextHeight);
+    column.AddObject({QDLayout::CObject::kWindow, HeightOfLabel(cell.label_),
+                      window.Id2HWND(cell.label_), nullptr});
     column.AddGap(kLabelEditGap);
     if (!cell.button_) {
       column.AddControl(cell.id_, 100);

@@ -53,7 +53,8 @@ struct Column : Cell {
 };
 
 Cell Put(int id);
-// A label above its control, and a small button at the control's right if there is one.
+// A label above its control, and a small button at the control's right if there is one. A paragraph
+// as the label has the lines that its text needs now.
 Cell LabelAbove(int label, int control, int button = 0);
 // A cell with a size code of its own: a share, millimetres, or a height of layout.h.
 Cell Sized(int size, Cell cell);

@@ -152,6 +152,11 @@ void CStatic::SetBitmap(const CBitmap& bitmap) {
   label->setPixmap(ui::ToPixmap(bitmap.WithKey(kMagenta)));
 }
 
+int CStatic::HeightFor(int width) const {
+  const auto* label = As<QLabel>(*this);
+  return label && label->wordWrap() ? label->heightForWidth(width) : 0;
+}
+
 namespace {
 
 // Tells of a line that the keyboard has chosen.

@@ -37,6 +37,7 @@ class CStatic : public CWnd {
   enum Look { kOneLine, kPicture, kWrapped };
 
   void SetBitmap(const CBitmap& bitmap);  // in place of the text, centred
+  int HeightFor(int width) const;         // of a wrapped text there; 0 for any other
 
  protected:
   void MakeNative(ui::Native& native, ui::Native* parent, const ui::Control& control) override;

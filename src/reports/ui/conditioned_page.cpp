@@ -30,7 +30,7 @@ QDCardConditionedProperties::QDCardConditionedProperties(const PageContext& cont
                                 {kList, ui::kList, {}, {.columns = kColumns, .columnCount = 1}},
                                 {kAdd, kImageButton, Text(32480), {.image = 152}},
                                 {kRemove, kImageButton, Text(32481), {.image = 153}},
-                                {kConditionLabel, kLabel, Text(32479)},
+                                {kConditionLabel, kParagraph, Text(32479)},
                                 {kCondition, kEdit, {}, {.limit = 512}},
                                 {kWizard, kImageButton, {}, {.image = 1209}},
                                 {kKindLabel, kLabel, Text(32482)},

@@ -147,6 +147,17 @@ TEST_F(Pages, MakeEachConditionsChildOfTheModelOfItsKind) {
   EXPECT_TRUE(IsModified());
 }
 
+TEST_F(Pages, ShowTheWholeReasonWhyAFormulaIsRefused) {
+  ui::SpeakLanguage(L"es");
+  Show(FormulaXml("e", ""));
+  Page().Type(Text::kValue, L"if(1<2,1<2,0)");
+  ui::Inspect(window_, "refused formula");
+  Show(ElementXml("conditioned", "e"));
+  Page().Type(Conditions::kCondition, L"[Gone.V]==7");
+  ui::Inspect(window_, "refused condition");
+  ui::SpeakLanguage(L"en");
+}
+
 TEST_F(Pages, ShowOfAGraphWhatItsChoicesNeed) {
   Show(ElementXml("reportGraph", "e",
                   "<variable><id>M.A</id></variable>"

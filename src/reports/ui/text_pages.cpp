@@ -180,7 +180,7 @@ QDCardFormuleProperties::QDCardFormuleProperties(const PageContext& context)
               {kPadLeft, kCheckBox, Text(32737)},
               {kPadRight, kCheckBox, Text(32738)},
               {kThousands, kCheckBox, Text(32475)},
-              {kValueLabel, kLabel, Text(32433)},
+              {kValueLabel, kParagraph, Text(32433)},
               {kValue, kEdit, {}, {.limit = 512}},
               {kWizard, kImageButton, {}, {.image = 1209}},
               {kDefaultValue, kCheckBox, Text(34770), {.hidden = !context.kind.has_default_value}},
@@ -229,7 +229,7 @@ void QDCardFormuleProperties::ChangeVisibility() {
   const FormulaTrial trial(formula.value, kNumericOperand, context_.Rules());
   const QDWString caption = TrialCaption(32433_text, trial, formula.Formatted(trial.value));
   SetDlgItemText(kValueLabel, caption);
-  GetDlgItem(kValueLabel)->SetTip(caption);  // a reason may be longer than the bar is wide
+  GetDlgItem(kValueLabel)->SetTip(caption);  // for a bar that is made narrower meanwhile
 }
 
 void QDCardFormuleProperties::OnFieldChosen(const QDWString& name) {
