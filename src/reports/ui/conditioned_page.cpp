@@ -200,13 +200,8 @@ Cell QDCardConditionedProperties::Rows() const {
 }
 
 int QDCardConditionedProperties::LayOutBelow(int bottom) {
-  child_top_ = bottom + QDLayout::smallGap.cy;
-  OnSize(0, 0);
-  return child_top_ + ChildPage().GetOptimalSize().cy;
-}
-
-void QDCardConditionedProperties::OnSize(int, int) {
-  const int margin = QDLayout::smallGap.cx;
-  ChildPage().MoveWindow({margin, child_top_, GetClientRect().right - margin,
-                          child_top_ + ChildPage().GetOptimalSize().cy});
+  const int margin = QDLayout::smallGap.cx, top = bottom + QDLayout::smallGap.cy;
+  ChildPage().MoveWindow(
+      {margin, top, GetClientRect().right - margin, top + ChildPage().GetOptimalSize().cy});
+  return top + ChildPage().GetOptimalSize().cy;
 }

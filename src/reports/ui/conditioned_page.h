@@ -22,7 +22,6 @@ class QDCardConditionedProperties : public PropertyPage {
   PropertyPage& ChildPage() const { return *kinds_[chosen_].page; }  // the one that is shown
 
   bool OnInitDialog() override;
-  void OnSize(int, int) override;
 
  private:
   struct ChildKind {
@@ -52,5 +51,4 @@ class QDCardConditionedProperties : public PropertyPage {
   OptionalChoiceList list_;
   std::vector<ChildKind> kinds_;  // as in the list of kinds
   int chosen_ = 0;
-  int child_top_ = 0;
 };

@@ -155,6 +155,12 @@ TEST_F(Pages, ShowTheWholeReasonWhyAFormulaIsRefused) {
   Show(ElementXml("conditioned", "e"));
   Page().Type(Conditions::kCondition, L"[Gone.V]==7");
   ui::Inspect(window_, "refused condition");
+  Frame().Properties().SetDockSize(130);
+  const CWnd& page = Page().Window();
+  const auto& label = page.Item<CStatic>(Conditions::kConditionLabel);
+  EXPECT_GE(label.GetClientRect().Height(), label.HeightFor(label.GetClientRect().Width()));
+  EXPECT_GE(page.GetDlgItem(Conditions::kCondition)->GetRectIn(page).top,
+            label.GetRectIn(page).bottom);
   ui::SpeakLanguage(L"en");
 }
 

@@ -50,6 +50,7 @@ void PropertyPage::Changed(EditorChange change) {
 
 void PropertyPage::Layout() {
   if (!Shown()) return;
+  width_ = GetClientRect().Width();
   Showing([this] { ChangeVisibility(); });
   ui::Arrange(*this, ui::Column{Rows(), 100});
   MeasureHeight();
@@ -64,6 +65,11 @@ void PropertyPage::MeasureHeight() {
     if (control->IsWindowVisible()) bottom = std::max(bottom, control->GetRectIn(*this).bottom);
   }
   height_ = LayOutBelow(bottom) + QDLayout::smallGap.cy;
+}
+
+// Texts that wrap need another height then.
+void PropertyPage::OnSize(int width, int) {
+  if (width != width_) Layout();
 }
 
 void PropertyPage::OnPaint(CDC& dc) {

@@ -28,6 +28,7 @@ class PropertyPage : protected PageControls, public CDialog {
   void SetBorder(bool bordered) { bordered_ = bordered; }  // it lies in another page
   SIZE GetOptimalSize() const { return {GetClientRect().Width(), height_}; }
 
+  void OnSize(int width, int height) override;
   void OnPaint(CDC& dc) override;
 
  protected:
@@ -103,5 +104,6 @@ class PropertyPage : protected PageControls, public CDialog {
   std::optional<FieldList> fields_;
   bool is_showing_ = false;
   bool bordered_ = false;
+  int width_ = 0;  // for which it is laid out
   int height_ = 0;
 };
