@@ -164,6 +164,19 @@ TEST_F(Pages, ShowTheWholeReasonWhyAFormulaIsRefused) {
   ui::SpeakLanguage(L"en");
 }
 
+TEST_F(Pages, KeepTheFormulaInViewWhileItIsTyped) {
+  Show(FormulaXml("e", ""));
+  const CProperties& bar = Frame().Properties();
+  const CWnd& field = *Page().Window().GetDlgItem(Text::kValue);
+  const int beyond = field.GetRectIn(bar).bottom - bar.GetClientRect().bottom;
+  window_.SetClientSize({1100, window_.GetClientRect().Height() + beyond});
+  ui::PumpMessages();
+  EXPECT_EQ(field.GetRectIn(bar).bottom, bar.GetClientRect().bottom);
+  Page().Window().GetDlgItem(Text::kValue)->SetFocus();
+  Page().Type(Text::kValue, L"if(1<2,1<2,0)");
+  EXPECT_EQ(field.GetRectIn(bar).bottom, bar.GetClientRect().bottom);
+}
+
 TEST_F(Pages, ShowOfAGraphWhatItsChoicesNeed) {
   Show(ElementXml("reportGraph", "e",
                   "<variable><id>M.A</id></variable>"

@@ -22,6 +22,7 @@ CProperties::CProperties(const PageContext& context) : CDialogBar(kBar), context
   }
   OnMessage(WM_PAGE_RESIZED, [this](WPARAM, LPARAM) {
     Layout();
+    KeepFieldInView();
     return 0;
   });
   On(ui::Event::kScroll, kScrollBarId, &CProperties::Layout);
@@ -75,6 +76,15 @@ void CProperties::Layout() {
   scroll_bar_.ShowWindow(scrolls);
   const int top = -scroll_bar_.GetPos();
   shown_->MoveWindow({0, top, room.right, top + std::max(height, room.Height())});
+}
+
+void CProperties::KeepFieldInView() {
+  const auto* field = dynamic_cast<const CEdit*>(GetFocus());
+  if (!field || !HasFocus()) return;
+  const int hidden = field->GetRectIn(*this).bottom - GetClientRect().bottom;
+  if (hidden <= 0) return;
+  scroll_bar_.SetPos(scroll_bar_.GetPos() + hidden);
+  Layout();
 }
 
 bool CProperties::OnMouseWheel(POINT, int steps) {

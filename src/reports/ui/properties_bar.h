@@ -30,6 +30,7 @@ class CProperties : public CDialogBar {
 
  private:
   PropertyPage& PageFor(const EditorElement* kind);
+  void KeepFieldInView();  // when what is typed into it makes its label higher
 
   const PageContext& context_;
   // Each is made when it is first needed; null is the key of that of the page itself.
