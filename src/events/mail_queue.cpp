@@ -30,10 +30,9 @@ void QDEventMailQueue::Load() {
   XmlDocument document;
   if (!document.Load(FilePath())) return;
   for (const XmlNode* node : document.Root()->Childs()) {
-    const QDWString id = node->Value(L"id");  // those of earlier releases have none
     Mail& mail =
         mails_.emplace_back(Mail{{{}, Utf8(node->Value(L"subject")), Utf8(node->Value(L"message"))},
-                                 id.IsEmpty() ? NewGuidText() : id,
+                                 node->Value(L"id"),
                                  ++added_,
                                  Clock::now()});
     for (const XmlNode* child : node->Childs()) {

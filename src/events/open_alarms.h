@@ -12,7 +12,7 @@ struct OpenAlarms {
   std::vector<EventActivation> activations;
 };
 
-// None without a sound file. One of an earlier release has no time.
+// None, and no time, without a sound file.
 OpenAlarms LoadOpenAlarms();
 // False when they cannot be stored; the former file then stays.
 bool SaveOpenAlarms(const OpenAlarms& open);
