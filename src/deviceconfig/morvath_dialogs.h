@@ -47,7 +47,7 @@ class QDMorvathForm : public Base {
   QDWString protected_key_;
 };
 
-// On a serial port of its own.
+// A billing meter on a serial port of its own.
 class QDDlgRSMorvathDeviceCfg : public QDMorvathForm<QDDlgRSDeviceCfg> {
  public:
   QDDlgRSMorvathDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root);
@@ -56,7 +56,7 @@ class QDDlgRSMorvathDeviceCfg : public QDMorvathForm<QDDlgRSDeviceCfg> {
   bool CheckOwnRows() override { return CheckIecRows(); }
 };
 
-// Behind a converter of its own.
+// A billing meter behind a converter of its own.
 class QDDlgXportMorvathDeviceCfg : public QDMorvathForm<QDDlgXportDeviceCfg> {
  public:
   QDDlgXportMorvathDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root);
@@ -65,7 +65,8 @@ class QDDlgXportMorvathDeviceCfg : public QDMorvathForm<QDDlgXportDeviceCfg> {
   bool CheckOwnRows() override { return CheckIecRows(); }
 };
 
-// Below a connection, which may be null. A new station number is tried, never given to the meter.
+// A billing meter below a connection, which may be null. A new station number is tried, never given
+// to the meter.
 class QDDlgNewModifyMorvath : public QDMorvathForm<QDDlgChildDeviceCfg> {
  public:
   QDDlgNewModifyMorvath(CWnd* parent, XmlNode* device, XmlNode* parent_driver, XmlNode* root);

@@ -37,7 +37,7 @@ struct tagSVariableInfo {
   uint32_t flags = 0;
 };
 
-// Also which values it takes.
+// What a variable is, and which values it takes.
 struct tagSVariableValueInfo : tagSVariableInfo {
   bool forcing = false;  // set by the caller, to get the commands in place of the states
   double maximum = 0;

@@ -3,7 +3,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/item_controls.h"
 
-// Its columns share the width.
+// A list whose columns share its width.
 class CBasicListBox : public CListCtrl {
  public:
   enum { LVCFMT_LEFT, LVCFMT_RIGHT };

@@ -111,7 +111,7 @@ class QDJobDialog : public CDialog, public QDProgress {
   std::atomic<int> pixels_{0};  // of the bar
 };
 
-// With a bar, and a button to cancel.
+// Shows a bar, and a button to cancel.
 class CDlgProgress : public QDJobDialog {
  public:
   explicit CDlgProgress(CWnd* parent = nullptr);
@@ -145,7 +145,7 @@ class CDlgProgress : public QDJobDialog {
   std::atomic<bool> ended_well_{false};
 };
 
-// With a moving picture; the user cannot close it.
+// Shows a moving picture; the user cannot close it.
 class QDWaitDlg : public QDJobDialog {
  public:
   explicit QDWaitDlg(CWnd* parent = nullptr);

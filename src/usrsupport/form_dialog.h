@@ -47,7 +47,7 @@ class FormDialog : public CDialog {
   };
   using Groups = std::vector<std::pair<QDWString, Group>>;
 
-  // Of a table with numbered rows.
+  // A column of a table with numbered rows.
   struct FieldColumn {
     Words heading;
     int share;

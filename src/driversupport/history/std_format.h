@@ -34,7 +34,8 @@ enum StdCode : uint16_t {
   kStdExtraKind = 489,
   kStdExtraLength = 896,
   kStdMicroseconds = 976,
-  // And those after it: the bits of 32 storage codes each, set where a counter begins anew.
+  // This code and those after it have the bits of 32 storage codes each, set where a counter begins
+  // anew.
   kStdCountersAnew = 4000,
   kStdLacking = 4090,
 };

@@ -21,7 +21,7 @@ class StdLayout;
 // What a new file of a device holds: its header, to which variables are added one by one.
 class StdFileTemplate {
  public:
-  // That of another file.
+  // The header of another file.
   explicit StdFileTemplate(const StdLayout& layout);
   // Tag and format name are cut to 10 and 6 bytes. With `standard` 1 the dates count from 2000, and
   // each record begins with its date.
@@ -49,7 +49,8 @@ class StdLayout {
   // Reads it from the file's beginning; false, and empty, when it is damaged. Check kinds above the
   // given one are refused. A file may have samples of the size that its header gives.
   bool Read(DataFile& file, int last_format_word, bool has_sample_count);
-  // That of the files which the template makes; false, and empty, when they would grow too long.
+  // Becomes the header of the files which the template makes; false, and empty, when they would
+  // grow too long.
   bool Take(const StdFileTemplate& header);
 
   const char* Tag() const { return tag_; }

@@ -108,7 +108,7 @@ class QDLoggerData {
   // Lets go of the drivers, before a long use of what there is. Nothing more can be loaded then,
   // nor summed up in other steps.
   void ReleaseDrivers() { info_.Unlock(); }
-  // The same, and of all records but those of the group, which RecordGroup has given.
+  // Lets go of the drivers, and of all records but those of the group, which RecordGroup has given.
   void ReleaseAllBut(const CRecordGroup& group);
 
   // For the drivers that load: the record of that date, and the time between two records, of which

@@ -29,7 +29,7 @@ void ForEachMonth(const QDDateTime& from, const QDDateTime& last, Use use) {
   for (int i = 0; i <= months; ++i) use(MonthAway(from, i));
 }
 
-// The same; true when any call was.
+// Calls `load(month)` as ForEachMonth does; true when any call was.
 template <typename LoadMonth>
 bool LoadMonths(const QDDateTime& from, const QDDateTime& last, LoadMonth load) {
   bool loaded = false;

@@ -23,7 +23,7 @@ class QDDriverDeviceHarrow : public QDParkingDisplay {
 
  private:
   static Family TheFamily();
-  // That the model can show.
+  // The largest that the model can show.
   int LargestNumber() const;
   void WorkForceVariables(QDDriverConnection& connection);
 };

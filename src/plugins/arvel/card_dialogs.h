@@ -60,7 +60,7 @@ class CardDialog : public KeepsChanges<DeviceSetupDialog> {
 
   XmlNode& Root() { return *cfg_.Document().Root(); }
   XmlNode& Entry(const wchar_t* list, const wchar_t* tag, int number);
-  // As the option word tells them, and no more than `most`.
+  // How many inputs or outputs the high and the low byte of the option word tell, at most `most`.
   int HighCount(int most);
   int LowCount(int most);
   // Offers these texts, and selects that one or else the first.

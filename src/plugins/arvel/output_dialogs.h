@@ -16,7 +16,7 @@ QDWString EquationText(const XmlNode& output);
 
 class QDDeviceSlotDigitalOutputAlarmsCfgArvel : public FormDialog {
  public:
-  // Those of the first alarm.
+  // The fields of the first alarm.
   enum { kQuantity = 7000, kMaximum = 7020, kMinimum = 7040, kDelayOn = 7060, kDelayOff = 7080 };
 
   QDDeviceSlotDigitalOutputAlarmsCfgArvel(CWnd* parent, XmlNode& alarms);

@@ -32,7 +32,7 @@ class CDlgModbusTCPCfgBosk : public FormDialog {
   std::vector<Setting> settings_;
 };
 
-// Dunmar's too.
+// The dialog that adds or changes a Bosk or a Dunmar below a connection.
 class QDDlgChildDeviceBoskCfg : public QDDlgChildDeviceCfg {
  public:
   using QDDlgChildDeviceCfg::QDDlgChildDeviceCfg;

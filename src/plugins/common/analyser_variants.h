@@ -10,7 +10,7 @@ inline bool IsThreePhase(const AnalyserCfg& cfg) { return cfg.Model() == 1 || cf
 inline constexpr AnalyserSetupDialog::SMaxDemandVariable kOnePhaseDemands[] = {
     {242_text, 0}, {240_text, 3}, {241_text, 13}};
 
-// Of the primary.
+// The highest that users may give for the primary of the voltage transformers.
 int HighestVoltage(const AnalyserCfg& cfg);
 // " (b)": what stands behind the model's name, if anything.
 const wchar_t* VariantSuffix(const AlarmAnalyserCfg& cfg);

@@ -4,5 +4,5 @@
 
 // What the user says of a pulse concentrator's counters, digital channels and flows.
 ChannelsTable ConcentratorInputs(QDDriverDevice& device);
-// And of the alarm concentrator's inputs.
+// What the user says of the alarm concentrator's inputs.
 ChannelsTable ElmaraInputs(QDDriverDevice& device);

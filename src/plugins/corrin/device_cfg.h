@@ -7,7 +7,7 @@
 // The analyser's ratios, its kind of distortion, and the two alarms of its card.
 class QDDeviceCfgCorrin : public DeviceSetupDialog {
  public:
-  // Those of the voltage's alarm; the current's follow them.
+  // The fields of the voltage's alarm; those of the current's follow them.
   enum { kMaximum = 5070, kDelay = 5072 };
 
   explicit QDDeviceCfgCorrin(const OptionsCall& call);

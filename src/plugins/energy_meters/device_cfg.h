@@ -61,7 +61,7 @@ class EnergyMeterSetupDialog : public DeviceSetupDialog {
   Settings loaded_, edited_;
 };
 
-// With the ratios of its transformers.
+// The set-up of an Ulvane, with the ratios of its transformers.
 class QDDeviceCfgUlvane : public EnergyMeterSetupDialog {
  public:
   explicit QDDeviceCfgUlvane(const OptionsCall& call);
@@ -83,7 +83,7 @@ class QDDeviceCfgUlvane : public EnergyMeterSetupDialog {
   RatioFields::Ratios loaded_, edited_;
 };
 
-// With its two inputs, and the direction of the current.
+// The set-up of a Sorvan, with its two inputs and the direction of the current.
 class QDDeviceCfgSorvan : public EnergyMeterSetupDialog {
  public:
   // Of radio buttons, the first: direct; tariffs; counting.

@@ -27,7 +27,7 @@ struct VariableRow {
 };
 using VariableRows = std::vector<VariableRow>;
 
-// Of a page.
+// The tab of a page.
 struct PageTab {
   int caption, picture;
 };

@@ -51,7 +51,7 @@ class QDCardDynamicImageProperties : public PicturePropertyPage {
   void OnRefresh();
 };
 
-// Of the page itself: its grid, and its background as the element.
+// The properties of the page itself: its grid, and its background as the element.
 class QDCardNullProperties : public PicturePropertyPage {
  public:
   enum { kSearch = 1320, kClear, kRealSize, kRatio, kGrid, kAlignLabel, kAlign };

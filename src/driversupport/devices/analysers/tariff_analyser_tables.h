@@ -2,7 +2,7 @@
 
 #include "driversupport/devices/common/model_tables.h"
 
-// They differ in the type and the file's tag only.
+// The two models differ in their type and the file's tag only.
 const ModelTables& DunmarTables();
 const ModelTables& BoskTables();
 

@@ -64,7 +64,7 @@ class ArvelBench : public DirectLine {
   std::atomic<bool> open = true;
   // Sees each request; true loses it.
   std::function<bool(int function, int address)> drops;
-  // The same; the exception that answers it, or 0.
+  // Sees each request that is not lost; gives the exception that answers it, or 0.
   std::function<int(int function, int address)> refuses;
   // The instrument's time, in seconds since 1970. Its card holds three days, and stores for each
   // variable the minutes since the day's beginning.

@@ -30,7 +30,7 @@ class AnalyserCfg : public TransformerCfg {
   bool IsFrom(int version) const { return FlashModel() || Version() >= version; }
 };
 
-// That of those with outputs and keys.
+// The set-up of panel analysers with outputs and keys.
 class AlarmAnalyserCfg : public AnalyserCfg, public AlarmsCfg, public PasswordCfg {
  public:
   CFG_VALUE(bool, ProgramVTransformation, false)

@@ -5,7 +5,7 @@
 
 // What the set-up records of analysers are made of.
 
-// Of an instrument that measures behind transformers.
+// The ratios of an instrument that measures behind transformers.
 class TransformerCfg : public QDCfgRecord {
  public:
   CFG_VALUE(LONG, PrimaryVoltage, 1)

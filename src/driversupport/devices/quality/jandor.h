@@ -33,7 +33,7 @@ class QDDriverDeviceJandor : public QDQualityAnalyser {
   const int kind_;
 };
 
-// One of either kind with a line of its own.
+// An analyser of either kind with a line of its own.
 class QDDriverContainerJandorRS : public QDDriverContainer<QDDriverDeviceJandor> {
  public:
   explicit QDDriverContainerJandorRS(int kind = QDDriverDeviceJandor::kJandoral);
