@@ -239,21 +239,18 @@ bool Native::Mouse(QWidget* from, QMouseEvent* event) {
   const POINT point = FromQt(from == widget ? event->position().toPoint()
                                             : from->mapTo(widget, event->position().toPoint()));
   const int keys = HeldKeys(*event);
+  const bool is_left = event->button() == Qt::LeftButton;
   const bool inside = owner->OnHitTest(point);
   if (!inside && event->type() != QEvent::MouseMove) return true;
   switch (event->type()) {
     case QEvent::MouseMove:
       return owner->OnMouseMove(point, keys);
     case QEvent::MouseButtonPress:
-      return event->button() == Qt::LeftButton    ? owner->OnLButtonDown(point, keys)
-             : event->button() == Qt::RightButton ? owner->OnRButtonDown(point, keys)
-                                                  : false;
+      return is_left && owner->OnLButtonDown(point, keys);
     case QEvent::MouseButtonRelease:
-      return event->button() == Qt::LeftButton    ? owner->OnLButtonUp(point, keys)
-             : event->button() == Qt::RightButton ? owner->OnRButtonUp(point)
-                                                  : false;
+      return is_left && owner->OnLButtonUp(point, keys);
     default:
-      return event->button() == Qt::LeftButton && owner->OnLButtonDblClk(point);
+      return is_left && owner->OnLButtonDblClk(point);
   }
 }
 

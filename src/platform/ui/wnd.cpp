@@ -481,8 +481,6 @@ bool CWnd::OnMouseMove(POINT, int) { return false; }
 bool CWnd::OnLButtonDown(POINT, int) { return false; }
 bool CWnd::OnLButtonUp(POINT, int) { return false; }
 bool CWnd::OnLButtonDblClk(POINT) { return false; }
-bool CWnd::OnRButtonDown(POINT, int) { return false; }
-bool CWnd::OnRButtonUp(POINT) { return false; }
 bool CWnd::OnMouseWheel(POINT, int) { return false; }
 bool CWnd::OnKeyDown(int) { return false; }
 bool CWnd::OnChar(int) { return false; }

@@ -164,6 +164,8 @@ class CWnd {
 
   LRESULT SendMessage(UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
   void PostMessage(UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
+  // Where every message arrives. Looks up the handlers of OnMessage; WM_COMMAND goes to OnCommand.
+  LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam);
 
   // The layout of the window: called with the client area at every change of size, before OnSize.
   // When the window exists both are called at once.
@@ -171,8 +173,6 @@ class CWnd {
 
   // What a window is told. The base class does what a window does by itself.
 
-  // Every message. Looks up the handlers of OnMessage; WM_COMMAND goes to OnCommand.
-  virtual LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam);
   // Every command first. The base looks up the handlers of OnClick and answers whether one ran;
   // what a hosted page leaves alone goes on to its parent.
   virtual bool OnCommand(int id);
@@ -196,8 +196,6 @@ class CWnd {
   virtual bool OnLButtonDown(POINT point, int keys);
   virtual bool OnLButtonUp(POINT point, int keys);
   virtual bool OnLButtonDblClk(POINT point);
-  virtual bool OnRButtonDown(POINT point, int keys);
-  virtual bool OnRButtonUp(POINT point);
   virtual bool OnMouseWheel(POINT point, int steps);
   // Whether a point is part of the window; elsewhere the mouse reaches what lies behind.
   virtual bool OnHitTest(POINT) { return true; }
@@ -212,7 +210,7 @@ class CWnd {
   virtual void OnClose();
   // A menu is about to open; its items have been updated.
   virtual void OnInitMenuPopup(CMenu&) {}
-  // The other mouse button on an item of an open menu.
+  // The right mouse button on an item of an open menu.
   virtual void OnMenuRButtonUp(CMenu&, int /*position*/) {}
 
   // How a command looks now, as the handlers of OnUpdate say.
