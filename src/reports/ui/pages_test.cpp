@@ -177,6 +177,23 @@ TEST_F(Pages, KeepTheFormulaInViewWhileItIsTyped) {
   EXPECT_EQ(field.GetRectIn(bar).bottom, bar.GetClientRect().bottom);
 }
 
+// Its scroll bar takes room, so that the reason may need another line.
+TEST_F(Pages, ScrollToTheEndOfAConditionsChild) {
+  Show(ElementXml("conditioned", "e", CaseXml("[Gone.V]==7", ElementXml("label", "child"))));
+  CProperties& bar = Frame().Properties();
+  for (int width = 120; width < 200; width += 10) {
+    window_.SetClientSize({1100, 1000});
+    bar.SetDockSize(width);
+    const int lacking = bar.GetClientRect().Height() - bar.ShownPage()->GetOptimalSize().cy + 1;
+    bar.SetDockSize(300);
+    window_.SetClientSize({1100, 1000 - lacking});
+    bar.SetDockSize(width);
+    const int height = Page().Window().GetClientRect().Height();
+    bar.Refresh();
+    EXPECT_EQ(Page().Window().GetClientRect().Height(), height) << width;
+  }
+}
+
 TEST_F(Pages, ShowOfAGraphWhatItsChoicesNeed) {
   Show(ElementXml("reportGraph", "e",
                   "<variable><id>M.A</id></variable>"

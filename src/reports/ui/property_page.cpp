@@ -64,7 +64,10 @@ void PropertyPage::MeasureHeight() {
     const CWnd* control = GetDlgItem(row.ids.first + row.ids.count - 1);
     if (control->IsWindowVisible()) bottom = std::max(bottom, control->GetRectIn(*this).bottom);
   }
-  height_ = LayOutBelow(bottom) + QDLayout::smallGap.cy;
+  const int width = width_;
+  const int height = LayOutBelow(bottom) + QDLayout::smallGap.cy;
+  // What lies below may have brought a scroll bar: then all is laid out already, for less width.
+  if (width == width_) height_ = height;
 }
 
 // Texts that wrap need another height then.
