@@ -175,6 +175,10 @@ TEST_F(Pages, KeepTheFormulaInViewWhileItIsTyped) {
   Page().Window().GetDlgItem(Text::kValue)->SetFocus();
   Page().Type(Text::kValue, L"if(1<2,1<2,0)");
   EXPECT_EQ(field.GetRectIn(bar).bottom, bar.GetClientRect().bottom);
+
+  Frame().Properties().OnMouseWheel({}, 9);
+  Frame().Properties().SetDockSize(200);
+  EXPECT_EQ(Page().Window().GetRectIn(bar).top, 0) << "it jumped while the bar was made narrower";
 }
 
 // Its scroll bar takes room, so that the reason may need another line.

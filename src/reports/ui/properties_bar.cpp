@@ -78,6 +78,14 @@ void CProperties::Layout() {
   shown_->MoveWindow({0, top, room.right, top + std::max(height, room.Height())});
 }
 
+// The field with the keyboard may have been scrolled out of view: nobody types into it now.
+void CProperties::OnSize(int, int) {
+  const int position = scroll_bar_.GetPos();
+  Layout();
+  scroll_bar_.SetPos(position);
+  Layout();
+}
+
 void CProperties::KeepFieldInView() {
   const auto* field = dynamic_cast<const CEdit*>(GetFocus());
   if (!field || !HasFocus()) return;

@@ -24,7 +24,7 @@ class CProperties : public CDialogBar {
   void LoadState(const wchar_t* profile);
   void SaveState(const wchar_t* profile) const;
 
-  void OnSize(int, int) override { Layout(); }
+  void OnSize(int, int) override;
   bool OnMouseWheel(POINT point, int steps) override;
   bool OnKeyDown(int key) override;
 
