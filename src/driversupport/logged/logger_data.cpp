@@ -114,6 +114,7 @@ QDLoggerData::CDataRecord* QDLoggerData::DataRecord(const QDDateTime& from, cons
   summary_->from = from;
   summary_->to = to;
   summaries.Store(summary_->record);
+  summaries.Finish();
   return &summary_->record;
 }
 

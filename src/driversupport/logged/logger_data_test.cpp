@@ -171,7 +171,7 @@ TEST(QDLoggerData, SumsUpByTheSampleModes) {
   }
 }
 
-// Long periods, with gaps of every length and records that came late.
+// Long periods, with gaps of every length, some values with flags and records that came late.
 TEST(QDLoggerData, SumsUpManyRecordsWhereverTheyLie) {
   constexpr int kMinutesADay = 1440, kDays = 4;
   StoredDriver meter(L"Meter", {{L"A", kSampleDifferential}, {L"B", kSampleMax}});
@@ -188,11 +188,18 @@ TEST(QDLoggerData, SumsUpManyRecordsWhereverTheyLie) {
       record.SetValue(0, minute);
       sums[minute / kMinutesADay] += minute;
       if (minute > 4500) continue;
-      record.SetValue(1, minute);
       maxima[minute / kMinutesADay] = std::max<double>(maxima[minute / kMinutesADay], minute);
+      QDValue value;
+      value.SetNumeric(minute);
+      if (minute % 1000 == 5) value.SetComplex(QDValueComplex());
+      record.SetValue(1, value);
     }
   }
+  const auto by_day = data.RecordGroup(Days(1)).Begin();
   for (int day = 0; day < kDays; ++day) {
+    EXPECT_EQ((by_day + day)->Time(), start + Days(day));
+    EXPECT_EQ((by_day + day)->Value(0), sums[day]) << day;
+    EXPECT_EQ((by_day + day)->Value(1), maxima[day]) << day;
     const auto* summary = data.DataRecord(start + Days(day), start + Days(day + 1));
     ASSERT_TRUE(summary);
     EXPECT_EQ(summary->Value(0), sums[day]) << day;

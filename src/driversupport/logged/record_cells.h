@@ -3,6 +3,7 @@
 #include <bit>
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -12,6 +13,8 @@
 // column without values none. Indices are not checked.
 class RecordCells {
  public:
+  static constexpr uint32_t kStretch = 1024;  // rows that lie together
+
   explicit RecordCells(unsigned columns) : columns_(columns) {}
 
   bool IsValid(uint32_t row, unsigned column) const { return Bits(row, column) != kNothing; }
@@ -29,15 +32,16 @@ class RecordCells {
     const uint64_t bits = Bits(row, column);
     return IsOther(bits) ? &others_[static_cast<uint32_t>(bits)] : nullptr;
   }
-  // Fills `numbers` from a column's rows that follow each other, with NaN where there is nothing.
-  // False when one of them holds a value that is no number.
-  bool GetNumbers(uint32_t first_row, unsigned column, std::span<double> numbers) const;
+  // The numbers of a column's rows, which follow each other within a stretch, where they lie: NaN
+  // where there is nothing, and fewer if the last rows have nothing. Null when one of the rows
+  // holds a value that is no number.
+  std::optional<std::span<const double>> Numbers(uint32_t first_row, uint32_t rows,
+                                                 unsigned column) const;
 
   void Set(uint32_t row, unsigned column, double value);
   void Set(uint32_t row, unsigned column, const QDValue& value);
 
  private:
-  static constexpr uint32_t kStretch = 1024;  // rows
   // Two kinds of NaN that no number has here: nothing, and the place of another value in others_.
   static constexpr uint64_t kNothing = 0xFFFF'0000'0000'0000;
   static constexpr uint64_t kOther = 0xFFFE'0000'0000'0000;
@@ -46,12 +50,13 @@ class RecordCells {
   uint64_t Bits(uint32_t row, unsigned column) const {
     const size_t stretch = size_t{row / kStretch} * columns_ + column;
     if (stretch >= stretches_.size()) return kNothing;
-    const std::vector<uint64_t>& cells = stretches_[stretch];
-    return row % kStretch < cells.size() ? cells[row % kStretch] : kNothing;
+    const std::vector<double>& cells = stretches_[stretch];
+    return row % kStretch < cells.size() ? std::bit_cast<uint64_t>(cells[row % kStretch])
+                                         : kNothing;
   }
-  uint64_t& Cell(uint32_t row, unsigned column);
+  double& Cell(uint32_t row, unsigned column);
 
   const unsigned columns_;
-  std::vector<std::vector<uint64_t>> stretches_;  // a column's rows, one column after the other
+  std::vector<std::vector<double>> stretches_;  // a column's rows, one column after the other
   std::deque<QDValue> others_;
 };

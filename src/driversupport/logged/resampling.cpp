@@ -13,46 +13,40 @@ bool VariableSummaries::Setup(const QDLoggerInfo& info, Discrete discrete) {
 }
 
 void VariableSummaries::Add(const QDLoggerData::CDataRecord& record) {
-  const bool follows = record.cells_ == run_.cells && record.row_ == run_.first_row + run_.rows;
-  if (!follows || run_.rows == kLongestRun) {
-    AddRun();
-    run_ = {record.cells_, record.row_};
-  }
-  ++run_.rows;
+  const uint32_t row = record.row_;
+  if (record.cells_ != cells_ || row != next_row_ || row % RecordCells::kStretch == 0) Finish();
+  if (runs_.empty() || runs_.back().result) runs_.push_back({row, 0, {}});
+  ++runs_.back().rows;
+  cells_ = record.cells_;
+  next_row_ = row + 1;
 }
 
-void VariableSummaries::AddRun() {
-  if (run_.rows == 0) return;
-  double room[kLongestRun];
-  const std::span numbers(room, run_.rows);
+void VariableSummaries::Finish() {
   for (const int i : summed_) {
-    if (run_.rows > 1 && run_.cells->GetNumbers(run_.first_row, i, numbers)) {
-      summaries_[i].Add(numbers);
-    } else {
-      AddOneByOne(i);
+    SampleSummary& summary = summaries_[i];
+    for (Run& run : runs_) {
+      if (const auto numbers = cells_->Numbers(run.first_row, run.rows, i)) {
+        summary.Add(*numbers);
+      } else {
+        AddOneByOne(run, i);
+      }
+      if (!run.result || !summary.HasResult()) continue;
+      QDValue result;
+      summary.Result(result);
+      run.result->SetValue(i, result);
+      summary.Reset();
     }
   }
-  run_ = {};
+  runs_.clear();
 }
 
-void VariableSummaries::AddOneByOne(int place) {
-  for (uint32_t row = run_.first_row; row < run_.first_row + run_.rows; ++row) {
-    if (const QDValue* other = run_.cells->Other(row, place)) {
+void VariableSummaries::AddOneByOne(const Run& run, int place) {
+  for (uint32_t row = run.first_row; row < run.first_row + run.rows; ++row) {
+    if (const QDValue* other = cells_->Other(row, place)) {
       summaries_[place].Add(*other);
-    } else if (run_.cells->IsValid(row, place)) {
-      summaries_[place].Add(run_.cells->Number(row, place));
+    } else if (cells_->IsValid(row, place)) {
+      summaries_[place].Add(cells_->Number(row, place));
     }
-  }
-}
-
-void VariableSummaries::Store(QDLoggerData::CDataRecord record) {
-  AddRun();
-  for (int i = 0; i < static_cast<int>(summaries_.size()); ++i) {
-    if (!summaries_[i].HasResult()) continue;
-    QDValue result;
-    summaries_[i].Result(result);
-    record.SetValue(i, result);
-    summaries_[i].Reset();
   }
 }
 
@@ -89,4 +83,5 @@ void QDLoggerData::CRecordGroup::ResampleFrom(const CRecordGroup& source,
     }
   }
   if (start.Valid()) summaries.Store(NewRecord(start));
+  summaries.Finish();
 }
