@@ -12,6 +12,12 @@ bool QDXmlTable::AddVariable(const QDWString& name, const tagSVariableInfo& info
   JoinXMLText(title, QDString(info.title_xml), false);
   tagSTableVariable variable{name, "", title.Text(), info, ShownUnit(info)};
   AppendEscaped(variable.xml_name, WideToUtf8(name.View()));
+  BeginColumn(variable.before_number, variable.xml_name);
+  variable.before_number += "<text><textValue><value>";
+  variable.before_weight = Format(
+      "</value><decimals>%d</decimals><rightPadding>%d</rightPadding></textValue></text><cellInfo>"
+      "<orderWeight>",
+      variable.unit.Decimals(), variable.unit.Decimals());
   if (!Accept(variable)) return false;
   variables_.push_back(std::move(variable));
   period_.AddVariable(info);
@@ -80,14 +86,9 @@ std::string QDXmlTable::ShownDevice(const QDWString& name) {
 // long tables are made of this.
 void QDXmlTable::AppendValueColumn(std::string& out, const tagSTableVariable& variable,
                                    double stored) {
-  const std::string decimals = std::to_string(variable.unit.Decimals());
   std::string number;
   AppendReal(number, variable.unit.Rounded(stored));
-  BeginColumn(out, variable.xml_name);
-  out.append("<text><textValue><value>").append(number);
-  out.append("</value><decimals>").append(decimals);
-  out.append("</decimals><rightPadding>").append(decimals);
-  out.append("</rightPadding></textValue></text><cellInfo><orderWeight>").append(number);
+  out.append(variable.before_number).append(number).append(variable.before_weight).append(number);
   out += "</orderWeight></cellInfo></column>";
 }
 

@@ -36,6 +36,8 @@ class QDXmlTable {
     ShownUnit unit;
     int place = -1;    // in the loaded records; -1 when they don't have it
     double total = 0;  // of a counter, in the shown unit
+    // What the column of each number has before it, and before it comes again as the weight.
+    std::string before_number{}, before_weight{};
   };
 
   // What a kind tells, in the order in which it is asked.
