@@ -27,14 +27,7 @@ constexpr struct {
                              {L"deactivate", "ON_DEACTIVATE"},
                              {L"acknowledge", "ON_ACKNOWLEDGE"}};
 
-// The text as a condition; none unless it is a logical formula.
-void SetCondition(std::optional<QDEvaluator>& condition, const QDWString& text) {
-  condition.emplace(text);
-  condition->SetFlags(kFlagEvent);
-  if (condition->AnalizeExpression() != kBooleanOperand) condition.reset();
-}
-
-bool Holds(QDEvaluator& condition) {
+bool Holds(QDPolaca& condition) {
   double value = 0;
   int type = -1;
   return condition.Evaluate(value, type) == 0 && type == kBooleanOperand && value == 1.0;
@@ -52,6 +45,13 @@ void AppendTime(std::string& out, const char* tag, const QDDateTime& utc) {
 }
 
 }  // namespace
+
+std::optional<QDPolaca> EventCondition(const wchar_t* text) {
+  QDEvaluator formula(text);
+  formula.SetFlags(kFlagEvent);
+  if (formula.AnalizeExpression() != kBooleanOperand) return {};
+  return formula.Translation();
+}
 
 bool QDEventDriverGroup::LoadXml(const XmlNode& node) {
   id_ = wtoguid(node.Value(L"id"));
@@ -71,10 +71,9 @@ bool QDEventDriver::LoadIdentity(const XmlNode& node) {
 
 bool QDEventDriver::LoadXml(const XmlNode* node) {
   condition_text_ = node->Value(L"condition");
-  SetCondition(condition_, condition_text_);
   if (!LoadIdentity(*node) || !condition_) return false;
   stop_condition_text_ = node->Value(L"conditionStop");
-  SetCondition(stop_condition_, stop_condition_text_);
+  stop_condition_ = EventCondition(stop_condition_text_);
   annotation_template_ = node->Value(L"annotation");
   delay_to_deactivate_.SetSeconds(node->Value(L"delayToDeactivate"));
   if (IsTrue(*node, L"rssActivate")) published_ |= kEventActivated;
@@ -134,7 +133,7 @@ bool QDEventDriver::CheckEvent() {
 
 bool QDEventDriver::KnowsItsCondition() {
   if (!condition_) return true;
-  QDEvaluator& formula = stop_condition_ ? *stop_condition_ : *condition_;
+  QDPolaca& formula = stop_condition_ ? *stop_condition_ : *condition_;
   double value = 0;
   int type = -1;
   return formula.Evaluate(value, type) == 0 && !formula.ReachesStartingDevice();

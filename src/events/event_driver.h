@@ -15,6 +15,9 @@
 
 class QDTimeTable;
 
+// The text as a condition; none unless it is a logical formula.
+std::optional<QDPolaca> EventCondition(const wchar_t* text);
+
 // A group of events.
 class QDEventDriverGroup {
  public:
@@ -35,13 +38,13 @@ class QDEventDriver : public CObject {
 
   using tagSEventRT = EventActivation;
 
-  QDEventDriver() = default;
+  explicit QDEventDriver(const std::optional<QDPolaca>& condition = {}) : condition_(condition) {}
   ~QDEventDriver() override { state_->Abandon(); }
   QDEventDriver(const QDEventDriver&) = delete;
   QDEventDriver& operator=(const QDEventDriver&) = delete;
 
-  // Once, after the time tables and the groups are loaded. False without an id, or a condition that
-  // is a logical formula. Anything else that cannot be used is left out.
+  // Once, after the time tables and the groups are loaded. False without an id or a condition.
+  // Anything else that cannot be used is left out.
   virtual bool LoadXml(const XmlNode* node);
 
   const GUID& Id() const { return id_; }
@@ -147,7 +150,7 @@ class QDEventDriver : public CObject {
   std::optional<DWORD> taken_up_;  // ticks; until its condition is known again
   const QDTimeTable* time_table_ = nullptr;
   std::vector<tagSEventRT> instances_;  // oldest first
-  std::optional<QDEvaluator> condition_, stop_condition_;
+  std::optional<QDPolaca> condition_, stop_condition_;
   Actions actions_, client_actions_;
   std::vector<QDEventAction*> forcing_;  // while it is active: whose output has not taken it yet
 

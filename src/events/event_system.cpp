@@ -64,12 +64,22 @@ bool QDEventSystem::LoadXml(const XmlDocument& events) {
     }
   }
   if (const XmlNode* list = events.Node(L"events")) {
-    // Made in the order of their checks, which then go through the memory in one direction.
+    // In the order of their checks. All conditions are made before the rest, so that a check finds
+    // them close together in the memory, and at equal distances.
     std::vector<const XmlNode*> nodes(list->ChildsBegin(), list->ChildsEnd());
     std::ranges::stable_sort(nodes, [](const XmlNode* a, const XmlNode* b) {
       return CompareNoCase(a->Value(L"name"), b->Value(L"name")) < 0;
     });
-    for (const XmlNode* node : nodes) AddEvent(std::make_unique<QDEventDriver>(), *node);
+    std::vector<std::optional<QDPolaca>> conditions;
+    conditions.reserve(nodes.size());
+    for (const XmlNode* node : nodes) {
+      conditions.push_back(EventCondition(node->Value(L"condition")));
+    }
+    Events made;
+    for (const auto& condition : conditions) {
+      made.push_back(std::make_unique<QDEventDriver>(condition));
+    }
+    for (size_t i = 0; i < nodes.size(); ++i) AddEvent(std::move(made[i]), *nodes[i]);
   }
   return true;
 }

@@ -33,6 +33,9 @@ class QDEvaluator {
   // Where the analysis ended: of a wrong formula the place of the first word that doesn't fit.
   int ErrorPosition() const { return token_.GetPosition(); }
 
+  // The formula alone, without the text and the words that it was made of.
+  const QDPolaca& Translation() const { return translation_; }
+
   // See QDPolaca.
   int Evaluate(double& value, int& type) { return translation_.Evaluate(value, type); }
   int Check(double& value, int& type) { return translation_.Check(value, type); }
@@ -53,9 +56,7 @@ class QDEvaluator {
   void GetDeviceVariables(std::vector<QDToken>& variables) const {
     translation_.GetDeviceVariables(variables);
   }
-  // Whether a device that the formula needs, also by way of calculated variables, has yet to say
-  // its first word since it was started.
-  bool ReachesStartingDevice() const;
+  bool ReachesStartingDevice() const { return translation_.ReachesStartingDevice(); }
 
   // Whether formulas that use each other by name can be evaluated. Of the first `count` names, or
   // of all: 0 yes; 1 no, a formula needs itself; 2 no, a name is unknown; 3 no, a syntax error.

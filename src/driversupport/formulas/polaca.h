@@ -80,6 +80,9 @@ class QDPolaca {
   void GetDeviceVariables(std::vector<QDToken>& variables) const;
   // Whether the formula is one device variable and nothing else.
   bool IsOnlyOneDeviceVariable() const;
+  // Whether a device that the formula needs, also by way of calculated variables, has yet to say
+  // its first word since it was started.
+  bool ReachesStartingDevice() const;
   // The names of other formulas, each once. Always true.
   bool GetFormules(std::vector<QDWString>* names) const;
 

@@ -15,13 +15,13 @@ bool Contains(const std::vector<QDWString>& names, const QDWString& name) {
 
 }  // namespace
 
-bool QDEvaluator::ReachesStartingDevice() const {
+bool QDPolaca::ReachesStartingDevice() const {
   FormulaReferences reached;
   reached.Follow(*this);
   return reached.starting;
 }
 
-bool FormulaReferences::Follow(const QDEvaluator& formula) {
+bool FormulaReferences::Follow(const QDPolaca& formula) {
   std::vector<QDToken> variables;
   formula.GetDeviceVariables(variables);
   return std::ranges::all_of(variables, [this](const QDToken& variable) {
@@ -55,7 +55,7 @@ bool FormulaReferences::AddReferenceFlags(const QDWString& name) {
   formula.EnableDiscriminators(false);
   if (formula.AnalizeExpression() != 0) return false;
   path.push_back(name);
-  const bool sound = Follow(formula);
+  const bool sound = Follow(formula.Translation());
   path.pop_back();
   followed.push_back(name);
   return sound;

@@ -13,7 +13,7 @@ constexpr uint32_t kCalculatedVariableUses =
 struct FormulaReferences {
   // Adds those of an analysed formula. False when a driver or a calculated variable is missing or
   // wrong, or needs itself; what follows it is left out.
-  bool Follow(const QDEvaluator& formula);
+  bool Follow(const QDPolaca& formula);
 
   uint32_t flags = kCalculatedVariableUses;  // that all variables have
   bool devices = false;

@@ -62,7 +62,8 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
   FormulaReferences reached;
   reached.path.push_back(JoinDriverVariable(owner_.Name(), Name()));
   CSingleLock lock(&evaluating_, TRUE);
-  const bool sound = evaluator_.AnalizeExpression() == 0 && reached.Follow(evaluator_) &&
+  const bool sound = evaluator_.AnalizeExpression() == 0 &&
+                     reached.Follow(evaluator_.Translation()) &&
                      (reached.flags & kCalculatedVariableUses);
   if (sound && SampleMode() == kSampleDifferential) reached.flags |= kFlagDiscriminable;
   evaluator_.SetFlags(static_cast<int>(reached.flags));
