@@ -159,6 +159,17 @@ TEST_F(Events, EndWithALostValueUnlessAStopConditionGoverns) {
   EXPECT_EQ(plant_.Check(0), 0);
 }
 
+TEST_F(Events, WatchOnlyVariablesThatAreOfferedToThem) {
+  plant_.Load(EventXml(1, "E", "<conditionStop>[Plc.B]==1</conditionStop>"));
+  plant_.plc.Variable(L"A")->SetFlags(kFlagScreen);
+  EXPECT_EQ(plant_.Check(1), 0);
+  plant_.plc.Variable(L"A")->SetFlags(kFlagEvent);
+  EXPECT_EQ(plant_.Check(1), 1);
+  plant_.plc.Set(L"B", 1);
+  plant_.plc.Variable(L"B")->SetFlags(kFlagScreen);
+  EXPECT_EQ(plant_.Check(1), 1);
+}
+
 TEST_F(Events, AreNotCheckedInTheSlotsOfTheirTimeTable) {
   const std::string tables =
       "<days><day><id>d1</id><name>Work</name><slot><from>14:00</from><to>24:00</to></slot>"
