@@ -318,7 +318,9 @@ TEST_F(QualityAnalysers, RunOnLinesOfTheirOwn) {
 
     cfg.Root()->SetValue(L"Type", L"TCP");
     ASSERT_TRUE(driver->LoadCfg(*cfg.Root()) && driver->Start());
-    EXPECT_TRUE(WaitFor([&] { return driver->HasValue(0); }));
+    unsigned last = 0;  // of those that are compared
+    ASSERT_TRUE(driver->LockVariable(L"HZI", last));
+    EXPECT_TRUE(WaitFor([&] { return driver->HasValue(last); }));
     ExpectReadings(*driver, {{L"VI1", 230.1}, {L"HZI", 50}});
     EXPECT_FALSE(driver->Stopped());
     EXPECT_TRUE(WaitFor([&] { return frames > 2; }));
