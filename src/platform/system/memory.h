@@ -4,10 +4,17 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 
 // Gives what has been freed back to the system. Else it stays with the thread that allocated it,
 // and a large job that another thread repeats takes as much again. Some milliseconds.
-inline void ReleaseFreedMemory() { malloc_trim(0); }
+inline void ReleaseFreedMemory() {
+  // Sanitizers allocate from a heap of their own. The system's is then set up by the first call,
+  // and another one at that moment crashes.
+  static std::mutex one_at_a_time;
+  const std::lock_guard lock(one_at_a_time);
+  malloc_trim(0);
+}
 
 // Gives it back after a job that has freed about so many bytes, once those of all jobs are worth
 // it.
