@@ -29,15 +29,19 @@ using Files = std::map<QString, QByteArray>;
 
 QString Root() { return qEnvironmentVariable("MERIDANE_ROOT"); }
 
-// Log and history are written by the engine, whatever dialogs do.
+// Log and history are written by the engine, whatever dialogs do, and some settings with each
+// record.
 Files ReadFiles() {
+  static const QRegularExpression engines(R"(\[.*\\(CounterSources|StoredAhead)\]\n(.+\n)*\n)");
   Files files;
   for (QDirIterator it(Root(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
        it.hasNext();) {
     QFile file(it.next());
     const QString name = file.fileName().mid(Root().size());
     if (name.endsWith("/log.txt") || name.contains("/Data/", Qt::CaseInsensitive)) continue;
-    if (file.open(QIODevice::ReadOnly)) files[name] = file.readAll();
+    if (!file.open(QIODevice::ReadOnly)) continue;
+    const QString text = QString::fromLatin1(file.readAll()).remove(engines);
+    if (!text.isEmpty()) files[name] = text.toLatin1();
   }
   return files;
 }
