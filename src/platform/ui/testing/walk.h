@@ -14,7 +14,8 @@
 //   }
 //
 // In every language the dialog is opened and inspected, and left with Escape, as are those on the
-// way to it. No file of the test's TemporaryRoot may have changed then, but for log and history.
+// way to it. No file of the test's TemporaryRoot may have changed then, but for what the engine
+// writes with each record and in its log.
 namespace ui {
 
 // What the user does in one dialog to open the next: a click, or anything else.
