@@ -20,18 +20,18 @@ bool MakeRoomForMarks(QDStdFile& file, const wchar_t* path, const std::vector<in
 }
 
 bool KeptRecordMarks::MakeRoom(QDStdFile& file, const wchar_t* path, const QDDateTime& date) const {
-  return readings_.empty() || !file.IsOpen() ||
-         MakeRoomForMarks(file, path, sources_->BeginningAnew(readings_), date);
+  return sources_.empty() || !file.IsOpen() ||
+         MakeRoomForMarks(file, path, noted_->BeginningAnew(sources_), date);
 }
 
 void KeptRecordMarks::Look(QDStdFile& file, const QDDateTime& date) {
   date_ = date;
   told_.clear();
   anew_.clear();
-  for (const auto& reading : readings_) {
-    if (!sources_->WasSetAfter(reading.first, date)) told_.insert(reading);
+  for (const auto& source : sources_) {
+    if (!noted_->WasSetAfter(source.first, date)) told_.insert(source);
   }
-  if (!told_.empty()) anew_ = BeginningAnew(*sources_, told_, date, file);
+  if (!told_.empty()) anew_ = BeginningAnew(*noted_, told_, date, file);
 }
 
 bool KeptRecordMarks::Store(QDStdFile& file) {
@@ -39,7 +39,7 @@ bool KeptRecordMarks::Store(QDStdFile& file) {
   // What is noted has to be on the disk.
   if (!(anew_.empty() ? file.UpdateUncommitted() : file.Update())) return false;
   if (told_.empty()) return true;
-  sources_->Stored(told_, date_);
-  std::erase_if(readings_, [this](const auto& reading) { return told_.contains(reading.first); });
+  noted_->Stored(told_, date_);
+  std::erase_if(sources_, [this](const auto& source) { return told_.contains(source.first); });
   return true;
 }

@@ -42,18 +42,18 @@ inline bool MakeRoomForMarks(QDVirtualFile&, const wchar_t*, const std::vector<i
   return true;
 }
 
-// Which counters begin anew with a record of that date in the file, when it has these readings.
+// Which counters begin anew with a record of that date in the file, when its readings are of these
+// sources.
 template <typename File>
-std::vector<int> BeginningAnew(const CounterSources& sources,
-                               const CounterSources::Readings& readings, const QDDateTime& date,
-                               File& file) {
-  std::vector<int> codes = sources.BeginningAnew(readings);
+std::vector<int> BeginningAnew(const CounterSources& noted, const CounterSources::ByCode& sources,
+                               const QDDateTime& date, File& file) {
+  std::vector<int> codes = noted.BeginningAnew(sources);
   QDDateTime last;
-  if (!sources.MayLack(date)) {
+  if (!noted.MayLack(date)) {
     // The clock was ahead when the sources were last noted: the records whose marks tell that a
     // counter began anew lie behind this one.
     for (int i = file.NRecords(); file.GoRecord(--i) && file.RecordDate(last) && last > date;) {
-      for (const auto& [code, source] : readings) {
+      for (const auto& [code, source] : sources) {
         if (IsMarked(file, code) && std::ranges::count(codes, code) == 0) codes.push_back(code);
       }
     }
@@ -61,7 +61,7 @@ std::vector<int> BeginningAnew(const CounterSources& sources,
   }
   if (codes.empty() || !file.GoRecord(file.NRecords() - 1) || !file.RecordDate(last)) return codes;
   // The program was ended before it noted that they have begun anew already.
-  if (sources.MayLack(last)) std::erase_if(codes, [&](int code) { return IsMarked(file, code); });
+  if (noted.MayLack(last)) std::erase_if(codes, [&](int code) { return IsMarked(file, code); });
   return codes;
 }
 
@@ -71,9 +71,9 @@ class KeptRecordMarks {
  public:
   // Without counters, there is nothing to mark.
   KeptRecordMarks() = default;
-  // The sources outlive it; the records have these readings.
-  KeptRecordMarks(CounterSources& sources, CounterSources::Readings readings)
-      : sources_(&sources), readings_(std::move(readings)) {}
+  // What is noted outlives it; the readings of the records are of these sources.
+  KeptRecordMarks(CounterSources& noted, CounterSources::ByCode sources)
+      : noted_(&noted), sources_(std::move(sources)) {}
 
   // After a month's file was opened for records of that date and later ones.
   bool MakeRoom(QDStdFile& file, const wchar_t* path, const QDDateTime& date) const;
@@ -83,10 +83,10 @@ class KeptRecordMarks {
   bool Store(QDStdFile& file);
 
  private:
-  CounterSources* sources_ = nullptr;
-  CounterSources::Readings readings_;  // those of which no record has told yet what they are of
+  CounterSources* noted_ = nullptr;
+  CounterSources::ByCode sources_;  // those of which no record has told yet what they are of
   // Of the present record.
   QDDateTime date_;
-  CounterSources::Readings told_;
+  CounterSources::ByCode told_;
   std::vector<int> anew_;
 };

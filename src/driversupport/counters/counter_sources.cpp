@@ -48,18 +48,18 @@ bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
          ReadInt64(last->second.way.c_str() + kWasSet.size()) >= record.Seconds();
 }
 
-std::vector<int> CounterSources::BeginningAnew(const Readings& readings) const {
+std::vector<int> CounterSources::BeginningAnew(const ByCode& sources) const {
   std::vector<int> codes;
-  for (const auto& [code, source] : readings) {
+  for (const auto& [code, source] : sources) {
     const auto last = last_.find(code);
     if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
   }
   return codes;
 }
 
-void CounterSources::Stored(const Readings& readings, const QDDateTime& record) {
-  const Readings before = last_;
-  for (const auto& [code, source] : readings) last_[code] = source;
+void CounterSources::Stored(const ByCode& sources, const QDDateTime& record) {
+  const ByCode before = last_;
+  for (const auto& [code, source] : sources) last_[code] = source;
   if (last_ == before && MayLack(record)) return;
   noted_ = record.Seconds();
   Save();

@@ -29,7 +29,7 @@ struct CounterSource {
 // user's settings, as another mode makes the device anew. The owner guards it.
 class CounterSources {
  public:
-  using Readings = std::map<int, CounterSource>;
+  using ByCode = std::map<int, CounterSource>;
 
   // Takes what an earlier object of the device has noted.
   void Load(const wchar_t* device_id);
@@ -37,11 +37,11 @@ class CounterSources {
   void WereSet(const std::vector<int>& codes);
   // Whether it was set after a record that the instrument has kept itself, and that is read late.
   bool WasSetAfter(int code, const QDDateTime& record) const;
-  // Which of these readings, stored now, do not go on from the last one. One without a note does:
-  // earlier versions of the program kept none.
-  std::vector<int> BeginningAnew(const Readings& readings) const;
+  // Which of these counters, whose readings are stored now, do not go on from the last one. One
+  // without a note does: earlier versions of the program kept none.
+  std::vector<int> BeginningAnew(const ByCode& sources) const;
   // A record of that date has them.
-  void Stored(const Readings& readings, const QDDateTime& record);
+  void Stored(const ByCode& sources, const QDDateTime& record);
   // Whether the program may have ended between storing the record and noting it.
   bool MayLack(const QDDateTime& record) const { return record.Seconds() > noted_; }
 
@@ -52,6 +52,6 @@ class CounterSources {
   void Save() const;
 
   std::wstring device_id_;
-  Readings last_;
+  ByCode last_;
   uint32_t noted_ = 0;  // when, in seconds
 };

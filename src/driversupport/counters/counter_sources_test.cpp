@@ -26,11 +26,11 @@ TEST(CounterSource, GoesOnWhileTheSameCounterIsReadInTheSameWay) {
 
 class CounterSourcesTest : public testing::Test {
  protected:
-  // What another object of the device says of these readings.
-  static std::vector<int> Anew(const CounterSources::Readings& readings) {
-    CounterSources sources;
-    sources.Load(L"7");
-    return sources.BeginningAnew(readings);
+  // What another object of the device says of readings of these.
+  static std::vector<int> Anew(const CounterSources::ByCode& sources) {
+    CounterSources noted;
+    noted.Load(L"7");
+    return noted.BeginningAnew(sources);
   }
 
   const QDMeridaneSetup setup_;

@@ -19,11 +19,11 @@ class PeriodRecord {
   // take it. The readings that it will have are of these sources: nothing may change a counter
   // until its value is filled in. Without sources the file has no counters.
   bool Begin(const wchar_t* path, const QDDateTime& end, const QDDateTimeSpan& period,
-             CounterSources* sources = nullptr, CounterSources::Readings readings = {}) {
-    sources_ = sources;
-    readings_ = std::move(readings);
+             CounterSources* noted = nullptr, CounterSources::ByCode sources = {}) {
+    noted_ = noted;
+    sources_ = std::move(sources);
     date_ = RecordDateFor(file_, end, period);
-    if (sources_) anew_ = BeginningAnew(*sources_, readings_, date_, file_);
+    if (noted_) anew_ = BeginningAnew(*noted_, sources_, date_, file_);
     return MakeRoomForMarks(file_, path, anew_, end) && BeginRecord(file_, date_);
   }
 
@@ -32,7 +32,7 @@ class PeriodRecord {
     for (const int code : anew_) Mark(file_, code);
     if (!file_.Update()) return false;
     const CSingleLock lock(&mutex_, TRUE);
-    if (sources_) sources_->Stored(readings_, date_);
+    if (noted_) noted_->Stored(sources_, date_);
     return true;
   }
 
@@ -52,7 +52,7 @@ class PeriodRecord {
   CMutex& mutex_;
   File file_;
   QDDateTime date_;
-  CounterSources* sources_ = nullptr;
-  CounterSources::Readings readings_;
+  CounterSources* noted_ = nullptr;
+  CounterSources::ByCode sources_;
   std::vector<int> anew_;
 };

@@ -135,7 +135,7 @@ class QDModelDevice : public QDDriverDevice {
   // What a new month's file holds.
   StdFileTemplate NewFile();
   // What the present readings of counters are of, by the counters' codes.
-  CounterSources::Readings SourcesOfReadings();
+  CounterSources::ByCode SourcesOfReadings();
   // Counters were set to another reading, or may have been: the record of their next one tells that
   // they have not gained what lies between. On the polling thread.
   void CountersWereSet(const std::vector<int>& counters);
@@ -161,16 +161,16 @@ class QDModelDevice : public QDDriverDevice {
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
   // What all present readings of counters are of.
-  struct CounterReading {
+  struct PresentSource {
     uint32_t serial_number = 0;
     int station = 0;
     std::vector<double> steps;  // what one count is worth, in the order of the tables
-    bool operator==(const CounterReading&) const = default;
+    bool operator==(const PresentSource&) const = default;
   };
 
   const ModelTables& tables_;
   uint32_t serial_number_ = 0;   // 0: it tells none; the polling thread's
-  CounterReading read_from_;     // guarded by the driver's mutex
+  PresentSource read_from_;      // guarded by the driver's mutex
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   bool record_is_near_ = false;  // the polling thread's

@@ -192,7 +192,7 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
 }
 
 void QDModelDevice::NoteCounterSource() {
-  CounterReading now = {serial_number_, StNum(), {}};
+  PresentSource now = {serial_number_, StNum(), {}};
   for (const int counter : tables_.Counters()) {
     now.steps.push_back(CountsAs(counter, nullptr));
   }
@@ -203,8 +203,8 @@ void QDModelDevice::NoteCounterSource() {
   read_from_ = std::move(now);
 }
 
-CounterSources::Readings QDModelDevice::SourcesOfReadings() {
-  CounterSources::Readings sources;
+CounterSources::ByCode QDModelDevice::SourcesOfReadings() {
+  CounterSources::ByCode sources;
   CSingleLock lock(&mutex_, TRUE);
   auto step = read_from_.steps.begin();
   for (const int counter : tables_.Counters()) {
@@ -219,7 +219,7 @@ CounterSources::Readings QDModelDevice::SourcesOfReadings() {
 }
 
 KeptRecordMarks QDModelDevice::MarksOfKept(const StdLayout& records) {
-  CounterSources::Readings sources;
+  CounterSources::ByCode sources;
   for (const int counter : tables_.Counters()) {
     const CVariable& variable = *Variable(counter);
     if (!variable.Stored() || records.RecordIndex(variable.StdCode()) < 0) continue;

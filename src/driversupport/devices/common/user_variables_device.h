@@ -62,7 +62,7 @@ class QDUserVariablesDevice : public QDDriverDevice, public ForcedInOwnNumbers {
  private:
   bool StoreRecord(const QDDateTime& date);
   // What the present readings of counters are of, by the counters' codes; under the driver's mutex.
-  CounterSources::Readings SourcesOfReadings() const;
+  CounterSources::ByCode SourcesOfReadings() const;
 
   std::atomic<bool> forced_as_shown_{false};
 };

@@ -36,8 +36,8 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   return true;
 }
 
-CounterSources::Readings QDUserVariablesDevice::SourcesOfReadings() const {
-  CounterSources::Readings sources;
+CounterSources::ByCode QDUserVariablesDevice::SourcesOfReadings() const {
+  CounterSources::ByCode sources;
   for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
     CVariable& variable = *Variable(static_cast<int>(i));
     if (!definition->saved || !definition->incremental || !variable.Enabled()) continue;

@@ -116,12 +116,12 @@ bool QDDriverDeviceMorvath::BeginRecord(PeriodRecord<QDStdFile>& record, FileTyp
     return type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
   };
   if (!OpenToAdd(record.Month(), path, create)) return false;
-  CounterSources::Readings readings = SourcesOfReadings();
-  std::erase_if(readings, [type](const auto& reading) {
-    const bool is_total = reading.first < kCodeEnergies + kEnergyQuantities;
+  CounterSources::ByCode sources = SourcesOfReadings();
+  std::erase_if(sources, [type](const auto& source) {
+    const bool is_total = source.first < kCodeEnergies + kEnergyQuantities;
     return is_total != (type == kFileZab);
   });
-  return record.Begin(path, end, Period(), &counter_sources_, std::move(readings));
+  return record.Begin(path, end, Period(), &counter_sources_, std::move(sources));
 }
 
 bool QDDriverDeviceMorvath::FinishRecord(PeriodRecord<QDStdFile>& record, FileType type) {
