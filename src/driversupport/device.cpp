@@ -97,7 +97,7 @@ bool QDDriverDevice::Start() {
   fresh_values_ = false;
   save_clock_.Start(QDDateTime::UTC(), Period());
   save_clock_.Load(Id());
-  counter_sources_.Load(Id());
+  counter_sources_.Load(Id(), Name());
   SetStatus(kStatusStarting);
   request_.Open();
   return true;

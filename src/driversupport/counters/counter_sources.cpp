@@ -5,10 +5,13 @@
 #include <sstream>
 
 #include "support/meridane_setup.h"
+#include "tools/log_file.h"
 
 namespace {
 
 constexpr std::wstring_view kWasSet = L"set ";  // no reading is of that; the second follows
+constexpr int kNoStation = -1;
+constexpr int kAllOthers = -1;  // the code of what holds for counters without a note of their own
 
 RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
 
@@ -20,8 +23,9 @@ bool CounterSource::GoesOnFrom(const CounterSource& earlier) const {
          (both_tell ? serial_number == earlier.serial_number : station == earlier.station);
 }
 
-void CounterSources::Load(const wchar_t* device_id) {
+void CounterSources::Load(const wchar_t* device_id, const wchar_t* name) {
   device_id_ = device_id;
+  name_ = name;
   last_.clear();
   noted_ = 0;
   std::wistringstream text(
@@ -51,7 +55,8 @@ bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
 std::vector<int> CounterSources::BeginningAnew(const ByCode& sources) const {
   std::vector<int> codes;
   for (const auto& [code, source] : sources) {
-    const auto last = last_.find(code);
+    auto last = last_.find(code);
+    if (last == last_.end()) last = last_.find(kAllOthers);
     if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
   }
   return codes;
@@ -59,17 +64,41 @@ std::vector<int> CounterSources::BeginningAnew(const ByCode& sources) const {
 
 void CounterSources::Stored(const ByCode& sources, const QDDateTime& record) {
   const ByCode before = last_;
-  for (const auto& [code, source] : sources) last_[code] = source;
+  uint32_t former = 0, present = 0;
+  for (const auto& [code, source] : sources) {
+    CounterSource& last = last_[code];
+    if (last.serial_number && source.serial_number && last.serial_number != source.serial_number) {
+      former = last.serial_number;
+      present = source.serial_number;
+    }
+    last = source;
+  }
+  if (present) {
+    LogLine(L"\"%s\" has another serial number, %u in place of %u: its counters begin anew\n",
+            name_, present, former);
+  }
   if (last_ == before && MayLack(record)) return;
   noted_ = record.Seconds();
   Save();
+}
+
+void CounterSources::BeginAnew(const wchar_t* device_id, const wchar_t* earlier_id) {
+  CounterSources sources;
+  sources.Load(earlier_id);
+  sources.last_[kAllOthers] = {};
+  for (auto& [code, source] : sources.last_) source.station = kNoStation;
+  sources.noted_ = std::max(sources.noted_, QDDateTime::UTC().Seconds());
+  sources.device_id_ = device_id;
+  sources.Save();
 }
 
 void CounterSources::Renumber(const wchar_t* device_id, int station) {
   CounterSources sources;
   sources.Load(device_id);
   if (sources.last_.empty()) return;
-  for (auto& [code, source] : sources.last_) source.station = station;
+  for (auto& [code, source] : sources.last_) {
+    if (source.station != kNoStation) source.station = station;
+  }
   sources.Save();
 }
 

@@ -31,27 +31,30 @@ class CounterSources {
  public:
   using ByCode = std::map<int, CounterSource>;
 
-  // Takes what an earlier object of the device has noted.
-  void Load(const wchar_t* device_id);
+  // Takes what an earlier object of the device has noted. The log calls the device by that name.
+  void Load(const wchar_t* device_id, const wchar_t* name = L"");
   // The next reading of these begins anew, whatever it is of.
   void WereSet(const std::vector<int>& codes);
   // Whether it was set after a record that the instrument has kept itself, and that is read late.
   bool WasSetAfter(int code, const QDDateTime& record) const;
   // Which of these counters, whose readings are stored now, do not go on from the last one. One
-  // without a note does: earlier versions of the program kept none.
+  // without a note does, unless its device was new: earlier versions of the program kept none.
   std::vector<int> BeginningAnew(const ByCode& sources) const;
-  // A record of that date has them.
+  // A record of that date has them. The log tells when they are of another instrument.
   void Stored(const ByCode& sources, const QDDateTime& record);
   // Whether the program may have ended between storing the record and noting it.
   bool MayLack(const QDDateTime& record) const { return record.Seconds() > noted_; }
 
+  // A device is new. It finds the history of the earlier one, if there was one of its name: nobody
+  // used what lies between their counters, unless a serial number tells that they are the same.
+  static void BeginAnew(const wchar_t* device_id, const wchar_t* earlier_id);
   // The program has given the device's instrument another station number.
   static void Renumber(const wchar_t* device_id, int station);
 
  private:
   void Save() const;
 
-  std::wstring device_id_;
+  std::wstring device_id_, name_;
   ByCode last_;
   uint32_t noted_ = 0;  // when, in seconds
 };

@@ -52,6 +52,23 @@ TEST_F(CounterSourcesTest, KeepsWhatEachCounterWasAReadingOf) {
   EXPECT_EQ(Anew({{5, meter_}, {6, meter_}}), Codes());
 }
 
+TEST_F(CounterSourcesTest, BeginAnewForANewDeviceUnlessASerialNumberTellsThatTheyAreTheSame) {
+  const CounterSource numbered{123, 1, L"x"}, exchanged{124, 1, L"x"};
+  CounterSources earlier;
+  earlier.Load(L"7", L"Boiler");
+  earlier.Stored({{5, meter_}, {6, numbered}}, record_);
+  CounterSources::BeginAnew(L"8", L"7");
+  CounterSources present;
+  present.Load(L"8", L"Boiler");
+  EXPECT_EQ(present.BeginningAnew({{5, meter_}, {6, numbered}, {8, numbered}}),
+            (std::vector<int>{5, 8}));
+  EXPECT_EQ(present.BeginningAnew({{6, exchanged}}), std::vector<int>{6});
+  present.Stored({{5, meter_}, {6, exchanged}}, record_);
+  EXPECT_TRUE(present.BeginningAnew({{5, meter_}, {6, exchanged}}).empty());
+  const std::string log = root_.Read(L"C:\\log.txt");
+  EXPECT_NE(log.find("\"Boiler\" has another serial number, 124 in place of 123"), log.npos) << log;
+}
+
 TEST_F(CounterSourcesTest, FollowsAnInstrumentThatIsGivenAnotherStation) {
   CounterSources sources;
   sources.Load(L"7");
@@ -59,6 +76,9 @@ TEST_F(CounterSourcesTest, FollowsAnInstrumentThatIsGivenAnotherStation) {
   CounterSources::Renumber(L"7", 2);
   EXPECT_TRUE(Anew({{5, other_}}).empty());
   EXPECT_FALSE(Anew({{5, meter_}}).empty());
+  CounterSources::BeginAnew(L"7", L"7");
+  CounterSources::Renumber(L"7", 2);
+  EXPECT_FALSE(Anew({{5, other_}}).empty()) << "another one may have got the number";
 }
 
 }  // namespace
