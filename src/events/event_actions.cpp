@@ -100,12 +100,24 @@ bool QDEventAction::Offer(std::string& out, const char* what, const wchar_t* how
   return true;
 }
 
-bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
-  variable_ = node->Value(L"variable");
-  if (!QDEvaluator::IsPlainVariable(WithoutBrackets(variable_))) return false;
+QDEventActionForceVariable::QDEventActionForceVariable(const ForcedOutput& forced)
+    : QDEventAction(nullptr) {
+  Setup(forced);
+}
+
+bool QDEventActionForceVariable::Setup(const ForcedOutput& forced) {
+  event_ = forced.event;
+  variable_ = forced.variable;
   value_.SetFlags(kFlagEvent);
-  value_.Set(node->Value(L"value"));
-  return value_.AnalizeExpression() >= 0 && QDEventAction::LoadXml(node);
+  value_.Set(forced.value);
+  return QDEvaluator::IsPlainVariable(WithoutBrackets(variable_)) &&
+         value_.AnalizeExpression() >= 0;
+}
+
+bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
+  return Setup({Parent() ? Parent()->Name() : L"", node->Value(L"variable"),
+                node->Value(L"value")}) &&
+         QDEventAction::LoadXml(node);
 }
 
 QDWString QDEventActionForceVariable::ValueText(bool has_two_states) {
@@ -140,8 +152,7 @@ bool QDEventActionForceVariable::Ask() {
     wish = number.IsEmpty() ? L", as the value is unknown" : Format(L" to %s", number);
   }
   if (!std::exchange(is_refused_, true)) {
-    LogLine(L"The event \"%s\" cannot force %s%s\n", Parent()->Name().Text(), variable_.Text(),
-            wish);
+    LogLine(L"The event \"%s\" cannot force %s%s\n", event_.Text(), variable_.Text(), wish);
   }
   return false;
 }

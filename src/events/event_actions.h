@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "driversupport/formulas/evaluator.h"
+#include "events/event_log.h"
 #include "tools/xml/xml_document.h"
 
 class QDEventDriver;
@@ -32,11 +33,14 @@ class QDEventAction {
   virtual bool LoadXml(const XmlNode* node);
   // Does what the program itself has to do, without waiting for anything.
   virtual bool Execute(EventMoment) { return true; }
-  // The output that it forces, if it does, in square brackets.
-  virtual QDWString Output() const { return {}; }
+  // What it forces; without a variable when it does not.
+  virtual ForcedOutput Forced() const { return {}; }
+  QDWString Output() const { return Forced().variable; }
   // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
   // each call tries again.
   virtual bool HasArrived() { return true; }
+  // Whether the last try has shown that it cannot be forced.
+  virtual bool IsRefused() const { return false; }
   // Appends what a viewer has to do; false for a kind that viewers do not know.
   virtual bool ProcessHttpServiceEventsActions(std::string&) const { return false; }
 
@@ -53,18 +57,24 @@ class QDEventAction {
 class QDEventActionForceVariable : public QDEventAction {
  public:
   using QDEventAction::QDEventAction;
+  // What an event has left to be forced that may be gone.
+  explicit QDEventActionForceVariable(const ForcedOutput& forced);
   bool LoadXml(const XmlNode* node) override;
   // The log file tells of what cannot be forced, once until it can.
   bool Execute(EventMoment) override;
-  QDWString Output() const override { return variable_; }
+  ForcedOutput Forced() const override { return {event_, variable_, value_.Expr()}; }
   bool HasArrived() override;
+  bool IsRefused() const override { return is_refused_; }
 
  private:
+  // False for what cannot be forced.
+  bool Setup(const ForcedOutput& forced);
   // True once the device knows of it.
   bool Ask();
   // Empty when the formula has no value now.
   QDWString ValueText(bool has_two_states);
 
+  QDWString event_;
   QDWString variable_;  // in square brackets
   QDEvaluator value_;
   bool is_asked_ = false;

@@ -44,6 +44,12 @@ void AppendTime(std::string& out, const char* tag, const QDDateTime& utc) {
   if (DateTime2String(text, utc, false, false)) AppendElement(out, tag, text.View());
 }
 
+// What was forced before on the same output counts no more.
+void Follow(std::vector<QDEventAction*>& forcing, QDEventAction& action) {
+  std::erase_if(forcing, [&](auto* other) { return other->Output() == action.Output(); });
+  forcing.push_back(&action);
+}
+
 }  // namespace
 
 std::optional<QDPolaca> EventCondition(const wchar_t* text) {
@@ -145,6 +151,10 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
     open.push_back(one);
     if (one.Has(kEventDeactivated)) continue;
     for (const QDEventAction* action : forcing_) open.back().forcing.push_back(action->Output());
+    for (const auto& action : actions_[kOnDeactivate]) {
+      ForcedOutput forced = action->Forced();
+      if (!forced.variable.IsEmpty()) open.back().at_end.push_back(std::move(forced));
+    }
   }
 }
 
@@ -163,14 +173,20 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
       one.is_logged = true;
       file.EventAnnotation(one.annotation);
     }
-    if (!one.Has(status) && status != kEventDeactivated) {
-      // The program may have ended before it had forced these outputs.
-      const EventMoment moment = status == kEventActivated ? kOnActivate : kOnAcknowledge;
-      for (const auto& action : actions_[moment]) {
-        if (!action->Output().IsEmpty()) one.forcing.push_back(action->Output());
+    const bool is_new = !one.Has(status);
+    one.flags |= status;
+    const EventMoment moment = status == kEventActivated     ? kOnActivate
+                               : status == kEventDeactivated ? kOnDeactivate
+                                                             : kOnAcknowledge;
+    // The program may have ended before it had forced these outputs.
+    for (const auto& action : actions_[moment]) {
+      if (!is_new || action->Output().IsEmpty()) continue;
+      if (!one.Has(kEventDeactivated)) {
+        one.forcing.push_back(action->Output());
+      } else if (stored.contains(id)) {
+        Follow(QDEventSystem::Get().TakenBack(), *action);
       }
     }
-    one.flags |= status;
     one.TimeOf(status) = time;
   };
   Log().ForEachRecord(logged, since, {}, add);
@@ -190,7 +206,7 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
   for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
     if (moment == kOnAcknowledge && !standing->Has(kEventAcknowledged)) continue;
     for (const auto& action : actions_[moment]) {
-      if (std::ranges::count(standing->forcing, action->Output()) > 0) Follow(*action);
+      if (std::ranges::count(standing->forcing, action->Output()) > 0) Follow(forcing_, *action);
     }
   }
   standing->forcing.clear();
@@ -256,6 +272,12 @@ void QDEventDriver::Enable() {
 void QDEventDriver::Disable(bool keeps_annotation) {
   delay_to_activate_.Reset();
   taken_up_.reset();
+  for (const auto& action : actions_[kOnAcknowledge]) {
+    // It may have silenced a horn, which the alarm's end does not.
+    if (std::ranges::count(forcing_, action.get()) > 0) {
+      Follow(QDEventSystem::Get().TakenBack(), *action);
+    }
+  }
   forcing_.clear();
   is_active_ = false;
   state_->Deactivate();
@@ -267,17 +289,12 @@ void QDEventDriver::Disable(bool keeps_annotation) {
 void QDEventDriver::ExecuteActions(EventMoment moment) {
   for (const auto& action : actions_[moment]) {
     action->Execute(moment);
-    const bool stays = moment == kOnActivate || (moment == kOnAcknowledge && is_active_);
-    if (!stays) continue;
-    Follow(*action);
-    if (action->HasArrived()) forcing_.pop_back();
+    if (moment == kWhileActive) continue;
+    const bool stands = is_active_ || moment == kOnActivate;
+    std::vector<QDEventAction*>& forcing = stands ? forcing_ : QDEventSystem::Get().TakenBack();
+    Follow(forcing, *action);
+    if (action->HasArrived()) forcing.pop_back();
   }
-}
-
-// What was forced before on the same output counts no more.
-void QDEventDriver::Follow(QDEventAction& action) {
-  std::erase_if(forcing_, [&](auto* other) { return other->Output() == action.Output(); });
-  forcing_.push_back(&action);
 }
 
 QDEventDriver::tagSEventRT& QDEventDriver::NewEventRT(const GUID& id) {

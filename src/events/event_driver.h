@@ -131,7 +131,6 @@ class QDEventDriver : public CObject {
   // An end that the time table brings keeps the annotation.
   void Disable(bool keeps_annotation);
   void ExecuteActions(EventMoment moment);
-  void Follow(QDEventAction& action);
   void FollowForcedOutputs();
   void DropFinished();
   tagSEventRT& NewEventRT(const GUID& id);

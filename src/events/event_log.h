@@ -17,6 +17,13 @@ struct GuidHash {
   }
 };
 
+// An output that an event forces, and the event's name for the log file.
+struct ForcedOutput {
+  QDWString event;
+  QDWString variable;  // "[Relay.O1]"
+  QDWString value;     // a formula
+};
+
 // One activation of an event, which matters until it has both ended and been acknowledged.
 struct EventActivation {
   GUID id;
@@ -30,6 +37,8 @@ struct EventActivation {
   bool notifies = false;
   // The outputs that it has forced and that have not taken it yet: "[Relay.O1]".
   std::vector<QDWString> forcing;
+  // While it stands: what it forces at its end, also when its event is deleted before.
+  std::vector<ForcedOutput> at_end;
 
   bool Has(EventStatus status) const { return flags & status; }
   bool IsFinished() const {

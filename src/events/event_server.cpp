@@ -114,6 +114,10 @@ void QDEventServer::Work() {
   } while (stop_signal_.Sleep(kPauseMs));
   {
     const CSingleLock disk(&disk_, TRUE);
+    {
+      const CSingleLock lock(&system_.Mutex(), TRUE);
+      system_.FollowTakenBack();  // somebody may have forced something else since the last check
+    }
     StoreChanges();
   }
   has_ended_.Unlock();
@@ -122,6 +126,7 @@ void QDEventServer::Work() {
 bool QDEventServer::JudgeEvents(const QDDateTime& now) {
   const CSingleLock lock(&system_.Mutex(), TRUE);
   system_.TakeUpOpenAlarms();
+  system_.FollowTakenBack();
   for (const auto& event : system_.AllEvents()) event->Work(now);
   return system_.HasChanges();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
 
 namespace {
@@ -24,6 +25,8 @@ QDEventSystem* QDEventSystem::instance = nullptr;
 std::unique_ptr<QDEventDriver> (*QDEventSystem::new_parking_event)() = nullptr;
 
 void QDEventSystem::Reset() {
+  taken_back_.clear();
+  left_behind_.clear();
   events_by_id_.clear();
   events_.clear();
   time_tables_.clear();
@@ -132,14 +135,31 @@ bool QDEventSystem::LoadRssCfg(const XmlNode* settings) {
 void QDEventSystem::TakeUpOpenAlarms() {
   if (std::exchange(has_taken_up_, true)) return;
   OpenAlarms open = LoadOpenAlarms();
+  // Without their file the events are not deleted, but wait for its copy.
+  const bool are_known = _waccess(QDMeridaneSetup::Get().CfgFile(L"default.xeve"), 0) == 0;
   std::unordered_set<GUID, GuidHash> stored;
   for (EventActivation& one : open.activations) {
     stored.insert(one.id);
-    if (QDEventDriver* event = LockEvent(one.event)) event->Add(std::move(one));
+    if (QDEventDriver* event = LockEvent(one.event)) {
+      event->Add(std::move(one));
+    } else if (are_known) {
+      std::ranges::move(one.at_end, std::back_inserter(open.taken_back));
+    }
+  }
+  for (const ForcedOutput& forced : open.taken_back) {
+    left_behind_.push_back(std::make_unique<QDEventActionForceVariable>(forced));
+    taken_back_.push_back(left_behind_.back().get());
   }
   const LoggedMonths logged(open.time, QDDateTime::UTC());
   for (const auto& event : events_) event->TakeUp(logged, open.time, stored);
   alarms_have_changed_ = true;  // for the events that no longer exist
+}
+
+void QDEventSystem::FollowTakenBack() {
+  const auto is_over = [](QDEventAction* action) {
+    return action->HasArrived() || action->IsRefused();
+  };
+  if (std::erase_if(taken_back_, is_over) > 0) alarms_have_changed_ = true;
 }
 
 EventChanges QDEventSystem::TakeChanges() {
@@ -149,6 +169,9 @@ EventChanges QDEventSystem::TakeChanges() {
   if (has_taken_up_ && std::exchange(alarms_have_changed_, false)) {
     changes.alarms.emplace().time = QDDateTime::UTC();
     for (const auto& event : events_) event->AddOpen(changes.alarms->activations);
+    for (const QDEventAction* action : taken_back_) {
+      changes.alarms->taken_back.push_back(action->Forced());
+    }
   }
   return changes;
 }

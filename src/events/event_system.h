@@ -58,6 +58,11 @@ class QDEventSystem {
   // Goes on with what was open before, once after the events are loaded: all before the first
   // check, as they can watch each other.
   void TakeUpOpenAlarms();
+  // What alarms have forced at their end or after it, until it has arrived. What is not there at a
+  // start is forced again.
+  std::vector<QDEventAction*>& TakenBack() { return taken_back_; }
+  // Forgets what has arrived, was replaced or cannot be forced.
+  void FollowTakenBack();
   void SetAlarmsChanged() { alarms_have_changed_ = true; }
   // What events add to be stored. TakeChanges() gives all since the last time, with the open
   // activations if any has changed.
@@ -83,5 +88,7 @@ class QDEventSystem {
   Groups groups_;
   std::vector<std::unique_ptr<QDTimeTable>> time_tables_;
   Events events_;
+  std::vector<std::unique_ptr<QDEventAction>> left_behind_;  // by events from before the start
+  std::vector<QDEventAction*> taken_back_;                   // of these, and of the events
   std::unordered_map<GUID, QDEventDriver*, GuidHash> events_by_id_;
 };

@@ -9,6 +9,8 @@ namespace {
 
 constexpr wchar_t kTime[] = L"time";
 constexpr wchar_t kForcing[] = L"forcing";
+constexpr wchar_t kAtEnd[] = L"atEnd";
+constexpr wchar_t kTakenBack[] = L"takenBack";
 constexpr struct {
   const wchar_t* tag;
   EventStatus status;
@@ -17,6 +19,23 @@ constexpr struct {
               {L"acknowledged", kEventAcknowledged}};
 
 QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"alarms.xml"); }
+
+std::vector<ForcedOutput> ReadOutputs(const XmlNode* parent, const wchar_t* tag) {
+  std::vector<ForcedOutput> outputs;
+  for (const XmlNode* node : ChildrenAt(parent, L"", tag)) {
+    outputs.push_back({node->Value(L"event"), node->Value(L"variable"), node->Value(L"value")});
+  }
+  return outputs;
+}
+
+void AddOutputs(XmlNode& parent, const wchar_t* tag, const std::vector<ForcedOutput>& outputs) {
+  for (const ForcedOutput& output : outputs) {
+    XmlNode& node = *parent.NewChild(tag);
+    node.SetValue(L"event", output.event);
+    node.SetValue(L"variable", output.variable);
+    node.SetValue(L"value", output.value);
+  }
+}
 
 }  // namespace
 
@@ -40,7 +59,9 @@ OpenAlarms LoadOpenAlarms() {
     for (const XmlNode* output : ChildrenAt(node, L"", kForcing)) {
       one.forcing.push_back(output->Value());
     }
+    one.at_end = ReadOutputs(node, kAtEnd);
   }
+  open.taken_back = ReadOutputs(document.Root(), kTakenBack);
   return open;
 }
 
@@ -62,6 +83,8 @@ bool SaveOpenAlarms(const OpenAlarms& open) {
     node.SetValue(L"annotation", Utf8ToWide(one.annotation.View()).c_str());
     for (const auto& [tag, status] : kTimes) set_time(node, tag, one.TimeOf(status));
     for (const QDWString& output : one.forcing) node.NewChild(kForcing)->SetValue(output);
+    AddOutputs(node, kAtEnd, one.at_end);
   }
+  AddOutputs(*document.Root(), kTakenBack, open.taken_back);
   return document.SaveAs(FilePath());
 }

@@ -326,6 +326,105 @@ TEST_F(StandingEvents, ForceAgainWhatTheProgramMayNotHaveSentBeforeItWasKilled) 
   }
 }
 
+TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
+  const wchar_t* const file = L"C:\\Cfg\\alarms.xml";
+  const auto event = [](int n, const char* name, const char* condition, int on, int off) {
+    const char* const force =
+        "<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>";
+    return EventXml(n, name,
+                    kLogged + "<actions>" + Format(force, "activate", on, "activate") +
+                        Format(force, "deactivate", off, "deactivate") + "</actions>",
+                    condition);
+  };
+  const std::string hot = event(1, "Hot", "[Plc.A]==1", 1, 2);
+  const std::string events =
+      event(2, "Before", "[Plc.B]==1", 3, 4) + hot + event(3, "Later", "[Plc.B]==2", 5, 6);
+  const auto force = [&](double number) {
+    QDValue value;
+    value.SetNumeric(number);
+    plant_.plc.SetValue(2, value);
+  };
+  std::string stored;
+  const struct {
+    const char* meanwhile;
+    std::function<void()> happens;
+    std::string events;
+    std::vector<double> forced;
+  } cases[] = {
+      {"nothing", [] {}, events, {2}},
+      {"it has arrived",
+       [&] {
+         plant_.plc.TakeForcedValues();
+         plant_.Check(0);
+       },
+       events,
+       {}},
+      {"somebody has forced it", [&] { force(9), plant_.Check(0); }, events, {}},
+      {"the alarm has come again", [&] { plant_.Check(1), plant_.Check(1); }, events, {1}},
+      {"another alarm has come",
+       [&] { plant_.plc.Set(L"B", 1), plant_.Check(0), plant_.Check(0); },
+       events,
+       {3}},
+      {"another alarm comes after the start", [&] { plant_.plc.Set(L"B", 2); }, events, {2, 5}},
+      {"the alarm is deleted", [] {}, "", {2}},
+      {"its device is gone", [&] { plant_.plc.SetName(L"Other"); }, events, {}},
+      {"a kill, and only the log tells of the end",
+       [&] { plant_.root.Write(file, stored); },
+       events,
+       {2}},
+  };
+  for (const auto& c : cases) {
+    plant_.plc.answers = false;
+    plant_.Load(events);
+    EXPECT_EQ(plant_.Check(1), 1);
+    stored = plant_.root.Read(file);
+    EXPECT_EQ(plant_.Check(0), 0);
+    c.happens();
+    plant_.Load(c.events);
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.server.CheckEvents(QDDateTime::LTC());
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.meanwhile;
+
+    plant_.plc.SetName(L"Plc");
+    plant_.plc.answers = true;
+    plant_.plc.Set(L"B", 0);
+    plant_.plc.TakeForcedValues();
+    for (int i = 0; i < 2; ++i) plant_.Check(0);
+    plant_.Load(events);
+    plant_.plc.forced.clear();
+    plant_.Check(0);
+    EXPECT_EQ(plant_.plc.forced, std::vector<double>{}) << c.meanwhile << ", and has arrived";
+  }
+}
+
+TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
+  const std::string event =
+      EventXml(1, "E",
+               "<actions><deactivate><force><variable>[Plc.Level]</variable><value>[Plc.B]+1"
+               "</value></force></deactivate></actions>");
+  const struct {
+    const char* what;
+    std::function<void()> happens;
+    std::vector<double> forced;
+  } cases[] = {
+      {"deleted", [&] { plant_.Load(""); }, {1}},
+      {"its file is lost",
+       [&] {
+         DeleteFileW(L"C:\\Cfg\\default.xeve");
+         plant_.server.LoadCfg();
+       },
+       {}},
+  };
+  for (const auto& c : cases) {
+    plant_.Load(event);
+    EXPECT_EQ(plant_.Check(1), 1);
+    plant_.plc.forced.clear();
+    c.happens();
+    for (int i = 0; i < 2; ++i) plant_.Check(1);
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.what;
+  }
+}
+
 TEST_F(StandingEvents, KeepTheNewestHundredThatWaitToBeAcknowledged) {
   std::string alarms;
   for (int i = 1; i <= 150; ++i) {
