@@ -1,5 +1,7 @@
 #include "events/ui/event_debugger.h"
 
+#include <algorithm>
+
 #include "core/debug_info.h"
 #include "driversupport/parking/parking_counter.h"
 #include "events/ui/event_checks.h"
@@ -47,6 +49,19 @@ void DebugRange(const XmlNode& event, const wchar_t* tag, int least, int most, i
   if (value < least || value > most) Warn(event, kWrongSetting, QDLoadString(text));
 }
 
+// Whether a day from this year on names a table that is gone. A week and a year are made of days.
+bool LacksADay(const XmlNode& tables, const XmlNode& table) {
+  return std::ranges::any_of(ChildrenOf(&table), [&](const XmlNode* child) {
+    if (child->Tag() == L"year" && child->Size() > 0 &&
+        ReadInt(child->Value(L"year")) < QDDateTime::LTC().Year()) {
+      return false;
+    }
+    if (child->Size() > 0) return LacksADay(tables, *child);
+    return child->Tag().View().starts_with(L"day") && !child->Value().IsEmpty() &&
+           !FindTimeTable(tables, child->Value());
+  });
+}
+
 void DebugActions(const XmlNode& event) {
   for (const ActionFaults& action : FindActionFaults(event, IsTrue(event, L"notify"))) {
     Warn(event, kWrongSetting, action.ActionErrorMsg(action.faults.front(), false));
@@ -91,9 +106,12 @@ void QDEventDebugger::DebugEvent(const XmlNode& event) const {
       !DebugCondition(event, L"conditionStop", kEmptyStopCondition, kWrongStopCondition)) {
     return;
   }
-  const QDWString table = event.Value(L"timeTable");
-  if (!table.IsEmpty() && !FindTimeTable(*time_tables_.Root(), table)) {
-    return Warn(event, kNoTimeTable);
+  if (const QDWString name = event.Value(L"timeTable"); !name.IsEmpty()) {
+    const XmlNode* const table = FindTimeTable(*time_tables_.Root(), name);
+    if (!table) return Warn(event, kNoTimeTable);
+    if (LacksADay(*time_tables_.Root(), *table)) {
+      Warn(event, kWrongSetting, QDLoadString(64870_text));
+    }
   }
   for (const QDWString& fault : ArgumentFaults(event)) Warn(event, kWrongArgument, fault);
   DebugActions(event);

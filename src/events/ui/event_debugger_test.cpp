@@ -87,6 +87,28 @@ TEST_F(EventChecker, TellsTheFaultThatItHasFound) {
   }
 }
 
+TEST_F(EventChecker, WarnsOfATimeTableWhoseDaysAreGone) {
+  const int year = QDDateTime::LTC().Year();
+  const auto calendar = [](int year, const char* day) {
+    return Format(
+        "<calendars><calendar><id>T</id><name>N</name><year><year>%d</year><month3><day31>"
+        "%s</day31></month3></year></calendar></calendars>",
+        year, day);
+  };
+  const char* const week =
+      "<weeks><week><id>T</id><name>N</name><day1>D</day1><day7>%s</day7></week></weeks>";
+  const std::pair<std::string, const char*> cases[] = {
+      {Format(week, "Night"), ""},     {Format(week, ""), ""},
+      {Format(week, "Gone"), "35 "},   {calendar(year, "D"), ""},
+      {calendar(year, "Gone"), "35 "}, {calendar(year - 1, "Gone"), ""},
+  };
+  for (const auto& [table, types] : cases) {
+    plant_.Load(EventXml(1, "E", "<timeTable>T</timeTable>", "1==1"),
+                "<days><day><id>D</id><name>Night</name></day></days>" + table);
+    EXPECT_EQ(Check(), types) << table;
+  }
+}
+
 TEST_F(EventChecker, TellsOfAMailThatNoServerWouldTake) {
   plant_.Load(EventXml(
       1, "E", At("activate", "<mail><message>m</message><address>a@plant</address></mail>"),
