@@ -6,7 +6,7 @@
 
 #include <cstdio>
 
-#include "driversupport/devices/quality/analyser_bench.h"
+#include "driversupport/devices/quality/analyser_bench_testing.h"
 #include "driversupport/devices/quality/jandor.h"
 #include "driversupport/history/std_file.h"
 #include "measure.h"

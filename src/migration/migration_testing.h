@@ -4,7 +4,7 @@
 
 #include "events/event_file.h"
 #include "migration/migration.h"
-#include "migration/old_installations.h"
+#include "migration/old_installations_testing.h"
 #include "testing/temporary_root.h"
 #include "tools/xml/xml_testing.h"
 

@@ -8,6 +8,7 @@
 // A year in which the user marks days: by a click, by dragging over them, or by a click on a
 // weekday, a month or the year. A mark has the colour and the id that were current; marking a day
 // again in the same colour unmarks it. A scroll bar leads to the other years. It tells nobody.
+// Nothing in the program uses it.
 //
 // What takes a date answers false, and changes nothing, for one that is invalid or outside the
 // years. A disabled day keeps its mark or its lack of one.

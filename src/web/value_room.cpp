@@ -9,13 +9,14 @@
 
 namespace {
 
-constexpr int64_t kAnybodys = 20'000'000;
-// Of all requests together, when those that send their answers have more than that. It takes 700
-// MB.
-constexpr int64_t kAll = 4 * kAnybodys;
-// Of all requests together, while others than the privileged one may load beyond what is anybody's:
-// slow readers can fill that, and a long report keeps the privilege for a minute.
+// One request at a time is privileged: it may load more than the others. Limits, in values:
+constexpr int64_t kAnybodys = 20'000'000;  // all others together may always have these
+// They may have more while all, the privileged one too, stay below this: else slow readers and a
+// long report would keep them waiting for a minute.
 constexpr int64_t kShared = 2 * kAnybodys;
+// Who has loaded gives the privilege on, and keeps his values until they are sent. If the others
+// have more than kAnybodys by that, the next one loads while all together stay below this: 700 MB.
+constexpr int64_t kAll = 4 * kAnybodys;
 constexpr uint32_t kPatienceMs = 60000;
 // Who has waited so long for his viewer has loaded all that he needs, and sends it.
 constexpr uint32_t kSendingMs = 100;
@@ -24,7 +25,7 @@ constexpr uint32_t kLookEveryMs = 100;
 constexpr int64_t kBytesOfAValue = 10;
 
 std::mutex mutex;                 // guards both, and what each request has
-int64_t anybodys = 0;             // the values of all requests but the next
+int64_t anybodys = 0;             // the values of all requests but the privileged one
 ValueRoom* privileged = nullptr;  // the one that may have more than anybody
 
 // Whether the privileged request can have so many values in all.

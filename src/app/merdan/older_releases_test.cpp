@@ -1,5 +1,5 @@
 // The real process, started on what older releases have left.
-#include "migration/old_installations.h"
+#include "migration/old_installations_testing.h"
 #include "testing/installed_program.h"
 #include "testing/wait_for.h"
 

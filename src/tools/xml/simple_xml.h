@@ -10,6 +10,7 @@
 #include "tools/xml/xml_document.h"
 
 // Builds a document from top to bottom: elements are opened, filled and closed.
+// Nothing in the program uses it.
 class QDSimpleXml {
  public:
   QDSimpleXml() = default;

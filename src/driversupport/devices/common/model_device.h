@@ -79,7 +79,7 @@ class QDModelDevice : public QDDriverDevice {
   virtual void PrepareRecord();
   // The value stored for the variable; under the driver's mutex.
   virtual double StoredValue(int index, CVariable& variable) const;
-  // The range of a counter of the history; null when the variable is none. Any thread.
+  // The range of a counter of the history; nothing when the variable is none. Any thread.
   virtual std::optional<CounterRange> CounterOf(int index) const;
   // What one count of a counter is worth, as it is read now or in records of that layout, which the
   // instrument has kept itself.

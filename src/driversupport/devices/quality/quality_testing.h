@@ -1,7 +1,7 @@
 #pragma once
 
 #include "driversupport/devices/common/polling_testing.h"
-#include "driversupport/devices/quality/analyser_bench.h"
+#include "driversupport/devices/quality/analyser_bench_testing.h"
 #include "driversupport/devices/quality/jandor.h"
 #include "driversupport/devices/quality/kestrom.h"
 #include "driversupport/logged/month_files.h"

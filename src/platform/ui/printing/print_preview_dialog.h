@@ -22,6 +22,7 @@ struct CPrintInfo {
 
 // A dialog that prints what it shows, and previews it, on the commands above. It is closed by its
 // derived class only: Enter and Escape do nothing.
+// Nothing in the program uses it.
 class QDPrintPreviewDialog : public CDialog {
  public:
   explicit QDPrintPreviewDialog(const ui::Template& table, CWnd* parent = nullptr);

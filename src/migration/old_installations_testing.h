@@ -10,8 +10,7 @@
 #include "tools/guid.h"
 #include "tools/paths.h"
 
-// For tests and throwers: what old releases left. The current folder is the program's, and
-// QDMeridaneSetup knows the others.
+// What old releases left. The current folder is the program's, and QDMeridaneSetup knows the others.
 namespace old_installations {
 
 inline void Put(const std::wstring& path, std::string_view bytes) {
