@@ -10,7 +10,8 @@
 #include "tools/guid.h"
 #include "tools/paths.h"
 
-// What old releases left. The current folder is the program's, and QDMeridaneSetup knows the others.
+// What old releases left. The current folder is the program's, and QDMeridaneSetup knows the
+// others.
 namespace old_installations {
 
 inline void Put(const std::wstring& path, std::string_view bytes) {
