@@ -46,15 +46,18 @@ void PostToMainWindow(Request request) {
   PostMessage(ui::MainWindowHandle(), message, std::make_shared<Request>(std::move(request)));
 }
 
-// The end of the session, a service manager and Ctrl+C ask the program to end by a signal. The
-// second one ends it at once.
 std::atomic<bool> end_is_asked = false;
+void AskForEnd() {
+  end_is_asked = true;
+  ui::CancelDialogs();
+}
+
+// The desktop tells the end of its session. A service manager and Ctrl+C ask the program to end by
+// a signal; the second one ends it at once.
 void WatchForEnd() {
+  ui::SetSessionEndHandler(&AskForEnd);
   struct sigaction ask {};
-  ask.sa_handler = [](int) {
-    end_is_asked = true;
-    ui::CancelDialogs();
-  };
+  ask.sa_handler = [](int) { AskForEnd(); };
   ask.sa_flags = static_cast<int>(SA_RESETHAND) | SA_RESTART;
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction present {};

@@ -188,8 +188,9 @@ TEST_F(MeridaneApp, TakesAndSavesASetUpWhileADialogIsOpenInRunMode) {
   EXPECT_TRUE(ui::WaitFor([&] { return is_closed; }));
 }
 
-// As at the end of the user's session, when nobody answers any more.
-TEST_F(MeridaneApp, SavesWhatIsBeingEditedWhenItIsToldToEnd) {
+// When nobody answers any more.
+class MeridaneAppAtItsEnd : public MeridaneApp, public testing::WithParamInterface<void (*)()> {};
+TEST_P(MeridaneAppAtItsEnd, SavesWhatIsBeingEdited) {
   const wchar_t* const report = L"C:\\ProgramData\\Halvorn\\Meridane\\Cfg\\7.Bill.XRPT";
   root_.Write(report, "<reportLayout><id>7</id><name>Bill</name></reportLayout>");
   const RegistryKey settings(HKEY_CURRENT_USER, L"Software\\Halvorn\\Halvorn Meridane");
@@ -208,13 +209,16 @@ TEST_F(MeridaneApp, SavesWhatIsBeingEditedWhenItIsToldToEnd) {
       if (ui::MainWindowHandle() != HWND()) ui::Call(edit);
       return has_edited;
     }));
-    raise(SIGTERM);
+    GetParam()();
   });
   EXPECT_EQ(program_->Main(true), 0);
   WaitForLastQuestions();
   program_.reset();
   EXPECT_NE(root_.Read(report).find("<page>"), std::string::npos);
 }
+INSTANTIATE_TEST_SUITE_P(When, MeridaneAppAtItsEnd,
+                         testing::Values([] { raise(SIGTERM); },
+                                         [] { ui::Call(&ui::EndSession); }));
 
 // It polls "Plc", whose variable "Level" is an input register.
 class MeridaneAppWithPlc : public MeridaneApp {

@@ -135,9 +135,21 @@ std::exception_ptr& Pending() {
   return pending;
 }
 
+std::function<void()>& SessionEndHandler() {
+  static std::function<void()> handler;
+  return handler;
+}
+
 class App : public QApplication {
  public:
   using QApplication::QApplication;
+
+  bool event(QEvent* event) override {
+    // The toolkit would close the windows, which asks what nobody is there to answer.
+    if (event->type() != QEvent::Quit || !SessionEndHandler()) return QApplication::event(event);
+    SessionEndHandler()();
+    return true;
+  }
 
   bool notify(QObject* receiver, QEvent* event) override {
     if (auto* key = dynamic_cast<QKeyEvent*>(event->isInputEvent() ? event : nullptr)) {
@@ -310,6 +322,10 @@ void SetIdleHandler(std::function<void()> handler) {
 }
 
 void CancelDialogs() { cancels_dialogs = true; }
+
+void SetSessionEndHandler(std::function<void()> handler) {
+  SessionEndHandler() = std::move(handler);
+}
 
 void WatchDescriptor(int descriptor, std::function<void()> readable) {
   The().watched.erase(descriptor);

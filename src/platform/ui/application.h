@@ -45,6 +45,9 @@ void SetIdleHandler(std::function<void()> handler);
 // come, soon end as if the user had cancelled them, until the idle handler is taken away. One that
 // this handler itself opens stays. For signal handlers; it returns at once.
 void CancelDialogs();
+// Called on the GUI thread when the desktop's session ends, or its user quits the program from
+// outside.
+void SetSessionEndHandler(std::function<void()> handler);
 // How many dialogs, message boxes and menus run inside one another now.
 int ModalDepth();
 

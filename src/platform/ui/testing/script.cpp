@@ -528,6 +528,8 @@ void SpeakLanguage(const wchar_t* code) {
   SetLanguage(code);
 }
 
+void EndSession() { QCoreApplication::quit(); }
+
 bool WaitFor(const std::function<bool()>& condition, int milliseconds) {
   const QDeadlineTimer deadline(milliseconds);
   while (!condition()) {

@@ -109,6 +109,9 @@ inline const bool kHasApplication = StartApplicationForTests();
 // From now on the texts are those that the program's users read: "en" or "es".
 void SpeakLanguage(const wchar_t* code);
 
+// What the toolkit makes of the end of a desktop's session.
+void EndSession();
+
 // Waits until the condition holds, handling messages meanwhile; false after the limit.
 bool WaitFor(const std::function<bool()>& condition, int milliseconds = 10000);
 
