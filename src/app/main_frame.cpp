@@ -15,12 +15,14 @@
 
 namespace {
 
-constexpr SIZE kSmallest{750, 550};
 constexpr wchar_t kBars[] = L"MainBars";
 // The window's place. All are above 0, or there is none.
 constexpr const wchar_t* kPlace[] = {L"XLeft", L"YTop", L"XRight", L"YBottom"};
 // Panes of the status bar: text, and width in pixels.
 constexpr int kPanes[][2] = {{63_text, 44}, {65_text, 44}};
+
+// With large letters a small screen has fewer units, and the status bar shall still be on it.
+SIZE Smallest() { return {750, std::min(550, ui::ScreenSize().cy * 3 / 4)}; }
 
 CBitmap ProgramIcon() { return CBitmap::Load(QDMeridaneSetup::Get().ProgramIDResource()); }
 
@@ -40,7 +42,7 @@ CMainFrame::~CMainFrame() {
 bool CMainFrame::OnCreateFrame() {
   ui::SetMainWindow(this);
   UseLoginDialog();
-  SetMinimumSize(kSmallest);
+  SetMinimumSize(Smallest());
   SetIcon(ProgramIcon());
   RestorePlacement();
 
@@ -93,13 +95,14 @@ void CMainFrame::RestorePlacement() {
   const SIZE screen = ui::ScreenSize();
   has_place_ = has_place_ && place[2] < screen.cx && place[3] < screen.cy;
   RECT rect = has_place_ ? RECT{place[0], place[1], place[2], place[3]} : RECT{};
-  if (rect.Width() < kSmallest.cx) {
-    rect.left = (screen.cx - kSmallest.cx) / 2;
-    rect.right = rect.left + kSmallest.cx;
+  const SIZE smallest = Smallest();
+  if (rect.Width() < smallest.cx) {
+    rect.left = (screen.cx - smallest.cx) / 2;
+    rect.right = rect.left + smallest.cx;
   }
-  if (rect.Height() < kSmallest.cy) {
-    rect.top = (screen.cy - kSmallest.cy) / 2;
-    rect.bottom = rect.top + kSmallest.cy;
+  if (rect.Height() < smallest.cy) {
+    rect.top = (screen.cy - smallest.cy) / 2;
+    rect.bottom = rect.top + smallest.cy;
   }
   MoveWindow(rect);
 }
@@ -149,7 +152,7 @@ void CMainFrame::OnTimer(int id) {
 }
 
 void CMainFrame::ShowDeviceState() {
-  const int status = QDCommSystem::Get().ParentDrivers().Status();
+  const int status = QDCommSystem::Get().Drivers().Status();
   status_bar_.SetCommState(status == kStatusCommunicating ? -1 : status == kStatusStarting ? 0 : 1);
   status_bar_.SetHistoryFails(HistoryCannotBeStored());
 }
