@@ -52,6 +52,7 @@ std::vector<int> QDDriverDeviceCO::SensorsOfKind(bool conventional) const {
 // The sensors as children of their group.
 bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
   std::string xml;
+  const bool is_silent = Status() & kStatusUnknown;  // the last readings are nobody's state now
   bool at_rest = true;
   for (const SensorKind& group : kSensorKinds) {
     const std::vector<int> sensors = SensorsOfKind(group.conventional);
@@ -60,10 +61,11 @@ bool QDDriverDeviceCO::getTreeStatusXml(QDString& out) {
     Severity worst = kFine;
     for (int sensor : sensors) {
       CVariable& status = *Variable(IndexOf(kSensorStatus, sensor));
-      const Severity severity = SeverityOf(static_cast<int>(status.Value()));
+      const Severity severity = is_silent ? kError : SeverityOf(static_cast<int>(status.Value()));
       worst = std::max(worst, severity);
       BeginDevice(xml, Id(), status.Name());
-      xml += Format("<imageId>STATUS_%s</imageId></device>", kImageEndings[severity]);
+      xml += Format("<imageId>STATUS_%s</imageId></device>",
+                    is_silent ? "TIMEOUT" : kImageEndings[severity]);
     }
     xml += Format("<imageId>COSENSOR_%s</imageId></device>", kImageEndings[worst]);
     at_rest = at_rest && worst == kFine;

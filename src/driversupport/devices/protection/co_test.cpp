@@ -52,6 +52,14 @@ TEST_F(COTest, ShowsItsSensorsInTheStatusTree) {
                "</imageId></device><imageId>COSENSOR_ERROR</imageId></device>"
                "<device><id>1_CONVENTIONAL</id><device><id>1_STATUS7</id><imageId>STATUS_WARNING"
                "</imageId></device><imageId>COSENSOR_WARNING</imageId></device>");
+  relay_.silent = true;
+  Poll();
+  device_.getTreeStatusXml(xml);
+  EXPECT_STREQ(xml.Text(),
+               "<device><id>1_ANALOG</id><device><id>1_STATUS200</id><imageId>STATUS_TIMEOUT"
+               "</imageId></device><imageId>COSENSOR_ERROR</imageId></device>"
+               "<device><id>1_CONVENTIONAL</id><device><id>1_STATUS7</id><imageId>STATUS_TIMEOUT"
+               "</imageId></device><imageId>COSENSOR_ERROR</imageId></device>");
   device_.SetId(L"A&B");
   device_.getTreeStatusInfoXml(xml);
   XmlDocument tree;
