@@ -331,6 +331,7 @@ TEST_F(EventDialogs, OfferTheActionsThatFitSideAndMoment) {
     EXPECT_EQ(RowsOf(page, kActions), "Screen,Roof|Sound,");
     page.Pick(kActions, 1);
     EXPECT_FALSE(IsEnabled(page, kModifyAction));
+    page.Window().GetDlgItem(kActions)->SetFocus();
     page.Press(VK_RETURN);
   });
   EXPECT_EQ(EditFirst(), IDOK);

@@ -186,8 +186,12 @@ int CDialog::DoModal() {
     loop.exec();
   }
   leave_loop_ = nullptr;
-  if (before) before->activateWindow();  // before this one goes, or another program's comes forward
   const QWidget* outer = Inner()->Outer();
+  // None was active when it opened right behind another one that closed.
+  if (!before && outer && outer->isActiveWindow() && outer->parentWidget()) {
+    before = outer->parentWidget()->window();
+  }
+  if (before) before->activateWindow();  // before this one goes, or another program's comes forward
   const QPointer<QWindow> closed = outer ? outer->windowHandle() : nullptr;
   DestroyWindow();
   // Once more when it has gone: a window manager that is behind loses the focus between several

@@ -28,7 +28,7 @@ constexpr Template kTable{{200, 100}, kFixedFrame, kControls, L"A device"};
 
 class NameDialog : public CDialog {
  public:
-  NameDialog() : CDialog(kTable) {
+  explicit NameDialog(CWnd* parent = nullptr) : CDialog(kTable, parent) {
     BindText(11, name);
     BindText(12, number);
     BindRadio(20, choice);
@@ -90,6 +90,24 @@ TEST(Dialog, WritesItsMembersToTheControlsAndReadsThemBackOnOk) {
   EXPECT_EQ(dialog.choice, 2);
   EXPECT_EQ(dialog.saved, 1);
   EXPECT_FALSE(dialog.HasWindow());
+}
+
+TEST(Dialog, HandsTheKeyboardBackAfterOneBehindAnother) {
+  constexpr Control kField[] = {{11, kEdit}};
+  CDialog outer({{200, 100}, kFixedFrame, kField});
+  NameDialog first(&outer);
+  NameDialog second(&outer);
+  Script script;
+  script
+      .On<CDialog>([&](User& user) {
+        EXPECT_EQ(first.DoModal(), IDCANCEL);
+        EXPECT_EQ(second.DoModal(), IDCANCEL);
+        EXPECT_TRUE(WaitFor([&] { return user.Window().GetDlgItem(11)->HasFocus(); }));
+        user.Close();
+      })
+      .On<NameDialog>([](User& user) { user.Close(); })
+      .On<NameDialog>([](User& user) { user.Close(); });
+  outer.DoModal();
 }
 
 TEST(Dialog, OpensWhereEnterIsOk) {
