@@ -48,6 +48,14 @@ bool HasDoubtfulSign(const QDWString& text) {
          (decimal.IsEmpty() || number.find(decimal.View()) == number.npos);
 }
 
+// How many signs stand between thousands. In "1.1250" none does.
+int ThousandSigns(const QString& number) {
+  const QString sign = ToQt(LocaleInformationWide().thousandSeparator);
+  if (sign.isEmpty()) return 0;
+  const QString whole = number.section(ToQt(LocaleInformationWide().decimalSeparator), 0, 0);
+  return whole.section(sign, -1).size() > 3 ? 0 : static_cast<int>(whole.count(sign));
+}
+
 }  // namespace
 
 QDWString ui::MeantNumber(const QDWString& typed) {
@@ -135,8 +143,15 @@ class LineEdit : public QLineEdit {
       if (refused) ShowTip(*this, QDLoadString(64811));
     }
     // The limit of a number is one of digits.
-    const int room = limit - others + now.count(kept);
+    const bool has_decimals = inputMethodHints() & Qt::ImhFormattedNumbersOnly;
+    const int room = limit - others + (has_decimals ? ThousandSigns(now) : now.count(kept));
     if (limit && taken.size() > room) {
+      if (isRedoAvailable()) {  // somebody takes back what was cut: on to what stood there before
+        correcting_ = true;
+        undo();
+        correcting_ = false;
+        return;
+      }
       taken.truncate(std::max(room, 0));
       TellLimit(*this, limit);
     }
@@ -146,7 +161,7 @@ class LineEdit : public QLineEdit {
       insert(taken);
       correcting_ = false;
     }
-    if (inputMethodHints() & Qt::ImhFormattedNumbersOnly) {
+    if (has_decimals) {
       NoteSign(before, taken, ui::ToQt(LocaleInformationWide().thousandSeparator));
     } else if (!kept.isNull()) {
       NoteSign(before, taken, kept);

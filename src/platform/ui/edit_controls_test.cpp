@@ -133,6 +133,7 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
       {kDominicanRepublic, kNumber, kTyped, L"0.125", kStored, 0.125, L"0.125"},
       {kDominicanRepublic, kNumber, kTyped, L"0,001", kAsked, 0.001, L"0.001"},
       {kDominicanRepublic, kNumber, kTyped, L"1,125", kAsked, 1125, L"1,125"},
+      {kDominicanRepublic, kOther, kTyped, L"12,000", kAsked, 12000, L"12,000"},  // five digits
       {kDominicanRepublic, kWhole, kTyped, L"1,000", kAsked, 1000, L"1,000"},
       {kDominicanRepublic, kWhole, kPasted, L"20,000", kAsked, 20000, L"20,000"},
       {kDominicanRepublic, kWhole, kTyped, L"1,5", kNotWhole, 0, L""},
@@ -178,6 +179,21 @@ TEST(Numbers, AreStoredAsTheyAreTypedInEveryCountry) {
     EXPECT_STREQ(shown, c.shown) << which.Text();
   }
   localeInformationWide = {};
+}
+
+TEST(Texts, ComeBackAfterTheyWereReplacedByOneThatIsTooLong) {
+  NumberDialog dialog(kName);
+  Script script;
+  script.On<NumberDialog>([](User& user) {
+    user.Type(kName, L"[Lathes.AE]");
+    user.Press('A', MK_CONTROL);
+    user.Paste(kName, L"[Lathes.AE]+[Oven.AE]");
+    EXPECT_EQ(user.Text(kName), L"[Lathes.AE]+");
+    user.Press('Z', MK_CONTROL);
+    EXPECT_EQ(user.Text(kName), L"[Lathes.AE]");
+    user.Close();
+  });
+  dialog.DoModal();
 }
 
 TEST(Texts, TellTheirLimitWhenTheyAreCut) {
