@@ -45,7 +45,7 @@ constexpr Control kControls[] = {
     {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };
-constexpr Template kDialog{{500, 280}, kSizingFrame, kControls, Text(223)};
+constexpr Template kDialog{{740, 320}, kSizingFrame, kControls, Text(223)};
 
 constexpr ListButtons kParentButtons{kParents, kAddParent, kModifyParent, kRemoveParents};
 constexpr ListButtons kChildButtons{kChildren, kAddChild, kModifyChild, kRemoveChildren};

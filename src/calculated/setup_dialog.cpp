@@ -34,7 +34,7 @@ constexpr Control kControls[] = {
     kOkButton,
     kCancelButton,
 };
-constexpr Template kSetupDialog{{525, 290}, kSizingFrame, kControls, Text(34089)};
+constexpr Template kSetupDialog{{740, 320}, kSizingFrame, kControls, Text(34089)};
 constexpr SIZE kSmallest{400, 400};
 
 // The selection keeps its place, as far as the list reaches.

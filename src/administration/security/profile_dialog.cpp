@@ -74,7 +74,7 @@ constexpr Control kControls[] = {
     {IDOK, kImageButton, Text(311), {.image = 73, .isDefault = true}},
     {IDCANCEL, kImageButton, Text(312), {.image = 72}},
 };
-constexpr Template kDialog{{520, 330}, kSizingFrame, kControls};
+constexpr Template kDialog{{740, 340}, kSizingFrame, kControls};
 
 }  // namespace
 

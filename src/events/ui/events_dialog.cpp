@@ -20,7 +20,7 @@ constexpr Control kControls[] = {
     kOkButton,
     kCancelButton,
 };
-constexpr Template kDialog{{380, 260}, kSizingFrame, kControls, Text(32791)};
+constexpr Template kDialog{{600, 320}, kSizingFrame, kControls, Text(32791)};
 
 QDWString YesOrNo(const XmlNode& event, const wchar_t* tag) {
   return QDLoadString(IsTrue(event, tag) ? 711_text : 712_text);
