@@ -24,7 +24,8 @@ struct Change {
   std::string elements_then;
   Fill before, then;  // the instrument's registers
   const wchar_t* counter;
-  const char* gains;  // of the four records, the third of which follows the change
+  const char* gains;        // of the four records, the third of which follows the change
+  bool added_anew = false;  // under the name of the former one
 };
 
 template <typename Device>
@@ -53,6 +54,7 @@ class Life {
     if (between_ <= Between::kSilenceAgain) FallSilent();
     if (between_ == Between::kClosedLine) device_->Work(closed_line_);
     Set(change_.then);
+    if (change_.added_anew) CounterSources::BeginAnew(L"1", L"1");
     Begin(change_.elements_then);
     Store(700'000);
     Begin(change_.elements_then);
@@ -128,11 +130,13 @@ class Life {
 };
 
 // The configuration of a generic device with one counter.
-std::string Energy(const std::string& more, int address = 20, int station = 1) {
+std::string Energy(const std::string& more, int address = 20, int station = 1,
+                   const char* incremental = "T") {
   return "<StNum>" + std::to_string(station) + "</StNum>" + more +
          "<variables><variable><id>E</id><type>NUMERIC</type><wr>READ</wr><initAddress>" +
          std::to_string(address) +
-         "</initAddress><registers>2</registers><save>T</save><incremental>T</incremental>"
+         "</initAddress><registers>2</registers><save>T</save><incremental>" + incremental +
+         "</incremental>"
          "<sampleMode>differential</sampleMode><varCode>5</varCode></variable></variables>";
 }
 
@@ -212,6 +216,14 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        {},
        L"E",
        "- 10 - 10 "},
+      {"another register, and that it counts",
+       Make<QDDriverDeviceGMODBUS>,
+       Energy("", 20, 1, "F"),
+       Energy("", 30),
+       {},
+       {},
+       L"E",
+       "- 10 - 10 "},
       {"another order",
        Make<QDDriverDeviceGMODBUS>,
        Energy(""),
@@ -228,6 +240,24 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        {},
        L"E",
        "- 10 698990 10 "},
+      {"a generic device, added anew",
+       Make<QDDriverDeviceGMODBUS>,
+       Energy(""),
+       Energy("<Description>Hall</Description>"),
+       {},
+       {},
+       L"E",
+       "- 10 - 10 ",
+       true},
+      {"the same Eskel, added anew",
+       Make<QDDriverDeviceEskel>,
+       station,
+       station + "<Description>Hall</Description>",
+       eskel,
+       {},
+       L"AE",
+       "- 0.01 698.99 0.01 ",
+       true},
   };
   for (const Change& change : changes) {
     for (const Between between : {Between::kSilence, Between::kSilenceAgain, Between::kClosedLine,

@@ -40,7 +40,8 @@ CounterSources::ByCode QDUserVariablesDevice::SourcesOfReadings() const {
   CounterSources::ByCode sources;
   for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
     CVariable& variable = *Variable(static_cast<int>(i));
-    if (!definition->saved || !definition->incremental || !variable.Enabled()) continue;
+    // Also of what is no counter yet: when it becomes one, it may have been read in another way.
+    if (!definition->saved || !variable.Enabled()) continue;
     if (!variable.HasStdValue()) continue;
     sources[static_cast<int>(definition->history_code)] = {0, StNum(), HowRead(*definition)};
   }
