@@ -17,6 +17,25 @@ constexpr DWORD kMoment = 3000;
 // So many cars a module on a bus tells of at once. More may follow.
 constexpr int kMostAtOnce = 255;
 
+struct KeptTotal {
+  uint32_t total;
+  bool begins_anew;
+  char sign;  // 0 in files of older releases, which count each total from its zero on
+  std::string id;
+};
+
+std::vector<KeptTotal> KeptTotals(const std::string& kept) {
+  std::vector<KeptTotal> totals;
+  std::istringstream lines(kept);
+  for (KeptTotal one{};
+       lines >> one.total >> one.begins_anew && std::getline(lines.ignore(), one.id);) {
+    one.sign = one.id.starts_with('+') || one.id.starts_with('-') ? one.id[0] : '\0';
+    if (one.sign) one.id.erase(0, 1);
+    totals.push_back(one);
+  }
+  return totals;
+}
+
 }  // namespace
 
 Detector::Detector(const XmlNode& element)
@@ -36,13 +55,15 @@ void Detector::Start(const std::string& kept) {
   count_.reset();
   base_ = 0;
   begins_anew_ = false;
-  std::istringstream lines(kept);
-  uint32_t total;
-  bool begins_anew;
-  for (std::string id; lines >> total >> begins_anew && std::getline(lines.ignore(), id);) {
-    if (id != id_) continue;
-    count_ = total;
-    begins_anew_ = begins_anew;
+  for (const KeptTotal& one : KeptTotals(kept)) {
+    if (one.id != id_) continue;
+    count_ = one.total;
+    base_ = one.sign ? one.total : 0;
+    begins_anew_ = one.begins_anew;
+  }
+  if (keeps_totals_ && !count_ && !kept.empty()) {  // its cars so far are not of this zone
+    count_ = 0;
+    begins_anew_ = true;
   }
   answered_before_ = begins_anew_ ? module_->CountedAt() : 0;
   Read();
@@ -50,9 +71,17 @@ void Detector::Start(const std::string& kept) {
   if (!keeps_totals_) base_ = Count();
 }
 
-std::string Detector::ToKeep() const {
+std::string Detector::ToKeep(char sign) const {
   if (!count_ || !(keeps_totals_ || begins_anew_)) return {};
-  return Format("%u %d %s\n", static_cast<uint32_t>(LastingCount()), begins_anew_, id_);
+  return Format("%u %d %c%s\n", static_cast<uint32_t>(LastingCount()), begins_anew_, sign, id_);
+}
+
+int64_t Detector::KeptCars(const std::string& kept) {
+  int64_t cars = 0;
+  for (const KeptTotal& one : KeptTotals(kept)) {
+    if (one.sign) cars += one.sign == '+' ? int64_t{one.total} : -int64_t{one.total};
+  }
+  return cars;
 }
 
 void Detector::Read() {
@@ -84,7 +113,7 @@ void Detector::Rebase() {
 }
 
 bool Detector::IsAwaited() const {
-  if (count_ || !keeps_totals_) return false;
+  if (IsKnown()) return false;
   const int status = module_->Status();
   return status == kStatusStarting || status == kStatusCommunicating;
 }

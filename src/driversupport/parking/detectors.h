@@ -19,9 +19,12 @@ class Detector {
   // Cars count from now on; behind a controller, which keeps its totals, from their zero on. What
   // was kept has a line for each detector of the zone.
   void Start(const std::string& kept = {});
-  // Its line for a restart, such as "5000 0 D9-1": the last total of a controller, whether the next
-  // count is the base, and whose they are. Empty when it needs none.
-  std::string ToKeep() const;
+  // Its line for a restart, such as "5000 0 +D9-1": the last total of a controller, whether the
+  // next count is the base, whether it is of an entrance (+) or an exit (-), and whose they are.
+  // Empty when it needs none.
+  std::string ToKeep(char sign) const;
+  // How many more cars have come than gone by the totals of those lines.
+  static int64_t KeptCars(const std::string& kept);
   // Takes the module's count. While the module is lost, the last one stays. When its count falls,
   // the cars so far stay counted.
   void Read();
@@ -34,6 +37,8 @@ class Detector {
   int64_t Cars() const { return Count() - base_; }
   // What it will count again after a restart.
   int64_t LastingCount() const { return keeps_totals_ ? Count() : 0; }
+  // Whether no total has yet to be told for the first time.
+  bool IsKnown() const { return count_ || !keeps_totals_; }
   // Whether a total is about to be told, without which the cars cannot be counted.
   bool IsAwaited() const;
 

@@ -25,6 +25,7 @@ KeptNumber::KeptNumber(const Kind& kind, const wchar_t* id, int basis)
 std::optional<int32_t> KeptNumber::Read() {
   stored_.reset();
   text_.clear();
+  had_other_basis_ = false;
   if (path_.IsEmpty() || _waccess(path_, 0) != 0) return {};
   std::string file;
   if (!ReadFileBytes(path_, file) || file.size() < kSize) {
@@ -34,7 +35,8 @@ std::optional<int32_t> KeptNumber::Read() {
     return {};
   }
   const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());
-  if (static_cast<int32_t>(GetBig32(bytes)) != basis_) return {};
+  had_other_basis_ = static_cast<int32_t>(GetBig32(bytes)) != basis_;
+  if (had_other_basis_ && !kind_.holds_for_any_basis) return {};
   stored_ = static_cast<int32_t>(GetBig32(bytes + kNumberAt));
   text_ = file.substr(kSize);
   return stored_;

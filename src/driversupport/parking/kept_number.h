@@ -15,12 +15,15 @@ class KeptNumber {
     const wchar_t* extension;
     // What the log tells of a file that is damaged, and of one that cannot be written.
     const wchar_t *if_damaged, *if_unwritten;
+    bool holds_for_any_basis = false;
   };
 
   KeptNumber(const Kind& kind, const wchar_t* id, int basis);
 
-  // Empty without a file, and when it has another basis.
+  // Empty without a file, and when it has another basis that matters.
   std::optional<int32_t> Read();
+  // Whether the number that was last read was stored for another one.
+  bool HadOtherBasis() const { return had_other_basis_; }
   // What was stored with the number that was last read or written.
   const std::string& Text() const { return text_; }
   // Writes only when the file is gone, or holds something else.
@@ -34,5 +37,6 @@ class KeptNumber {
   const int basis_;
   std::optional<int32_t> stored_;
   std::string text_;
+  bool had_other_basis_ = false;
   bool is_damaged_ = false, writes_fail_ = false, is_forgotten_ = false;
 };

@@ -1,5 +1,7 @@
 #include "driversupport/parking/parking_counter.h"
 
+#include <cstring>
+
 #include "driversupport/devices/common/model_tables.h"
 #include "driversupport/devices/common/variable_places.h"
 #include "driversupport/locked_driver.h"
@@ -25,7 +27,11 @@ constexpr DWORD kCountPause = 500;  // milliseconds
 constexpr DWORD kPatienceMs = 2 * 60 * 1000;
 
 constexpr KeptNumber::Kind kZoneCount = {L"vpc", L"its zone of the car park counts anew",
-                                         L"its zone of the car park may lose its count"};
+                                         L"its zone of the car park may lose its count", true};
+
+// In the text beside that count, behind the detectors' lines: how many cars there are beyond a full
+// zone's places.
+constexpr char kSurplus[] = "surplus ";
 
 constexpr VariableRow Places(const wchar_t* name, const char* title, SampleModes samples = kMean) {
   return PlainRow(name, title, samples, 3);
@@ -247,9 +253,15 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   const std::lock_guard lock(count_mutex_);
   started_ = GetTickCount();
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
+  const std::string totals = kept_offset_ ? kept_offset_->Text() : "";
+  offset_ += Detector::KeptCars(totals);
+  // Cars for which a full zone has no places any more may have some now.
+  if (const size_t at = totals.find(kSurplus); at != totals.npos && kept_offset_->HadOtherBasis()) {
+    offset_ += ReadInt(totals.c_str() + at + std::strlen(kSurplus));
+  }
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
-    for (Detector& detector : *detectors) detector.Start(kept_offset_ ? kept_offset_->Text() : "");
+    for (Detector& detector : *detectors) detector.Start(totals);
   }
   const CSingleLock values(&mutex_, TRUE);
   // Its sensors have yet to tell their places, also when they were only stopped for a while.
@@ -348,15 +360,19 @@ int32_t QDDriverVirtualParkingCounter::TakenPlaces() const {
                               Sum(exits_, &Detector::Cars));
 }
 
-// A restart goes on from so many taken places.
-void QDDriverVirtualParkingCounter::KeepCount(int64_t taken) {
+// A restart goes on from so many taken places; with another number of places also from the surplus.
+void QDDriverVirtualParkingCounter::KeepCount(int64_t taken, int64_t surplus) {
   const auto offset = static_cast<int32_t>(taken + Sum(exits_, &Detector::LastingCount) -
                                            Sum(entries_, &Detector::LastingCount));
   std::string totals;
-  for (auto* detectors : {&entries_, &exits_}) {
-    for (const Detector& detector : *detectors) totals += detector.ToKeep();
-  }
-  kept_offset_->Write(offset, totals);
+  for (const Detector& entry : entries_) totals += entry.ToKeep('+');
+  for (const Detector& exit : exits_) totals += exit.ToKeep('-');
+  if (surplus > 0) totals += Format("%s%d\n", kSurplus, surplus);
+  // A total that has yet to come would be taken for that of a new detector.
+  const auto is_known = [](const auto& detectors) {
+    return std::ranges::all_of(detectors, &Detector::IsKnown);
+  };
+  kept_offset_->Write(offset, is_known(entries_) && is_known(exits_) ? totals : "");
 }
 
 void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
@@ -375,7 +391,11 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
 
   // As many as are shown, unless a module's cars are missing in that.
-  KeepCount(is_whole ? places - free : taken);
+  if (is_whole) {
+    KeepCount(places - free, taken - (places - free));
+  } else {
+    KeepCount(taken);
+  }
 
   const CSingleLock values(&mutex_, TRUE);
   SetCount(kEmpty, static_cast<int>(free));

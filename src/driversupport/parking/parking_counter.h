@@ -104,7 +104,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   void WorkWithZoneNoSensors();
   bool ReadDetectors();
   int32_t TakenPlaces() const;
-  void KeepCount(int64_t taken);
+  void KeepCount(int64_t taken, int64_t surplus = 0);
   void ForceBrightness(double percent);
   void ForceFreePlaces(int places);
   void SetCount(int index, int count);

@@ -17,6 +17,21 @@ constexpr char kZone[] =
     "<input><fennickId>Nobody</fennickId><fennickInput>1</fennickInput></input></inputs>"
     "<outputs><output><fennickId>D9</fennickId><fennickInput>2</fennickInput></output></outputs>";
 
+// A zone whose cars are counted at these inputs of the module.
+std::string Zone(int places, std::initializer_list<int> entrances,
+                 std::initializer_list<int> exits) {
+  std::string zone =
+      Format("<hasZoneNoSensor>T</hasZoneNoSensor><totalPlaces>%d</totalPlaces>", places);
+  for (const auto& [tag, inputs] : {std::pair("inputs", entrances), {"outputs", exits}}) {
+    zone += Format("<%s>", tag);
+    for (const int input : inputs) {
+      zone += Format("<d><fennickId>D9</fennickId><fennickInput>%d</fennickInput></d>", input);
+    }
+    zone += Format("</%s>", tag);
+  }
+  return zone;
+}
+
 struct SteppedCounter : QDDriverVirtualParkingCounter {
   using QDDriverVirtualParkingCounter::Count;
   using QDDriverVirtualParkingCounter::Prepare;
@@ -171,6 +186,7 @@ TEST_F(ParkingCounter, AnEmptyZoneForgetsTheCarsThatItsExitCountedTooMuch) {
   EXPECT_EQ(Free(), 100);
   Drive(95, 0);
   EXPECT_EQ(Free(), 5);
+  ASSERT_TRUE(DeleteFileW(kStateFile));
   QDDriverDeviceGaldor entrance;
   Start(entrance, Bus::kModule, 10);
   Load(
@@ -216,6 +232,30 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCountHoweverItEnds) {
   ASSERT_TRUE(WaitFor([&] { return counter_->Stopped(); }));
   Load(zone);
   EXPECT_EQ(Free(), 47) << "the place with a sensor belongs to another counter";
+}
+
+TEST_F(ParkingCounter, AZoneOnABusKeepsItsCarsThroughAChange) {
+  Load(Zone(20, {1}, {2}));
+  Drive(9, 3);
+  EXPECT_EQ(Free(), 14);
+  const struct {
+    const char* change;
+    std::string zone;
+    double free;
+  } cases[] = {{"more places", Zone(25, {1}, {2}), 19},
+               {"fewer places", Zone(16, {1}, {2}), 10},
+               {"a further entrance", Zone(16, {1, 3}, {2}), 10},
+               {"entrance and exit exchanged", Zone(16, {2}, {1}), 10}};
+  for (const auto& c : cases) {
+    Load(c.zone);
+    EXPECT_EQ(Free(), c.free) << c.change;
+  }
+  Drive(1, 3);
+  EXPECT_EQ(Free(), 8);
+  Drive(0, 11);
+  EXPECT_EQ(Free(), 0) << "with 19 cars";
+  Load(Zone(20, {2}, {1}));
+  EXPECT_EQ(Free(), 1);
 }
 
 TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
@@ -308,7 +348,7 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   Force(L"R$PKC_Z.EMPTY", 60);
   EXPECT_EQ(Free(), 60);
   EXPECT_EQ(root_.Read(kStateFile),
-            std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8) + "5000 0 D9-1\n4000 0 D9-2\n")
+            std::string("\0\0\0\x64\xFF\xFF\xFC\x40", 8) + "5000 0 +D9-1\n4000 0 -D9-2\n")
       << "40 - 1000";
 
   Restart();
@@ -324,6 +364,52 @@ TEST_F(ZoneBehindAController, CountsTheCarsOfItsAbsenceToo) {
   Restart();
   EXPECT_EQ(Free(), kNoValue) << "the totals are not there yet";
   EXPECT_EQ(FreeWith({5002, 4000}), 58);
+}
+
+TEST_F(ZoneBehindAController, KeepsItsCarsThroughAChange) {
+  Load(Zone(15, {1}, {2}));
+  FreeWith({5040, 5000, 300, 200});
+  Force(L"R$PKC_Z.EMPTY", 11);  // the entrance had counted 36 too many
+  EXPECT_EQ(Free(), 11);
+  const struct {
+    const char* change;
+    std::string zone;
+    double free;
+  } cases[] = {{"more places", Zone(16, {1}, {2}), 12},
+               {"a further entrance", Zone(16, {1, 3}, {2}), 12},
+               {"a further exit", Zone(16, {1, 3}, {2, 4}), 12},
+               {"the first entrance taken away", Zone(16, {3}, {2, 4}), 12},
+               {"the first exit taken away", Zone(16, {3}, {4}), 12},
+               {"entrance and exit exchanged", Zone(16, {4}, {3}), 12},
+               {"both from before again", Zone(16, {1}, {2}), 12}};
+  for (const auto& c : cases) {
+    module_.Start();
+    Load(c.zone);
+    EXPECT_EQ(Free(), c.free) << c.change << ", before the controller answers";
+    Load(c.zone);
+    EXPECT_EQ(FreeWith({5040, 5000, 300, 200}), c.free) << c.change;
+  }
+  EXPECT_EQ(FreeWith({5043, 5001, 300, 200}), 10);
+}
+
+TEST_F(ZoneBehindAController, IsRightFromItsFirstEmptyNightOnWhenItsRampWasWiredTheWrongWayRound) {
+  Load(Zone(100, {1}, {2}));
+  EXPECT_EQ(FreeWith({10, 30}), 100) << "30 cars have come, and 10 gone";
+  Load(Zone(100, {2}, {1}));
+  EXPECT_EQ(FreeWith({10, 30}), 100) << "nobody has counted the 20";
+  EXPECT_EQ(FreeWith({30, 30}), 100);
+  EXPECT_EQ(FreeWith({30, 37}), 93);
+}
+
+TEST_F(ZoneBehindAController, GoesOnFromTheFilesOfOlderReleases) {
+  const std::string offset("\0\0\0\x64\xFF\xFF\xFC\x40", 8);  // 40 - 1000
+  for (const char* totals : {"", "5000 0 D9-1\n4000 0 D9-2\n"}) {
+    root_.Write(kStateFile, offset + totals);
+    Restart();
+    EXPECT_EQ(FreeWith({5002, 4000}), 58) << totals;
+    Restart();
+    EXPECT_EQ(FreeWith({5002, 4001}), 59) << totals;
+  }
 }
 
 TEST_F(ZoneBehindAController, CountsAlsoWhenTheControllerNeverTellsOfTheDisplays) {
@@ -406,15 +492,11 @@ TEST_F(ZoneBehindAController, KeepsItsCarsWhenTheTotalsBeginAtZeroAgain) {
   EXPECT_EQ(FreeWith({5, 0}), 58);
 }
 
-TEST_F(ParkingCounter, BeginsAnewWithAStateOfOtherPlacesOrADamagedOne) {
-  for (const std::string& file :
-       {std::string("\0\0\0\x63\0\0\0\x14", 8), std::string("\0\0\0\x64\0", 5)}) {
-    root_.Write(kStateFile, file);
-    Load(kZone);
-    EXPECT_EQ(Free(), 100);
-  }
+TEST_F(ParkingCounter, BeginsAnewWithADamagedState) {
+  root_.Write(kStateFile, std::string("\0\0\0\x64\0", 5));
+  Load(kZone);
+  EXPECT_EQ(Free(), 100);
   EXPECT_EQ(LoggedTexts(root_),
-            "The car park's counter \"Z\" counts without devices that are not there: Nobody\n"
             "The car park's counter \"Z\" counts without devices that are not there: Nobody\n"
             "C:\\plant\\Z1.vpc is damaged: its zone of the car park counts anew\n");
 }
