@@ -116,7 +116,7 @@ bool Dialog::HasChanges() const {
 
 void Dialog::Write() {
   counter_.SetValue(L"name", GetDlgItemText(kName));
-  if (sensors_.IsChanged()) sensors_.Write();
+  if (sensors_.IsChanged() || sensors_.NamesGoneCounter()) sensors_.Write();
   SetFlag(counter_, L"hasZoneNoSensor", WithoutSensors());
   if (WithoutSensors()) {
     counter_.SetValue(L"totalPlaces", GetDlgItemText(kPlaces));
@@ -130,7 +130,7 @@ void Dialog::Write() {
 
 void Dialog::OnOK() {
   if (!IsValid()) return;
-  if (!HasChanges()) return OnCancel();
+  if (!HasChanges() && !sensors_.NamesGoneCounter()) return OnCancel();
   Write();
   EndDialog(IDOK);
 }

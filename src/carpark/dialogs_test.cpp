@@ -102,6 +102,8 @@ TEST_F(CarParkDialogs, Walk) {
 }
 
 TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
+  XmlNode& shown = *document_.Node(L"displays/display/counters");
+  shown.RemoveChild(ChildrenAt(&shown, L"").back());  // the counter that is gone
   const std::string before = XmlOf(document_.Root());
   ui::Script script;
   script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd))
@@ -209,7 +211,7 @@ TEST_F(CarParkDialogs, TheOtherKindOfZoneDropsWhatItCannotUse) {
       });
   EXPECT_EQ(RunCounter(L"n"), IDOK);
   EXPECT_EQ(RunCounter(L"r"), IDOK);
-  EXPECT_EQ(Texts(CounterOf(L"n")), "n North T P2 P1 gone 7 ");
+  EXPECT_EQ(Texts(CounterOf(L"n")), "n North T P1 P2  7 ");
   EXPECT_EQ(Texts(CounterOf(L"r")), "r Roof F ");
 }
 
@@ -237,6 +239,21 @@ TEST_F(CarParkDialogs, ADisplayKeepsCountersByNameAndAMultiDisplayAsAdded) {
   EXPECT_EQ(RunSetup(), IDOK);
   EXPECT_EQ(Texts(document_.Node(L"displays")), "Gate n r t ");
   EXPECT_EQ(Texts(document_.Node(L"ilvanes")), "Board 0 r 1 r n 2 3 4 5 6 7 ");
+}
+
+TEST_F(CarParkDialogs, OkForgetsCountersThatAreGone) {
+  document_.Node(L"ilvanes/display/counters/counter")->SetValue(L"gone");
+  ui::Script script;
+  script.On<QDDlgParkingSetup>(Opening(0, L"North"))
+      .On<Counter>(Clicks(IDOK))
+      .On<QDDlgParkingSetup>(Opening(1, L"Gate"))
+      .On<Single>(Clicks(IDOK))
+      .On<QDDlgParkingSetup>(Opening(1, L"Board"))
+      .On<Multi>(Clicks(IDOK))
+      .On<QDDlgParkingSetup>(Clicks(IDOK));
+  EXPECT_EQ(RunSetup(), IDOK);
+  EXPECT_EQ(Texts(document_.Node(L"displays")), "Gate t ");
+  EXPECT_EQ(XmlOf(document_.Root()).find("gone"), std::string::npos);
 }
 
 TEST_F(CarParkDialogs, EventsAreCheckedAndSavedBesideTheCounters) {

@@ -76,7 +76,7 @@ bool Single::OnInitDialog() {
 }
 
 void Single::OnOK() {
-  if (!IsChanged()) return OnCancel();
+  if (!IsChanged() && !NamesGoneCounter()) return OnCancel();
   Refer(Emptied(display_, L"counters"), L"counter", ItemsOf(kShown));
   EndDialog(IDOK);
 }
@@ -116,7 +116,7 @@ void Multi::OnMoved(const Transfer& transfer, const std::vector<size_t>& items) 
 }
 
 void Multi::OnOK() {
-  if (!IsChanged()) return OnCancel();
+  if (!IsChanged() && !NamesGoneCounter()) return OnCancel();
   display_.EraseTag(L"counters");
   for (int page = 0; page < std::ssize(pages_); ++page) {
     XmlNode& group = *display_.NewChild(L"counters");

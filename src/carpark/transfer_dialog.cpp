@@ -62,12 +62,16 @@ void CounterChoice::AddRow(int list, size_t item) {
   List(list).InsertItem(-1, counters_[item]->Value(L"name"), -1, static_cast<LPARAM>(item));
 }
 
-std::vector<size_t> CounterChoice::Referred(const std::vector<XmlNode*>& references) const {
+std::vector<size_t> CounterChoice::Referred(const std::vector<XmlNode*>& references) {
   std::vector<size_t> items;
   for (const XmlNode* reference : references) {
     const auto found = std::ranges::find(counters_, reference->Value(),
                                          [](const XmlNode* one) { return one->Value(L"id"); });
-    if (found != counters_.end()) items.push_back(found - counters_.begin());
+    if (found != counters_.end()) {
+      items.push_back(found - counters_.begin());
+    } else {
+      names_gone_counter_ = true;
+    }
   }
   return items;
 }

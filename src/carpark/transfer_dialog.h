@@ -44,13 +44,17 @@ class TransferDialog : public CDialog {
 
 // One whose items are the counters of the car park.
 class CounterChoice : public TransferDialog {
+ public:
+  // Whether a list that it shows names a counter that is gone. OK then writes it without that one.
+  bool NamesGoneCounter() const { return names_gone_counter_; }
+
  protected:
   CounterChoice(const ui::Template& table, CWnd* parent, std::span<const Transfer> transfers,
                 const XmlDocument& document, const QDWString& except_id = {});
 
   void AddRow(int list, size_t item) override;
   // The items that these elements name, but for counters that are gone.
-  std::vector<size_t> Referred(const std::vector<XmlNode*>& references) const;
+  std::vector<size_t> Referred(const std::vector<XmlNode*>& references);
   // Fills both lists anew: the second with the chosen ones, the first with the others.
   void ShowChoice(int others, int list, const std::vector<size_t>& chosen);
   // Appends an element with the id of each.
@@ -58,6 +62,7 @@ class CounterChoice : public TransferDialog {
 
  private:
   std::vector<const XmlNode*> counters_;
+  bool names_gone_counter_ = false;
 };
 
 // The element of that tag, made or emptied.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/debug_info.h"
+#include "driversupport/locked_driver.h"
 #include "driversupport/parking/parking_counter.h"
 #include "events/ui/event_checks.h"
 #include "support/meridane_setup.h"
@@ -30,9 +31,12 @@ constexpr int kLongestErrorDelay = 99;
 constexpr int kShortestStay = 3600;  // seconds
 constexpr int kLongestStay = 99 * 3600;
 
+void WarnOf(const QDWString& name, const QDWString& id, int warning, const QDWString& extra) {
+  QDDebugInfo::Get().AddWarning(QDDebugInfo::kEvent + warning, name, id, extra);
+}
+
 void Warn(const XmlNode& event, int warning, const QDWString& extra = {}) {
-  QDDebugInfo::Get().AddWarning(QDDebugInfo::kEvent + warning, event.Value(L"name"),
-                                event.Value(L"id"), extra);
+  WarnOf(event.Value(L"name"), event.Value(L"id"), warning, extra);
 }
 
 // False after a warning.
@@ -66,6 +70,21 @@ void DebugActions(const XmlNode& event) {
   for (const ActionFaults& action : FindActionFaults(event, IsTrue(event, L"notify"))) {
     Warn(event, kWrongSetting, action.ActionErrorMsg(action.faults.front(), false));
   }
+}
+
+// Of the counters that a sign or another counter adds up, and that are gone since. `name` is whose
+// warning it is, `lists` the tag of the lists that name them.
+void DebugCounters(const XmlNode* counters, const QDWString& name, const XmlNode& element,
+                   const wchar_t* lists) {
+  int gone = 0;
+  for (const XmlNode* list : ChildrenAt(&element, L"", lists)) {
+    for (const XmlNode* counter : ChildrenOf(list)) {
+      gone += counter->Tag() != L"num" && !ChildWith(counters, nullptr, L"id", counter->Value());
+    }
+  }
+  if (gone == 0) return;
+  WarnOf(name, element.Value(L"id"), kWrongSetting,
+         QDFormat(QDLoadString(64841_text).Text(), gone));
 }
 
 }  // namespace
@@ -125,9 +144,18 @@ void QDEventDebugger::DebugParking() const {
     DebugRange(*stay, L"time", kShortestStay, kLongestStay,
                stay->Node(L"time") ? 34054_text : 34055_text);
   }
-  for (const XmlNode* counter : ChildrenAt(parking_.Root(), L"counters")) {
+  const XmlNode* const counters = parking_.Node(L"counters");
+  for (const XmlNode* counter : ChildrenOf(counters)) {
     const int missing = static_cast<int>(MissingDevices(*counter).size());
-    if (missing == 0) continue;
-    Warn(*counter, kWrongSetting, QDFormat(QDLoadString(64840_text).Text(), missing));
+    if (missing > 0) {
+      Warn(*counter, kWrongSetting, QDFormat(QDLoadString(64840_text).Text(), missing));
+    }
+    DebugCounters(counters, counter->Value(L"name"), *counter, L"counterSensors");
+  }
+  for (const wchar_t* signs : {L"displays", L"ilvanes"}) {
+    for (const XmlNode* sign : ChildrenAt(parking_.Root(), signs)) {
+      const LockedDriver device{sign->Value(L"id")};
+      if (device) DebugCounters(counters, device->Name(), *sign, L"counters");
+    }
   }
 }

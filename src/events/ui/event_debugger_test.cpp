@@ -162,4 +162,22 @@ TEST_F(EventChecker, WarnsOfACounterWhoseDevicesAreGone) {
             "counted: 2.");
 }
 
+TEST_F(EventChecker, WarnsOfWhatAddsUpACounterThatIsGone) {
+  plant_.setup.SetVersion(0x10);
+  plant_.root.Write(L"C:\\Cfg\\default.xpark",
+                    "<oxbel><counters><counter><id>1</id><name>Yard</name></counter>"
+                    "<counter><id>2</id><name>All</name><counterSensors><c>1</c><c>9</c>"
+                    "</counterSensors></counter></counters>"
+                    "<displays><display><id>deleted</id><counters><counter>9</counter></counters>"
+                    "</display><display><id>Plc</id><counters><counter>1</counter></counters>"
+                    "</display></displays><ilvanes><display><id>Plc</id>"
+                    "<counters><num>0</num><counter>1</counter><counter>8</counter></counters>"
+                    "<counters><num>9</num><counter>9</counter></counters></display></ilvanes>"
+                    "</oxbel>");
+  EXPECT_EQ(Check(), "35 35 ");
+  const std::string text = "Counters of the car park that no longer exist and are not added here: ";
+  EXPECT_EQ(Line(0), "All:  " + text + "1.");
+  EXPECT_EQ(Line(1), "Plc:  " + text + "2.");
+}
+
 }  // namespace
