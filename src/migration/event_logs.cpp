@@ -6,6 +6,7 @@
 #include "events/event_log.h"
 #include "migration/old_event_file.h"
 #include "migration/steps.h"
+#include "platform/system/text/locale.h"
 #include "support/packed_date.h"
 #include "tools/guid.h"
 #include "tools/xml/xml_text.h"
@@ -34,7 +35,7 @@ QDString LoadAnnotation(std::string_view file, size_t place) {
   std::string_view text = file.substr(place + kLengthSize, length);
   if (text.size() < length) return {};
   text = text.substr(0, text.find('\0'));
-  return IsCleanUtf8(text) ? QDString(text) : QDString(WideToUtf8(AnsiToWide(text)));
+  return IsCleanUtf8(text) ? QDString(text) : QDString(WideToUtf8(SystemAnsiToWide(text)));
 }
 
 // Not valid when no log can hold it.

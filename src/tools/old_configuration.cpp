@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/system/storage/files.h"
+#include "platform/system/text/locale.h"
 
 namespace {
 
@@ -27,13 +28,13 @@ class Reader {
     while (at_ < text_.size()) {
       const char ch = text_[at_++];
       if (ch == '{') {
-        return {name.empty() ? Token::kError : Token::kGroup, AnsiToWide(name), {}};
+        return {name.empty() ? Token::kError : Token::kGroup, SystemAnsiToWide(name), {}};
       }
       if (ch == '}') return {Token::kGroupEnd, {}, {}};
       if (ch == '=') {
         std::string value;
         if (!ReadValue(value)) return {Token::kError, {}, {}};
-        if (!name.empty()) return {Token::kOption, AnsiToWide(name), AnsiToWide(value)};
+        if (!name.empty()) return {Token::kOption, SystemAnsiToWide(name), SystemAnsiToWide(value)};
       } else if (IsNameCharacter(ch)) {
         name += ch;
       }

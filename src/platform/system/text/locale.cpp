@@ -1,7 +1,9 @@
 #include "platform/system/text/locale.h"
 
+#include <iconv.h>
 #include <langinfo.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -51,18 +53,29 @@ constexpr Customs kCustoms[] = {
 };
 
 // The language of a category of the environment, the way the C library chooses it.
-const Customs& CustomsOf(const char* category) {
-  const char* language = "";
+const char* LanguageOf(const char* category) {
   for (const char* name : {"LC_ALL", category, "LANG"}) {
-    if (const char* value = std::getenv(name); value && *value) {
-      language = value;
-      break;
-    }
+    if (const char* value = std::getenv(name); value && *value) return value;
   }
+  return "";
+}
+
+const Customs& CustomsOf(const char* category) {
+  const char* const language = LanguageOf(category);
   const Customs* customs = kCustoms;
   while (std::strncmp(language, customs->language, std::strlen(customs->language)) != 0) ++customs;
   return *customs;
 }
+
+// What Windows used in other languages than those of Western Europe.
+constexpr struct {
+  std::string_view languages;
+  const char* name;
+} kCodePages[] = {{"bs cs hr hu pl ro sk sl sq", "CP1250"},
+                  {"be bg kk mk ru sr uk", "CP1251"},
+                  {"el", "CP1253"},
+                  {"az tr", "CP1254"},
+                  {"et lt lv", "CP1257"}};
 
 struct NumberSigns {
   std::wstring decimal, thousand;
@@ -135,6 +148,26 @@ std::wstring GetLocaleInfoW(LocaleField field) {
   const RegistryKey international(HKEY_CURRENT_USER, L"Control Panel\\International");
   const auto chosen = international.ReadString(RegistryName(field), kLongestText);
   return chosen ? *chosen : UsualInfo(field);
+}
+
+std::wstring SystemAnsiToWide(std::string_view text) {
+  std::wstring wide = AnsiToWide(text);  // a unit a byte
+  const std::string language = std::string(LanguageOf("LC_CTYPE")).substr(0, 2);
+  const auto page = std::ranges::find_if(kCodePages, [&](const auto& one) {
+    return language.size() == 2 && one.languages.find(language) != std::string_view::npos;
+  });
+  if (page == std::end(kCodePages)) return wide;
+  const iconv_t converter = iconv_open("UTF-16LE", page->name);
+  if (converter == reinterpret_cast<iconv_t>(-1)) return wide;
+  for (size_t i = 0; i < text.size(); ++i) {
+    char byte = text[i], unit[2];
+    char *from = &byte, *to = unit;
+    size_t from_left = sizeof(byte), to_left = sizeof(unit);
+    iconv(converter, &from, &from_left, &to, &to_left);
+    if (to_left == 0) wide[i] = static_cast<uint8_t>(unit[0]) | static_cast<uint8_t>(unit[1]) << 8;
+  }
+  iconv_close(converter);
+  return wide;
 }
 
 WORD GetSystemDefaultLangID() { return CustomsOf("LC_MESSAGES").id; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/system/types.h"
 
@@ -21,6 +22,11 @@ enum LocaleField {
 
 // Read anew at each call.
 std::wstring GetLocaleInfoW(LocaleField field);
+
+// Text that a program on Windows has stored in the code page of the system's language: that of
+// Western Europe, 1252, or of Central or Eastern Europe, Greece or Turkey. Bytes without a
+// character become the control character of the same number.
+std::wstring SystemAnsiToWide(std::string_view text);
 
 // The language of the system: primary language in the low 10 bits, its variant above them.
 WORD GetSystemDefaultLangID();

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <thread>
+
+#include "platform/system/text/locale.h"
 
 TEST(Text, ConvertsBetweenUtf8AndUnits) {
   EXPECT_EQ(Utf8ToWide("\xF0\x9F\x98\x80"), std::wstring({0xD83D, 0xDE00}));
@@ -38,6 +41,22 @@ TEST(Text, ConvertsBetweenUtf8AndUnits) {
 TEST(Text, ConvertsTheAnsiCodePage) {
   EXPECT_EQ(AnsiToWide("\x80 \xE9 \x9F"), std::wstring({0x20AC, ' ', 0xE9, ' ', 0x178}));
   EXPECT_EQ(WideToAnsi(std::wstring({0x20AC, 0xE9, 0x4E2D, 0x95})), "\x80\xE9??");
+}
+
+TEST(Text, ReadsWhatWindowsWroteInTheLanguageOfTheSystem) {
+  const std::string usual = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
+  const std::pair<const char*, std::wstring> cases[] = {{"pl_PL.UTF-8", L"a\u0111\x81"},
+                                                        {"ru_RU", L"a\u0440\u0403"},
+                                                        {"el", L"a\u03C0\x81"},
+                                                        {"tr_TR.UTF-8", L"a\u011F\x81"},
+                                                        {"lv", L"a\u0161\x81"},
+                                                        {"es_ES", L"a\u00F0\x81"},
+                                                        {"C", L"a\u00F0\x81"}};
+  for (const auto& [language, expected] : cases) {
+    setenv("LC_ALL", language, 1);
+    EXPECT_EQ(SystemAnsiToWide("a\xF0\x81"), expected) << language;
+  }
+  setenv("LC_ALL", usual.c_str(), 1);
 }
 
 TEST(Text, KnowsLettersAndCasesBeyondAscii) {
