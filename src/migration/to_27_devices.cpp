@@ -1,5 +1,6 @@
 #include "migration/steps.h"
 #include "migration/to_27.h"
+#include "support/driver_catalogue.h"
 #include "support/driver_types.h"
 #include "tools/guid.h"
 
@@ -22,9 +23,8 @@ bool HasDriver(const XmlNode& device, std::initializer_list<const wchar_t*> type
 
 // Such a device is a connection itself now.
 bool OwnsItsLink(const XmlNode& device) {
-  using namespace driver_type;
-  return HasDriver(
-      device, {kMorvathTCP, kFalkoTCP, kEskelTCP, kZephan, kJandoralTCP, kJandorinTCP, kElmara});
+  const CDriverInfo& type = DriverInfo(CatalogueWord(device.Value(L"Driver")));
+  return *type.own_lines && !type.IsConnection();
 }
 
 bool CountsPulses(const XmlNode& device) {
