@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 
+#include "platform/system/storage/many_files.h"
+
 using namespace migration;
 
 namespace {
@@ -40,6 +42,13 @@ std::string Read(const wchar_t* path) {
   return bytes;
 }
 
+void TakeBack(const Entry& entry, const QDWString& folder) {
+  const auto& [offset, kind, path, other] = entry;
+  if (kind == kNew) RemoveFile(path);
+  if (kind == kKept) WriteFile(path, Read(Joined(folder, other)));
+  if (kind == kMoved && Exists(other) && !Exists(path)) RenameFile(other, path);
+}
+
 }  // namespace
 
 Journal::Journal(const QDWString& folder) : folder_(folder), path_(Joined(folder, L"journal")) {
@@ -67,13 +76,34 @@ void Journal::MoveAll(std::span<const Move> moves) {
   RenameFiles(moves);
 }
 
-// An entry goes as soon as it is taken back: a second time it could undo an earlier one's work.
+void Journal::CopyAll(std::span<const Move> copies, const NextFile& next) {
+  if (copies.empty()) return;
+  std::string entries;
+  for (const Move& copy : copies) entries += BytesOf(kNew, copy.to, L"");
+  Append(entries);
+  CommitTogether disk;
+  for (const Move& copy : copies) {
+    next(copy.from);
+    CopyFileTo(copy.from, copy.to);
+  }
+  if (!disk.Commit()) Fail(copies.back().to);
+}
+
+// Entries of one kind that follow each other may be taken back again, as the disk is waited for
+// once. They go before any of another kind: a second time they could undo an earlier one's work.
 void Journal::Undo() {
-  for (std::vector<Entry> entries = EntriesOf(Read(path_)); !entries.empty(); entries.pop_back()) {
-    const auto& [offset, kind, path, other] = entries.back();
-    if (kind == kNew) RemoveFile(path);
-    if (kind == kKept) WriteFile(path, Read(Joined(folder_, other)));
-    if (kind == kMoved && Exists(other) && !Exists(path)) RenameFile(other, path);
+  std::vector<Entry> entries = EntriesOf(Read(path_));
+  while (!entries.empty()) {
+    const QDWString kind = entries.back().kind;
+    size_t offset = 0;
+    {
+      CommitTogether disk;
+      for (; !entries.empty() && entries.back().kind == kind; entries.pop_back()) {
+        TakeBack(entries.back(), folder_);
+        offset = entries.back().offset;
+      }
+      if (!disk.Commit()) Fail(path_);
+    }
     CutAt(offset);
   }
   CutAt(0);

@@ -1,6 +1,11 @@
 #pragma once
 
+#include <functional>
+
 #include "migration/steps.h"
+
+// Called before each file that is converted or copied. May throw, which ends the work.
+using NextFile = std::function<void(const wchar_t* path)>;
 
 // What a migration does to files outside the configuration folder, noted before it is done, so that
 // it can be taken back. The history is too large to be copied. Throws a MigrationFailure.
@@ -18,8 +23,10 @@ class Journal {
   void WillChange(const wchar_t* path);
   // The file need not be there. What is made in its place is taken back too.
   void Remove(const wchar_t* path);
-  // No target exists, and no two are the same.
+  // In these two no target exists, and no two are the same. A file that cannot be read is not
+  // copied.
   void MoveAll(std::span<const migration::Move> moves);
+  void CopyAll(std::span<const migration::Move> copies, const NextFile& next);
 
   // Takes back all that is noted, the latest first. May itself be interrupted at any moment.
   void Undo();

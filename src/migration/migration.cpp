@@ -1,5 +1,7 @@
 #include "migration/migration.h"
 
+#include <set>
+
 #include "driversupport/devices/morvath/morvath_conversion.h"
 #include "driversupport/history/index_file.h"
 #include "migration/alarms.h"
@@ -10,6 +12,7 @@
 #include "migration/tariffs.h"
 #include "migration/to_25.h"
 #include "migration/to_27.h"
+#include "platform/system/storage/native_path.h"
 #include "support/version.h"
 #include "tools/old_configuration.h"
 #include "tools/progress.h"
@@ -44,14 +47,19 @@ bool ReadBraceFile(XmlDocument& configuration, const SafetyCopy& copy) {
   return false;
 }
 
-void BringFile(const QDWString& name, Journal& journal) {
-  const QDWString from = Joined(kOldDataFolder, name), to = DataFilePath(name);
-  if (NativePath(from) == NativePath(to)) return;
-  if (Exists(to)) return Log(L"\"%s\" is not copied: \"%s\" is there already", from, to);
-  std::string bytes;
-  if (!ReadFileBytes(from, bytes)) return LogUnreadable(from);
-  journal.WillChange(to);
-  WriteFile(to, bytes);
+// Runs a long conversion of stored files, whose steps begin with a call of NextFile. The user sees
+// at which it is; who asks the program to end, ends it between two of them.
+void ConvertStored(const std::function<void(const NextFile&)>& convert) {
+  const std::wstring caption = QDLoadString(64150).Text();
+  const auto job = [&](QDProgress& progress) {
+    convert([&, is_told = false](const wchar_t* path) mutable {
+      if (progress.Cancelled()) throw MigrationFailure{path, QDLoadString(64151)};
+      if (!std::exchange(is_told, true)) Log(L"converts stored files, from \"%s\" on", path);
+      progress.SetText(path);
+    });
+    return true;
+  };
+  QDRunJob({.caption = caption.c_str()}, job);
 }
 
 // The data folder used to lie beside the program's.
@@ -63,12 +71,29 @@ void BringHistory(XmlNode& root, Journal& journal) {
     device->EraseTag(L"STDPath");
     if (const QDWString id = device->Value(L"Id"); !id.IsEmpty()) ids.push_back(id);
   }
+  const QDWString& folder = QDMeridaneSetup::Get().DataPath();
+  if (NativePath(kOldDataFolder) == NativePath(folder)) return;
+  std::set<std::wstring> present;
+  for (const QDWString& name : FilesOf(folder, L"*.*")) present.insert(FoldedName(name.View()));
+  std::vector<Move> copies;
   for (const QDWString& name : FilesOf(kOldDataFolder, L"*.*")) {
+    const QDWString from = Joined(kOldDataFolder, name), to = DataFilePath(name);
     const auto owns = [&](const QDWString& id) {
       return CompareNoCase(name, id, id.GetLength()) == 0;
     };
-    if (std::ranges::any_of(ids, owns)) BringFile(name, journal);
+    if (std::ranges::none_of(ids, owns)) {
+      const bool is_alarm_log = FoldedName(name.View()).ends_with(L".ALM");
+      if (FileMonth(TitleOf(name)).IsKnown() && !is_alarm_log) {
+        Log(L"\"%s\" is not copied: it belongs to no device", from);
+      }
+    } else if (present.insert(FoldedName(name.View())).second) {
+      copies.push_back({from, to});
+    } else {
+      Log(L"\"%s\" is not copied: \"%s\" is there already", from, to);
+    }
   }
+  if (!copies.empty()) SHPathPrepareForWriteW(folder);
+  ConvertStored([&](const NextFile& next) { journal.CopyAll(copies, next); });
 }
 
 // Brings what lay in brace files to the first form of XML.
@@ -85,24 +110,6 @@ void ConvertBraceFiles(XmlNode& root, const DisplayMetrics& display, Journal& jo
   TariffQDCfgFile2DiscriminatorXml();
   QDTransformScadaCfgToXml(display, alarms.GroupIds())
       .ScadaQDCfgFile2Xml(NodeOrNew(root, L"Preferences"));
-}
-
-// Called before each file that is converted.
-using NextFile = std::function<void(const wchar_t* path)>;
-
-// Runs a long conversion of stored files, whose steps begin with a call of NextFile. The user sees
-// at which it is; who asks the program to end, ends it between two of them.
-void ConvertStored(const std::function<void(const NextFile&)>& convert) {
-  const std::wstring caption = QDLoadString(64150).Text();
-  const auto job = [&](QDProgress& progress) {
-    convert([&, is_told = false](const wchar_t* path) mutable {
-      if (progress.Cancelled()) throw MigrationFailure{path, QDLoadString(64151)};
-      if (!std::exchange(is_told, true)) Log(L"converts stored files, from \"%s\" on", path);
-      progress.SetText(path);
-    });
-    return true;
-  };
-  QDRunJob({.caption = caption.c_str()}, job);
 }
 
 void ConvertMeterFiles(const XmlDocument& configuration, Journal& journal) {
@@ -161,6 +168,7 @@ void Migrate(XmlDocument& configuration, const DisplayMetrics& display) {
     if (was_interrupted) copy.Abandon();
     return;
   }
+  Log(L"takes over the configuration and the history of an older release");
   if (!was_interrupted) copy.Make();
 
   try {

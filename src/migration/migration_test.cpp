@@ -37,6 +37,25 @@ TEST_F(BraceInstallation, KeepsItsDevicesHistoryAndUsers) {
   EXPECT_EQ(password, "secret");
 }
 
+TEST_F(BraceInstallation, IsReadAsWindowsWroteItInTheLanguageOfTheSystem) {
+  const QDString usual(std::getenv("LC_ALL"));
+  for (const bool is_polish : {false, true}) {
+    Plant plant;
+    Put(L"..\\cfg\\Default.cfg",
+        Braces("CommSystem { Connections { C { Name='Link' Type='ModbusTCP' } } Devices { "
+               "D { Id='G\xB3\xF3wny' Driver='Arvel' Connection='Link' } } }"));
+    Put(L"..\\DATA\\G\u0142\u00F3wny 01-2009.std", "");
+    Put(L"..\\DATA\\Alarms 01-2009.alm", AlarmLog({}));
+    setenv("LC_ALL", is_polish ? "pl_PL.UTF-8" : "es_ES.UTF-8", 1);
+    const bool starts = plant.Start();
+    setenv("LC_ALL", usual.Text(), 1);
+    ASSERT_TRUE(starts);
+    EXPECT_EQ(Listing(Data(L"2009\\01\\")), is_polish ? "G\u0142\u00F3wny 01-2009.std|" : "");
+    EXPECT_EQ(plant.Logs("G\u0142\u00F3wny 01-2009.std\" is not copied"), !is_polish);
+    EXPECT_FALSE(plant.Logs("Alarms 01-2009.alm"));
+  }
+}
+
 TEST_F(BraceInstallation, GetsEventsForItsAlarms) {
   // The key 9 is free again once its alarm has come, gone and been acknowledged.
   Put(L"..\\DATA\\Alarms 02-2009.alm", AlarmLog({{9, 60, 26, 4}, {9, 120, 26, 2}}) + "cut");
@@ -150,19 +169,23 @@ TEST(Migration, ThatFailsLeavesTheOldInstallationToBeCorrected) {
 }
 
 TEST(Migration, EndsBetweenTwoFilesWhenTheProgramIsAskedToEnd) {
-  Plant plant;
-  Put25Installation("1502", "8080");
-  const auto files = [] { return Listing(Cfg(L"")) + Listing(Data(L"")) + Listing(L"C:\\Own\\"); };
-  const std::string before = files();
-  struct : QDSilentProgress {
-    bool Cancelled() const override { return true; }
-  } asked_to_end;
-  QDSetJobRunner([&](const QDJobTexts&, const QDJob& job) { return job(asked_to_end); });
-  EXPECT_FALSE(plant.Start());
-  EXPECT_EQ(files(), before);
-  QDSetJobRunner({});
-  EXPECT_TRUE(plant.Start());
-  EXPECT_TRUE(plant.Logs("converts stored files"));
+  for (const auto put : {&Put25Installation, &PutBraceInstallation}) {
+    Plant plant;
+    put("1502", "8080");
+    const auto files = [] {
+      return Listing(Cfg(L"")) + Listing(Data(L"")) + Listing(L"C:\\Own\\");
+    };
+    const std::string before = files();
+    struct : QDSilentProgress {
+      bool Cancelled() const override { return true; }
+    } asked_to_end;
+    QDSetJobRunner([&](const QDJobTexts&, const QDJob& job) { return job(asked_to_end); });
+    EXPECT_FALSE(plant.Start());
+    EXPECT_EQ(files(), before);
+    QDSetJobRunner({});
+    EXPECT_TRUE(plant.Start());
+    EXPECT_TRUE(plant.Logs("converts stored files"));
+  }
 }
 
 TEST(Migration, RunsTheStepsThatAVersionLacks) {

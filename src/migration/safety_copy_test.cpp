@@ -55,6 +55,7 @@ int ftruncate(int file, off_t length) noexcept {
 // What is written outlives a kill; waiting for the disk would only take time.
 int fsync(int) { return 0; }
 int fdatasync(int) { return 0; }
+int syncfs(int) noexcept { return 0; }
 }
 
 namespace {

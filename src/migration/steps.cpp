@@ -1,19 +1,22 @@
 #include "migration/steps.h"
 
+#include <sys/stat.h>
+
 #include <cstring>
 #include <set>
 
 #include "core/damaged_file.h"
 #include "migration/migration.h"
+#include "platform/system/storage/native_path.h"
 #include "support/protected_password.h"
 #include "tools/paths.h"
 
 namespace migration {
 namespace {
 
-// With the backslash at its end, and one spelling.
+// With the backslash at its end, and one spelling. The file need not be there.
 std::wstring FolderOf(const wchar_t* path) {
-  const std::string native = NativePath(path);
+  const std::string native = NativePathOfNew(path);
   return StoredPath(native.substr(0, native.rfind('/') + 1));
 }
 
@@ -59,8 +62,8 @@ std::vector<QDWString> FilesOf(const wchar_t* folder, const wchar_t* pattern) {
 
 bool IsPossiblePath(const wchar_t* path) {
   constexpr size_t kLongestName = 250;  // bytes; leaves room for the mark of a file being written
-  const std::string native = NativePath(path);
-  return !native.empty() && native.size() - (native.rfind('/') + 1) <= kLongestName;
+  const std::wstring_view text(path), name = text.substr(text.find_last_of(L"\\/") + 1);
+  return !name.empty() && HasUtf8Form(text) && WideToUtf8(name).size() <= kLongestName;
 }
 
 FileMonth::FileMonth(const QDWString& title) {
@@ -74,6 +77,17 @@ void WriteFile(const wchar_t* path, std::string_view bytes) {
   if (errno != ENOENT || !CreateDirectoryW(path) || !ReplaceFile(path, bytes)) Fail(path);
 }
 
+void CopyFileTo(const wchar_t* from, const wchar_t* to) {
+  const ScopedFile source(_wopen(from, O_RDONLY));
+  if (!source.IsOpen()) return LogUnreadable(from);
+  // Its name is not looked for in other spellings: among thousands of files that takes long.
+  const ScopedFile target(open(NativePathOfNew(to).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
+  if (!target.IsOpen() || !CopyBytes(source, 0, _filelength(source), target) ||
+      _commit(target) != 0) {
+    Fail(to);
+  }
+}
+
 void RemoveFile(const wchar_t* path) {
   if (_wremove(path) == 0) return Commit(FolderOf(path));
   if (errno != ENOENT && errno != ENOTDIR) Fail(path);
@@ -82,6 +96,14 @@ void RemoveFile(const wchar_t* path) {
 void RenameFile(const wchar_t* from, const wchar_t* to) {
   const Move move{from, to};
   RenameFiles({&move, 1});
+}
+
+void AllowOwnerToWrite(const wchar_t* path) {
+  const std::string native = NativePath(path);
+  struct stat status;
+  if (stat(native.c_str(), &status) == 0 && !(status.st_mode & S_IWUSR)) {
+    chmod(native.c_str(), status.st_mode | S_IWUSR);
+  }
 }
 
 void RenameFiles(std::span<const Move> moves) {

@@ -68,8 +68,12 @@ struct Move {
 
 // Each is on the disk when it returns. Missing folders are made.
 void WriteFile(const wchar_t* path, std::string_view bytes);
+// The folder is there, and has no file of that name. This one waits for _commit alone.
+void CopyFileTo(const wchar_t* from, const wchar_t* to);
 void RemoveFile(const wchar_t* path);  // which need not be there
 void RenameFile(const wchar_t* from, const wchar_t* to);
+// As far as the user may decide that.
+void AllowOwnerToWrite(const wchar_t* path);
 void RenameFiles(std::span<const Move> moves);
 
 // For a file that cannot be read, and whose name is needed.

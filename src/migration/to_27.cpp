@@ -127,7 +127,7 @@ void QDTransformCfgTo27::transformEventFile() const {
 void QDTransformCfgTo27::transformDataFiles(const QDWString& folder) {
   if (!Exists(folder)) return Log(L"there is no folder \"%s\" whose history to convert", folder);
   std::vector<Move> moves;
-  std::set<std::wstring> targets;
+  std::set<std::wstring> months, targets;  // `targets` has also what lies in those months' folders
   for (const QDWString& name : FilesOf(folder, L"*.*")) {
     const QDWString from = Joined(folder, name), title = TitleOf(name);
     const QDWString device = DeviceOfTitle(title);
@@ -139,15 +139,23 @@ void QDTransformCfgTo27::transformDataFiles(const QDWString& folder) {
       continue;
     }
     const QDWString new_name = renamed ? Joined(*renamed, name.Mid(device.GetLength())) : name;
-    const QDWString to =
-        QDFormat(L"%s%04d\\%02d\\%s", folder.Text(), month.year, month.month, new_name.Text());
-    if (IsPossiblePath(to) && !Exists(to) && targets.insert(FoldedName(to.View())).second) {
+    const QDWString month_folder =
+        QDFormat(L"%s%04d\\%02d\\", folder.Text(), month.year, month.month);
+    if (months.insert(month_folder.Text()).second) {
+      for (const FoundFile& present : FindFiles(Joined(month_folder, L"*.*"))) {
+        targets.insert(FoldedName(Joined(month_folder, present.name.c_str()).View()));
+      }
+    }
+    const QDWString to = Joined(month_folder, new_name);
+    if (IsPossiblePath(to) && targets.insert(FoldedName(to.View())).second) {
       moves.push_back({from, to});
     } else {
       Log(L"\"%s\" stays where it is: it cannot become \"%s\"", from, to);
     }
   }
   journal_.MoveAll(moves);
+  // A copy from a medium may be read-only; the present month's is written on.
+  for (const Move& move : moves) AllowOwnerToWrite(move.to);
 }
 
 void QDTransformCfgTo27::transformSecurityFile() const {

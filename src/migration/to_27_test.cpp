@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "migration/migration_testing.h"
 
 using namespace old_installations;
@@ -47,6 +49,14 @@ TEST_F(Release25, HangsItsDevicesOnTheirConnections) {
   EXPECT_EQ(Main(L"DeviceGroups"), "Id=Net Id=#6 Id=Lost Id=#2 Id=#3 Id=#5 ");
   EXPECT_EQ(Main(L"UnitSetups"), "DriverId=#4 ");
   EXPECT_TRUE(Logs("\"Lost\" has no connection") && Logs("\"First\" is left out"));
+}
+
+TEST_F(Release25, MakesEachDeviceWithALineOfItsOwnAConnection) {
+  Convert(Device("A", "MorvathRS") + Device("B", "KESTROM", "Lan") + Device("C", "Jandorin", "Raw"),
+          "<C><Name>Lan</Name><Type>TCP</Type></C><C><Name>Raw</Name></C>");
+  EXPECT_EQ(Main(L"CommSystem"),
+            "Name=A Id=#1 Driver=MorvathRS Name=B Type=TCP Id=#2 Driver=KESTROM "
+            "Name=Raw Id=#3 Driver=COM_RS Id=#4 Driver=Jandorin Name=C ");
 }
 
 TEST_F(Release25, SortsTheInputsOfItsPulseCounters) {
@@ -138,6 +148,7 @@ TEST_F(Release25, MovesItsHistoryIntoMonths) {
     Put(Data(name), WideToUtf8(name));
   }
   Put(L"C:\\Own\\Lost 04-2008.std", "");
+  chmod(NativePath(L"C:\\Own\\Lost 04-2008.std").c_str(), S_IRUSR | S_IRGRP);  // from a medium
   Convert(Device("Con") + Device("Lost", "Arvel", "", "<STDPath>C:\\Own</STDPath>"));
   EXPECT_EQ(Listing(Data(L"2008\\03\\")),
             "Con b 03-2008.std|Contador 03-2008.std|C_O_N 03-2008.eve|C_O_N 03-2008.istd|"
@@ -146,6 +157,9 @@ TEST_F(Release25, MovesItsHistoryIntoMonths) {
       Listing(Data(L"")),
       "Annotations 03-2008.dat|Events 03-2008.eve|notes.txt|Odd 00-2008.std|Taken 03-2008.std|");
   EXPECT_EQ(Listing(L"C:\\Own\\2008\\04\\"), "Lost 04-2008.std|");
+  struct stat moved;
+  ASSERT_EQ(stat(NativePath(L"C:\\Own\\2008\\04\\Lost 04-2008.std").c_str(), &moved), 0);
+  EXPECT_TRUE(moved.st_mode & S_IWUSR) << "its device may store in it";
   EXPECT_EQ(root.Read(Data(L"2008\\03\\Taken 03-2008.std").c_str()), "2008\\03\\Taken 03-2008.std");
   EXPECT_TRUE(Logs("notes.txt") && Logs("Taken 03-2008.std") && Logs("Events 03-2008.eve"));
 }
