@@ -81,18 +81,33 @@ void TariffDiscriminator::TellOfEnd(int year) const {
 }
 
 TariffDiscriminator::Hours TariffDiscriminator::At(const QDDateTime& time) const {
-  // Without a type, nothing is known of the time around.
-  const Hours none{time, time, L""};
+  const QDDateTime midnight = QDDateTime::FromSeconds(time.Seconds() / 86400 * 86400);
+  const auto hours = [&](int from, int to, const QDWString& type) {
+    return Hours{midnight + QDDateTimeSpan(0, 0, from, 0, 0, 0),
+                 midnight + QDDateTimeSpan(0, 0, to, 0, 0, 0), type};
+  };
+  constexpr int kDay = 24 * 60;
   const auto year = years_.find(time.Year());
   if (year == years_.end()) TellOfEnd(time.Year());
   const int type = year == years_.end() ? -1 : year->second[time.Month() - 1][time.Day() - 1];
-  if (type < 0) return none;
+  if (type < 0) return hours(0, kDay, L"");
   const int minute = time.Hour() * 60 + time.Minute();
-  const QDDateTime midnight = QDDateTime::FromSeconds(time.Seconds() / 86400 * 86400);
+  int next = kDay;
   for (const Slot& slot : day_types_[type].slots) {
-    if (minute < slot.from || minute >= slot.to) continue;
-    return {midnight + QDDateTimeSpan(0, 0, slot.from, 0, 0, 0),
-            midnight + QDDateTimeSpan(0, 0, slot.to, 0, 0, 0), slot.type};
+    if (minute >= slot.from && minute < slot.to) return hours(slot.from, slot.to, slot.type);
+    if (slot.from > minute) next = std::min(next, slot.from);
   }
-  return none;
+  return hours(minute, next, L"");
+}
+
+double TariffDiscriminator::Share(const QDWString& type, const QDDateTime& from,
+                                  const QDDateTime& to) const {
+  int seconds = 0;
+  for (QDDateTime time = from; time < to;) {
+    const Hours hours = At(time);
+    const QDDateTime end = std::min(hours.to, to);
+    if (hours.type == type) seconds += (end - time).TotalSeconds();
+    time = end;
+  }
+  return static_cast<double>(seconds) / (to - from).TotalSeconds();
 }

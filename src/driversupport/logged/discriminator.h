@@ -17,12 +17,15 @@ class TariffDiscriminator {
 
   const QDWString& FileName() const { return file_name_; }
 
-  // A stretch of local time without a change of the hour's type; empty where no type is given.
+  // A stretch of local time without a change of the hour's type, which is empty where none is
+  // given.
   struct Hours {
     QDDateTime from, to;
     QDWString type;
   };
   Hours At(const QDDateTime& local_time) const;
+  // How much of that local time is of the type: 0 to 1.
+  double Share(const QDWString& type, const QDDateTime& from, const QDDateTime& to) const;
   // Whether the calendar gives any day of that year a type.
   bool HasDays(int year) const { return years_.contains(year); }
 

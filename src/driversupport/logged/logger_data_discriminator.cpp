@@ -4,6 +4,53 @@
 
 #include "driversupport/variable_names.h"
 
+namespace {
+
+// Records of the longest save period are half as far apart: one may be missing.
+constexpr QDDateTimeSpan kBreak(0, 2, 0, 0, 0, 0);
+
+// When the variable had its last value before that time, within a year; invalid without one.
+QDDateTime LastValueBefore(const QDDateTime& time, const QDWString& variable) {
+  QDLoggerInfo info;
+  info.AddVariable(variable);
+  QDLoggerData data;
+  data.Setup(info);
+  constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0), kYear(366, 0, 0, 0, 0, 0);
+  for (const QDDateTimeSpan& span : {kBreak, kMonth, kYear}) {
+    data.SelectData(time - span, time);
+    const QDLoggerData::CRecordGroup& records = data.RecordGroup({});
+    for (auto record = records.End(); record != records.Begin();) {
+      if ((--record)->IsValid(0)) return record->Time();
+    }
+  }
+  return {};
+}
+
+// Finds the breaks in a variable's records, if it is a counter.
+class Breaks {
+ public:
+  explicit Breaks(QDVariable& variable) : name_(variable.Name()) {
+    tagSVariableInfo info;
+    is_counter_ = variable.Info(info) && info.sample_mode == kSampleDifferential;
+  }
+  // The variable's next value.
+  void Next(const QDDateTime& time, double value) {
+    if (!is_counter_) return;
+    if (!last_.Valid() && value != 0) last_ = LastValueBefore(time, name_);
+    begin_ = last_.Valid() && time - last_ > kBreak ? last_ : QDDateTime();
+    last_ = time;
+  }
+  // Of the break that ends with this value; invalid without one.
+  const QDDateTime& Begin() const { return begin_; }
+
+ private:
+  const QDWString name_;
+  bool is_counter_;
+  QDDateTime last_, begin_;
+};
+
+}  // namespace
+
 bool QDLoggerDataDiscriminator::AddVariable(const wchar_t* name) {
   QDWString file, hour_type, device, variable;
   SplitFilterDriverVariable(name, file, hour_type, device, variable);
@@ -66,14 +113,24 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
   }
   plain.SelectData(from, to);
   if (plain.WasTooMuch()) data.CheckRoom(std::numeric_limits<int32_t>::max());
+  std::vector<Breaks> breaks;  // by places in the plain set
+  for (auto i = plain.Info().VarsBegin(); i != plain.Info().VarsEnd(); ++i) {
+    breaks.emplace_back(**i);
+  }
   data.SetPeriod(plain.Period());
   for (const QDLoggerData::CDataRecord& record : plain.RecordGroup(plain.Period())) {
     const QDDateTime local_time = record.Time().UTC2LTC();
     QDLoggerData::CDataRecord filled = data.NewRecord(record.Time());
+    for (size_t i = 0; i < breaks.size(); ++i) {
+      if (record.IsValid(i)) breaks[i].Next(record.Time(), record.Value(i));
+    }
     for (const Target& target : targets) {
       if (!record.IsValid(target.plain_index)) continue;  // another variable's record
       QDValue value;
-      if (target.filter->Matches(local_time)) {
+      if (const QDDateTime& begin = breaks[target.plain_index].Begin(); begin.Valid()) {
+        value.SetNumeric(record.Value(target.plain_index) *
+                         target.filter->Share(begin.UTC2LTC(), local_time));
+      } else if (target.filter->Matches(local_time)) {
         record.Value(target.plain_index, value);
       } else {
         value.SetNumeric(0);

@@ -5,6 +5,7 @@
 
 // Loads variables that are asked for by tariff, "Day.XDCT@Peak:Meter1.AE": their values count while
 // it is that type of hour, and are 0 at all other times, so that the types' sums make the whole.
+// What a counter has gained in a break of its records stands in the next one: the types share it.
 // Lives for one load; a discriminator's file is read once.
 class QDLoggerDataDiscriminator {
  public:
@@ -27,6 +28,9 @@ class QDLoggerDataDiscriminator {
     bool matches = false;
 
     bool Matches(const QDDateTime& local_time);
+    double Share(const QDDateTime& local_from, const QDDateTime& local_to) const {
+      return discriminator->Share(hour_type, local_from, local_to);
+    }
   };
   struct Variable {
     QDWString name;   // as it was asked for

@@ -266,11 +266,11 @@ TEST(QDLoggerData, CountsEachRecordOnceOverBothChangesOfClock) {
   ASSERT_TRUE(SetLocalTimeZone("UTC"));
 }
 
-TEST(QDLoggerData, SplitsVariablesByTariff) {
-  const TemporaryRoot root;
-  QDMeridaneSetup setup;
-  setup.SetCfgPath(L"C:\\plant\\cfg\\");
-  root.Write(L"C:\\plant\\cfg\\Day.XDCT", R"(<d>
+// Peak from 8 to 22 on most days of a week in March, in Madrid.
+struct TariffPlant {
+  TariffPlant() {
+    setup.SetCfgPath(L"C:\\plant\\cfg\\");
+    root.Write(L"C:\\plant\\cfg\\Day.XDCT", R"(<d>
       <hourTypes><hour><id>p</id><name>Peak</name></hour><hour><id>o</id><name>Off</name></hour>
       </hourTypes>
       <dayTypes>
@@ -281,18 +281,28 @@ TEST(QDLoggerData, SplitsVariablesByTariff) {
         <day><id>n</id><name></name><slot><id>p</id><from>00:00</from><to>24:00</to></slot></day>
       </dayTypes>
       <calendar>
-        <y><year>2024</year><month3><day5>w</day5><day6>n</day6></month3></y>
+        <y><year>2024</year><month3><day5>w</day5><day6>n</day6><day8>w</day8><day9>w</day9>
+          <day11>w</day11></month3></y>
         <y><year>1998</year><month3><day5>w</day5></month3></y>
       </calendar></d>)");
-  root.Write(L"C:\\plant\\cfg\\Day.XDCTI",
-             "<h><hour><name>Peak</name></hour><hour><name>Off</name></hour></h>");
-  ASSERT_TRUE(SetLocalTimeZone("Europe/Madrid"));
+    EXPECT_TRUE(SetLocalTimeZone("Europe/Madrid"));
+  }
+  ~TariffPlant() { EXPECT_TRUE(SetLocalTimeZone("UTC")); }
+
+  const TemporaryRoot root;
+  QDMeridaneSetup setup;
+};
+
+TEST(QDLoggerData, SplitsVariablesByTariff) {
+  const TariffPlant plant;
+  plant.root.Write(L"C:\\plant\\cfg\\Day.XDCTI",
+                   "<h><hour><name>Peak</name></hour><hour><name>Off</name></hour></h>");
   StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}}, Seconds(60));
   struct {
     int day, hour, minute;  // local
     double value;
   } records[] = {{5, 7, 59, 1}, {5, 8, 0, 2},    {5, 21, 59, 4},
-                 {5, 22, 0, 8}, {5, 23, 59, 16}, {6, 12, 0, 32}};
+                 {5, 22, 0, 8}, {5, 23, 59, 16}, {6, 0, 30, 32}};
   for (const auto& r : records) {
     meter.records.push_back({At(3, r.day, r.hour, r.minute).LTC2UTC(), {r.value}});
   }
@@ -305,7 +315,7 @@ TEST(QDLoggerData, SplitsVariablesByTariff) {
   EXPECT_TRUE(data.SelectData(At(3, 1), At(3, 30)));
   EXPECT_EQ(Shown(data.RecordGroup({})),
             "3.05 06:59=0,1,1,- 3.05 07:00=2,0,2,- 3.05 20:59=4,0,4,- 3.05 21:00=0,8,8,0 "
-            "3.05 22:59=0,16,16,- 3.06 11:00=0,0,32,-");
+            "3.05 22:59=0,16,16,- 3.05 23:30=0,0,32,-");
   EXPECT_TRUE(FindFiles(L"C:\\log.txt").empty());
 
   // Behind the calendar's last year, which nobody may have noticed.
@@ -313,10 +323,38 @@ TEST(QDLoggerData, SplitsVariablesByTariff) {
     meter.records = {{QDDateTime(year, 1, 1, 12, 0, 0, 0, 0), {1}}};
     data.SelectData(QDDateTime(year, 1, 1, 0, 0, 0, 0, 0), QDDateTime(year, 1, 2, 0, 0, 0, 0, 0));
   }
-  const std::string log = root.Read(L"C:\\log.txt");
+  const std::string log = plant.root.Read(L"C:\\log.txt");
   EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
   EXPECT_NE(log.find("\"Day.XDCT\" ends before 2026"), log.npos) << log;
-  ASSERT_TRUE(SetLocalTimeZone("UTC"));
+}
+
+TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
+  const TariffPlant plant;
+  StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}, {L"P", kSampleLast}}, Seconds(900));
+  const struct {
+    int day, hour;  // local
+    double gained;
+  } records[] = {{8, 20, 1}, {11, 10, 62}, {11, 12, 4}};
+  for (const auto& r : records) {
+    meter.records.push_back({At(3, r.day, r.hour).LTC2UTC(), {r.gained, r.gained}});
+  }
+  const auto shown = [](const QDDateTime& from) {
+    QDLoggerData data;
+    data.Setup(
+        Wanted({L"Day.XDCT@Peak:Meter.AE", L"Day.XDCT@Off:Meter.AE", L"Day.XDCT@Peak:Meter.P"}));
+    data.SelectData(from, At(3, 12));
+    return Shown(data.RecordGroup({}));
+  };
+  // From 20 to 22, on a whole day, and from 8 to 10; the tenth has no hours.
+  const std::string after = "3.11 09:00=18,20,62 3.11 11:00=4,0,4";
+  EXPECT_EQ(shown(At(3, 1)), "3.08 19:00=1,0,1 " + after);
+  // Whether a month or a page begins within the break or behind it.
+  EXPECT_EQ(shown(At(3, 10)), after);
+  EXPECT_EQ(shown(At(3, 11, 9)), after);
+  EXPECT_EQ(shown(At(3, 11, 10)), "3.11 11:00=4,0,4");
+  // It was there for the first time.
+  meter.records.erase(meter.records.begin());
+  EXPECT_EQ(shown(At(3, 1)), "3.11 09:00=62,0,62 3.11 11:00=4,0,4");
 }
 
 TEST(QDEveLoggerData, KeepsAllEventsOfAMoment) {
