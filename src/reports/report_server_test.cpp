@@ -53,6 +53,7 @@ TEST_F(Reports, ComputeOfWhatIsStoredForThePeriod) {
               FormulaXml("energy", "[M.E]") + FormulaXml("cost", "cost+daysinperiod") +
                   FormulaXml("or zero", "[M.E]+1",
                              "<enableVariableDefaultValue>T</enableVariableDefaultValue>") +
+                  FormulaXml("large", "[M.E]*10000") + FormulaXml("small", "[M.E]/300000") +
                   FormulaXml("wrong", "1+") + FormulaXml("cyclic", "loop") +
                   ElementXml("label", "label") +
                   ElementXml("date", "from", "<field>BEGIN_DATE</field>") +
@@ -66,6 +67,8 @@ TEST_F(Reports, ComputeOfWhatIsStoredForThePeriod) {
   EXPECT_EQ(meter_.loads.size(), 1u);
   EXPECT_EQ(Result(june, L"energy"), "30");
   EXPECT_EQ(Result(june, L"cost"), "45");
+  EXPECT_EQ(Result(june, L"large"), "300000");
+  EXPECT_EQ(Result(june, L"small"), "0.0001");
   EXPECT_EQ(Result(june, L"wrong"), "#");
   EXPECT_EQ(Result(june, L"cyclic"), "#");
   EXPECT_EQ(At(june, L"control?id=label?"), "absent");

@@ -13,10 +13,10 @@ namespace {
 constexpr int kMostDigits = 99;
 constexpr char kNoResult[] = "<text><textStr>#</textStr></text>";
 
-// With all the digits that it has.
+// With all the digits that it has, as a plain decimal.
 std::string ExactText(double number) {
-  char digits[32];
-  return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+  char digits[400];
+  return {digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr};
 }
 
 }  // namespace
