@@ -49,6 +49,7 @@ void QDDriverMerdan::LoadSetup(const XmlNode& node) {
     setup->variables.emplace_back(*element);
   }
   const std::vector<RemoteVariable>& all = setup->variables;
+  setup->all = Choose(all, [](const RemoteVariable&) { return true; });
   setup->polled = Choose(all, [](const RemoteVariable& variable) {
     return variable.IsRead() && variable.flags & (kFlagScreen | kFlagEvent);
   });

@@ -91,7 +91,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   struct Setup {
     HttpLogin login;
     std::vector<RemoteVariable> variables;
-    Choice polled, reported;
+    Choice all, polled, reported;
     std::vector<RemoteNames> windows;  // of the polled ones, for one step each
   };
 
@@ -120,6 +120,8 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool DownloadDataFile();
   // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
+  // False when the other installation is lost.
+  bool CheckVariables();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
   QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
@@ -131,6 +133,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   // The thread's own. Times are UTC.
   HttpPeer peer_;
   std::set<QDWString> refused_;  // devices there that it does not give
+  std::set<QDWString> changed_;  // variables there that are gone or changed, as the log tells
   bool is_given_ = false;        // anything in this cycle
   OncePerPeriod downloads_{{0, 2, 0, 0, 0, 0}}, looks_back_{{1, 0, 0, 0, 0, 0}};
   QDDateTime begin_;         // of a history that has no record yet

@@ -6,6 +6,8 @@
 #include "driversupport/logged/month_files.h"
 #include "driversupport/outside/merdan.h"
 #include "driversupport/variable_names.h"
+#include "tools/log_file.h"
+#include "tools/xml/xml_document.h"
 
 namespace {
 
@@ -61,6 +63,7 @@ bool QDDriverMerdan::LookBack() {
   const QDDateTime now = Settled();
   if (!looked_back_to_.Valid()) {
     if (!looks_back_.IsDue(now)) return true;
+    if (!CheckVariables()) return false;
     looks_back_.Done(now);
     looked_back_to_ = now;
     look_back_until_ = now - kWeek;
@@ -79,6 +82,46 @@ bool QDDriverMerdan::LookBack() {
   looked_back_to_ = range.begin;
   if (has_news_) look_back_until_ = std::max(range.begin - kWeek, now - kMonth);
   return false;
+}
+
+// What a variable is, was noted when it was chosen. One that has another name there by now is only
+// missing, and a total goes on without it.
+bool QDDriverMerdan::CheckVariables() {
+  const Choice& chosen = setup_->all;
+  std::set<QDWString> unchanged;
+  const auto request = [](RemoteNames names) {
+    return VariablesRequest("/services/user/varInfo.xml", names) += "?mode=raw";
+  };
+  const auto read = [&](RemoteNames, const std::string& answer) {
+    XmlDocument document;
+    if (!document.Parse(answer.c_str())) return false;
+    for (const XmlNode* info : document.Root()->Childs()) {
+      const auto name = std::ranges::find(chosen.names, info->Value(L"id"));
+      if (name == chosen.names.end()) continue;
+      const RemoteVariable& known = *Definition(chosen.indexes[name - chosen.names.begin()]);
+      const int sample_mode = SampleModeFromText(info->Value(L"sampleMode"));
+      if ((sample_mode == known.sample_mode || sample_mode == kSampleNone) &&
+          MeasureUnitsCode(info->Value(L"measureUnits")) == known.units &&
+          ReadInt(info->Value(L"unitsFactor")) == known.units_factor) {
+        unchanged.insert(*name);
+      }
+    }
+    return true;
+  };
+  for (const RemoteNames names : InRequests(chosen.names)) {
+    if (!AskFor(names, request, HttpPeer::kLongestBody, read)) return false;
+  }
+  for (const QDWString& name : chosen.names) {
+    if (unchanged.contains(name)) changed_.erase(name);
+    if (unchanged.contains(name) || refused_.contains(DeviceOfVariable(name)) ||
+        !changed_.insert(name).second) {
+      continue;
+    }
+    AnnounceInLog(
+        Format(L"\"%s\": \"%s\" is gone in the other installation, or means something else there\n",
+               Name(), name));
+  }
+  return true;
 }
 
 // A range that brings nothing new is asked for again, a day or a step longer each time.

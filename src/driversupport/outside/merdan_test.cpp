@@ -406,6 +406,38 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
+// Each once, and not those that are as they were chosen.
+TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
+  const auto described = [](int variable, const char* mode, const char* units, int factor) {
+    return Format(
+        "<var><id>Far.V%d</id><sampleMode>%s</sampleMode><measureUnits>%s</measureUnits>"
+        "<unitsFactor>%d</unitsFactor></var>",
+        variable, mode, units, factor);
+  };
+  const OtherInstallation host([&](const Request& request) {
+    if (request.target.find("varInfo") == std::string::npos) return request.Reply(200, "<values/>");
+    return request.Reply(
+        200, "<varInfo>" + described(0, "last", "#WH", 3) + described(1, "differential", "#WH", 3) +
+                 described(2, "last", "#W", 3) + described(3, "last", "#WH", 6) + "</varInfo>");
+  });
+  LoadFor(
+      host.Port(),
+      Variables(0, 5, kReported + std::string("<units>#WH</units><unitsFactor>3</unitsFactor>")));
+  root_.Write(L"C:\\log.txt", "");
+  for (int day = 0; day < 2; ++day) {
+    device_.Prepare();
+    for (int step = 0; step < 5; ++step) device_.TakeStep();
+  }
+  const std::string log = root_.Read(L"C:\\log.txt");
+  std::string told;
+  for (int i = 0; i < 5; ++i) {
+    const std::string name = Format("\"Far.V%d\"", i);
+    if (log.find(name) != log.npos && log.find(name) == log.rfind(name)) told += std::to_string(i);
+  }
+  EXPECT_EQ(told, "1234") << log;
+  EXPECT_EQ(Requests(host, "varInfo").size(), 2u);
+}
+
 TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
   const OtherInstallation host(
       [](const Request& request) { return request.Reply(200, "<values/>"); });
