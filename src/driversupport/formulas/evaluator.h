@@ -44,6 +44,7 @@ class QDEvaluator {
   bool SetPeriod(const QDDateTime& from, const QDDateTime& to) {
     return translation_.SetPeriod(from, to);
   }
+  void SetTime(const QDDateTime& time) { translation_.SetTime(time); }
   bool SetFormules(const XmlDocument* formulas) { return translation_.SetFormules(formulas); }
   bool SetRecordData(const QDLoggerData::CDataRecord* record, const QDLoggerInfo* info) {
     return translation_.SetRecordData(record, info);

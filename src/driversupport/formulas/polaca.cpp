@@ -30,6 +30,10 @@ double Field(const QDDateTime& time, int field) {
   }
 }
 
+bool IsOfTime(int type) {
+  return (type >= kTokenSecond && type <= kTokenYear) || type == kTokenDayOfWeek;
+}
+
 // Of a value with more to it, such as a flicker with its marks or the voltage that a dip has
 // reached. 0 without any.
 double MainNumber(const QDLoggerData::CDataRecord& record, int place) {
@@ -120,6 +124,10 @@ void QDPolaca::GetDeviceVariables(std::vector<QDToken>& variables) const {
   for (const QDToken& token : translation_) {
     if (token.GetType() == kTokenVariable) variables.push_back(token);
   }
+}
+
+bool QDPolaca::AsksForTime() const {
+  return std::ranges::any_of(translation_, IsOfTime, &QDToken::GetType);
 }
 
 bool QDPolaca::IsOnlyOneDeviceVariable() const {
@@ -267,9 +275,10 @@ double QDPolaca::Function(int type) {
 
 double QDPolaca::FunctionValue(int type) const {
   if (type == kTokenRand) return RandomNumber() / 32768.0;
-  if (type == kTokenDayOfWeek) return QDDateTime::LTC().DayOfWeek() - 1;
-  if (type <= kTokenYear) return Field(QDDateTime::LTC(), type - kTokenSecond);
-
+  if (IsOfTime(type)) {
+    const QDDateTime time = time_.Valid() ? time_.UTC2LTC() : QDDateTime::LTC();
+    return type == kTokenDayOfWeek ? time.DayOfWeek() - 1 : Field(time, type - kTokenSecond);
+  }
   const bool of_end = type >= kTokenEndSecond;
   const bool of_both = type <= kTokenDaysInPeriod;
   if ((!of_end && !from_.Valid()) || ((of_end || of_both) && !to_.Valid())) return kNoFormulaValue;
@@ -359,6 +368,7 @@ QDPolaca::Answer QDPolaca::Answered(const QDWString& name, Calls& calls) const {
   formula.SetFormules(formulas_);
   formula.SetRecordData(record_, info_);
   formula.SetPeriod(from_, to_);
+  formula.SetTime(time_);
   formula.translation_.calls_ = &calls;
   calls.open.push_back(name);
   Answer answer;

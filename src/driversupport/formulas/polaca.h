@@ -24,7 +24,7 @@ class QDPolaca {
   QDPolaca(const QDPolaca& other) { *this = other; }
   QDPolaca& operator=(const QDPolaca& other);
 
-  // No formula, and all settings but the period as at first.
+  // No formula, and all settings but the times as at first.
   void Clear();
   // No formula; the settings stay.
   void Restart();
@@ -67,6 +67,8 @@ class QDPolaca {
   bool SetFormules(const XmlDocument* formulas);
   // Times in UTC.
   bool SetPeriod(const QDDateTime& from, const QDDateTime& to);
+  // What "hour" and its like tell, in UTC; an invalid one, as at first, stands for the present.
+  void SetTime(const QDDateTime& time) { time_ = time; }
   // The variables have the values of this record, whose places `info` tells, not the present ones.
   bool SetRecordData(const QDLoggerData::CDataRecord* record, const QDLoggerInfo* info);
   // Each variable must have one of these QDDriverFlags.
@@ -83,6 +85,8 @@ class QDPolaca {
   // Whether a device that the formula needs, also by way of calculated variables, has yet to say
   // its first word since it was started.
   bool ReachesStartingDevice() const;
+  // Whether the formula itself asks for the hour, the weekday or the like.
+  bool AsksForTime() const;
   // The names of other formulas, each once. Always true.
   bool GetFormules(std::vector<QDWString>* names) const;
 
@@ -139,6 +143,7 @@ class QDPolaca {
   const QDLoggerData::CDataRecord* record_ = nullptr;
   QDDateTime from_;
   QDDateTime to_;
+  QDDateTime time_;
   bool discriminators_ = true;
   int flags_ = -1;
   Calls* calls_ = nullptr;  // set for the evaluation of a named formula

@@ -24,6 +24,7 @@ bool QDPolaca::ReachesStartingDevice() const {
 bool FormulaReferences::Follow(const QDPolaca& formula) {
   std::vector<QDToken> variables;
   formula.GetDeviceVariables(variables);
+  time |= formula.AsksForTime();
   return std::ranges::all_of(variables, [this](const QDToken& variable) {
     return AddReferenceFlags(variable.GetValue());
   });

@@ -18,6 +18,7 @@ struct FormulaReferences {
   uint32_t flags = kCalculatedVariableUses;  // that all variables have
   bool devices = false;
   bool starting = false;            // one of them
+  bool time = false;                // a formula asks for the hour or the like
   std::vector<QDWString> path;      // the calculated variables on the way to the present one
   std::vector<QDWString> followed;  // and those whose references are known already
 

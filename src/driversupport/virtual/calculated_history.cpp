@@ -15,6 +15,7 @@ const QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0);
 struct SteadyValue {
   int place;
   QDValue value;
+  std::unique_ptr<QDDriverVariable> follows_time;  // set where each record has its own
 };
 
 // Adds a variable that a formula names. A steady one is not to be loaded: it comes without a
@@ -43,15 +44,25 @@ std::vector<QDToken> AddReferences(const wchar_t* formula, QDLoggerInfo& info) {
   return references;
 }
 
+void AddSteadyValue(const QDWString& name, int place, std::vector<SteadyValue>& values) {
+  auto variable = std::make_unique<QDDriverVariable>(name);
+  if (!variable->Lock()) return;
+  const auto* group = dynamic_cast<QDDriverVirtualCalculatedVariables*>(variable->Driver());
+  QDValue value;
+  if (group && group->FollowsTime(variable->Id())) {
+    values.push_back({place, value, std::move(variable)});
+  } else if (variable->ReadValue(value)) {
+    values.push_back({place, value, nullptr});
+  }
+}
+
 // The present values of the variables that came without a driver.
 std::vector<SteadyValue> SteadyValues(const QDLoggerInfo& info) {
   std::vector<SteadyValue> values;
   int place = 0;
   for (auto i = info.VarsBegin(); i != info.VarsEnd(); ++i, ++place) {
     if (dynamic_cast<const QDDriverVariable*>(i->get())) continue;
-    QDDriverVariable variable((*i)->Name());
-    QDValue value;
-    if (variable.Lock() && variable.ReadValue(value)) values.push_back({place, value});
+    AddSteadyValue((*i)->Name(), place, values);
   }
   return values;
 }
@@ -78,21 +89,32 @@ int UsualStep(QDLoggerData& data, int place) {
                                                    : Described(data.Info(), place).period;
 }
 
-// Whether all that the data set wants changes only with what users force, so that it is the same in
-// steps of any length.
-bool WantsOnlySteady(const QDLoggerInfo& info) {
-  return std::all_of(info.VarsBegin(), info.VarsEnd(), [](const auto& wanted) {
-    const auto* variable = dynamic_cast<const QDDriverVariable*>(wanted.get());
-    if (!variable || variable->Flags() != 0) return false;
-    const auto* group = dynamic_cast<const QDDriverVirtualCalculatedVariables*>(variable->Driver());
-    tagSVariableInfo described;
-    return group && group->IsSteady(variable->Id()) && wanted->Info(described) &&
-           described.sample_mode != kSampleDifferential && described.sample_mode != kSampleSamples;
-  });
+// How far apart the values of steady variables may be, when they are read in these steps.
+QDDateTimeSpan StepOf(const std::vector<SteadyValue>& values, const QDLoggerInfo& info,
+                      const QDDateTimeSpan& expected) {
+  constexpr QDDateTimeSpan kQuarter(0, 0, 15, 0, 0, 0), kHour(0, 1, 0, 0, 0, 0);
+  const auto is_same_in_any = [&](const SteadyValue& steady) {
+    const int sample_mode = Described(info, steady.place).sample_mode;
+    return sample_mode != kSampleDifferential && sample_mode != kSampleSamples;
+  };
+  if (expected <= kMinute || !std::ranges::all_of(values, is_same_in_any)) return kMinute;
+  const auto follows_time = [](const SteadyValue& steady) {
+    return steady.follows_time != nullptr;
+  };
+  if (std::ranges::none_of(values, follows_time)) return expected;
+  return expected < kHour ? kMinute : kQuarter;
 }
 
+// Those that follow the time are read in the present Reading, which tells that of the record.
 void SetValues(QDLoggerData::CDataRecord& record, const std::vector<SteadyValue>& values) {
-  for (const SteadyValue& steady : values) record.SetValue(steady.place, steady.value);
+  for (const SteadyValue& steady : values) {
+    QDValue value;
+    if (!steady.follows_time) {
+      record.SetValue(steady.place, steady.value);
+    } else if (steady.follows_time->ReadValue(value)) {
+      record.SetValue(steady.place, value);
+    }
+  }
 }
 
 }  // namespace
@@ -189,6 +211,7 @@ class QDDriverVirtualCalculatedVariables::Steps {
   void Compute(const QDLoggerData::CRecordGroup& steps, const std::vector<Needs>& formulas,
                const Reading& reading, QDLoggerData& data) const {
     for (QDLoggerData::CDataRecord record : steps.Between(reading.from, reading.to)) {
+      const Reading of_record(reading.from, reading.to, record.Time());
       SetValues(record, steady_);
       QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
       for (const Needs& needs : formulas) {
@@ -196,7 +219,7 @@ class QDDriverVirtualCalculatedVariables::Steps {
                                  return record.IsValid(place);
                                });
         double value = 0;
-        if (needs.formula->LoadValue(reading, record,
+        if (needs.formula->LoadValue(of_record, record,
                                      counts_on ? missing_are_zero_ : source_.Info(), value)) {
           computed.SetValue(needs.place, value);
         }
@@ -238,20 +261,19 @@ void QDDriverVirtualCalculatedVariables::LoadSteady(const std::vector<Request>& 
                                                     const QDDateTime& to) {
   std::vector<SteadyValue> values;
   for (const Request& request : requests) {
-    QDValue value;
-    if (ReadValue(request.index, value)) values.push_back({request.place, value});
+    AddSteadyValue((*(data.Info().VarsBegin() + request.place))->Name(), request.place, values);
   }
   if (values.empty()) return;
   data.SetPeriod(kMinute);
-  const bool is_coarse = data.ExpectedSteps() > kMinute && WantsOnlySteady(data.Info());
-  const QDDateTimeSpan step = is_coarse ? data.ExpectedSteps() : kMinute;
+  const QDDateTimeSpan step = StepOf(values, data.Info(), data.ExpectedSteps());
   const QDDateTime end = std::min(to, QDDateTime::UTC());
   if (from >= end) return;
   data.CheckRoom((end.Seconds() - from.Seconds()) / step.TotalSeconds());
   for (QDDateTime time = from; time < end;) {
     QDLoggerData::CDataRecord record = data.NewRecord(time);
+    const Reading of_record(from, to, time);
     SetValues(record, values);
-    if (is_coarse) {
+    if (step > kMinute) {
       time.AdjustToPeriod(step, &from);
       time = time.PeriodEnd(step);
     } else {

@@ -16,8 +16,9 @@ QDDriverVirtualCalculatedVariables::CCalculatedVariable::CCalculatedVariable(
 thread_local QDDriverVirtualCalculatedVariables::Reading*
     QDDriverVirtualCalculatedVariables::Reading::current_ = nullptr;
 
-QDDriverVirtualCalculatedVariables::Reading::Reading(const QDDateTime& from, const QDDateTime& to)
-    : from(from), to(to), outer_(current_) {
+QDDriverVirtualCalculatedVariables::Reading::Reading(const QDDateTime& from, const QDDateTime& to,
+                                                     const QDDateTime& time)
+    : from(from), to(to), time(time), outer_(current_) {
   current_ = this;
 }
 
@@ -40,6 +41,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::ReadLast(double& l
 std::optional<double> QDDriverVirtualCalculatedVariables::CCalculatedVariable::Evaluate(
     const Reading& reading) {
   evaluator_.SetPeriod(reading.from, reading.to);
+  evaluator_.SetTime(reading.time);
   double value = 0;
   int type = 0;
   if (!ready_ || evaluator_.Evaluate(value, type) != 0) return std::nullopt;
@@ -69,6 +71,7 @@ bool QDDriverVirtualCalculatedVariables::CCalculatedVariable::PrepareFormule() {
   evaluator_.SetFlags(static_cast<int>(reached.flags));
   SetFlags(sound ? reached.flags & kCalculatedVariableUses : 0);
   steady_ = !reached.devices;
+  follows_time_ = reached.time;
   ready_ = sound;
   return sound;
 }

@@ -8,12 +8,13 @@
 #include "driversupport/virtual/calculated_variables.h"
 
 // What one request has in common with all that it makes its thread compute: each variable gives one
-// value, however many formulas need it, and all formulas have one period.
+// value, however many formulas need it, and all formulas have one period and time.
 class QDDriverVirtualCalculatedVariables::Reading {
  public:
   // Of the present, which has no period.
   Reading() : Reading({}, {}) {}
-  Reading(const QDDateTime& from, const QDDateTime& to);
+  // The time is that of a record; without one it is the present.
+  Reading(const QDDateTime& from, const QDDateTime& to, const QDDateTime& time = {});
   ~Reading() { current_ = outer_; }
   Reading(const Reading&) = delete;
   Reading& operator=(const Reading&) = delete;
@@ -21,7 +22,7 @@ class QDDriverVirtualCalculatedVariables::Reading {
   // This thread's innermost one, or null.
   static Reading* Current() { return current_; }
 
-  const QDDateTime from, to;
+  const QDDateTime from, to, time;
   std::unordered_map<const CCalculatedVariable*, std::optional<double>> values;
 
  private:
@@ -49,6 +50,8 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   bool IsReady() const { return ready_; }
   // Whether the formula is ready and reaches no device.
   bool IsSteady() const { return ready_ && steady_; }
+  // Whether its value depends on the hour or the like.
+  bool FollowsTime() const { return follows_time_; }
 
   // The value for a record, whose places `info` tells; false when there is none. The reading is
   // this thread's innermost one.
@@ -61,6 +64,7 @@ class QDDriverVirtualCalculatedVariables::CCalculatedVariable : public QDDriver:
   const QDDriver& owner_;
   std::atomic<bool> ready_{false};
   std::atomic<bool> steady_{false};
+  std::atomic<bool> follows_time_{false};
   CMutex evaluating_;  // guards the evaluator, but for its text
   QDEvaluator evaluator_;
 };

@@ -158,3 +158,8 @@ bool QDDriverVirtualCalculatedVariables::IsSteady(unsigned index) const {
   const CVariable* variable = Variable(static_cast<int>(index));
   return variable && variable->CanForce();
 }
+
+bool QDDriverVirtualCalculatedVariables::FollowsTime(unsigned index) const {
+  const CCalculatedVariable* formula = Formula(index);
+  return formula && formula->FollowsTime();
+}

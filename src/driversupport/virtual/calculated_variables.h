@@ -32,8 +32,10 @@ class QDDriverVirtualCalculatedVariables : public QDDriverVirtual {
   // The text of the formula, "1" of a forced variable; null when there is no such variable. It
   // lives as long as the driver.
   const wchar_t* VariableFormule(unsigned index) const;
-  // Whether the variable changes only with what users force, and not with any device.
+  // Whether the variable changes only with what users force and with the time, and not with any
+  // device.
   bool IsSteady(unsigned index) const;
+  bool FollowsTime(unsigned index) const;
 
   // A formula has a value for each stored record of the devices that it needs; a steady variable
   // has one each minute.

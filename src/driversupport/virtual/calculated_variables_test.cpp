@@ -282,6 +282,36 @@ TEST(CalculatedVariables, HaveTheHistoryOfWhatTheyNeed) {
       << "the period was that of the history";
 }
 
+// Whenever somebody asks, also by way of a price that is a variable of its own.
+TEST(CalculatedVariables, TakeTheTimeOfTheRecordForThePresentOne) {
+  Plant plant;
+  for (const int hour : {7, 8, 31}) {
+    plant.meter.records.push_back({kMidnight + Seconds(hour * 3600), {0, 10}});
+  }
+  ASSERT_TRUE(SetLocalTimeZone("Europe/Madrid"));
+  const auto group =
+      Started(L"G", {L"cost=[M.AE]*if(hour>=9 && dayofweek==1, 3, 2)", L"price=if(hour>=9, 3, 2)",
+                     L"taxed=[R$CAL_G.price]*2", L"sum=[M.AE]*[R$CAL_G.taxed]", L"present=year"});
+  const QDDateTime end = kMidnight + Seconds(2 * 86400);
+  EXPECT_EQ(History({L"R$CAL_G.cost", L"R$CAL_G.sum"}, kMidnight, end).Shown(),
+            "420:20.0,40.0 480:30.0,60.0 1860:20.0,40.0 ");
+  EXPECT_EQ(History({L"R$CAL_G.taxed"}, kMidnight + Seconds(7 * 3600 + 3540),
+                    kMidnight + Seconds(8 * 3600 + 60))
+                .Shown(),
+            "479:4.0 480:6.0 ");
+  EXPECT_EQ(Values({L"R$CAL_G.present"}), Format(L"%d.00 ", QDDateTime::LTC().Year()));
+
+  // Its mean is that of all hours, in however long steps it is read.
+  QDLoggerInfo info;
+  info.AddVariable(L"R$CAL_G.price");
+  QDLoggerData day;
+  day.Setup(info);
+  day.ExpectSteps({1, 0, 0, 0, 0, 0});
+  day.SelectData(kMidnight, kMidnight + Seconds(86400));
+  EXPECT_EQ(day.DataRecord(kMidnight, end)->Value(0), (9 * 2 + 15 * 3) / 24.0);
+  ASSERT_TRUE(SetLocalTimeZone("UTC"));
+}
+
 // It says how often it stores, as devices do.
 struct Meter : StoredDriver {
   Meter(const wchar_t* name, int seconds)
@@ -375,6 +405,19 @@ TEST(CalculatedVariables, TakeLittleRoomWhenTheyNeverChange) {
   const auto& days = by_day.RecordGroup({1, 0, 0, 0, 0, 0});
   EXPECT_GE(days.NRecords(), 8766);
   EXPECT_EQ(days.Begin()->Value(0), 5);
+
+  // Beside a meter, too.
+  Meter meter(L"M", 900);
+  meter.records.push_back({until - Seconds(900), {0, 7}});
+  info.AddVariable(L"M.AE");
+  QDLoggerData bill;
+  bill.Setup(info);
+  bill.ExpectSteps(until - since);
+  EXPECT_TRUE(bill.SelectData(since, until));
+  EXPECT_LE(bill.RecordGroup({}).NRecords(), 26);
+  const QDLoggerData::CDataRecord* all_years = bill.DataRecord(since, until);
+  ASSERT_TRUE(all_years);
+  EXPECT_EQ(all_years->Value(0) * all_years->Value(1), 35);
 
   // Each minute of them all is more than anybody can use.
   QDLoggerInfo all;
