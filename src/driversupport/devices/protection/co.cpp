@@ -28,19 +28,6 @@ std::vector<uint16_t> SettingsOf(const XmlDocument& document) {
   return values;
 }
 
-bool WriteSettings(ModbusStation station, QDProgress& progress, int tries,
-                   const std::vector<uint16_t>& values) {
-  return Attempt(tries, [&] {
-    for (int i = 0; i < std::ssize(values); ++i) {
-      if (!Reach(progress, i) || !station.WriteRegisters(kFirstSetting + i, {values[i]})) {
-        return false;
-      }
-    }
-    progress.SetPos(static_cast<int>(values.size()));
-    return true;
-  });
-}
-
 bool ReadInformation(ModbusStation station, QDProgress& progress, XmlNode& node) {
   if (!Reach(progress, 0) || !station.ReadRegisters(0, 4)) return false;
   node.SetValue(L"serial", station.SignedPair(0));
@@ -248,16 +235,35 @@ bool QDDriverDeviceCO::GetDeviceCfg(QDDeviceCfg& cfg) {
   });
 }
 
+bool QDDriverDeviceCO::WriteSettings(QDDriverConnection& connection, QDProgress& progress,
+                                     const std::vector<uint16_t>& values) {
+  ModbusStation station = Station(connection);
+  const bool written = Attempt(request_tries_, [&] {
+    for (int i = 0; i < std::ssize(values); ++i) {
+      if (!Reach(progress, i) || !station.WriteRegisters(kFirstSetting + i, {values[i]})) {
+        return false;
+      }
+    }
+    progress.SetPos(static_cast<int>(values.size()));
+    return true;
+  });
+  if (!written) return false;
+  // Who sets the next one in a browser sees the variables, and sends all of them back.
+  CSingleLock lock(&mutex_, TRUE);
+  for (int i = 0; i < std::ssize(values); ++i) Variable(kSettings[i].code)->SetValue(values[i]);
+  return true;
+}
+
 bool QDDriverDeviceCO::SetDeviceCfg(QDDeviceCfg& cfg) {
   const std::vector<uint16_t> values = SettingsOf(cfg.Document());
   return !values.empty() && RequestWrite(std::ssize(values), [&](auto& connection, auto& progress) {
-    return WriteSettings(Station(connection), progress, request_tries_, values);
+    return WriteSettings(connection, progress, values);
   });
 }
 
 bool QDDriverDeviceCO::ServiceWriteCfg(QDDeviceCfg& cfg) {
   const std::vector<uint16_t> values = SettingsOf(cfg.Document());
   return !values.empty() && Request([&](auto& connection, auto& progress) {
-    return WriteSettings(Station(connection), progress, request_tries_, values);
+    return WriteSettings(connection, progress, values);
   });
 }

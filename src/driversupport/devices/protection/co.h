@@ -55,6 +55,8 @@ class QDDriverDeviceCO : public QDModelDevice {
   void SetTemperatureUnit(bool fahrenheit);
   void DecodeGeneral(const ModbusStation& reply);
   void DecodeSensor(const ModbusStation& reply, int at);
+  bool WriteSettings(QDDriverConnection& connection, QDProgress& progress,
+                     const std::vector<uint16_t>& values);
   bool IsPresent(int sensor) const;
 
   // The sensor's values of that month; sensor 0 is the controller itself.

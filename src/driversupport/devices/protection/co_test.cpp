@@ -212,6 +212,7 @@ TEST_F(COTest, WritesOnlyAWholeSetUpWithinItsRanges) {
                              .c_str());
     EXPECT_EQ(Ask(&CO::SetDeviceCfg, cfg), c.line);
     EXPECT_EQ(Ask(&CO::ServiceWriteCfg, cfg), c.line);
+    ExpectReadings(device_, {{L"LEVELALARMCO", 250}, {L"LEVELEXT1CO", 60}, {L"MODECO", 3}});
   }
 }
 
