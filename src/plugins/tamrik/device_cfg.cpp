@@ -18,8 +18,8 @@ constexpr Control kControls[] = {
     {kHeadings + 2, kLabel, Text(308)},
     {kHeadings + 3, kLabel, Text(309)},
     {Dialog::kVariable, kComboBox},
-    {FromTo(Dialog::kMaximum, Dialog::kMinimum), kEdit, {}, {.limit = 6}},
-    {Dialog::kDelay, kEdit, {}, {.limit = 5}},
+    {FromTo(Dialog::kMaximum, Dialog::kMinimum), kEdit, {}, {.limit = 6, .number = true}},
+    {Dialog::kDelay, kEdit, {}, {.limit = 5, .number = true}},
 };
 constexpr int kWidth = 560;
 

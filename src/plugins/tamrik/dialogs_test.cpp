@@ -31,6 +31,20 @@ TEST(TamrikDialogs, Walk) {
   });
 }
 
+TEST(TamrikSetUp, AsksWhatASignInAThresholdMeans) {
+  const TamrikPlant plant;
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script& script) {
+    script
+        .On<DeviceCfg>([](User& user) {
+          user.Pick(DeviceCfg::kVariable, 3);  // the power
+          user.Type(DeviceCfg::kMaximum, L"1,250");
+          user.Click(IDOK);
+        })
+        .OnMessage(L"1,250 is 1250.", IDNO)
+        .On<DeviceCfg>(PressCancel);
+  });
+}
+
 TEST(TamrikOptions, AsAPageTellItsHostOfAChange) {
   struct Host : CDialog {
     Host() : CDialog({{300, 300}, ui::kFixedFrame}) {}
