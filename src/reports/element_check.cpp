@@ -53,6 +53,13 @@ void ElementCheck::Warn(int type, const QDWString& extra) {
 
 void ElementCheck::WarnOf(int text_id) { Warn(kWithoutType, QDLoadString(text_id)); }
 
+void ElementCheck::Variable(const QDWString& name, int warning) {
+  QDDriverVariable variable(name);
+  tagSVariableInfo info;
+  // A wrong formula leaves its variable without any use.
+  if (!variable.Lock() || !variable.Info(info) || info.flags == 0) Warn(warning, name);
+}
+
 // What depends on today's values, such as a division by zero, is no fault of the document.
 void ElementCheck::Formula(const QDWString& text, int wanted, const FormulaWarnings& warnings) {
   const FormulaTrial trial(text, wanted, rules_);

@@ -37,6 +37,8 @@ class ElementCheck {
 
   void Warn(int type, const QDWString& extra = {});
   void WarnOf(int text_id);  // of something that has no type
+  // Of a variable that does not exist, or whose own formula is wrong.
+  void Variable(const QDWString& name, int warning);
   void Formula(const QDWString& text, int wanted, const FormulaWarnings& warnings);
   void Style(const StyleReference& style);
 

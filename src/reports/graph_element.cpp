@@ -206,7 +206,5 @@ void QDCardReportGraph::RestyleSeries(XmlNode& subset) const {
 void QDCardReportGraph::Check(ElementCheck& check) const {
   check.Style(style);
   if (variables.empty()) check.Warn(kWarnEmptyGraph);
-  for (const Variable& variable : variables) {
-    if (!QDDriverVariable(variable.name).Lock()) check.Warn(kWarnGraphVariable, variable.name);
-  }
+  for (const Variable& variable : variables) check.Variable(variable.name, kWarnGraphVariable);
 }

@@ -272,8 +272,12 @@ TEST_F(Reports, AreCheckedElementByElement) {
       {ElementXml("conditioned", "e", CaseXml("[Gone.E]&gt;1", "")), {9, 0}},
       {ElementXml("staticImage", "e", "<image><imageId>deleted</imageId></image>"), {11}},
       {ElementXml("reportGraph", "e"), {44}},
+      {ElementXml("reportGraph", "e", "<variable><id>M.E</id></variable>"), {}},
       {ElementXml("reportGraph", "e", "<variable><id>Gone.E</id></variable>"), {45}},
+      {ElementXml("reportGraph", "e", "<variable><id>Wrong.V</id></variable>"), {45}},
   };
+  StoredDriver wrong{L"Wrong", {{L"V"}}};
+  wrong.Variable(0)->SetFlags(0);  // as a calculated variable whose formula names a device no more
   for (const auto& [element, expected] : cases) {
     WriteReport(plant_.root, "Bill", element,
                 "<formules><formule><name>loop</name><text>loop</text></formule></formules>");

@@ -144,7 +144,5 @@ void HistoryElement::Exchange(ElementFields& fields) {
 
 void HistoryElement::Check(ElementCheck& check) const {
   if (variables.empty()) check.Warn(kWarnEmptyHistory);
-  for (const QDWString& name : variables) {
-    if (!QDDriverVariable(name).Lock()) check.Warn(kWarnHistoryVariable, name);
-  }
+  for (const QDWString& name : variables) check.Variable(name, kWarnHistoryVariable);
 }

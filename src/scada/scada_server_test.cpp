@@ -243,7 +243,7 @@ TEST_F(Screens, AreCheckedElementByElementAndStillServed) {
       {"showHistoricEvents", "<group>G</group>", {}},
       {"showHistoricEvents", "<group>H</group>", {28}},
       {"showGraph", "", {29}},
-      {"showTable", Forced("Meter.V", "") + Forced("Gone.V", ""), {30}},
+      {"showTable", Forced("Meter.V", "") + Forced("Gone.V", "") + Forced("Wrong.V", ""), {30, 30}},
       {"parkingSensor", "", {38}},
       {"parkingSensor", "<sensorName>Cadwel</sensorName>", {}},
       {"parkingSensor", "<sensorName>Harrow</sensorName>", {39}},
@@ -254,6 +254,8 @@ TEST_F(Screens, AreCheckedElementByElementAndStillServed) {
       {"monoxideSensor", "<sensorName>CO</sensorName>", {}},
       {"monoxideSensor", "<sensorName>Gone</sensorName>", {50}},
   };
+  StoredDriver wrong{L"Wrong", {{L"V"}}};
+  wrong.Variable(0)->SetFlags(0);
   for (const auto& [tag, children, expected] : cases) {
     Write("Hall", ElementXml(tag, "e", children));
     plant_.setup.InvalidateScadaId();
