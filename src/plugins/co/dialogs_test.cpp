@@ -83,6 +83,28 @@ TEST(COSetUp, JudgesNoLevelsThatStay) {
   EXPECT_EQ(plant.Settings(), (std::vector{150, 80, 80, 1}));
 }
 
+TEST(COSetUp, KeepsWhatIsSetAtTheControllerMeanwhile) {
+  const struct {
+    int field;
+    const wchar_t* level;
+    std::vector<int> written;
+  } cases[] = {{DeviceCfg::kExt1Level, L"30", {90, 80, 30, 1}},
+               {DeviceCfg::kExt2Level, L"100", {120, 100, 40, 1}}};  // above the alarm's 90
+  for (const auto& c : cases) {
+    COPlant plant;
+    PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+      script
+          .On<DeviceCfg>([&](User& user) {
+            plant.Hold(15, 90);  // the alarm's
+            user.Type(c.field, c.level);
+            user.Click(IDOK);
+          })
+          .OnMessage(326, IDYES);
+    });
+    EXPECT_EQ(plant.Settings(), c.written);
+  }
+}
+
 TEST(COUnits, ReachValuesScreenAndLimitsAlsoAfterARestart) {
   COPlant plant;
   const QDSecurityManager security;

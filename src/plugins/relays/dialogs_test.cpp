@@ -147,6 +147,22 @@ TEST(OstrakDialog, WritesTheFormerThresholdOverWhatAFailedWriteHasLeft) {
   EXPECT_EQ(plant.Written(267), Registers{30});
 }
 
+TEST(OstrakDialog, KeepsWhatIsSetAtTheRelayMeanwhile) {
+  LoggingPlant plant(kOstrak);
+  plant.Start();
+  Change(plant, [&](User& user) {
+    plant.Put(268, {30});  // channel 2
+    plant.Put(276, {1});
+    plant.Put(272, {1000});  // and 6, whose delay is changed here
+    user.Pick(Dialog::kPreAlarm, 0);
+    ShowChannel(user, 6);
+    user.Pick(Dialog::kDelay, L"0.8");
+  });
+  EXPECT_EQ(plant.Written(257), Registers{50});
+  EXPECT_EQ(plant.Written(267, 6), (Registers{30, 30, 250, 1250, 0, 500}));
+  EXPECT_EQ(plant.Written(275, 6), (Registers{1, 1, 800, 2500, 0, 800}));
+}
+
 TEST(OstrakDialog, RefusesWhatTheRelayCannotTake) {
   LoggingPlant plant(kOstrak);
   plant.Reconnect();
@@ -328,6 +344,16 @@ TEST(QuenbyDialog, LeavesUnknownRowsAndChannelsThatAreOffAlone) {
   });
   EXPECT_EQ(plant.Written(3, 16),
             (Registers{60, 1, 0, 1, 9, 0, 3, 0, 20, 0b0010, 0b0011, 5, 12, 3, 0, 0}));
+}
+
+TEST(QuenbyDialog, KeepsWhatIsSetAtTheRelayMeanwhile) {
+  QuenbyPlant plant(false);
+  plant.Start();
+  Change(plant, [&](User& user) {
+    plant.Put(5, {1, 0, 9, 0, 0});  // channel 2 trips at 30 mA at once
+    user.Click(Dialog::kFrequency + 1);
+  });
+  EXPECT_EQ(plant.Written(3, 8), (Registers{60, 1, 1, 0, 9, 0, 0, 5}));
 }
 
 TEST(RastelDialog, OfThePlainVariantSetsThePreAlarm) {

@@ -355,13 +355,17 @@ class QDDeviceCfgLogging : public RelayCfgDialog {
   }
 
   bool WriteConfiguration() override {
-    Cfg cfg = cfg_;
-    Store(cfg);
+    Cfg wanted = cfg_, cfg;
+    Store(wanted);
     for (int i = 0; i < kChannels; ++i) {
-      if (cfg.ChannelThreshold(i) == kUser) cfg.SetChannelThreshold(i, cfg.UserCurrent());
-      if (cfg.ChannelDelay(i) == kUser) cfg.SetChannelDelay(i, cfg.UserDelay());
-      if (cfg.ChannelDelayOFF(i) == kUser) cfg.SetChannelDelayOFF(i, cfg.UserDelay());
-      const int threshold = cfg.ChannelThreshold(i);
+      if (wanted.ChannelThreshold(i) == kUser) wanted.SetChannelThreshold(i, wanted.UserCurrent());
+      if (wanted.ChannelDelay(i) == kUser) wanted.SetChannelDelay(i, wanted.UserDelay());
+      if (wanted.ChannelDelayOFF(i) == kUser) wanted.SetChannelDelayOFF(i, wanted.UserDelay());
+    }
+    if (!relay_.GetDeviceCfg(cfg)) return false;
+    PutChanges(wanted, cfg);
+    for (int i = 0; i < kChannels; ++i) {
+      const int threshold = wanted.ChannelThreshold(i);
       if (ProtectsPeople(threshold) && (IsMoved(i) || threshold != cfg_.ChannelThreshold(i))) {
         // Also for who changes the work mode at the relay.
         cfg.SetChannelFirstModeDelay(i, kFirstDelay);

@@ -1,6 +1,7 @@
 #include "plugins/relays/relay_cfg.h"
 
 #include <cmath>
+#include <set>
 
 #include "driversupport/devices/common/user_titles.h"
 #include "platform/ui/item_controls.h"
@@ -253,6 +254,28 @@ void RelayCfgDialog::Store(QDCfgRecord& cfg) const {
       if (IsInUse(id, i)) field.setting->set(cfg, i, field.entries[i].value);
     }
   }
+}
+
+void RelayCfgDialog::PutChanges(const QDCfgRecord& wanted, QDCfgRecord& present) {
+  // A delay is meant for its current, and a current for its range: these go together.
+  constexpr int kTrip[] = {kType, kWorkMode, kThreshold, kDelay, kDelayOff};
+  const auto each = [this](const auto& use) {
+    for (auto& [id, field] : fields_) {
+      for (int i = 0; field.setting && i < std::ssize(field.entries); ++i) {
+        use(id, *field.setting, i, field.entries[i]);
+      }
+    }
+  };
+  std::set<int> trips;  // the channels
+  each([&](int id, const Setting& setting, int i, Entry& entry) {
+    entry.was_sent |= setting.get(wanted, i) != setting.get(read_, i);
+    if (entry.was_sent && std::ranges::count(kTrip, id) > 0) trips.insert(i);
+  });
+  each([&](int id, const Setting& setting, int i, const Entry& entry) {
+    const bool is_trip = std::ranges::count(kTrip, id) > 0;
+    if (is_trip ? trips.contains(i) : entry.was_sent)
+      setting.set(present, i, setting.get(wanted, i));
+  });
 }
 
 void RelayCfgDialog::KeepInDevice() {

@@ -126,6 +126,9 @@ class RelayCfgDialog : public DeviceSetupDialog {
   bool RefuseChannel(int id, int i, const Words& message);
   // Puts the values that are in use into a copy of the record read.
   void Store(QDCfgRecord& cfg) const;
+  // Into the relay's record of this moment: what the user has changed of the one read. What
+  // somebody has set at the relay's keys meanwhile stays.
+  void PutChanges(const QDCfgRecord& wanted, QDCfgRecord& present);
 
  private:
   enum Kind { kList, kRadios, kCheck, kNumber, kThousandths, kText };
@@ -133,6 +136,7 @@ class RelayCfgDialog : public DeviceSetupDialog {
     int read = 0, value = 0;
     QDWString text = {}, text_read = {};  // of what is typed
     bool was_in_use = false;
+    bool was_sent = false;  // so the relay may have it, though the user has gone back since
   };
   struct SetupField {
     Kind kind;

@@ -80,9 +80,11 @@ class TableCfgDialog : public RelayCfgDialog {
   }
 
   bool WriteConfiguration() override {
-    Cfg cfg = cfg_;
-    Store(cfg);
-    return relay_.SetDeviceCfg(cfg);
+    Cfg wanted = cfg_, present;
+    Store(wanted);
+    if (!relay_.GetDeviceCfg(present)) return false;
+    PutChanges(wanted, present);
+    return relay_.SetDeviceCfg(present);
   }
 
   std::vector<int> thresholds_;
