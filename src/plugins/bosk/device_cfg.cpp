@@ -127,7 +127,8 @@ Cell Dialog::ShowEnergyCounters() {
       const Control field[] = {
           {id, kEdit, {}, {.limit = kCounterDigits, .disabled = !has || !counts(tariff)}}};
       Add(field);
-      SetDlgItemText(id, QDFormat(L"%d", record_.EnergyCounter(type, tariff)));
+      read_counters_[id] = QDFormat(L"%d", record_.EnergyCounter(type, tariff));
+      SetDlgItemText(id, read_counters_[id]);
       cells.push_back(Put(id));
     }
     lines.insert(lines.end(), {kHalfSmallGap, Row(std::move(cells))});
@@ -225,7 +226,9 @@ bool Dialog::WriteConfiguration() {
   record_.SetEnergyCounterLoad(IsDlgButtonChecked(kLoad));
   for (int type = 0; type < Cfg::kEnergyTypes; ++type) {
     for (int tariff = 0; tariff < Cfg::kTariffs; ++tariff) {
-      record_.SetEnergyCounter(type, tariff, ReadInt(GetDlgItemText(CounterId(type, tariff))));
+      const int id = CounterId(type, tariff);
+      const bool runs_on = GetDlgItemText(id) == read_counters_[id];
+      record_.SetEnergyCounter(type, tariff, runs_on ? Cfg::kRunsOn : ReadInt(GetDlgItemText(id)));
     }
   }
   return SendRecord();

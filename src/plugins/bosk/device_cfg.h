@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "plugins/bosk/variables.h"
 #include "plugins/common/output_fields.h"
 #include "plugins/common/setup_boxes.h"
@@ -62,6 +64,7 @@ class TariffAnalyserSetupDialog : public DeviceSetupDialog {
   QDTariffAnalyser& analyser_;
   TariffAnalyserCfg& record_;
   std::pair<int, int> read_demand_, demand_;  // code and period
+  std::map<int, QDWString> read_counters_;    // by their fields
   std::array<AlarmFields, 2> alarms_;
   std::array<OutputFields, 2> outputs_;
 };

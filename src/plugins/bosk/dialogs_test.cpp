@@ -135,6 +135,24 @@ TEST_F(TariffSetUp, OfABoskWritesOnlyWhatTheInstrumentHolds) {
       "WRT02000011000500 WPE1521 WCE000000000000000000000000070 WDA010102000000000000050000 MBS");
 }
 
+TEST_F(TariffSetUp, LetsTheOtherCountersRunOn) {
+  QDDriverDeviceBosk bosk;
+  Poll(bosk, "E231", "02510", 1);
+  unit_.Say("RWHX0", "000100000");
+  Script script;
+  script
+      .On<DeviceCfg>([this](User& user) {
+        unit_.Say("RWHX0", "000100500");
+        user.Type(DeviceCfg::CounterId(1, 0), L"70");
+        user.Click(DeviceCfg::kLoad);
+        user.Click(IDOK);
+      })
+      .OnMessage(326, IDYES);
+  EXPECT_EQ(Open<QDDeviceCfgBosk>(bosk),
+            "WRT00040011000100 WPE1521 WCE000100500000000000000000070 "
+            "WDA010102000000000000050000 MBS");
+}
+
 TEST_F(TariffSetUp, KeepsAnAlarmThatItsListLacks) {
   QDDriverDeviceBosk bosk;
   Poll(bosk, "E231", "02420", 1);

@@ -30,7 +30,9 @@ class TariffAnalyserCfg : public TransformerCfg, public AlarmsCfg {
   CFG_FIELDS(LONG, AnalogOutputFullScale, SetAnalogOutputFullScale, kOutputs)
 
   // The types are active, capacitive and inductive, then the same of generated energy. The counters
-  // are written only with EnergyCounterLoad.
+  // are written only with EnergyCounterLoad, all at once: one that is kRunsOn goes on from where it
+  // stands by then.
+  static constexpr LONG kRunsOn = -1;
   LONG EnergyCounter(int type, int tariff) const { return counters_.at(type).at(tariff); }
   void SetEnergyCounter(int type, int tariff, LONG count) { counters_.at(type).at(tariff) = count; }
   CFG_VALUE(bool, EnergyCounterLoad, false)

@@ -52,6 +52,24 @@ bool WriteEnergies(KorvexStation& korvex, int tariffs, const Cfg& cfg) {
   return write("WCE", 0) && (!cfg.HasFourQuadrant() || write("WCe", kGenerated));
 }
 
+// Puts the present counts where the set-up to be written has none of its own.
+bool TakeRunningEnergies(KorvexStation& korvex, int tariffs, Cfg& cfg) {
+  std::vector<std::pair<int, int>> running;
+  for (int type = 0; type < Cfg::kEnergyTypes; ++type) {
+    for (int tariff = 0; tariff < Cfg::kTariffs; ++tariff) {
+      if (cfg.EnergyCounter(type, tariff) == Cfg::kRunsOn) running.emplace_back(type, tariff);
+    }
+  }
+  if (!cfg.EnergyCounterLoad() || running.empty()) return true;
+  for (const auto& [type, tariff] : running) cfg.SetEnergyCounter(type, tariff, 0);
+  Cfg present = cfg;
+  if (!ReadEnergies(korvex, tariffs, present)) return false;
+  for (const auto& [type, tariff] : running) {
+    cfg.SetEnergyCounter(type, tariff, present.EnergyCounter(type, tariff));
+  }
+  return true;
+}
+
 // In place of an alarm, a relay may give a pulse for an amount of energy.
 bool GivesPulses(int code) {
   return code >= 32 && code <= 52 && code != 35 && code != 42 && code != 49;
@@ -116,8 +134,9 @@ bool WriteOutputs(KorvexStation& korvex, const Cfg& cfg) {
   return write(0) && write(1);
 }
 
-bool WriteDeviceCfg(KorvexStation& korvex, QDProgress& progress, int tariffs, const Cfg& cfg) {
-  return korvex.WriteTransformers(cfg) && Reach(progress, 1) &&
+bool WriteDeviceCfg(KorvexStation& korvex, QDProgress& progress, int tariffs, Cfg cfg) {
+  return TakeRunningEnergies(korvex, tariffs, cfg) && korvex.WriteTransformers(cfg) &&
+         Reach(progress, 1) &&
          korvex.Order(Format("WPE%02d%02d", cfg.MaxDemandPeriod(), cfg.MaxDemandVar())) &&
          Reach(progress, 2) && WriteEnergies(korvex, tariffs, cfg) && Reach(progress, 3) &&
          WriteAlarms(korvex, cfg) && Reach(progress, 4) && WriteOutputs(korvex, cfg);
