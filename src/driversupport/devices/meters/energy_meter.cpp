@@ -174,12 +174,19 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
     // read is dropped: the counters may have other decimals.
     version_pending_ = true;
     step_ = 0;
-    int position = 0;
-    for (const CfgField<Cfg>& field : fields) {
-      if (!Attempt(kTries, [&] { return WriteCfgBlock(station, BlockOf(field), cfg); })) {
-        return false;
+    // One that starts anew forgets what it has not taken over yet: when a setting had to be sent
+    // again, all are sent once more.
+    bool is_complete = false;
+    for (int round = 0; round < 2 && !is_complete; ++round) {
+      is_complete = true;
+      for (size_t i = 0; i < kCount; ++i) {
+        const auto write = [&] { return WriteCfgBlock(station, BlockOf(fields[i]), cfg); };
+        if (!write()) {
+          is_complete = false;
+          if (!Attempt(kTries - 1, write)) return false;
+        }
+        progress.SetPos(static_cast<int>(i) + 1);
       }
-      progress.SetPos(++position);
     }
     if (!Attempt(kTries, [&] { return station.WriteCoil(kApply); })) return false;
     SetStatus(kStatusStarting);

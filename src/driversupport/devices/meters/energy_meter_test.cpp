@@ -1,5 +1,6 @@
 #include "driversupport/devices/meters/energy_meter.h"
 
+#include "driversupport/devices/common/korvex_testing.h"
 #include "driversupport/devices/common/model_testing.h"
 #include "testing/wait_for.h"
 
@@ -151,6 +152,24 @@ TEST_F(Ulvane, WritesBackWhatItReadAndIsIdentifiedAgain) {
   Set(1106, 0);
   Pass();
   EXPECT_FALSE(Offers(L"NAE"));
+}
+
+TEST_F(Ulvane, HasItsWholeSetUpThoughItStartsAnewMeanwhile) {
+  Pass();
+  constexpr int kWrite = 16, kSettings = 13;
+  int writes = 0;
+  ScriptedUnit restarting(1, [&](const Bytes& request) {
+    if (request[0] != kWrite || ++writes != 5) return unit_.Answer(request);
+    for (int i = 0; i < 16; ++i) unit_.Set(kHolding, 1100 + i, 9);  // not yet taken over
+    return Bytes();
+  });
+  InstantLine line(restarting);
+  QDDriverDeviceUlvane::CDeviceCfg cfg;
+  cfg.SetPrimaryCurrent(1000);
+  EXPECT_TRUE(WhilePolled(device_, line, [&] { return device_.SetDeviceCfg(cfg); }));
+  EXPECT_EQ(Written(1103, 2), (Registers{0, 1000}));
+  EXPECT_EQ(std::ranges::count(Written(1100, 16), 9), 0);
+  EXPECT_LE(writes, 2 * kSettings + 1);
 }
 
 TEST_F(Ulvane, ChangesItsLine) {
