@@ -161,13 +161,14 @@ TEST_F(DunmarTest, GainsNothingWhenItKeepsItsDigitsInAnotherScale) {
 TEST_F(DunmarTest, IsPolledOnWhenItsLoadLeaps) {
   const auto power = [this](int watts) {
     for (const int phase : {0, 12, 24}) {
+      Set32(phase + 4, watts * 4);  // mA
       Set32(phase + 6, watts), Set32(phase + 8, watts / 2), Set32(phase + 10, 0);
     }
     Pass(device_);
   };
   power(18);
   unit_.TakeCommands();
-  for (const int watts : {5000, 15, 5000, 0, 5000}) {
+  for (const int watts : {5000, 15, 5000, 0, 5000, 6, 5000, 5}) {
     power(watts);
     ExpectReadings(device_, {{L"API1", watts / 1000.0}});
   }

@@ -266,22 +266,31 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
   // Another decimal makes a count ten times another, rounded and with what is counted meanwhile.
   // Other values leap by themselves, but seldom all at once and as from watts to kilowatts.
   constexpr double kLeap = 5, kOtherScale = 1000, kRounding = 2.1;
+  // A motor that starts takes its currents along, which every scale leaves alone.
+  constexpr double kLoad = 30;
   int others = 0, leaping = 0;
+  bool has_other_load = false;
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     double last = 0;
-    if (field.scale != kOwnScale || !reply.Has(field.address, Width(field.raw)) ||
-        !Variable(field.variable)->ReadLast(last) || last == 0) {
+    if (!reply.Has(field.address, Width(field.raw)) || !Variable(field.variable)->ReadLast(last) ||
+        last == 0) {
       continue;
     }
-    const bool counts = tables_.CounterOf(field.variable);
-    const double ratio = RawNumber(field, reply) * FieldScale(field.variable) / last;
+    const bool is_scaled = field.scale == kOwnScale;
+    const bool counts = is_scaled && tables_.CounterOf(field.variable);
+    const double scale = is_scaled ? FieldScale(field.variable) : field.scale;
+    const double ratio = RawNumber(field, reply) * scale / last;
     const double leap = std::max(std::abs(ratio), 1 / std::abs(ratio));
+    if (!is_scaled) {
+      has_other_load |= leap > kLoad;
+      continue;
+    }
     if (counts && leap > kLeap) return true;
     if (counts || ratio == 0) continue;  // nothing is the same in every scale
     ++others;
     leaping += leap > kOtherScale / kRounding && leap < kOtherScale * kRounding;
   }
-  return others > 1 && leaping == others;
+  return others > 1 && leaping == others && !has_other_load;
 }
 
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,
