@@ -221,6 +221,24 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
 }
 
+TEST_F(StartPage, KeepsLargeCountersWithinAPhone) {
+  Browser phone(360, 700);
+  phone.Open(server_.Url("/html/index.html#Plc"));
+  EXPECT_TRUE(phone.WaitFor("byId('value-groups').innerText.includes('21.5')"));
+  EXPECT_EQ(phone.Evaluate(
+                "(() => {"
+                "  const phases = ['L1', 'L2', 'L3', 'III'];"
+                "  table.show('M', phases.map((phase) => ({id: phase, code: phase, isLive: true,"
+                "    title: `Energy ${phase}`, units: '#WH', unit: 'kWh', decimals: 3,"
+                "    mode: 'differential'})));"
+                "  table.update(new Map(phases.map((phase) => [phase, '1234567.891'])));"
+                "  const values = [...document.querySelectorAll('#value-groups .value')];"
+                "  return values.map((value) => value.textContent + ' ' +"
+                "    (value.getBoundingClientRect().right <= innerWidth));"
+                "})()"),
+            "1,234,567.891 true,1,234,567.891 true,1,234,567.891 true,1,234,567.891 true");
+}
+
 // What the page works out by itself.
 TEST_F(StartPage, ArrangesVariablesAndScales) {
   Open("/html/index.html");

@@ -95,6 +95,10 @@ Browser::Browser(int width, int height) {
              "sessionId");
   if (session_.empty()) throw std::runtime_error("the browser opens no page");
   Command("Fetch.enable", "\"handleAuthRequests\":true");
+  // Its windows have a least width.
+  Command("Emulation.setDeviceMetricsOverride",
+          "\"deviceScaleFactor\":1,\"mobile\":false,\"width\":" + std::to_string(width) +
+              ",\"height\":" + std::to_string(height));
 }
 
 Browser::~Browser() {
