@@ -23,6 +23,13 @@ function serverTime() {
   return Date.now() + clockAhead;
 }
 
+// A signal that ends a request after so many milliseconds, also in browsers that have none for it.
+function within(time) {
+  const end = new AbortController();
+  setTimeout(() => end.abort(), time);
+  return end.signal;
+}
+
 let patience = new AbortController();
 
 // Ends all that still waits for an answer.

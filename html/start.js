@@ -60,11 +60,11 @@ const states = new Repeated(async () => {
   await login;
   if (connection === 'refused') return;
   try {
-    if (connection === 'lost') await isOpenToAll(AbortSignal.timeout(kPatience));
+    if (connection === 'lost') await isOpenToAll(within(kPatience));
     // It may come back in another language, or with users, who take their time to log in.
     if (!system || connection === 'lost') await meetSystem();
     const before = described;
-    devices = await readDevices(AbortSignal.timeout(kPatience));
+    devices = await readDevices(within(kPatience));
     list.show(devices);
     if (described !== before) page = {};  // devices may have other variables now
     setConnection('connected');

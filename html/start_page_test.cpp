@@ -175,6 +175,7 @@ TEST_F(StartPage, TellsWhatIsLostAndComesBackByItself) {
   EXPECT_TRUE(line_.OpenTcp(line_.Port()));
   EXPECT_TRUE(Shows("#value-groups", "21.5"));
 
+  browser_.Evaluate("delete AbortSignal.timeout");  // older browsers have none
   server_.server.Stop();
   EXPECT_TRUE(Shows("#connection", "Connection lost"));
   EXPECT_TRUE(server_.server.Start(kLocalOnly, true));
