@@ -115,11 +115,12 @@ function describe(device) {
   return {
     name: field(device, 'name'),
     about: [lines.get('IDS_00356'), lines.get('IDS_00284')].filter(Boolean).join(', '),
+    isLine: field(device, 'type').startsWith('COM_'),
   };
 }
 
-// Every connection followed by its devices: {name, about, state, isBelow}. The state is the id of
-// the picture that the program's own windows show.
+// Every connection followed by its devices: {name, about, isLine, state, isBelow}. The state is the
+// id of the picture that the program's own windows show.
 async function readDevices(signal) {
   const read = (part) => ask(serviceAddress('devices/statusTree.xml', [['info', part]]), signal);
   let tree = await read('VALUES');

@@ -132,10 +132,15 @@ const values = new Repeated(async () => {
   if (!now.device || now.isRefused || connection !== 'connected') return;
   try {
     if (!now.variables) {
-      if (!system.isOpen && !await mayRead(now.device)) throw new RefusedError(now.device);
-      now.variables = await readVariables(now.device);
+      // A line's devices have the values, and no profile can name it.
+      const isLine = devices.find((device) => device.name === now.device)?.isLine;
+      if (!isLine && !system.isOpen && !await mayRead(now.device)) {
+        throw new RefusedError(now.device);
+      }
+      now.variables = isLine ? [] : await readVariables(now.device);
       if (now === page) table.show(now.device, now.variables);
     }
+    if (now.variables.length === 0) return;
     if (now === page) await showValues(now);
     if (now === page) await showCurve(now);
   } catch (error) {

@@ -212,6 +212,8 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
   browser_.SetLogin("ana", "pw");
   browser_.Evaluate("byId('log-in').click()");
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
+  browser_.Evaluate("document.querySelector('#device-list .top a').click()");
+  EXPECT_TRUE(Shows("#values-notice", "This device has no values")) << "a line's devices have them";
   browser_.Evaluate("document.querySelector('#device-list .below a').click()");
   EXPECT_TRUE(Shows("#values-notice", "no right")) << Text("body");
   // Nobody has to log in anew for what he may see.
