@@ -75,10 +75,11 @@ async function mayRead(device) {
   return isGranted();
 }
 
-// Lets the browser ask for a user who may read the device.
+// Lets the browser ask for a user who may read the device. Tells whether there was none: then the
+// browser has forgotten who he was before.
 function logInFor(device) {
   return ask(serviceAddress('devices/varsSelection.xml', [['id', xmlValue(device)]]), null)
-      .catch(() => {});  // it has no selection, or there is no such user
+      .then(() => false, (error) => error instanceof RefusedError);  // it may have no selection
 }
 
 // Language, time zone, the system's own texts, and whether it is open to all.

@@ -191,8 +191,9 @@ byId('log-in').addEventListener('click', () => {
 });
 byId('device-log-in').addEventListener('click', async () => {
   login = logInFor(page.device);
-  await login;
+  const isRefused = await login;
   page = {};
+  if (isRefused) return setConnection('refused');
   showPage();
 });
 

@@ -195,8 +195,12 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
       L"C:\\Cfg\\Security.xcfg",
       R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?><main><Security><Profiles>)"
       "<Profile><Name>P</Name><Resources><Resource><Type>Device</Type><Id>3</Id></Resource>"
-      "</Resources></Profile></Profiles><Users><User><Name>ana</Name><Password>pw</Password>"
-      "<Profiles><Profile><Name>P</Name></Profile></Profiles></User></Users></Security>"
+      "</Resources></Profile><Profile><Name>All</Name><Resources><Resource><Type>Device</Type>"
+      "<Id>2</Id></Resource></Resources></Profile></Profiles>"
+      "<Users><User><Name>ana</Name><Password>pw</Password>"
+      "<Profiles><Profile><Name>P</Name></Profile></Profiles></User>"
+      "<User><Name>eva</Name><Password>pw</Password><Profiles><Profile><Name>All</Name></Profile>"
+      "</Profiles></User></Users></Security>"
       "</main>");
   ASSERT_TRUE(QDSecurityManager::Get().SetEnabled(true));
   Open("/html/index.html#Plc");
@@ -222,6 +226,15 @@ TEST_F(StartPage, LetsTheBrowserAskForTheUser) {
   EXPECT_EQ(Text("#connection"), "Connected");
   browser_.Evaluate("document.querySelector('#device-list li:last-child a').click()");
   EXPECT_TRUE(Shows("#value-groups", "21.5")) << Text("body");
+
+  // Who asks for another user and names none has to log in for all.
+  browser_.Evaluate("document.querySelector('#device-list .below a').click()");
+  EXPECT_TRUE(Shows("#values-notice", "no right")) << Text("body");
+  browser_.Evaluate("byId('device-log-in').click()");
+  EXPECT_TRUE(Shows("#refused", "Log in")) << Text("body");
+  browser_.SetLogin("eva", "pw");
+  browser_.Evaluate("byId('log-in').click()");
+  EXPECT_TRUE(Shows("#value-groups", "230.00")) << Text("body");
 }
 
 TEST_F(StartPage, KeepsLargeCountersWithinAPhone) {
