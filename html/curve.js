@@ -2,7 +2,7 @@
 
 // One variable over the last 24 hours, from its stored records.
 
-const kDay = 24 * 3600 * 1000;
+const kHour = 3600 * 1000, kDay = 24 * kHour;
 const kTop = 10, kRight = 12, kBottom = 24, kDigitWidth = 7;
 
 // The step of a scale with at most `count` parts: 1, 2 or 5 times a power of ten.
@@ -104,14 +104,16 @@ class Curve {
   async refresh() {
     const {variable} = this;
     if (!variable || Date.now() < this.readUntil) return;
-    const begin = this.points.at(-1)?.time ?? serverTime() - kDay;
+    const begin = this.points.at(-1)?.time ?? serverTime() - kDay - kHour;
     const {period, points} = await readRecords(variable.id, new Date(begin),
                                                new Date(serverTime() + 1000));
     if (variable !== this.variable) return;
     this.period = period * 1000;
     this.readUntil = Date.now() + Math.max(this.period, 30000);
+    // A counter's record belongs to the period that it begins.
+    const reach = this.isCounter ? this.period : 0;
     this.points = this.points.filter((point) => point.time < begin).concat(points)
-        .filter((point) => point.time > serverTime() - kDay);
+        .filter((point) => point.time + reach > serverTime() - kDay);
     this.runs = splitRuns(this.points, this.period);
     // The newest one was read again.
     this.at = this.points.find((point) => point.time === this.at?.time) ?? null;
@@ -151,7 +153,7 @@ class Curve {
     const labels = scale.marks.map((mark) => number(mark, scale.decimals));
     const left = 16 + kDigitWidth * Math.max(...labels.map((words) => words.length));
     const right = width - kRight;
-    this.x = (time) => left + (time - begin) / kDay * (right - left);
+    this.x = (time) => left + Math.max(0, time - begin) / kDay * (right - left);
     this.y = (value) =>
       bottom - (value - scale.low) / (scale.high - scale.low) * (bottom - kTop);
 
@@ -216,7 +218,7 @@ class Curve {
   move(event) {
     const last = this.points.length - 1;
     const at = this.at ? this.points.indexOf(this.at) : last;
-    const hour = Math.max(1, Math.round(3600 * 1000 / this.period));
+    const hour = Math.max(1, Math.round(kHour / this.period));
     const to = {
       ArrowLeft: at - 1, ArrowDown: at - 1, ArrowRight: at + 1, ArrowUp: at + 1,
       PageDown: at - hour, PageUp: at + hour, Home: 0, End: last,

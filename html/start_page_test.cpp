@@ -285,6 +285,14 @@ TEST_F(StartPage, ArrangesVariablesAndScales) {
        "  .map((time) => ({time})), 60).length",
        "3"},
       {"writeStamp(readStamp('05032024143005'))", "05032024143005"},
+      // A counter has a record for each hour but the present one.
+      {"(readRecords = async (id, begin, end) => ({period: 3600, points: Array.from({length: 30},"
+       "  (_, i) => ({time: (Math.floor(end / 3600e3) - 30 + i) * 3600e3, value: 1}))"
+       "  .filter(({time}) => time >= begin)}),"
+       "  own = new Curve(), own.show({mode: 'differential', units: '#WH', decimals: 0, title: "
+       "'E'}))"
+       "  .then(() => own.points.length)",
+       "24"},
       {"searchFor('MAX tension')(plain('Tensión máxima L1'))", "true"},
   };
   for (const auto& c : cases) EXPECT_EQ(browser_.Evaluate(c.expression), c.value) << c.expression;
