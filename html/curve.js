@@ -3,6 +3,8 @@
 // One variable over the last 24 hours, from its stored records.
 
 const kHour = 3600 * 1000, kDay = 24 * kHour;
+// An upright sheet's, in points of the screen.
+const kSheetWidth = 680;
 const kTop = 10, kRight = 12, kBottom = 24, kDigitWidth = 7;
 
 // The step of a scale with at most `count` parts: 1, 2 or 5 times a power of ten.
@@ -75,6 +77,8 @@ class Curve {
     this.area = document.getElementById('curve-area');
     this.summary = document.getElementById('curve-summary');
     new ResizeObserver(() => this.draw()).observe(this.area);
+    addEventListener('beforeprint', () => this.draw(kSheetWidth));
+    addEventListener('afterprint', () => this.draw());
     this.area.addEventListener('pointermove', (event) => this.pointAt(event));
     this.area.addEventListener('pointerdown', (event) => this.pointAt(event));
     this.area.addEventListener('pointerleave', () => this.read(null));
@@ -142,9 +146,10 @@ class Curve {
 
   // Drawing
 
-  draw() {
-    const {clientWidth: width, clientHeight: height} = this.area;
-    if (!this.variable || !width) return;
+  // As wide as its place, or as the sheet on which it will be printed.
+  draw(width = this.area.clientWidth) {
+    const {clientHeight: height} = this.area;
+    if (!this.variable || !height) return;
     const end = serverTime(), begin = end - kDay;
     const bottom = height - kBottom;
     const values = this.points.map((point) => point.value);
