@@ -161,14 +161,19 @@ async function showValues(now) {
   table.update(showState().hasValues ? read : new Map());
 }
 
-// The variable of the address; else the power, best that of all phases, or what is stored first.
-function showCurve({variables, code}) {
-  const stored = variables.filter((variable) => variable.isStored && variable.isLive);
-  const powers = stored.filter((variable) => variable.units === '#W');
-  const variable = stored.find((one) => one.code === code) ??
+// The variable of the address; else the power, best that of all phases, or what is stored first. An
+// analyser may record no power.
+async function showCurve(now) {
+  const stored = now.variables.filter((variable) => variable.isStored && variable.isLive);
+  const powers = now.hasNoPower ? [] : stored.filter((variable) => variable.units === '#W');
+  const asked = stored.find((one) => one.code === now.code);
+  const variable = asked ??
     powers.find((one) => one.title.endsWith(' III')) ?? powers[0] ?? stored[0];
   table.choose(variable?.id);
-  return variable === curve.variable ? curve.refresh() : curve.show(variable);
+  await (variable === curve.variable ? curve.refresh() : curve.show(variable));
+  if (asked || powers.length === 0 || now !== page || curve.points.length > 0) return;
+  now.hasNoPower = true;
+  await showCurve(now);
 }
 
 // Start

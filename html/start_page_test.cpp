@@ -116,6 +116,8 @@ TEST_F(StartPage, ShowsStatesValuesAndTheLastDay) {
   EXPECT_TRUE(Shows("#device-name", "A & <b>B")) << Text("body");
   EXPECT_TRUE(Shows("#value-groups li", "230.00")) << Text("#value-groups");
   EXPECT_TRUE(Shows("#device-list", "Plc"));
+  // It records no power: the voltage is shown.
+  EXPECT_TRUE(Shows("#curve-summary", "average 231.50 V")) << Text("#curve");
 
   browser_.Evaluate("document.querySelector('#value-groups a').click()");
   EXPECT_TRUE(Shows("#curve-summary", "Minimum 231.00 V, average 231.50 V, maximum 232.00 V"))
