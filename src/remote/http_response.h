@@ -59,6 +59,10 @@ class QDHttpResponse {
   // Lets the peer wait, while the server answers others. False when the connection was closed
   // meanwhile, or there is none.
   bool Rest(uint32_t milliseconds) { return socket_ && socket_->Rest(milliseconds); }
+  // Any thread may close the connection, which ends a Rest.
+  void Close() {
+    if (socket_) socket_->Close();
+  }
 
   // Around the parts of a multipart body.
   bool SendBeginBoundary();

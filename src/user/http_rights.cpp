@@ -99,7 +99,8 @@ bool AwaitTurn(const QDHttpRequest& request, QDHttpResponse& response, bool is_r
   // A request may ask for several rights.
   static thread_local uint64_t answered = 0;
   if (request.Number() == answered) return true;
-  WrongLogins::Login login(logins, response.PeerAddress(), UserNameOf(request).Text(), is_right);
+  WrongLogins::Login login(logins, response.PeerAddress(), UserNameOf(request).Text(), is_right,
+                           [&response] { response.Close(); });
   for (;;) {
     const auto now = WrongLogins::Clock::now();
     const WrongLogins::Turn turn = login.Ask(now);

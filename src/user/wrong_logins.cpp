@@ -2,10 +2,29 @@
 
 #include <algorithm>
 
+WrongLogins::Login::Login(WrongLogins& all, uint32_t address, std::wstring name, bool is_right,
+                          std::function<void()> give_up)
+    : all_(all),
+      address_(address),
+      name_(std::move(name)),
+      is_right_(is_right),
+      give_up_(std::move(give_up)) {
+  if (is_right_) return;
+  const std::lock_guard lock(all_.mutex_);
+  auto& wrong = all_.wrong_;
+  wrong.push_back(this);
+  const auto is_here = [this](const Login* other) { return other->address_ == address_; };
+  if (std::ranges::count_if(wrong, is_here) <= kMostWaiting) return;
+  const auto oldest = std::ranges::find_if(wrong, is_here);
+  (*oldest)->give_up_();
+  wrong.erase(oldest);
+}
+
 WrongLogins::Login::~Login() {
-  if (!waits_) return;
+  if (is_right_ && !waits_) return;
   const std::lock_guard lock(all_.mutex_);
   all_.waiting_.remove(this);
+  all_.wrong_.remove(this);
 }
 
 WrongLogins::Turn WrongLogins::Login::Wait(Clock::time_point until) {

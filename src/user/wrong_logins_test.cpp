@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <list>
 #include <optional>
 
 namespace {
@@ -63,6 +64,29 @@ TEST(WrongLogins, ShutNobodyOutForLong) {
   }
   EXPECT_EQ(WrongLogins::Login(logins, kHere, L"999", true).Ask(kBegin).at,
             kBegin + WrongLogins::kLongestWait);
+}
+
+TEST(WrongLogins, MakeRoomForOthersOfTheirAddress) {
+  WrongLogins logins;
+  std::list<WrongLogins::Login> waiting;
+  std::vector<int> gone;
+  const auto add = [&](uint32_t address, bool is_right) {
+    const int number = static_cast<int>(waiting.size());
+    waiting.emplace_back(logins, address, std::to_wstring(number), is_right,
+                         [&gone, number] { gone.push_back(number); });
+  };
+  add(kElsewhere, false);
+  add(kHere, true);
+  for (int i = 0; i < WrongLogins::kMostWaiting; ++i) add(kHere, false);
+  add(kHere, true);
+  add(kElsewhere, false);
+  EXPECT_EQ(gone, std::vector<int>());
+  waiting.erase(std::next(waiting.begin(), 2));  // is answered
+  add(kHere, false);
+  EXPECT_EQ(gone, std::vector<int>());
+  add(kHere, false);
+  add(kHere, false);
+  EXPECT_EQ(gone, (std::vector{3, 4}));
 }
 
 }  // namespace
