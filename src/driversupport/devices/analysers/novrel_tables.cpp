@@ -15,8 +15,7 @@ constexpr auto Set(ValueKind kind) {
   return std::to_array<VariableRow>({
       kVoltage,
       kLineVoltage,
-      unless_minimum(kCurrent.Of(Phases::kL123)),
-      unless_minimum(kCurrent.Total().Decimals(3, 3)),
+      unless_minimum(kCurrent),
       unless_minimum(kApparentPower.Total().Decimals(3, kind == kMinimum ? 3 : 1)),
       unless_minimum(kActivePower.Of(Phases::kL123)),
       unless_minimum(kActivePower.Total().StoredAs(kind == kInstant ? 0x0000 : 0x1000)),

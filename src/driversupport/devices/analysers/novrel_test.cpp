@@ -18,7 +18,7 @@ class NovrelTest : public AnalyserTest {
 
 TEST_F(NovrelTest, ReadsEveryValueFromItsPlace) {
   ExpectVariables(device_, 121,
-                  {{9, L"AI", 0x1000, 11, 3, 3, 0x74},
+                  {{9, L"AI", 0x1000, 11, 3, 1, 0x74},
                    {14, L"API", 0x0000, 18, 3, 1, 0x74},
                    {48, L"APMX", 0x1000, 118, 1, 1, 0x74},
                    {74, L"AMN1", 0xC000, 0, 2, 1, 0x74},
