@@ -168,12 +168,8 @@ class QDSelectionXmlCreatorQuality : public QDSelectionCreator {
 
   Piece CreateHarmonicsPage() const {
     QDDriverControlTab families;
-    if (const Piece grid = CreateHarmonicsGrid(L"V")) {
-      families.tabs.push_back({grid, 142, TextId(808_text)});
-    }
-    if (const Piece grid = CreateHarmonicsGrid(L"A")) {
-      families.tabs.push_back({grid, 143, TextId(809_text)});
-    }
+    families.AddTab(CreateHarmonicsGrid(L"V"), 142, TextId(808_text));
+    families.AddTab(CreateHarmonicsGrid(L"A"), 143, TextId(809_text));
     return families.tabs.empty() ? Piece() : PaddedAcross(PaddedDown(families));
   }
 
