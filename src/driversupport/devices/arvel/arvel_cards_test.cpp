@@ -91,6 +91,15 @@ TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
   EXPECT_FALSE(device_.Variable(L"VI1")->Flags() & kFlagStandard);
 }
 
+TEST_F(ArvelCards, AreNotNeededToKeepTheClockRight) {
+  constexpr int kYear = 10062;
+  bench_.Pass(device_);
+  bench_.Set(kYear, 2020);  // as a computer did whose own clock was wrong at the start
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_);
+  EXPECT_EQ(bench_.Get(kYear), QDDateTime::UTC().Year());
+}
+
 TEST_F(ArvelCards, ShowTheirOwnDecimalsUntilTheUserHasChosen) {
   bench_.Fit(0, Arvel::kDigitalCard, 0x0200);
   bench_.Set(20400, 1);  // the first counts whole litres, the second halves

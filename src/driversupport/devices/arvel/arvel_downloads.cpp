@@ -71,6 +71,10 @@ void QDDriverDeviceArvel::StopDownload() {
 
 bool QDDriverDeviceArvel::EndCycle(QDDriverConnection& connection, int& status) {
   ModbusStation station = Station(connection);
+  if (const QDDateTime now = QDDateTime::UTC(); clock_checks_.IsDue(now)) {
+    if (!CheckClock(station)) return false;
+    clock_checks_.Done(now);
+  }
   if (HasMemoryCard()) {
     const bool answered =
         arvel::AskOrRestart(station, [&] { return station.ReadRegisters(arvel::kCardStatus, 1); });
@@ -130,10 +134,6 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
   const QDDateTime now = QDDateTime::UTC();
-  if (clock_checks_.IsDue(now)) {
-    if (!CheckClock(station)) return false;
-    clock_checks_.Done(now);
-  }
   const auto ask_days = [&] { return station.ReadRegisters(kFirstDay, 6); };
   if (!arvel::AskOrRestart(station, ask_days)) return false;
   const QDDateTime first = DayAt(station, kFirstDay), newest = DayAt(station, kLastDay);
