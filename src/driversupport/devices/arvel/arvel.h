@@ -185,6 +185,8 @@ class QDDriverDeviceArvel : public QDModelDevice {
   void StopDownload();
   // True: it has brought a part of a file, and goes on after the next cycle.
   bool TakeDownloadTurn(ModbusStation& station);
+  // The first day of which the card may have records that are not stored.
+  QDDateTime DayToGoOnFrom() const;
   // True: up to date, or there is no use in trying before the interval is over.
   bool DownLoadStdFile(ModbusStation& station);
   bool DownLoadEvqFile(ModbusStation& station);

@@ -594,6 +594,28 @@ TEST_F(ArvelDownloads, LeaveTheRecordsToTheProgramWhileTheFilesDoNotCome) {
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(96, 13));
 }
 
+TEST_F(ArvelDownloads, BringTheDaysBeforeWhatWasPolledAlsoAfterANewStart) {
+  bench_.refuses = [](int function, int) { return function == 20 ? 1 : 0; };
+  for (int i = 0; i < 100 && device_.Status() != 514; ++i) bench_.Pass(device_);
+  Store(1);
+  bench_.Pass(device_);
+  Store(2);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 1));
+
+  device_.Start();
+  for (int i = 0; i < 100 && device_.Status() != 514; ++i) bench_.Pass(device_);
+  device_.Start();
+  bench_.refuses = nullptr;
+  bench_.now += 2 * kHour;
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 13));
+
+  ASSERT_EQ(_wremove(Path(Arvel::kFileStd, month_ - 1)), 0);
+  device_.Start();
+  bench_.Pass(device_, 12);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 13)) << "they are no longer missing";
+}
+
 TEST_F(ArvelDownloads, SetTheClockRightAndLookAtTheDaysAnew) {
   constexpr int kYear = 10062;
   bench_.Pass(device_, 12);

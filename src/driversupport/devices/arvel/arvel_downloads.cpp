@@ -3,6 +3,7 @@
 #include "driversupport/devices/arvel/arvel.h"
 #include "driversupport/devices/arvel/arvel_registers.h"
 #include "driversupport/devices/common/instrument_file.h"
+#include "support/meridane_setup.h"
 #include "tools/log_file.h"
 
 namespace {
@@ -25,6 +26,10 @@ QDDateTime Midnight(const QDDateTime& time) {
 QDDateTime DayAt(const ModbusStation& reply, int at) {
   return {reply.Register(at + 2), reply.Register(at + 1), reply.Register(at), 0, 0, 0, 0, 0};
 }
+
+// By the devices' ids: from which day on a card's records may be missing, as what was polled is
+// stored in their place. The newest stored record does not tell it.
+RegistryKey MissingSince() { return UserSettings().Subkey(L"MissingSince"); }
 
 bool ReadFileInfo(ModbusStation& station, int at, InstrumentFile& file) {
   if (!station.ReadRegisters(at, 3)) return false;
@@ -121,6 +126,9 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   } else if (++schedule.idle_turns >= kMostIdleTurns) {
     schedule.rounds.Done(now);
     if (turn == kRecords && schedule.idle_turns == kMostIdleTurns) {
+      if (!MissingSince().ReadDword(Id())) {
+        MissingSince().WriteDword(Id(), DayToGoOnFrom().Seconds());
+      }
       AnnounceInLog(
           Format(L"The memory card of \"%s\" does not give its records: what is polled is stored\n",
                  Name()));
@@ -130,6 +138,12 @@ bool QDDriverDeviceArvel::TakeDownloadTurn(ModbusStation& station) {
   return has_more;
 }
 
+QDDateTime QDDriverDeviceArvel::DayToGoOnFrom() const {
+  if (const QDDateTime& day = schedules_[kRecords].last_day; day.Valid()) return day;
+  const std::optional<DWORD> missing = MissingSince().ReadDword(Id());
+  return missing ? QDDateTime::FromSeconds(*missing) : Midnight(NewestStoredDate(*this, kFileStd));
+}
+
 // One day at most.
 bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   tagSDownloadSchedule& schedule = schedules_[kRecords];
@@ -137,8 +151,7 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   const auto ask_days = [&] { return station.ReadRegisters(kFirstDay, 6); };
   if (!arvel::AskOrRestart(station, ask_days)) return false;
   const QDDateTime first = DayAt(station, kFirstDay), newest = DayAt(station, kLastDay);
-  QDDateTime day = schedule.last_day;
-  if (!day.Valid()) day = Midnight(NewestStoredDate(*this, kFileStd));
+  QDDateTime day = DayToGoOnFrom();
   schedule.is_empty = !first.Valid() || !newest.Valid();
   if (schedule.is_empty) {
     // It may only have to start: what it has recorded meanwhile comes before what is now polled.
@@ -166,8 +179,12 @@ bool QDDriverDeviceArvel::DownLoadStdFile(ModbusStation& station) {
   if (copied != Copied::kAll) return copied == Copied::kGivenUp;
   schedule.idle_turns = 0;
   schedule.words_done = day < last ? 0 : file.words;
-  if (day < last) schedule.last_day += kDay;
-  return day == last;
+  if (day < last) {
+    schedule.last_day += kDay;
+    return false;
+  }
+  MissingSince().DeleteValue(Id());
+  return true;
 }
 
 bool QDDriverDeviceArvel::DownLoadEvqFile(ModbusStation& station) {
