@@ -151,6 +151,8 @@ bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe
                         static_cast<char>(station.Byte(2)), static_cast<char>(station.Byte(3))};
   if (std::string_view(model, 4) != "0430") return RefuseModel();
   if (!ReadSlotTable(connection)) return false;
+  // The memory card may have been exchanged while it was silent: the present day is fetched whole.
+  schedules_[kRecords].words_done = 0;
 
   // The form in which it gives its values.
   if (!station.ReadRegisters(12161, 1)) return false;

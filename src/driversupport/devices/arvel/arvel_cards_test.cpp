@@ -616,6 +616,17 @@ TEST_F(ArvelDownloads, BringTheDaysBeforeWhatWasPolledAlsoAfterANewStart) {
   EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(0, 13)) << "they are no longer missing";
 }
 
+TEST_F(ArvelDownloads, BringTheWholeDayAfterASilenceInWhichTheCardMayHaveBeenExchanged) {
+  bench_.Pass(device_, 12);
+  ASSERT_EQ(_wremove(Path(Arvel::kFileStd, month_)), 0);  // another card's records are all new
+  bench_.drops = [](int, int) { return true; };
+  while (device_.Status() != kStatusNoCommunication) bench_.Pass(device_);
+  bench_.drops = nullptr;
+  device_.MakeDownloadsDue();
+  bench_.Pass(device_, 6);
+  EXPECT_EQ(Stored(Arvel::kFileStd), std::pair(2 * 96, 5));
+}
+
 TEST_F(ArvelDownloads, SetTheClockRightAndLookAtTheDaysAnew) {
   constexpr int kYear = 10062;
   bench_.Pass(device_, 12);
