@@ -23,7 +23,8 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
 class CounterReadings {
  public:
   // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none. Where users
-  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain.
+  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain. Its
+  // first ones may be of a converter that has not heard its meter yet, and tell no reading either.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
   CounterReadings(const CounterRange& range, Zero zero) : range_(range), zero_(zero) {}
 

@@ -47,6 +47,8 @@ TEST(CounterReadings, CountEachUnitOnce) {
        "- - 0.000 1.000 1.000 - 1.000 "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
+      {"not heard at first, or new", kPulses, kUsers, {0, 0, 7, 9}, "- 0.000 - 2.000 "},
+      {"new for sure", kPulses, kUsers, {0, 1, 7}, "- 1.000 6.000 "},
       {"back to what it had saved before a power cut",
        kPulses,
        kPolled,
