@@ -73,7 +73,9 @@ class CounterHistory {
   // The month's current record, which has that number, is the next row.
   void Next(int record) {
     if (followed_.empty()) return;
-    for (auto& [counter, followed] : followed_) followed.next = followed.column();
+    for (auto& [counter, followed] : followed_) {
+      followed.next = followed.readings.Known(followed.column());
+    }
     LookBack(record);
     const int64_t seconds = SecondsOf(month_);
     for (auto& [counter, followed] : followed_) {
@@ -129,7 +131,7 @@ class CounterHistory {
       if (!file.GoRecord(record)) continue;
       std::erase_if(columns, [&](const auto& column) {
         Followed& followed = *missing[column.first];
-        std::optional<double> reading = column.second();
+        std::optional<double> reading = followed.readings.Known(column.second());
         if (!reading) return false;
         if (followed.Missing() == CounterReadings::Search::kReading) {
           followed.readings.Found(reading, SecondsOf(file));

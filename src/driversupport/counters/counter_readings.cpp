@@ -1,6 +1,13 @@
 #include "driversupport/counters/counter_readings.h"
 
+#include <cmath>
 #include <utility>
+
+namespace {
+
+constexpr double kLastOf32Bits = 4'294'967'295;
+
+}  // namespace
 
 CounterRange InSteps(CounterRange counter, double step) {
   counter.top *= step;
@@ -12,7 +19,7 @@ CounterRange InSteps(CounterRange counter, double step) {
 std::optional<double> CounterIncrease(const CounterRange& counter, double previous,
                                       double current) {
   if (current >= previous) return current - previous;
-  constexpr double kLastOf32Bits = 4'294'967'295, kNearTheTop = 0.98;
+  constexpr double kNearTheTop = 0.98;
   double top = counter.top, wraps_above = counter.wraps_above;
   // Some instruments go on behind the digits that they show, up to the end of their 32 bits.
   if (previous >= top + counter.step) {
@@ -21,6 +28,16 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
   }
   if (previous <= wraps_above || previous >= top + counter.step) return std::nullopt;
   return current + (top - previous + counter.step);
+}
+
+std::optional<double> CounterReadings::Known(const std::optional<double>& stored) const {
+  if (!stored || zero_ == Zero::kIsAReading) return stored;
+  const auto is = [&stored](double number) { return std::abs(*stored / number - 1) < 1e-12; };
+  const double step = range_.step;
+  if (zero_ == Zero::kMayBeNone) return is(kLastOf32Bits * step) ? std::nullopt : stored;
+  // Of a user's counter, all bits are set at its top, or just below 0 if it has a sign.
+  const double half = (range_.top + step) / 2;
+  return is(range_.top) || is(-step) || is(half - step) || is(-half) ? std::nullopt : stored;
 }
 
 CounterReadings::Search CounterReadings::Missing(const std::optional<double>& next) const {

@@ -3,6 +3,16 @@
 #include <cstdint>
 #include <optional>
 
+// Whether a counter of so many bits says with these that it has no reading. Converters and gateways
+// that have not heard their meter set all bits, or say the highest or the lowest number with a
+// sign. A true counter only passes these: its next reading makes up for them.
+constexpr bool IsNoReading(uint64_t bits, int width, bool has_sign = false) {
+  const uint64_t all = UINT64_MAX >> (64 - width), highest = all / 2;
+  // Without a sign, 16 bits may well have come to half of what they count, and stay there.
+  const bool is_end = bits == highest || bits == highest + 1;
+  return bits == all || (is_end && (has_sign || width > 16));
+}
+
 // How far a counter counts. One that falls from above the threshold has wrapped at its top. In a
 // model's table each is a row: every counter that is stored has one, and loads as increases.
 struct CounterRange {
@@ -27,6 +37,9 @@ class CounterReadings {
   // first ones may be of a converter that has not heard its meter yet, and tell no reading either.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
   CounterReadings(const CounterRange& range, Zero zero) : range_(range), zero_(zero) {}
+
+  // What a record holds, unless it says that there was no reading.
+  std::optional<double> Known(const std::optional<double>& stored) const;
 
   // What has to be found among the earlier records before this reading can come next.
   enum class Search { kNothing, kReading, kAboveZero };

@@ -49,6 +49,8 @@ TEST(CounterReadings, CountEachUnitOnce) {
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
       {"not heard at first, or new", kPulses, kUsers, {0, 0, 7, 9}, "- 0.000 - 2.000 "},
       {"new for sure", kPulses, kUsers, {0, 1, 7}, "- 1.000 6.000 "},
+      {"all bits were set", kPulses, kUsers, {500, 999, 520}, "- - 20.000 "},
+      {"the same of 32 bits", kPulses, kPolled, {500, 4'294'967'295, 520}, "- - 20.000 "},
       {"back to what it had saved before a power cut",
        kPulses,
        kPolled,
@@ -60,7 +62,7 @@ TEST(CounterReadings, CountEachUnitOnce) {
     readings.Found({}, 0);
     std::string increases;
     for (const double reading : c.readings) {
-      readings.Next(reading == kOff ? std::nullopt : std::optional(reading), 0);
+      readings.Next(readings.Known(reading == kOff ? std::nullopt : std::optional(reading)), 0);
       const auto& increase = readings.Increase();
       increases += increase ? Format("%.3f ", *increase) : "- ";
     }

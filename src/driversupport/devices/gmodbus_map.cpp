@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "driversupport/counters/counter_readings.h"
 #include "platform/system/text/text.h"
 #include "tools/xml/xml_nodes.h"
 
@@ -147,9 +148,10 @@ double RegisterMap::Decode(const RegisterVariable& variable, const ModbusStation
     const int offset = low_word_first_ ? variable.count - 1 - i : i;
     bits = bits << 16 | reply.Register(variable.address + offset);
   }
-  // All bits are set where there is no reading; a counter only passes that one.
-  const bool all_set = bits == UINT64_MAX >> (64 - 16 * variable.count);
-  if (variable.incremental && !variable.has_sign && all_set) return NAN;
+  if (variable.incremental && !variable.ieee754 &&
+      IsNoReading(bits, 16 * variable.count, variable.has_sign)) {
+    return NAN;
+  }
   const auto number = [&]() -> double {
     if (variable.ieee754 && variable.count == 2) {
       return std::bit_cast<float>(static_cast<uint32_t>(bits));

@@ -68,6 +68,7 @@ class GenericModbus : public testing::Test {
 TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
   const std::string low_first = "<littleEndianData>T</littleEndianData>";
   const std::string sign = "<sign>T</sign>", tenths = "<precision>1</precision>";
+  const std::string counter = "<incremental>T</incremental>";
   const std::string ieee754 = "<iee754>T</iee754><precision>3</precision><sign>T</sign>";
   const std::string analog =
       "<analog>T</analog><analogZero>0</analogZero><analogFullScale>100</analogFullScale>"
@@ -85,7 +86,15 @@ TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
       {ieee754, "", {0x4048, 0xF5C3}, 3.14f},
       {ieee754, low_first, {0xF5C3, 0x4048}, 3.14f},
       {ieee754, "", {0x7FC0, 0}, NAN},
-      {"<incremental>T</incremental>", "", {0xFFFF, 0xFFFF}, NAN},
+      {sign, "", {0x8000, 0}, -2147483648},
+      {counter, "", {0xFFFF, 0xFFFF}, NAN},  // which converters say without a reading
+      {counter, "", {0xFFFF, 0xFFFE}, 4294967294},
+      {counter + sign, "", {0xFFFF, 0xFFFF}, NAN},
+      {counter + sign, "", {0x7FFF, 0xFFFF}, NAN},
+      {counter + sign, low_first, {0, 0x8000}, NAN},
+      {counter, "", {0x7FFF, 0xFFFF}, NAN},
+      {counter, "", {0x7FFF}, 32767},
+      {counter + ieee754, "", {0x4048, 0xF5C3}, 3.14f},
       {"", "", {1, 0, 0, 2}, 281474976710658},
       {"", low_first, {2, 0, 0, 1}, 281474976710658},
       {sign + tenths, "", {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, -0.1},

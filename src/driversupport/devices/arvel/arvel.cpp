@@ -284,7 +284,9 @@ void QDDriverDeviceArvel::DecodeMore(int block, const ModbusStation& reply) {
     for (int i = 0; i < kArvelInputs; ++i) {
       const uint32_t count = reply.Pair(start + 2 * i);
       Variable(kArvelDigital + i)->SetValue(count != 0);
-      Variable(kArvelCounter + i)->SetValue(count * ScaleOf(counter_decimals_[i]));
+      CVariable& counter = *Variable(kArvelCounter + i);
+      IsNoReading(count, 32) ? counter.invalidateInstantaneousValue()
+                             : counter.SetValue(count * ScaleOf(counter_decimals_[i]));
     }
   } else if (block == kArvelAnalogInputs) {
     for (int i = 0; i < kArvelInputs; ++i) {

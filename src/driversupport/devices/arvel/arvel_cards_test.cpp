@@ -59,10 +59,10 @@ TEST_F(ArvelCards, GiveTheAnalyserTheirVariables) {
   bench_.Fit(1, Arvel::kMixedCard, 0x0602);
   bench_.Fit(2, 7);
   bench_.Set(3201, 1);
-  bench_.unit.Set32(ArvelBench::kInput, 3202, 0xFFFFFFFF);
+  bench_.unit.Set32(ArvelBench::kInput, 3202, 0xFFFFFFFE);
   bench_.Pass(device_);
   EXPECT_EQ(Channels(), L"DI1 DO1 DO9 DO10 DO11 DO12 C2 C2B C2E ");
-  ExpectReadings(device_, {{L"DI1", 1}, {L"C2", 42949672.95}});
+  ExpectReadings(device_, {{L"DI1", 1}, {L"C2", 42949672.94}});
   EXPECT_STREQ(device_.Variable(L"DI1")->TitleXml(), "<textStr>Door</textStr>");
   EXPECT_EQ(device_.Variable(L"C2E")->MeasureUnits(), QDDriver::RegisterUnitsText(L"kWh"));
   EXPECT_TRUE(device_.Variable(L"VI1")->Flags() & kFlagStandard) << "without a memory card";

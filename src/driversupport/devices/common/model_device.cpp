@@ -34,6 +34,19 @@ int Width(Raw raw) {
   return 0;
 }
 
+// Whether the field, if it is a counter's, tells that there is no reading.
+bool SaysNone(const ModelTables::BlockField& field, const ModbusStation& reply) {
+  switch (field.raw) {
+    case Raw::kU16:
+      return IsNoReading(reply.Register(field.address), 16);
+    case Raw::kU32:
+    case Raw::kU32AndThousandths:
+      return IsNoReading(reply.Pair(field.address), 32);
+    default:
+      return false;
+  }
+}
+
 double RawNumber(const ModelTables::BlockField& field, const ModbusStation& reply) {
   switch (field.raw) {
     case Raw::kU16:
@@ -247,12 +260,16 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
 
 void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply) {
   CVariable& variable = *Variable(field.variable);
-  if (field.raw == Raw::kU16OrNone && reply.Register(field.address) == 0xFFFF) {
-    return variable.invalidateInstantaneousValue();
-  }
+  const bool is_none = field.raw == Raw::kU16OrNone
+                           ? reply.Register(field.address) == 0xFFFF
+                           : SaysNone(field, reply) && tables_.CounterOf(field.variable);
+  if (is_none) return variable.invalidateInstantaneousValue();
   if (field.zero_with >= 0 && Variable(field.zero_with)->Value() == 0) return variable.SetValue(0);
   const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
   const double value = RawNumber(field, reply) * scale;
+  if (!has_stored_ && value > 0 && tables_.CounterOf(field.variable)) {
+    counted_.insert(field.variable);
+  }
   const bool splits = field.raw == Raw::kSplitS32;
   if (field.export_variable < 0) return variable.SetValue(splits && value < 0 ? 0 : value);
 
@@ -404,7 +421,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
       CVariable& variable = *Variable(i);
       if (!variable.Stored() || !variable.Enabled()) continue;
       const int column = StoredColumn(file, i);
-      if (column < 0) continue;
+      if (column < 0 || LacksReading(i)) continue;
       stored.push_back(&variable);
       const double value = StoredValue(i, variable);
       if (value < 0 && !ModelTables::HoldsSign(file.VarStdType(column))) {
@@ -420,6 +437,8 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   }
   // A failed record leaves the period's samples for the next one.
   if (!record.Store()) return false;
+  has_stored_ = true;
+  counted_.clear();
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
   return true;
@@ -440,13 +459,27 @@ StdFileTemplate QDModelDevice::NewFile() {
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
   AddModelHeader(header);
   AddHeader(header);
+  int columns = 1;  // the date
+  bool has_all = true;
+  const CSingleLock lock(&mutex_, TRUE);
   for (int i = 0; i < NVars(); ++i) {
     const CVariable& variable = *Variable(i);
     if (variable.Stored() && variable.Enabled()) {
       header.AddRecordVariable(StoredType(i), variable.StdCode());
+      ++columns;
+      has_all &= !LacksReading(i);
     }
   }
+  for (int i = 0; !has_all && i < columns; i += 32) {
+    header.AddRecordVariable(kStdUnsigned32, kStdLacking);
+  }
   return header;
+}
+
+bool QDModelDevice::LacksReading(int index) const {
+  CVariable& variable = *Variable(index);
+  if (variable.StdValue() != 0 || !tables_.CounterOf(index)) return false;
+  return !(variable.HasStdValue() || variable.HasValue()) || counted_.contains(index);
 }
 
 bool QDModelDevice::PreparePolling(QDDriverConnection&) { return true; }

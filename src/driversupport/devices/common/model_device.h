@@ -155,6 +155,9 @@ class QDModelDevice : public QDDriverDevice {
   int NextBlock(int block) const;
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
+  // Whether the next record has to do without the counter's reading, as a 0 would be one: it has
+  // not told any yet, or has fallen to 0 before its first record, as behind a gateway that lost it.
+  bool LacksReading(int index) const;
 
   // Whether what has a scale that the instrument tells leaps in the reply, as with another scale.
   bool HasLeaped(int block, const ModbusStation& reply) const;
@@ -171,9 +174,11 @@ class QDModelDevice : public QDDriverDevice {
   const ModelTables& tables_;
   uint32_t serial_number_ = 0;   // 0: it tells none; the polling thread's
   PresentSource read_from_;      // guarded by the driver's mutex
+  std::set<int> counted_;        // counters above 0 before the first record; the polling thread's
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   bool record_is_near_ = false;  // the polling thread's
+  bool has_stored_ = false;      // a record; the polling thread's
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };
 

@@ -184,6 +184,7 @@ void QDModelDevice::CountersWereSet(const std::vector<int>& counters) {
   for (const int counter : counters) {
     CVariable& variable = *Variable(counter);
     if (!variable.Enabled()) continue;
+    counted_.erase(counter);
     variable.ForgetReading();
     codes.push_back(variable.StdCode());
   }

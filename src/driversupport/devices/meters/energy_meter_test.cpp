@@ -114,7 +114,7 @@ TEST_F(Ulvane, CountsGeneratedEnergyWheneverItHasIt) {
   for (const auto& record : records) {
     Set(1106, record.quadrants == 4);
     Identify();
-    Set32(0, 100 * record.minute);
+    Set32(0, 100 * (record.minute + 1));
     Set32(2, record.hundredths);
     Store(record.minute);
   }

@@ -267,7 +267,11 @@ void QDDriverDeviceVarrow::DecodeMore(int block, const ModbusStation& reply) {
   }
   if (code_ == kPowerMeter) {
     set(L"API", with_thousandths(3));
-    set(L"AE", reply.Register(5) * 1000.0 + with_thousandths(6));
+    // Its lower registers have three digits each: behind a gateway that has no reading, more.
+    constexpr int kMostDigits = 999;
+    const bool is_none = reply.Register(6) > kMostDigits || reply.Register(7) > kMostDigits;
+    is_none ? Variable(L"AE")->invalidateInstantaneousValue()
+            : set(L"AE", reply.Register(5) * 1000.0 + with_thousandths(6));
     set(L"APMX", with_thousandths(12));
     set(L"APMN", with_thousandths(14));
   } else if (code_ == kPulseCounter && reply.Pair(1) <= kLargestCount) {

@@ -25,7 +25,7 @@ class Yalden : public ModelTest<QDDriverDeviceYalden> {
 
 TEST_F(Yalden, ReadsEveryValueFromItsPlace) {
   Configure("<Counters><Counter><Num>2</Num><Factor>0.5</Factor></Counter></Counters>");
-  Set32(6, 0xFFFFFFFF);
+  Set32(6, 0xFFFFFFFE);
   Set(0x2000, 0x0009);
   Set(0x1000, 0x0002);
   Pass();
@@ -33,7 +33,7 @@ TEST_F(Yalden, ReadsEveryValueFromItsPlace) {
   ExpectReadings(device_, {{L"C1", 1},
                            {L"C2", 65537.5},
                            {L"C3", 262149},
-                           {L"C4", 4294967295},
+                           {L"C4", 4294967294},
                            {L"DI1", 1},
                            {L"DI2", 0},
                            {L"DI4", 1},
