@@ -48,14 +48,17 @@ bool ReadBraceFile(XmlDocument& configuration, const SafetyCopy& copy) {
 }
 
 // Runs a long conversion of stored files, whose steps begin with a call of NextFile. The user sees
-// at which it is; who asks the program to end, ends it between two of them.
-void ConvertStored(const std::function<void(const NextFile&)>& convert) {
+// at which it is, also of how many if that is known; who asks the program to end, ends it between
+// two of them.
+void ConvertStored(const std::function<void(const NextFile&)>& convert, size_t files = 0) {
   const std::wstring caption = QDLoadString(64150).Text();
   const auto job = [&](QDProgress& progress) {
-    convert([&, is_told = false](const wchar_t* path) mutable {
+    if (files > 0) progress.SetRange(0, static_cast<int>(files));
+    convert([&, is_told = false, position = 0](const wchar_t* path) mutable {
       if (progress.Cancelled()) throw MigrationFailure{path, QDLoadString(64151)};
       if (!std::exchange(is_told, true)) Log(L"converts stored files, from \"%s\" on", path);
       progress.SetText(path);
+      if (files > 0) progress.SetPos(++position);
     });
     return true;
   };
@@ -93,7 +96,7 @@ void BringHistory(XmlNode& root, Journal& journal) {
     }
   }
   if (!copies.empty()) SHPathPrepareForWriteW(folder);
-  ConvertStored([&](const NextFile& next) { journal.CopyAll(copies, next); });
+  ConvertStored([&](const NextFile& next) { journal.CopyAll(copies, next); }, copies.size());
 }
 
 // Brings what lay in brace files to the first form of XML.

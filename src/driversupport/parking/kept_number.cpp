@@ -37,9 +37,10 @@ std::optional<int32_t> KeptNumber::Read() {
   const auto* const bytes = reinterpret_cast<const uint8_t*>(file.data());
   had_other_basis_ = static_cast<int32_t>(GetBig32(bytes)) != basis_;
   if (had_other_basis_ && !kind_.holds_for_any_basis) return {};
-  stored_ = static_cast<int32_t>(GetBig32(bytes + kNumberAt));
+  const auto number = static_cast<int32_t>(GetBig32(bytes + kNumberAt));
   text_ = file.substr(kSize);
-  return stored_;
+  if (!had_other_basis_) stored_ = number;
+  return number;
 }
 
 void KeptNumber::Write(int32_t number, const std::string& text) {

@@ -250,6 +250,7 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCarsThroughAChange) {
     Load(c.zone);
     EXPECT_EQ(Free(), c.free) << c.change;
   }
+  EXPECT_EQ(root_.Read(kStateFile), std::string("\0\0\0\x10\0\0\0\x06", 8)) << "of 16 places";
   Drive(1, 3);
   EXPECT_EQ(Free(), 8);
   Drive(0, 11);
