@@ -10,6 +10,7 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
+#include "system/device_pasts.h"
 #include "systemevents/system_events_server.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
@@ -47,6 +48,7 @@ bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) 
   bool has_tried = false;
   const auto note_names = [&](const XmlNode& before, XmlNode& after) {
     has_tried = true;
+    SettleDevicePasts(before, after);
     NoteRenamedDevices(before.Node(L"CommSystem"), after.Node(L"CommSystem"));
   };
   if (!EditAndSave(this, QDMainCfg::Get(), L"", editor, note_names)) {

@@ -85,7 +85,7 @@ void CounterSources::Stored(const ByCode& sources, const QDDateTime& record) {
 void CounterSources::BeginAnew(const wchar_t* device_id, const wchar_t* earlier_id) {
   CounterSources sources;
   sources.Load(earlier_id);
-  sources.last_[kAllOthers] = {};
+  sources.last_[kAllOthers] = {.way = L"none"};
   for (auto& [code, source] : sources.last_) source.station = kNoStation;
   sources.noted_ = std::max(sources.noted_, QDDateTime::UTC().Seconds());
   sources.device_id_ = device_id;

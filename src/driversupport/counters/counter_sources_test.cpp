@@ -65,6 +65,9 @@ TEST_F(CounterSourcesTest, BeginAnewForANewDeviceUnlessASerialNumberTellsThatThe
   EXPECT_EQ(present.BeginningAnew({{6, exchanged}}), std::vector<int>{6});
   present.Stored({{5, meter_}, {6, exchanged}}, record_);
   EXPECT_TRUE(present.BeginningAnew({{5, meter_}, {6, exchanged}}).empty());
+  CounterSources::BeginAnew(L"9", L"");
+  present.Load(L"9");
+  EXPECT_EQ(present.BeginningAnew({{5, meter_}}), std::vector<int>{5});
   const std::string log = root_.Read(L"C:\\log.txt");
   EXPECT_NE(log.find("\"Boiler\" has another serial number, 124 in place of 123"), log.npos) << log;
 }

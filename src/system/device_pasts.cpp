@@ -1,0 +1,134 @@
+#include "system/device_pasts.h"
+
+#include <algorithm>
+
+#include "driversupport/counters/counter_sources.h"
+#include "platform/system/text/text.h"
+#include "support/driver_catalogue.h"
+#include "system/device_nodes.h"
+
+namespace {
+
+constexpr wchar_t kGoneDevices[] = L"GoneDevices";      // in the root: how they are found again
+constexpr wchar_t kGoneVariables[] = L"goneVariables";  // in a device: id and code of each
+constexpr wchar_t kLastCode[] = L"lastVarCode";
+
+using Devices = std::map<QDWString, const XmlNode*>;
+
+Devices ById(const XmlNode& root) {
+  Devices devices;
+  for (const XmlNode* device : AllDriverNodes(root.Node(L"CommSystem"))) {
+    const QDWString id = device->Value(L"Id");
+    if (!id.IsEmpty()) devices.emplace(id, device);
+  }
+  return devices;
+}
+
+XmlNode* Named(XmlNode& devices, const QDWString& name) {
+  for (XmlNode* device : devices.Childs()) {
+    if (CompareNoCase(device->Value(L"Name"), name) == 0) return device;
+  }
+  return nullptr;
+}
+
+void TakePast(XmlNode& device, const XmlNode& from) {
+  // Where the files are, and how they are stored.
+  for (const wchar_t* key : {L"STDPath", L"SavePeriod", L"Discriminator"}) {
+    if (from.Node(key) && !device.Node(key)) device.SetValue(key, from.Value(key));
+  }
+  const std::map<QDWString, int> codes = HistoryCodes(from);
+  if (codes.empty()) return;
+  device.SetValue(kLastCode, HighestCode(from));
+  RememberCodes(device, codes);
+}
+
+void NoteGone(XmlNode& gone_devices, const XmlNode& device) {
+  const QDWString name = device.Value(L"Name");
+  if (XmlNode* earlier = Named(gone_devices, name)) gone_devices.RemoveChild(earlier);
+  XmlNode& gone = *gone_devices.NewChild(L"Device");
+  gone.SetValue(L"Id", device.Value(L"Id"));
+  gone.SetValue(L"Name", name);
+  TakePast(gone, device);
+}
+
+// The device that was `id` stands in a group again if it did before; the one that was added in its
+// place stood where all new ones do.
+void KeepInGroups(const XmlNode* before, XmlNode& after, const wchar_t* id, const wchar_t* added) {
+  for (XmlNode* entry : ChildrenAt(&after, L"Devices")) {
+    if (entry->Value(L"Id") == added) after.Node(L"Devices")->RemoveChild(entry);
+  }
+  if (before && ChildWith(before->Node(L"Devices"), nullptr, L"Id", id)) {
+    NodeOrNew(after, L"Devices").NewChild(L"Device")->SetValue(L"Id", id);
+  }
+  for (XmlNode* group : ChildrenAt(&after, L"Groups")) {
+    const XmlNode* same =
+        before ? ChildWith(before->Node(L"Groups"), nullptr, L"Id", group->Value(L"Id")) : nullptr;
+    KeepInGroups(same, *group, id, added);
+  }
+}
+
+void KeepId(const XmlNode& before, XmlNode& after, XmlNode& device, const XmlNode& earlier) {
+  const QDWString id = earlier.Value(L"Id"), added = device.Value(L"Id");
+  device.SetValue(L"Id", id);
+  KeepInGroups(before.Node(L"DeviceGroups"), NodeOrNew(after, L"DeviceGroups"), id, added);
+  if (DriverTypeOf(device) == DriverTypeOf(earlier)) return;
+  // How its values were shown says nothing of another model's.
+  for (const wchar_t* setups : {L"ViewSetups", L"UnitSetups"}) {
+    XmlNode* node = after.Node(setups);
+    if (XmlNode* setup = ChildWith(node, nullptr, L"DriverId", id)) node->RemoveChild(setup);
+  }
+}
+
+}  // namespace
+
+void SettleDevicePasts(const XmlNode& before, XmlNode& after) {
+  const Devices earlier = ById(before), later = ById(after);
+  XmlNode& gone_devices = NodeOrNew(after, kGoneDevices);
+  for (const auto& [id, device] : earlier) {
+    if (!later.contains(id)) NoteGone(gone_devices, *device);
+  }
+  for (const auto& [id, node] : later) {
+    XmlNode* gone = Named(gone_devices, node->Value(L"Name"));
+    if (!earlier.contains(id)) {
+      XmlNode& device = *const_cast<XmlNode*>(node);  // it is the caller's to change
+      const QDWString gone_id = gone ? gone->Value(L"Id") : QDWString();
+      if (gone) TakePast(device, *gone);
+      const auto replaced = earlier.find(gone_id);
+      if (replaced != earlier.end()) KeepId(before, after, device, *replaced->second);
+      if (!DriverInfo(DriverTypeOf(device).View()).IsConnection()) {
+        CounterSources::BeginAnew(device.Value(L"Id"), gone_id);
+      }
+    }
+    // A device that was there already brings its own past to a name, and the old files make room.
+    if (gone) gone_devices.RemoveChild(gone);
+  }
+  if (gone_devices.Size() == 0) after.EraseTag(kGoneDevices);
+}
+
+std::map<QDWString, int> HistoryCodes(const XmlNode& device) {
+  std::map<QDWString, int> codes;
+  for (const wchar_t* list : {kGoneVariables, L"variables"}) {
+    for (const XmlNode* variable : ChildrenAt(&device, list)) {
+      codes[variable->Value(L"id")] = ReadInt(variable->Value(L"varCode"));
+    }
+  }
+  return codes;
+}
+
+void RememberCodes(XmlNode& device, const std::map<QDWString, int>& codes) {
+  device.EraseTag(kGoneVariables);
+  const std::map<QDWString, int> present = HistoryCodes(device);
+  for (const auto& [id, code] : codes) {
+    const auto has_it = [code = code](const auto& variable) { return variable.second == code; };
+    if (present.contains(id) || std::ranges::any_of(present, has_it)) continue;
+    XmlNode& variable = *NodeOrNew(device, kGoneVariables).NewChild(L"variable");
+    variable.SetValue(L"id", id);
+    variable.SetValue(L"varCode", code);
+  }
+}
+
+int HighestCode(const XmlNode& map) {
+  int highest = ReadInt(map.Value(kLastCode));  // it may be missing, or lag behind
+  for (const auto& [id, code] : HistoryCodes(map)) highest = std::max(highest, code);
+  return highest;
+}

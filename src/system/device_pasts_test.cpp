@@ -1,0 +1,106 @@
+#include "system/device_pasts.h"
+
+#include <gtest/gtest.h>
+
+#include "driversupport/counters/counter_sources.h"
+#include "support/meridane_setup.h"
+#include "testing/temporary_root.h"
+#include "tools/xml/xml_testing.h"
+
+namespace {
+
+using Codes = std::vector<int>;
+
+std::string Device(const char* id, const char* name, const char* type,
+                   const std::string& more = "") {
+  return Format("<ChildDevice><Id>%s</Id><Name>%s</Name><Driver>%s</Driver>%s</ChildDevice>", id,
+                name, type, more);
+}
+
+class DevicePasts : public testing::Test {
+ protected:
+  // An editor leaves these devices, on a line of their own.
+  void Edit(const std::string& devices, const std::string& more = "") {
+    const XmlDocument before(plant_);
+    ASSERT_TRUE(plant_.Parse(("<main><CommSystem><Device><Id>line</Id><Name>Line</Name>"
+                              "<Driver>COM_RS</Driver><ChildDevices>" +
+                              devices + "</ChildDevices></Device></CommSystem>" + more +
+                              "<GoneDevices/></main>")
+                                 .c_str()));
+    if (const XmlNode* gone = before.Node(L"GoneDevices")) {
+      *plant_.Node(L"GoneDevices") = *gone;
+    }
+    SettleDevicePasts(*before.Root(), *plant_.Root());
+  }
+  const XmlNode& First() const {
+    return **plant_.Node(L"CommSystem/Device/ChildDevices")->ChildsBegin();
+  }
+  // Which of these begin anew when the device stores them now.
+  static Codes Anew(const wchar_t* id, const CounterSources::ByCode& sources) {
+    CounterSources noted;
+    noted.Load(id);
+    return noted.BeginningAnew(sources);
+  }
+
+  const QDMeridaneSetup setup_;
+  const TemporaryRoot root_;
+  XmlDocument plant_;
+};
+
+constexpr char kHeatAndGas[] =
+    "<lastVarCode>3</lastVarCode><variables><variable><id>HEAT</id><varCode>2</varCode></variable>"
+    "<variable><id>GAS</id><varCode>3</varCode></variable></variables>";
+
+TEST_F(DevicePasts, GoOnUnderTheNameWhileCountersBeginAnew) {
+  plant_.Create(L"main");
+  Edit(Device("a", "Boiler", "GMODBUS", kHeatAndGas));
+  const CounterSource meter{17, 1, L"x"}, unnumbered{0, 1, L"x"};
+  CounterSources noted;
+  noted.Load(L"a");
+  noted.Stored({{2, meter}, {3, unnumbered}}, QDDateTime::UTC());
+
+  Edit("");
+  Edit(Device("b", "boiler", "GMODBUS"));
+  EXPECT_STREQ(First().Value(L"Id"), L"b") << "who might see the one may not see the other";
+  EXPECT_EQ(HistoryCodes(First()), (std::map<QDWString, int>{{L"GAS", 3}, {L"HEAT", 2}}));
+  EXPECT_EQ(HighestCode(First()), 3);
+  EXPECT_FALSE(plant_.Node(L"GoneDevices"));
+  EXPECT_EQ(Anew(L"b", {{2, meter}, {3, unnumbered}, {4, meter}}), (Codes{3, 4}))
+      << "only a serial number tells that it is the same";
+  EXPECT_EQ(Anew(L"b", {{2, {18, 1, L"x"}}}), Codes{2});
+}
+
+TEST_F(DevicePasts, LeaveAlsoWhatIsSetForADeviceToTheOneInItsPlace) {
+  const std::string groups =
+      "<DeviceGroups><Devices><Device><Id>%s</Id></Device></Devices><Groups><Group><Id>Hall</Id>"
+      "<Devices>%s</Devices></Group></Groups></DeviceGroups><UnitSetups><UnitSetup><DriverId>a"
+      "</DriverId></UnitSetup></UnitSetups>";
+  const auto with = [&](const char* id, const char* in_hall) {
+    return Format(groups.c_str(), id, in_hall);
+  };
+  for (const char* type : {"Arvel", "Varrow"}) {
+    plant_.Create(L"main");
+    Edit(Device("a", "Boiler", "Arvel", "<SavePeriod>60</SavePeriod>"),
+         with("other", "<Device><Id>a</Id></Device>"));
+    Edit(Device("b", "Boiler", type), with("b", ""));
+    EXPECT_STREQ(First().Value(L"Id"), L"a");
+    EXPECT_STREQ(First().Value(L"SavePeriod"), L"60");
+    EXPECT_EQ(Texts(*plant_.Node(L"DeviceGroups")), "Id=Hall Id=a ");
+    EXPECT_EQ(plant_.Node(L"UnitSetups")->Size(), type == std::string("Arvel"));
+    EXPECT_EQ(Anew(L"a", {{5, {0, 1, L"x"}}}), Codes{5});
+  }
+}
+
+TEST_F(DevicePasts, StayWithDevicesThatWereThereBefore) {
+  plant_.Create(L"main");
+  ASSERT_TRUE(plant_.Parse(
+      ("<main><CommSystem><Device><ChildDevices>" + Device("a", "Boiler", "GMODBUS", kHeatAndGas) +
+       Device("b", "Boiler 2", "GMODBUS") + "</ChildDevices></Device></CommSystem></main>")
+          .c_str()));
+  Edit(Device("b", "Boiler", "GMODBUS"));
+  EXPECT_TRUE(HistoryCodes(First()).empty());
+  EXPECT_TRUE(Anew(L"b", {{5, {0, 1, L"x"}}}).empty());
+  EXPECT_FALSE(plant_.Node(L"GoneDevices/Device?Name=Boiler?"));
+}
+
+}  // namespace
