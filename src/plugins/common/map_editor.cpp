@@ -1,13 +1,14 @@
 #include "plugins/common/map_editor.h"
 
-#include <map>
 #include <set>
 
 #include "core/ui/wait_behind.h"
 #include "platform/system/threads.h"
 #include "platform/ui/item_controls.h"
 #include "platform/ui/message_box.h"
+#include "support/file_names.h"
 #include "support/meridane_setup.h"
+#include "system/device_pasts.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
@@ -32,13 +33,6 @@ std::vector<XmlNode*> VariablesOf(XmlNode* map) {
 }
 
 int CodeOf(const XmlNode& variable) { return ReadInt(variable.Value(L"varCode")); }
-
-// Its counter may be missing, or lag behind.
-int HighestCode(XmlNode& map) {
-  int highest = ReadInt(map.Value(L"lastVarCode", L"1"));
-  for (const XmlNode* variable : VariablesOf(&map)) highest = std::max(highest, CodeOf(*variable));
-  return highest;
-}
 
 }  // namespace
 
@@ -68,8 +62,13 @@ int MapEditor::DoModal() {
     AfxMessageBox(330_text, MB_OK, Owner());
     return IDCANCEL;
   }
-  running_ = working_;
-  last_code_ = HighestCode(node_);
+  past_codes_ = HistoryCodes(node_);
+  last_code_ = std::max(HighestCode(node_), 1);
+  // It may have the files of an earlier device, of whose values nothing is known any more: then it
+  // begins with a code that nobody had, unless a map brings theirs.
+  if (HighestCode(node_) == 0 && HasDeviceFiles(node_)) {
+    last_code_ = static_cast<int>(QDDateTime::UTC().Seconds() / 60);
+  }
   return CDialog::DoModal();
 }
 
@@ -225,7 +224,11 @@ bool MapEditor::AddVariables(const List& list) {
     Variables().RemoveChild(&variable);
     return false;
   }
-  variable.SetValue(L"varCode", NewCode());
+  const auto past = past_codes_.find(variable.Value(L"id"));
+  const bool goes_on = past != past_codes_.end() &&
+                       std::ranges::count(VariablesOf(working_.Root()), past->second,
+                                          [](auto* present) { return CodeOf(*present); }) == 0;
+  variable.SetValue(L"varCode", goes_on ? past->second : NewCode());
   return true;
 }
 
@@ -266,22 +269,22 @@ void MapEditor::OnSaveMap() {
   MapFileDialog(this, model_.library, *map.Root(), MapFileDialog::kSave).DoModal();
 }
 
-// A variable with the id of a present one goes on with that one's history. Any other must not get
-// the past of another. Those that were deleted since the editor opened still count as present.
+// A variable with the id of one that is or was there goes on with that one's history. Any other
+// must not get the past of another.
 void MapEditor::TakeCodes(XmlNode& map) {
+  const int last_used = HighestCode(node_);
   last_code_ = std::max(last_code_, HighestCode(map));
-  std::map<QDWString, int> code_by_id;
+  std::map<QDWString, int> code_by_id = past_codes_;
   std::set<int> present, given;
-  for (XmlDocument* document : {&running_, &working_}) {
-    for (const XmlNode* variable : VariablesOf(document->Root())) {
-      present.insert(code_by_id[variable->Value(L"id")] = CodeOf(*variable));
-    }
+  for (const XmlNode* variable : VariablesOf(working_.Root())) {
+    present.insert(code_by_id[variable->Value(L"id")] = CodeOf(*variable));
   }
   for (XmlNode* variable : VariablesOf(&map)) {
     const auto namesake = code_by_id.find(variable->Value(L"id"));
     const bool is_new = namesake == code_by_id.end();
     const int code = is_new ? CodeOf(*variable) : namesake->second;
-    const bool free = !(is_new && present.contains(code)) && given.insert(code).second;
+    const bool is_anothers = is_new && (code <= last_used || present.contains(code));
+    const bool free = !is_anothers && given.insert(code).second;
     variable->SetValue(L"varCode", free ? code : NewCode());
   }
 }
@@ -312,6 +315,7 @@ void MapEditor::StoreVariables() {
     std::ranges::for_each(model_.elements, take);
     if (IsTrue(copy, L"analog")) std::ranges::for_each(kAnalogElements, take);
   }
+  RememberCodes(node_, past_codes_);
 }
 
 void MapEditor::Reload() {

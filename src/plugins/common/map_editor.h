@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "plugins/common/map_file_dialog.h"
 #include "plugins/common/variable_nodes.h"
 #include "toolsmfc/arrange.h"
@@ -12,7 +14,8 @@ class CListCtrl;
 // driver runs; OK writes that into the device's node and has the driver load it. Without a change
 // it ends as Cancel.
 //
-// History is kept by "varCode", so the editor gives the codes, also to the variables of a map.
+// History is kept by "varCode", so the editor gives the codes, also to the variables of a map. What
+// is described anew gets the one that it had.
 class MapEditor : public KeepsChanges<CDialog> {
  public:
   // Of the first list; those of the second lie kNextList further.
@@ -112,7 +115,7 @@ class MapEditor : public KeepsChanges<CDialog> {
 
   const Model& model_;
   XmlDocument working_;
-  XmlDocument running_;  // the variables as they were when the editor opened
+  std::map<QDWString, int> past_codes_;  // what the device had by then, by the ids
   int last_code_ = 0;
   bool modified_ = false;
   std::vector<Rows> rows_;  // by list

@@ -232,6 +232,39 @@ TEST(RegisterMaps, GiveNoVariableTheHistoryOfAnother) {
   EXPECT_EQ(Codes(plant), "CLASH=22 SAME=3 OWN=7 TWIN=23 NEW=24 last=24");
 }
 
+TEST(RegisterMapEditor, GivesWhatIsDescribedAnewItsOwnHistory) {
+  GenericModbusPlant plant(Register("HEAT", 1) + Register("GAS", 2));
+  const auto remove_first = [](User& user) {
+    user.Pick(Editor::kVariables, 0);
+    user.Click(Editor::kDelete);
+  };
+  Edit(plant, [&](Script& script) {
+    script.On<Editor>(remove_first);  // GAS
+    AddRegister(script, L"GAS", L"5");
+    script.On<Editor>(remove_first);
+  });
+  EXPECT_EQ(Codes(plant), "HEAT=2 last=3");
+  Edit(plant, [&](Script& script) {
+    AddRegister(script, L"WATER", L"6");
+    AddRegister(script, L"GAS", L"5");
+  });
+  EXPECT_EQ(Codes(plant), "HEAT=2 WATER=4 GAS=3 last=4");
+}
+
+TEST(RegisterMapEditor, BeginsBeyondTheCodesOfAnUnknownDeviceOfItsName) {
+  GenericModbusPlant plant("");
+  plant.root.Write(L"C:\\Data\\2020\\01\\Meter 01-2020.std", "x");
+  plant.root.Write(L"C:\\Cfg\\GMODBUS\\Old.xgmb",
+                   "<old><variables>" + Register("GAS", 1) + "</variables></old>");
+  Edit(plant, [](Script& script) {
+    script.On<Editor>(Clicks(Editor::kLoadMap)).On<MapFileDialog>(LoadFirstMap);
+    AddRegister(script, L"HEAT", L"5");
+  });
+  const std::string codes = Codes(plant);
+  EXPECT_TRUE(codes.starts_with("GAS=2 HEAT=")) << codes;
+  EXPECT_GT(ReadInt(codes.c_str() + 11), 1'000'000) << codes;
+}
+
 TEST(RegisterMaps, GiveTheirNameWhenTheKeyboardChoosesOne) {
   const GenericModbusPlant plant("");
   plant.root.Write(L"C:\\Cfg\\GMODBUS\\Boiler.xgmb", "<main/>");
