@@ -236,8 +236,9 @@ bool QDDeviceForm::CheckName() {
 }
 
 bool QDDeviceForm::CheckNameIsFree() {
-  return Require(IsTypedAsStored(L"Name") || IsNameAllowed(Typed(L"Name"), system_), L"Name",
-                 360_text);
+  const QDWString name = Typed(L"Name");
+  const bool is_own = CompareNoCase(name, node_->Value(L"Name")) == 0;
+  return Require(is_own || IsNameAllowed(name, system_), L"Name", 360_text);
 }
 
 bool QDDeviceForm::CheckStation() {

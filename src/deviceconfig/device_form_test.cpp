@@ -102,12 +102,13 @@ TEST_F(DeviceForms, KeepAConnectionWithItsAdvancedSettings) {
         EXPECT_TRUE(dialog.IsDlgButtonChecked(5505));
         user.Type(5501, L"0"), user.Click(5506), user.Click(IDOK);
       })
-      .On<QDDlgConnectionRSCfg>(Enters({{5466, L"Cellar"}}))
+      .On<QDDlgConnectionRSCfg>(Enters({{kLineName, L"BUS"}, {5466, L"Cellar"}}))
       .On<QDDlgConnectionGenericTcpUdpCfg>(Enters({{kLineName, L"A"}, {kAddress, L"h"}}));
   EXPECT_TRUE(EditParent(Named(L"Bus")));  // its own name and port are no obstacle
-  EXPECT_FALSE(Named(L"Bus")->Node(L"TimeOut"));
-  EXPECT_EQ(Named(L"Bus")->Value(L"BaudRate"), L"9600");
-  EXPECT_EQ(Named(L"Bus")->Value(L"Description"), L"Cellar");
+  ASSERT_TRUE(Named(L"BUS"));
+  EXPECT_FALSE(Named(L"BUS")->Node(L"TimeOut"));
+  EXPECT_EQ(Named(L"BUS")->Value(L"BaudRate"), L"9600");
+  EXPECT_EQ(Named(L"BUS")->Value(L"Description"), L"Cellar");
   EXPECT_TRUE(EditParent(New(L"COM_GMBTCP")));
   EXPECT_EQ(new_.Value(L"Socket"), L"502");
   EXPECT_FALSE(EditParent(New(L"Wendra")));  // is never at the top
