@@ -89,7 +89,7 @@ void QDDriverDevice::DeviceInfoXml(QDString& out) {
 }
 
 bool QDDriverDevice::Start() {
-  failures_ = 0;
+  silence_.NoteValues();
   ResetVariablesValue();
   step_ = 0;
   version_pending_ = true;

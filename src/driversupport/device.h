@@ -6,6 +6,7 @@
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
 #include "driversupport/save_clock.h"
+#include "driversupport/silence.h"
 
 class QDStdFile;
 
@@ -118,18 +119,15 @@ class QDDriverDevice : public QDDriver {
   static constexpr int kTurnOver = 2;
 
   // What comes before the instrument can be asked for values: the connection transacts, no user
-  // waits for a request, the retry limit is not reached, and the instrument was identified. Empty
-  // when all of that holds; else Work answers what this gives.
+  // waits for a request, the instrument is not given up, and it was identified. Empty when all of
+  // that holds; else Work answers what this gives.
   std::optional<int> PrepareWork(QDDriverConnection& connection);
-  // False from the retry limit on until it answers again. Such an instrument is told nothing, as
+  // False from when it is given up until it answers again. Such an instrument is told nothing, as
   // its line would wait for each word of it. One that misses a single request is told all the same.
-  bool Answers() const { return !given_up_; }
+  bool Answers() const { return !silence_.IsGivenUp(); }
   // An attempt got no answer. Gives what Work answers.
   int CountFailure();
-  // Whether `retry_limit_` attempts in a row got no answer. From then on it is true after each
-  // further attempt without one.
-  bool RetryLimitReached();
-  // The retry limit is reached: a last word to the instrument, whose status may become 34.
+  // It is given up: a last word to the instrument, whose status may become 34.
   virtual void GiveUp(QDDriverConnection& connection);
   // Has the instrument identified before its next values: it may have been replaced or set anew.
   void CheckIdentity();
@@ -171,8 +169,7 @@ class QDDriverDevice : public QDDriver {
   int st_num_ = 0;
   CounterSources counter_sources_;  // guarded by the driver's mutex where another thread notes, too
   // The rest belongs to the polling thread.
-  int failures_ = 0;                         // attempts in a row that got no answer
-  int retry_limit_ = 2;                      // so many make the instrument silent
+  Silence silence_;
   int request_tries_ = 2;                    // how often each step of a user's request is tried
   std::atomic<bool> version_pending_{true};  // any thread may ask to identify it again
   std::chrono::milliseconds identity_lasts_ = std::chrono::minutes(4);
@@ -187,9 +184,9 @@ class QDDriverDevice : public QDDriver {
   bool HasReadings();
   void TellNotForced(const ForcedValue& forced, const wchar_t* how) const;
 
+  std::optional<int> Identify(QDDriverConnection& connection);
+
   bool wrong_model_ = false;
-  std::atomic<bool> given_up_ = false;
-  std::chrono::steady_clock::time_point silent_since_;  // when it was first given up
   // Its identity was known, and is only checked.
   bool is_checked_ = false;
   std::chrono::steady_clock::time_point check_at_;

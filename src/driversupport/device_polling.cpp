@@ -15,58 +15,42 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
   }
   const auto now = std::chrono::steady_clock::now();
-  if (failures_ == 0) {
-    given_up_ = false;
-    silent_since_ = now.max();
-  }
-  // It may only have lost some replies.
-  const auto is_lost = [&] {
-    return now >= std::min(silent_since_, connection.SilentSince()) + connection.Patience();
-  };
-  // One attempt tells enough where nothing answers any more.
-  const bool is_cut = connection.SilentSince() <= now;
-  if (is_cut && !given_up_ && failures_ > 0 && !version_pending_) failures_ = retry_limit_;
-  if (RetryLimitReached()) {
+  if (silence_.EndsTurn(connection.SilenceOfAll(), !version_pending_, now)) {
     GiveUp(connection);
-    if (!given_up_.exchange(true)) connection.NoteSilence(*this, now);
-    silent_since_ = std::min(silent_since_, now);
+    if (silence_.GiveUp(now)) connection.NoteSilence(*this, now);
     forced_values_.NoteSilence();
-    if (is_lost()) SetStatus(kStatusNoCommunication);
+    if (silence_.IsLost(connection.SilenceOfAll(), now)) SetStatus(kStatusNoCommunication);
     return kTurnOver;
   }
   if (IsSetAtItsKeys() && step_ == 0 && now >= check_at_) CheckIdentity();
-  if (version_pending_) {
-    wrong_model_ = false;
-    const bool answered = ReadVersion(connection, false);
-    if (wrong_model_) return kTurnOver;
-    if (!answered) return CountFailure();
-    version_pending_ = false;
-    given_up_ = false;
-    // Spreads the checks of identity, so that the devices of a line do not all have theirs in the
-    // same pass.
-    constexpr int kTurns = 16;
-    // Each check also holds up all others on the line.
-    constexpr int kFew = 10;
-    const auto lasts = identity_lasts_ * std::max(kFew, connection.ChildsSize()) / kFew;
-    check_at_ = std::chrono::steady_clock::now() + lasts + lasts * (StNum() % kTurns) / kTurns;
-    const bool was_known = std::exchange(is_checked_, false);
-    const size_t offered = std::exchange(offer_, Offer());
-    // A device that was silent gets its status when all values are there.
-    if (!was_known) SetStatus(kStatusCommunicating);
-    if (!was_known || offer_ != offered) InvalidateDriverGUID();
-  }
+  return version_pending_ ? Identify(connection) : std::nullopt;
+}
+
+std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
+  wrong_model_ = false;
+  const bool answered = ReadVersion(connection, false);
+  if (wrong_model_) return kTurnOver;
+  if (!answered) return CountFailure();
+  version_pending_ = false;
+  silence_.NoteIdentity();
+  // Spreads the checks of identity, so that the devices of a line do not all have theirs in the
+  // same pass.
+  constexpr int kTurns = 16;
+  // Each check also holds up all others on the line.
+  constexpr int kFew = 10;
+  const auto lasts = identity_lasts_ * std::max(kFew, connection.ChildsSize()) / kFew;
+  check_at_ = std::chrono::steady_clock::now() + lasts + lasts * (StNum() % kTurns) / kTurns;
+  const bool was_known = std::exchange(is_checked_, false);
+  const size_t offered = std::exchange(offer_, Offer());
+  // A device that was silent gets its status when all values are there.
+  if (!was_known) SetStatus(kStatusCommunicating);
+  if (!was_known || offer_ != offered) InvalidateDriverGUID();
   return std::nullopt;
 }
 
 int QDDriverDevice::CountFailure() {
-  ++failures_;
+  silence_.NoteMiss();
   return kCallAgain;
-}
-
-bool QDDriverDevice::RetryLimitReached() {
-  if (failures_ < retry_limit_) return false;
-  failures_ = retry_limit_ - 1;
-  return true;
 }
 
 void QDDriverDevice::GiveUp(QDDriverConnection&) {}

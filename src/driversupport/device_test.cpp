@@ -23,14 +23,20 @@ class TestDevice : public QDDriverDevice {
   bool ReadVersion(QDDriverConnection&, bool) override { return true; }
   bool CanSetBaudRate() const override { return false; }
   void Read(double output) { Variable(1)->SetValue(output); }
+  // Ends its turn without an answer to so many attempts.
+  int LeaveUnanswered(QDDriverConnection& line, int attempts = 2) {
+    while (attempts-- > 0) CountFailure();
+    PrepareWork(line);
+    return Status();
+  }
 
-  using QDDriverDevice::failures_;
+  using QDDriverDevice::CountFailure;
   using QDDriverDevice::forced_values_;
   using QDDriverDevice::NotForced;
   using QDDriverDevice::PrepareWork;
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
-  using QDDriverDevice::retry_limit_;
+  using QDDriverDevice::silence_;
 };
 
 struct OpenLine : QDDriverConnectionModbusTCP {
@@ -101,8 +107,7 @@ TEST(QDDriverDevice, CountsRefusalsAnewOnceItsLineWasClosedOrItWasSilent) {
   for (QDDriverConnection* line : {&closed, static_cast<QDDriverConnectionModbusTCP*>(&open)}) {
     device.forced_values_.Ask(1, 7);
     refuse(std::chrono::steady_clock::now() - std::chrono::minutes(1));
-    device.failures_ = device.retry_limit_;
-    device.PrepareWork(*line);
+    device.LeaveUnanswered(*line);
     refuse(std::chrono::steady_clock::now());
     EXPECT_TRUE(device.forced_values_.Waiting());
   }
@@ -112,20 +117,15 @@ TEST(QDDriverDevice, IsLostOnceItsSilenceHasLasted) {
   OpenLine line;
   QDMeridaneSetup setup;
   TestDevice device;
-  const auto leave_unanswered = [&](int attempts) {
-    device.failures_ = attempts;
-    device.PrepareWork(line);
-    return device.Status();
-  };
   device.Start();
-  EXPECT_EQ(leave_unanswered(0), kStatusCommunicating);
+  EXPECT_EQ(device.LeaveUnanswered(line, 0), kStatusCommunicating);
   EXPECT_TRUE(device.IsHeard());
   line.patience = std::chrono::hours(1);
-  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusCommunicating);
-  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusCommunicating);
+  EXPECT_EQ(device.LeaveUnanswered(line), kStatusCommunicating);
+  EXPECT_EQ(device.LeaveUnanswered(line), kStatusCommunicating);
   EXPECT_FALSE(device.IsHeard()) << "what it has counted or shows may be old";
   line.patience = {};
-  EXPECT_EQ(leave_unanswered(device.retry_limit_), kStatusNoCommunication);
+  EXPECT_EQ(device.LeaveUnanswered(line), kStatusNoCommunication);
 }
 
 TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
@@ -133,25 +133,19 @@ TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
   line.patience = std::chrono::milliseconds(1);
   QDMeridaneSetup setup;
   TestDevice first, second;
-  const auto leave_unanswered = [&](TestDevice& device, int attempts) {
-    device.failures_ = attempts;
-    device.PrepareWork(line);
-    return device.Status();
-  };
   for (TestDevice* device : {&first, &second}) {
     device->Start();
-    leave_unanswered(*device, 0);
+    device->PrepareWork(line);
   }
-  ASSERT_TRUE(WaitFor(
-      [&] { return leave_unanswered(first, first.retry_limit_) == kStatusNoCommunication; }));
-  EXPECT_EQ(leave_unanswered(second, 1), kStatusNoCommunication);
+  ASSERT_TRUE(WaitFor([&] { return first.LeaveUnanswered(line) == kStatusNoCommunication; }));
+  EXPECT_EQ(second.LeaveUnanswered(line, 1), kStatusNoCommunication);
   EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in each pass";
 
   line.NoteAnswer();
-  leave_unanswered(second, 0);
+  second.silence_.NoteValues();
   second.SetStatus(kStatusCommunicating);
-  leave_unanswered(first, first.retry_limit_);
-  leave_unanswered(second, 1);
+  first.LeaveUnanswered(line);
+  second.LeaveUnanswered(line, 1);
   EXPECT_TRUE(second.IsHeard()) << "the first was away before";
 }
 
@@ -162,10 +156,10 @@ TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
   struct SilentDevice : TestDevice {
     int Work(QDDriverConnection& connection) override {
       EXPECT_TRUE(WaitFor([&] {
-        return connection.SilentSince() == std::chrono::steady_clock::time_point::max() ||
-               std::chrono::steady_clock::now() >= connection.SilentSince() + connection.Patience();
+        const auto [since, patience] = connection.SilenceOfAll();
+        return since == Silence::Time::max() || Silence::Time::clock::now() >= since + patience;
       }));
-      failures_ = retry_limit_;
+      for (int i = 0; i < 2; ++i) CountFailure();
       return *PrepareWork(connection);
     }
   } devices[3];
@@ -191,7 +185,7 @@ TEST(QDDriverDevice, TellsThatItsLineIsClosedAlsoWhenItWasSilentBefore) {
   device.Start();
   line.Add(&device);
   line.patience = std::chrono::hours(1);
-  device.failures_ = device.retry_limit_;
+  for (int i = 0; i < 2; ++i) device.CountFailure();
   line.DoWork();
   line.patience = {};
   line.is_open = false;
@@ -226,9 +220,8 @@ TEST(QDDriverDevice, TellsWhatWasForcedInVain) {
     EXPECT_EQ(LoggedTexts(root), "\"Line 1\" does not confirm the value forced on DO1\n");
 
     // One that answers nothing at all gets it as soon as it does.
-    device.failures_ = device.retry_limit_;
     OpenLine line;
-    device.PrepareWork(line);
+    device.LeaveUnanswered(line);
     device.Read(7);
     EXPECT_FALSE(is_given_up());
     root.Write(L"C:\\log.txt", "");

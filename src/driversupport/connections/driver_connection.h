@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "driversupport/driver.h"
+#include "driversupport/silence.h"
 #include "driversupport/transactions/device_transaction.h"
 #include "platform/system/network/wake_signal.h"
 #include "tools/dates/date_time.h"
@@ -74,12 +75,11 @@ class QDDriverConnection : public QDDriver {
 
   // What the devices go by when they get no answer. On the polling thread.
 
-  using Time = std::chrono::steady_clock::time_point;
+  using Time = Silence::Time;
   // For how long an instrument that was given up must stay silent until it counts as lost. Zero
   // where no reply gets lost, and the silence of one tells nothing of the others.
   virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
-  // When the first instrument was given up since any has answered; Time::max() if none was.
-  Time SilentSince() const { return silent_since_; }
+  Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
   // The device is given up. It is lost at the latest when the line has been silent for so long.
   void NoteSilence(QDDriver& device, Time now);
 

@@ -39,8 +39,8 @@ class Meter : public QDDriverDevice {
       SetStatus(kStatusNotOpen);
       return 2;
     }
-    if (failures_ >= retry_limit_) {
-      failures_ = retry_limit_ - 1;
+    if (failures_ >= 2) {
+      failures_ = 1;
       SetStatus(kStatusNoCommunication);
       return 2;
     }
@@ -67,6 +67,7 @@ class Meter : public QDDriverDevice {
   std::atomic<uint32_t> last_call{0};
 
  private:
+  int failures_ = 0;
   QDModBusTransaction ask_;
 };
 

@@ -109,7 +109,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   if (step_ == 0) learned_.BeginPass(station, *map);
   const LearnedMap::Answer answer = learned_.Read(station, step_);
   if (answer == LearnedMap::kSilent) return CountFailure();
-  failures_ = 0;
+  silence_.NoteValues();
   if (answer == LearnedMap::kLearned) return kCallAgain;
   {
     CSingleLock lock(&mutex_, TRUE);

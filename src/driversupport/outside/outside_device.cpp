@@ -21,6 +21,7 @@ bool QDOutsideDevice::Start() {
   Stopped();
   const std::lock_guard lock(history_mutex_);
   QDUserVariablesDevice::Start();
+  failures_ = 0;
   NoteTime();
   Prepare();
   return thread_.Start();
@@ -78,6 +79,13 @@ void QDOutsideDevice::TakeValue(unsigned index, double value) {
   CVariable& variable = *Variable(static_cast<int>(index));
   CSingleLock lock(&mutex_, TRUE);
   std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
+}
+
+bool QDOutsideDevice::RetryLimitReached() {
+  constexpr int kLimit = 2;
+  if (failures_ < kLimit) return false;
+  failures_ = kLimit - 1;
+  return true;
 }
 
 bool QDOutsideDevice::Pause() const {

@@ -124,6 +124,8 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   void TakeValue(unsigned index, double value);
   // False when the thread is to end.
   bool Pause() const;
+  // Whether two attempts in a row have failed. From then on it is true after each further one.
+  bool RetryLimitReached();
 
   // From the thread that stops it.
 
@@ -131,6 +133,7 @@ class QDOutsideDevice : public QDUserVariablesDevice {
   void Halt() { thread_.Halt(); }
 
   DriverThread thread_;
+  int failures_ = 0;  // attempts in a row; the thread's
   std::atomic<Link> link_{kNeverReached};
   // Guards the storing of records against a start, a reload and a counter that is forced.
   std::mutex history_mutex_;

@@ -128,7 +128,7 @@ bool QDParkingDevice::ForceBrightness(QDDriverConnection& connection, const Forc
 }
 
 int QDParkingDevice::CompletePass() {
-  failures_ = 0;
+  silence_.NoteValues();
   CompleteCycle();
   SetStatus(kStatusCommunicating);
   return kTurnOver;

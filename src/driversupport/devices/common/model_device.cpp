@@ -148,7 +148,7 @@ bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
       AskResets(reset.which);
       return false;
     }
-    failures_ = 0;
+    silence_.NoteValues();
     fresh_values_ = false;
     if (reset.restart) step_ = 0;
   }
@@ -190,7 +190,7 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   const bool read = block.function == 1 ? station.ReadCoils(block.start, count)
                                         : station.ReadRegisters(block.start, count, block.function);
   if (!read) return CountFailure();
-  failures_ = 0;
+  silence_.NoteValues();
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
     ForgetValues(step_);
     return BlockDone(connection);
@@ -215,7 +215,7 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
 }
 
 int QDModelDevice::BlockDone(QDDriverConnection& connection) {
-  failures_ = 0;
+  silence_.NoteValues();
   step_ = NextBlock(step_);
   return step_ < static_cast<int>(Model().blocks.size()) ? kCallAgain : FinishCycle(connection);
 }

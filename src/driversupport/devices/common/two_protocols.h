@@ -36,7 +36,7 @@ class QDTwoProtocols : public Base {
   // one is asked in Korvex only now and then, and in Modbus otherwise. One that is being polled is
   // in Modbus, and need not keep silent in Korvex first.
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
-    const bool is_polled = this->Status() == kStatusCommunicating && this->failures_ == 0;
+    const bool is_polled = this->Status() == kStatusCommunicating && this->silence_.IsOver();
     called_ = this->Answers() || Clock::now() >= next_in_korvex_;
     if (called_ && !is_polled && korvex.AskVersion()) return answered_ = true;
     answered_ = this->Answers() ? korvex.SelectKorvex() : WakeInKorvex(connection);

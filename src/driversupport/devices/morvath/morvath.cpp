@@ -41,7 +41,8 @@ uint32_t AccessKeyOf(const XmlNode& node) {
 }  // namespace
 
 QDDriverDeviceMorvath::QDDriverDeviceMorvath() : QDModelDevice(morvath::Tables()) {
-  retry_limit_ = request_tries_ = 4;
+  silence_.SetAttempts(4, 3);
+  request_tries_ = 4;
   for (const wchar_t* name : {L"TC1", L"TC2", L"TC3", L"QUAD", L"MD"}) Variable(name)->SetValue(0);
   SetHasContract(kAllContracts);
 }
@@ -174,12 +175,6 @@ bool QDDriverDeviceMorvath::ReadScales(ModbusStation& station, uint32_t serial_n
   const double scale = code < std::size(kScales) ? kScales[code] : 1;
   scales_ = {.current = 1, .power = scale, .energy = scale};
   return true;
-}
-
-// A silent meter gets three attempts a pass.
-void QDDriverDeviceMorvath::GiveUp(QDDriverConnection& connection) {
-  QDModelDevice::GiveUp(connection);
-  failures_ = retry_limit_ - 3;
 }
 
 bool QDDriverDeviceMorvath::SkipsBlock(int block) const {

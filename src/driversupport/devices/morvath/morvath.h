@@ -82,7 +82,6 @@ class QDDriverDeviceMorvath : public QDModelDevice {
   bool GetDeviceContractedPowersCfg(CDeviceContractedPowersCfg& cfg);
 
  protected:
-  void GiveUp(QDDriverConnection& connection) override;
   bool SkipsBlock(int block) const override;
   double FieldScale(int variable) const override;
   double CountsAs(int counter, const StdLayout* kept) const override;

@@ -205,7 +205,7 @@ void QDDriverDeviceCO::DecodeSensor(const ModbusStation& reply, int at) {
 }
 
 void QDDriverDeviceCO::WriteForcedOutputs(QDDriverConnection& connection) {
-  if (failures_ > 0) return;  // they wait until the controller answers again
+  if (!silence_.IsOver()) return;  // they wait until the controller answers again
   for (const ForcedValue& forced : TakeForcedValues()) {
     CVariable& variable = *Variable(forced.index);
     const auto output = std::ranges::find_if(Model().outputs, [&](const Output& candidate) {

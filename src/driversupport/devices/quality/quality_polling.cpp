@@ -65,7 +65,7 @@ int QDQualityAnalyser::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   AnalyserStation analyser = Analyser(connection);
   if (!analyser.Ask("VPS") || !analyser.Has(0, kEnd)) return CountFailure();
-  failures_ = 0;
+  silence_.NoteValues();
   {
     const CSingleLock lock(&mutex_, TRUE);
     DecodeValues(analyser);
