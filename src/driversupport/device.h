@@ -129,6 +129,8 @@ class QDDriverDevice : public QDDriver {
   int CountFailure();
   // It is given up: a last word to the instrument, whose status may become 34.
   virtual void GiveUp(QDDriverConnection& connection);
+  // Its line was closed, and may lead to another instrument since.
+  virtual void LineWasClosed() {}
   // Has the instrument identified before its next values: it may have been replaced or set anew.
   void CheckIdentity();
   // Whether somebody at the instrument may change what its readings mean, or what views show of its
@@ -187,6 +189,7 @@ class QDDriverDevice : public QDDriver {
   std::optional<int> Identify(QDDriverConnection& connection);
 
   bool wrong_model_ = false;
+  int closings_ = 0;  // of its line, until its last turn
   // Its identity was known, and is only checked.
   bool is_checked_ = false;
   std::chrono::steady_clock::time_point check_at_;

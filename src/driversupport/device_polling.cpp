@@ -5,6 +5,8 @@
 #include "driversupport/variable.h"
 
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
+  const bool was_closed = std::exchange(closings_, connection.Closings()) != connection.Closings();
+  if (was_closed || !connection.CanDoTransaction()) LineWasClosed();
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
     forced_values_.NoteSilence();

@@ -172,6 +172,46 @@ TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
   for (SilentDevice& device : devices) EXPECT_EQ(device.Status(), kStatusNoCommunication);
 }
 
+// A device that answers, unless it is silent, and notes its turns.
+class TakingTurns : public TestDevice {
+ public:
+  TakingTurns(const char* name, std::string& turns, bool is_silent = false)
+      : name_(name), turns_(turns), is_silent_(is_silent) {
+    Start();
+  }
+  int Work(QDDriverConnection& connection) override {
+    if (const auto answer = PrepareWork(connection)) return *answer;
+    turns_ += name_;
+    if (is_silent_) return CountFailure();
+    if (work) work();
+    silence_.NoteValues();
+    return kTurnOver;
+  }
+  void LineWasClosed() override { turns_ += "closed "; }
+
+  std::function<void()> work;
+
+ private:
+  const char* const name_;
+  std::string& turns_;
+  const bool is_silent_;
+};
+
+TEST(QDDriverDevice, HearsThatItsLineWasClosedAlsoInAnothersTurn) {
+  struct : OpenLine {
+    bool CanDoTransaction() const override { return is_open; }
+    bool Open() override { return is_open = true; }
+    bool is_open = false;
+  } line;
+  QDMeridaneSetup setup;
+  std::string turns;
+  TakingTurns first("first ", turns), second("second ", turns);
+  for (QDDriver* device : {&first, &second}) line.Add(device);
+  line.DoWork();
+  line.DoWork();
+  EXPECT_EQ(turns, "closed first closed second first second ");
+}
+
 TEST(QDDriverDevice, TellsThatItsLineIsClosedAlsoWhenItWasSilentBefore) {
   struct : OpenLine {
     bool CanDoTransaction() const override { return is_open; }

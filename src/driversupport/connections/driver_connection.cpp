@@ -170,6 +170,7 @@ bool QDDriverConnection::NextTurn() {
   CSingleLock lock(&connection_mutex_);
   if (!lock.Lock(kTurnLockLimit) || cursor_ == children_.end()) return false;
   if (!CanDoTransaction()) {
+    ++closings_;
     Close();
     if (stop_signal_.Sleep(kReopenPause)) OpenPort();
   }

@@ -79,6 +79,9 @@ class QDDriverConnection : public QDDriver {
   // For how long an instrument that was given up must stay silent until it counts as lost. Zero
   // where no reply gets lost, and the silence of one tells nothing of the others.
   virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
+  // How often it was found closed. It may lead to other instruments since: converters and adapters
+  // change places.
+  int Closings() const { return closings_; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
   // The device is given up. It is lost at the latest when the line has been silent for so long.
   void NoteSilence(QDDriver& device, Time now);
@@ -116,7 +119,8 @@ class QDDriverConnection : public QDDriver {
   std::mutex one_hz_mutex_;  // guards the time
   std::atomic<bool> one_hz_pending_{false};
   QDDateTime one_hz_time_;
-  // These two are the polling thread's.
+  // These are the polling thread's.
+  int closings_ = 0;
   Time silent_since_ = Time::max();
   Children given_up_;  // since then, and not told as lost yet
 };

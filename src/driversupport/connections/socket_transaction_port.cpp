@@ -59,14 +59,21 @@ SOCKET TcpTransactionPort::OpenSocket(const SocketAddress& peer) {
   first_miss_.reset();
   const SOCKET socket = OpenTcpSocket();
   const WakeSignal::SocketScope ended_by_stop(Stop(), socket);
-  if (ConnectSocket(socket, peer)) return socket;
+  if (ConnectSocket(socket, peer, connect_limit_)) return socket;
   closesocket(socket);
   return INVALID_SOCKET;
 }
 
+// A host that is away for longer leaves the port closed, so that its line hears of it: another one
+// may answer there later.
 bool TcpTransactionPort::Reconnect() {
+  constexpr int kShort = 3000;
   Close();
-  return !Stop().IsRaised() && Open();
+  if (Stop().IsRaised()) return false;
+  const int usual = std::exchange(connect_limit_, kShort);
+  Open();
+  connect_limit_ = usual;
+  return IsOpen();
 }
 
 bool TcpTransactionPort::PrepareToSend() {

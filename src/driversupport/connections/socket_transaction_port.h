@@ -61,6 +61,8 @@ class TcpTransactionPort : public SocketTransactionPort {
  private:
   bool Reconnect();
 
+  int connect_limit_ = 20'000;  // milliseconds
+
   // The first reply that was missed since the last one came: when, and from which station.
   struct Miss {
     Clock::time_point time;

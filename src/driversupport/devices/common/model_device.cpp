@@ -130,8 +130,6 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 }
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
-  // Behind a closed line too, the instrument may be replaced.
-  if (!connection.CanDoTransaction()) CheckIdentity();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
   if (ForcePending()) WriteForcedOutputs(connection);

@@ -56,6 +56,7 @@ class QDModelDevice : public QDDriverDevice {
 
   // One that answers after a silence is identified anew.
   void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
+  void LineWasClosed() override { CheckIdentity(); }
   // More steps before the resets; false counts as a failure.
   virtual bool PreparePolling(QDDriverConnection& connection);
   // Sets one thing back in the instrument; false counts as a failure.

@@ -85,6 +85,8 @@ class QDQualityAnalyser : public QDModelDevice {
   bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
 
  protected:
+  void LineWasClosed() override { CheckIdentity(); }
+
   // What the models differ in. On the polling thread.
 
   // Adds what only this model reads in the answer that tells the options. False when that is too

@@ -61,7 +61,6 @@ void SetOneOf(QDDriver::CVariable& consumed, QDDriver::CVariable& generated, boo
 }  // namespace
 
 int QDQualityAnalyser::Work(QDDriverConnection& connection) {
-  if (!connection.CanDoTransaction()) CheckIdentity();
   if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
   AnalyserStation analyser = Analyser(connection);
   if (!analyser.Ask("VPS") || !analyser.Has(0, kEnd)) return CountFailure();
