@@ -5,6 +5,7 @@
 #include "driversupport/counters/counter_sources.h"
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
+#include "driversupport/early_turn.h"
 #include "driversupport/save_clock.h"
 #include "driversupport/silence.h"
 
@@ -12,7 +13,7 @@ class QDStdFile;
 
 // An instrument: it has a station on its connection's line, is asked step by step by the polling
 // thread, and stores a record of its variables each save period.
-class QDDriverDevice : public QDDriver {
+class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   RUNTIME_CLASS_OF(QDDriverDevice, QDDriver)
 
   // A set-up on its way between dialog and instrument: a document with the root "main".
@@ -46,6 +47,8 @@ class QDDriverDevice : public QDDriver {
   bool Stopped() override { return true; }
   void StopWork() override;
   void DeviceInfoXml(QDString& out) override;
+  // It is to be found out whether the instrument is lost.
+  bool NeedsTurn(const QDDriverConnection& connection) const override;
 
   // The device's stored history of that time, month by month: true when any of its files was read.
   // How a model's file of values is read, it says itself by overriding the one with a path.

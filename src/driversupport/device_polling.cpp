@@ -6,7 +6,10 @@
 
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   const bool was_closed = std::exchange(closings_, connection.Closings()) != connection.Closings();
-  if (was_closed || !connection.CanDoTransaction()) LineWasClosed();
+  if (was_closed || !connection.CanDoTransaction()) {
+    step_ = 0;
+    LineWasClosed();
+  }
   if (!connection.CanDoTransaction()) {
     SetStatus(kStatusNotOpen);
     forced_values_.NoteSilence();
@@ -17,11 +20,15 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
   }
   const auto now = std::chrono::steady_clock::now();
-  if (silence_.EndsTurn(connection.SilenceOfAll(), !version_pending_, now)) {
+  const Silence::Line line = connection.SilenceOfAll();
+  if (silence_.EndsTurn(line, !version_pending_, now)) {
     GiveUp(connection);
-    if (silence_.GiveUp(now)) connection.NoteSilence(*this, now);
+    if (silence_.GiveUp(line, now)) connection.NoteSilence(now);
     forced_values_.NoteSilence();
-    if (silence_.IsLost(connection.SilenceOfAll(), now)) SetStatus(kStatusNoCommunication);
+    if (silence_.IsLost()) {
+      SetStatus(kStatusNoCommunication);
+      step_ = 0;  // all values are gone
+    }
     return kTurnOver;
   }
   if (IsSetAtItsKeys() && step_ == 0 && now >= check_at_) CheckIdentity();
@@ -31,7 +38,10 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
 std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
   wrong_model_ = false;
   const bool answered = ReadVersion(connection, false);
-  if (wrong_model_) return kTurnOver;
+  if (wrong_model_) {
+    silence_.NoteValues();  // it has no others
+    return kTurnOver;
+  }
   if (!answered) return CountFailure();
   version_pending_ = false;
   silence_.NoteIdentity();
@@ -48,6 +58,11 @@ std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
   if (!was_known) SetStatus(kStatusCommunicating);
   if (!was_known || offer_ != offered) InvalidateDriverGUID();
   return std::nullopt;
+}
+
+bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
+  return silence_.IsGivenUp() &&
+         silence_.IsDue(connection.SilenceOfAll(), std::chrono::steady_clock::now());
 }
 
 int QDDriverDevice::CountFailure() {

@@ -197,6 +197,25 @@ class TakingTurns : public TestDevice {
   const bool is_silent_;
 };
 
+TEST(QDDriverDevice, IsAskedAgainBetweenTwoOthersBeforeItIsLost) {
+  OpenLine line;
+  QDMeridaneSetup setup;
+  std::string turns;
+  TakingTurns silent("silent ", turns, true), second("second ", turns), third("third ", turns);
+  for (QDDriver* device : {&silent, &second, &third}) line.Add(device);
+  line.patience = std::chrono::hours(1);
+  second.work = [&] {
+    EXPECT_EQ(silent.Status(), kStatusCommunicating);
+    line.NoteAnswer();
+    line.patience = std::chrono::milliseconds(1);
+    const auto over = Silence::Time::clock::now() + line.patience;
+    EXPECT_TRUE(WaitFor([&] { return Silence::Time::clock::now() >= over; }));
+  };
+  line.DoWork();
+  EXPECT_EQ(turns, "silent silent second silent silent third ");
+  EXPECT_EQ(silent.Status(), kStatusNoCommunication);
+}
+
 TEST(QDDriverDevice, HearsThatItsLineWasClosedAlsoInAnothersTurn) {
   struct : OpenLine {
     bool CanDoTransaction() const override { return is_open; }

@@ -4,6 +4,7 @@
 #include <shared_mutex>
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/early_turn.h"
 
 // The private connection of a device. The device's element of the configuration holds its keys too,
 // and its kind as "Type": "UDP", "TCP", "ModbusTCP" or "RS". It shares the device's name, under
@@ -131,7 +132,7 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
 
  private:
   // The device as its line sees it.
-  class Polled : public QDDriver {
+  class Polled : public QDDriver, public TakesEarlyTurns {
    public:
     explicit Polled(DeviceWithLine& owner) : owner_(owner) {}
 
@@ -142,6 +143,7 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
     bool Stopped() override { return owner_.Device::Stopped(); }
     void StopWork() override { owner_.StopWork(); }
     int Work(QDDriverConnection& line) override { return owner_.Work(line); }
+    bool NeedsTurn(const QDDriverConnection& line) const override { return owner_.NeedsTurn(line); }
     void DoOneHzCall(const QDDateTime& now) override { owner_.DoOneHzCall(now); }
 
    private:

@@ -1,5 +1,6 @@
 #include "driversupport/connections/driver_connection.h"
 
+#include "driversupport/early_turn.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text/text.h"
@@ -146,7 +147,6 @@ void QDDriverConnection::Work() {
 // wait some twenty seconds for the host.
 void QDDriverConnection::OpenPort() {
   if (Open()) return;
-  given_up_.clear();
   for (QDDriver* child : children_) child->SetStatus(kStatusNotOpen);
 }
 
@@ -171,28 +171,29 @@ bool QDDriverConnection::NextTurn() {
   if (!lock.Lock(kTurnLockLimit) || cursor_ == children_.end()) return false;
   if (!CanDoTransaction()) {
     ++closings_;
+    silent_since_ = Time::max();
     Close();
     if (stop_signal_.Sleep(kReopenPause)) OpenPort();
   }
   SetStatus(CanDoTransaction() ? kStatusCommunicating : kStatusNoCommunication);
 
-  while (!MustStop() && (*cursor_)->Work(*this) == 1) Sleep(0);
-  RestoreOutput();
-  TellLostDevices();
+  GiveTurn(**cursor_);
+  if (Patience().count() > 0) GiveEarlyTurns();
   if (MustStop()) return false;
   ++cursor_;
-  if (one_hz_pending_) DoOneHzCall();
   return true;
 }
 
-void QDDriverConnection::NoteSilence(QDDriver& device, Time now) {
-  if (Patience().count() == 0) return;
-  silent_since_ = std::min(silent_since_, now);
-  given_up_.push_back(&device);
+// A whole pass may take a minute.
+void QDDriverConnection::GiveEarlyTurns() {
+  for (QDDriver* child : children_) {
+    const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
+    if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
+  }
 }
 
-// Not in the device's own next turn: where nothing answers, that may be minutes away.
-void QDDriverConnection::TellLostDevices() {
-  if (given_up_.empty() || std::chrono::steady_clock::now() < silent_since_ + Patience()) return;
-  for (QDDriver* device : std::exchange(given_up_, {})) device->SetStatus(kStatusNoCommunication);
+void QDDriverConnection::GiveTurn(QDDriver& device) {
+  while (!MustStop() && device.Work(*this) == 1) Sleep(0);
+  RestoreOutput();
+  if (one_hz_pending_ && !MustStop()) DoOneHzCall();
 }

@@ -83,8 +83,10 @@ class QDDriverConnection : public QDDriver {
   // change places.
   int Closings() const { return closings_; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
-  // The device is given up. It is lost at the latest when the line has been silent for so long.
-  void NoteSilence(QDDriver& device, Time now);
+  // A device that had answered until now is given up.
+  void NoteSilence(Time now) {
+    if (Patience().count() > 0) silent_since_ = std::min(silent_since_, now);
+  }
 
  protected:
   enum ThreadState { kStarting = 1, kRunning = 2, kStopping = 3, kEnded = 4, kStopped = 5 };
@@ -97,15 +99,13 @@ class QDDriverConnection : public QDDriver {
   WakeSignal& StopSignal() { return stop_signal_; }
   // Milliseconds added to each transaction's own reply time.
   int TimeOut() const { return time_out_; }
-  void NoteAnswer() {
-    silent_since_ = Time::max();
-    given_up_.clear();
-  }
+  void NoteAnswer() { silent_since_ = Time::max(); }
 
  private:
   void OpenPort();
   bool NextTurn();
-  void TellLostDevices();
+  void GiveTurn(QDDriver& device);
+  void GiveEarlyTurns();
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);
   void WaitFor(ThreadState state);
@@ -122,5 +122,4 @@ class QDDriverConnection : public QDDriver {
   // These are the polling thread's.
   int closings_ = 0;
   Time silent_since_ = Time::max();
-  Children given_up_;  // since then, and not told as lost yet
 };

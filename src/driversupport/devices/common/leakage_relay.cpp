@@ -8,7 +8,7 @@
 QDLeakageRelay::QDLeakageRelay(const ModelTables& tables, int retry_limit, int channels,
                                std::span<const Family> families)
     : QDModelDevice(tables), channels_(channels), families_(families) {
-  silence_.SetAttempts(retry_limit);
+  silence_.SetAttempts({.usual = retry_limit});
   request_tries_ = retry_limit;
   Variable(L"VDTTM")->SetValue(0);
 }

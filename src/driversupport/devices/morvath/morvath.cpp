@@ -41,7 +41,7 @@ uint32_t AccessKeyOf(const XmlNode& node) {
 }  // namespace
 
 QDDriverDeviceMorvath::QDDriverDeviceMorvath() : QDModelDevice(morvath::Tables()) {
-  silence_.SetAttempts(4, 3);
+  silence_.SetAttempts({.usual = 4, .once_lost = 3});
   request_tries_ = 4;
   for (const wchar_t* name : {L"TC1", L"TC2", L"TC3", L"QUAD", L"MD"}) Variable(name)->SetValue(0);
   SetHasContract(kAllContracts);
