@@ -35,6 +35,8 @@ int Truncated(double value) {
 
 QDParkingDevice::QDParkingDevice(const Family& family)
     : QDDriverDevice(family.tables.Size()), family_(family) {
+  // A place whose sensor is given up is no longer free.
+  silence_.SetAttempts({.on_silent_line = 2});
   for (int i = 0; i < family.tables.Size(); ++i) SetVariable(i, family.tables.MakeVariable(i));
   Variable(L"VDTTM")->SetValue(QDDateTime::LTC().OleDateTime());
   Variable(L"STATUS")->SetValue(kStatusStarting);
