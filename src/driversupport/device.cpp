@@ -161,7 +161,8 @@ bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceR
 }
 
 bool QDDriverDevice::RestartValues() {
-  return Request([this](QDDriverConnection&, QDProgress&) {
+  constexpr int kWriting = 606;
+  return RequestWithProgress(kWriting, false, [this](QDDriverConnection&, QDProgress&) {
     CSingleLock lock(&mutex_, TRUE);
     ResetVariablesValue();
     step_ = 0;

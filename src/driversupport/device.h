@@ -47,7 +47,7 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   bool Stopped() override { return true; }
   void StopWork() override;
   void DeviceInfoXml(QDString& out) override;
-  // It is to be found out whether the instrument is lost.
+  // A user waits for an answer, or it is to be found out whether the instrument is lost.
   bool NeedsTurn(const QDDriverConnection& connection) const override;
 
   // The device's stored history of that time, month by month: true when any of its files was read.

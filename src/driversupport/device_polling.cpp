@@ -17,7 +17,9 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     return kTurnOver;
   }
   if (request_.Serve(connection)) {
-    return request_.LastResult() == QDDeviceRequest::kDone ? kTurnOver : kCallAgain;
+    // After a set-up it is identified at once: until then it refuses the next one.
+    const bool is_done = request_.LastResult() == QDDeviceRequest::kDone && !version_pending_;
+    return is_done ? kTurnOver : kCallAgain;
   }
   const auto now = std::chrono::steady_clock::now();
   const Silence::Line line = connection.SilenceOfAll();
@@ -61,8 +63,9 @@ std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
 }
 
 bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
-  return silence_.IsGivenUp() &&
-         silence_.IsDue(connection.SilenceOfAll(), std::chrono::steady_clock::now());
+  return request_.IsWaiting() ||
+         (silence_.IsGivenUp() &&
+          silence_.IsDue(connection.SilenceOfAll(), std::chrono::steady_clock::now()));
 }
 
 int QDDriverDevice::CountFailure() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <functional>
 #include <mutex>
@@ -28,6 +29,8 @@ class QDDeviceRequest {
   void Refuse();
   // Fails the job that waits, if any; later ones are taken again.
   void Fail();
+  // Whether a job waits. Any thread.
+  bool IsWaiting() const { return waiting_; }
   // The polling thread: runs the waiting job. False when there is none.
   bool Serve(QDDriverConnection& connection);
 
@@ -37,8 +40,8 @@ class QDDeviceRequest {
   mutable std::mutex mutex_;
   std::condition_variable changed_;
   bool open_ = false;
-  bool taken_ = false;    // a caller has the place
-  bool waiting_ = false;  // its job has not begun
+  bool taken_ = false;                 // a caller has the place
+  std::atomic<bool> waiting_ = false;  // its job has not begun
   Job job_;
   QDProgress* progress_ = nullptr;
   Result result_ = kNone;

@@ -30,6 +30,7 @@ class TestDevice : public QDDriverDevice {
     return Status();
   }
 
+  using QDDriverDevice::CheckIdentity;
   using QDDriverDevice::CountFailure;
   using QDDriverDevice::forced_values_;
   using QDDriverDevice::NotForced;
@@ -214,6 +215,36 @@ TEST(QDDriverDevice, IsAskedAgainBetweenTwoOthersBeforeItIsLost) {
   line.DoWork();
   EXPECT_EQ(turns, "silent silent second silent silent third ");
   EXPECT_EQ(silent.Status(), kStatusNoCommunication);
+}
+
+TEST(QDDriverDevice, ServesAUserBeforeItsOwnTurn) {
+  for (const bool is_set_up : {false, true}) {
+    OpenLine line;
+    QDMeridaneSetup setup;
+    std::string turns;
+    TakingTurns first("first ", turns), second("second ", turns), third("third ", turns);
+    line.patience = std::chrono::hours(1);
+    for (TakingTurns* device : {&first, &second, &third}) {
+      line.Add(device);
+      device->PrepareWork(line);
+    }
+    std::thread user;
+    first.work = [&] {
+      user = std::thread([&] {
+        EXPECT_TRUE(third.Request([&](auto&, auto&) {
+          if (is_set_up) third.CheckIdentity();
+          turns += "request ";
+          return true;
+        }));
+      });
+      EXPECT_TRUE(WaitFor([&] { return third.request_.IsWaiting(); }));
+    };
+    line.DoWork();
+    user.join();
+    EXPECT_EQ(turns,
+              is_set_up ? "first request third second third " : "first request second third ")
+        << "after a set-up it is identified at once";
+  }
 }
 
 TEST(QDDriverDevice, HearsThatItsLineWasClosedAlsoInAnothersTurn) {
