@@ -30,8 +30,8 @@ class QDVariable {
   int flags_ = 0;
 };
 
-// A variable of a running driver. While locked it keeps the driver alive; each read takes the
-// driver's mutex for that read only. Unbound, reads give nothing and writes do nothing.
+// A variable of a running driver. While locked it keeps the driver alive. Unbound, reads give
+// nothing and writes do nothing.
 class QDDriverVariable : public QDVariable {
  public:
   QDDriverVariable() = default;

@@ -33,8 +33,7 @@ class ServedTemplate {
   // one from the present values.
   void AppendValues(std::string& out, const QDWString& page, const TimeRange& period = {}) const;
   // Appends those of all pages by the present values. Viewers who ask at once share one
-  // computation, which has begun after they asked: side by side they would only fight for the
-  // drivers' locks.
+  // computation, which has begun after they asked: side by side they would compute the same.
   void AppendPresentValues(std::string& out) const;
 
  private:
