@@ -1,6 +1,7 @@
 #include "reports/element_check.h"
 
 #include "core/debug_info.h"
+#include "driversupport/driver_variable.h"
 #include "driversupport/logged/discriminator.h"
 #include "driversupport/variable_names.h"
 #include "reports/template_document.h"

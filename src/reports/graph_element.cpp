@@ -2,7 +2,6 @@
 
 #include <climits>
 
-#include "driversupport/driver_variable.h"
 #include "graphsupport/graph_creator.h"
 #include "remote/http_request.h"
 #include "remote/http_response.h"
