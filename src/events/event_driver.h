@@ -70,7 +70,10 @@ class QDEventDriver : public CObject {
 
   // Before the first check: an activation of its own that was open when the program, the mode or
   // the configuration was changed.
-  void Add(EventActivation open) { instances_.push_back(std::move(open)); }
+  void Add(EventActivation open) {
+    open.at_end.clear();  // it ends as it is configured now
+    instances_.push_back(std::move(open));
+  }
   // After these: adds what its log has had since they were stored, and goes on with all of it.
   // `stored` are those of all events.
   void TakeUp(const LoggedMonths& logged, const QDDateTime& since,

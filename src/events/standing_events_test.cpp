@@ -397,6 +397,26 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
   }
 }
 
+TEST_F(StandingEvents, TakeBackAfterAStartWhatAnAcknowledgementHasForced) {
+  const std::string event =
+      EventXml(1, "E",
+               kNotify +
+                   "<actions><acknowledge><force><variable>[Plc.Level]</variable><value>4</value>"
+                   "</force></acknowledge></actions>");
+  plant_.plc.answers = false;
+  for (const bool ends_first : {false, true}) {
+    plant_.Load(event);
+    plant_.Check(1);
+    if (ends_first) plant_.Check(0);
+    plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0));
+    plant_.Check(0);
+    plant_.Load(event);
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.Check(0);
+    EXPECT_EQ(plant_.plc.forced, std::vector<double>{4}) << ends_first;
+  }
+}
+
 TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
   const std::string event =
       EventXml(1, "E",
@@ -416,8 +436,10 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
        {}},
   };
   for (const auto& c : cases) {
-    plant_.Load(event);
-    EXPECT_EQ(plant_.Check(1), 1);
+    for (int start = 0; start < 3; ++start) {
+      plant_.Load(event);
+      EXPECT_EQ(plant_.Check(1), 1);
+    }
     plant_.plc.forced.clear();
     c.happens();
     for (int i = 0; i < 2; ++i) plant_.Check(1);
