@@ -6,24 +6,29 @@
 
 namespace {
 
-// Records of the longest save period are half as far apart: one may be missing.
-constexpr QDDateTimeSpan kBreak(0, 2, 0, 0, 0, 0);
+// A record may be missing: most are at most an hour apart.
+constexpr QDDateTimeSpan kShortBreak(0, 2, 0, 0, 0, 0);
 
-// When the variable had its last value before that time, within a year; invalid without one.
-QDDateTime LastValueBefore(const QDDateTime& time, const QDWString& variable) {
+// When the variable had its last two values before that time, within a year, the last one first;
+// invalid where there is none.
+std::array<QDDateTime, 2> LastValuesBefore(const QDDateTime& time, const QDWString& variable) {
   QDLoggerInfo info;
   info.AddVariable(variable);
   QDLoggerData data;
   data.Setup(info);
   constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0), kYear(366, 0, 0, 0, 0, 0);
-  for (const QDDateTimeSpan& span : {kBreak, kMonth, kYear}) {
+  std::array<QDDateTime, 2> found;
+  for (const QDDateTimeSpan& span : {kShortBreak, kMonth, kYear}) {
     data.SelectData(time - span, time);
     const QDLoggerData::CRecordGroup& records = data.RecordGroup({});
+    found = {};
     for (auto record = records.End(); record != records.Begin();) {
-      if ((--record)->IsValid(0)) return record->Time();
+      if (!(--record)->IsValid(0)) continue;
+      found[found[0].Valid()] = record->Time();
+      if (found[1].Valid()) return found;
     }
   }
-  return {};
+  return found;
 }
 
 // Finds the breaks in a variable's records, if it is a counter.
@@ -36,8 +41,15 @@ class Breaks {
   // The variable's next value.
   void Next(const QDDateTime& time, double value) {
     if (!is_counter_) return;
-    if (!last_.Valid() && value != 0) last_ = LastValueBefore(time, name_);
-    begin_ = last_.Valid() && time - last_ > kBreak ? last_ : QDDateTime();
+    if (!last_.Valid() && value != 0) {
+      const auto [last, before] = LastValuesBefore(time, name_);
+      last_ = last;
+      if (before.Valid()) step_ = last - before;
+    }
+    // Some instruments record every few hours.
+    const QDDateTimeSpan step = last_.Valid() ? time - last_ : QDDateTimeSpan();
+    begin_ = step > std::max(kShortBreak, step_) ? last_ : QDDateTime();
+    step_ = step;
     last_ = time;
   }
   // Of the break that ends with this value; invalid without one.
@@ -47,6 +59,7 @@ class Breaks {
   const QDWString name_;
   bool is_counter_;
   QDDateTime last_, begin_;
+  QDDateTimeSpan step_;  // between the last two values
 };
 
 }  // namespace

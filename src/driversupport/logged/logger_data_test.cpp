@@ -355,6 +355,12 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
   // It was there for the first time.
   meter.records.erase(meter.records.begin());
   EXPECT_EQ(shown(At(3, 1)), "3.11 09:00=62,0,62 3.11 11:00=4,0,4");
+  // One that always records every four hours.
+  meter.records.clear();
+  for (int hour = 0; hour <= 12; hour += 4) {
+    meter.records.push_back({At(3, 11, hour).LTC2UTC(), {4, 0}});
+  }
+  EXPECT_EQ(shown(At(3, 11, 5)), "3.11 07:00=4,0,0 3.11 11:00=4,0,0");
 }
 
 TEST(QDEveLoggerData, KeepsAllEventsOfAMoment) {
