@@ -93,6 +93,11 @@ bool QDEventAction::LoadXml(const XmlNode* node) {
   return true;
 }
 
+const ForcedOutput& QDEventAction::Forced() const {
+  static const ForcedOutput nothing;
+  return nothing;
+}
+
 bool QDEventAction::Offer(std::string& out, const char* what, const wchar_t* how) const {
   AppendElement(out, "id", id_);
   AppendElement(out, "what", what);
@@ -105,13 +110,11 @@ QDEventActionForceVariable::QDEventActionForceVariable(const ForcedOutput& force
   Setup(forced);
 }
 
-bool QDEventActionForceVariable::Setup(const ForcedOutput& forced) {
-  event_ = forced.event;
-  variable_ = forced.variable;
+bool QDEventActionForceVariable::Setup(ForcedOutput forced) {
+  forced_ = std::move(forced);
   value_.SetFlags(kFlagEvent);
-  value_.Set(forced.value);
-  return QDEvaluator::IsPlainVariable(WithoutBrackets(variable_)) &&
-         value_.AnalizeExpression() >= 0;
+  value_.Set(forced_.value);
+  return QDEvaluator::IsPlainVariable(WithoutBrackets(Output())) && value_.AnalizeExpression() >= 0;
 }
 
 bool QDEventActionForceVariable::LoadXml(const XmlNode* node) {
@@ -135,11 +138,11 @@ bool QDEventActionForceVariable::Execute(EventMoment) {
 }
 
 bool QDEventActionForceVariable::Ask() {
-  QDDriverVariable output(WithoutBrackets(variable_));
+  QDDriverVariable output(WithoutBrackets(Output()));
   QDDriver* const driver = output.Lock() ? output.Driver() : nullptr;
   bool has_two_states = false;
   std::wstring wish;
-  if (driver && CanBeForced(variable_, has_two_states)) {
+  if (driver && CanBeForced(Output(), has_two_states)) {
     const QDWString number = ValueText(has_two_states);
     if (number.IsEmpty() && value_.ReachesStartingDevice()) return false;
     QDValue value;
@@ -152,7 +155,7 @@ bool QDEventActionForceVariable::Ask() {
     wish = number.IsEmpty() ? L", as the value is unknown" : Format(L" to %s", number);
   }
   if (!std::exchange(is_refused_, true)) {
-    LogLine(L"The event \"%s\" cannot force %s%s\n", event_.Text(), variable_.Text(), wish);
+    LogLine(L"The event \"%s\" cannot force %s%s\n", forced_.event.Text(), Output().Text(), wish);
   }
   return false;
 }
@@ -161,7 +164,7 @@ bool QDEventActionForceVariable::HasArrived() {
   if (!is_asked_) is_asked_ = Ask();
   if (!is_asked_) return false;
   if (!on_its_way_) return true;
-  QDDriverVariable output(WithoutBrackets(variable_));
+  QDDriverVariable output(WithoutBrackets(Output()));
   // Another value may have been asked for since: then this one is no longer on its way.
   QDDriver* const driver = output.Lock() ? output.Driver() : nullptr;
   if (!driver || driver->ForcedOnItsWay(output.Id()) == on_its_way_) return false;

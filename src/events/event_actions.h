@@ -34,8 +34,8 @@ class QDEventAction {
   // Does what the program itself has to do, without waiting for anything.
   virtual bool Execute(EventMoment) { return true; }
   // What it forces; without a variable when it does not.
-  virtual ForcedOutput Forced() const { return {}; }
-  QDWString Output() const { return Forced().variable; }
+  virtual const ForcedOutput& Forced() const;
+  const QDWString& Output() const { return Forced().variable; }
   // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
   // each call tries again.
   virtual bool HasArrived() { return true; }
@@ -62,20 +62,19 @@ class QDEventActionForceVariable : public QDEventAction {
   bool LoadXml(const XmlNode* node) override;
   // The log file tells of what cannot be forced, once until it can.
   bool Execute(EventMoment) override;
-  ForcedOutput Forced() const override { return {event_, variable_, value_.Expr()}; }
+  const ForcedOutput& Forced() const override { return forced_; }
   bool HasArrived() override;
   bool IsRefused() const override { return is_refused_; }
 
  private:
   // False for what cannot be forced.
-  bool Setup(const ForcedOutput& forced);
+  bool Setup(ForcedOutput forced);
   // True once the device knows of it.
   bool Ask();
   // Empty when the formula has no value now.
   QDWString ValueText(bool has_two_states);
 
-  QDWString event_;
-  QDWString variable_;  // in square brackets
+  ForcedOutput forced_;
   QDEvaluator value_;
   bool is_asked_ = false;
   std::optional<double> on_its_way_;  // as the device has taken it on

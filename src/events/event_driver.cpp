@@ -152,8 +152,7 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
     if (one.Has(kEventDeactivated)) continue;
     for (const QDEventAction* action : forcing_) open.back().forcing.push_back(action->Output());
     for (const auto& action : actions_[kOnDeactivate]) {
-      ForcedOutput forced = action->Forced();
-      if (!forced.variable.IsEmpty()) open.back().at_end.push_back(std::move(forced));
+      if (!action->Output().IsEmpty()) open.back().at_end.push_back(action->Forced());
     }
   }
 }
