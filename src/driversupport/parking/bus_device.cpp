@@ -35,8 +35,9 @@ int Truncated(double value) {
 
 QDParkingDevice::QDParkingDevice(const Family& family)
     : QDDriverDevice(family.tables.Size()), family_(family) {
-  // A place whose sensor is given up is no longer free.
-  silence_.SetAttempts({.on_silent_line = 2});
+  // A place whose sensor is given up is no longer free: a floor must not be full because its bus is
+  // silent for some seconds.
+  silence_.SetAttempts({.on_silent_line = 3});
   for (int i = 0; i < family.tables.Size(); ++i) SetVariable(i, family.tables.MakeVariable(i));
   Variable(L"VDTTM")->SetValue(QDDateTime::LTC().OleDateTime());
   Variable(L"STATUS")->SetValue(kStatusStarting);

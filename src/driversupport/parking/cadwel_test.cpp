@@ -62,6 +62,20 @@ class Cadwel : public BusTest {
   ClockedSensor sensor_;
 };
 
+TEST_F(Cadwel, IsAskedMoreOftenWhereItsWholeBusIsSilent) {
+  struct : InstantLine {
+    using InstantLine::InstantLine;
+    std::chrono::milliseconds Patience() const override { return std::chrono::hours(1); }
+  } line(bus_);
+  Begin();
+  for (const char* sent : {"260:16", "260:16 260:16 260:16"}) {
+    while (sensor_.Work(line) == 1) continue;
+    EXPECT_TRUE(bus_.TakeRequests().ends_with(sent));
+    line.NoteSilence(Silence::Time::clock::now());
+    bus_.Sensor(260)->silent = true;
+  }
+}
+
 TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
   const struct {
     const char *elements, *sent;
