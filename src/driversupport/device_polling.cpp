@@ -63,9 +63,15 @@ std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
 }
 
 bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
-  return request_.IsWaiting() ||
-         (silence_.IsGivenUp() &&
-          silence_.IsDue(connection.SilenceOfAll(), std::chrono::steady_clock::now()));
+  if (request_.IsWaiting()) return true;
+  if (!silence_.IsGivenUp()) return false;
+  const Silence::Line line = connection.SilenceOfAll();
+  const auto now = std::chrono::steady_clock::now();
+  // One that has told nothing since the start shows no old values, and others wait for their first
+  // ones.
+  const bool can_wait = Variable(L"STATUS")->Value() == int{kStatusStarting} &&
+                        now - line.patience < line.silent_since;
+  return !can_wait && silence_.IsDue(line, now);
 }
 
 int QDDriverDevice::CountFailure() {

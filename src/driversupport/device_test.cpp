@@ -217,6 +217,31 @@ TEST(QDDriverDevice, IsAskedAgainBetweenTwoOthersBeforeItIsLost) {
   EXPECT_EQ(silent.Status(), kStatusNoCommunication);
 }
 
+TEST(QDDriverDevice, LeavesTheFirstTurnsToOthersWhenItIsSilentFromTheStart) {
+  OpenLine line;
+  QDMeridaneSetup setup;
+  std::string turns;
+  struct : TakingTurns {
+    using TakingTurns::TakingTurns;
+    bool ReadVersion(QDDriverConnection&, bool) override { return false; }
+  } dead("dead ", turns);
+  TakingTurns second("second ", turns), third("third ", turns);
+  for (QDDriver* device : std::initializer_list<QDDriver*>{&dead, &second, &third}) {
+    line.Add(device);
+  }
+  line.patience = std::chrono::milliseconds(1);
+  const auto answer = [&] {
+    line.NoteAnswer();
+    const auto over = Silence::Time::clock::now() + line.patience;
+    EXPECT_TRUE(WaitFor([&] { return Silence::Time::clock::now() >= over; }));
+  };
+  second.work = third.work = answer;
+  line.DoWork();
+  EXPECT_EQ(dead.Status(), kStatusStarting);
+  line.DoWork();
+  EXPECT_EQ(dead.Status(), kStatusNoCommunication);
+}
+
 TEST(QDDriverDevice, ServesAUserBeforeItsOwnTurn) {
   for (const bool is_set_up : {false, true}) {
     OpenLine line;
