@@ -340,8 +340,8 @@ TEST_F(DeviceEditors, AddGroupsTwentyLevelsDeep) {
 TEST_F(DeviceEditors, Walk) {
   using Warning = QDSetupCommSystem::QDSetupConnectionWarning;
   QDSetupCommSystem checker;
-  checker.AddWarning({Warning::kNoLine, L"1", L"Main", 3, L"Bus", 19200, true});
-  checker.AddWarning({Warning::kSharedStation, L"2", L"Pump", 4, L"Cellar", 9600, false});
+  checker.AddWarning({Warning::kNoLine, L"1", L"Main", 3, L"Bus", 19200, 9600, true});
+  checker.AddWarning({Warning::kSharedStation, L"2", L"Pump", 4, L"Cellar", 9600, 9600, false});
   const auto system = [this] { EditSystem(); };
   const auto groups = [this] { EditGroups(); };
   ui::Walk({

@@ -19,7 +19,7 @@ enum { kWarnings = 5666, kIntroduction, kWarningPicture = 5671, kErrorPicture };
 enum { kWarningBitmap = 186, kErrorBitmap = 108 };
 
 constexpr ListColumn kColumns[] = {
-    {Text(355), 130}, {Text(356), 100}, {Text(357)}, {Text(33889), 80}};
+    {Text(355), 130}, {Text(356), 100}, {Text(357)}, {Text(33889), 130}};
 constexpr Control kControls[] = {
     {kIntroduction, kLabel},
     {kWarnings, kList, {}, {.columns = kColumns, .columnCount = 4}},
@@ -37,12 +37,13 @@ constexpr Control kControls[] = {
 constexpr Template kDialog{{400, 240}, kSizingFrame, kControls};
 
 std::array<QDWString, 4> Texts(const Warning& warning) {
+  constexpr int kReasons[] = {0, 61704_text, 61705_text, 61707_text};  // in their order
   QDWString line = warning.connectionName;
-  if (warning.reason != Warning::kSilent) {
-    (line += L": ") += QDLoadString(warning.reason == Warning::kNoLine ? 61704_text : 61705_text);
-  }
+  if (const int reason = kReasons[warning.reason]) (line += L": ") += QDLoadString(reason);
+  const bool has_new_speed = warning.formerBaudRate != warning.baudRate;
   return {warning.deviceName, QDMeridaneSetup::Get().DriverName(warning.driverIndex), line,
-          QDFormat(L"%d", warning.baudRate)};
+          has_new_speed ? QDFormat(QDLoadString(61708), warning.baudRate, warning.formerBaudRate)
+                        : QDFormat(L"%d", warning.baudRate)};
 }
 
 }  // namespace

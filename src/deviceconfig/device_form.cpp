@@ -36,12 +36,6 @@ Cell SideBySide(const FormRow& left, const FormRow& right) {
 
 QDWString HexDigits(int number, int count) { return QDFormat(L"%08X", number).Right(count); }
 
-bool SpeaksModbusTcp(const XmlNode& node) {
-  const QDWString type = node.Value(L"Driver");
-  return type == kComModbusTcp || type == kComGenericModbusTcp ||
-         node.Value(L"Type") == L"ModbusTCP";
-}
-
 bool IsNetworkConnection(const QDWString& type) {
   constexpr const wchar_t* kTypes[] = {kComModbusTcp,  kComParking,   kComTcp,
                                        kComTcpJandor,  kComUdp,       kComGenericModbusTcp,

@@ -10,6 +10,7 @@
 
 #include "platform/system/network/network_setup.h"
 #include "platform/system/network/sockets.h"
+#include "platform/system/threads.h"
 
 namespace {
 
@@ -187,6 +188,16 @@ bool QDCarvix::GetCfg(Cfg& cfg, int time_out) const {
     cfg.parity = static_cast<int>(parity - std::begin(kParityCodes));
   }
   return true;
+}
+
+void QDCarvix::AwaitRestart(int time_out) const {
+  constexpr DWORD kPause = 500;
+  constexpr int kMostReads = 10;
+  Cfg setup;
+  for (int reads = 0; reads < kMostReads; ++reads) {
+    Sleep(kPause);
+    if (GetCfg(setup, time_out)) return;
+  }
 }
 
 bool QDCarvix::PutCfg(const Cfg& cfg, bool, int time_out) const {

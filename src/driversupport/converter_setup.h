@@ -41,6 +41,9 @@ class QDCarvix {
   // `mac` takes 6 bytes, or is null.
   bool GetFirmwareInfo(int& flag, int& version, BYTE* mac, int time_out) const;
   bool GetCfg(Cfg& cfg, int time_out) const;
+  // After new settings a converter restarts, which takes some seconds: returns when it answers
+  // again, or is asked in vain ten times.
+  void AwaitRestart(int time_out) const;
   // True once the converter has confirmed all settings. The flag has no effect.
   bool PutCfg(const Cfg& cfg, bool, int time_out) const;
   // For a converter in Modbus/TCP mode: changes address, mask, gateway and the serial line, and

@@ -50,6 +50,12 @@ bool HasSerialPort(const XmlNode& driver) {
   return driver.Value(L"Driver") == driver_type::kComSerial || driver.Value(L"Type") == L"RS";
 }
 
+bool SpeaksModbusTcp(const XmlNode& driver) {
+  const QDWString type = driver.Value(L"Driver");
+  return type == driver_type::kComModbusTcp || type == driver_type::kComGenericModbusTcp ||
+         driver.Value(L"Type") == L"ModbusTCP";
+}
+
 namespace {
 
 // The node in a renamed device that has the name, the folder and the type of its files.
@@ -105,7 +111,29 @@ bool MakeRoom(const std::vector<Renaming>& renamings) {
   return moved;
 }
 
+QDString WiringOf(const XmlNode& line) {
+  XmlDocument wiring(line);
+  std::vector<XmlNode*> drivers = ChildrenAt(wiring.Root(), L"ChildDevices");
+  drivers.push_back(wiring.Root());
+  for (XmlNode* driver : drivers) {
+    for (const wchar_t* key : {L"Name", L"Description", kFiles}) driver->EraseTag(key);
+  }
+  QDString text;
+  wiring.CreateXmlCode(text);
+  return text;
+}
+
 }  // namespace
+
+std::set<QDWString> RewiredLines(const XmlNode* before, const XmlNode* after) {
+  std::set<QDWString> rewired;
+  for (const XmlNode* line : ChildrenAt(after, L"")) {
+    const QDWString id = line->Value(L"Id");
+    const XmlNode* former = ChildWith(before, nullptr, L"Id", id);
+    if (!former || WiringOf(*former) != WiringOf(*line)) rewired.insert(id);
+  }
+  return rewired;
+}
 
 bool NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
   std::map<QDWString, const XmlNode*> earlier;

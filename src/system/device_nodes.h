@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <vector>
 
 #include "tools/xml/xml_nodes.h"
@@ -27,6 +28,12 @@ bool IsStationTaken(const XmlNode& parent, int station, const wchar_t* except_id
 
 // Whether a driver at the top opens the serial port of its "Port".
 bool HasSerialPort(const XmlNode& driver);
+// Whether it is reached in Modbus/TCP, which carries nothing else.
+bool SpeaksModbusTcp(const XmlNode& driver);
+
+// The ids of the drivers at the top that differ between two states of the node in more than names
+// and descriptions, in themselves or in the devices below them.
+std::set<QDWString> RewiredLines(const XmlNode* before, const XmlNode* after);
 
 // A device whose name was changed remembers in its node how its history files are called, from the
 // save of its new name until they have followed: a full disk, a crash or a power cut between the

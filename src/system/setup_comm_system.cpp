@@ -22,12 +22,12 @@ using Reason = QDSetupCommSystem::QDSetupConnectionWarning::Reason;
 
 constexpr int kRatesDownwards[] = {115200, 57600, 38400, 19200, 9600, 4800};
 constexpr int kRatesByLikelihood[] = {19200, 9600, 115200, 57600, 38400, 4800};
+constexpr int kUsualRate = 19200;
 constexpr int kRounds = 3;
 constexpr int kMostTries = kRounds * std::size(kRatesByLikelihood) + 1;
 
 // Milliseconds.
 constexpr DWORD kBeforeTry = 100;
-constexpr DWORD kConverterRestart = 500;
 constexpr DWORD kConverterSettles = 1000;
 constexpr int kConverterTimeOut = 1500;
 
@@ -39,15 +39,11 @@ int HighestRate(Takes takes) {
 
 // True when the converter had another speed, and has taken this one.
 bool SetConverterRate(const QDCarvix& converter, int rate) {
-  constexpr int kMostReads = 10;
   QDCarvix::Cfg setup;
   if (!converter.GetCfg(setup, kConverterTimeOut) || setup.baudRate == rate) return false;
   setup.baudRate = rate;
   if (!converter.PutCfg(setup, true, kConverterTimeOut)) return false;
-  for (int reads = 0; reads <= kMostReads; ++reads) {
-    Sleep(kConverterRestart);
-    if (reads < kMostReads && converter.GetCfg(setup, kConverterTimeOut)) break;
-  }
+  converter.AwaitRestart(kConverterTimeOut);
   return true;
 }
 
@@ -56,9 +52,15 @@ bool IsQualityAnalyserLine(const XmlNode& node) {
   return type == driver_type::kJandoralRS || type == driver_type::kJandorinRS;
 }
 
-// Whether its speed is set on the device itself, and nobody here knows it.
-bool HasOwnSpeed(const QDDriverDevice* device) {
-  return std::wstring_view(device->Class()) == driver_type::kGenericModbus;
+// Whether it may have any speed: nobody here knows which.
+bool MayHaveAnySpeed(const QDDriverDevice& device) {
+  const std::wstring_view type = device.Class();
+  return type == driver_type::kGenericModbus || type == driver_type::kCO;
+}
+
+// Whether its speed is set on the device itself, and never from here.
+bool IsFixed(const QDDriverDevice* device) {
+  return MayHaveAnySpeed(*device) || !device->CanSetBaudRate();
 }
 
 }  // namespace
@@ -84,27 +86,30 @@ class QDSetupCommSystem::QDSetupConnection {
     if (!line_ || missing_.empty()) return false;
     converter_.Setup(WideToUtf8(node_.Value(L"Address").View()).c_str(),
                      static_cast<WORD>(ReadInt(node_.Value(L"SocketCfg", L"30718"))));
-    rate_ = ChooseBaudRate();
     steps_ = kMostTries * static_cast<int>(missing_.size());
-    return rate_ != 0;
+    return true;
   }
 
   // What is still to do, in tries of one device. Any thread.
   int Steps() const { return steps_; }
 
-  void Work() {
-    WarnOfSharedStations();
+  // After a cancel it only tells those that work the new speed of their line, if others have it.
+  void Work(const QDProgress& progress) {
+    progress_ = &progress;
+    ReadPresentRate();
     if (!line_->Open()) {
+      WarnOfSharedStations();
       for (QDDriverDevice* device : missing_) Warn(Reason::kNoLine, *device, true);
     } else if (has_own_line_ && !missing_.front()->CanSetBaudRate()) {
       Warn(Reason::kSilent, *missing_.front(), false);
     } else {
-      QDCarvix::Cfg setup;
-      has_fixed_rate_ = !IsSerial() && !converter_.GetCfg(setup, kConverterTimeOut);
-      ProbeFixedDevices();
+      SettleRate();
+      WarnOfSharedStations();
+      DropFixedDevices();
       ProbeDevices();
+      checked_ = !progress.Cancelled() || must_follow_;
+      if (!checked_) rate_ = former_rate_;
       SetRate(rate_, 0);
-      checked_ = true;
     }
     line_->Close();
     steps_ = 0;
@@ -145,26 +150,63 @@ class QDSetupCommSystem::QDSetupConnection {
     return HighestRate([&](int rate) { return stored == QDFormat(L"%d", rate); });
   }
 
-  // The configured speed; else that of the devices which cannot change theirs; else the highest
-  // that all can have. 0 when there is none. Generic devices alone leave the line as it is.
-  int ChooseBaudRate() const {
-    constexpr int kUsual = 19200;
-    int chosen = StoredRate(L"BaudRate");
-    if (chosen) return chosen;
-    if (std::ranges::all_of(missing_, HasOwnSpeed)) {
-      chosen = StoredRate(L"ComBaudRate");
-      return chosen ? chosen : kUsual;
+  // The configured speed, else the one that the line has now.
+  void ReadPresentRate() {
+    rate_ = StoredRate(L"BaudRate");
+    former_rate_ = StoredRate(L"ComBaudRate");
+    if (!IsSerial()) {
+      QDCarvix::Cfg setup;
+      has_fixed_rate_ = !converter_.GetCfg(setup, kConverterTimeOut);
+      former_rate_ = setup.baudRate;
     }
-    for (QDDriverDevice* device : missing_) {
-      if (device->CanSetBaudRate()) continue;
-      chosen = std::max(
-          chosen, HighestRate([&](int rate) { return device->CanBaudRateCommunicate(rate); }));
+    if (former_rate_ == 0) former_rate_ = rate_ != 0 ? rate_ : kUsualRate;
+    if (rate_ == 0) rate_ = former_rate_;
+    must_follow_ = rate_ != former_rate_;
+  }
+
+  bool CanHave(QDDriverDevice& device, int rate) const {
+    if (has_fixed_rate_) return rate == rate_;
+    return MayHaveAnySpeed(device) || device.CanBaudRateCommunicate(rate);
+  }
+
+  // Such a module gives a serial line its own speed for each of its turns.
+  bool BringsItsSpeed(const QDDriverDevice& device) const {
+    return IsSerial() && std::wstring_view(device.Class()) == driver_type::kFennick;
+  }
+  static int OnlyRate(QDDriverDevice& device) {
+    return HighestRate([&](int rate) { return device.CanBaudRateCommunicate(rate); });
+  }
+
+  // "Automatic" is the highest speed that all can have. But nobody can tell a fixed device another
+  // one: where such a one answers, the line stays, at the present speed before all others. Without
+  // a speed for all, the line is left as it is.
+  void SettleRate() {
+    if (StoredRate(L"BaudRate") != 0) return;
+    const auto suits_all = [this](int rate) {
+      return std::ranges::all_of(missing_, [&](QDDriverDevice* device) {
+        return BringsItsSpeed(*device) || CanHave(*device, rate);
+      });
+    };
+    const int highest = HighestRate(suits_all);
+    if (std::ranges::any_of(missing_, IsFixed)) {
+      std::vector<int> tries(kRounds, rate_);
+      std::ranges::copy_if(kRatesByLikelihood, std::back_inserter(tries),
+                           [&](int rate) { return rate != rate_ && suits_all(rate); });
+      for (const int rate : tries) {
+        SetRate(rate, kConverterSettles);
+        const auto answers = [&](QDDriverDevice* device) {
+          return IsFixed(device) && !BringsItsSpeed(*device) && CanHave(*device, rate) &&
+                 Answers(*device);
+        };
+        if (std::ranges::any_of(missing_, answers)) {
+          rate_ = rate;
+          return;
+        }
+      }
+      fixed_are_silent_ = true;
+      if (suits_all(rate_)) return;
     }
-    if (chosen) return chosen;
-    return HighestRate([&](int rate) {
-      return std::ranges::all_of(
-          missing_, [&](auto* device) { return device->CanBaudRateCommunicate(rate); });
-    });
+    if (highest != 0) rate_ = highest;
   }
 
   void SetRate(int rate, DWORD pause_after_change) {
@@ -178,7 +220,7 @@ class QDSetupCommSystem::QDSetupConnection {
   void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate) {
     owner_.AddWarning({reason, device.Id(), device.Name(),
                        QDMeridaneSetup::DriverIndex(device.Class()), parent_->Name(), rate_,
-                       can_set_rate});
+                       former_rate_, can_set_rate});
   }
 
   // One instrument would answer for both, so the search cannot tell.
@@ -192,35 +234,45 @@ class QDSetupCommSystem::QDSetupConnection {
     }
   }
 
-  // Those that cannot change their speed are asked once, at that which the line is to have.
-  void ProbeFixedDevices() {
-    if (std::ranges::all_of(missing_, &QDDriverDevice::CanSetBaudRate)) return;
-    SetRate(rate_, kConverterSettles);
+  bool Answers(QDDriverDevice& device) const {
+    return !progress_->Cancelled() && device.ReadVersion(*line_, true);
+  }
+
+  // Those whose speed is not set from here, and those that cannot have that of the line.
+  void DropFixedDevices() {
+    if (!IsSerial()) SetRate(rate_, kConverterSettles);
     std::erase_if(missing_, [this](QDDriverDevice* device) {
-      if (device->CanSetBaudRate()) return false;
-      if (!device->ReadVersion(*line_, true)) Warn(Reason::kSilent, *device, false);
+      const bool brings_its_speed = BringsItsSpeed(*device);
+      const int rate = brings_its_speed ? OnlyRate(*device) : rate_;
+      const bool can_have = CanHave(*device, rate);
+      if (can_have && !IsFixed(device)) return false;
+      if (IsSerial()) SetRate(rate, 0);
+      if (!can_have) {
+        Warn(Reason::kOtherSpeed, *device, false);
+      } else if ((fixed_are_silent_ && !brings_its_speed) ||
+                 !Attempt(kRounds, [&] { return Answers(*device); })) {
+        Warn(Reason::kSilent, *device, false);
+      }
       steps_ -= kMostTries;
       return true;
     });
   }
 
-  // The speeds to try: the settled one before and after each round through the others.
+  // The speeds to try: the settled one before and after each round through the others, of which the
+  // former one is the first.
   std::vector<int> Tries() const {
-    std::vector<int> tries;
-    for (int round = 0; round < kRounds; ++round) {
-      tries.push_back(rate_);
-      for (const int rate : kRatesByLikelihood) {
-        const auto takes = [&](QDDriverDevice* device) { return CanHave(*device, rate); };
-        if (rate != rate_ && std::ranges::any_of(missing_, takes)) tries.push_back(rate);
-      }
+    std::vector<int> others;
+    for (const int rate : kRatesByLikelihood) {
+      const auto takes = [&](QDDriverDevice* device) { return CanHave(*device, rate); };
+      if (rate == rate_ || std::ranges::none_of(missing_, takes)) continue;
+      others.insert(rate == former_rate_ ? others.begin() : others.end(), rate);
     }
-    tries.push_back(rate_);
+    std::vector<int> tries{rate_};
+    for (int round = 0; round < kRounds; ++round) {
+      tries.insert(tries.end(), others.begin(), others.end());
+      tries.push_back(rate_);
+    }
     return tries;
-  }
-
-  bool CanHave(QDDriverDevice& device, int rate) const {
-    return has_fixed_rate_ || HasOwnSpeed(&device) ? rate == rate_
-                                                   : device.CanBaudRateCommunicate(rate);
   }
 
   // Each model keeps its speed in its own way: another one that has the station must not be told.
@@ -234,26 +286,28 @@ class QDSetupCommSystem::QDSetupConnection {
 
   bool FindAndSwitch(QDDriverDevice& device, int rate) {
     if (!CanHave(device, rate) || !device.ReadVersion(*line_, true)) return false;
-    return rate == rate_ ||
-           (!IsAnotherModel(device) && device.SetupDeviceCommunications(*line_, -1, rate_));
+    if (rate == rate_) return true;
+    if (IsAnotherModel(device) || !device.SetupDeviceCommunications(*line_, -1, rate_))
+      return false;
+    return must_follow_ = true;
   }
 
   void ProbeDevices() {
     int tried = 0;
+    // Nobody is left behind at the former speed, which is the second to be tried.
+    const auto may_stop = [&] { return progress_->Cancelled() && !(must_follow_ && tried <= 1); };
     for (const int rate : Tries()) {
-      if (missing_.empty()) break;
+      if (missing_.empty() || may_stop()) break;
       Sleep(kBeforeTry);
       SetRate(rate, kConverterSettles);
       std::erase_if(missing_, [&](QDDriverDevice* device) {
-        const bool found = FindAndSwitch(*device, rate);
+        const bool found = !may_stop() && FindAndSwitch(*device, rate);
         steps_ -= found ? kMostTries - tried : 1;
         return found;
       });
       ++tried;
     }
-    for (const QDDriverDevice* device : missing_) {
-      Warn(Reason::kSilent, *device, !has_own_line_ && !HasOwnSpeed(device));
-    }
+    for (const QDDriverDevice* device : missing_) Warn(Reason::kSilent, *device, !has_own_line_);
   }
 
   QDSetupCommSystem& owner_;
@@ -265,7 +319,10 @@ class QDSetupCommSystem::QDSetupConnection {
   QDCarvix converter_;                    // of a line that is not serial
   bool has_fixed_rate_ = false;           // nobody reaches the converter's set-up
   std::vector<QDDriverDevice*> missing_;  // still to be found
-  int rate_ = 0;
+  int rate_ = 0, former_rate_ = 0;        // of the line
+  bool fixed_are_silent_ = false;         // at any speed that the line may have
+  bool must_follow_ = false;              // the line has left its former speed
+  const QDProgress* progress_ = nullptr;  // tells of a cancel
   bool checked_ = false;
   std::atomic<int> steps_{0};
 };
@@ -273,8 +330,9 @@ class QDSetupCommSystem::QDSetupConnection {
 QDSetupCommSystem::QDSetupCommSystem() = default;
 QDSetupCommSystem::~QDSetupCommSystem() = default;
 
-bool QDSetupCommSystem::LoadCfg(XmlNode* node) {
+bool QDSetupCommSystem::LoadCfg(XmlNode* node, const std::set<QDWString>* ids) {
   for (XmlNode* driver : ChildrenAt(node, L"", L"Device")) {
+    if (ids && !ids->contains(driver->Value(L"Id"))) continue;
     auto line = std::make_unique<QDSetupConnection>(*this, *driver);
     if (line->LoadCfg()) connections_.push_back(std::move(line));
   }
@@ -295,7 +353,8 @@ void QDSetupCommSystem::Start(QDProgress* progress) {
   std::vector<std::future<void>> workers;
   for (const auto& line : connections_) {
     try {
-      workers.push_back(std::async(std::launch::async, &QDSetupConnection::Work, line.get()));
+      workers.push_back(std::async(std::launch::async, &QDSetupConnection::Work, line.get(),
+                                   std::cref(*progress)));
     } catch (const std::system_error&) {
       LogLine(L"A line has not been checked: the system has no thread left\n");
     }

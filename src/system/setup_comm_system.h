@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "tools/progress.h"
@@ -15,24 +16,27 @@
 class QDSetupCommSystem {
  public:
   struct QDSetupConnectionWarning {
-    enum Reason { kSilent, kNoLine, kSharedStation };
+    enum Reason { kSilent, kNoLine, kSharedStation, kOtherSpeed };
 
     Reason reason;
     QDWString deviceId;
     QDWString deviceName;
     int driverIndex;  // in the catalogue
     QDWString connectionName;
-    int baudRate;
+    int baudRate;         // of the line
+    int formerBaudRate;   // until this check
     bool canSetBaudRate;  // true makes it an error, which another check may find gone
   };
 
   QDSetupCommSystem();
   virtual ~QDSetupCommSystem();
 
-  // Takes the lines of the node "CommSystem", which outlives Start. Always true.
-  bool LoadCfg(XmlNode* node);
+  // Takes the lines of the node "CommSystem", which outlives Start: all, or those of these ids.
+  // Always true.
+  bool LoadCfg(XmlNode* node, const std::set<QDWString>* ids = nullptr);
   // Checks all lines side by side. At the end this thread writes "ComBaudRate" into the nodes of
-  // the serial ones, and all ports are closed.
+  // the serial ones, and all ports are closed. After a cancel nobody is looked for any more, but
+  // who works on a line whose speed is being changed still gets the new one.
   void Start(QDProgress* progress);
   void Reset();
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <list>
 #include <set>
 
 #include "driversupport/converter_setup.h"
@@ -19,9 +20,13 @@ class PlantSetup : public testing::Test {
  protected:
   static std::string Device(const char* type, const char* name, int station,
                             const char* id = nullptr) {
+    const char* map =  // a generic device without one is not asked
+        "<variables><variable><id>A</id><name>A</name><type>NUMERIC</type><wr>READ</wr>"
+        "<initAddress>0</initAddress><registers>1</registers></variable></variables>";
     return Format(
-        "<ChildDevice><Id>%s</Id><Driver>%s</Driver><Name>%s</Name><StNum>%d</StNum></ChildDevice>",
-        id ? id : name, type, name, station);
+        "<ChildDevice><Id>%s</Id><Driver>%s</Driver><Name>%s</Name><StNum>%d</StNum>%s"
+        "</ChildDevice>",
+        id ? id : name, type, name, station, type == std::string_view("GMODBUS") ? map : "");
   }
   static std::string Line(const char* type, const char* name, const std::string& keys,
                           const std::string& devices) {
@@ -36,14 +41,17 @@ class PlantSetup : public testing::Test {
   }
   // "device line reason rate error"
   static std::multiset<std::string> Check(XmlDocument& system) {
-    QDSetupCommSystem checker;
     QDSilentProgress progress;
+    return Check(system, progress);
+  }
+  static std::multiset<std::string> Check(XmlDocument& system, QDProgress& progress) {
+    QDSetupCommSystem checker;
     checker.LoadCfg(system.Root());
     checker.Start(&progress);
     std::multiset<std::string> found;
     for (int i = 0; i < checker.WarningsSize(); ++i) {
       const auto& warning = *checker.Warning(i);
-      const wchar_t* reasons[] = {L"silent", L"no line", L"shared"};
+      const wchar_t* reasons[] = {L"silent", L"no line", L"shared", L"other speed"};
       found.insert(WideToUtf8(Format(L"%s %s %s %d %d", warning.deviceName.Text(),
                                      warning.connectionName.Text(), reasons[warning.reason],
                                      warning.baudRate, warning.canSetBaudRate)));
@@ -131,17 +139,121 @@ TEST_F(PlantSetup, LeavesTheSpeedOfALineWithGenericDevicesAndTellsWhoHasAnother)
   plc.Misbehave(at(19200)), slow.Misbehave(at(9600));
   std::filesystem::create_directories(root_.Path() + "/serial");
   ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
-  const auto generic = [](const char* name, int station) {
-    std::string device = Device("GMODBUS", name, station);
-    return device.insert(device.rfind("</ChildDevice>"),
-                         "<variables><variable><id>A</id><name>A</name><type>NUMERIC</type>"
-                         "<wr>READ</wr><initAddress>0</initAddress><registers>1</registers>"
-                         "</variable></variables>");
-  };
   XmlDocument system = System(Line("COM_RS", "Bus", "<Port>3</Port><BaudRate>AUTO</BaudRate>",
-                                   generic("Plc", 1) + generic("Slow", 2)));
+                                   Device("GMODBUS", "Plc", 1) + Device("GMODBUS", "Slow", 2)));
   EXPECT_EQ(Check(system), std::multiset<std::string>({"Slow Bus silent 19200 0"}));
   EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"19200");
+}
+
+// Each device works at its speed, and is added to a line that has one or is new.
+TEST_F(PlantSetup, SilencesNobodyWhoWorksForAnotherOne) {
+  struct Instrument {
+    const char* type;
+    int speed;  // 0: it is off
+  };
+  const struct {
+    std::vector<Instrument> devices;
+    int before, after;  // the line's speed
+    const char* found = nullptr;
+  } cases[] = {
+      {{{"Varrow", 9600}}, 0, 9600},
+      {{{"Wendra", 4800}}, 0, 4800},
+      {{{"Tamrik", 9600}, {"Varrow", 9600}}, 9600, 9600},
+      {{{"Eskel", 19200}, {"Brannoc", 19200}}, 19200, 19200},
+      {{{"Eskel", 9600}, {"Varrow", 0}}, 9600, 9600, "Varrow %d Bus silent 9600 0"},
+      {{{"Varrow", 9600}, {"Morvath", 19200}}, 9600, 9600, "Morvath %d Bus silent 9600 0"},
+      {{{"Tamrik", 9600}, {"Dovrin", 19200}}, 9600, 9600, "Dovrin %d Bus other speed 9600 0"},
+      {{{"Dovrin", 19200}, {"Tamrik", 9600}}, 0, 19200, "Tamrik %d Bus other speed 19200 0"},
+      {{{"Tamrik", 9600}, {"Fennick", 19200}}, 9600, 9600},  // it brings its speed along
+      {{{"Eskel", 19200}, {"CO", 19200}}, 19200, 19200},
+      {{{"Arvel", 19200}, {"GMODBUS", 19200}}, 19200, 19200},
+      {{{"Arvel", 9600}, {"GMODBUS", 9600}}, 0, 9600},
+  };
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  std::list<SimulatedModbusUnit> units;
+  std::list<SimulatedLine> lines;
+  std::string drivers;
+  std::multiset<std::string> expected;
+  for (const auto& c : cases) {
+    SimulatedLine& line = lines.emplace_back(kModbusRtu);
+    const int port = static_cast<int>(lines.size());
+    std::string devices;
+    for (int station = 0; const auto& [type, speed] : c.devices) {
+      devices += Device(type, Format("%s %d", type, port).c_str(), ++station);
+      line.Add(units.emplace_back(station));
+      units.back().Misbehave([&line, speed] {
+        return std::pair(line.Speed() == speed ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent,
+                         0);
+      });
+    }
+    ASSERT_TRUE(line.OpenTerminal(Format("%s/serial/COM%d", root_.Path(), port)));
+    drivers +=
+        Line("COM_RS", "Bus",
+             Format("<Port>%d</Port><ComBaudRate>%d</ComBaudRate>", port, c.before), devices);
+    if (c.found) expected.insert(Format(c.found, port));
+  }
+  XmlDocument system = System(drivers);
+  EXPECT_EQ(Check(system), expected);
+  for (int i = 0; i < std::ssize(cases); ++i) {
+    EXPECT_TRUE(HasNumber(*ChildrenAt(system.Root(), L"")[i], L"ComBaudRate", cases[i].after))
+        << "line " << i + 1;
+  }
+}
+
+TEST_F(PlantSetup, ACancelLeavesNobodyBehindAtTheFormerSpeed) {
+  struct Cancel : QDSilentProgress {
+    explicit Cancel(std::function<bool()> asked) : asked_(std::move(asked)) {}
+    bool Cancelled() const override { return asked_(); }
+    const std::function<bool()> asked_;
+  };
+  SimulatedModbusUnit first(1), second(2), off(3);
+  SimulatedLine line(kModbusRtu);
+  off.Misbehave(SimulatedUnit::kSilent);
+  line.Add(off);
+  const auto rate_code = [](const SimulatedModbusUnit& meter) {
+    return meter.Get(meter.kHoldingRegisters, 1001);
+  };
+  for (SimulatedModbusUnit* meter : {&first, &second}) {
+    meter->Set32(meter->kInputRegisters, 10000, 1'010'000'000);
+    meter->Misbehave([&line] {
+      return std::pair(line.Speed() == 19200 ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent, 0);
+    });
+    line.Add(*meter);
+  }
+  std::filesystem::create_directories(root_.Path() + "/serial");
+  ASSERT_TRUE(line.OpenTerminal(root_.Path() + "/serial/COM3"));
+  XmlDocument system = System(
+      Line("COM_RS", "Bus", "<Port>3</Port><ComBaudRate>19200</ComBaudRate>",
+           Device("Sorvan", "A", 1) + Device("Sorvan", "B", 2) + Device("Tamrik", "Off", 3)));
+  Cancel at_once([] { return true; });
+  Check(system, at_once);
+  EXPECT_EQ(first.Requests() + second.Requests() + off.Requests(), 0);
+  EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"19200");
+
+  Cancel halfway([&] { return rate_code(first) != 0; });
+  Check(system, halfway);
+  EXPECT_EQ(rate_code(first), rate_code(second));
+  EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"9600");
+  EXPECT_LE(off.Requests(), 2);
+}
+
+TEST_F(PlantSetup, KnowsWhichLinesWereRewired) {
+  const auto device = [](const char* name, int station, const char* more) {
+    return Format("<ChildDevice><Id>%d</Id><Name>%s</Name><StNum>%d</StNum>%s</ChildDevice>",
+                  station, name, station, more);
+  };
+  const auto line = [](int id, const char* more, const std::string& devices) {
+    return Format("<Device><Id>%d</Id>%s<ChildDevices>%s</ChildDevices></Device>", id, more,
+                  devices);
+  };
+  const XmlDocument before = System(line(1, "", device("A", 1, "")) + line(2, "", "") +
+                                    line(3, "<BaudRate>AUTO</BaudRate>", "") + line(4, "", ""));
+  XmlDocument after =
+      System(line(1, "<Name>Cellar</Name>", device("B", 1, "<Description>Pump</Description>")) +
+             line(2, "", device("New", 2, "")) + line(3, "<BaudRate>9600</BaudRate>", "") +
+             line(5, "", ""));
+  NoteRenamedDevices(before.Root(), after.Root());
+  EXPECT_EQ(RewiredLines(before.Root(), after.Root()), std::set<QDWString>({L"2", L"3", L"5"}));
 }
 
 TEST_F(PlantSetup, SetsEachSensorOfAGroupToTheSpeedOfTheLine) {

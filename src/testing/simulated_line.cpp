@@ -89,10 +89,16 @@ int SimulatedLine::Speed() const {
   termios settings{};
   tcgetattr(terminal_end_, &settings);
   switch (cfgetospeed(&settings)) {
+    case B4800:
+      return 4800;
     case B9600:
       return 9600;
     case B19200:
       return 19200;
+    case B38400:
+      return 38400;
+    case B57600:
+      return 57600;
     case B115200:
       return 115200;
     default:
