@@ -50,6 +50,7 @@ bool QDConverterForm::InitializeSearchCarvix() {
     progress.SetWindowText(QDLoadString(857));
     written = WriteConverter(converter, use.mode, *wanted);
     progress.SetPos(2);
+    if (written) converter.AwaitRestart(kConverterTimeOut);  // the check of its line comes next
     return true;
   });
   if (!written) AfxMessageBox(858_text, MB_OK, this);

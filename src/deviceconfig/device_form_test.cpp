@@ -321,6 +321,19 @@ TEST_F(ConverterForms, SetTheConverterUpForItsKindOfConnection) {
   }
 }
 
+TEST_F(ConverterForms, WaitForAConverterThatRestarts) {
+  Install();
+  enum { kRead = 1, kWritten, kRestarting, kBack };
+  converter_->Unit().Misbehave([asked = 0]() mutable {
+    return std::pair(++asked == kRestarting ? SimulatedUnit::kSilent : SimulatedUnit::kHealthy, 0);
+  });
+  const int asked = converter_->Unit().Requests();
+  ui::Script script(60000);
+  script.On<QDDlgConnectionCarvixCfg>(Enters(Reaching()));
+  EXPECT_TRUE(EditParent(New(L"COM_UDP")));
+  EXPECT_EQ(converter_->Unit().Requests(), asked + kBack);
+}
+
 TEST_F(ConverterForms, FollowTheConverterToItsNewAddress) {
   Install();
   ui::Script script;
