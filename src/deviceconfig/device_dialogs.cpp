@@ -53,18 +53,22 @@ bool AnswersAt(int station, QDDriverConnection& line, XmlDocument node) {
   return answers;
 }
 
-// Finds a device on a line of its own, and gives it that station number if it has another.
-bool SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
+// Finds a device on a line of its own, and gives it that station number if it has another. Returns
+// its speed, or 0.
+int SearchOwnLine(QDProgress& progress, const XmlNode& probe, int station) {
   const TrialDriver<QDDriver> driver = NewTrialParent(probe);
   auto* device = dynamic_cast<QDDriverDevice*>(driver.get());
   QDDriverConnection* line = LineBelow(driver.get());
-  if (!device || !line || !line->Open()) return false;
+  if (!device || !line || !line->Open()) return 0;
   std::vector<int> rates;
   for (const int rate : kSearchRates) {
     if (device->CanBaudRateCommunicate(rate)) rates.push_back(rate);
   }
-  return SearchAtRates(progress, *line, rates, [&] { return device->ReadVersion(*line, false); }) &&
-         (HasNumber(probe, L"StNum", station) || GiveNumber(*device, *line, station));
+  const int rate =
+      SearchAtRates(progress, *line, rates, [&] { return device->ReadVersion(*line, false); });
+  const bool has_number =
+      rate != 0 && (HasNumber(probe, L"StNum", station) || GiveNumber(*device, *line, station));
+  return has_number ? rate : 0;
 }
 
 }  // namespace
@@ -206,9 +210,15 @@ bool QDDlgRSDeviceCfg::Verify() {
   probe.Root()->SetValue(L"Port", TypedNumber(L"Port"));
   const int station = TypedNumber(L"StNum");
   const auto search = [&](QDProgress& progress) {
-    return SearchOwnLine(progress, *probe.Root(), station);
+    found_rate_ = SearchOwnLine(progress, *probe.Root(), station);
+    return found_rate_ != 0;
   };
   return RunSearch(false, search) || AskToKeep();
+}
+
+void QDDlgRSDeviceCfg::Store() {
+  QDDeviceForm::Store();
+  if (found_rate_ != 0) Node().SetValue(L"ComBaudRate", found_rate_);
 }
 
 QDDlgXportDeviceCfg::QDDlgXportDeviceCfg(CWnd* parent, XmlNode* device, XmlNode* root)

@@ -71,8 +71,12 @@ class QDDlgRSDeviceCfg : public QDDeviceForm {
 
   bool IsValid() override;
   bool Verify() override;
+  void Store() override;
   // The checks of a model's own rows, after that of the station number.
   virtual bool CheckOwnRows() { return true; }
+
+ private:
+  int found_rate_ = 0;  // at which the device was found; the line's, unless one is chosen
 };
 
 // A device on the network, with a converter inside it.

@@ -154,6 +154,17 @@ TEST_F(MorvathForms, AMeterOnItsOwnPortIsGivenItsNewNumber) {
   EXPECT_EQ(KeyOf(Named(L"Mains")), "42");
 }
 
+TEST_F(MorvathForms, AMeterOnItsOwnPortKeepsTheSpeedAtWhichItWasFound) {
+  meter_.Misbehave([this] {
+    return std::pair(line_.Speed() == 9600 ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent, 0);
+  });
+  PlugIn(line_, "COM4");
+  Script script(60000);
+  script.On<Serial>(Enters({{kOwnName, L"Mains"}, {kOwnStation, L"3"}, {kPort, L"4"}}));
+  ASSERT_TRUE(EditParentDriver(nullptr, New(L"MorvathRS", L"RS"), Root()));
+  EXPECT_EQ(new_.Value(L"ComBaudRate"), L"9600");
+}
+
 TEST_F(MorvathForms, AMeterBehindAConverterIsStoredInTheComputersZone) {
   ASSERT_TRUE(SetLocalTimeZone("Europe/Brussels"));
   Script script;
