@@ -3,10 +3,12 @@
 #include "platform/ui/dialog.h"
 #include "tools/xml/xml_document.h"
 
-// The extra reply time of a connection, and its speed where it has one. OK writes the node at once,
-// however the dialog that opened this one ends.
+// The extra reply time of a connection, and its speed where it has one. OK writes the node at once:
+// the dialog that opened this one takes it back if it is cancelled.
 class QDDlgConnectionAdvancedCfg : public CDialog {
  public:
+  static constexpr const wchar_t* kKeys[] = {L"TimeOut", L"BaudRate"};  // that it writes
+
   QDDlgConnectionAdvancedCfg(CWnd* parent, XmlNode* node);
 
   bool OnInitDialog() override;

@@ -196,7 +196,20 @@ void QDDeviceForm::KeepHexadecimalDigits(int id) {
   edit.SetSel(caret, caret);
 }
 
-void QDDeviceForm::OnAdvancedCfg() { QDDlgConnectionAdvancedCfg(this, node_).DoModal(); }
+void QDDeviceForm::OnAdvancedCfg() {
+  if (!before_advanced_.IsOK()) before_advanced_ = XmlDocument(*node_);
+  QDDlgConnectionAdvancedCfg(this, node_).DoModal();
+}
+
+void QDDeviceForm::OnCancel() {
+  if (before_advanced_.IsOK()) {
+    for (const wchar_t* key : QDDlgConnectionAdvancedCfg::kKeys) {
+      const XmlNode* value = before_advanced_.Node(key);
+      value ? node_->SetValue(key, value->Value()) : void(node_->Erase(key));
+    }
+  }
+  CDialog::OnCancel();
+}
 
 void QDDeviceForm::OnOK() {
   UpdateData();

@@ -97,6 +97,7 @@ class QDDeviceForm : private FormControls, public CDialog {
  public:
   bool OnInitDialog() override;
   void OnOK() override;
+  void OnCancel() override;
 
  protected:
   // `system` is the node "CommSystem", or null. Both stay the caller's.
@@ -171,4 +172,5 @@ class QDDeviceForm : private FormControls, public CDialog {
   XmlNode* const node_;
   const XmlNode* const system_;
   const bool modifying_;
+  XmlDocument before_advanced_;  // the node before "Advanced settings", which writes into it
 };

@@ -112,6 +112,14 @@ TEST_F(DeviceForms, KeepAConnectionWithItsAdvancedSettings) {
   EXPECT_TRUE(EditParent(New(L"COM_GMBTCP")));
   EXPECT_EQ(new_.Value(L"Socket"), L"502");
   EXPECT_FALSE(EditParent(New(L"Wendra")));  // is never at the top
+
+  // Cancelled, they stay as they were.
+  script.On<QDDlgConnectionRSCfg>(Clicks(kAdvanced))
+      .On<QDDlgConnectionAdvancedCfg>(Enters({{5501, L"70"}}))
+      .On<QDDlgConnectionRSCfg>(Clicks(IDCANCEL));
+  const std::string before = XmlOf(Named(L"BUS"));
+  EXPECT_FALSE(EditParent(Named(L"BUS")));
+  EXPECT_EQ(XmlOf(Named(L"BUS")), before);
 }
 
 TEST_F(DeviceForms, SearchADeviceAndAskWhenItIsNotFound) {
