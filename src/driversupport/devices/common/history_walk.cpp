@@ -1,6 +1,8 @@
 #include "driversupport/devices/common/history_walk.h"
 
 #include "driversupport/logged/month_files.h"
+#include "platform/system/storage/files.h"
+#include "tools/format.h"
 
 std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDriver& device) {
   std::vector<WantedVariable> wanted;
@@ -20,7 +22,13 @@ std::vector<WantedVariable> WantedVariables(const QDLoggerInfo& info, const QDDr
 QDDateTime OpenNewestMonth(const QDDriverDevice& device, QDStdFile& file) {
   // Goes back far, as an instrument may have been away for years.
   constexpr int kMonths = 20 * 12;
+  int missing_year = 0;  // it has no folder
   return NewestMonth(QDDateTime::UTC(), kMonths, [&](const QDDateTime& month) {
-    return file.Open(device.FilePath(month, QDDriverDevice::kFileStd), true);
+    if (month.Year() == missing_year) return false;
+    const QDWString path = device.FilePath(month, QDDriverDevice::kFileStd);
+    if (file.Open(path, true)) return true;
+    const std::wstring year = Format(L"%s%04d", device.STDPath(), month.Year());
+    if (_waccess(year.c_str(), 0) != 0) missing_year = month.Year();
+    return false;
   });
 }
