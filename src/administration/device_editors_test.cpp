@@ -6,6 +6,7 @@
 #include "administration/line_warnings_dialog.h"
 #include "administration/list_testing.h"
 #include "deviceconfig/device_dialogs.h"
+#include "deviceconfig/dialog_table.h"
 #include "deviceconfig/setup_testing.h"
 #include "tools/format.h"
 #include "tools/texts/string_table.h"
@@ -202,6 +203,46 @@ TEST_F(DeviceEditors, MoveADeviceWhereItFits) {
   EXPECT_FALSE(CanMoveDevices({Named(L"A"), Named(L"B")}, *Named(L"Park")));
   EXPECT_FALSE(CanMoveDevices({Named(L"C")}, *Named(L"Park")));
   EXPECT_TRUE(CanMoveDevices({Named(L"D")}, *Named(L"Bus")));
+}
+
+TEST_F(DeviceEditors, AskForWhatADeviceTellsNotOverModbusTcp) {
+  struct Own : QDDlgChildDeviceCfg {
+    using QDDlgChildDeviceCfg::QDDlgChildDeviceCfg;
+    bool AsksForSettings() const override { return true; }
+    bool GetModbusTCPCfg(XmlNode* device) override {
+      device->SetValue(L"Scale", L"HIGH");
+      return true;
+    }
+  };
+  SetChildDialog<Own>(L"Bosk");
+  Configure(Parent("COM_RS", "Bus", "<Port>3</Port>",
+                   Driver("ChildDevice", "Morvath", "Mains",
+                          "<StNum>1</StNum><DownloadIEC>T</DownloadIEC>") +
+                       Child("Bosk", "Oven", 2)) +
+            Parent("COM_GMBTCP", "Net", "<Address>127.0.0.1</Address><Socket>1</Socket>"));
+  const auto drag = [](ui::User& user) {
+    Drag(user, kChildren, RowPoint(user, kChildren, 0), kParents, RowPoint(user, kParents, 1));
+  };
+  ui::Script script;
+  script
+      .On<QDDlgDeviceSystemCfg>([&](ui::User& user) {
+        drag(user);
+        EXPECT_EQ(Rows(user, kChildren), "Oven Bosk|");
+        drag(user);
+      })
+      .On<Own>(Clicks(IDCANCEL))
+      .On<QDDlgDeviceSystemCfg>([&](ui::User& user) {
+        EXPECT_EQ(Rows(user, kChildren), "Oven Bosk|");
+        drag(user);
+      })
+      .On<Own>(Clicks(IDOK))
+      .On<QDDlgDeviceSystemCfg>([](ui::User& user) {
+        EXPECT_EQ(Rows(user, kChildren), "");
+        user.Click(IDOK);
+      });
+  EXPECT_EQ(EditSystem(), IDOK);
+  EXPECT_EQ(Named(L"Mains")->Value(L"DownloadIEC"), L"F");
+  EXPECT_EQ(Named(L"Oven")->Value(L"Scale"), L"HIGH");
 }
 
 TEST_F(DeviceEditors, EscapeAsksBeforeItLosesChanges) {

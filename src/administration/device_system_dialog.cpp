@@ -208,6 +208,11 @@ void QDDlgDeviceSystemCfg::OnDragChildren() {
     return takes;
   };
   const auto drop = [this, source, devices](bool) {
+    const auto has_settings = [this](XmlNode* device) {
+      return !NeedsSettings(*device, *drop_target_) ||
+             EditChildDriver(this, device, drop_target_, root_);
+    };
+    if (!std::ranges::all_of(devices, has_settings)) return;
     MoveDevices(devices, *source, *drop_target_);
     ChildrenChanged(nullptr);
   };

@@ -116,9 +116,17 @@ bool CanMoveDevices(const std::vector<XmlNode*>& devices, const XmlNode& target)
   return true;
 }
 
+bool NeedsSettings(const XmlNode& device, const XmlNode& target) {
+  const QDWString type = DriverTypeOf(device);
+  return (type == driver_type::kDunmar || type == driver_type::kBosk) && !device.Node(L"Scale") &&
+         SpeaksModbusTcp(target);
+}
+
 void MoveDevices(const std::vector<XmlNode*>& devices, XmlNode& source, XmlNode& target) {
+  constexpr wchar_t kDownload[] = L"DownloadIEC";  // of files, in a protocol of their own
   for (XmlNode* device : devices) {
-    AppendCopy(NodeOrNew(target, L"ChildDevices"), *device);
+    XmlNode& moved = AppendCopy(NodeOrNew(target, L"ChildDevices"), *device);
+    if (moved.Node(kDownload) && SpeaksModbusTcp(target)) SetFlag(moved, kDownload, false);
     source.Node(L"ChildDevices")->RemoveChild(device);
   }
 }

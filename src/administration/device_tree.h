@@ -32,5 +32,8 @@ int CountChildren(const XmlNode& parent_driver, const wchar_t* type);
 // Whether devices of one parent may all be moved below another: it takes their types, has their
 // station numbers free, and has room on its bus.
 bool CanMoveDevices(const std::vector<XmlNode*>& devices, const XmlNode& target);
+// Whether below that target the program must be told settings that the device tells elsewhere: its
+// dialog there asks for them.
+bool NeedsSettings(const XmlNode& device, const XmlNode& target);
 // They keep their ids; the nodes given are gone afterwards.
 void MoveDevices(const std::vector<XmlNode*>& devices, XmlNode& source, XmlNode& target);
