@@ -144,7 +144,9 @@ void QDDlgDeviceSystemCfg::OnAddParent() {
 
 void QDDlgDeviceSystemCfg::OnModifyParent() {
   XmlNode* parent = SelectedParent();
-  if (EditParentDriver(this, parent, root_)) ParentsChanged(parent);
+  if (!EditParentDriver(this, parent, root_)) return;
+  confirmed_lines_.insert(parent->Value(L"Id"));
+  ParentsChanged(parent);
 }
 
 bool QDDlgDeviceSystemCfg::AskToRemove(int list, const QDWString& rest) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "administration/lists_dialog.h"
 #include "toolsmfc/keeps_changes.h"
 
@@ -12,6 +14,10 @@ class QDDlgDeviceSystemCfg : public KeepsChanges<QDListsDialog> {
   QDDlgDeviceSystemCfg(CWnd* parent, XmlNode* root, const wchar_t* selected = L"");
 
   bool OnInitDialog() override;
+
+  // The ids of the drivers at the top whose dialog was left with OK: who does so wants the line to
+  // be checked, whatever has changed.
+  const std::set<QDWString>& ConfirmedLines() const { return confirmed_lines_; }
 
  private:
   bool HasChanges() const override { return IsModified(); }
@@ -38,4 +44,5 @@ class QDDlgDeviceSystemCfg : public KeepsChanges<QDListsDialog> {
   XmlNode* const root_;
   const QDWString selected_;
   XmlNode* drop_target_ = nullptr;
+  std::set<QDWString> confirmed_lines_;
 };

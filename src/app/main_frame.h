@@ -191,7 +191,8 @@ class CMainFrame : public CFrameWnd {
   // Run an editor on a copy of the whole configuration; true when it has changed and is saved.
   bool EditDevices(const QDWString& selected);
   bool ChangeDevices(const std::function<int(XmlNode& root)>& editor);
-  // Returns the id of the device that the user wants to be led to, or nothing.
+  // Checks the lines that were changed. Returns the id of the device that the user wants to be led
+  // to, or nothing.
   QDWString CheckCommSystem();
   void CheckAndReload(int text_id);
 
@@ -241,6 +242,7 @@ class CMainFrame : public CFrameWnd {
   std::map<ViewKind, DocumentMenu> document_menus_;
   std::vector<CMenu> edit_mode_popups_;  // grey in run mode
   QDWString pointed_document_;           // while the small menu of its item is open
+  std::set<QDWString> changed_lines_;    // by id; until they have been checked
   Tray tray_ = kOutsideTray;
   std::map<std::wstring, FailedProgram> failed_programs_;
   bool has_place_ = false;

@@ -6,7 +6,6 @@
 #include "app/main_frame.h"
 #include "core/main_cfg.h"
 #include "core/ui/edited_document.h"
-#include "core/ui/wait_behind.h"
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
@@ -14,6 +13,7 @@
 #include "systemevents/system_events_server.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
+#include "toolsmfc/progress_dialogs.h"
 
 namespace {
 
@@ -39,8 +39,16 @@ void CMainFrame::OfferWizard() {
 }
 
 bool CMainFrame::EditDevices(const QDWString& selected) {
-  return ChangeDevices(
-      [&](XmlNode& root) { return QDDlgDeviceSystemCfg(this, &root, selected).DoModal(); });
+  std::set<QDWString> confirmed;
+  const auto edit = [&](XmlNode& root) {
+    QDDlgDeviceSystemCfg editor(this, &root, selected);
+    const int answer = editor.DoModal();
+    confirmed = editor.ConfirmedLines();
+    return answer;
+  };
+  if (!ChangeDevices(edit)) return false;
+  changed_lines_.merge(confirmed);
+  return true;
 }
 
 bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) {
@@ -48,10 +56,12 @@ bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) 
   bool has_tried = false;
   const auto note_names = [&](const XmlNode& before, XmlNode& after) {
     has_tried = true;
+    changed_lines_.merge(RewiredLines(before.Node(L"CommSystem"), after.Node(L"CommSystem")));
     SettleDevicePasts(before, after);
     NoteRenamedDevices(before.Node(L"CommSystem"), after.Node(L"CommSystem"));
   };
   if (!EditAndSave(this, QDMainCfg::Get(), L"", editor, note_names)) {
+    changed_lines_.clear();
     if (has_tried) OnViewRefresh();  // what the view holds of the configuration is gone
     return false;
   }
@@ -65,15 +75,19 @@ QDWString CMainFrame::CheckCommSystem() {
   for (;;) {
     XmlDocument lines(*configuration.Node(L"CommSystem"));  // the checker's thread writes into it
     QDSetupCommSystem checker;
-    checker.LoadCfg(lines.Root());
-    const auto check = [&](QDProgress& progress) { return checker.Start(&progress), true; };
-    WaitBehind(this, QDLoadString(33850), check, true);
+    checker.LoadCfg(lines.Root(), &changed_lines_);
+    CDlgProgress dialog(this);
+    dialog.Setup(QDMeridaneSetup::Get().ProgramName(), QDLoadString(33850), QDLoadString(32037),
+                 true);
+    dialog.SetButtonText(QDLoadString(312));
+    const bool is_checked =
+        RunJob(dialog, [&](CDlgProgress& progress) { return checker.Start(&progress), true; });
     if (checker.HasNewRates()) {
       *configuration.Node(L"CommSystem") = *lines.Root();
       // The devices are saved already, and must be reloaded whatever becomes of their speeds.
       if (!SaveEdited(this, configuration)) configuration.SetDirty(false);
     }
-    if (checker.WarningsSize() == 0) return {};
+    if (!is_checked || checker.WarningsSize() == 0) return {};
     QDDlgSetupCommSystemWarnings warnings(this, &checker);
     if (warnings.DoModal() != IDOK) return warnings.ChosenDevice();
   }
@@ -85,6 +99,7 @@ void CMainFrame::CheckAndReload(int text_id) {
   SetView(nullptr);
   for (QDWString device; !(device = CheckCommSystem()).IsEmpty() && EditDevices(device);) {
   }
+  changed_lines_.clear();
   if (ReloadAll(text_id)) return;
   StartCommSystem();
   OnViewRefresh();

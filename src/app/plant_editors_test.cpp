@@ -161,6 +161,13 @@ TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
       .On<QDDlgDeviceSystemCfg>(
           [](ui::User& user) { user.Pick(kParents, 1), user.DoubleClick(kChildren, 0); })
       .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Pump"}}))
+      .On<QDDlgDeviceSystemCfg>(Clicks(IDOK));
+  Choose(kDevicesCommand);  // a new name is no reason to look for the devices
+  EXPECT_EQ(CountInDiary(kDevicesChanged), 1);
+  script_
+      .On<QDDlgDeviceSystemCfg>(
+          [](ui::User& user) { user.Pick(kParents, 1), user.DoubleClick(kParents, 1); })
+      .On<QDDlgConnectionRSCfg>(Clicks(IDOK))  // to have it checked
       .On<QDDlgDeviceSystemCfg>(Clicks(IDOK))
       .On<QDDlgSetupCommSystemWarnings>(Clicks(IDOK))  // checks again
       .On<QDDlgSetupCommSystemWarnings>([](ui::User& user) {
@@ -175,7 +182,7 @@ TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
   Choose(kDevicesCommand);
   EXPECT_TRUE(HasHistory(L"Pump") && HasVoltage("Pump"));
   EXPECT_EQ(Saved().Value(L"CommSystem/Device?Name=A?/ChildDevices/ChildDevice/Id"), L"id Meter");
-  EXPECT_EQ(CountInDiary(kDevicesChanged), 2);
+  EXPECT_EQ(CountInDiary(kDevicesChanged), 3);
 }
 
 TEST_F(PlantEditors, GroupsAreSavedAndNoted) {
