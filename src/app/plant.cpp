@@ -43,8 +43,8 @@ void Plant::StopServices() {
 }
 
 QDWString Plant::Reload(Change change) {
-  StopServices();
   StopHttpServer();
+  StopServices();
   QDWString problem;
   LoadConfiguration(&problem);
   QDMeridaneSetup& setup = QDMeridaneSetup::Get();
@@ -57,6 +57,7 @@ QDWString Plant::Reload(Change change) {
 }
 
 void Plant::StopAll() {
+  StopHttpServer();
   StopServices();
   if (QDEventServer::instance) QDEventServer::instance->MailQueue().Stop();
   StopDevices();

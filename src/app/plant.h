@@ -27,11 +27,12 @@ class Plant {
   void StopDevices();
   // In run mode, else nothing.
   void StartServices();
-  // Stops everything and reads the configuration anew, for the mode of QDMeridaneSetup. Returns
-  // what the user must know of damaged files, or nothing.
+  // Stops all but the devices and reads the configuration anew, for the mode of QDMeridaneSetup.
+  // Returns what the user must know of damaged files, or nothing.
   QDWString Reload(Change change);
-  // For the end of the program. The alarms stop before the devices: what they have forced by then
-  // is still sent, or told and kept.
+  // For the end of the program. The web server stops first: reports then end what they compute for
+  // viewers, and the alarms need not wait for that. The alarms stop before the devices: what they
+  // have forced by then is still sent, or told and kept.
   void StopAll();
 
  private:
