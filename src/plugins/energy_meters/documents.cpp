@@ -123,14 +123,21 @@ class QDViewXmlCreatorSorvan : public EnergyMeterScreen {
     return any ? cells : Piece();
   }
 
+  // With tariffs, the energies of some directions have no total.
+  std::optional<FoundVariable> FindEnergy(int energy, Direction direction) const {
+    std::optional<FoundVariable> found = Find(EnergyCode(energy, direction, kTotalColumn));
+    for (int column = kPartialColumn; !found && column < kMeterColumns; ++column) {
+      found = Find(EnergyCode(energy, direction, column));
+    }
+    return found;
+  }
+
   Piece CreateLabelColumn(Direction direction) const {
     constexpr int kBesideHeadings = -11;  // millimetres
     Vertical labels{marker_height_, kBesideHeadings};
     for (int i = 0; i < kEnergies; ++i) {
       QDText label = TextId(kEnergyLabels[i]);
-      if (const auto total = Find(EnergyCode(i, direction, kTotalColumn))) {
-        label = WithUnitPieces(label, *total);
-      }
+      if (const auto energy = FindEnergy(i, direction)) label = WithUnitPieces(label, *energy);
       if (i > 0) labels.Add({kGap, 50});
       labels.Add({{kLabelLine, Label(label, kLabelFont)}});
     }

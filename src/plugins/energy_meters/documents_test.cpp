@@ -38,6 +38,13 @@ TEST(SorvanScreen, MarksTheColumnOfTheTariffThatCounts) {
                "20:V[-3 -5 -2 -4:label(#32944) -3 -4:value(PAE) ", "33:H[100:box(#571 "});
 }
 
+TEST(SorvanScreen, HasUnitsAlsoWithoutATotal) {
+  const MeterPlant plant(kSorvan, {{MeterPlant::kWorkingMode, 1}, {MeterPlant::kQuadrants, 0}});
+  const XmlDocument screen = ScreenOf(plant.Driver());
+  EXPECT_EQ(ControlOf(screen, L"NAE"), nullptr);
+  ExpectParts(screen, {"box(#181 -  #32270 H[-3 15:V[-5 -12 -4:label(#129 ( kWh )) "});
+}
+
 TEST(SorvanScreen, ShowsEachInputAsItIsUsed) {
   const MeterPlant plant(kSorvan, {{1122, 1}});
   ExpectParts(ScreenOf(plant.Driver()),
