@@ -51,6 +51,24 @@ TEST(EveryPlugin, GivesTheSameForAllTypesOfAModel) {
   });
 }
 
+// Of a device that is silent nothing is known.
+TEST(EveryPlugin, NamesNoStateWithoutAValue) {
+  PluginPlant plant(driver_type::kTamrik);
+  ForEachTypeWithDocuments([](QDDriver& driver) {
+    const XmlDocument screen = ScreenOf(driver);
+    if (!screen.IsOK()) return;
+    for (const XmlNode* control : All(*screen.Root(), L"valueCondition")) {
+      if (All(*control, L"variable").empty()) continue;  // a notice
+      for (const XmlNode* condition : All(*control, L"condition")) {
+        if (condition->Node(L"variable")) continue;
+        for (const XmlNode* text : All(*condition, L"textId")) {
+          EXPECT_STREQ(text->Value(), L"IDS_33989") << "other than \"Unknown\"";
+        }
+      }
+    }
+  });
+}
+
 TEST(Documents, AreAskedForByManyThreadsWhileTheConfigurationChanges) {
   PluginPlant plant(driver_type::kTamrik);
   plant.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000);

@@ -55,21 +55,26 @@ constexpr std::pair<SensorStatus, int> kSensorStates[] = {
     {kAtRest, 34653_text}, {kSilent, 34655_text}, {kFault, 34654_text},
     {kExt1, 34612_text},   {kExt2, 34613_text},   {kAlarm, 303_text}};
 
-// A text for each value of a variable.
+// A text for each value of a variable. While the controller is silent there is none.
 class StateTexts {
  public:
-  StateTexts(QDWString variable, QDText otherwise) : variable_(std::move(variable)) {
-    control_.default_objects = {{std::move(otherwise), kCellFont}};
+  StateTexts(QDWString variable, QDText otherwise)
+      : variable_(std::move(variable)), otherwise_(std::move(otherwise)) {
+    control_.default_objects = {{L"-", kCellFont}};
   }
   void Add(int value, QDText text, Colour colour = kBlack) {
     STagFont font = kCellFont;
     font.colour = colour;
     control_.NewCondition(variable_, value, value, {{std::move(text), font}});
   }
-  Piece Control() const { return control_; }
+  Piece Control() {
+    control_.NewCondition(variable_, INT_MIN, INT_MAX, {{otherwise_, kCellFont}});
+    return control_;
+  }
 
  private:
   const QDWString variable_;
+  const QDText otherwise_;
   QDDriverControlCondition control_;
 };
 

@@ -59,7 +59,7 @@ class QDViewXmlCreatorConcentrator : public QDDeviceScreen {
     if (!digital) return {};
     QDDriverControlCondition contact;
     contact.NewCondition(digital->shown.name, 0, 0, {{.picture = open_contact_}});
-    contact.default_objects = {{.picture = closed_contact_}};
+    contact.NewCondition(digital->shown.name, 1, 1, {{.picture = closed_contact_}});
     return Horizontal{kHalfGap,
                       {100, Label(TitleOf(*digital), kLabelFont)},
                       kHalfGap,

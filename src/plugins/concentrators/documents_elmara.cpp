@@ -31,7 +31,7 @@ class QDViewXmlCreatorElmara : public QDDeviceScreen {
     input->shown.decimals = 3;
     QDDriverControlCondition lamp;
     lamp.NewCondition(input->shown.name, 0, 0, {{.picture = at_rest_}});
-    lamp.default_objects = {{.picture = in_alarm_}};
+    lamp.NewCondition(input->shown.name, 1, 1, {{.picture = in_alarm_}});
     return Horizontal{{40, Label(QDText::FromUtf8(input->info.title_xml), kLabelFont)},
                       kHalfGap,
                       {60, Value(*input, {}, SansSerif(kBold, kCenter))},

@@ -32,6 +32,24 @@ TEST(ConcentratorScreen, ShowsAFlowAsABarWithItsLimits) {
   EXPECT_NE(Zones(ControlOf(screen, L"F1")).find("99-101"), std::string::npos);
 }
 
+// Of a device that is silent nothing is known.
+TEST(ConcentratorScreen, ShowsContactsAndLampsOnlyWhileTheyHaveAValue) {
+  for (const wchar_t* type : {kYalden, kElmara}) {
+    const ConcentratorPlant plant(type);
+    const XmlDocument screen = ScreenOf(plant.Driver());
+    const std::vector<const XmlNode*> states = All(*screen.Root(), L"valueCondition");
+    ASSERT_FALSE(states.empty());
+    for (const XmlNode* state : states) {
+      std::string values;
+      for (const XmlNode* condition : All(*state, L"condition")) {
+        values += condition->Node(L"variable") ? Format("%d ", ReadInt(condition->Value(L"begin")))
+                                               : "otherwise ";
+      }
+      EXPECT_EQ(values, "0 1 ");
+    }
+  }
+}
+
 TEST(ConcentratorSelection, ArrangesEachModelsChecksInItsGrid) {
   const std::pair<const wchar_t*, const char*> cases[] = {
       {kXarel, "-4:H[-3 50:check(#32065 13 C13) -3 50 -3] -3 50]"},

@@ -17,7 +17,7 @@ constexpr wchar_t kLastReading[] = L"_LAST";
 
 Box Titled(int title, Piece content) { return Box(QDLoadString(title), std::move(content)); }
 
-// A text for each of some values of a variable.
+// A text for each of some values of a variable, and perhaps one for all others.
 struct State {
   double value;
   QDText text;
@@ -28,7 +28,7 @@ QDDriverControlCondition StateText(const QDWString& variable, std::initializer_l
   QDDriverControlCondition control;
   for (const State& state : states)
     control.NewCondition(variable, state.value, state.value, {{state.text, font}});
-  if (otherwise) control.default_objects = {{*otherwise, font}};
+  if (otherwise) control.NewCondition(variable, INT_MIN, INT_MAX, {{*otherwise, font}});
   return control;
 }
 

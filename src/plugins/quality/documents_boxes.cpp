@@ -45,7 +45,10 @@ void Creator::EmbedLamps() {
 Horizontal Creator::Lamp(const wchar_t* code, const QDWString& otherwise, int gap_before) const {
   QDDriverControlCondition lamp;
   lamp.NewCondition(FullName(code), 1, 1, {{.picture = red_lamp_}});
-  lamp.default_objects = {{.picture = otherwise}};
+  if (otherwise != grey_lamp_) {
+    lamp.NewCondition(FullName(code), 0, 0, {{.picture = otherwise}});
+  }
+  lamp.default_objects = {{.picture = grey_lamp_}};
   Horizontal cell{gap_before, {lamp_cell_.cx, lamp}};
   cell.AddRemainder(100 - gap_before);
   return cell;

@@ -30,7 +30,7 @@ class QDViewXmlCreatorQuality : public QDFourQuadrantScreen {
 
   // What both have (documents_boxes.cpp)
   void EmbedLamps();
-  // Red while the variable is 1.
+  // Red while the variable is 1, and grey while it has no value.
   screen::Horizontal Lamp(const wchar_t* code, const QDWString& otherwise, int gap_before) const;
   screen::Horizontal EventLampsRow(const quality::VariableRow& row, int label_share,
                                    int share) const;

@@ -115,7 +115,7 @@ TEST(QualityScreen, LightsItsLampsRed) {
   for (const XmlNode* id : All(*screen.Node(L"vertical"), L"imageId")) {
     lamps += std::to_string(std::ranges::find(pictures, id->Value()) - pictures.begin());
   }
-  EXPECT_EQ(lamps, "10101010101010101012");
+  EXPECT_EQ(lamps, "101010101010101010120");
 }
 
 TEST(QualityPhasors, PointWhereTheAnglesAddUpTo) {

@@ -248,8 +248,8 @@ class QDViewXmlCreatorRastel : public TableRelayScreen {
       lamps.push_back({state, {Lit(lamp, tooltip)}});
       words.push_back({state, {Said(TextId(text), tooltip)}});
     }
-    const Piece lamp = Centred(led_.cy, Following(L"ST", lamps, {Lit(kGreenLamp)}));
-    Vertical texts{50, {kLabelLine, Following(L"ST", words, {Said(TextId(32935_text))})}};
+    const Piece lamp = Centred(led_.cy, Following(L"ST", lamps, {Lit(kGreyLamp)}));
+    Vertical texts{50, {kLabelLine, Following(L"ST", words)}};
     if (relay_.ReconnectionEnabled()) {
       texts.Add({{kLabelLine, Note(TextId(32286_text), 33005_text)}});
     }

@@ -337,7 +337,8 @@ TEST(RastelDocuments, OfTheOtherVariantCountItsReconnections) {
   const XmlDocument screen = ScreenOf(plant.Driver());
   ExpectParts(screen, {"(#32940 border) 50:H[50:value(border RCPD) 50:value(border RCTD)]",
                        "(#32941 border) 50:H[50:value(border RCPM) 50:value(border RCTM)]",
-                       "value(border ReconnectionTotalCounterVar)", "label(#32941 +  #32946)"});
+                       "value(border ReconnectionTotalCounterVar)", "label(#32941 +  #32946)",
+                       "condition(ST #33011))"});  // and no word when nothing is known
   EXPECT_EQ(Forces(*All(*screen.Root(), L"forceValues").at(1)), "RST=1 if ST:0 if ST:1 asks ");
   ExpectSupport(plant.Driver(), {"ShowDetectedVar", "ReconnectionTotalCounterVar"}, "1 7 ");
   EXPECT_EQ(Offered(SelectionOf(plant.Driver(), kFlagScreen)), "AELI AELD ");

@@ -29,7 +29,7 @@ class QDViewXmlCreatorWendra : public QDDeviceScreen {
 
  private:
   using Object = QDDriverControlCondition::STagObject;
-  // What shows while a variable has that value.
+  // What shows while a variable has that value. While it has none, nothing does.
   using Cases = std::vector<std::pair<int, Object>>;
 
   static Object Saying(QDText text) { return {std::move(text), {"MS sans serif", 80, kBold}}; }
@@ -40,7 +40,7 @@ class QDViewXmlCreatorWendra : public QDDeviceScreen {
     for (const auto& [value, object] : cases) {
       control.NewCondition(FullName(code), value, value, {object});
     }
-    control.default_objects = {otherwise};
+    control.NewCondition(FullName(code), INT_MIN, INT_MAX, {otherwise});
     return control;
   }
 
