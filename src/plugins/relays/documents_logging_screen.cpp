@@ -62,8 +62,7 @@ class QDViewXmlCreatorLogging : public RelayScreen {
     return ChannelBox(n, Horizontal{kGap, {50, bar}, kGap, {50, column}, kGap});
   }
 
-  // The pictures of the work modes are as large as the lamps. On a small screen little room is left
-  // for the word.
+  // The pictures of the work modes are as large as the lamps.
   Piece StateRow(int n) const {
     const Piece led = Following(Code(kLedVar, n),
                                 {{kLedNormal, {Lit(kGreenLamp)}},
@@ -73,10 +72,10 @@ class QDViewXmlCreatorLogging : public RelayScreen {
                                 {Lit(kGreyLamp)});
     const Objects on{Said(TextId(32179_text), 0, kRight)}, off{Said(TextId(32180_text), 0, kRight)};
     const Piece state = Following(Code(L"ST", n), {{0, on}, {1, on}, {2, off}, {3, off}});
-    Horizontal row{{led_.cx, led}, kHalfGap, {100, state}};
+    Horizontal row{{led_.cx, led}, kGap, {100, state}};
     if (mode_ids_.empty()) return row;
     const QDDriverControlImage mode(mode_ids_[relay_.ChannelWorkMode(n - 1) != 0]);
-    return row.Add({kHalfGap, {led_.cx, mode}});
+    return row.Add({kGap, {led_.cx, mode}});
   }
 
   Piece Information(int n) const {
