@@ -190,8 +190,10 @@ class QDSetupCommSystem::QDSetupConnection {
     const int highest = HighestRate(suits_all);
     if (std::ranges::any_of(missing_, IsFixed)) {
       std::vector<int> tries(kRounds, rate_);
-      std::ranges::copy_if(kRatesByLikelihood, std::back_inserter(tries),
-                           [&](int rate) { return rate != rate_ && suits_all(rate); });
+      for (int round = 1; round < kRounds; ++round) {  // a reply may get lost
+        std::ranges::copy_if(kRatesByLikelihood, std::back_inserter(tries),
+                             [&](int rate) { return rate != rate_ && suits_all(rate); });
+      }
       for (const int rate : tries) {
         SetRate(rate, kConverterSettles);
         const auto answers = [&](QDDriverDevice* device) {
