@@ -78,14 +78,11 @@ void WriteFile(const wchar_t* path, std::string_view bytes) {
 }
 
 void CopyFileTo(const wchar_t* from, const wchar_t* to) {
-  const ScopedFile source(_wopen(from, O_RDONLY));
-  if (!source.IsOpen()) return LogUnreadable(from);
+  std::string bytes;
+  if (!ReadFileBytes(from, bytes)) return LogUnreadable(from);
   // Its name is not looked for in other spellings: among thousands of files that takes long.
   const ScopedFile target(open(NativePathOfNew(to).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
-  if (!target.IsOpen() || !CopyBytes(source, 0, _filelength(source), target) ||
-      _commit(target) != 0) {
-    Fail(to);
-  }
+  if (!target.IsOpen() || !WriteWhole(target, bytes) || _commit(target) != 0) Fail(to);
 }
 
 void RemoveFile(const wchar_t* path) {
