@@ -172,6 +172,10 @@ bool QDEventActionForceVariable::HasArrived() {
   return true;
 }
 
+bool QDEventActionForceVariable::IsRefused() const {
+  return is_refused_ || !QDDriverVariable(WithoutBrackets(Output())).Lock();
+}
+
 bool QDEventActionShellExecute::LoadXml(const XmlNode* node) {
   command_ = node->Value(L"command");
   parameter_template_ = node->Value(L"parameter");

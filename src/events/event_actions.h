@@ -39,7 +39,7 @@ class QDEventAction {
   // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
   // each call tries again.
   virtual bool HasArrived() { return true; }
-  // Whether the last try has shown that it cannot be forced.
+  // Whether the last try has shown that it cannot be forced, or its output is gone since.
   virtual bool IsRefused() const { return false; }
   // Appends what a viewer has to do; false for a kind that viewers do not know.
   virtual bool ProcessHttpServiceEventsActions(std::string&) const { return false; }
@@ -64,7 +64,7 @@ class QDEventActionForceVariable : public QDEventAction {
   bool Execute(EventMoment) override;
   const ForcedOutput& Forced() const override { return forced_; }
   bool HasArrived() override;
-  bool IsRefused() const override { return is_refused_; }
+  bool IsRefused() const override;
 
  private:
   // False for what cannot be forced.

@@ -53,6 +53,9 @@ class TestPlc : public IdleDriver {
     const CSingleLock lock(&mutex_, TRUE);
     Variable(name)->SetValue(value);
   }
+  void Offer(const wchar_t* name, bool offer) {
+    offer ? Variable(name)->Enable() : Variable(name)->Disable();
+  }
   using IdleDriver::TakeForcedValues;
   bool SetValue(unsigned index, const QDValue& value) override {
     if (!IdleDriver::SetValue(index, value)) return false;

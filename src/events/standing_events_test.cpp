@@ -368,6 +368,14 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
       {"another alarm comes after the start", [&] { plant_.plc.Set(L"B", 2); }, events, {2, 5}},
       {"the alarm is deleted", [] {}, "", {2}},
       {"its device is gone", [&] { plant_.plc.SetName(L"Other"); }, events, {}},
+      {"its output was gone for a while",
+       [&] {
+         plant_.plc.Offer(L"Level", false);
+         plant_.Check(0);
+         plant_.plc.Offer(L"Level", true);
+       },
+       events,
+       {}},
       {"a kill, and only the log tells of the end",
        [&] { plant_.root.Write(file, stored); },
        events,
