@@ -157,6 +157,18 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
   }
 }
 
+bool QDEventDriver::NeedsOtherwise(const ForcedOutput& forced) const {
+  if (!is_active_) return false;
+  const bool is_acknowledged = instances_.back().Has(kEventAcknowledged);
+  for (const EventMoment moment : {kWhileActive, kOnAcknowledge, kOnActivate}) {
+    if (moment == kOnAcknowledge && !is_acknowledged) continue;
+    for (const auto& action : actions_[moment]) {
+      if (action->Output() == forced.variable) return action->Forced().value != forced.value;
+    }
+  }
+  return false;
+}
+
 void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
                            const std::unordered_set<GUID, GuidHash>& stored) {
   const auto add = [&](QDEventFile& file, const QDDateTime& time) {

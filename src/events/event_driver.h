@@ -78,6 +78,8 @@ class QDEventDriver : public CObject {
   // `stored` are those of all events.
   void TakeUp(const LoggedMonths& logged, const QDDateTime& since,
               const std::unordered_set<GUID, GuidHash>& stored);
+  // Whether it stands, and has forced that output to something else.
+  bool NeedsOtherwise(const ForcedOutput& forced) const;
   // Adds what has not both ended and been acknowledged.
   void AddOpen(std::vector<EventActivation>& open) const;
   // One check at that local time, with all that follows from it.

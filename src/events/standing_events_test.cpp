@@ -455,6 +455,41 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
   }
 }
 
+TEST_F(StandingEvents, LeaveAnOutputToTheOtherOnesWhenTheyAreDeleted) {
+  const auto force = [](const char* moment, int value) {
+    return Format("<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>",
+                  moment, value, moment);
+  };
+  const auto event = [](int n, const std::string& actions, const char* condition = "[Plc.A]==1") {
+    return EventXml(n, "E", kNotify + "<actions>" + actions + "</actions>", condition);
+  };
+  const std::string deleted = event(1, force("activate", 1) + force("deactivate", 0));
+  const struct {
+    const char* what;
+    std::string other;
+    bool is_acknowledged;
+    std::vector<double> forced;
+  } cases[] = {
+      {"it needs it", event(2, force("activate", 1) + force("deactivate", 0)), false, {}},
+      {"it has released it", event(2, force("activate", 1) + force("acknowledge", 0)), true, {0}},
+      {"it wants the same", event(2, force("activate", 0)), false, {0}},
+      {"it does not stand", event(2, force("activate", 1), "[Plc.B]==1"), false, {0}},
+  };
+  for (const auto& c : cases) {
+    plant_.Load(deleted + c.other);
+    plant_.Check(1);
+    if (c.is_acknowledged) {
+      for (const std::string& id : TextsOf(plant_.Notified(), "id")) plant_.Acknowledge(id);
+    }
+    plant_.Load(c.other);
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.Check(1);
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.what;
+    plant_.Check(0);
+    DeleteFileW(L"C:\\Cfg\\alarms.xml");
+  }
+}
+
 TEST_F(StandingEvents, KeepTheNewestHundredThatWaitToBeAcknowledged) {
   std::string alarms;
   for (int i = 1; i <= 150; ++i) {
