@@ -700,6 +700,13 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
   store(renewed, 9000);
   store(renewed, 9004);
   EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | 3 | - | 4 | ");
+
+  // As at the end of each day: the next one may begin with hours at rest.
+  const QDDateTime evening = time;
+  Force(L"Energy", 0);
+  for (const int reading : {0, 0, 0, 7, 9}) store(device_, reading);
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, evening, time), "- | - | 0 | 7 | 2 | ");
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, time - kPeriod - kPeriod, time), "7 | 2 | ");
 }
 
 TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {

@@ -4,6 +4,14 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/user_variables_device.h"
 
+namespace {
+
+// What is stored for a 0 to which a counter was set. Any other first 0 may be that of a converter
+// which has not heard its meter yet, and what comes after it is no gain.
+constexpr double kSetToZero = 1e-30;
+
+}  // namespace
+
 void QDUserVariablesDevice::DoOneHzCall(const QDDateTime& now) {
   if (!(Flags() & (kFlagReport | kFlagStandard))) return;
   const auto end = save_clock_.Due(now, Period(), [this](const SaveClock::Times& stored) {
@@ -21,11 +29,15 @@ bool QDUserVariablesDevice::StoreRecord(const QDDateTime& date) {
   CSingleLock lock(&mutex_, TRUE);
   if (!record.Begin(path, date, Period(), &counter_sources_, SourcesOfReadings())) return false;
 
+  const QDDateTime ever = QDDateTime::FromSeconds(0);
   std::vector<CVariable*> stored;
   for (unsigned i = kFirst; const UserVariable* definition = Definition(i); ++i) {
     CVariable* variable = Variable(static_cast<int>(i));
     if (!definition->saved || !variable->Enabled() || !variable->HasStdValue()) continue;
-    file.SetValue(definition->history_code, variable->StdValue());
+    const int code = static_cast<int>(definition->history_code);
+    const double value = variable->StdValue();
+    const bool is_set_to_zero = value == 0 && counter_sources_.WasSetAfter(code, ever);
+    file.SetValue(code, is_set_to_zero ? kSetToZero : value);
     stored.push_back(variable);
   }
   lock.Unlock();
