@@ -190,11 +190,12 @@ class QDSetupCommSystem::QDSetupConnection {
     const int highest = HighestRate(suits_all);
     if (std::ranges::any_of(missing_, IsFixed)) {
       std::vector<int> tries(kRounds, rate_);
-      for (int round = 1; round < kRounds; ++round) {  // a reply may get lost
-        std::ranges::copy_if(kRatesByLikelihood, std::back_inserter(tries),
-                             [&](int rate) { return rate != rate_ && suits_all(rate); });
+      for (const int rate : kRatesByLikelihood) {
+        constexpr int kQuestions = 2;  // a reply may get lost
+        if (rate != rate_ && suits_all(rate)) tries.insert(tries.end(), kQuestions, rate);
       }
       for (const int rate : tries) {
+        if (progress_->Cancelled()) return;  // a converter restarts with each speed
         SetRate(rate, kConverterSettles);
         const auto answers = [&](QDDriverDevice* device) {
           return IsFixed(device) && !BringsItsSpeed(*device) && CanHave(*device, rate) &&

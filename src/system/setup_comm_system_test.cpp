@@ -39,6 +39,11 @@ class PlantSetup : public testing::Test {
     EXPECT_TRUE(system.Parse(("<CommSystem>" + lines + "</CommSystem>").c_str()));
     return system;
   }
+  struct Cancel : QDSilentProgress {
+    explicit Cancel(std::function<bool()> asked) : asked_(std::move(asked)) {}
+    bool Cancelled() const override { return asked_(); }
+    const std::function<bool()> asked_;
+  };
   // "device line reason rate error"
   static std::multiset<std::string> Check(XmlDocument& system) {
     QDSilentProgress progress;
@@ -201,11 +206,6 @@ TEST_F(PlantSetup, SilencesNobodyWhoWorksForAnotherOne) {
 }
 
 TEST_F(PlantSetup, ACancelLeavesNobodyBehindAtTheFormerSpeed) {
-  struct Cancel : QDSilentProgress {
-    explicit Cancel(std::function<bool()> asked) : asked_(std::move(asked)) {}
-    bool Cancelled() const override { return asked_(); }
-    const std::function<bool()> asked_;
-  };
   SimulatedModbusUnit first(1), second(2), off(3);
   SimulatedLine line(kModbusRtu);
   off.Misbehave(SimulatedUnit::kSilent);
@@ -235,6 +235,23 @@ TEST_F(PlantSetup, ACancelLeavesNobodyBehindAtTheFormerSpeed) {
   EXPECT_EQ(rate_code(first), rate_code(second));
   EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"9600");
   EXPECT_LE(off.Requests(), 2);
+}
+
+TEST_F(PlantSetup, ACancelLeavesAConverterAlone) {
+  SimulatedConverter converter;
+  SimulatedModbusUnit off(1);
+  off.Misbehave(SimulatedUnit::kSilent);
+  SimulatedLine line(kModbusRtu);
+  line.Add(off);
+  ASSERT_TRUE(line.OpenUdp());
+  XmlDocument system =
+      System(Line("COM_UDP", "Far",
+                  Format("<Address>127.0.0.1</Address><Socket>%d</Socket><SocketCfg>%d</SocketCfg>",
+                         line.Port(), converter.Port()),
+                  Device("GMODBUS", "Off", 1)));
+  Cancel while_asked([&] { return off.Requests() > 0; });
+  Check(system, while_asked);
+  EXPECT_LE(converter.Unit().Requests(), 4);  // reads; each other speed would take some more
 }
 
 TEST_F(PlantSetup, KnowsWhichLinesWereRewired) {
