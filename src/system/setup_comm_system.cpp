@@ -296,18 +296,25 @@ class QDSetupCommSystem::QDSetupConnection {
   }
 
   void ProbeDevices() {
+    const std::vector<int> tries = Tries();
+    const int round = (static_cast<int>(tries.size()) - 1) / kRounds;
     int tried = 0;
-    // Nobody is left behind at the former speed, which is the second to be tried.
-    const auto may_stop = [&] { return progress_->Cancelled() && !(must_follow_ && tried <= 1); };
-    for (const int rate : Tries()) {
-      if (missing_.empty() || may_stop()) break;
-      Sleep(kBeforeTry);
-      SetRate(rate, kConverterSettles);
-      std::erase_if(missing_, [&](QDDriverDevice* device) {
-        const bool found = !may_stop() && FindAndSwitch(*device, rate);
-        steps_ -= found ? kMostTries - tried : 1;
-        return found;
-      });
+    // Nobody is left behind at the former speed, where a reply may get lost: it begins two rounds.
+    const auto may_skip = [&](int rate) {
+      const bool follows = must_follow_ && rate == former_rate_ && rate != rate_;
+      return progress_->Cancelled() && !(follows && tried <= 1 + round);
+    };
+    for (const int rate : tries) {
+      if (missing_.empty()) break;
+      if (!may_skip(rate)) {
+        Sleep(kBeforeTry);
+        SetRate(rate, kConverterSettles);
+        std::erase_if(missing_, [&](QDDriverDevice* device) {
+          const bool found = !may_skip(rate) && FindAndSwitch(*device, rate);
+          steps_ -= found ? kMostTries - tried : 1;
+          return found;
+        });
+      }
       ++tried;
     }
     for (const QDDriverDevice* device : missing_) Warn(Reason::kSilent, *device, !has_own_line_);

@@ -215,8 +215,10 @@ TEST_F(PlantSetup, ACancelLeavesNobodyBehindAtTheFormerSpeed) {
   };
   for (SimulatedModbusUnit* meter : {&first, &second}) {
     meter->Set32(meter->kInputRegisters, 10000, 1'010'000'000);
-    meter->Misbehave([&line] {
-      return std::pair(line.Speed() == 19200 ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent, 0);
+    const int lost = meter == &second ? 1 : 0;  // replies
+    meter->Misbehave([&line, lost, heard = 0]() mutable {
+      const bool answers = line.Speed() == 19200 && heard++ >= lost;
+      return std::pair(answers ? SimulatedUnit::kHealthy : SimulatedUnit::kSilent, 0);
     });
     line.Add(*meter);
   }
@@ -234,7 +236,7 @@ TEST_F(PlantSetup, ACancelLeavesNobodyBehindAtTheFormerSpeed) {
   Check(system, halfway);
   EXPECT_EQ(rate_code(first), rate_code(second));
   EXPECT_EQ(system.Value(L"Device/ComBaudRate"), L"9600");
-  EXPECT_LE(off.Requests(), 2);
+  EXPECT_LE(off.Requests(), 3);
 }
 
 TEST_F(PlantSetup, ACancelLeavesAConverterAlone) {
