@@ -111,12 +111,24 @@ bool QDDriverMerdan::CheckVariables() {
   for (const RemoteNames names : InRequests(chosen.names)) {
     if (!AskFor(names, request, HttpPeer::kLongestBody, read)) return false;
   }
+  std::vector<QDWString> missing;
   for (const QDWString& name : chosen.names) {
-    if (unchanged.contains(name)) changed_.erase(name);
-    if (unchanged.contains(name) || refused_.contains(DeviceOfVariable(name)) ||
-        !changed_.insert(name).second) {
-      continue;
-    }
+    unchanged.contains(name) ? void(changed_.erase(name)) : missing.push_back(name);
+  }
+  // An instrument that is silent since the start there has yet to tell what it has.
+  RemoteDevices devices;
+  const auto read_states = [&](RemoteNames names, const std::string& answer) {
+    std::vector<RemoteValue> values;
+    return ReadRemoteValues(answer, names, 0, values, devices);
+  };
+  for (const RemoteNames names : InRequests(missing)) {
+    if (!AskFor(names, ValuesRequest, HttpPeer::kLongestBody, read_states)) return false;
+  }
+  for (const QDWString& name : missing) {
+    const QDWString device = DeviceOfVariable(name);
+    const auto known = devices.find(device);
+    const bool is_silent = known != devices.end() && !known->second;
+    if (is_silent || refused_.contains(device) || !changed_.insert(name).second) continue;
     AnnounceInLog(
         Format(L"\"%s\": \"%s\" is gone in the other installation, or means something else there\n",
                Name(), name));

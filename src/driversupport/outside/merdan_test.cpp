@@ -406,7 +406,7 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
-// Each once, and not those that are as they were chosen.
+// Each once, not those that are as they were chosen, and none of an instrument that is silent.
 TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
   const auto described = [](int variable, const char* mode, const char* units, int factor) {
     return Format(
@@ -414,8 +414,13 @@ TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
         "<unitsFactor>%d</unitsFactor></var>",
         variable, mode, units, factor);
   };
+  std::atomic<int> status = kStatusNoCommunication;
   const OtherInstallation host([&](const Request& request) {
-    if (request.target.find("varInfo") == std::string::npos) return request.Reply(200, "<values/>");
+    if (request.target.find("varInfo") == std::string::npos) {
+      return request.Reply(200, Format("<values><variable><id>Far.STATUS</id><value>%d</value>"
+                                       "</variable></values>",
+                                       status.load()));
+    }
     return request.Reply(
         200, "<varInfo>" + described(0, "last", "#WH", 3) + described(1, "differential", "#WH", 3) +
                  described(2, "last", "#W", 3) + described(3, "last", "#WH", 6) + "</varInfo>");
@@ -424,10 +429,15 @@ TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
       host.Port(),
       Variables(0, 5, kReported + std::string("<units>#WH</units><unitsFactor>3</unitsFactor>")));
   root_.Write(L"C:\\log.txt", "");
-  for (int day = 0; day < 2; ++day) {
+  const auto live_a_day = [&] {
     device_.Prepare();
     for (int step = 0; step < 5; ++step) device_.TakeStep();
-  }
+  };
+  live_a_day();
+  EXPECT_EQ(root_.Read(L"C:\\log.txt"), "");
+  status = kStatusCommunicating;
+  live_a_day();
+  live_a_day();
   const std::string log = root_.Read(L"C:\\log.txt");
   std::string told;
   for (int i = 0; i < 5; ++i) {
@@ -435,7 +445,7 @@ TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
     if (log.find(name) != log.npos && log.find(name) == log.rfind(name)) told += std::to_string(i);
   }
   EXPECT_EQ(told, "1234") << log;
-  EXPECT_EQ(Requests(host, "varInfo").size(), 2u);
+  EXPECT_EQ(Requests(host, "varInfo").size(), 3u);
 }
 
 TEST_F(Installation, BeginsItsHistoryNowWhenItHasNone) {
