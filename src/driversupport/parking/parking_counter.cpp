@@ -255,10 +255,10 @@ void QDDriverVirtualParkingCounter::Prepare(const QDDateTime& now) {
   offset_ = kept_offset_ ? kept_offset_->Read().value_or(0) : 0;
   const std::string totals = kept_offset_ ? kept_offset_->Text() : "";
   offset_ += Detector::KeptCars(totals);
+  const size_t at = totals.find(kSurplus);
+  surplus_ = at == totals.npos ? 0 : ReadInt(totals.c_str() + at + std::strlen(kSurplus));
   // Cars for which a full zone has no places any more may have some now.
-  if (const size_t at = totals.find(kSurplus); at != totals.npos && kept_offset_->HadOtherBasis()) {
-    offset_ += ReadInt(totals.c_str() + at + std::strlen(kSurplus));
-  }
+  if (kept_offset_ && kept_offset_->HadOtherBasis()) offset_ += std::exchange(surplus_, 0);
   for (CrossingZone& zone : crossing_zones_) zone.Start();
   for (auto* detectors : {&entries_, &exits_}) {
     for (Detector& detector : *detectors) detector.Start(totals);
@@ -367,6 +367,7 @@ void QDDriverVirtualParkingCounter::KeepCount(int64_t taken, int64_t surplus) {
   std::string totals;
   for (const Detector& entry : entries_) totals += entry.ToKeep('+');
   for (const Detector& exit : exits_) totals += exit.ToKeep('-');
+  surplus += surplus_;
   if (surplus > 0) totals += Format("%s%d\n", kSurplus, surplus);
   // A total that has yet to come would be taken for that of a new detector.
   const auto is_known = [](const auto& detectors) {
@@ -389,6 +390,8 @@ void QDDriverVirtualParkingCounter::WorkWithZoneNoSensors() {
   if (is_whole && taken < 0) offset_ -= std::exchange(taken, 0);
   const int64_t free = std::clamp<int64_t>(places - taken, 0, room);
   const int64_t full = std::clamp<int64_t>(places_ - free, 0, room);
+
+  if (free > 0) surplus_ = 0;
 
   // As many as are shown, unless a module's cars are missing in that.
   if (is_whole) {
@@ -434,4 +437,5 @@ void QDDriverVirtualParkingCounter::ForceFreePlaces(int places) {
     for (Detector& detector : *detectors) detector.Rebase();
   }
   offset_ = int64_t{places_} - places;
+  surplus_ = 0;
 }

@@ -129,6 +129,7 @@ class QDDriverVirtualParkingCounter : public QDDriverVirtual {
   DWORD started_ = 0;                      // ticks
   std::optional<KeptNumber> kept_offset_;  // of a zone without sensors: its offset, with totals
   int64_t offset_ = 0;                     // places taken before the detectors began to count
+  int64_t surplus_ = 0;  // cars beyond its places when it was last stopped, full since
 
   // The thread's.
   SaveClock save_clock_;

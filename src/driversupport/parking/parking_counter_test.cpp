@@ -255,8 +255,14 @@ TEST_F(ParkingCounter, AZoneOnABusKeepsItsCarsThroughAChange) {
   EXPECT_EQ(Free(), 8);
   Drive(0, 11);
   EXPECT_EQ(Free(), 0) << "with 19 cars";
+  for (const int places : {16, 16, 20, 16, 16}) {  // each change of mode starts it anew too
+    Load(Zone(places, {2}, {1}));
+    EXPECT_EQ(Free(), places == 20 ? 1 : 0);
+  }
+  Drive(1, 0);
+  EXPECT_EQ(Free(), 1) << "the entrance had counted 3 too many";
   Load(Zone(20, {2}, {1}));
-  EXPECT_EQ(Free(), 1);
+  EXPECT_EQ(Free(), 5);
 }
 
 TEST_F(ParkingCounter, CountsFromWhatWasForcedWhileTheBusWasSilent) {
