@@ -35,12 +35,25 @@ std::unique_ptr<QDDriverDevice> Make() {
 
 // What lies between two records: an instrument that is silent, or is so once more when the next
 // record is due, or whose line is closed; another mode; or an end of the program that came before
-// it had noted the last one.
-enum class Between { kSilence, kSilenceAgain, kClosedLine, kAnotherMode, kKilled };
+// it had noted the last one. Where it is lost after silence, or in another mode, a gateway says 0
+// for it when one more record is due.
+enum class Between {
+  kLostAfterSilence,
+  kSilence,
+  kSilenceAgain,
+  kClosedLine,
+  kAnotherMode,
+  kKilled,
+  kLostInAnotherMode,
+};
 
 class Life {
  public:
   Life(const Change& change, Between between) : change_(change), between_(between) {}
+
+  static bool IsLost(Between between) {
+    return between == Between::kLostAfterSilence || between == Between::kLostInAnotherMode;
+  }
 
   std::string Gains() {
     for (const int coil :
@@ -56,6 +69,7 @@ class Life {
     Set(change_.then);
     if (change_.added_anew) CounterSources::BeginAnew(L"1", L"1");
     Begin(change_.elements_then);
+    if (IsLost(between_)) Store(699'999, true);
     Store(700'000);
     Begin(change_.elements_then);
     Store(700'010);
@@ -90,14 +104,21 @@ class Life {
     while (device_->Status() != 34) instrument_.Pass(*device_);
     instrument_.drops = {};
   }
-  // Polls, and stores the record of the next quarter of an hour.
-  void Store(uint32_t count) {
-    // Where one of the models has its counter.
+  // Where one of the models has its counter.
+  void Count(uint32_t count) {
     for (const int address : {0, 8, 20, 30, 60, 3200}) Set({{address, count}});
+  }
+  // Polls, and stores the record of the next quarter of an hour.
+  void Store(uint32_t count, bool is_lost_then = false) {
+    Count(count);
     const RegistryKey notes = UserSettings().Subkey(L"CounterSources");
     const auto noted = notes.ReadString(L"1", 10'000);
     device_->DoOneHzCall(time_);  // sets the time of the next save
     instrument_.Pass(*device_);
+    if (is_lost_then) {
+      Count(0);
+      instrument_.Pass(*device_);
+    }
     if (between_ == Between::kSilenceAgain) FallSilent();
     time_ += QDDateTimeSpan(0, 0, 15, 0, 0, 0);
     device_->DoOneHzCall(time_);
@@ -260,9 +281,14 @@ TEST(Counters, BeginAnewWhenTheirReadingIsOfSomethingElse) {
        true},
   };
   for (const Change& change : changes) {
-    for (const Between between : {Between::kSilence, Between::kSilenceAgain, Between::kClosedLine,
-                                  Between::kAnotherMode, Between::kKilled}) {
-      EXPECT_EQ(Life(change, between).Gains(), change.gains)
+    std::string with_a_lost_one = change.gains;
+    with_a_lost_one.insert(with_a_lost_one.find(' ', 2) + 1, "- ");
+    for (const Between between :
+         {Between::kLostAfterSilence, Between::kSilence, Between::kSilenceAgain,
+          Between::kClosedLine, Between::kAnotherMode, Between::kKilled,
+          Between::kLostInAnotherMode}) {
+      EXPECT_EQ(Life(change, between).Gains(),
+                Life::IsLost(between) ? with_a_lost_one : change.gains)
           << change.what << ", " << static_cast<int>(between);
     }
   }

@@ -254,6 +254,11 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
     }
   }
   DecodeMore(block, reply);
+  if (has_stored_) return;
+  for (const int counter : tables_.Counters()) {
+    double last = 0;
+    if (Variable(counter)->ReadLast(last) && last > 0) counted_.insert(counter);
+  }
 }
 
 void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply) {
@@ -265,9 +270,6 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   if (field.zero_with >= 0 && Variable(field.zero_with)->Value() == 0) return variable.SetValue(0);
   const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
   const double value = RawNumber(field, reply) * scale;
-  if (!has_stored_ && value > 0 && tables_.CounterOf(field.variable)) {
-    counted_.insert(field.variable);
-  }
   const bool splits = field.raw == Raw::kSplitS32;
   if (field.export_variable < 0) return variable.SetValue(splits && value < 0 ? 0 : value);
 

@@ -179,7 +179,7 @@ class QDModelDevice : public QDDriverDevice {
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   bool record_is_near_ = false;  // the polling thread's
-  bool has_stored_ = false;      // a record; the polling thread's
+  bool has_stored_ = false;      // a record of its present source; the polling thread's
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };
 

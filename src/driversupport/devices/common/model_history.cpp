@@ -201,6 +201,8 @@ void QDModelDevice::NoteCounterSource() {
   for (const int counter : tables_.Counters()) {
     Variable(counter)->ForgetReading();
   }
+  has_stored_ = false;
+  counted_.clear();
   read_from_ = std::move(now);
 }
 
@@ -211,7 +213,8 @@ CounterSources::ByCode QDModelDevice::SourcesOfReadings() {
   for (const int counter : tables_.Counters()) {
     if (step == read_from_.steps.end()) break;
     CVariable& variable = *Variable(counter);
-    if (variable.Stored() && variable.Enabled() && variable.HasStdValue()) {
+    if (variable.Stored() && variable.Enabled() && variable.HasStdValue() &&
+        !LacksReading(counter)) {
       sources[variable.StdCode()] = {read_from_.serial_number, read_from_.station, WayOf(*step)};
     }
     ++step;
