@@ -19,6 +19,8 @@ QDString& Name() {
 constexpr int kLongestExchangeSeconds = 1800;
 // How long a peer may leave its answer untaken.
 constexpr uint32_t kStuckMs = 20000;
+// How long the end of the server waits for answers that are still computed.
+constexpr uint32_t kPatienceAtEndMs = 3000;
 constexpr int kLookEveryMs = 100;
 constexpr int kLookWhileCrowdedMs = 10;
 // Both those at work and those that rest.
@@ -111,6 +113,13 @@ void QDHttpServer::Stop() {
   listener_.Close();
   lobby_.Wake();
   while (state_ != kStopped) Sleep(0);
+  const auto is_at_work = [](const auto& worker) {
+    return worker->Active() && !worker->IsResting();
+  };
+  const uint32_t begin = GetTickCount();
+  while (GetTickCount() - begin < kPatienceAtEndMs && std::ranges::any_of(workers_, is_at_work)) {
+    Sleep(1);
+  }
   // Tells all workers to end before it waits for any.
   for (const auto& worker : workers_) worker->Leave();
   workers_.clear();

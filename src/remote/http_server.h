@@ -34,7 +34,8 @@ class QDHttpServer {
   // see Port(). False when the port cannot be had. Without a thread of its own it serves on the
   // caller's, and returns after Stop. A running server is left as it is.
   bool Start(uint32_t address, bool own_thread);
-  // Returns when every worker has ended; their connections are closed. It can start again.
+  // Returns when every worker has ended; their connections are closed. What is answered within
+  // seconds still reaches its peer. It can start again.
   void Stop();
 
   int Port() const { return port_; }

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <deque>
 #include <future>
 #include <thread>
 
+#include "platform/system/threads.h"
 #include "remote/http_testing.h"
 #include "testing/strangers.h"
 
@@ -286,6 +288,22 @@ TEST(QDHttpServer, StopsAtOnceAndStartsOnTheSamePort) {
     ASSERT_TRUE(test.server.Start(kLocalOnly, true));
     EXPECT_EQ(test.server.Port(), port);
   }
+}
+
+TEST(QDHttpServer, GivesTheAnswerThatIsComputedWhileItStops) {
+  static std::atomic<bool> computes = false;
+  TestServer test(1, [](QDTcpSocket& socket, QDHttpRequest&) {
+    computes = true;
+    Sleep(300);
+    QDHttpResponse response(&socket);
+    response.Setup(404, 0);
+    return response.End();
+  });
+  RawClient client(test);
+  client.Send("GET /none HTTP/1.1\r\n\r\n");
+  while (!computes) Sleep(1);
+  test.server.Stop();
+  EXPECT_EQ(client.Status(), 404);
 }
 
 TEST(QDHttpServer, RefusesATakenPort) {
