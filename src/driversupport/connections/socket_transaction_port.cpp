@@ -67,7 +67,7 @@ SOCKET TcpTransactionPort::OpenSocket(const SocketAddress& peer) {
 // A host that is away for longer leaves the port closed, so that its line hears of it: another one
 // may answer there later.
 bool TcpTransactionPort::Reconnect() {
-  constexpr int kShort = 3000;
+  constexpr int kShort = 8000;  // some hosts need several seconds
   Close();
   if (Stop().IsRaised()) return false;
   const int usual = std::exchange(connect_limit_, kShort);
