@@ -6,12 +6,14 @@
 
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   const bool was_closed = std::exchange(closings_, connection.Closings()) != connection.Closings();
-  if (was_closed || !connection.CanDoTransaction()) {
-    step_ = 0;
+  const bool is_closed = !connection.CanDoTransaction();
+  if (is_closed) SetStatus(kStatusNotOpen);
+  if (was_closed || is_closed) {
+    // Where a line closes every few seconds, a pass would else never end.
+    if (!HasReadings()) step_ = 0;
     LineWasClosed();
   }
-  if (!connection.CanDoTransaction()) {
-    SetStatus(kStatusNotOpen);
+  if (is_closed) {
     forced_values_.NoteSilence();
     request_.Fail();
     return kTurnOver;

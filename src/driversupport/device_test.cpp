@@ -38,6 +38,7 @@ class TestDevice : public QDDriverDevice {
   using QDDriverDevice::Request;
   using QDDriverDevice::request_;
   using QDDriverDevice::silence_;
+  using QDDriverDevice::step_;
 };
 
 struct OpenLine : QDDriverConnectionModbusTCP {
@@ -285,6 +286,22 @@ TEST(QDDriverDevice, HearsThatItsLineWasClosedAlsoInAnothersTurn) {
   line.DoWork();
   line.DoWork();
   EXPECT_EQ(turns, "closed first closed second first second ");
+}
+
+TEST(QDDriverDevice, GoesOnWithItsPassAfterALineWasClosedForAMoment) {
+  struct : OpenLine {
+    bool CanDoTransaction() const override { return false; }
+  } closed;
+  QDMeridaneSetup setup;
+  TestDevice device;
+  device.Start();
+  device.Read(1);
+  device.step_ = 3;
+  device.PrepareWork(closed);
+  EXPECT_EQ(device.step_, 3);
+  device.SetStatus(kStatusNoCommunication);
+  device.PrepareWork(closed);
+  EXPECT_EQ(device.step_, 0) << "all values are gone";
 }
 
 TEST(QDDriverDevice, TellsThatItsLineIsClosedAlsoWhenItWasSilentBefore) {
