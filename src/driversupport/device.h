@@ -134,6 +134,8 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   virtual void GiveUp(QDDriverConnection& connection);
   // Its line was closed, and may lead to another instrument since.
   virtual void LineWasClosed() {}
+  // It has turned out to be another instrument, so the others of its line may be, too.
+  void NoteExchange(QDDriverConnection& connection);
   // Has the instrument identified before its next values: it may have been replaced or set anew.
   void CheckIdentity();
   // Whether somebody at the instrument may change what its readings mean, or what views show of its

@@ -76,6 +76,12 @@ bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
   return !can_wait && silence_.IsDue(line, now);
 }
 
+void QDDriverDevice::NoteExchange(QDDriverConnection& connection) {
+  connection.NoteExchange();
+  closings_ = connection.Closings();
+  step_ = 0;
+}
+
 int QDDriverDevice::CountFailure() {
   silence_.NoteMiss();
   return kCallAgain;

@@ -79,9 +79,10 @@ class QDDriverConnection : public QDDriver {
   // For how long an instrument that was given up must stay silent until it counts as lost. Zero
   // where no reply gets lost, and the silence of one tells nothing of the others.
   virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
-  // How often it was found closed. It may lead to other instruments since: converters and adapters
-  // change places.
+  // How often it was found closed, or one of its instruments was found exchanged. It may lead to
+  // others altogether since: converters, adapters and their plugs change places.
   int Closings() const { return closings_; }
+  void NoteExchange() { ++closings_; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
   // A device that had answered until now is given up.
   void NoteSilence(Time now) {

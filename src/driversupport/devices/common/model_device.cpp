@@ -130,7 +130,10 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 }
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
-  if (const std::optional<int> answer = PrepareWork(connection)) return *answer;
+  const uint32_t known = serial_number_;
+  const std::optional<int> answer = PrepareWork(connection);
+  if (known != 0 && serial_number_ != known) NoteExchange(connection);
+  if (answer) return *answer;
   if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();
   if (ForcePending()) WriteForcedOutputs(connection);
   step_ = NextBlock(step_ - 1);  // the options may have changed

@@ -86,6 +86,24 @@ TEST_F(TamrikTest, AsksOnceAPassWhileTheMeterIsMute) {
   EXPECT_TRUE(device_.HasValue(0));
 }
 
+TEST_F(TamrikTest, HasTheOthersOfItsLineIdentifiedOnceItWasExchanged) {
+  const auto set_number = [this](uint32_t number) {
+    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000 + number);
+  };
+  set_number(1);
+  meter_.Pass(device_);
+  QDDriverDeviceTamrik other;
+  Configure(other);
+  meter_.Pass(other);
+  meter_.unit.Misbehave(SimulatedUnit::kException, 4);
+  meter_.Pass(device_);
+  meter_.unit.Misbehave(SimulatedUnit::kHealthy);
+  set_number(2);
+  meter_.Pass(device_);
+  meter_.Pass(other);
+  EXPECT_EQ(other.SerialNumber(), 326'000'002u);
+}
+
 TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
   meter_.Pass(device_);
   // After the reset the meter has no maxima for a while.
