@@ -157,6 +157,12 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
   }
 }
 
+bool QDEventDriver::Forces(const QDWString& output) const {
+  return std::ranges::any_of(actions_, [&](const auto& moment) {
+    return std::ranges::any_of(moment, [&](const auto& one) { return one->Output() == output; });
+  });
+}
+
 bool QDEventDriver::NeedsOtherwise(const ForcedOutput& forced) const {
   if (!is_active_) return false;
   const bool is_acknowledged = instances_.back().Has(kEventAcknowledged);

@@ -78,6 +78,8 @@ class QDEventDriver : public CObject {
   // `stored` are those of all events.
   void TakeUp(const LoggedMonths& logged, const QDDateTime& since,
               const std::unordered_set<GUID, GuidHash>& stored);
+  // Whether it forces that output at any moment.
+  bool Forces(const QDWString& output) const;
   // Whether it stands, and has forced that output to something else.
   bool NeedsOtherwise(const ForcedOutput& forced) const;
   // Adds what has not both ended and been acknowledged.

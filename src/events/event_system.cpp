@@ -138,14 +138,16 @@ void QDEventSystem::TakeUpOpenAlarms() {
   // Without their file the events are not deleted, but wait for its copy.
   const bool are_known = _waccess(QDMeridaneSetup::Get().CfgFile(L"default.xeve"), 0) == 0;
   std::unordered_set<GUID, GuidHash> stored;
-  std::vector<ForcedOutput> of_deleted;
+  std::vector<ForcedOutput> abandoned;
   for (EventActivation& one : open.activations) {
     stored.insert(one.id);
-    if (QDEventDriver* event = LockEvent(one.event)) {
-      event->Add(std::move(one));
-    } else if (are_known) {
-      std::ranges::move(one.at_end, std::back_inserter(of_deleted));
-    }
+    QDEventDriver* const event = LockEvent(one.event);
+    if (!event && !are_known) continue;
+    // An event that was changed may have nothing more to do with an output.
+    std::ranges::copy_if(one.at_end, std::back_inserter(abandoned), [&](const auto& forced) {
+      return !event || !event->Forces(forced.variable);
+    });
+    if (event) event->Add(std::move(one));
   }
   const auto take_back = [this](const ForcedOutput& forced) {
     left_behind_.push_back(std::make_unique<QDEventActionForceVariable>(forced));
@@ -154,7 +156,7 @@ void QDEventSystem::TakeUpOpenAlarms() {
   std::ranges::for_each(open.taken_back, take_back);
   const LoggedMonths logged(open.time, QDDateTime::UTC());
   for (const auto& event : events_) event->TakeUp(logged, open.time, stored);
-  for (const ForcedOutput& forced : of_deleted) {
+  for (const ForcedOutput& forced : abandoned) {
     // One of two alarms for the same pump may be deleted: the other one still needs it.
     const auto needs = [&](const auto& event) { return event->NeedsOtherwise(forced); };
     if (std::ranges::none_of(events_, needs)) take_back(forced);

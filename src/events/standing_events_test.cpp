@@ -436,6 +436,16 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
     std::vector<double> forced;
   } cases[] = {
       {"deleted", [&] { plant_.Load(""); }, {1}},
+      {"it has nothing more to do with the output",
+       [&] { plant_.Load(EventXml(1, "E", "")); },
+       {1}},
+      {"it still switches the output, and leaves it so",
+       [&] {
+         plant_.Load(EventXml(1, "E",
+                              "<actions><activate><force><variable>[Plc.Level]</variable><value>7"
+                              "</value></force></activate></actions>"));
+       },
+       {}},
       {"its file is lost",
        [&] {
          DeleteFileW(L"C:\\Cfg\\default.xeve");
