@@ -90,20 +90,18 @@ bool QDDeviceCfgCO::IsValid() {
 }
 
 bool QDDeviceCfgCO::WriteConfiguration() {
+  if (!controller_.GetDeviceCfg(cfg_)) return false;
   // What somebody has set at the controller meanwhile stays, unless the levels would no longer
-  // rise. A write that has failed may have left anything.
-  co::SettingValues values = edited_;
-  if (!HasFailed()) {
-    if (!controller_.GetDeviceCfg(cfg_)) return false;
-    co::SettingValues present;
-    for (int i = 0; i < co::kSettingCount; ++i) {
-      present[i] = ReadInt(Told(kSettings[i].element, L"0"));
-      if (edited_[i] == read_[i]) values[i] = present[i];
-    }
-    if (!co::Rises(kSetExt1, kSetExt2, values, present) ||
-        !co::Rises(kSetExt2, kSetAlarm, values, present)) {
-      values = edited_;
-    }
+  // rise.
+  co::SettingValues values = edited_, present;
+  for (int i = 0; i < co::kSettingCount; ++i) {
+    present[i] = ReadInt(Told(kSettings[i].element, L"0"));
+    was_sent_[i] |= edited_[i] != read_[i];
+    if (!was_sent_[i]) values[i] = present[i];
+  }
+  if (!co::Rises(kSetExt1, kSetExt2, values, present) ||
+      !co::Rises(kSetExt2, kSetAlarm, values, present)) {
+    values = edited_;
   }
   co::PutSettings(values, *cfg_.Document().Root());
   return controller_.SetDeviceCfg(cfg_);

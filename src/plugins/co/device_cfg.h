@@ -32,4 +32,6 @@ class QDDeviceCfgCO : public DeviceSetupDialog {
   QDDriverDeviceCO& controller_;
   QDDriverDeviceCO::QDDeviceCfg cfg_;
   co::SettingValues read_ = {}, edited_ = {};
+  // So the controller may have it, though the user has gone back since.
+  std::array<bool, co::kSettingCount> was_sent_ = {};
 };

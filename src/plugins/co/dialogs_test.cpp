@@ -87,19 +87,27 @@ TEST(COSetUp, KeepsWhatIsSetAtTheControllerMeanwhile) {
   const struct {
     int field;
     const wchar_t* level;
+    bool fails_first;
     std::vector<int> written;
-  } cases[] = {{DeviceCfg::kExt1Level, L"30", {90, 80, 30, 1}},
-               {DeviceCfg::kExt2Level, L"100", {120, 100, 40, 1}}};  // above the alarm's 90
+  } cases[] = {{DeviceCfg::kExt1Level, L"30", false, {90, 80, 30, 1}},
+               {DeviceCfg::kExt1Level, L"30", true, {90, 80, 30, 1}},
+               {DeviceCfg::kExt2Level, L"100", false, {120, 100, 40, 1}}};  // above the alarm's 90
   for (const auto& c : cases) {
     COPlant plant;
     PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
       script
           .On<DeviceCfg>([&](User& user) {
             plant.Hold(15, 90);  // the alarm's
+            if (c.fails_first) plant.unit.Misbehave(SimulatedUnit::kException, 4);
             user.Type(c.field, c.level);
             user.Click(IDOK);
           })
           .OnMessage(326, IDYES);
+      if (!c.fails_first) return;
+      script.On<CDialog>([&](User& user) {
+        plant.unit.Misbehave(SimulatedUnit::kHealthy);
+        user.Click(IDRETRY);
+      });
     });
     EXPECT_EQ(plant.Settings(), c.written);
   }
