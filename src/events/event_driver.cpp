@@ -139,7 +139,7 @@ bool QDEventDriver::CheckEvent() {
 
 bool QDEventDriver::KnowsItsCondition() {
   if (!condition_) return true;
-  QDPolaca& formula = stop_condition_ ? *stop_condition_ : *condition_;
+  QDPolaca& formula = stop_condition_ && !was_changed_ ? *stop_condition_ : *condition_;
   double value = 0;
   int type = -1;
   return formula.Evaluate(value, type) == 0 && !formula.ReachesStartingDevice();
@@ -227,9 +227,7 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     }
   }
   standing->forcing.clear();
-  // When the event was changed meanwhile, the old activation ends, and the new condition may raise
-  // another one.
-  if (standing->condition != condition_text_ || standing->notifies != notify_) Disable(false);
+  was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
 }
 
 // Whether devices have yet to tell their values since the start. Until then no activation ends.
@@ -241,6 +239,9 @@ bool QDEventDriver::AwaitsItsDevices() {
 }
 
 void QDEventDriver::Work(const QDDateTime& now) {
+  // When the event was changed meanwhile, the old activation ends, and the new condition may raise
+  // another one: in the same check, so that a pump that both switch off does not run in between.
+  if (was_changed_ && !AwaitsItsDevices()) Disable(false);
   if (!NeedCheck(now)) {
     delay_to_activate_.Reset();
     if (is_active_) Disable(true);
@@ -289,6 +290,7 @@ void QDEventDriver::Enable() {
 void QDEventDriver::Disable(bool keeps_annotation) {
   delay_to_activate_.Reset();
   taken_up_.reset();
+  was_changed_ = false;
   for (const auto& action : actions_[kOnAcknowledge]) {
     // It may have silenced a horn, which the alarm's end does not.
     if (std::ranges::count(forcing_, action.get()) > 0) {

@@ -154,6 +154,7 @@ class QDEventDriver : public CObject {
   bool is_active_ = false;
   Delay delay_to_activate_, delay_to_deactivate_;
   std::optional<DWORD> taken_up_;  // ticks; until its condition is known again
+  bool was_changed_ = false;       // since it became active
   const QDTimeTable* time_table_ = nullptr;
   std::vector<tagSEventRT> instances_;  // oldest first
   std::optional<QDPolaca> condition_, stop_condition_;

@@ -152,6 +152,29 @@ TEST_F(StandingEvents, AreRaisedAnewWhereTheyWereChanged) {
   }
 }
 
+TEST_F(StandingEvents, ReleaseAnOutputOnlyWhenTheChangedConditionIsKnown) {
+  const auto event = [](const char* condition) {
+    const char* const force =
+        "<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>";
+    return EventXml(1, "E",
+                    "<conditionStop>[Plc.A]==0</conditionStop><actions>" +
+                        Format(force, "activate", 7, "activate") +
+                        Format(force, "deactivate", 2, "deactivate") + "</actions>",
+                    condition);
+  };
+  for (const int a : {1, 0}) {
+    plant_.Load(event("[Plc.A]==1"));
+    EXPECT_EQ(plant_.Check(1), 1);
+    plant_.Load(event("[Plc.A]&gt;0"));
+    plant_.plc.ResetVariablesValue();
+    plant_.plc.forced.clear();
+    plant_.server.CheckEvents(QDDateTime::LTC());
+    EXPECT_TRUE(plant_.plc.forced.empty());
+    EXPECT_EQ(plant_.Check(a), a);
+    EXPECT_EQ(plant_.plc.forced, a ? (std::vector<double>{2, 7}) : std::vector<double>{2});
+  }
+}
+
 TEST_F(StandingEvents, GetTheirEndInTheLogThoughTheyNoLongerHaveOne) {
   for (const char* rest : {"<record>T</record>", ""}) {
     plant_.Load(EventXml(1, "E", rest));
