@@ -32,7 +32,9 @@ QDDriverDevice::QDDriverDevice(int variable_count)
     : QDDriver(variable_count), std_path_(SharedText(QDMeridaneSetup::Get().DataPath().Text())) {}
 
 QDDriverDevice::~QDDriverDevice() {
-  for (const ForcedValue& forced : TakeForcedValues()) TellNotForced(forced, L"was left without");
+  for (const ForcedValue& forced : forced_values_.Missing()) {
+    TellNotForced(forced, L"was left without");
+  }
 }
 
 bool QDDriverDevice::LoadCfg(const XmlNode& node) {

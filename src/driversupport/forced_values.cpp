@@ -17,7 +17,9 @@ ForcedValues::Taken::~Taken() {
   const std::lock_guard lock(owner_.mutex_);
   for (const Value& value : *this) {
     Output& output = owner_.outputs_[value.index];
-    if (std::exchange(output.is_written, false)) output.patience = {};
+    if (!std::exchange(output.is_written, false)) continue;
+    output.patience = {};
+    output.has_arrived = true;
   }
 }
 
@@ -43,9 +45,19 @@ bool ForcedValues::Waiting() const {
   return std::ranges::any_of(outputs_, [](const auto& output) { return output.second.waits; });
 }
 
+std::vector<ForcedValues::Value> ForcedValues::Missing() const {
+  const std::lock_guard lock(mutex_);
+  std::vector<Value> missing;
+  for (const auto& [index, output] : outputs_) {
+    if (output.waits && !output.has_arrived) missing.push_back({index, output.value});
+  }
+  return missing;
+}
+
 void ForcedValues::Retry(const Value& value) {
   const std::lock_guard lock(mutex_);
   Output& output = outputs_[value.index];
+  output.has_arrived = false;
   if (!output.waits && !output.is_written) output.value = value.value;
   output.waits = true;
   output.is_written = false;
@@ -65,6 +77,7 @@ const wchar_t* ForcedValues::Fail(const Value& value, Failure failure, Time now)
   if (failure != kRefused) silent_ = now;
   Output& output = outputs_[value.index];
   if (!std::exchange(output.is_written, false)) return nullptr;  // another value was asked for
+  output.has_arrived = false;
   Patience& patience = output.patience;
   if (failure == kRefused && (!patience.refused_since || *patience.refused_since <= silent_)) {
     patience.refused_since = now;

@@ -50,6 +50,9 @@ class ForcedValues {
   std::optional<double> OnItsWay(unsigned index) const;
 
   bool Waiting() const;
+  // Those whose outputs have not had them yet. What is asked for again and again mostly has
+  // arrived.
+  std::vector<Value> Missing() const;
   Taken Take() { return Taken(*this); }
   // Asks for it again, unless another request has come.
   void Retry(const Value& value);
@@ -71,7 +74,8 @@ class ForcedValues {
   struct Output {
     double value = 0;  // the last one that was asked for
     bool waits = false;
-    bool is_written = false;  // being written
+    bool is_written = false;   // being written
+    bool has_arrived = false;  // the last time that it was written
     Patience patience = {};
     std::optional<Time> told = {};  // when the log file told that this value was given up
   };

@@ -46,6 +46,22 @@ TEST(ForcedValues, SendTheNewestRequest) {
   EXPECT_FALSE(forced.OnItsWay(kOutput)) << "it has arrived";
 }
 
+// An alarm that lasts asks for the same value each second.
+TEST(ForcedValues, MissNoneThatIsOnlyAskedForAgain) {
+  ForcedValues forced;
+  forced.Ask(kOutput, 1);
+  EXPECT_EQ(forced.Missing().size(), 1u);
+  forced.Take();
+  forced.Ask(kOutput, 1);
+  EXPECT_TRUE(forced.Waiting());
+  EXPECT_TRUE(forced.Missing().empty());
+  Fail(forced, kSilent, Time() + std::chrono::hours(1));
+  EXPECT_EQ(forced.Missing().size(), 1u) << "it may have started anew without it";
+  forced.Take();
+  forced.Ask(kOutput, 0);
+  EXPECT_EQ(forced.Missing().size(), 1u);
+}
+
 TEST(ForcedValues, GiveUpWhatIsRefusedForLong) {
   ForcedValues forced;
   const Time begin = Time() + std::chrono::hours(1);
