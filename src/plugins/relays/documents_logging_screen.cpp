@@ -51,7 +51,9 @@ class QDViewXmlCreatorLogging : public RelayScreen {
     const Piece mark = Mark(n - 1);
     const QDWString state = Code(L"ST", n);
 
-    Vertical column{kGap, {led_.cy, StateRow(n)}, kGap, {kLabelLine, Information(n)}};
+    Vertical column{kGap};
+    AddState(column, n);
+    column.Add({{kLabelLine, Information(n)}});
     column.Add({50, {kLabelLine, detected}, 50, {mark ? kLabelLine : line_, mark}, kGap});
     for (const Piece& button :
          {ResetCommand({state, kReset, {kLockedOut}, 32292_text}, state, kLeft),
@@ -62,20 +64,24 @@ class QDViewXmlCreatorLogging : public RelayScreen {
     return ChannelBox(n, Horizontal{kGap, {50, bar}, kGap, {50, column}, kGap});
   }
 
-  // The pictures of the work modes are as large as the lamps.
-  Piece StateRow(int n) const {
+  // Beside the picture of a work mode, which is as large as the lamp, a small screen has no room
+  // for the word: it stands below.
+  void AddState(Vertical& column, int n) const {
     const Piece led = Following(Code(kLedVar, n),
                                 {{kLedNormal, {Lit(kGreenLamp)}},
                                  {kLedPreAlarm, {Lit(kYellowLamp)}},
                                  {kLedTripped, {Lit(kRedLamp)}},
                                  {kLedReconnecting, {Lit(kRedLamp), Lit(kGreyLamp)}}},
                                 {Lit(kGreyLamp)});
-    const Objects on{Said(TextId(32179_text), 0, kRight)}, off{Said(TextId(32180_text), 0, kRight)};
+    const int align = mode_ids_.empty() ? kRight : kCenter;
+    const Objects on{Said(TextId(32179_text), 0, align)}, off{Said(TextId(32180_text), 0, align)};
     const Piece state = Following(Code(L"ST", n), {{0, on}, {1, on}, {2, off}, {3, off}});
-    Horizontal row{{led_.cx, led}, kGap, {100, state}};
-    if (mode_ids_.empty()) return row;
+    if (mode_ids_.empty()) {
+      column.Add({{led_.cy, Horizontal{{led_.cx, led}, kGap, {100, state}}}, kGap});
+      return;
+    }
     const QDDriverControlImage mode(mode_ids_[relay_.ChannelWorkMode(n - 1) != 0]);
-    return row.Add({kGap, {led_.cx, mode}});
+    column.Add({{led_.cy, Horizontal{{led_.cx, led}, 100, {led_.cx, mode}}}, {kLabelLine, state}});
   }
 
   Piece Information(int n) const {

@@ -113,9 +113,9 @@ TEST(OstrakScreen, HasABoxForEachChannel) {
   plant.Start();
   const XmlDocument screen = ScreenOf(plant.Driver(), L"ANALOG");
   EXPECT_STREQ(screen.Value(L"type"), L"TEXT");
-  ExpectParts(screen,
-              {"25:box(Pump H[", "25:box(#32147 2 H[", "25:box(#32147 5 V[100:", "label(#32286",
-               "label(#32300", "showTable(#32209 HST1 HST2 HST3 HST4 HST6)"});
+  ExpectParts(screen, {"25:box(Pump H[", "25:box(#32147 2 H[", "25:box(#32147 5 V[100:",
+                       "label(#32286", "label(#32300", "showTable(#32209 HST1 HST2 HST3 HST4 HST6)",
+                       "] -4:valueCondition(condition(ST6 "});
   // The bar is in mA, the current of the trip in amperes.
   EXPECT_EQ(Zones(ControlOf(screen, L"AELI6")), "300-500 500-593.75 225-300");
   EXPECT_EQ(Zones(ControlOf(screen, L"AELD6")), "-1 1-");
