@@ -43,7 +43,7 @@ constexpr char kWarningImage[] = "IMAGE_WARNING";
 void AppendMovementEnd(std::string& out, const char* id, const QDDateTime& date, uint32_t seen,
                        std::string_view pattern) {
   BeginColumn(out, id);
-  if (seen != kLeaving && seen != kComing) {
+  if (!date.Valid() || (seen != kLeaving && seen != kComing)) {
     AppendImageReference(out, date.Valid() ? kErrorImage : kWarningImage);
   }
   if (date.Valid()) {
@@ -61,7 +61,7 @@ int FaultOf(const QDValueComplexInterval& movement) {
     return movement.End().Valid() && movement.EndFlags() == kLeaving ? 33996_text : 0;
   }
   if (movement.BeginFlags() != kComing) return doubt(movement.BeginFlags());
-  if (!movement.End().Valid()) return 33997_text;
+  if (!movement.End().Valid()) return movement.EndFlags() == kLost ? 33997_text : 33999_text;
   if (movement.EndFlags() != kLeaving) return doubt(movement.EndFlags());
   return movement.End() < movement.Begin() ? 33998_text : 0;
 }

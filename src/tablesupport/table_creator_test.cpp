@@ -240,6 +240,7 @@ TEST_F(Tables, TellWhyAMovementHasNoDuration) {
   } cases[] = {
       {early, 2, late, 1, "1h 2m 0s|3720"},
       {early, 2, none, 0, "IMAGE_WARNING|IDS_33997|-33997"},
+      {early, 2, none, 2, "IMAGE_WARNING|IDS_33999|-33999"},
       {early, 2, late, 0, "IMAGE_ERROR|IDS_33995|-33995"},
       {early, 2, late, 2, "IDS_00190|-190"},
       {early, 0, late, 1, "IMAGE_ERROR|IDS_33995|-33995"},

@@ -60,8 +60,9 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
   bool Load(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to,
             const wchar_t* path) override;
-  // The stays that begin in that time, as intervals; each end has its event as flags. False when
-  // that time has no file.
+  // The stays that begin in that time, as intervals; each end has its event as flags. One without a
+  // time has 0 while the car is still there, and another event if nobody has seen it leave. False
+  // when that time has no file.
   bool LoadMovements(QDEveLoggerData& data, const QDDateTime& from, const QDDateTime& to);
 
  protected:

@@ -49,15 +49,17 @@ class StayReader {
     }
   }
 
-  // A car that is still there has no end.
-  void Finish() { EndStay(Cadwel::kOccupied, {}); }
+  // A car that is still there has no end, and no event at it.
+  void Finish(bool is_free) { EndStay(is_free ? Cadwel::kFree : Cadwel::kLost, {}); }
 
  private:
   void EndStay(int event, const QDDateTime& time) {
     if (!begin_.Valid()) return;
     QDValueComplexInterval stay;
     stay.SetBegin(begin_, Cadwel::kOccupied);
-    if (event == Cadwel::kFree || event == Cadwel::kLost) stay.SetEnd(time, event);
+    // When the next car comes, nobody has seen this one leave.
+    const bool is_seen = event == Cadwel::kFree || event == Cadwel::kLost;
+    stay.SetEnd(is_seen ? time : QDDateTime(), event);
     Add(std::exchange(begin_, {}), stay);
   }
 
@@ -175,6 +177,7 @@ bool QDDriverDeviceCadwel::LoadMovements(QDEveLoggerData& data, const QDDateTime
   const int place = PlaceOf(data, *this, L"TMOV");
   if (place < 0) return false;
   StayReader stays(data, place, to);
+  const bool is_free = Variable(L"STATE")->Value() == double{kFree};
   // The last stay may end in any later month.
   const bool loaded = LoadMonths(from, std::max(to, Now()), [&](const QDDateTime& month) {
     if (stays.IsDone(month)) return false;
@@ -190,6 +193,6 @@ bool QDDriverDeviceCadwel::LoadMovements(QDEveLoggerData& data, const QDDateTime
     }
     return true;
   });
-  stays.Finish();
+  stays.Finish(is_free);
   return loaded;
 }

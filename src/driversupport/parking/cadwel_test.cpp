@@ -34,7 +34,7 @@ class Cadwel : public BusTest {
   }
   std::string Records() { return History({L"D260.MOVEMENTS", L"D260.OCCUPANCY"}, -kDay, kDay); }
 
-  // Stays as "begin/flags-end/flags", events as their texts.
+  // Stays as "begin/flags-end/flags", events as their texts. An end that nobody saw has no time.
   std::string Events(const wchar_t* variable, int from, int to) {
     QDEveLoggerInfo info;
     info.AddVariable(variable);
@@ -43,7 +43,8 @@ class Cadwel : public BusTest {
     data.SelectData(ClockedSensor::At(from), ClockedSensor::At(to));
     const auto end = [](const QDDateTime& time, uint32_t flags) {
       const int seconds = (time - ClockedSensor::At(0)).TotalSeconds();
-      return time.Valid() ? Format("%d/%d", seconds, static_cast<int>(flags)) : "";
+      if (time.Valid()) return Format("%d/%d", seconds, static_cast<int>(flags));
+      return flags ? Format("/%d", static_cast<int>(flags)) : "";
     };
     std::string text;
     for (const auto& record : data.RecordGroup()) {
@@ -242,9 +243,12 @@ TEST_F(Cadwel, LoadsItsStays) {
   See(900, true);
   See(2 * kDay, false);
   See(3 * kDay, true);
-  EXPECT_EQ(Events(L"D260.TMOV", 15, 1000), "30/2-30/1 40/2-60/1 70/0- 80/2- 900/2-172800/1 ");
+  EXPECT_EQ(Events(L"D260.TMOV", 15, 1000), "30/2-30/1 40/2-60/1 70/0- 80/2-/2 900/2-172800/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", 0, 15), "10/2-20/1 ");
   EXPECT_EQ(Events(L"D260.TMOV", kDay, 4 * kDay), "259200/2- ");
+  sensor_.Start();
+  See(4 * kDay, false);
+  EXPECT_EQ(Events(L"D260.TMOV", kDay, 4 * kDay), "259200/2-/1 ");
 }
 
 TEST_F(Cadwel, GoesOnWithAStayThroughAShortSilence) {
@@ -317,7 +321,7 @@ TEST_F(Cadwel, GoesOnWithAStayThatItSawUntilAMomentAgo) {
   See(5030, true);
   EXPECT_EQ(Read(L"D260.BUSYTIME"), 20);
   Tick(5100);
-  EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-620/1 700/2- 5010/2- ");
+  EXPECT_EQ(Events(L"D260.TMOV", 0, kDay), "10/2-620/1 700/2-/2 5010/2- ");
   EXPECT_EQ(History({L"D260.MOVEMENTS"}, 0, 5100), "0: 1;300: 0;600: 1;4800: 1;");
   EXPECT_EQ(History({L"D260.OCCUPANCY"}, 300, 600), "300: 100;");
 
