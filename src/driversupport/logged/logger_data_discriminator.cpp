@@ -37,7 +37,6 @@ class Breaks {
   explicit Breaks(QDVariable& variable) : name_(variable.Name()) {
     tagSVariableInfo info;
     is_counter_ = variable.Info(info) && info.sample_mode == kSampleDifferential;
-    period_ = QDDateTimeSpan(0, 0, 0, info.period, 0, 0);
   }
   // The variable's next value.
   void Next(const QDDateTime& time, double value) {
@@ -55,15 +54,12 @@ class Breaks {
   }
   // Of the break that ends with this value; invalid without one.
   const QDDateTime& Begin() const { return begin_; }
-  // How long it has counted for this value, where there is no break; 0 if that is not known.
-  QDDateTimeSpan Length() const { return std::min(step_, period_); }
 
  private:
   const QDWString name_;
   bool is_counter_;
   QDDateTime last_, begin_;
   QDDateTimeSpan step_;  // between the last two values
-  QDDateTimeSpan period_;
 };
 
 }  // namespace
@@ -144,15 +140,10 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
     for (const Target& target : targets) {
       if (!record.IsValid(target.plain_index)) continue;  // another variable's record
       QDValue value;
-      const Breaks& counter = breaks[target.plain_index];
-      const QDDateTime end = local_time + counter.Length();
-      const bool matches = target.filter->Matches(local_time);
-      if (const QDDateTime& begin = counter.Begin(); begin.Valid()) {
+      if (const QDDateTime& begin = breaks[target.plain_index].Begin(); begin.Valid()) {
         value.SetNumeric(record.Value(target.plain_index) *
                          target.filter->Share(begin.UTC2LTC(), local_time));
-      } else if (end > target.filter->to) {  // such as an hour that ends at half past
-        value.SetNumeric(record.Value(target.plain_index) * target.filter->Share(local_time, end));
-      } else if (matches) {
+      } else if (target.filter->Matches(local_time)) {
         record.Value(target.plain_index, value);
       } else {
         value.SetNumeric(0);

@@ -363,19 +363,6 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
   EXPECT_EQ(shown(At(3, 11, 5)), "3.11 07:00=4,0,0 3.11 11:00=4,0,0");
 }
 
-TEST(QDLoggerData, SharesWhatACounterGainedWhileTheTypeOfHourChanged) {
-  const TariffPlant plant;
-  StoredDriver meter(L"Meter", {{L"AE", kSampleDifferential}, {L"P", kSampleLast}}, Seconds(3600));
-  for (int hour = 6; hour < 9; ++hour) {
-    meter.records.push_back({At(3, 11, hour, 45).LTC2UTC(), {4, 4}});
-  }
-  QDLoggerData data;
-  data.Setup(
-      Wanted({L"Day.XDCT@Peak:Meter.AE", L"Day.XDCT@Off:Meter.AE", L"Day.XDCT@Peak:Meter.P"}));
-  data.SelectData(At(3, 11), At(3, 12));
-  EXPECT_EQ(Shown(data.RecordGroup({})), "3.11 05:45=0,4,0 3.11 06:45=3,1,0 3.11 07:45=4,0,4");
-}
-
 TEST(QDEveLoggerData, KeepsAllEventsOfAMoment) {
   StoredDriver meter(L"Meter", {{L"TEVE", kSampleDiscrete}});
   meter.records = {{At(3, 5), {3, 4}}, {At(3, 6), {5}}};
