@@ -51,7 +51,8 @@ bool ReadBraceFile(XmlDocument& configuration, const SafetyCopy& copy) {
 // at which it is, also of how many if that is known; who asks the program to end, ends it between
 // two of them.
 void ConvertStored(const std::function<void(const NextFile&)>& convert, size_t files = 0) {
-  const std::wstring caption = QDLoadString(64150).Text();
+  const QDWString caption = QDLoadString(64150), cancelling = QDLoadString(32037),
+                  cancel = QDLoadString(312);
   const auto job = [&](QDProgress& progress) {
     if (files > 0) progress.SetRange(0, static_cast<int>(files));
     convert([&, is_told = false, position = 0](const wchar_t* path) mutable {
@@ -62,7 +63,7 @@ void ConvertStored(const std::function<void(const NextFile&)>& convert, size_t f
     });
     return true;
   };
-  QDRunJob({.caption = caption.c_str()}, job);
+  QDRunJob({.caption = caption, .cancel_text = cancelling, .button = cancel}, job);
 }
 
 // The data folder used to lie beside the program's.

@@ -179,7 +179,10 @@ TEST(Migration, EndsBetweenTwoFilesWhenTheProgramIsAskedToEnd) {
     struct : QDSilentProgress {
       bool Cancelled() const override { return true; }
     } asked_to_end;
-    QDSetJobRunner([&](const QDJobTexts&, const QDJob& job) { return job(asked_to_end); });
+    QDSetJobRunner([&](const QDJobTexts& texts, const QDJob& job) {
+      EXPECT_TRUE(texts.button && texts.cancel_text);
+      return job(asked_to_end);
+    });
     EXPECT_FALSE(plant.Start());
     EXPECT_EQ(files(), before);
     QDSetJobRunner({});
