@@ -179,13 +179,16 @@ void QDDriverConnectionParking::WaitForRestart() {
 
 bool QDDriverConnectionParking::ReceiveStatusDevices() {
   has_new_modules_ = false;
+  bool knows_ours = false;
   for (const Kind kind : {kSensors, kModules, kDisplays}) {
     for (size_t index = 0; index < entries_[kind].size();) {
       const BYTE from[] = {static_cast<BYTE>(kind), static_cast<BYTE>(index)};
       const std::optional<Bytes> reply = AskNext(kReadStatus, from, 1);
-      // A controller that has no devices to tell of does not know ours.
+      // A controller that has no devices to tell of does not know ours, as one that is new.
+      if (reply && reply->front() == 0) setup_pending_ = !knows_ours;
       if (!reply || reply->front() == 0 || !TakeStatus(kind, *reply)) return false;
       index += reply->front();
+      knows_ours = true;
     }
     has_new_modules_ |= kind == kModules;
   }

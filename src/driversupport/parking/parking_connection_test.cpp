@@ -143,6 +143,19 @@ TEST_F(ParkingConnection, FindsAControllerThatIsAwayAtTheStart) {
   EXPECT_EQ(Read(L"D1000.STATE"), 1);
 }
 
+TEST_F(ParkingConnection, SendsItsSetupToAControllerThatTakesThePlaceOfTheFormer) {
+  Add(sensors_.emplace_back(), Bus::kSensor, 1000);
+  connection_.DoWork();
+  udp_.Close();
+  SimulatedParkingController successor(bus_);
+  SimulatedLine line(kUnframed);
+  line.Add(successor);
+  ASSERT_TRUE(line.OpenUdp(udp_.Port()));
+  for (int pass = 0; pass < 2; ++pass) connection_.DoWork();
+  EXPECT_EQ(successor.Setup(), controller_.Setup());
+  EXPECT_EQ(Read(L"D1000.STATE"), 1);
+}
+
 TEST_F(ParkingConnection, TakesStatesThatAreCutShortOrNoneForAFailure) {
   Add(sensors_.emplace_back(), Bus::kSensor, 1000);
   for (const uint8_t count : Bytes{2, 0}) {
