@@ -210,9 +210,12 @@ std::wstring CommonDataFolder() {
 
 bool SHPathPrepareForWriteW(const wchar_t* folder) {
   const std::string native = NativePath(folder);
-  std::error_code ignored;
-  return !native.empty() && (std::filesystem::create_directories(native, ignored),
-                             std::filesystem::is_directory(native, ignored));
+  std::error_code reason, ignored;
+  if (native.empty()) return false;
+  std::filesystem::create_directories(native, reason);
+  const bool is_there = std::filesystem::is_directory(native, ignored);
+  if (!is_there) errno = reason.value();
+  return is_there;
 }
 
 bool ReplaceFile(const wchar_t* path, std::string_view bytes) {

@@ -52,7 +52,7 @@ std::wstring GetTempFileNameW(const wchar_t* folder, const wchar_t* prefix);
 
 // The folder for the program data of all users, C:\ProgramData, made when it is missing.
 std::wstring CommonDataFolder();
-// Makes the folder with all that are missing above it; true when it is there.
+// Makes the folder with all that are missing above it; true when it is there, else errno tells why.
 bool SHPathPrepareForWriteW(const wchar_t* folder);
 
 // Descriptors. `flags` are those of open(); -1 on failure. _read and _write move all `count` bytes

@@ -120,6 +120,9 @@ TEST_F(Files, MakesFoldersWithAllAboveThem) {
   EXPECT_TRUE(std::filesystem::is_directory(Drive() + "/ProgramData/Halvorn/Merdan/Cfg"));
   Write(Drive() + "/file", "");
   EXPECT_FALSE(SHPathPrepareForWriteW(L"C:\\file\\below"));
+  errno = 0;
+  EXPECT_FALSE(SHPathPrepareForWriteW(L"C:\\file"));
+  EXPECT_EQ(errno, ENOTDIR);
 }
 
 TEST_F(Files, MakesTemporaryFilesOfTheirOwn) {
