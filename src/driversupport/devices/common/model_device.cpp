@@ -440,8 +440,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   }
   // A failed record leaves the period's samples for the next one.
   if (!record.Store()) return false;
-  has_stored_ = true;
-  counted_.clear();
+  NoteStored();
   CSingleLock lock(&mutex_, TRUE);
   for (CVariable* variable : stored) variable->ResetStdValue();
   return true;
@@ -483,6 +482,18 @@ bool QDModelDevice::LacksReading(int index) const {
   CVariable& variable = *Variable(index);
   if (variable.StdValue() != 0 || !tables_.CounterOf(index)) return false;
   return !(variable.HasStdValue() || variable.HasValue()) || counted_.contains(index);
+}
+
+bool QDModelDevice::LacksFirstReading() {
+  const CSingleLock lock(&mutex_, TRUE);
+  return !has_stored_ && std::ranges::any_of(tables_.Counters(), [this](int counter) {
+    return Variable(counter)->Enabled() && LacksReading(counter);
+  });
+}
+
+void QDModelDevice::NoteStored() {
+  has_stored_ = true;
+  counted_.clear();
 }
 
 bool QDModelDevice::PreparePolling(QDDriverConnection&) { return true; }

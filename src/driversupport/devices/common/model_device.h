@@ -137,6 +137,10 @@ class QDModelDevice : public QDDriverDevice {
   StdFileTemplate NewFile();
   // What the present readings of counters are of, by the counters' codes.
   CounterSources::ByCode SourcesOfReadings();
+  // Whether a counter has no reading yet with which a history could begin: 0 would be one.
+  bool LacksFirstReading();
+  // A record has the present readings.
+  void NoteStored();
   // Counters were set to another reading, or may have been: the record of their next one tells that
   // they have not gained what lies between. On the polling thread.
   void CountersWereSet(const std::vector<int>& counters);

@@ -86,7 +86,8 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileStd), Period(), stored);
     if (with_totals) RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileZab), Period(), stored);
   });
-  if (!end || !fresh_values_) return;
+  // Its files cannot tell that a record lacks a reading.
+  if (!end || !fresh_values_ || LacksFirstReading()) return;
   PeriodRecord<QDStdFile> values(mutex_), totals(mutex_);
   bool stored =
       BeginRecord(values, kFileStd, *end) && (!with_totals || BeginRecord(totals, kFileZab, *end));
@@ -94,6 +95,7 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     stored = FinishRecord(values, kFileStd);
     if (with_totals && !FinishRecord(totals, kFileZab)) stored = false;
   }
+  if (stored) NoteStored();
   SaveDone(stored);
 }
 

@@ -327,6 +327,21 @@ TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZero) {
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"MD"}), "1 11:45 - -;1 12:00 - -;1 12:15 30 60;");
 }
 
+TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {
+  Configure("");
+  QDDateTime time = At(5, 1, 12);
+  for (const bool is_lost : {true, false, false}) {
+    device_.DoOneHzCall(time - kQuarter);
+    Set32(1800, 1'000'000 + time.Minute());
+    Pass();
+    if (is_lost) Set32(1800, 0);
+    Pass();
+    device_.DoOneHzCall(time);
+    time += kQuarter;
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 12:00 -;1 12:15 15;");
+}
+
 TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
   Configure("");
   int energy = 0;
