@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "driversupport/connections/driver_connection_rs.h"
+#include "driversupport/devices/common/analyser_testing.h"
 #include "driversupport/devices/common/korvex_testing.h"
 
 namespace {
@@ -23,12 +24,12 @@ TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
                    {166, L"ARM1A1", 0x7000, 650, 3, 3, 0x74},
                    {315, L"ARM50A3", 0x1000, 799, 3, 3, 0x74},
                    {321, L"ARMV3", 0xC000, 0, 9, 1, 0x80}});
-  Set32(0, 0xFFFFFFFF);
+  Set32(0, 0xFFFFFFFE);
   Set32(2, 230);
   Pass(device_);
   EXPECT_EQ(device_.Status(), 1);
   EXPECT_EQ(unit_.Get(SimulatedModbusUnit::kHoldingRegisters, 0), 1) << "asks for new harmonics";
-  ExpectReadings(device_, {{L"VI1", 4294967295},
+  ExpectReadings(device_, {{L"VI1", 4294967294},
                            {L"AI3", 655.371},
                            {L"DVI1", PairAt(12) / 10},
                            {L"DAI3", PairAt(22) / 10},
@@ -41,6 +42,11 @@ TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
                            {L"ARM20V1", 37.0},
                            {L"ARM40A1", 49.1},
                            {L"ARM50A3", 55.5}});
+  // As a gateway says that has lost it: an alarm must not take it for a voltage.
+  Set32(0, 0xFFFFFFFF);
+  Pass(device_);
+  EXPECT_FALSE(device_.HasValue(IndexOf(device_, L"VI1")));
+  EXPECT_TRUE(device_.HasValue(IndexOf(device_, L"HZI")));
   Save(device_);
   EXPECT_EQ(Header(device_), "DrvCorrin 310=900 320=-1 321=-3 307=0 392=1 393=-3");
 }

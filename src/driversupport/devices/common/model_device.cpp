@@ -34,11 +34,13 @@ int Width(Raw raw) {
   return 0;
 }
 
-// Whether the field, if it is a counter's, tells that there is no reading.
-bool SaysNone(const ModelTables::BlockField& field, const ModbusStation& reply) {
+// Whether the field tells that there is no reading. No quantity comes near the ends of 32 bits.
+bool SaysNone(const ModelTables::BlockField& field, bool is_counter, const ModbusStation& reply) {
   switch (field.raw) {
+    case Raw::kU16OrNone:
+      return reply.Register(field.address) == 0xFFFF;
     case Raw::kU16:
-      return IsNoReading(reply.Register(field.address), 16);
+      return is_counter && IsNoReading(reply.Register(field.address), 16);
     case Raw::kU32:
     case Raw::kU32AndThousandths:
       return IsNoReading(reply.Pair(field.address), 32);
@@ -266,10 +268,9 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
 
 void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const ModbusStation& reply) {
   CVariable& variable = *Variable(field.variable);
-  const bool is_none = field.raw == Raw::kU16OrNone
-                           ? reply.Register(field.address) == 0xFFFF
-                           : SaysNone(field, reply) && tables_.CounterOf(field.variable);
-  if (is_none) return variable.invalidateInstantaneousValue();
+  if (SaysNone(field, tables_.CounterOf(field.variable) != nullptr, reply)) {
+    return variable.invalidateInstantaneousValue();
+  }
   if (field.zero_with >= 0 && Variable(field.zero_with)->Value() == 0) return variable.SetValue(0);
   const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
   const double value = RawNumber(field, reply) * scale;
