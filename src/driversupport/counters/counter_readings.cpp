@@ -71,7 +71,7 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   if (last_ && !was_set && (last_ != 0 || is_one || !is_users)) {
     increase_ = CounterIncrease(range_, *last_, *reading);
     // One that has few units a day may show as much as the day before: its first was counted since.
-    const bool is_first = is_users && is_one;
+    const bool is_first = is_users && is_one && *reading >= *last_;
     if (fell_to_zero_ && (!increase_ || is_first)) increase_ = reading;
   }
   last_ = reading;
