@@ -68,10 +68,12 @@ SOCKET TcpTransactionPort::OpenSocket(const SocketAddress& peer) {
 // may answer there later.
 bool TcpTransactionPort::Reconnect() {
   constexpr int kShort = 8000;  // some hosts need several seconds
+  // Others refuse for a moment after they have closed a connection.
+  const auto refused_until = Clock::now() + std::chrono::seconds(2);
   Close();
   if (Stop().IsRaised()) return false;
   const int usual = std::exchange(connect_limit_, kShort);
-  Open();
+  while (!Open() && Clock::now() < refused_until && Stop().Sleep(kReconnectPause)) continue;
   connect_limit_ = usual;
   return IsOpen();
 }

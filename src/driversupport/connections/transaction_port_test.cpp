@@ -289,6 +289,27 @@ TEST(TcpTransactionPort, ConnectsAnewWhenThePeerHasClosed) {
   EXPECT_EQ(line.OtherEnd().Connections(), 2);
 }
 
+TEST(TcpTransactionPort, WaitsForAPeerThatRefusesForAMomentAfterItHasClosed) {
+  struct Port : TcpTransactionPort {
+    using TcpTransactionPort::TcpTransactionPort;
+    SOCKET OpenSocket(const SocketAddress& peer) override {
+      return refusals > 0 && refusals-- ? INVALID_SOCKET : TcpTransactionPort::OpenSocket(peer);
+    }
+    int refusals = 0;
+  };
+  Line line(kTcp);
+  Port port(line.Stop());
+  port.SetPeer("127.0.0.1", static_cast<WORD>(line.OtherEnd().Port()));
+  ASSERT_TRUE(port.Open());
+  line.OtherEnd().Close();
+  line.Connect();
+  port.refusals = 2;
+  QDModBusTransaction ask;
+  ask.ReadRegisters(kStation, 7, 1, 3);
+  port.Exchange(ask, true, kPatience);
+  EXPECT_EQ(ask.State(), QDDeviceTransaction::kComplete);
+}
+
 TEST(UdpTransactionPort, GetsInStepAgainAfterAReplyThatNobodyAwaited) {
   Line line(kUdp);
   for (const int address : {1, 2, 3}) {
