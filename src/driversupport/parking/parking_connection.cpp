@@ -1,6 +1,7 @@
 #include "driversupport/parking/parking_connection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "driversupport/parking/bus_device.h"
 #include "driversupport/parking/controller_commands.h"
@@ -179,19 +180,19 @@ void QDDriverConnectionParking::WaitForRestart() {
 
 bool QDDriverConnectionParking::ReceiveStatusDevices() {
   has_new_modules_ = false;
-  bool knows_ours = false;
   for (const Kind kind : {kSensors, kModules, kDisplays}) {
     for (size_t index = 0; index < entries_[kind].size();) {
       const BYTE from[] = {static_cast<BYTE>(kind), static_cast<BYTE>(index)};
       const std::optional<Bytes> reply = AskNext(kReadStatus, from, 1);
-      // A controller that has no devices to tell of does not know ours, as one that is new.
-      if (reply && reply->front() == 0) setup_pending_ = !knows_ours;
+      // A controller that has no devices to tell of does not know ours. If it did before, another
+      // one has taken its place.
+      if (reply && reply->front() == 0) setup_pending_ = std::exchange(has_told_of_all_, false);
       if (!reply || reply->front() == 0 || !TakeStatus(kind, *reply)) return false;
       index += reply->front();
-      knows_ours = true;
     }
     has_new_modules_ |= kind == kModules;
   }
+  has_told_of_all_ = true;
   return true;
 }
 

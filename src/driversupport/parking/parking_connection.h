@@ -81,5 +81,6 @@ class QDDriverConnectionParking : public QDSocketConnection {
   DWORD requests_ = 0;
   bool setup_pending_ = true;
   bool has_new_modules_ = false;
-  int failures_ = 0;  // passes in a row that the controller has failed
+  bool has_told_of_all_ = false;  // the controller did, in some pass
+  int failures_ = 0;              // passes in a row that the controller has failed
 };
