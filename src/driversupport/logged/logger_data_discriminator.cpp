@@ -9,23 +9,25 @@ namespace {
 // A record may be missing: most are at most an hour apart.
 constexpr QDDateTimeSpan kShortBreak(0, 2, 0, 0, 0, 0);
 
-// When the variable had its last two values before that time, within a year, the last one first;
-// invalid where there is none.
-std::array<QDDateTime, 2> LastValuesBefore(const QDDateTime& time, const QDWString& variable) {
+// When the variable had its last three values before that time, within a year; fewer where there
+// are no more.
+std::vector<QDDateTime> LastValuesBefore(const QDDateTime& time, const QDWString& variable) {
+  constexpr size_t kEnough = 3;
   QDLoggerInfo info;
   info.AddVariable(variable);
   QDLoggerData data;
   data.Setup(info);
-  constexpr QDDateTimeSpan kMonth(31, 0, 0, 0, 0, 0), kYear(366, 0, 0, 0, 0, 0);
-  std::array<QDDateTime, 2> found;
-  for (const QDDateTimeSpan& span : {kShortBreak, kMonth, kYear}) {
+  constexpr QDDateTimeSpan kHours(0, 4, 0, 0, 0, 0), kMonth(31, 0, 0, 0, 0, 0),
+      kYear(366, 0, 0, 0, 0, 0);
+  std::vector<QDDateTime> found;
+  for (const QDDateTimeSpan& span : {kHours, kMonth, kYear}) {
     data.SelectData(time - span, time);
     const QDLoggerData::CRecordGroup& records = data.RecordGroup({});
-    found = {};
+    found.clear();
     for (auto record = records.End(); record != records.Begin();) {
       if (!(--record)->IsValid(0)) continue;
-      found[found[0].Valid()] = record->Time();
-      if (found[1].Valid()) return found;
+      found.insert(found.begin(), record->Time());
+      if (found.size() == kEnough) return found;
     }
   }
   return found;
@@ -42,24 +44,27 @@ class Breaks {
   void Next(const QDDateTime& time, double value) {
     if (!is_counter_) return;
     if (!last_.Valid() && value != 0) {
-      const auto [last, before] = LastValuesBefore(time, name_);
-      last_ = last;
-      if (before.Valid()) step_ = last - before;
+      for (const QDDateTime& earlier : LastValuesBefore(time, name_)) Take(earlier);
     }
-    // Some instruments record every few hours.
-    const QDDateTimeSpan step = last_.Valid() ? time - last_ : QDDateTimeSpan();
-    begin_ = step > std::max(kShortBreak, step_) ? last_ : QDDateTime();
-    step_ = step;
-    last_ = time;
+    Take(time);
   }
   // Of the break that ends with this value; invalid without one.
   const QDDateTime& Begin() const { return begin_; }
 
  private:
+  void Take(const QDDateTime& time) {
+    const QDDateTimeSpan step = last_.Valid() ? time - last_ : QDDateTimeSpan();
+    begin_ = step > std::max(kShortBreak, usual_) ? last_ : QDDateTime();
+    // Some instruments record every few hours: then two steps in a row are that long.
+    usual_ = step_ > QDDateTimeSpan() ? std::min(step, step_) : step;
+    step_ = step;
+    last_ = time;
+  }
+
   const QDWString name_;
   bool is_counter_;
   QDDateTime last_, begin_;
-  QDDateTimeSpan step_;  // between the last two values
+  QDDateTimeSpan step_, usual_;  // between the last two values, and the shorter of the last two
 };
 
 }  // namespace

@@ -355,6 +355,18 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
   // It was there for the first time.
   meter.records.erase(meter.records.begin());
   EXPECT_EQ(shown(At(3, 1)), "3.11 09:00=62,0,62 3.11 11:00=4,0,4");
+  // Between two breaks, it was back for one record.
+  const struct {
+    int day, hour, minute;
+    double gained;
+  } twice[] = {{8, 7, 45, 1}, {8, 8, 0, 1}, {9, 4, 0, 20}, {9, 12, 0, 8}};
+  meter.records.clear();
+  for (const auto& r : twice) {
+    meter.records.push_back({At(3, r.day, r.hour, r.minute).LTC2UTC(), {r.gained, 0}});
+  }
+  EXPECT_EQ(shown(At(3, 1)),
+            "3.08 06:45=0,1,0 3.08 07:00=1,0,0 3.09 03:00=14,6,0 3.09 11:00=4,4,0");
+  EXPECT_EQ(shown(At(3, 9, 5)), "3.09 11:00=4,4,0");
   // One that always records every four hours.
   meter.records.clear();
   for (int hour = 0; hour <= 12; hour += 4) {
