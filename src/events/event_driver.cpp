@@ -151,10 +151,22 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
     open.push_back(one);
     if (one.Has(kEventDeactivated)) continue;
     for (const QDEventAction* action : forcing_) open.back().forcing.push_back(action->Output());
+    open.back().forced = ForcedWhile(one);
     for (const auto& action : actions_[kOnDeactivate]) {
       if (!action->Output().IsEmpty()) open.back().at_end.push_back(action->Forced());
     }
   }
+}
+
+std::vector<ForcedOutput> QDEventDriver::ForcedWhile(const EventActivation& standing) const {
+  std::vector<ForcedOutput> outputs;
+  for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
+    if (moment == kOnAcknowledge && !(notify_ && standing.Has(kEventAcknowledged))) continue;
+    for (const auto& action : actions_[moment]) {
+      if (!action->Output().IsEmpty()) outputs.push_back(action->Forced());
+    }
+  }
+  return outputs;
 }
 
 bool QDEventDriver::Forces(const QDWString& output) const {
@@ -220,6 +232,15 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
   is_active_ = true;
   state_->TakeUp(standing->activated);
   taken_up_ = GetTickCount();
+  was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
+  // Its user may have corrected or added an output meanwhile.
+  for (const ForcedOutput& now : ForcedWhile(*standing)) {
+    if (was_changed_ || !standing->forced) break;
+    const auto is_same = [&](const ForcedOutput& before) {
+      return before.variable == now.variable && before.value == now.value;
+    };
+    if (std::ranges::none_of(*standing->forced, is_same)) standing->forcing.push_back(now.variable);
+  }
   for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
     if (moment == kOnAcknowledge && !standing->Has(kEventAcknowledged)) continue;
     for (const auto& action : actions_[moment]) {
@@ -227,7 +248,7 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     }
   }
   standing->forcing.clear();
-  was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
+  standing->forced.reset();
 }
 
 // Whether devices have yet to tell their values since the start. Until then no activation ends.

@@ -78,6 +78,8 @@ class QDEventDriver : public CObject {
   // `stored` are those of all events.
   void TakeUp(const LoggedMonths& logged, const QDDateTime& since,
               const std::unordered_set<GUID, GuidHash>& stored);
+  // What it forces until it ends, when that activation stands.
+  std::vector<ForcedOutput> ForcedWhile(const EventActivation& standing) const;
   // Whether it forces that output at any moment.
   bool Forces(const QDWString& output) const;
   // Whether it stands, and has forced that output to something else.

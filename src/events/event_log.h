@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +40,8 @@ struct EventActivation {
   std::vector<QDWString> forcing;
   // While it stands: what it forces at its end, also when its event is deleted before.
   std::vector<ForcedOutput> at_end;
+  // While it stands: what it has forced so far. Unknown where an earlier version has stored it.
+  std::optional<std::vector<ForcedOutput>> forced;
 
   bool Has(EventStatus status) const { return flags & status; }
   bool IsFinished() const {

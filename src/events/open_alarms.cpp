@@ -10,6 +10,8 @@ namespace {
 constexpr wchar_t kTime[] = L"time";
 constexpr wchar_t kForcing[] = L"forcing";
 constexpr wchar_t kAtEnd[] = L"atEnd";
+constexpr wchar_t kForced[] = L"forced";
+constexpr wchar_t kOutput[] = L"output";
 constexpr wchar_t kTakenBack[] = L"takenBack";
 constexpr struct {
   const wchar_t* tag;
@@ -60,6 +62,7 @@ OpenAlarms LoadOpenAlarms() {
       one.forcing.push_back(output->Value());
     }
     one.at_end = ReadOutputs(node, kAtEnd);
+    if (const XmlNode* forced = node->Node(kForced)) one.forced = ReadOutputs(forced, kOutput);
   }
   open.taken_back = ReadOutputs(document.Root(), kTakenBack);
   return open;
@@ -84,6 +87,7 @@ bool SaveOpenAlarms(const OpenAlarms& open) {
     for (const auto& [tag, status] : kTimes) set_time(node, tag, one.TimeOf(status));
     for (const QDWString& output : one.forcing) node.NewChild(kForcing)->SetValue(output);
     AddOutputs(node, kAtEnd, one.at_end);
+    if (one.forced) AddOutputs(*node.NewChild(kForced), kOutput, *one.forced);
   }
   AddOutputs(*document.Root(), kTakenBack, open.taken_back);
   return document.SaveAs(FilePath());

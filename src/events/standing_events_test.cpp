@@ -311,6 +311,44 @@ TEST_F(StandingEvents, ForceAgainWhatHasNotArrived) {
   }
 }
 
+TEST_F(StandingEvents, ForceWhatIsCorrectedOrAdded) {
+  const auto event = [](int at_first, int once_seen, const char* more = "") {
+    const char* const force =
+        "<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>";
+    std::string actions;
+    if (at_first) actions += Format(force, "activate", at_first, "activate");
+    if (once_seen) actions += Format(force, "acknowledge", once_seen, "acknowledge");
+    return EventXml(1, "E", more + ("<actions>" + actions + "</actions>"));
+  };
+  const struct {
+    std::string before, after;
+    bool is_seen;
+    std::vector<double> forced;
+  } cases[] = {
+      {event(0, 0), event(7, 0), false, {7}},
+      {event(7, 0), event(8, 0), false, {8}},
+      {event(7, 0), event(7, 0), false, {}},
+      {event(0, 0), event(0, 4), false, {}},
+      {event(7, 4, kNotify.c_str()), event(8, 4, kNotify.c_str()), true, {4}},
+      {event(7, 4, kNotify.c_str()), event(7, 4, kNotify.c_str()), true, {}},
+      {event(7, 4, kNotify.c_str()), event(7, 5, kNotify.c_str()), false, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.after);
+    plant_.Load(c.before);
+    plant_.Check(1);
+    if (c.is_seen) plant_.Acknowledge(TextsOf(plant_.Notified(), "id").at(0));
+    plant_.plc.TakeForcedValues();
+    plant_.Check(1);
+    plant_.Load(c.after);
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.Check(1);
+    EXPECT_EQ(plant_.plc.forced, c.forced);
+    plant_.Check(0);
+    DeleteFileW(L"C:\\Cfg\\alarms.xml");
+  }
+}
+
 TEST_F(StandingEvents, ForceOnlyTheLastValueOfAnOutputAgain) {
   const char* const force =
       "<%s><force><variable>[Plc.Level]</variable><value>%d</value></force></%s>";
@@ -462,13 +500,13 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
       {"it has nothing more to do with the output",
        [&] { plant_.Load(EventXml(1, "E", "")); },
        {1}},
-      {"it still switches the output, and leaves it so",
+      {"it switches the output otherwise",
        [&] {
          plant_.Load(EventXml(1, "E",
                               "<actions><activate><force><variable>[Plc.Level]</variable><value>7"
                               "</value></force></activate></actions>"));
        },
-       {}},
+       {7}},
       {"its file is lost",
        [&] {
          DeleteFileW(L"C:\\Cfg\\default.xeve");
