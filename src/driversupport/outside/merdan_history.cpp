@@ -26,7 +26,7 @@ constexpr QDDateTimeSpan kLateness(0, 3, 0, 0, 0, 0);
 constexpr int kRowSeconds = 5;
 constexpr QDDateTimeSpan kRow(0, 0, 0, kRowSeconds, 0, 0);
 // How far back a history is looked for that can be continued, the present month included.
-constexpr int kMonthsSearched = 7;
+constexpr int kMonthsSearched = 20 * 12;
 
 QDDateTime StepOf(QDDateTime time) {
   time.AdjustToPeriod(kDownloadStep);

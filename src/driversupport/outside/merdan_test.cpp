@@ -340,6 +340,19 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
               std::string::npos);
 }
 
+// As after all later months were deleted, to have them fetched again.
+TEST_F(Installation, GoesOnFromItsLastRecordHoweverOldThatIs) {
+  const OtherInstallation host(
+      [](const Request& request) { return request.Reply(200, "<recordGroup/>"); });
+  const QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(800, 0, 0, 0, 0, 0);
+  LoadFor(host.Port(), Variables(0, 1, kReported));
+  Store(last, 0);
+  ASSERT_TRUE(device_.Start());
+  ASSERT_TRUE(WaitFor([&] { return !Requests(host, "records").empty(); }));
+  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
+  EXPECT_NE(Requests(host, "records")[0].find(begin), std::string::npos);
+}
+
 TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
   QDDateTime hour = QDDateTime::UTC() - QDDateTimeSpan(0, 2, 0, 0, 0, 0);
   hour.AdjustToPeriod(kHour);
