@@ -39,7 +39,9 @@ bool KeptRecordMarks::Store(QDStdFile& file) {
   // What is noted has to be on the disk.
   if (!(anew_.empty() ? file.UpdateUncommitted() : file.Update())) return false;
   if (told_.empty()) return true;
-  noted_->Stored(told_, date_);
-  std::erase_if(sources_, [this](const auto& source) { return told_.contains(source.first); });
+  noted_->Stored(told_, date_, true);
+  std::erase_if(sources_, [this](const auto& source) {
+    return told_.contains(source.first) && !noted_->WasSetAfter(source.first, date_);
+  });
   return true;
 }

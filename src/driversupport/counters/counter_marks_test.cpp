@@ -79,4 +79,14 @@ TEST_F(KeptRecords, MarkAResetBehindThoseFromBeforeIt) {
   EXPECT_EQ(Stored(), "-3000 -2990 -2980 -2970 [10] 20 ");
 }
 
+TEST_F(KeptRecords, MarkThoseOfANewDeviceOnceMoreFromItsAdditionOn) {
+  CounterSources sources;
+  sources.Load(L"1");
+  Take(sources, 0, {-3000, -2990});
+  CounterSources::BeginAnew(L"1", L"1");
+  sources.Load(L"1");
+  Take(sources, 0, {-2980, -2970, 10, 20});
+  EXPECT_EQ(Stored(), "-3000 -2990 [-2980] -2970 [10] 20 ");
+}
+
 }  // namespace

@@ -13,6 +13,15 @@ constexpr std::wstring_view kWasSet = L"set ";  // no reading is of that; the se
 constexpr int kNoStation = -1;
 constexpr int kAllOthers = -1;  // the code of what holds for counters without a note of their own
 
+CounterSource SetAt(uint32_t seconds) { return {.way = Format(L"%s%u", kWasSet.data(), seconds)}; }
+
+// Null when nothing is noted of that counter.
+const CounterSource* NotedOf(const CounterSources::ByCode& last, int code) {
+  auto noted = last.find(code);
+  if (noted == last.end()) noted = last.find(kAllOthers);
+  return noted == last.end() ? nullptr : &noted->second;
+}
+
 RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
 
 }  // namespace
@@ -41,7 +50,7 @@ void CounterSources::Load(const wchar_t* device_id, const wchar_t* name) {
 void CounterSources::WereSet(const std::vector<int>& codes) {
   if (codes.empty()) return;
   const uint32_t now = QDDateTime::UTC().Seconds();
-  for (const int code : codes) last_[code] = {.way = Format(L"%s%u", kWasSet.data(), now)};
+  for (const int code : codes) last_[code] = SetAt(now);
   noted_ = std::max(noted_, now);
   Save();
 }
@@ -55,23 +64,26 @@ bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
 std::vector<int> CounterSources::BeginningAnew(const ByCode& sources) const {
   std::vector<int> codes;
   for (const auto& [code, source] : sources) {
-    auto last = last_.find(code);
-    if (last == last_.end()) last = last_.find(kAllOthers);
-    if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
+    const CounterSource* last = NotedOf(last_, code);
+    if (last && !source.GoesOnFrom(*last)) codes.push_back(code);
   }
   return codes;
 }
 
-void CounterSources::Stored(const ByCode& sources, const QDDateTime& record) {
+void CounterSources::Stored(const ByCode& sources, const QDDateTime& record, bool kept) {
   const ByCode before = last_;
   uint32_t former = 0, present = 0;
   for (const auto& [code, source] : sources) {
+    const CounterSource* earlier = NotedOf(before, code);
+    const bool is_new = earlier && earlier->station == kNoStation;
     CounterSource& last = last_[code];
     if (last.serial_number && source.serial_number && last.serial_number != source.serial_number) {
       former = last.serial_number;
       present = source.serial_number;
     }
-    last = source;
+    // What was recorded before the device was added may be of a card that was exchanged since.
+    const bool is_early = kept && is_new && source.serial_number == 0 && !MayLack(record);
+    last = is_early ? SetAt(std::min(noted_, QDDateTime::UTC().Seconds())) : source;
   }
   if (present) {
     LogLine(L"\"%s\" has another serial number, %u in place of %u: its counters begin anew\n",

@@ -40,8 +40,9 @@ class CounterSources {
   // Which of these counters, whose readings are stored now, do not go on from the last one. One
   // without a note does, unless its device was new: earlier versions of the program kept none.
   std::vector<int> BeginningAnew(const ByCode& sources) const;
-  // A record of that date has them. The log tells when they are of another instrument.
-  void Stored(const ByCode& sources, const QDDateTime& record);
+  // A record of that date has them, which the instrument has `kept` itself or not. The log tells
+  // when they are of another instrument.
+  void Stored(const ByCode& sources, const QDDateTime& record, bool kept = false);
   // Whether the program may have ended between storing the record and noting it.
   bool MayLack(const QDDateTime& record) const { return record.Seconds() > noted_; }
 
