@@ -13,6 +13,15 @@ constexpr wchar_t kGoneDevices[] = L"GoneDevices";      // in the root: how they
 constexpr wchar_t kGoneVariables[] = L"goneVariables";  // in a device: id and code of each
 constexpr wchar_t kLastCode[] = L"lastVarCode";
 
+// What a device is told to make of its readings, those of the past too, and where these are.
+constexpr const wchar_t* kOfThePast[] = {
+    L"STDPath", L"SavePeriod", L"Discriminator",
+    // What is wired to its inputs and outputs, as the weight of a pulse.
+    L"Counters", L"Counter", L"Flows", L"Flow", L"Inputs", L"Outputs", L"DigitalInputs",
+    L"DigitalOutputs", L"Channels",
+    // Of a Varrow, which does not tell them.
+    L"UserUnit", L"DeviceMeasureDecimals", L"DeviceVoltageDecimals", L"DeviceCurrentDecimals"};
+
 using Devices = std::map<QDWString, const XmlNode*>;
 
 Devices ById(const XmlNode& root) {
@@ -32,9 +41,8 @@ XmlNode* Named(XmlNode& devices, const QDWString& name) {
 }
 
 void TakePast(XmlNode& device, const XmlNode& from) {
-  // Where the files are, and how they are stored.
-  for (const wchar_t* key : {L"STDPath", L"SavePeriod", L"Discriminator"}) {
-    if (from.Node(key) && !device.Node(key)) device.SetValue(key, from.Value(key));
+  for (const wchar_t* key : kOfThePast) {
+    if (from.Node(key) && !device.Node(key)) AppendCopy(device, *from.Node(key));
   }
   const std::map<QDWString, int> codes = HistoryCodes(from);
   if (codes.empty()) return;

@@ -70,6 +70,17 @@ TEST_F(DevicePasts, GoOnUnderTheNameWhileCountersBeginAnew) {
   EXPECT_EQ(Anew(L"b", {{2, {18, 1, L"x"}}}), Codes{2});
 }
 
+TEST_F(DevicePasts, KeepTheWeightOfTheirPulses) {
+  const std::string water = "<Counter><Num>1</Num><Unit>l</Unit><Factor>10</Factor></Counter>";
+  for (const bool in_one_go : {true, false}) {
+    plant_.Create(L"main");
+    Edit(Device("a", "Water", "Abrel", "<Counters>" + water + "</Counters>"));
+    if (!in_one_go) Edit("");
+    Edit(Device("b", "Water", "Abrel"));
+    EXPECT_STREQ(First().Value(L"Counters/Counter?Num=1?/Factor"), L"10") << in_one_go;
+  }
+}
+
 TEST_F(DevicePasts, LeaveAlsoWhatIsSetForADeviceToTheOneInItsPlace) {
   const std::string groups =
       "<DeviceGroups><Devices><Device><Id>%s</Id></Device></Devices><Groups><Group><Id>Hall</Id>"
