@@ -9,6 +9,7 @@
 #include "support/driver_types.h"
 #include "support/meridane_setup.h"
 #include "system/device_nodes.h"
+#include "system/device_pasts.h"
 #include "tools/guid.h"
 
 namespace {
@@ -45,6 +46,7 @@ XmlNode* AddParentDriver(CWnd* owner, XmlNode* root, bool connections_only) {
     return nullptr;
   }
   XmlNode* added = &AppendCopy(NodeOrNew(*root, L"CommSystem"), *driver.Root());
+  NoteAddedDevice(*root, *added);
   AddToDeviceGroups(added, added, root);
   return added;
 }
@@ -56,19 +58,23 @@ XmlNode* AddChildDriver(CWnd* owner, XmlNode* parent_driver, XmlNode* root) {
     return nullptr;
   }
   XmlNode* added = &AppendCopy(NodeOrNew(*parent_driver, L"ChildDevices"), *device.Root());
+  NoteAddedDevice(*root, *added);
   AddToDeviceGroups(added, parent_driver, root);
   return added;
 }
 
 void RemoveParentDriver(XmlNode* driver, XmlNode* root) {
   for (const XmlNode* device : ChildrenAt(driver, L"ChildDevices")) {
+    NoteRemovedDevice(*root, *device);
     RemoveFromDeviceGroups(root, device->Value(L"Id"));
   }
+  NoteRemovedDevice(*root, *driver);
   RemoveFromDeviceGroups(root, driver->Value(L"Id"));
   root->Node(L"CommSystem")->RemoveChild(driver);
 }
 
 void RemoveChildDriver(XmlNode* device, XmlNode* parent_driver, XmlNode* root) {
+  NoteRemovedDevice(*root, *device);
   RemoveFromDeviceGroups(root, device->Value(L"Id"));
   parent_driver->Node(L"ChildDevices")->RemoveChild(device);
 }

@@ -134,7 +134,7 @@ void QDDlgDeviceSystemWizzard::AddChildDevice() {
   ShowWindow(false);
   const bool added = AddChildDriver(this, parent, root_) != nullptr;
   // The connection of a free port was made for this device only.
-  if (!added && entries_[row].port) RemoveParentDriver(parent, root_);
+  if (!added && entries_[row].port) root_->Node(L"CommSystem")->RemoveChild(parent);
   GoOn(added);
 }
 

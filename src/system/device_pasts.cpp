@@ -12,6 +12,8 @@ namespace {
 constexpr wchar_t kGoneDevices[] = L"GoneDevices";      // in the root: how they are found again
 constexpr wchar_t kGoneVariables[] = L"goneVariables";  // in a device: id and code of each
 constexpr wchar_t kLastCode[] = L"lastVarCode";
+// While the devices are edited: those that were removed, and in a new one whose place it has taken.
+constexpr wchar_t kRemoved[] = L"RemovedDevices", kInPlaceOf[] = L"InPlaceOf";
 
 // What a device is told to make of its readings, those of the past too, and where these are.
 constexpr const wchar_t* kOfThePast[] = {
@@ -89,26 +91,53 @@ void KeepId(const XmlNode& before, XmlNode& after, XmlNode& device, const XmlNod
 
 }  // namespace
 
+void NoteRemovedDevice(XmlNode& root, const XmlNode& device) {
+  XmlNode& removed = NodeOrNew(root, kRemoved);
+  const QDWString name = device.Value(L"Name");
+  if (XmlNode* earlier = Named(removed, name)) removed.RemoveChild(earlier);
+  XmlNode& entry = *removed.NewChild(L"Device");
+  entry.SetValue(L"Id", device.Value(device.Node(kInPlaceOf) ? kInPlaceOf : L"Id"));
+  entry.SetValue(L"Name", name);
+}
+
+void NoteAddedDevice(XmlNode& root, XmlNode& device) {
+  XmlNode* removed = root.Node(kRemoved);
+  XmlNode* entry = removed ? Named(*removed, device.Value(L"Name")) : nullptr;
+  if (!entry) return;
+  device.SetValue(kInPlaceOf, entry->Value(L"Id"));
+  removed->RemoveChild(entry);
+}
+
 void SettleDevicePasts(const XmlNode& before, XmlNode& after) {
+  after.EraseTag(kRemoved);
   const Devices earlier = ById(before), later = ById(after);
   XmlNode& gone_devices = NodeOrNew(after, kGoneDevices);
   for (const auto& [id, device] : earlier) {
     if (!later.contains(id)) NoteGone(gone_devices, *device);
   }
-  for (const auto& [id, node] : later) {
-    XmlNode* gone = Named(gone_devices, node->Value(L"Name"));
-    if (!earlier.contains(id)) {
-      XmlNode& device = *const_cast<XmlNode*>(node);  // it is the caller's to change
-      const QDWString gone_id = gone ? gone->Value(L"Id") : QDWString();
-      if (gone) TakePast(device, *gone);
-      const auto replaced = earlier.find(gone_id);
-      if (replaced != earlier.end()) KeepId(before, after, device, *replaced->second);
-      if (!DriverInfo(DriverTypeOf(device).View()).IsConnection()) {
-        CounterSources::BeginAnew(device.Value(L"Id"), gone_id);
-      }
+  std::vector<XmlNode*> added;  // first those that have taken a place
+  for (const auto& [id, device] : later) {
+    if (earlier.contains(id)) continue;
+    const auto at = device->Node(kInPlaceOf) ? added.begin() : added.end();
+    added.insert(at, const_cast<XmlNode*>(device));  // it is the caller's to change
+  }
+  for (XmlNode* node : added) {
+    XmlNode& device = *node;
+    XmlNode* gone = ChildWith(&gone_devices, nullptr, L"Id", device.Value(kInPlaceOf));
+    if (!gone) gone = Named(gone_devices, device.Value(L"Name"));
+    device.EraseTag(kInPlaceOf);
+    const QDWString gone_id = gone ? gone->Value(L"Id") : QDWString();
+    if (gone) TakePast(device, *gone);
+    const auto replaced = earlier.find(gone_id);
+    if (replaced != earlier.end()) KeepId(before, after, device, *replaced->second);
+    if (!DriverInfo(DriverTypeOf(device).View()).IsConnection()) {
+      CounterSources::BeginAnew(device.Value(L"Id"), gone_id);
     }
-    // A device that was there already brings its own past to a name, and the old files make room.
     if (gone) gone_devices.RemoveChild(gone);
+  }
+  // A device that was there already brings its own past to a name, and the old files make room.
+  for (const auto& [id, device] : later) {
+    if (XmlNode* gone = Named(gone_devices, device->Value(L"Name"))) gone_devices.RemoveChild(gone);
   }
   if (gone_devices.Size() == 0) after.EraseTag(kGoneDevices);
 }

@@ -14,6 +14,12 @@
 // as rights and groups, is set for this one.
 void SettleDevicePasts(const XmlNode& before, XmlNode& after);
 
+// An editor removes that device from its copy of the root, or has added it there. Who is added
+// under the name that a removed one had by then takes its place, whatever they are called in the
+// end.
+void NoteRemovedDevice(XmlNode& root, const XmlNode& device);
+void NoteAddedDevice(XmlNode& root, XmlNode& device);
+
 // The codes of what the user of a device has defined there, or had defined, by the identifiers.
 std::map<QDWString, int> HistoryCodes(const XmlNode& device);
 // Has the device remember those that none of its present variables has.

@@ -102,6 +102,35 @@ TEST_F(DevicePasts, LeaveAlsoWhatIsSetForADeviceToTheOneInItsPlace) {
   }
 }
 
+TEST_F(DevicePasts, FollowWhoHasTakenAPlaceThroughFurtherChangesOfNames) {
+  plant_.Create(L"main");
+  Edit(Device("a", "Oven", "Tamrik") + Device("b", "Crane", "Tamrik"));
+  XmlDocument edited(plant_);
+  XmlNode& devices = *edited.Node(L"CommSystem/Device/ChildDevices");
+  const auto named = [&](const wchar_t* id) { return ChildWith(&devices, nullptr, L"Id", id); };
+  const auto replace = [&](const wchar_t* former, const wchar_t* id) {
+    const QDWString name = named(former)->Value(L"Name");
+    NoteRemovedDevice(*edited.Root(), *named(former));
+    devices.RemoveChild(named(former));
+    XmlNode& device = *devices.NewChild(L"ChildDevice");
+    for (const auto& [key, value] :
+         {std::pair(L"Id", id), {L"Name", name.Text()}, {L"Driver", L"Tamrik"}}) {
+      device.SetValue(key, value);
+    }
+    NoteAddedDevice(*edited.Root(), device);
+  };
+  named(L"a")->SetValue(L"Name", L"Crane");
+  named(L"b")->SetValue(L"Name", L"Oven");
+  replace(L"b", L"c");
+  replace(L"c", L"d");
+  named(L"d")->SetValue(L"Name", L"Kiln");
+  SettleDevicePasts(*plant_.Root(), *edited.Root());
+  ASSERT_TRUE(named(L"b")) << "its files follow by the id";
+  EXPECT_STREQ(named(L"b")->Value(L"Name"), L"Kiln");
+  EXPECT_EQ(named(L"b")->Size(), 3) << "nothing is left of the edition";
+  EXPECT_FALSE(edited.Node(L"GoneDevices") || edited.Node(L"RemovedDevices"));
+}
+
 TEST_F(DevicePasts, StayWithDevicesThatWereThereBefore) {
   plant_.Create(L"main");
   ASSERT_TRUE(plant_.Parse(
