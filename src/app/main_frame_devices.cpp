@@ -56,8 +56,13 @@ bool CMainFrame::ChangeDevices(const std::function<int(XmlNode& root)>& editor) 
   bool has_tried = false;
   const auto note_names = [&](const XmlNode& before, XmlNode& after) {
     has_tried = true;
-    changed_lines_.merge(RewiredLines(before.Node(L"CommSystem"), after.Node(L"CommSystem")));
+    // A new one in the place of another gets the id of that one.
+    std::vector<const XmlNode*> lines = ChildrenOf(after.Node(L"CommSystem"));
+    const std::set<QDWString> rewired =
+        RewiredLines(before.Node(L"CommSystem"), after.Node(L"CommSystem"));
+    std::erase_if(lines, [&](auto* line) { return !rewired.contains(line->Value(L"Id")); });
     SettleDevicePasts(before, after);
+    for (const XmlNode* line : lines) changed_lines_.insert(line->Value(L"Id"));
     NoteRenamedDevices(before.Node(L"CommSystem"), after.Node(L"CommSystem"));
   };
   if (!EditAndSave(this, QDMainCfg::Get(), L"", editor, note_names)) {

@@ -29,7 +29,8 @@ namespace {
 
 constexpr wchar_t kFile[] = L"C:\\plant\\Cfg\\default.xcfg";
 enum { kDevicesCommand = 31871, kGroupsCommand = 31873, kPreferencesCommand = 31881 };
-enum { kParents = 6001, kChildren = 6006, kModifyChild = 6008, kName = 5600, kStation = 5606 };
+enum { kParents = 6001, kAddParent, kRemoveParents = 6004, kChildren = 6006, kAddChild };
+enum { kModifyChild = 6008, kName = 5600, kStation = 5606 };
 
 class PlantEditors : public SetupTest {
  protected:
@@ -183,6 +184,25 @@ TEST_F(PlantEditors, AWarningLeadsToItsDeviceWhichIsMovedToALineThatWorks) {
   EXPECT_TRUE(HasHistory(L"Pump") && HasVoltage("Pump"));
   EXPECT_EQ(Saved().Value(L"CommSystem/Device?Name=A?/ChildDevices/ChildDevice/Id"), L"id Meter");
   EXPECT_EQ(CountInDiary(kDevicesChanged), 3);
+}
+
+TEST_F(PlantEditors, ALineThatTakesThePlaceOfAnotherIsChecked) {
+  PlugIn(serial_, "COM7");
+  Start(Parent("COM_RS", "Bus", "<Port>7</Port>"));
+  script_
+      .On<QDDlgDeviceSystemCfg>(
+          [](ui::User& user) { user.Pick(kParents, 0), user.Click(kRemoveParents); })
+      .OnMessage(374, IDYES)
+      .On<QDDlgDeviceSystemCfg>(Clicks(kAddParent))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(5063))
+      .On<QDDlgConnectionRSCfg>(Enters({{5460, L"Bus"}, {5461, L"7"}}))
+      .On<QDDlgDeviceSystemCfg>(Clicks(kAddChild))
+      .On<QDDlgDeviceSystemAddDevice>(Clicks(5077))
+      .On<QDDlgChildDeviceCfg>(Enters({{kName, L"Wired"}, {kStation, L"5"}}))
+      .On<QDDlgDeviceSystemCfg>(Clicks(IDOK));
+  Choose(kDevicesCommand);
+  EXPECT_EQ(Saved().Value(L"CommSystem/Device/Id"), L"id Bus");
+  EXPECT_EQ(Saved().Value(L"CommSystem/Device/ComBaudRate"), L"57600");
 }
 
 TEST_F(PlantEditors, GroupsAreSavedAndNoted) {
