@@ -1,5 +1,8 @@
 #include "events/ui/editor_dialog.h"
 
+#include <algorithm>
+
+#include "platform/ui/drawing.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/message_box.h"
 #include "tools/format.h"
@@ -148,5 +151,9 @@ void QDEventEditor::SetTitle(const XmlNode& element, const wchar_t* tag, int new
 
 void QDEventEditor::ArrangeAtLeast(const Cell& root) {
   Arrange(*this, root);
-  SetMinimumSize({GetClientRect().Width(), GetClientRect().Height()});
+  // With large letters a small screen has no room for all of it: the lists give way, not the
+  // buttons.
+  const SIZE screen = ScreenSize();
+  SetMinimumSize({std::min(GetClientRect().Width(), screen.cx * 3 / 4),
+                  std::min(GetClientRect().Height(), screen.cy * 3 / 4)});
 }

@@ -59,7 +59,7 @@ class QDEventEditor : public CDialog {
   void Store(XmlNode& element, const wchar_t* tag, const QDWString& text);
   // The title for an element that has that value yet, or not.
   void SetTitle(const XmlNode& element, const wchar_t* tag, int new_text, int modify_text);
-  // Arranges the window, which cannot become smaller than it is now.
+  // Arranges the window, which cannot become smaller than it is now, unless the screen is small.
   void ArrangeAtLeast(const ui::Cell& root);
 
   bool modified_ = false;

@@ -294,6 +294,16 @@ TEST_F(EventDialogs, TakeAProgramOnceAndAMailWithRecipients) {
   EXPECT_EQ(events_.Value(L"events/event/actions/activate/mail/message"), L"a\r\nb%n.");
 }
 
+TEST_F(EventDialogs, FitASmallScreenWithLargeLetters) {
+  ui::Script script;
+  script.On<Events>([](User& user) {
+    user.Window().SetClientSize({700, 600});
+    EXPECT_EQ(user.Window().GetClientRect().Width(), 700);
+    user.Close();
+  });
+  EditEvents();
+}
+
 TEST_F(EventDialogs, OfferTheActionsThatFitSideAndMoment) {
   const auto offers = [](const char* links, int chosen) {
     return [=](User& user) {
