@@ -55,12 +55,16 @@ constexpr std::pair<SensorStatus, int> kSensorStates[] = {
     {kAtRest, 34653_text}, {kSilent, 34655_text}, {kFault, 34654_text},
     {kExt1, 34612_text},   {kExt2, 34613_text},   {kAlarm, 303_text}};
 
-// A text for each value of a variable. While the controller is silent there is none.
+// A text for each value of a variable. While the controller is silent there is none: its last
+// values stay.
 class StateTexts {
  public:
-  StateTexts(QDWString variable, QDText otherwise)
+  StateTexts(const QDWString& status, QDWString variable, QDText otherwise)
       : variable_(std::move(variable)), otherwise_(std::move(otherwise)) {
     control_.default_objects = {{L"-", kCellFont}};
+    for (const int silent : {kStatusNotOpen, kStatusNoCommunication}) {
+      control_.NewCondition(status, silent, silent, control_.default_objects);
+    }
   }
   void Add(int value, QDText text, Colour colour = kBlack) {
     STagFont font = kCellFont;
@@ -169,7 +173,7 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
   Piece CreateStateBox(int title, std::span<const StateRow> rows) {
     Pieces lines;
     for (const StateRow& row : rows) {
-      StateTexts texts(FullName(row.code), TextId(row.on));
+      StateTexts texts(FullName(L"STATUS"), FullName(row.code), TextId(row.on));
       texts.Add(0, TextId(row.off), kGrey);
       texts.Add(1, TextId(row.on));
       if (row.blank_at_2) texts.Add(2, L"");
@@ -179,7 +183,7 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
   }
 
   Piece CreateModeBox() {
-    StateTexts texts(FullName(L"MODECO"), L"-");
+    StateTexts texts(FullName(L"STATUS"), FullName(L"MODECO"), L"-");
     for (int mode = 0; mode < kModes; ++mode) texts.Add(mode, TextId(kModeTexts[mode]));
     return CreateBoxLayout(TextId(34578_text), {PaddedAcross(texts.Control())});
   }
@@ -215,7 +219,7 @@ class QDViewXmlCreatorCO : public QDDeviceScreen {
       row.Add({kHalfGap, {25, variable ? Value(*variable, {}, kCellFont) : Piece()}});
     }
     if (const auto status = Find(QDFormat(L"STATUS%d", sensor))) {
-      StateTexts texts(status->shown.name, TextId(34653_text));
+      StateTexts texts(FullName(L"STATUS"), status->shown.name, TextId(34653_text));
       for (const auto& [value, text] : kSensorStates) texts.Add(value, TextId(text));
       row.Add({{25, texts.Control()}});
     }

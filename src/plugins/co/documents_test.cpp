@@ -42,7 +42,8 @@ TEST(COScreen, HasTheControllersValuesStatesAndButtons) {
            "H[-3 40:label(#32750 (°C)) -2 20:value(TI) -2 20:value(TMX) -2 20:value(TMN) -3]",
            "H[-3 40:label(#34631 (ppm)) -2 20:value(LEVELEXT2CO) -2 20 -2 20 -3]",
            "H[-3 50:label(#34612) -2 25:value(CEXT1) -2 25:value(CPEXT1) -3]",
-           "(condition(MUTE_CO #34646) condition(MUTE_CO #34641) condition(MUTE_CO) ",
+           "(condition(STATUS -) condition(STATUS -) condition(MUTE_CO #34646) ",
+           "condition(MUTE_CO #34641) condition(MUTE_CO) ",
            "25:forceValues(#34608 tooltip(#34609) RESETCNT requestMsg(#34610)) -3 25:setupDialog(",
        }) {
     EXPECT_TRUE(Holds(outline, part));
