@@ -68,12 +68,12 @@ class DeviceList {
 
   build(devices) {
     this.rows.clear();
-    for (const {name, about, isBelow} of devices) {
+    for (const {name, about, isLine, isBelow} of devices) {
       const mark = drawing('svg', {'aria-hidden': 'true'}, drawing('use'));
       const state = element('span', {class: 'state'});
       const link = element('a', {href: pageAddress(name), tabindex: -1, title: about}, mark,
                            element('span', {class: 'name'}, name), ' ', state);
-      const item = element('li', {class: isBelow ? 'below' : 'top'}, link);
+      const item = element('li', {class: isBelow ? 'below' : isLine ? 'top quiet' : 'top'}, link);
       this.rows.set(name, {link, mark, state, item, words: plain(`${name} ${about}`)});
     }
     this.list.replaceChildren(...[...this.rows.values()].map((row) => row.item));
