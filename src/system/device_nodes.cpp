@@ -58,8 +58,6 @@ bool SpeaksModbusTcp(const XmlNode& driver) {
 
 namespace {
 
-// The node in a renamed device that has the name, the folder and the type of its files.
-constexpr wchar_t kFiles[] = L"HistoryFiles";
 constexpr wchar_t kHasRoom[] = L"HasRoom";  // in it: nothing is in the way of the new names
 
 struct Renaming {
@@ -79,7 +77,7 @@ std::vector<Renaming> FindRenamings(XmlNode* system) {
   std::vector<Renaming> renamings;
   for (const XmlNode* node : AllDriverNodes(system)) {
     XmlNode* device = const_cast<XmlNode*>(node);  // it is the caller's to change
-    if (XmlNode* files = device->Node(kFiles)) renamings.push_back({device, files});
+    if (XmlNode* files = device->Node(kHistoryFiles)) renamings.push_back({device, files});
   }
   return renamings;
 }
@@ -116,7 +114,7 @@ QDString WiringOf(const XmlNode& line) {
   std::vector<XmlNode*> drivers = ChildrenAt(wiring.Root(), L"ChildDevices");
   drivers.push_back(wiring.Root());
   for (XmlNode* driver : drivers) {
-    for (const wchar_t* key : {L"Name", L"Description", kFiles}) driver->EraseTag(key);
+    for (const wchar_t* key : {L"Name", L"Description", kHistoryFiles}) driver->EraseTag(key);
   }
   QDString text;
   wiring.CreateXmlCode(text);
@@ -140,11 +138,11 @@ bool NoteRenamedDevices(const XmlNode* before, XmlNode* after) {
   for (const XmlNode* node : AllDriverNodes(before)) earlier.emplace(node->Value(L"Id"), node);
   for (const XmlNode* node : AllDriverNodes(after)) {
     const auto found = earlier.find(node->Value(L"Id"));
-    if (found == earlier.end() || found->first.IsEmpty() || node->Node(kFiles)) continue;
+    if (found == earlier.end() || found->first.IsEmpty() || node->Node(kHistoryFiles)) continue;
     const QDWString name = found->second->Value(L"Name");
     // Files are found in any case of their name.
     if (name.IsEmpty() || CompareNoCase(name, node->Value(L"Name")) == 0) continue;
-    XmlNode& files = *const_cast<XmlNode*>(node)->NewChild(kFiles);
+    XmlNode& files = *const_cast<XmlNode*>(node)->NewChild(kHistoryFiles);
     for (const wchar_t* key : {L"Name", L"STDPath", L"Driver"}) {
       if (const XmlNode* value = found->second->Node(key)) files.SetValue(key, value->Value());
     }
@@ -164,7 +162,7 @@ bool RenameDevicesHistory(XmlNode* system, const std::function<bool()>& save) {
   }
   for (const Renaming& renaming : renamings) {
     const bool moved = RenameDeviceFilesDataName(renaming.files, renaming.NewName());
-    if (moved) renaming.device->EraseTag(kFiles);
+    if (moved) renaming.device->EraseTag(kHistoryFiles);
     renamed &= moved;
   }
   return save() && renamed;

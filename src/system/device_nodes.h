@@ -37,8 +37,9 @@ std::set<QDWString> RewiredLines(const XmlNode* before, const XmlNode* after);
 
 // A device whose name was changed remembers in its node how its history files are called, from the
 // save of its new name until they have followed: a full disk, a crash or a power cut between the
-// two takes no device its past.
-//
+// two takes no device its past. There it has the name, the folder and the type of its files:
+inline constexpr wchar_t kHistoryFiles[] = L"HistoryFiles";
+
 // Notes the devices whose name differs between two states of the node, by their ids. True when any
 // has files that are to follow.
 bool NoteRenamedDevices(const XmlNode* before, XmlNode* after);

@@ -80,6 +80,7 @@ void KeepInGroups(const XmlNode* before, XmlNode& after, const wchar_t* id, cons
 void KeepId(const XmlNode& before, XmlNode& after, XmlNode& device, const XmlNode& earlier) {
   const QDWString id = earlier.Value(L"Id"), added = device.Value(L"Id");
   device.SetValue(L"Id", id);
+  if (const XmlNode* files = earlier.Node(kHistoryFiles)) AppendCopy(device, *files);
   KeepInGroups(before.Node(L"DeviceGroups"), NodeOrNew(after, L"DeviceGroups"), id, added);
   if (DriverTypeOf(device) == DriverTypeOf(earlier)) return;
   // How its values were shown says nothing of another model's.

@@ -91,11 +91,13 @@ TEST_F(DevicePasts, LeaveAlsoWhatIsSetForADeviceToTheOneInItsPlace) {
   };
   for (const char* type : {"Arvel", "Varrow"}) {
     plant_.Create(L"main");
-    Edit(Device("a", "Boiler", "Arvel", "<SavePeriod>60</SavePeriod>"),
+    Edit(Device("a", "Boiler", "Arvel",
+                "<SavePeriod>60</SavePeriod><HistoryFiles><Name>Oven</Name></HistoryFiles>"),
          with("other", "<Device><Id>a</Id></Device>"));
     Edit(Device("b", "Boiler", type), with("b", ""));
     EXPECT_STREQ(First().Value(L"Id"), L"a");
     EXPECT_STREQ(First().Value(L"SavePeriod"), L"60");
+    EXPECT_STREQ(First().Value(L"HistoryFiles/Name"), L"Oven") << "they have yet to follow";
     EXPECT_EQ(Texts(*plant_.Node(L"DeviceGroups")), "Id=Hall Id=a ");
     EXPECT_EQ(plant_.Node(L"UnitSetups")->Size(), type == std::string("Arvel"));
     EXPECT_EQ(Anew(L"a", {{5, {0, 1, L"x"}}}), Codes{5});
