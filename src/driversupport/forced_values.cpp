@@ -57,7 +57,6 @@ std::vector<ForcedValues::Value> ForcedValues::Missing() const {
 void ForcedValues::Retry(const Value& value) {
   const std::lock_guard lock(mutex_);
   Output& output = outputs_[value.index];
-  output.has_arrived = false;
   if (!output.waits && !output.is_written) output.value = value.value;
   output.waits = true;
   output.is_written = false;
@@ -77,7 +76,7 @@ const wchar_t* ForcedValues::Fail(const Value& value, Failure failure, Time now)
   if (failure != kRefused) silent_ = now;
   Output& output = outputs_[value.index];
   if (!std::exchange(output.is_written, false)) return nullptr;  // another value was asked for
-  output.has_arrived = false;
+  if (failure == kRefused) output.has_arrived = false;
   Patience& patience = output.patience;
   if (failure == kRefused && (!patience.refused_since || *patience.refused_since <= silent_)) {
     patience.refused_since = now;
@@ -98,6 +97,7 @@ const wchar_t* ForcedValues::Fail(const Value& value, Failure failure, Time now)
 void ForcedValues::NoteSilence(Time now) {
   const std::lock_guard lock(mutex_);
   silent_ = now;
+  for (auto& [index, output] : outputs_) output.has_arrived = false;
 }
 
 void ForcedValues::Clear() {

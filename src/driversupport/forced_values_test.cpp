@@ -55,7 +55,9 @@ TEST(ForcedValues, MissNoneThatIsOnlyAskedForAgain) {
   forced.Ask(kOutput, 1);
   EXPECT_TRUE(forced.Waiting());
   EXPECT_TRUE(forced.Missing().empty());
-  Fail(forced, kSilent, Time() + std::chrono::hours(1));
+  Fail(forced, kUnconfirmed, Time() + std::chrono::hours(1));
+  EXPECT_TRUE(forced.Missing().empty()) << "one reply got lost, or the program ends meanwhile";
+  forced.NoteSilence();
   EXPECT_EQ(forced.Missing().size(), 1u) << "it may have started anew without it";
   forced.Take();
   forced.Ask(kOutput, 0);
