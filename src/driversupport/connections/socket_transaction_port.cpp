@@ -114,7 +114,9 @@ void TcpTransactionPort::ReplyMissed(const QDDeviceTransaction& transaction) {
       miss.station == first_miss_->station && miss.time - first_miss_->time > patience_;
   // Bytes that not even the peer's system has taken mean that the way there is cut. This connection
   // would need minutes to notice that it has been mended.
-  if (UntakenBytes(Socket()) > 0 || all_missed) Close();
+  if (UntakenBytes(Socket()) > 0) return Close();
+  // The line stays open for its instruments: they may be silent themselves.
+  if (all_missed) Reconnect();
 }
 
 bool ModbusTcpTransactionPort::Open() {

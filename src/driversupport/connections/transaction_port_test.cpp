@@ -378,7 +378,10 @@ TEST(TcpTransactionPort, ConnectsAnewWhenAllRepliesAreMissed) {
   // Some that are silent among others are no reason.
   for (const int station : {1, kAbsent, 2, 1, kAbsent, 2}) EXPECT_EQ(ask(station), station == 2);
   EXPECT_EQ(gateway.Connections(), 1);
-  for (const int station : {1, 1, 2}) EXPECT_EQ(ask(station), station == 2);
+  for (const int station : {1, 1, 2}) {
+    EXPECT_EQ(ask(station), station == 2);
+    EXPECT_TRUE(port.IsOpen()) << "its instruments would be shown as not connected";
+  }
   EXPECT_EQ(gateway.Connections(), 2);
 }
 
