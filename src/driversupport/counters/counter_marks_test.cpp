@@ -89,4 +89,12 @@ TEST_F(KeptRecords, MarkThoseOfANewDeviceOnceMoreFromItsAdditionOn) {
   EXPECT_EQ(Stored(), "-3000 -2990 [-2980] -2970 [10] 20 ");
 }
 
+TEST_F(KeptRecords, GoOnOverTheAdditionOfADeviceWithoutAPast) {
+  CounterSources::BeginAnew(L"1", L"");
+  CounterSources sources;
+  sources.Load(L"1");
+  Take(sources, 0, {-2980, -2970, 10, 20});
+  EXPECT_EQ(Stored(), "[-2980] -2970 10 20 ");
+}
+
 }  // namespace

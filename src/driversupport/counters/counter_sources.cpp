@@ -15,13 +15,6 @@ constexpr int kAllOthers = -1;  // the code of what holds for counters without a
 
 CounterSource SetAt(uint32_t seconds) { return {.way = Format(L"%s%u", kWasSet.data(), seconds)}; }
 
-// Null when nothing is noted of that counter.
-const CounterSource* NotedOf(const CounterSources::ByCode& last, int code) {
-  auto noted = last.find(code);
-  if (noted == last.end()) noted = last.find(kAllOthers);
-  return noted == last.end() ? nullptr : &noted->second;
-}
-
 RegistryKey Kept() { return UserSettings().Subkey(L"CounterSources"); }
 
 }  // namespace
@@ -64,8 +57,9 @@ bool CounterSources::WasSetAfter(int code, const QDDateTime& record) const {
 std::vector<int> CounterSources::BeginningAnew(const ByCode& sources) const {
   std::vector<int> codes;
   for (const auto& [code, source] : sources) {
-    const CounterSource* last = NotedOf(last_, code);
-    if (last && !source.GoesOnFrom(*last)) codes.push_back(code);
+    auto last = last_.find(code);
+    if (last == last_.end()) last = last_.find(kAllOthers);
+    if (last != last_.end() && !source.GoesOnFrom(last->second)) codes.push_back(code);
   }
   return codes;
 }
@@ -74,15 +68,15 @@ void CounterSources::Stored(const ByCode& sources, const QDDateTime& record, boo
   const ByCode before = last_;
   uint32_t former = 0, present = 0;
   for (const auto& [code, source] : sources) {
-    const CounterSource* earlier = NotedOf(before, code);
-    const bool is_new = earlier && earlier->station == kNoStation;
+    const auto earlier = before.find(code);
+    const bool has_taken_place = earlier != before.end() && earlier->second.station == kNoStation;
     CounterSource& last = last_[code];
     if (last.serial_number && source.serial_number && last.serial_number != source.serial_number) {
       former = last.serial_number;
       present = source.serial_number;
     }
     // What was recorded before the device was added may be of a card that was exchanged since.
-    const bool is_early = kept && is_new && source.serial_number == 0 && !MayLack(record);
+    const bool is_early = kept && has_taken_place && source.serial_number == 0 && !MayLack(record);
     last = is_early ? SetAt(std::min(noted_, QDDateTime::UTC().Seconds())) : source;
   }
   if (present) {
