@@ -19,8 +19,8 @@ constexpr wchar_t kRemoved[] = L"RemovedDevices", kInPlaceOf[] = L"InPlaceOf";
 constexpr const wchar_t* kOfThePast[] = {
     L"STDPath", L"SavePeriod", L"Discriminator",
     // What is wired to its inputs and outputs, as the weight of a pulse.
-    L"Counters", L"Counter", L"Flows", L"Flow", L"Inputs", L"Outputs", L"DigitalInputs",
-    L"DigitalOutputs", L"Channels",
+    L"Counters", L"Counter", L"Flows", L"Flow", L"Inputs", L"Outputs", L"Digitals",
+    L"DigitalInputs", L"DigitalOutputs", L"Channels",
     // Of a Varrow, which does not tell them.
     L"UserUnit", L"DeviceMeasureDecimals", L"DeviceVoltageDecimals", L"DeviceCurrentDecimals"};
 

@@ -74,10 +74,11 @@ TEST_F(DevicePasts, KeepTheWeightOfTheirPulses) {
   const std::string water = "<Counter><Num>1</Num><Unit>l</Unit><Factor>10</Factor></Counter>";
   for (const bool in_one_go : {true, false}) {
     plant_.Create(L"main");
-    Edit(Device("a", "Water", "Abrel", "<Counters>" + water + "</Counters>"));
+    Edit(Device("a", "Water", "Abrel", "<Counters>" + water + "</Counters><Digitals>1</Digitals>"));
     if (!in_one_go) Edit("");
     Edit(Device("b", "Water", "Abrel"));
     EXPECT_STREQ(First().Value(L"Counters/Counter?Num=1?/Factor"), L"10") << in_one_go;
+    EXPECT_TRUE(First().Node(L"Digitals")) << "what its inputs are called";
   }
 }
 
