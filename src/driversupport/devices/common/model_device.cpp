@@ -487,9 +487,13 @@ bool QDModelDevice::LacksReading(int index) const {
 
 bool QDModelDevice::LacksFirstReading() {
   const CSingleLock lock(&mutex_, TRUE);
-  return !has_stored_ && std::ranges::any_of(tables_.Counters(), [this](int counter) {
+  const auto lacks = [this](int counter) {
     return Variable(counter)->Enabled() && LacksReading(counter);
-  });
+  };
+  // A gateway loses all at once. One that is 0 beside others was reset, and may stay so for ever.
+  const auto counts = [this](int counter) { return Variable(counter)->StdValue() > 0; };
+  return !has_stored_ && std::ranges::any_of(tables_.Counters(), lacks) &&
+         std::ranges::none_of(tables_.Counters(), counts);
 }
 
 void QDModelDevice::NoteStored() {

@@ -329,17 +329,35 @@ TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZero) {
 
 TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {
   Configure("");
+  const auto set_energies = [this](int value) {
+    for (int address = 1794; address < 1842; address += 2) Set32(address, value);
+  };
   QDDateTime time = At(5, 1, 12);
   for (const bool is_lost : {true, false, false}) {
     device_.DoOneHzCall(time - kQuarter);
-    Set32(1800, 1'000'000 + time.Minute());
+    set_energies(1'000'000 + time.Minute());
     Pass();
-    if (is_lost) Set32(1800, 0);
+    if (is_lost) set_energies(0);
     Pass();
     device_.DoOneHzCall(time);
     time += kQuarter;
   }
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 12:00 -;1 12:15 15;");
+}
+
+TEST_F(MorvathTest, StoresAnEnergyThatIsResetBeforeTheFirstRecordAndStaysZero) {
+  constexpr int kImported = 1800, kExported = 1808;
+  Configure("");
+  Set32(kExported, 5);
+  for (QDDateTime time = At(5, 1, 12); time <= At(5, 1, 12) + kQuarter; time += kQuarter) {
+    device_.DoOneHzCall(time - kQuarter);
+    Set32(kImported, 1'000'000 + time.Minute());
+    Pass();
+    Set32(kExported, 0);
+    Pass();
+    device_.DoOneHzCall(time);
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"NAE"}), "1 11:45 - -;1 12:00 15 0;");
 }
 
 TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
