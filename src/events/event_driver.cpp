@@ -133,7 +133,7 @@ bool QDEventDriver::NeedCheck(const QDDateTime& now) {
 // A formula without a value does not hold: that ends an activation, unless a stop condition
 // governs.
 bool QDEventDriver::CheckEvent() {
-  if (is_active_ && stop_condition_) return !Holds(*stop_condition_);
+  if (is_active_ && stop_condition_ && !was_changed_) return !Holds(*stop_condition_);
   return condition_ && Holds(*condition_);
 }
 

@@ -159,6 +159,7 @@ TEST_F(StandingEvents, ReleaseAnOutputOnlyWhenTheChangedConditionIsKnown) {
     return EventXml(1, "E",
                     "<conditionStop>[Plc.A]==0</conditionStop><actions>" +
                         Format(force, "activate", 7, "activate") +
+                        Format(force, "while", 7, "while") +
                         Format(force, "deactivate", 2, "deactivate") + "</actions>",
                     condition);
   };
