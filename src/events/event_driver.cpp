@@ -160,7 +160,7 @@ void QDEventDriver::AddOpen(std::vector<EventActivation>& open) const {
 
 std::vector<ForcedOutput> QDEventDriver::ForcedWhile(const EventActivation& standing) const {
   std::vector<ForcedOutput> outputs;
-  for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
+  for (const EventMoment moment : {kOnActivate, kWhileActive, kOnAcknowledge}) {
     if (moment == kOnAcknowledge && !(notify_ && standing.Has(kEventAcknowledged))) continue;
     for (const auto& action : actions_[moment]) {
       if (!action->Output().IsEmpty()) outputs.push_back(action->Forced());

@@ -143,9 +143,11 @@ void QDEventSystem::TakeUpOpenAlarms() {
     stored.insert(one.id);
     QDEventDriver* const event = LockEvent(one.event);
     if (!event && !are_known) continue;
-    // An event that was changed may have nothing more to do with an output.
-    std::ranges::copy_if(one.at_end, std::back_inserter(abandoned), [&](const auto& forced) {
-      return !event || !event->Forces(forced.variable);
+    // An event that was changed may have nothing more to do with an output that it has forced.
+    std::ranges::copy_if(one.at_end, std::back_inserter(abandoned), [&](const auto& at_end) {
+      const auto is_same = [&](const auto& forced) { return forced.variable == at_end.variable; };
+      return !event || (!event->Forces(at_end.variable) && one.forced &&
+                        std::ranges::any_of(*one.forced, is_same));
     });
     if (event) event->Add(std::move(one));
   }

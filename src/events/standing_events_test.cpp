@@ -488,19 +488,28 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatAnAcknowledgementHasForced) {
 }
 
 TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
-  const std::string event =
-      EventXml(1, "E",
-               "<actions><deactivate><force><variable>[Plc.Level]</variable><value>[Plc.B]+1"
-               "</value></force></deactivate></actions>");
+  const auto event = [](const char* moment) {
+    const char* const force =
+        "<%s><force><variable>[Plc.Level]</variable><value>[Plc.B]+%d</value></force></%s>";
+    return EventXml(1, "E",
+                    "<actions>" + Format(force, moment, 5, moment) +
+                        Format(force, "deactivate", 1, "deactivate") + "</actions>");
+  };
   const struct {
     const char* what;
     std::function<void()> happens;
     std::vector<double> forced;
+    const char* moment = "activate";
   } cases[] = {
       {"deleted", [&] { plant_.Load(""); }, {1}},
       {"it has nothing more to do with the output",
        [&] { plant_.Load(EventXml(1, "E", "")); },
        {1}},
+      {"nor with one that it has held", [&] { plant_.Load(EventXml(1, "E", "")); }, {1}, "while"},
+      {"nor with one that it would only have forced at its end",
+       [&] { plant_.Load(EventXml(1, "E", "")); },
+       {},
+       "acknowledge"},
       {"it switches the output otherwise",
        [&] {
          plant_.Load(EventXml(1, "E",
@@ -517,7 +526,7 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
   };
   for (const auto& c : cases) {
     for (int start = 0; start < 3; ++start) {
-      plant_.Load(event);
+      plant_.Load(event(c.moment));
       EXPECT_EQ(plant_.Check(1), 1);
     }
     plant_.plc.forced.clear();
