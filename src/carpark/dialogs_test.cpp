@@ -102,8 +102,9 @@ TEST_F(CarParkDialogs, Walk) {
 }
 
 TEST_F(CarParkDialogs, WhatIsAcceptedUnchangedOrCancelledIsNoChange) {
-  XmlNode& shown = *document_.Node(L"displays/display/counters");
-  shown.RemoveChild(ChildrenAt(&shown, L"").back());  // the counter that is gone
+  XmlNode* const shown = document_.Node(L"displays/display/counters");
+  ASSERT_TRUE(shown);
+  shown->RemoveChild(ChildrenAt(shown, L"").back());  // the counter that is gone
   const std::string before = XmlOf(document_.Root());
   ui::Script script;
   script.On<QDDlgParkingSetup>(Clicks(QDDlgParkingSetup::kAdd))

@@ -44,7 +44,8 @@ TEST(Text, ConvertsTheAnsiCodePage) {
 }
 
 TEST(Text, ReadsWhatWindowsWroteInTheLanguageOfTheSystem) {
-  const std::string usual = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
+  const char* const found = std::getenv("LC_ALL");
+  const std::string usual = found ? found : "";
   const std::pair<const char*, std::wstring> cases[] = {{"pl_PL.UTF-8", L"a\u0111\x81"},
                                                         {"ru_RU", L"a\u0440\u0403"},
                                                         {"el", L"a\u03C0\x81"},
