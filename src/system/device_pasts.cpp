@@ -5,6 +5,7 @@
 #include "driversupport/counters/counter_sources.h"
 #include "platform/system/text/text.h"
 #include "support/driver_catalogue.h"
+#include "support/driver_types.h"
 #include "system/device_nodes.h"
 
 namespace {
@@ -42,10 +43,25 @@ XmlNode* Named(XmlNode& devices, const QDWString& name) {
   return nullptr;
 }
 
+// A pulse concentrator with outputs has another word for its inputs than one without.
+void TranslateInputs(XmlNode& device) {
+  constexpr const wchar_t* kLists[] = {L"Digitals", L"DigitalInputs"};
+  constexpr const wchar_t* kWords[] = {L"Digital", L"DigitalInput"};
+  const QDWString type = DriverTypeOf(device);
+  const bool has_outputs = type == driver_type::kYalden || type == driver_type::kXarel;
+  if (!has_outputs && type != driver_type::kAbrel && type != driver_type::kZephan) return;
+  for (const XmlNode* input : ChildrenAt(&device, kLists[!has_outputs])) {
+    XmlNode& same = *NodeOrNew(device, kLists[has_outputs]).NewChild(kWords[has_outputs]);
+    for (const XmlNode* setting : input->Childs()) AppendCopy(same, *setting);
+  }
+  device.EraseTag(kLists[!has_outputs]);
+}
+
 void TakePast(XmlNode& device, const XmlNode& from) {
   for (const wchar_t* key : kOfThePast) {
     if (from.Node(key) && !device.Node(key)) AppendCopy(device, *from.Node(key));
   }
+  TranslateInputs(device);
   const std::map<QDWString, int> codes = HistoryCodes(from);
   if (codes.empty()) return;
   device.SetValue(kLastCode, HighestCode(from));

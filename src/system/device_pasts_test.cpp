@@ -82,6 +82,20 @@ TEST_F(DevicePasts, KeepTheWeightOfTheirPulses) {
   }
 }
 
+TEST_F(DevicePasts, KeepWhatInputsAreCalledInAnotherModelsWords) {
+  const std::string room = "<Description>Pump room</Description>";
+  const std::string digitals = "<Digitals><Digital>" + room + "</Digital></Digitals>";
+  const std::string inputs =
+      "<DigitalInputs><DigitalInput>" + room + "</DigitalInput></DigitalInputs>";
+  plant_.Create(L"main");
+  Edit(Device("a", "Water", "Abrel", digitals) + Device("b", "Halls", "Xarel", inputs));
+  Edit(Device("c", "Water", "Yalden") + Device("d", "Halls", "Zephan"));
+  EXPECT_EQ(XmlOf(First().Node(L"DigitalInputs")), inputs);
+  EXPECT_FALSE(First().Node(L"Digitals")) << "it would come back when it is out of date";
+  const XmlNode& halls = *plant_.Node(L"CommSystem/Device/ChildDevices/ChildDevice?Name=Halls?");
+  EXPECT_EQ(XmlOf(halls.Node(L"Digitals")), digitals);
+}
+
 TEST_F(DevicePasts, LeaveAlsoWhatIsSetForADeviceToTheOneInItsPlace) {
   const std::string groups =
       "<DeviceGroups><Devices><Device><Id>%s</Id></Device></Devices><Groups><Group><Id>Hall</Id>"
