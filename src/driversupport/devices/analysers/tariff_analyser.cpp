@@ -146,6 +146,18 @@ void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
   if (Model().blocks[block].start == kTariffRegistersAt) DecodeDemands(reply);
 }
 
+// Where it cannot tell what it is, a gateway that has not heard it yet may say 0 for it. A record
+// of that would have the next one count all that the analyser has ever counted.
+bool QDTariffAnalyser::EndCycle(QDDriverConnection&, int&) {
+  const CSingleLock lock(&mutex_, TRUE);
+  const auto counts = [this](int counter) { return Variable(counter)->Value() > 0; };
+  if (!TellsItsIdentity() && Variable(L"HZI")->Value() == 0 &&
+      std::ranges::none_of(Tables().Counters(), counts)) {
+    fresh_values_ = false;
+  }
+  return true;
+}
+
 // In the table each total follows its three parts.
 void QDTariffAnalyser::WorkOutTotals() {
   const auto value = [this](const wchar_t* first, int phase) {

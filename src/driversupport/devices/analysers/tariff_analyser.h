@@ -81,6 +81,7 @@ class QDTariffAnalyser : public QDTwoProtocols<QDDemandDevice> {
   bool WriteReset(QDDriverConnection& connection, const Reset& reset) override;
   double FieldScale(int variable) const override;
   void DecodeMore(int block, const ModbusStation& reply) override;
+  bool EndCycle(QDDriverConnection& connection, int& status) override;
   std::optional<CounterRange> CounterOf(int index) const override;
   uint16_t StoredType(int index) const override;
   void AddHeader(StdFileTemplate& header) const override;

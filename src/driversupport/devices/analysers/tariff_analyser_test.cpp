@@ -20,6 +20,15 @@ class DunmarTest : public KorvexTest {
     unit_.Say("RRT", "00040011000100");
     Configure(device_);
   }
+  // Over a gateway, which carries no Korvex.
+  void OpenGateway() {
+    network_.Add(unit_);
+    ASSERT_TRUE(network_.OpenTcp());
+    XmlDocument cfg;
+    cfg.Parse(
+        Format("<L><Address>127.0.0.1</Address><Socket>%d</Socket></L>", network_.Port()).c_str());
+    ASSERT_TRUE(gateway_.LoadCfg(*cfg.Root()) && gateway_.Open());
+  }
   // The three tariffs' active energies, as a record.
   void Store(int64_t first, int64_t second, int64_t third) {
     Set32(202, first), Set32(220, second), Set32(238, third);
@@ -28,6 +37,8 @@ class DunmarTest : public KorvexTest {
   }
 
   Dunmar device_;
+  SimulatedLine network_{kModbusTcp};
+  QDDriverConnectionGMBTCP gateway_;
 };
 
 TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
@@ -339,15 +350,7 @@ TEST_F(DunmarTest, IsAskedOnceInEachProtocolWhenItIsCalledInKorvexAgain) {
 }
 
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
-  SimulatedLine network(kModbusTcp);
-  network.Add(unit_);
-  ASSERT_TRUE(network.OpenTcp());
-  XmlDocument cfg;
-  cfg.Parse(
-      Format("<L><Address>127.0.0.1</Address><Socket>%d</Socket></L>", network.Port()).c_str());
-  QDDriverConnectionGMBTCP generic;
-  ASSERT_TRUE(generic.LoadCfg(*cfg.Root()) && generic.Open());
-
+  OpenGateway();
   const std::tuple<const char*, int, const char*> cases[] = {{"", 1, ""},
                                                              {"NVkk", 1, "DVI1"},
                                                              {"G6kk", 66, "DVI1"},
@@ -355,14 +358,27 @@ TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
                                                              {"NJkk", 1, "DVI1 ANI"}};
   for (const auto& [model, status, offered] : cases) {
     ConfigureWith(device_, Format("<Model>%s</Model><MDWindow>Slicing</MDWindow>", model));
-    PassOver(generic, device_);
+    PassOver(gateway_, device_);
     EXPECT_EQ(device_.Status(), status) << model;
     EXPECT_EQ(Offered(device_, "DVI1 ANI"), offered) << model;
   }
   EXPECT_EQ(device_.MaxDemandWindow(), 2);
   device_.ResetVariableValue(90);
-  PassOver(generic, device_);
+  PassOver(gateway_, device_);
   EXPECT_EQ(device_.Status(), 1) << "a reset that cannot be sent is dropped";
+}
+
+TEST_F(DunmarTest, BeginsItsHistoryWhenAGatewayHasHeardIt) {
+  OpenGateway();
+  for (const int watt_hours : {0, 0, 5'000'000, 5'002'000}) {
+    for (int address = 0; address < 300; address += 2) Set32(address, 0);
+    Set32(50, watt_hours == 0 ? 0 : 500);  // its frequency
+    Set32(202, watt_hours);
+    PassOver(gateway_, device_);
+    EXPECT_EQ(device_.Status(), 1);
+    Save(device_);
+  }
+  EXPECT_EQ(History({L"AET1"}), "-\n2.000\n");
 }
 
 TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
