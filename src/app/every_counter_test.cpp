@@ -64,7 +64,7 @@ class Life {
       count += kUsed;
       // One that says only 0 is not taken for an instrument.
       if (none.value_or(0) == 0) Say(700'000 + count, 7'000 + count);
-      if (none) Say(*none, *none == 0 ? 0 : 0xFFFF);
+      if (none) Say(*none, *none >> 16);
       time += period;
       device_->DoOneHzCall(time);
     }
@@ -116,8 +116,6 @@ TEST(EveryCounter, GainsOnlyWhatWasUsedWhateverAGatewaySaysForNoReading) {
     EXPECT_GT(used, 0) << type;
     // A history begins with its first reading.
     for (const uint32_t none : {0u, 0xFFFFFFFFu, 0x7FFFFFFFu, 0x80000000u}) {
-      // It counts its alarms, and may have none at first.
-      if (row.type == std::wstring_view(driver_type::kCO) && none == 0) continue;
       EXPECT_NEAR(Life(row).Gain({none, {}, {}}), used, 1e-3) << type << ' ' << none;
     }
   }

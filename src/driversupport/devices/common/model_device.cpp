@@ -34,13 +34,14 @@ int Width(Raw raw) {
   return 0;
 }
 
-// Whether the field tells that there is no reading. No quantity comes near the ends of 32 bits.
+// Whether the field tells that there is no reading. No quantity comes near the ends of 32 bits, and
+// no counter of alarms stays at half of 16.
 bool SaysNone(const ModelTables::BlockField& field, bool is_counter, const ModbusStation& reply) {
   switch (field.raw) {
     case Raw::kU16OrNone:
       return reply.Register(field.address) == 0xFFFF;
     case Raw::kU16:
-      return is_counter && IsNoReading(reply.Register(field.address), 16);
+      return is_counter && IsNoReading(reply.Register(field.address), 16, true);
     case Raw::kU32:
     case Raw::kU32AndThousandths:
       return IsNoReading(reply.Pair(field.address), 32);

@@ -139,6 +139,9 @@ class QDModelDevice : public QDDriverDevice {
   CounterSources::ByCode SourcesOfReadings();
   // Whether a counter has no reading yet with which a history could begin: 0 would be one.
   bool LacksFirstReading();
+  // Whether the next record has to do without the counter's reading, as a 0 would be one: it has
+  // not told any yet, or has fallen to 0 before its first record, as behind a gateway that lost it.
+  bool LacksReading(int index) const;
   // A record has the present readings.
   void NoteStored();
   // Counters were set to another reading, or may have been: the record of their next one tells that
@@ -160,9 +163,6 @@ class QDModelDevice : public QDDriverDevice {
   int NextBlock(int block) const;
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
-  // Whether the next record has to do without the counter's reading, as a 0 would be one: it has
-  // not told any yet, or has fallen to 0 before its first record, as behind a gateway that lost it.
-  bool LacksReading(int index) const;
 
   // Whether what has a scale that the instrument tells leaps in the reply, as with another scale.
   bool HasLeaped(int block, const ModbusStation& reply) const;

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/counters/counter_readings.h"
 #include "driversupport/devices/protection/co_tables.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
@@ -111,6 +112,8 @@ bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (!station.ReadRegisters(0, 4)) return false;
   if (probe) return true;
   if (!station.ReadToWriteBack(0, 4)) return false;
+  // A gateway that has not heard it would leave it without sensors, and count all of its alarms.
+  if (station.Pair(2) == 0 || IsNoReading(station.Pair(2), 32)) return RefuseModel();
   TakeSerialNumber(station.Pair(0));
   entries_ = station.LowByte(2);
   analogue_count_ = station.HighByte(3);

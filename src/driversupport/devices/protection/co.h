@@ -64,7 +64,7 @@ class QDDriverDeviceCO : public QDModelDevice {
   // Its path by the sensor's " 001"; " ???" gives a pattern for all of them.
   QDWString SensorFiles(const QDDateTime& date, const wchar_t* number) const;
   // The stored variables of the sensor's file.
-  std::vector<CVariable*> Columns(int sensor) const;
+  std::vector<int> Columns(int sensor) const;
   bool StoreRecordOf(int sensor, const QDDateTime& date);
   bool LoadSensor(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to,
                   const wchar_t* path, int sensor) const;

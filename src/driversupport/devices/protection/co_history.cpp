@@ -66,13 +66,11 @@ void QDDriverDeviceCO::DoOneHzCall(const QDDateTime& now) {
   }
 }
 
-std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
-  if (sensor != 0) {
-    return {Variable(IndexOf(kSensorTemperature, sensor)), Variable(IndexOf(kSensorGas, sensor))};
-  }
-  std::vector<CVariable*> columns;
+std::vector<int> QDDriverDeviceCO::Columns(int sensor) const {
+  if (sensor != 0) return {IndexOf(kSensorTemperature, sensor), IndexOf(kSensorGas, sensor)};
+  std::vector<int> columns;
   for (int i = 0; i < kFirstOfSensors; ++i) {
-    if (Variable(i)->Stored()) columns.push_back(Variable(i));
+    if (Variable(i)->Stored()) columns.push_back(i);
   }
   return columns;
 }
@@ -80,19 +78,21 @@ std::vector<QDDriver::CVariable*> QDDriverDeviceCO::Columns(int sensor) const {
 // What no sensor measures has no value in the record. A failed record leaves the period's samples
 // for the next one.
 bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
-  const std::vector<CVariable*> columns = Columns(sensor);
+  const std::vector<int> columns = Columns(sensor);
   StdFileTemplate header(Model().file_tag, "Alpha", 1);
   AddModelHeader(header);
-  for (const CVariable* variable : columns) {
-    header.AddRecordVariable(variable->StdType(), variable->StdCode());
+  for (const int index : columns) {
+    header.AddRecordVariable(Variable(index)->StdType(), Variable(index)->StdCode());
   }
   std::vector<std::pair<uint16_t, double>> values;
   {
     CSingleLock lock(&mutex_, TRUE);
-    for (CVariable* variable : columns) {
+    for (const int index : columns) {
+      CVariable& variable = *Variable(index);
       // A value that was read just before the period began counts for it, as a cycle may be slow.
-      const bool is_measured = variable->HasStdValue() || variable->HasValue();
-      if (is_measured) values.emplace_back(variable->StdCode(), variable->StdValue());
+      const bool is_measured = variable.HasStdValue() || variable.HasValue();
+      if (!is_measured || LacksReading(index)) continue;
+      values.emplace_back(variable.StdCode(), variable.StdValue());
     }
   }
   if (values.size() < columns.size()) header.AddRecordVariable(kStdUnsigned32, kStdLacking);
@@ -109,8 +109,9 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   if (!begun) return false;
   for (const auto& [code, value] : values) file.SetValue(file.StdCode2VarIndex(code), value);
   if (!record.Store()) return false;
+  if (sensor == 0) NoteStored();
   CSingleLock lock(&mutex_, TRUE);
-  for (CVariable* variable : columns) variable->ResetStdValue();
+  for (const int index : columns) Variable(index)->ResetStdValue();
   return true;
 }
 

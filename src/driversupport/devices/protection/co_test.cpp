@@ -146,6 +146,26 @@ TEST_F(COTest, CountsNothingBetweenTwoControllers) {
   EXPECT_EQ(History({L"CALARM"}), "-;-;5.00;");
 }
 
+TEST_F(COTest, BeginsWithTheFirstAnswerOfItsOwnBehindAGateway) {
+  for (const int none : {0, 0xFFFF}) {
+    Put(0, {none, none, none, none, none, none});
+    StoreAt(15);
+    EXPECT_EQ(device_.Status(), 66) << none;
+  }
+  Put(0, {0, 77, 12 << 8 | 33, 0x0101, 40, 5});
+  device_.DoOneHzCall(At(30, -1));
+  Poll();
+  EXPECT_TRUE(Offers(L"TI7"));
+  Put(4, {0, 0});  // it is lost again as its first record is due
+  Poll();
+  device_.DoOneHzCall(At(30));
+  Put(4, {41, 5});
+  StoreAt(45);
+  Put(4, {42, 5});
+  StoreAt(60);
+  EXPECT_EQ(History({L"CALARM", L"CFAIL"}), "- -;- -;1.00 0.00;");
+}
+
 TEST_F(COTest, CountsNothingWithAResetOfItsCounters) {
   Put(4, {65'000});
   StoreAt(15);
