@@ -59,11 +59,13 @@ class Life {
     time.AdjustToPeriod(period);
     const QDDateTime begin = time;
     uint32_t count = 0;
+    bool is_lost = false;
     for (const std::optional<uint32_t>& none : told) {
       device_->DoOneHzCall(time);  // sets the time of the next save
       count += kUsed;
       // One that says only 0 is not taken for an instrument.
-      if (none.value_or(0) == 0) Say(700'000 + count, 7'000 + count);
+      if (!none || (*none == 0 && !is_lost)) Say(700'000 + count, 7'000 + count);
+      is_lost = none.has_value();
       if (none) Say(*none, *none >> 16);
       time += period;
       device_->DoOneHzCall(time);
@@ -116,7 +118,7 @@ TEST(EveryCounter, GainsOnlyWhatWasUsedWhateverAGatewaySaysForNoReading) {
     EXPECT_GT(used, 0) << type;
     // A history begins with its first reading.
     for (const uint32_t none : {0u, 0xFFFFFFFFu, 0x7FFFFFFFu, 0x80000000u}) {
-      EXPECT_NEAR(Life(row).Gain({none, {}, {}}), used, 1e-3) << type << ' ' << none;
+      EXPECT_NEAR(Life(row).Gain({none, none, {}, {}}), used, 1e-3) << type << ' ' << none;
     }
   }
   EXPECT_GE(models, kLeast);

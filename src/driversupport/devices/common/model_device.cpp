@@ -498,6 +498,8 @@ bool QDModelDevice::LacksFirstReading() {
 }
 
 void QDModelDevice::NoteStored() {
+  // A gateway may take longer to have it back.
+  if (LacksFirstReading()) return;
   has_stored_ = true;
   counted_.clear();
 }
