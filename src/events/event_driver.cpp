@@ -261,8 +261,14 @@ bool QDEventDriver::AwaitsItsDevices() {
 
 void QDEventDriver::Work(const QDDateTime& now) {
   // When the event was changed meanwhile, the old activation ends, and the new condition may raise
-  // another one: in the same check, so that a pump that both switch off does not run in between.
-  if (was_changed_ && !AwaitsItsDevices()) Disable(false);
+  // another one: in the same check, and after its delay, so that a pump that both switch off does
+  // not run in between.
+  if (was_changed_ && !AwaitsItsDevices()) {
+    const bool is_raised_anew = NeedCheck(now) && CheckEvent();
+    if (is_raised_anew && !delay_to_activate_.IsOver()) return DropFinished();
+    Disable(false);
+    if (is_raised_anew) Enable();
+  }
   if (!NeedCheck(now)) {
     delay_to_activate_.Reset();
     if (is_active_) Disable(true);

@@ -172,7 +172,34 @@ TEST_F(StandingEvents, ReleaseAnOutputOnlyWhenTheChangedConditionIsKnown) {
     plant_.server.CheckEvents(QDDateTime::LTC());
     EXPECT_TRUE(plant_.plc.forced.empty());
     EXPECT_EQ(plant_.Check(a), a);
+    EXPECT_EQ(plant_.plc.forced, a ? (std::vector<double>{2, 7, 7}) : std::vector<double>{2});
+  }
+}
+
+TEST_F(StandingEvents, HoldAnOutputWhileAChangedConditionHasItsDelay) {
+  const auto event = [](const char* condition) {
+    return EventXml(
+        1, "E",
+        "<delayToActivate>60</delayToActivate><actions><while><force><variable>"
+        "[Plc.Level]</variable><value>7</value></force></while><deactivate><force>"
+        "<variable>[Plc.Level]</variable><value>2</value></force></deactivate></actions>",
+        condition);
+  };
+  const auto check = [&](uint32_t second, int a) {
+    SetTickCountForTest(second * 1000);
+    return plant_.Check(a);
+  };
+  for (const int a : {1, 0}) {
+    plant_.Load(event("[Plc.A]==1"));
+    check(0, 1);
+    EXPECT_EQ(check(70, 1), 1);
+    plant_.Load(event("[Plc.A]&gt;0"));
+    plant_.plc.forced.clear();
+    EXPECT_EQ(check(80, 1), 1);
+    EXPECT_TRUE(plant_.plc.forced.empty());
+    EXPECT_EQ(check(150, a), a);
     EXPECT_EQ(plant_.plc.forced, a ? (std::vector<double>{2, 7}) : std::vector<double>{2});
+    check(160, 0);
   }
 }
 
