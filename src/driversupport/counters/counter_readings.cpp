@@ -21,6 +21,9 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
   if (current >= previous) return current - previous;
   constexpr double kNearTheTop = 0.98;
   double top = counter.top, wraps_above = counter.wraps_above;
+  // One with a sign goes on from its highest number at its lowest.
+  const double whole = top + counter.step, highest = kNearTheTop * whole / 2;
+  if (previous > highest && current < -highest) return current + whole - previous;
   // Some instruments go on behind the digits that they show, up to the end of their 32 bits.
   if (previous >= top + counter.step) {
     top = kLastOf32Bits * counter.step;
