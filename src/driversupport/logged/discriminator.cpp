@@ -102,12 +102,16 @@ TariffDiscriminator::Hours TariffDiscriminator::At(const QDDateTime& time) const
 
 double TariffDiscriminator::Share(const QDWString& type, const QDDateTime& from,
                                   const QDDateTime& to) const {
+  // The night in which summer time begins is an hour shorter.
+  const auto length = [](const QDDateTime& begin, const QDDateTime& end) {
+    return (end.LTC2UTC() - begin.LTC2UTC()).TotalSeconds();
+  };
   int seconds = 0;
   for (QDDateTime time = from; time < to;) {
     const Hours hours = At(time);
     const QDDateTime end = std::min(hours.to, to);
-    if (hours.type == type) seconds += (end - time).TotalSeconds();
+    if (hours.type == type) seconds += length(time, end);
     time = end;
   }
-  return static_cast<double>(seconds) / (to - from).TotalSeconds();
+  return static_cast<double>(seconds) / length(from, to);
 }

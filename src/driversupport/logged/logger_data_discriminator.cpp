@@ -146,8 +146,10 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
       if (!record.IsValid(target.plain_index)) continue;  // another variable's record
       QDValue value;
       if (const QDDateTime& begin = breaks[target.plain_index].Begin(); begin.Valid()) {
+        // Records have the time at which their period begins.
         value.SetNumeric(record.Value(target.plain_index) *
-                         target.filter->Share(begin.UTC2LTC(), local_time));
+                         target.filter->Share((begin + plain.Period()).UTC2LTC(),
+                                              (record.Time() + plain.Period()).UTC2LTC()));
       } else if (target.filter->Matches(local_time)) {
         record.Value(target.plain_index, value);
       } else {

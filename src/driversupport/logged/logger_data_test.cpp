@@ -282,7 +282,7 @@ struct TariffPlant {
       </dayTypes>
       <calendar>
         <y><year>2024</year><month3><day5>w</day5><day6>n</day6><day8>w</day8><day9>w</day9>
-          <day11>w</day11></month3></y>
+          <day11>w</day11><day30>w</day30><day31>w</day31></month3></y>
         <y><year>1998</year><month3><day5>w</day5></month3></y>
       </calendar></d>)");
     EXPECT_TRUE(SetLocalTimeZone("Europe/Madrid"));
@@ -342,7 +342,7 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
     QDLoggerData data;
     data.Setup(
         Wanted({L"Day.XDCT@Peak:Meter.AE", L"Day.XDCT@Off:Meter.AE", L"Day.XDCT@Peak:Meter.P"}));
-    data.SelectData(from, At(3, 12));
+    data.SelectData(from, At(4, 1));
     return Shown(data.RecordGroup({}));
   };
   // From 20 to 22, on a whole day, and from 8 to 10; the tenth has no hours.
@@ -355,18 +355,20 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
   // It was there for the first time.
   meter.records.erase(meter.records.begin());
   EXPECT_EQ(shown(At(3, 1)), "3.11 09:00=62,0,62 3.11 11:00=4,0,4");
-  // Between two breaks, it was back for one record.
+  // Between two breaks, it was back for one record. In the last one, summer time begins.
   const struct {
     int day, hour, minute;
     double gained;
-  } twice[] = {{8, 7, 45, 1}, {8, 8, 0, 1}, {9, 4, 0, 20}, {9, 12, 0, 8}};
+  } twice[] = {{8, 7, 45, 1},   {8, 8, 0, 1},   {9, 4, 0, 20},  {9, 12, 0, 8},
+               {30, 21, 45, 0}, {30, 22, 0, 1}, {31, 12, 0, 13}};
   meter.records.clear();
   for (const auto& r : twice) {
     meter.records.push_back({At(3, r.day, r.hour, r.minute).LTC2UTC(), {r.gained, 0}});
   }
-  EXPECT_EQ(shown(At(3, 1)),
-            "3.08 06:45=0,1,0 3.08 07:00=1,0,0 3.09 03:00=14,6,0 3.09 11:00=4,4,0");
-  EXPECT_EQ(shown(At(3, 9, 5)), "3.09 11:00=4,4,0");
+  const std::string last =
+      "3.09 11:00=4.25,3.75,0 3.30 20:45=0,0,0 3.30 21:00=0,1,0 3.31 10:00=4.25,8.75,0";
+  EXPECT_EQ(shown(At(3, 1)), "3.08 06:45=0,1,0 3.08 07:00=1,0,0 3.09 03:00=13.75,6.25,0 " + last);
+  EXPECT_EQ(shown(At(3, 9, 5)), last);
   // One that always records every four hours.
   meter.records.clear();
   for (int hour = 0; hour <= 12; hour += 4) {
