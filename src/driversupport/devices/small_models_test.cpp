@@ -134,7 +134,11 @@ TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {
                            {L"DO3", 1},
                            {L"DO6", 0}});
   EXPECT_FALSE(Offers(L"DO7"));
+  Set(2, 0xFFFF);  // as a gateway says that has lost it
+  Pass();
+  EXPECT_FALSE(device_.HasValue(Index(L"AI")));
   Set(1, 50);
+  Set(2, 2468);
   device_.Start();
   Store(0);
   EXPECT_EQ(History({L"AI", L"DAI", L"COSI"}), "2468.00 3.00 0.50;");

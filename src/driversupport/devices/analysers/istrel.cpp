@@ -52,6 +52,7 @@ void QDDriverDeviceIstrel::DecodeMore(int block, const ModbusStation& reply) {
   QDAnalyserDevice::DecodeMore(block, reply);
   const int start = Model().blocks[block].start;
   if (!morquel_ || start >= 3 * kSetSize || start % kSetSize != kIstrelPhasePowersAt) return;
+  if (reply.SaysNothing()) return;
   for (int phase = 0; phase < 3; ++phase) {
     const double power = reply.SignedPair(start + 2 * phase) * 0.001;
     for (bool generated : {false, true}) {

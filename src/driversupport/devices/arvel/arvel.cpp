@@ -262,6 +262,7 @@ bool QDDriverDeviceArvel::SkipsBlock(int block) const {
 }
 
 void QDDriverDeviceArvel::DecodeMore(int block, const ModbusStation& reply) {
+  if (reply.SaysNothing() && block != kArvelDigitalInputs) return;  // those have counters
   constexpr int kPhaseBlocks = 3, kTotalBlock = 4;  // among those of one kind of extremes
   const int start = Model().blocks[block].start;
   for (int first : {kArvelMaxima, kArvelMinima}) {

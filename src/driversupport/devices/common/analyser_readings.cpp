@@ -46,7 +46,7 @@ int QDAnalyserDevice::BlockCount(int block) const {
 
 void QDAnalyserDevice::DecodeMore(int block, const ModbusStation& reply) {
   const Block& row = Model().blocks[block];
-  if (row.function != 4 || row.start >= 3 * kSetSize) return;
+  if (row.function != 4 || row.start >= 3 * kSetSize || reply.SaysNothing()) return;
   const ValueKind kind = analyser::kKinds[row.start / kSetSize];
   const int base = row.start - row.start % kSetSize;
   if (row.start == base) DecodePhases(reply, base, kind);

@@ -16,6 +16,14 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
   return Exchange();
 }
 
+bool ModbusStation::SaysNothing() const {
+  constexpr int kFew = 4;
+  for (int i = 0; i < count_; ++i) {
+    if (Register(start_ + i) != 0xFFFF) return false;
+  }
+  return count_ > kFew;
+}
+
 bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {
   const bool coils = function == kReadCoils;
   return ReadAlikeTwice([&]() -> std::optional<std::vector<uint8_t>> {

@@ -254,9 +254,11 @@ void QDModelDevice::ForgetValues(int block) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
+  const bool says_nothing = Model().blocks[block].function != kReadCoils && reply.SaysNothing();
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
-      DecodeField(field, reply);
+      says_nothing ? Variable(field.variable)->invalidateInstantaneousValue()
+                   : DecodeField(field, reply);
     }
   }
   DecodeMore(block, reply);

@@ -266,14 +266,16 @@ void QDDriverDeviceVarrow::DecodeMore(int block, const ModbusStation& reply) {
     set(variable, digits / std::pow(10, reply.Register(decimals_at)));
   }
   if (code_ == kPowerMeter) {
-    set(L"API", with_thousandths(3));
-    // Its lower registers have three digits each: behind a gateway that has no reading, more.
+    // The energy's lower registers have three digits each: without a reading, a gateway says more.
     constexpr int kMostDigits = 999;
     const bool is_none = reply.Register(6) > kMostDigits || reply.Register(7) > kMostDigits;
-    is_none ? Variable(L"AE")->invalidateInstantaneousValue()
-            : set(L"AE", reply.Register(5) * 1000.0 + with_thousandths(6));
-    set(L"APMX", with_thousandths(12));
-    set(L"APMN", with_thousandths(14));
+    const auto take = [&](const wchar_t* name, double value) {
+      is_none ? Variable(name)->invalidateInstantaneousValue() : set(name, value);
+    };
+    take(L"API", with_thousandths(3));
+    take(L"AE", reply.Register(5) * 1000.0 + with_thousandths(6));
+    take(L"APMX", with_thousandths(12));
+    take(L"APMN", with_thousandths(14));
   } else if (code_ == kPulseCounter && reply.Pair(1) <= kLargestCount) {
     set(L"C1", reply.Pair(1));
   }

@@ -91,6 +91,18 @@ TEST_F(Varrow, MeasuresPowerAndStoresLargeEnergies) {
   EXPECT_FALSE(cfg_.Node(L"DeviceMeasureDecimals") || cfg_.Node(L"Counter"));
 }
 
+TEST_F(Varrow, TakesNothingFromAGatewayThatSetsAllBits) {
+  Identify(3);
+  for (int i = 1; i < 16; ++i) Set(i, 0xFFFF);
+  Pass();
+  for (const wchar_t* name : {L"VI", L"AI", L"API", L"AE", L"VMX", L"APMX"}) {
+    EXPECT_FALSE(device_.HasValue(Index(name))) << WideToUtf8(name);
+  }
+  Set(1, 230);
+  Pass();
+  EXPECT_TRUE(device_.HasValue(Index(L"VI")));
+}
+
 TEST_F(Varrow, CountsItsEnergyOnFromTheEndOfItsRegisters) {
   Set(5, 65'535), Set(6, 999), Set(7, 500);
   Identify(3);

@@ -31,8 +31,12 @@ constexpr VariableGroup kVariables[] = {
 
 // at, variable, raw, scale
 constexpr Field kFields[] = {
-    {1, L"COSI", kU16, 0.01}, {2, L"AI", kU16, kOwnScale}, {3, L"DAI", kU16},
-    {4, L"QUADRANT", kU16},   {7, L"ALARM", kU16},         BitField(kOutputsAt, L"DO0", 15),
+    {1, L"COSI", kU16OrNone, 0.01},
+    {2, L"AI", kU16OrNone, kOwnScale},
+    {3, L"DAI", kU16OrNone},
+    {4, L"QUADRANT", kU16},
+    {7, L"ALARM", kU16},
+    BitField(kOutputsAt, L"DO0", 15),
 };
 constexpr Block Single(int field, FieldGroup more = {}) {
   return {4, kFields[field].at, 1, {{{std::span(kFields).subspan(field, 1)}, more}}};

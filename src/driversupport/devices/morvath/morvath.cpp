@@ -193,6 +193,7 @@ double QDDriverDeviceMorvath::CountsAs(int, const StdLayout* kept) const {
 }
 
 void QDDriverDeviceMorvath::DecodeMore(int block, const ModbusStation& reply) {
+  if (reply.SaysNothing()) return;
   const int id = Model().blocks[block].id;
   if (id == kMainBlock) DecodeMainBlock(reply);
   if (id == kLineVoltageBlock) SetMean(At().line_voltages);

@@ -201,6 +201,7 @@ void QDDriverDeviceQuenby::DecodeMore(int, const ModbusStation& reply) {
     status_word_ = reply.Register(kStatusWord);
     return;
   }
+  if (reply.SaysNothing()) return;
   for (int i = 0; i < kChannels; ++i) {
     const bool flagged = status_word_ >> (kFirstStatusBit + i) & 1;
     Variable(kFirstState + i)->SetValue(flagged ? 2 : reply.Register(kOutputs) >> i & 1);

@@ -255,6 +255,8 @@ void QDDriverDeviceRastel::DecodeMore(int, const ModbusStation& reply) {
     status_word_ = reply.Register(kStatusWord);
   } else if (reply.Has(kState)) {
     reconnection_state_ = reply.Register(kState);
+  } else if (reply.SaysNothing()) {
+    return;
   } else if (Reconnects()) {
     Variable(L"ST")->SetValue(flagged ? 6 : reconnection_state_);
   } else {

@@ -47,6 +47,12 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
                            {L"ST3", 0},
                            {L"STATUS", 1}});
   EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
+  // As a gateway says while it is off: neither a leakage nor a trip.
+  Put(25, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
+  Put(42, {0xFFFF});
+  Poll();
+  EXPECT_FALSE(device_.HasValue(Index(L"AELI1")));
+  ExpectReadings(device_, {{L"ST1", 1}, {L"ST3", 0}});
   EXPECT_EQ(device_.Threshold(2), 3);
   EXPECT_EQ(device_.Threshold(3), std::nullopt);  // beyond the table
   EXPECT_EQ(device_.DelayTime(2), 10000);
