@@ -18,8 +18,13 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     request_.Fail();
     return kTurnOver;
   }
-  if (request_.Serve(connection)) {
-    // After a set-up it is identified at once: until then it refuses the next one.
+  // After a set-up it is identified at once: until then it refuses the next one.
+  const auto identify = [&] {
+    for (int left = request_tries_; left > 0 && Status() == kStatusStarting; --left) {
+      Identify(connection);
+    }
+  };
+  if (request_.Serve(connection, identify)) {
     const bool is_done = request_.LastResult() == QDDeviceRequest::kDone && !version_pending_;
     return is_done ? kTurnOver : kCallAgain;
   }

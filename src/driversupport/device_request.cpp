@@ -52,13 +52,14 @@ void QDDeviceRequest::Fail() {
   if (waiting_) End(kFailed);
 }
 
-bool QDDeviceRequest::Serve(QDDriverConnection& connection) {
+bool QDDeviceRequest::Serve(QDDriverConnection& connection, const std::function<void()>& finish) {
   std::unique_lock lock(mutex_);
   if (!waiting_) return false;
   waiting_ = false;
   const Job job = std::move(job_);
   lock.unlock();
   const bool done = job(connection, *progress_);
+  finish();
   lock.lock();
   End(done ? kDone : kFailed);
   return true;

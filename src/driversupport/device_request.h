@@ -31,8 +31,10 @@ class QDDeviceRequest {
   void Fail();
   // Whether a job waits. Any thread.
   bool IsWaiting() const { return waiting_; }
-  // The polling thread: runs the waiting job. False when there is none.
-  bool Serve(QDDriverConnection& connection);
+  // The polling thread: runs the waiting job, and `finish` before the caller goes on. False when
+  // there is none.
+  bool Serve(
+      QDDriverConnection& connection, const std::function<void()>& finish = [] {});
 
  private:
   void End(Result result);

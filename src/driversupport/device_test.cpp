@@ -411,4 +411,30 @@ TEST(QDDriverDevice, RefusesRequestsWithoutAnInstrument) {
   }
 }
 
+TEST(QDDriverDevice, IsReadyForTheNextRequestAfterASetUp) {
+  QDMeridaneSetup setup;
+  struct : TestDevice {
+    // The first question after a set-up gets lost.
+    bool ReadVersion(QDDriverConnection&, bool) override {
+      return Status() != kStatusStarting || ++asked % 2 == 0;
+    }
+    int asked = 0;
+  } device;
+  OpenLine line;
+  device.Start();
+  device.SetStatus(kStatusCommunicating);
+  for (int i = 0; i < 2; ++i) {
+    std::atomic<bool> is_refused = false;
+    std::thread polling([&] {
+      while (!device.request_.IsWaiting() && !is_refused) std::this_thread::yield();
+      device.PrepareWork(line);
+    });
+    const bool is_done =
+        device.Request([&](auto&, auto&) { return device.SetStatus(kStatusStarting); });
+    is_refused = !is_done;
+    polling.join();
+    EXPECT_TRUE(is_done);
+  }
+}
+
 }  // namespace
