@@ -233,6 +233,8 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
   state_->TakeUp(standing->activated);
   taken_up_ = GetTickCount();
   was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
+  // Also after another start: what it forces now has yet to be forced.
+  if (was_changed_) standing->condition.Empty();
   // Its user may have corrected or added an output meanwhile.
   for (const ForcedOutput& now : ForcedWhile(*standing)) {
     if (was_changed_ || !standing->forced) break;

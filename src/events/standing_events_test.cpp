@@ -203,6 +203,31 @@ TEST_F(StandingEvents, HoldAnOutputWhileAChangedConditionHasItsDelay) {
   }
 }
 
+TEST_F(StandingEvents, ForceAnAddedOutputThoughTheConditionIsSoonChangedBack) {
+  const auto event = [](const char* condition, const char* output) {
+    return EventXml(1, "E",
+                    Format("<delayToActivate>60</delayToActivate><actions><activate><force>"
+                           "<variable>[Plc.%s]</variable><value>1</value></force></activate>"
+                           "</actions>",
+                           output),
+                    condition);
+  };
+  const auto check = [&](uint32_t second) {
+    SetTickCountForTest(second * 1000);
+    EXPECT_EQ(plant_.Check(1), second > 0);
+  };
+  plant_.Load(event("[Plc.A]==1", "Out"));
+  check(0);
+  check(70);
+  plant_.Load(event("[Plc.A]&gt;0", "Level"));
+  check(80);
+  plant_.Load(event("[Plc.A]==1", "Level"));
+  plant_.plc.forced.clear();
+  check(90);
+  check(160);
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{1});
+}
+
 TEST_F(StandingEvents, GetTheirEndInTheLogThoughTheyNoLongerHaveOne) {
   for (const char* rest : {"<record>T</record>", ""}) {
     plant_.Load(EventXml(1, "E", rest));
