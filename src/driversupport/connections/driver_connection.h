@@ -83,6 +83,12 @@ class QDDriverConnection : public QDDriver {
   // others altogether since: converters, adapters and their plugs change places.
   int Closings() const { return closings_; }
   void NoteExchange() { ++closings_; }
+  // Nobody has answered for some seconds, in which the plugs of two lines may have changed places.
+  // An instrument that has a serial number then tells it before its next values.
+  bool IsInDoubt() const {
+    return is_in_doubt_ || Time::clock::now() - std::chrono::seconds(4) > answered_;
+  }
+  void EndDoubt() { is_in_doubt_ = false; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
   // A device that had answered until now is given up.
   void NoteSilence(Time now) {
@@ -100,7 +106,11 @@ class QDDriverConnection : public QDDriver {
   WakeSignal& StopSignal() { return stop_signal_; }
   // Milliseconds added to each transaction's own reply time.
   int TimeOut() const { return time_out_; }
-  void NoteAnswer() { silent_since_ = Time::max(); }
+  void NoteAnswer(Time now = Time::clock::now()) {
+    is_in_doubt_ = IsInDoubt();
+    answered_ = now;
+    silent_since_ = Time::max();
+  }
 
  private:
   void OpenPort();
@@ -123,4 +133,6 @@ class QDDriverConnection : public QDDriver {
   // These are the polling thread's.
   int closings_ = 0;
   Time silent_since_ = Time::max();
+  Time answered_ = Time::max();  // when one of its instruments last did
+  bool is_in_doubt_ = false;
 };

@@ -44,8 +44,8 @@ bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kModelNumber = 10000;
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kModelNumber, 2)) return false;
-  if (probe) return true;
   TakeSerialNumber(station.Pair(kModelNumber), Analyser().divisor);
+  if (probe) return true;
   const uint32_t code = station.Pair(kModelNumber) / Analyser().divisor;
   if (std::ranges::count(Analyser().codes, code) == 0) return RefuseModel();
   model_code_ = static_cast<int>(code);

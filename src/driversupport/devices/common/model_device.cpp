@@ -134,7 +134,15 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
   const uint32_t known = serial_number_;
-  const std::optional<int> answer = PrepareWork(connection);
+  std::optional<int> answer = PrepareWork(connection);
+  if (!answer && known != 0 && serial_number_ == known && connection.IsInDoubt()) {
+    if (!ReadVersion(connection, true)) return CountFailure();
+    connection.EndDoubt();
+    if (serial_number_ != known) {
+      CheckIdentity();  // reads also what else belongs to it
+      answer = kCallAgain;
+    }
+  }
   if (known != 0 && serial_number_ != known) NoteExchange(connection);
   if (answer) return *answer;
   if (!PreparePolling(connection) || !WriteResets(connection)) return CountFailure();

@@ -40,6 +40,7 @@ class PolledInstrument {
   SimulatedModbusUnit unit;
   // One whose instrument is lost as soon as it has left two requests unanswered.
   struct : QDDriverConnectionModbusTCP {
+    using QDDriverConnectionModbusTCP::NoteAnswer;
     std::chrono::milliseconds Patience() const override { return {}; }
   } connection;
 

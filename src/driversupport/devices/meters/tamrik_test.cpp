@@ -104,6 +104,27 @@ TEST_F(TamrikTest, HasTheOthersOfItsLineIdentifiedOnceItWasExchanged) {
   EXPECT_EQ(other.SerialNumber(), 326'000'002u);
 }
 
+TEST_F(TamrikTest, TellsItsNumberBeforeItsNextValuesOnceNobodyHasAnsweredForSeconds) {
+  const auto requests = [this] {
+    const int before = meter_.unit.Requests();
+    meter_.Pass(device_);
+    return meter_.unit.Requests() - before;
+  };
+  const auto exchange = [this](uint32_t number) {
+    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000 + number);
+    meter_.connection.NoteAnswer(Silence::Time::clock::now() - std::chrono::seconds(5));
+  };
+  exchange(1);
+  requests();
+  const int usual = requests();
+  exchange(1);
+  EXPECT_EQ(requests(), usual + 1);
+  EXPECT_EQ(requests(), usual);
+  exchange(2);
+  requests();
+  EXPECT_EQ(device_.SerialNumber(), 326'000'002u);
+}
+
 TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
   meter_.Pass(device_);
   // After the reset the meter has no maxima for a while.

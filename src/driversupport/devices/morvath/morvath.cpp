@@ -137,10 +137,10 @@ void QDDriverDeviceMorvath::ShowContractedPowers() {
 bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   if (!station.ReadRegisters(kSerialNumber, 2)) return false;
-  if (probe) return true;
   const uint32_t serial_number = station.Pair(kSerialNumber);
-  if (!IsKnown(ModelOf(serial_number))) return RefuseModel();
   TakeSerialNumber(serial_number, kNumbersOfModel);
+  if (probe) return true;
+  if (!IsKnown(ModelOf(serial_number))) return RefuseModel();
   can_download_ = false;
   if (!ReadScales(station, serial_number)) return false;
   if (Iec().download) PrepareDownloads(connection);  // a refusal is told now, not hours later
