@@ -220,10 +220,12 @@ class QDSetupCommSystem::QDSetupConnection {
     }
   }
 
-  void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate) {
+  // `own_rate` is that of a module that brings its speed, else 0.
+  void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate, int own_rate = 0) {
     owner_.AddWarning({reason, device.Id(), device.Name(),
-                       QDMeridaneSetup::DriverIndex(device.Class()), parent_->Name(), rate_,
-                       former_rate_, can_set_rate});
+                       QDMeridaneSetup::DriverIndex(device.Class()), parent_->Name(),
+                       own_rate != 0 ? own_rate : rate_, own_rate != 0 ? own_rate : former_rate_,
+                       can_set_rate});
   }
 
   // One instrument would answer for both, so the search cannot tell.
@@ -254,7 +256,7 @@ class QDSetupCommSystem::QDSetupConnection {
         Warn(Reason::kOtherSpeed, *device, false);
       } else if ((fixed_are_silent_ && !brings_its_speed) ||
                  !Attempt(kRounds, [&] { return Answers(*device); })) {
-        Warn(Reason::kSilent, *device, false);
+        Warn(Reason::kSilent, *device, false, brings_its_speed ? rate : 0);
       }
       steps_ -= kMostTries;
       return true;

@@ -170,6 +170,7 @@ TEST_F(PlantSetup, SilencesNobodyWhoWorksForAnotherOne) {
       {{{"Tamrik", 9600}, {"Dovrin", 19200}}, 9600, 9600, "Dovrin %d Bus other speed 9600 0"},
       {{{"Dovrin", 19200}, {"Tamrik", 9600}}, 0, 19200, "Tamrik %d Bus other speed 19200 0"},
       {{{"Tamrik", 9600}, {"Fennick", 19200}}, 9600, 9600},  // it brings its speed along
+      {{{"Tamrik", 9600}, {"Fennick", 0}}, 9600, 9600, "Fennick %d Bus silent 19200 0"},
       {{{"Eskel", 19200}, {"CO", 19200}}, 19200, 19200},
       {{{"Arvel", 19200}, {"GMODBUS", 19200}}, 19200, 19200},
       {{{"Arvel", 9600}, {"GMODBUS", 9600}}, 0, 9600},
