@@ -113,7 +113,7 @@ bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (probe) return true;
   if (!station.ReadToWriteBack(0, 4)) return false;
   // A gateway that has not heard it would leave it without sensors, and count all of its alarms.
-  if (station.Pair(2) == 0 || IsNoReading(station.Pair(2), 32)) return RefuseModel();
+  if (station.Pair(2) == 0 || IsNoReading(station.Register(2), 16, true)) return RefuseModel();
   TakeSerialNumber(station.Pair(0));
   entries_ = station.LowByte(2);
   analogue_count_ = station.HighByte(3);

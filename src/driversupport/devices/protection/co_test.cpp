@@ -147,7 +147,7 @@ TEST_F(COTest, CountsNothingBetweenTwoControllers) {
 }
 
 TEST_F(COTest, BeginsWithTheFirstAnswerOfItsOwnBehindAGateway) {
-  for (const int none : {0, 0xFFFF}) {
+  for (const int none : {0, 0xFFFF, 0x7FFF, 0x8000}) {
     Put(0, {none, none, none, none, none, none});
     StoreAt(15);
     EXPECT_EQ(device_.Status(), 66) << none;
