@@ -29,6 +29,14 @@ class DunmarTest : public KorvexTest {
         Format("<L><Address>127.0.0.1</Address><Socket>%d</Socket></L>", network_.Port()).c_str());
     ASSERT_TRUE(gateway_.LoadCfg(*cfg.Root()) && gateway_.Open());
   }
+  // A period in which it says no more than this over the gateway; 0 volts: it has no frequency.
+  void SaveBehindGateway(QDDriver& device, int volts, int watt_hours) {
+    for (int address = 0; address < 300; address += 2) Set32(address, 0);
+    Set32(2, volts), Set32(50, volts == 0 ? 0 : 500), Set32(202, watt_hours);
+    PassOver(gateway_, device);
+    EXPECT_EQ(device.Status(), 1);
+    Save(device);
+  }
   // The three tariffs' active energies, as a record.
   void Store(int64_t first, int64_t second, int64_t third) {
     Set32(202, first), Set32(220, second), Set32(238, third);
@@ -370,15 +378,9 @@ TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
 
 TEST_F(DunmarTest, BeginsItsHistoryWhenAGatewayHasHeardIt) {
   OpenGateway();
-  for (const int watt_hours : {0, 0, 5'000'000, 5'002'000}) {
-    for (int address = 0; address < 300; address += 2) Set32(address, 0);
-    Set32(50, watt_hours == 0 ? 0 : 500);  // its frequency
-    Set32(202, watt_hours);
-    PassOver(gateway_, device_);
-    EXPECT_EQ(device_.Status(), 1);
-    Save(device_);
-  }
-  EXPECT_EQ(History({L"AET1"}), "-\n2.000\n");
+  for (int i = 0; i < 2; ++i) SaveBehindGateway(device_, 0, 0);
+  for (const int watt_hours : {5'000'000, 5'002'000}) SaveBehindGateway(device_, 230, watt_hours);
+  EXPECT_EQ(History({L"AET1", L"VI1"}), "- 230.000\n2.000 230.000\n");
 }
 
 TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
@@ -469,6 +471,14 @@ TEST_F(BoskTest, TakesTheCodesOfItsDialogOverModbusTcp) {
     network.Pass(bosk);
     EXPECT_EQ(Offered(bosk, "NAET2 DVI1 ANI"), offered) << model;
   }
+}
+
+TEST_F(BoskTest, StoresAnOutageBehindAGatewayWhenItsCardCountsNothing) {
+  OpenGateway();
+  QDDriverDeviceBosk bosk;
+  ConfigureWith(bosk, "<Card>485</Card>");
+  for (const int volts : {230, 0, 231}) SaveBehindGateway(bosk, volts, 0);
+  EXPECT_EQ(History({L"VI1"}), "230.000\n0.000\n231.000\n");
 }
 
 TEST_F(BoskTest, HasOneTariffAndOneOutputInItsSetUp) {
