@@ -220,8 +220,8 @@ class QDSetupCommSystem::QDSetupConnection {
     }
   }
 
-  // `own_rate` is that of a module that brings its speed, else 0.
-  void Warn(Reason reason, const QDDriverDevice& device, bool can_set_rate, int own_rate = 0) {
+  void Warn(Reason reason, QDDriverDevice& device, bool can_set_rate) {
+    const int own_rate = BringsItsSpeed(device) ? OnlyRate(device) : 0;
     owner_.AddWarning({reason, device.Id(), device.Name(),
                        QDMeridaneSetup::DriverIndex(device.Class()), parent_->Name(),
                        own_rate != 0 ? own_rate : rate_, own_rate != 0 ? own_rate : former_rate_,
@@ -230,7 +230,7 @@ class QDSetupCommSystem::QDSetupConnection {
 
   // One instrument would answer for both, so the search cannot tell.
   void WarnOfSharedStations() {
-    for (const QDDriverDevice* device : missing_) {
+    for (QDDriverDevice* device : missing_) {
       const auto shares = [device](const QDDriverDevice* other) {
         return other != device && other->StNum() == device->StNum() &&
                !MayShareStation(other->Class()) && !MayShareStation(device->Class());
@@ -256,7 +256,7 @@ class QDSetupCommSystem::QDSetupConnection {
         Warn(Reason::kOtherSpeed, *device, false);
       } else if ((fixed_are_silent_ && !brings_its_speed) ||
                  !Attempt(kRounds, [&] { return Answers(*device); })) {
-        Warn(Reason::kSilent, *device, false, brings_its_speed ? rate : 0);
+        Warn(Reason::kSilent, *device, false);
       }
       steps_ -= kMostTries;
       return true;
@@ -319,7 +319,7 @@ class QDSetupCommSystem::QDSetupConnection {
       }
       ++tried;
     }
-    for (const QDDriverDevice* device : missing_) Warn(Reason::kSilent, *device, !has_own_line_);
+    for (QDDriverDevice* device : missing_) Warn(Reason::kSilent, *device, !has_own_line_);
   }
 
   QDSetupCommSystem& owner_;

@@ -82,12 +82,13 @@ TEST_F(PlantSetup, SettlesTheSpeedOfSerialLinesAndTellsWhatIsWrong) {
                   Device("Arvel", "Good", 1) + Device("Arvel", "Twin", 1) +
                       Device("Arvel", "Late", 2) + Device("Arvel", "Dead", 3)) +
              Line("COM_RS", "Gone", "<Port>99</Port><BaudRate>9600</BaudRate>",
-                  Device("Arvel", "Far", 1)) +
+                  Device("Arvel", "Far", 1) + Device("Fennick", "Module", 2)) +
              Line("COM_GMBTCP", "Net", "<Address>127.0.0.1</Address><Socket>1</Socket>",
                   Device("Arvel", "Unchecked", 1)));
   EXPECT_EQ(Check(system),
             std::multiset<std::string>({"Good Bus shared 57600 0", "Twin Bus shared 57600 0",
-                                        "Dead Bus silent 57600 1", "Far Gone no line 9600 1"}));
+                                        "Dead Bus silent 57600 1", "Far Gone no line 9600 1",
+                                        "Module Gone no line 19200 1"}));
   EXPECT_EQ(late.Get(late.kHoldingRegisters, late.kRateCode), 3);
   EXPECT_EQ(dead.Requests(), 3 * 4 + 1);  // it knows four speeds
   EXPECT_EQ(system.Value(L"Device?Name=Bus?/ComBaudRate"), L"57600");
