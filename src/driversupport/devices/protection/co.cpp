@@ -110,7 +110,10 @@ bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   // One that is away is asked once: its line waits for each question.
   if (!station.ReadRegisters(0, 4)) return false;
-  if (probe) return true;
+  if (probe) {
+    TakeSerialNumber(station.Pair(0));
+    return true;
+  }
   if (!station.ReadToWriteBack(0, 4)) return false;
   // A gateway that has not heard it would leave it without sensors, and count all of its alarms.
   if (station.Pair(2) == 0 || IsNoReading(station.Register(2), 16, true)) return RefuseModel();

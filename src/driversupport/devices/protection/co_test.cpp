@@ -146,6 +146,13 @@ TEST_F(COTest, CountsNothingBetweenTwoControllers) {
   EXPECT_EQ(History({L"CALARM"}), "-;-;5.00;");
 }
 
+TEST_F(COTest, TellsItsSerialNumberAlsoToAProbe) {
+  Poll();
+  Put(0, {0, 78});
+  EXPECT_TRUE(device_.ReadVersion(line_, true));
+  EXPECT_EQ(device_.SerialNumber(), 78u);
+}
+
 TEST_F(COTest, BeginsWithTheFirstAnswerOfItsOwnBehindAGateway) {
   for (const int none : {0, 0xFFFF, 0x7FFF, 0x8000}) {
     Put(0, {none, none, none, none, none, none});
