@@ -18,12 +18,13 @@ CounterRange InSteps(CounterRange counter, double step) {
 
 std::optional<double> CounterIncrease(const CounterRange& counter, double previous,
                                       double current) {
-  if (current >= previous) return current - previous;
   constexpr double kNearTheTop = 0.98;
   double top = counter.top, wraps_above = counter.wraps_above;
-  // One with a sign goes on from its highest number at its lowest.
+  // One with a sign goes on from its highest number at its lowest, and a balance may fall back.
   const double whole = top + counter.step, highest = kNearTheTop * whole / 2;
   if (previous > highest && current < -highest) return current + whole - previous;
+  if (previous < -highest && current > highest) return std::nullopt;
+  if (current >= previous) return current - previous;
   // Some instruments go on behind the digits that they show, up to the end of their 32 bits.
   if (previous >= top + counter.step) {
     top = kLastOf32Bits * counter.step;

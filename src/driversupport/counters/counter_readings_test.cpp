@@ -47,6 +47,7 @@ TEST(CounterReadings, CountEachUnitOnce) {
        "- - 0.000 1.000 1.000 - 1.000 "},
       {"slow, and wraps", kPulses, kUsers, {998, 0, 1, 2}, "- - 3.000 1.000 "},
       {"with a sign, and wraps", kPulses, kUsers, {498, 499, -500, -498}, "- - - 4.000 "},
+      {"a balance below its lowest", kPulses, kUsers, {-497, 498, 497, 498}, "- - - 1.000 "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
       {"not heard at first, or new", kPulses, kUsers, {0, 0, 7, 9}, "- 0.000 - 2.000 "},
