@@ -216,12 +216,13 @@ bool QDDriver::SetStatus(int status) {
   }
   const bool lost = status == kStatusNoCommunication ||
                     (not_open_since_ && now >= *not_open_since_ + kShortBreak);
-  if (lost && !(DriverInfo(Class()).allowed & CDriverInfo::kKeepValues)) LoseValues();
+  if (lost) LoseValues();
   status_variable->SetValue(status);
   return true;
 }
 
 void QDDriver::LoseValues() {
+  if (DriverInfo(Class()).allowed & CDriverInfo::kKeepValues) return;
   const CVariable* const status = Variable(L"STATUS");
   const CVariable* const time = Variable(L"VDTTM");
   const CVariableTable& table = *table_.load();

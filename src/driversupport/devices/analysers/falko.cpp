@@ -161,7 +161,7 @@ int QDDriverDeviceFalko::BlockCount(int block) const {
 
 void QDDriverDeviceFalko::DecodeMore(int block, const ModbusStation& reply) {
   QDAnalyserDevice::DecodeMore(block, reply);
-  if (!IsCardBlock(block)) return;
+  if (!IsCardBlock(block) || reply.SaysNothing()) return;
   const int start = Model().blocks[block].start;
   for (int input = 0; input < kAnalogInputs; ++input) {
     if (!inputs_[input].present) continue;

@@ -284,7 +284,7 @@ void QDDriverDeviceArvel::DecodeMore(int block, const ModbusStation& reply) {
   } else if (block == kArvelDigitalInputs) {
     for (int i = 0; i < kArvelInputs; ++i) {
       const uint32_t count = reply.Pair(start + 2 * i);
-      Variable(kArvelDigital + i)->SetValue(count != 0);
+      if (!reply.SaysNothing()) Variable(kArvelDigital + i)->SetValue(count != 0);
       CVariable& counter = *Variable(kArvelCounter + i);
       IsNoReading(count, 32) ? counter.invalidateInstantaneousValue()
                              : counter.SetValue(count * ScaleOf(counter_decimals_[i]));

@@ -16,12 +16,11 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
   return Exchange();
 }
 
-bool ModbusStation::SaysNothing() const {
-  constexpr int kFew = 4;
+bool ModbusStation::SaysNothing(int few) const {
   for (int i = 0; i < count_; ++i) {
     if (Register(start_ + i) != 0xFFFF) return false;
   }
-  return count_ > kFew;
+  return count_ > few;
 }
 
 bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {

@@ -67,8 +67,9 @@ class ModbusStation {
   }
   uint16_t Register(int address) const { return reply_.RegisterValue(address); }
   // Whether all bits of its registers are set, as a gateway answers for an instrument that is off.
-  // A few registers may be states that are all on.
-  bool SaysNothing() const;
+  // A few may be states that are all on.
+  static constexpr int kFewRegisters = 4;
+  bool SaysNothing(int few = kFewRegisters) const;
   uint8_t HighByte(int address) const { return static_cast<uint8_t>(Register(address) >> 8); }
   uint8_t LowByte(int address) const { return static_cast<uint8_t>(Register(address)); }
   // Two registers, the high word first.

@@ -246,7 +246,15 @@ int QDModelDevice::NextBlock(int block) const {
 }
 
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
-  CompleteCycle();
+  // Off behind a gateway that answers for it, it has no values and no records, as a silent one.
+  const int says_nothing = std::exchange(says_nothing_, 0);
+  if (std::exchange(says_something_, false) || says_nothing <= ModbusStation::kFewRegisters) {
+    CompleteCycle();
+  } else {
+    CSingleLock lock(&mutex_, TRUE);
+    LoseValues();
+    step_ = 0;
+  }
   int status = kStatusCommunicating;
   // No failure is counted: the next pass's blocks would forget it, and the line's other devices
   // never have their turn.
@@ -262,7 +270,13 @@ void QDModelDevice::ForgetValues(int block) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
-  const bool says_nothing = Model().blocks[block].function != kReadCoils && reply.SaysNothing();
+  const bool has_registers = Model().blocks[block].function != kReadCoils;
+  const bool says_nothing = has_registers && reply.SaysNothing();
+  if (has_registers && reply.SaysNothing(0)) {
+    says_nothing_ += BlockCount(block);
+  } else if (has_registers) {
+    says_something_ = true;
+  }
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
       says_nothing ? Variable(field.variable)->invalidateInstantaneousValue()

@@ -183,6 +183,9 @@ class QDModelDevice : public QDDriverDevice {
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   bool record_is_near_ = false;  // the polling thread's
+  // Of this cycle: registers of blocks with all bits set, and whether others came; the same.
+  int says_nothing_ = 0;
+  bool says_something_ = false;
   bool has_stored_ = false;      // a record of its present source; the polling thread's
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };

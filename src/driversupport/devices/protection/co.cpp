@@ -165,6 +165,7 @@ int QDDriverDeviceCO::BlockCount(int block) const {
 }
 
 void QDDriverDeviceCO::DecodeMore(int block, const ModbusStation& reply) {
+  if (reply.SaysNothing()) return;
   if (block == 0) return DecodeGeneral(reply);
   for (int at = Model().blocks[block].start; reply.Has(at); at += kEntrySize)
     DecodeSensor(reply, at);

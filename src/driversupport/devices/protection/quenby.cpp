@@ -197,11 +197,11 @@ std::vector<int> QDDriverDeviceQuenby::Settings() const {
 
 void QDDriverDeviceQuenby::DecodeMore(int, const ModbusStation& reply) {
   constexpr int kFirstStatusBit = 12;
+  if (reply.SaysNothing(0)) return;
   if (reply.Has(kStatusWord)) {
     status_word_ = reply.Register(kStatusWord);
     return;
   }
-  if (reply.SaysNothing()) return;
   for (int i = 0; i < kChannels; ++i) {
     const bool flagged = status_word_ >> (kFirstStatusBit + i) & 1;
     Variable(kFirstState + i)->SetValue(flagged ? 2 : reply.Register(kOutputs) >> i & 1);

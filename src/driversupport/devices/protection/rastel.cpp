@@ -251,12 +251,11 @@ std::vector<int> QDDriverDeviceRastel::Settings() const {
 void QDDriverDeviceRastel::DecodeMore(int, const ModbusStation& reply) {
   constexpr int kStatusFlag = 1 << 12;
   const bool flagged = status_word_ & kStatusFlag;
+  if (reply.SaysNothing(0)) return;
   if (reply.Has(kStatusWord)) {
     status_word_ = reply.Register(kStatusWord);
   } else if (reply.Has(kState)) {
     reconnection_state_ = reply.Register(kState);
-  } else if (reply.SaysNothing()) {
-    return;
   } else if (Reconnects()) {
     Variable(L"ST")->SetValue(flagged ? 6 : reconnection_state_);
   } else {

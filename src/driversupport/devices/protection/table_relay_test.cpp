@@ -47,12 +47,15 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
                            {L"ST3", 0},
                            {L"STATUS", 1}});
   EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
-  // As a gateway says while it is off: neither a leakage nor a trip.
+  // As a gateway says while it is off: neither a leakage nor a trip, and no record.
   Put(25, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
   Put(42, {0xFFFF});
-  Poll();
-  EXPECT_FALSE(device_.HasValue(Index(L"AELI1")));
-  ExpectReadings(device_, {{L"ST1", 1}, {L"ST3", 0}});
+  StoreAt(30);
+  EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
+  EXPECT_FALSE(device_.HasValue(Index(L"AELI1")) || device_.HasValue(Index(L"ST1")));
+  Put(25, {0x13});  // back between two requests
+  StoreAt(45);
+  ExpectReadings(device_, {{L"ST1", 1}, {L"ST2", 2}, {L"ST3", 0}});
   EXPECT_EQ(device_.Threshold(2), 3);
   EXPECT_EQ(device_.Threshold(3), std::nullopt);  // beyond the table
   EXPECT_EQ(device_.DelayTime(2), 10000);
