@@ -148,14 +148,17 @@ void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
 
 // Where it cannot tell what it is, a gateway that has not heard it yet may say 0 for it. A record
 // of that would have the next one count all that the analyser has ever counted. One whose card
-// counts nothing may as well be without voltage.
+// counts nothing may as well be without voltage, unless it is said to have no reading.
 bool QDTariffAnalyser::EndCycle(QDDriverConnection&, int&) {
   const CSingleLock lock(&mutex_, TRUE);
   const auto counts = [this](int counter) { return Variable(counter)->Value() > 0; };
-  if (!TellsItsIdentity() && Variable(L"AET1")->Enabled() && Variable(L"HZI")->Value() == 0 &&
+  CVariable& frequency = *Variable(L"HZI");
+  if (!TellsItsIdentity() && frequency.Value() == 0 &&
+      (Variable(L"AET1")->Enabled() || !frequency.HasValue()) &&
       std::ranges::none_of(Tables().Counters(), counts)) {
     fresh_values_ = false;
-    for (int i = 0; i < NVars(); ++i) Variable(i)->ResetStdValue();  // they were no readings
+    // Before the first record they were no readings. Later it is an outage of one without load yet.
+    for (int i = 0; !HasStored() && i < NVars(); ++i) Variable(i)->ResetStdValue();
   }
   return true;
 }

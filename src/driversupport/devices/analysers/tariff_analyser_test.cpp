@@ -29,12 +29,15 @@ class DunmarTest : public KorvexTest {
         Format("<L><Address>127.0.0.1</Address><Socket>%d</Socket></L>", network_.Port()).c_str());
     ASSERT_TRUE(gateway_.LoadCfg(*cfg.Root()) && gateway_.Open());
   }
-  // A period in which it says no more than this over the gateway; 0 volts: it has no frequency.
-  void SaveBehindGateway(QDDriver& device, int volts, int watt_hours) {
+  // It says no more than this over the gateway; 0 volts: it has no frequency.
+  void PassBehindGateway(QDDriver& device, int volts, int watt_hours) {
     for (int address = 0; address < 300; address += 2) Set32(address, 0);
     Set32(2, volts), Set32(50, volts == 0 ? 0 : 500), Set32(202, watt_hours);
     PassOver(gateway_, device);
     EXPECT_EQ(device.Status(), 1);
+  }
+  void SaveBehindGateway(QDDriver& device, int volts, int watt_hours) {
+    PassBehindGateway(device, volts, watt_hours);
     Save(device);
   }
   // The three tariffs' active energies, as a record.
@@ -383,6 +386,14 @@ TEST_F(DunmarTest, BeginsItsHistoryWhenAGatewayHasHeardIt) {
   EXPECT_EQ(History({L"AET1", L"VI1"}), "- 230.000\n2.000 230.000\n");
 }
 
+TEST_F(DunmarTest, AveragesAnOutageBehindAGatewayBeforeItHasCounted) {
+  OpenGateway();
+  SaveBehindGateway(device_, 230, 0);
+  for (const int volts : {230, 0}) PassBehindGateway(device_, volts, 0);
+  SaveBehindGateway(device_, 220, 0);
+  EXPECT_EQ(History({L"AET1", L"VI1"}), "- 230.000\n0.000 150.000\n");
+}
+
 TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
   const auto counters = [](int first) {
     std::string data;
@@ -477,6 +488,9 @@ TEST_F(BoskTest, StoresAnOutageBehindAGatewayWhenItsCardCountsNothing) {
   OpenGateway();
   QDDriverDeviceBosk bosk;
   ConfigureWith(bosk, "<Card>485</Card>");
+  for (int address = 0; address < 300; address += 2) Set32(address, -1);  // not heard yet
+  PassOver(gateway_, bosk);
+  Save(bosk);
   for (const int volts : {230, 0, 231}) SaveBehindGateway(bosk, volts, 0);
   EXPECT_EQ(History({L"VI1"}), "230.000\n0.000\n231.000\n");
 }

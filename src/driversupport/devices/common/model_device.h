@@ -139,6 +139,8 @@ class QDModelDevice : public QDDriverDevice {
   CounterSources::ByCode SourcesOfReadings();
   // Whether a counter has no reading yet with which a history could begin: 0 would be one.
   bool LacksFirstReading();
+  // Whether a record has readings of the present source.
+  bool HasStored() const { return has_stored_; }
   // Whether the next record has to do without the counter's reading, as a 0 would be one: it has
   // not told any yet, or has fallen to 0 before its first record, as behind a gateway that lost it.
   bool LacksReading(int index) const;
