@@ -248,7 +248,8 @@ int QDModelDevice::NextBlock(int block) const {
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   // Off behind a gateway that answers for it, it has no values and no records, as a silent one.
   const int says_nothing = std::exchange(says_nothing_, 0);
-  if (std::exchange(says_something_, false) || says_nothing <= ModbusStation::kFewRegisters) {
+  is_off_ = !std::exchange(says_something_, false) && says_nothing > ModbusStation::kFewRegisters;
+  if (!is_off_) {
     CompleteCycle();
   } else {
     CSingleLock lock(&mutex_, TRUE);
@@ -271,12 +272,14 @@ void QDModelDevice::ForgetValues(int block) {
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
   const bool has_registers = Model().blocks[block].function != kReadCoils;
-  const bool says_nothing = has_registers && reply.SaysNothing();
   if (has_registers && reply.SaysNothing(0)) {
     says_nothing_ += BlockCount(block);
   } else if (has_registers) {
     says_something_ = true;
+    is_off_ = false;
   }
+  const bool says_nothing =
+      has_registers && reply.SaysNothing(is_off_ ? 0 : ModbusStation::kFewRegisters);
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
       says_nothing ? Variable(field.variable)->invalidateInstantaneousValue()
