@@ -220,7 +220,8 @@ TEST_F(COOnALine, IsGivenItsStationByItsSerialNumber) {
   enum { kName = 5600, kStation = 5606 };
   SimulatedModbusUnit controller(5);
   controller.Set32(SimulatedModbusUnit::kInputRegisters, 0, 16909060);
-  controller.Misbehave(SimulatedUnit::kException, 11);  // a gateway's word for silence
+  controller.Set(SimulatedModbusUnit::kInputRegisters, 2, 12 << 8);  // its version
+  controller.Misbehave(SimulatedUnit::kException, 11);               // a gateway's word for silence
   ScriptedUnit everybody(0, [&](const Bytes& request) {
     if (request == Bytes{100, 0, 0, 0, 0x01, 0x02, 0x03, 0x04, 5}) {
       controller.Misbehave(SimulatedUnit::kHealthy);
