@@ -151,11 +151,10 @@ void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
 // counts nothing may as well be without voltage, unless it is said to have no reading.
 bool QDTariffAnalyser::EndCycle(QDDriverConnection&, int&) {
   const CSingleLock lock(&mutex_, TRUE);
-  const auto counts = [this](int counter) { return Variable(counter)->Value() > 0; };
-  CVariable& frequency = *Variable(L"HZI");
-  if (!TellsItsIdentity() && frequency.Value() == 0 &&
-      (Variable(L"AET1")->Enabled() || !frequency.HasValue()) &&
-      std::ranges::none_of(Tables().Counters(), counts)) {
+  const auto is_above_0 = [this](int index) { return Variable(index)->Value() > 0; };
+  if (!TellsItsIdentity() && (Variable(L"AET1")->Enabled() || !Variable(L"HZI")->HasValue()) &&
+      std::ranges::none_of(Tables().Matching(L"VI# HZI"), is_above_0) &&
+      std::ranges::none_of(Tables().Counters(), is_above_0)) {
     fresh_values_ = false;
     // Before the first record they were no readings. Later it is an outage of one without load yet.
     for (int i = 0; !HasStored() && i < NVars(); ++i) Variable(i)->ResetStdValue();
