@@ -136,8 +136,8 @@ class CounterHistory {
         if (followed.Missing() == CounterReadings::Search::kReading) {
           followed.readings.Found(reading, SecondsOf(file));
         }
-        if (followed.Missing() == CounterReadings::Search::kAboveZero) {
-          if (*reading <= 0) {
+        if (followed.Missing() == CounterReadings::Search::kNotZero) {
+          if (*reading == 0) {
             const RecordColumn mark = marks_(file, column.first);
             if (!mark || !mark()) return false;
             reading.reset();  // it began anew with this 0: what lies before is of something else

@@ -46,7 +46,7 @@ std::optional<double> CounterReadings::Known(const std::optional<double>& stored
 
 CounterReadings::Search CounterReadings::Missing(const std::optional<double>& next) const {
   if (!searched_) return Search::kReading;
-  return doubtful_zero_ && next && *next > 0 ? Search::kAboveZero : Search::kNothing;
+  return doubtful_zero_ && next && *next != 0 ? Search::kNotZero : Search::kNothing;
 }
 
 void CounterReadings::Found(const std::optional<double>& earlier, int64_t seconds) {
@@ -65,7 +65,7 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   seconds_ = seconds - last_seconds_;
   if (!reading) return;
   // It was off, or set back to 0; the next reading tells.
-  if (zero_ != Zero::kIsAReading && reading == 0 && last_.value_or(0) > 0 && !was_set) {
+  if (zero_ != Zero::kIsAReading && reading == 0 && last_.value_or(0) != 0 && !was_set) {
     if (zero_ == Zero::kMayBeNoneAtFirst && fell_to_zero_) increase_ = 0;
     fell_to_zero_ = true;
     end_.reset();
@@ -76,7 +76,9 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     increase_ = CounterIncrease(range_, *last_, *reading);
     // One that has few units a day may show as much as the day before: its first was counted since.
     const bool is_first = is_users && is_one && *reading >= *last_;
-    if (fell_to_zero_ && (!increase_ || is_first)) increase_ = reading;
+    // A balance only passes 0, on its way up or down.
+    const bool is_balance = *last_ < 0 || *reading < 0;
+    if (fell_to_zero_ && !is_balance && (!increase_ || is_first)) increase_ = reading;
   }
   last_ = reading;
   last_seconds_ = seconds;

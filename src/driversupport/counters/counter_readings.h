@@ -32,7 +32,7 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
 // Nothing is counted twice, and what it gained while there was no reading counts at the next one.
 class CounterReadings {
  public:
-  // Some files hold 0 while a counter is off: a 0 behind a higher reading then is none. Where users
+  // Some files hold 0 while a counter is off: a 0 behind another reading then is none. Where users
   // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain. Its
   // first ones may be of a converter that has not heard its meter yet, and tell no reading either.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
@@ -42,7 +42,7 @@ class CounterReadings {
   std::optional<double> Known(const std::optional<double>& stored) const;
 
   // What has to be found among the earlier records before this reading can come next.
-  enum class Search { kNothing, kReading, kAboveZero };
+  enum class Search { kNothing, kReading, kNotZero };
   Search Missing(const std::optional<double>& next) const;
   // What was found, and when it was read; nothing when there is none.
   void Found(const std::optional<double>& earlier, int64_t seconds);

@@ -709,6 +709,21 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
   EXPECT_EQ(Stored({L"Line 1.Energy"}, time - kPeriod - kPeriod, time), "7 | 2 | ");
 }
 
+TEST_F(GenericModbusHistory, GainsTheSameWhenABalancePassesZeroInARecord) {
+  Load(Saved("Balance", 0, "differential", 5, "<sign>T</sign><incremental>T</incremental>"));
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  QDDateTime time = from;
+  for (const int reading : {-7, 0, 0, 5}) {
+    device_.DoOneHzCall(time);  // sets the time of the next save
+    Set(0, {reading});
+    meter_.Pass(device_);
+    time += kPeriod;
+    device_.DoOneHzCall(time);
+  }
+  EXPECT_EQ(Stored({L"Line 1.Balance"}, from, time), "- | - | 0 | 12 | ");
+  EXPECT_EQ(Stored({L"Line 1.Balance"}, time - kPeriod, time), "12 | ");
+}
+
 TEST_F(GenericModbusHistory, GivesRecordsTheirTimeAlsoAfterItsPeriodHasChanged) {
   Load(Saved("Top", 0, "max", 1));
   QDDateTime time(2031, 5, 1, 0, 0, 0, 0, 0);
