@@ -6,6 +6,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/store_on_ok.h"
 #include "support/protected_password.h"
+#include "testing/logged_texts.h"
 #include "testing/mail_server.h"
 #include "tools/stored_password.h"
 
@@ -166,6 +167,7 @@ TEST_F(Preferences, SendATestMailAndKeepItsPasswordProtected) {
       .OnMessage(34149)
       .On<CDlgPreferencesSmtp>(Clicks(IDOK));
   EXPECT_EQ(CDlgPreferencesSmtp(nullptr, smtp, server.port).DoModal(), IDOK);
+  EXPECT_TRUE(LoggedTexts(root_).starts_with("The test mail has not been sent: 535 "));
   EXPECT_NE(server.Received().find("LOGIN accepted\nplant@example.org|"), std::string::npos);
   EXPECT_TRUE(IsProtectedPassword(smtp->Value(L"Password")));
   EXPECT_EQ(QDMeridaneSetup::UnprotectSmtpPassword(smtp->Value(L"Password")), "secret");

@@ -4,6 +4,7 @@
 #include "platform/ui/message_box.h"
 #include "support/meridane_setup.h"
 #include "tools/format.h"
+#include "tools/log_file.h"
 #include "tools/texts/string_table.h"
 #include "tools/texts/text_id.h"
 #include "tools/xml/xml_nodes.h"
@@ -134,7 +135,9 @@ void CDlgPreferencesSmtp::OnTestMail() {
     smtp.SetFrom(Utf8(settings.from));
     smtp.AddTo(Utf8(settings.from));
     if (settings.authenticated) smtp.SetUserPassword(Utf8(settings.user), Utf8(settings.password));
-    return smtp.Send(WithProgramName(34147_text), WithProgramName(34148_text));
+    if (smtp.Send(WithProgramName(34147_text), WithProgramName(34148_text))) return true;
+    LogLine("The test mail has not been sent: %s\n", smtp.ErrorMsg().Text());
+    return false;
   });
   AfxMessageBox(sent ? 34149_text : 34150_text, sent ? MB_ICONINFORMATION : MB_ICONERROR, this);
 }
