@@ -115,10 +115,12 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     CSingleLock lock(&mutex_, TRUE);
     // The map was replaced while the reply was awaited.
     if (map != map_) return kCallAgain;
-    for (int place : learned_.Blocks()[step_].variables) {
+    const LearnedMap::Block& block = learned_.Blocks()[step_];
+    const bool has_values =
+        answer == LearnedMap::kRead && (block.function == kReadCoils || !station.SaysNothing());
+    for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
-      const double value =
-          answer == LearnedMap::kRead ? map->Decode(map->Variables()[place], station) : NAN;
+      const double value = has_values ? map->Decode(map->Variables()[place], station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }

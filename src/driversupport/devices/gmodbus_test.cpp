@@ -154,6 +154,21 @@ TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
   }
 }
 
+// As a gateway answers for it. A few registers may be numbers just below 0.
+TEST_F(GenericModbus, HasNoValuesWhileAllBitsOfManyRegistersAreSet) {
+  Load(Variable("V", 0, 1) + Variable("A", 1, 4, "<sign>T</sign>"));
+  Set(0, {230, 0, 0, 0, 7});
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"V"), 230);
+  Set(0, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
+  meter_.Pass(device_);
+  EXPECT_TRUE(std::isnan(Read(L"V")) && std::isnan(Read(L"A")));
+  Set(0, {231});
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"V"), 231);
+  EXPECT_EQ(Read(L"A"), -1);
+}
+
 TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
   const std::string saved = "<save>T</save>", counter = "<sampleMode>differential</sampleMode>";
   const std::string read_write = "<wr>READ_WRITE</wr>";
