@@ -30,7 +30,10 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
     top = kLastOf32Bits * counter.step;
     wraps_above = kNearTheTop * top;
   }
-  if (previous <= wraps_above || previous >= top + counter.step) return std::nullopt;
+  // One that has wrapped is far below.
+  if (previous <= wraps_above || current > wraps_above || previous >= top + counter.step) {
+    return std::nullopt;
+  }
   return current + (top - previous + counter.step);
 }
 
@@ -74,11 +77,15 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   const bool is_users = zero_ == Zero::kMayBeNoneAtFirst, is_one = *reading <= range_.step;
   if (last_ && !was_set && (last_ != 0 || is_one || !is_users)) {
     increase_ = CounterIncrease(range_, *last_, *reading);
-    // One that has few units a day may show as much as the day before: its first was counted since.
-    const bool is_first = is_users && is_one && *reading >= *last_;
     // A balance only passes 0, on its way up or down.
-    const bool is_balance = *last_ < 0 || *reading < 0;
-    if (fell_to_zero_ && !is_balance && (!increase_ || is_first)) increase_ = reading;
+    if (fell_to_zero_ && *last_ > 0 && *reading > 0) {
+      // One that has few units a day may show as much as the day before: its first has come since.
+      const bool is_first = is_users && is_one && *reading >= *last_;
+      // Back from a power cut, some go on from what they had saved a while before.
+      constexpr double kSaved = 0.98;
+      const bool was_off = *reading > kSaved * *last_;
+      if (is_first || (!increase_ && !was_off)) increase_ = reading;
+    }
   }
   last_ = reading;
   last_seconds_ = seconds;

@@ -65,6 +65,12 @@ TEST(CounterReadings, CountEachUnitOnce) {
        kPolled,
        {500, 495, 504, 510},
        "- - 9.000 6.000 "},
+      {"the same near its top", kPulses, kPolled, {995, 985, 990, 3}, "- - 5.000 13.000 "},
+      {"the same behind a gateway that says 0 for it",
+       kPulses,
+       kPolled,
+       {500, 0, 0, 495, 504},
+       "- - - - 9.000 "},
   };
   for (const auto& c : cases) {
     CounterReadings readings(c.counter, c.zero);
