@@ -32,6 +32,11 @@ class StoredDriver : public IdleDriver {
     SetName(name);
   }
 
+  bool VariableInfo(unsigned index, tagSVariableInfo& info) override {
+    const bool is_there = IdleDriver::VariableInfo(index, info);
+    info.period = period_.TotalSeconds();
+    return is_there;
+  }
   using QDDriver::Load;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override {
     loads.push_back({from, to});

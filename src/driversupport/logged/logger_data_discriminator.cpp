@@ -8,11 +8,13 @@ namespace {
 
 // A record may be missing: most are at most an hour apart.
 constexpr QDDateTimeSpan kShortBreak(0, 2, 0, 0, 0, 0);
+// No instrument records less often by itself: what lies further apart are outages.
+constexpr QDDateTimeSpan kLongestPeriod(0, 0, 255, 0, 0, 0);
 
-// When the variable had its last three values before that time, within a year; fewer where there
+// When the variable had its last four values before that time, within a year; fewer where there
 // are no more.
 std::vector<QDDateTime> LastValuesBefore(const QDDateTime& time, const QDWString& variable) {
-  constexpr size_t kEnough = 3;
+  constexpr size_t kEnough = 4;
   QDLoggerInfo info;
   info.AddVariable(variable);
   QDLoggerData data;
@@ -39,22 +41,28 @@ class Breaks {
   explicit Breaks(QDVariable& variable) : name_(variable.Name()) {
     tagSVariableInfo info;
     is_counter_ = variable.Info(info) && info.sample_mode == kSampleDifferential;
+    period_ = QDDateTimeSpan(0, 0, 0, info.period, 0, 0);
   }
   // The variable's next value.
   void Next(const QDDateTime& time, double value) {
-    if (!is_counter_) return;
-    if (!last_.Valid() && value != 0) {
+    // Of a 0 nothing is shared: the first value above it asks for those before.
+    if (!is_counter_ || (!last_.Valid() && value == 0)) return;
+    if (!last_.Valid()) {
       for (const QDDateTime& earlier : LastValuesBefore(time, name_)) Take(earlier);
     }
     Take(time);
   }
   // Of the break that ends with this value; invalid without one.
   const QDDateTime& Begin() const { return begin_; }
+  // How long a record stands for, where none is missing.
+  const QDDateTimeSpan& Period() const { return period_; }
 
  private:
   void Take(const QDDateTime& time) {
     const QDDateTimeSpan step = last_.Valid() ? time - last_ : QDDateTimeSpan();
-    begin_ = step > std::max(kShortBreak, usual_) ? last_ : QDDateTime();
+    // The records tell it better than the device, whose period may have been another one then.
+    if (usual_ > QDDateTimeSpan() && usual_ <= kLongestPeriod) period_ = usual_;
+    begin_ = step > std::max(kShortBreak, period_) ? last_ : QDDateTime();
     // Some instruments record every few hours: then two steps in a row are that long.
     usual_ = step_ > QDDateTimeSpan() ? std::min(step, step_) : step;
     step_ = step;
@@ -65,6 +73,7 @@ class Breaks {
   bool is_counter_;
   QDDateTime last_, begin_;
   QDDateTimeSpan step_, usual_;  // between the last two values, and the shorter of the last two
+  QDDateTimeSpan period_;
 };
 
 }  // namespace
@@ -145,11 +154,12 @@ bool QDLoggerDataDiscriminator::Load(QDLoggerData& data, const QDDateTime& from,
     for (const Target& target : targets) {
       if (!record.IsValid(target.plain_index)) continue;  // another variable's record
       QDValue value;
-      if (const QDDateTime& begin = breaks[target.plain_index].Begin(); begin.Valid()) {
+      const Breaks& counter = breaks[target.plain_index];
+      if (const QDDateTime& begin = counter.Begin(); begin.Valid()) {
         // Records have the time at which their period begins.
         value.SetNumeric(record.Value(target.plain_index) *
-                         target.filter->Share((begin + plain.Period()).UTC2LTC(),
-                                              (record.Time() + plain.Period()).UTC2LTC()));
+                         target.filter->Share((begin + counter.Period()).UTC2LTC(),
+                                              (record.Time() + counter.Period()).UTC2LTC()));
       } else if (target.filter->Matches(local_time)) {
         record.Value(target.plain_index, value);
       } else {

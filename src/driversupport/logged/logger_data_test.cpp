@@ -377,6 +377,33 @@ TEST(QDLoggerData, SharesWhatACounterGainedInABreakAmongTheHoursOfIt) {
   EXPECT_EQ(shown(At(3, 11, 5)), "3.11 07:00=4,0,0 3.11 11:00=4,0,0");
 }
 
+// An hourly meter was back for a single record between three outages, the last the shortest.
+TEST(QDLoggerData, SharesABreakByTheMetersOwnPeriodWhateverIsAskedForBesideIt) {
+  const TariffPlant plant;
+  const std::vector<StoredDriver::Column> counter = {{L"AE", kSampleDifferential}};
+  StoredDriver meter(L"Meter", counter, Seconds(3600));
+  // The same in a head office, which does not know how often it is stored.
+  StoredDriver far(L"Far", counter, Seconds(60));
+  const struct {
+    int day, hour;  // local
+    double gained;
+  } records[] = {{8, 0, 1}, {8, 1, 1}, {8, 14, 13}, {9, 4, 14}, {9, 10, 6}};
+  for (const auto& r : records) {
+    far.records.push_back({At(3, r.day, r.hour).LTC2UTC(), {r.gained}});
+  }
+  meter.records.assign(far.records.begin() + 1, far.records.end());
+  const auto shown = [](const QDDateTime& from) {
+    QDLoggerData data;
+    data.Setup(
+        Wanted({L"Day.XDCT@Peak:Meter.AE", L"Day.XDCT@Off:Meter.AE", L"Day.XDCT@Peak:Far.AE"}));
+    data.SelectData(from, At(3, 10));
+    return Shown(data.RecordGroup({}));
+  };
+  const std::string last = "3.09 03:00=7,7,7 3.09 09:00=3,3,3";
+  EXPECT_EQ(shown(At(3, 7)), "3.07 23:00=-,-,0 3.08 00:00=0,1,0 3.08 13:00=7,6,7 " + last);
+  EXPECT_EQ(shown(At(3, 9)), last);
+}
+
 TEST(QDEveLoggerData, KeepsAllEventsOfAMoment) {
   StoredDriver meter(L"Meter", {{L"TEVE", kSampleDiscrete}});
   meter.records = {{At(3, 5), {3, 4}}, {At(3, 6), {5}}};
