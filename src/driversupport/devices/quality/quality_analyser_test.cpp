@@ -326,7 +326,8 @@ TEST_F(QualityAnalysers, RunOnLinesOfTheirOwn) {
     EXPECT_TRUE(WaitFor([&] { return frames > 2; }));
     driver->Stop();
     EXPECT_TRUE(WaitFor([&] { return driver->Stopped(); }));
-    EXPECT_EQ(analyser.With([](const auto& state) { return state.given_up; }), 1);
+    EXPECT_TRUE(WaitFor(
+        [&] { return analyser.With([](const auto& state) { return state.given_up; }) == 1; }));
   }
 }
 
