@@ -95,6 +95,10 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   void SetPeriod(const QDDateTimeSpan& period);
   virtual QDDateTimeSpan Period() const { return {0, 0, 0, period_, 0, 0}; }
 
+  // Returns once no request runs. After a set-up the instrument is identified first, and refuses
+  // the next one until then. Any thread but the polling one and the window's.
+  void AwaitRequest() { request_.Await(); }
+
   // After a new set-up, such as other ratios: forgets all values, and stores nothing until they
   // were all read again. From any thread but the polling one, which it waits for.
   bool RestartValues();

@@ -30,6 +30,11 @@ bool QDDeviceRequest::Run(Job job, QDProgress& progress) {
   return done;
 }
 
+void QDDeviceRequest::Await() {
+  std::unique_lock lock(mutex_);
+  changed_.wait(lock, [this] { return !open_ || !taken_; });
+}
+
 QDDeviceRequest::Result QDDeviceRequest::LastResult() const {
   std::lock_guard lock(mutex_);
   return result_;

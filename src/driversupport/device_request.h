@@ -21,6 +21,8 @@ class QDDeviceRequest {
   // it before it began, or when the device stops or its connection does not transact. Jobs of
   // several callers run one after the other.
   bool Run(Job job, QDProgress& progress);
+  // Waits until no caller has a job here, or until the device stops.
+  void Await();
   // The result of the last job.
   Result LastResult() const;
 

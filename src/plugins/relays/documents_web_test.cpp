@@ -1,4 +1,6 @@
 // The relays as a viewer meets them: through the web server.
+#include <future>
+
 #include "plugins/relays/simulated.h"
 #include "testing/wait_for.h"
 #include "tools/xml/xml_elements.h"
@@ -82,6 +84,26 @@ TEST(QuenbyOnTheWeb, IsNotSwitchedOffByAThresholdThatDoesNotFit) {
   EXPECT_EQ(plant.Written(0, 40), before);
   EXPECT_EQ(viewer.Post(2, "4", "5"), 204);
   EXPECT_EQ(plant.Written(5), Registers{4});
+}
+
+TEST(QuenbyOnTheWeb, LetsASecondBrowserWaitForTheSetUpOfTheFirst) {
+  QuenbyPlant plant(false);
+  plant.Start();
+  const Viewer viewer(plant);
+  QDDriver& relay = plant.Driver();
+  std::future<int> second;
+  // It asks while the relay is identified anew, and would be refused at once.
+  plant.unit.Compute(SimulatedModbusUnit::kInputRegisters, 3, 1, [&](int) {
+    if (relay.Status() == kStatusStarting && !second.valid()) {
+      second = std::async(std::launch::async,
+                          [&] { return viewer.Ask("readSetup.xml", kMetrics + "?ch=1").status; });
+      second.wait_for(std::chrono::milliseconds(200));
+    }
+    return 50;
+  });
+  EXPECT_EQ(viewer.Post(2, "4", "5"), 204);
+  ASSERT_TRUE(second.valid());
+  EXPECT_EQ(second.get(), 200);
 }
 
 TEST(OstrakOnTheWeb, ShowsATripAndIsResetByItsScreensButton) {

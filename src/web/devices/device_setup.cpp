@@ -1,5 +1,6 @@
 #include "core/driver_services.h"
 #include "core/main_cfg.h"
+#include "driversupport/device.h"
 #include "driversupport/locked_driver.h"
 #include "web/devices/layout_metrics.h"
 #include "web/services.h"
@@ -19,6 +20,11 @@ QDDriverServices::Parameters ParametersOf(const WebCall& call, LayoutParameters 
   return parameters;
 }
 
+// While another browser's set-up is on its way, the device would refuse this one.
+void AwaitOthers(QDDriver& driver) {
+  if (auto* device = dynamic_cast<QDDriverDevice*>(&driver)) device->AwaitRequest();
+}
+
 }  // namespace
 
 bool ServeReadSetup(WebCall& call) {
@@ -28,6 +34,7 @@ bool ServeReadSetup(WebCall& call) {
     const LockedDriver driver(call.resource);
     QDDriverLayoutMetrics metrics;
     if (!driver || !ReadLayoutMetrics(call, metrics)) return AnswerEmpty(call, 400);
+    AwaitOthers(*driver);
     if (!QDDriverServices::ProcessHttpDeviceReadSetup(&*driver, parameters, xml, &metrics)) {
       return AnswerEmpty(call, 501);
     }
@@ -38,6 +45,7 @@ bool ServeReadSetup(WebCall& call) {
 bool ServeWriteSetup(WebCall& call) {
   QDDriverServices::Parameters parameters = ParametersOf(call, kWithLayout);
   const LockedDriver driver(call.resource);
+  if (driver) AwaitOthers(*driver);
   XmlDocument document;
   try {
     if (!driver || !document.Parse(reinterpret_cast<const char*>(call.body)) ||
