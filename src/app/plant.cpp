@@ -2,6 +2,7 @@
 
 #include "app/configuration.h"
 #include "app/web_server.h"
+#include "driversupport/device.h"
 #include "events/event_server.h"
 #include "reports/report_server.h"
 #include "scada/scada_server.h"
@@ -16,6 +17,15 @@ void StartEvents() {
 }
 void StopEvents() {
   if (QDEventServer::instance) QDEventServer::instance->Stop();
+}
+
+// For good, as the devices are made anew or end, too.
+void StopServingBrowsers() {
+  // Those that wait for an instrument would hold up the end.
+  for (QDDriver* driver : QDCommSystem::Get().Drivers()) {
+    if (auto* device = dynamic_cast<QDDriverDevice*>(driver)) device->RefuseRequests();
+  }
+  StopHttpServer();
 }
 
 }  // namespace
@@ -43,7 +53,7 @@ void Plant::StopServices() {
 }
 
 QDWString Plant::Reload(Change change) {
-  StopHttpServer();
+  StopServingBrowsers();
   StopServices();
   QDWString problem;
   LoadConfiguration(&problem);
@@ -57,7 +67,7 @@ QDWString Plant::Reload(Change change) {
 }
 
 void Plant::StopAll() {
-  StopHttpServer();
+  StopServingBrowsers();
   StopServices();
   if (QDEventServer::instance) QDEventServer::instance->MailQueue().Stop();
   StopDevices();

@@ -98,6 +98,8 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   // Returns once no request runs. After a set-up the instrument is identified first, and refuses
   // the next one until then. Any thread but the polling one and the window's.
   void AwaitRequest() { request_.Await(); }
+  // Refuses all requests until the next start, also those that wait; one that runs still ends.
+  void RefuseRequests() { request_.Refuse(); }
 
   // After a new set-up, such as other ratios: forgets all values, and stores nothing until they
   // were all read again. From any thread but the polling one, which it waits for.
