@@ -159,7 +159,11 @@ bool QDDriverDevice::RequestWithProgress(int caption, bool can_cancel, QDDeviceR
                    .cancel_text = cancelling,
                    .button = cancel,
                    .can_cancel = can_cancel},
-                  [&](QDProgress& progress) { return request_.Run(std::move(job), progress); });
+                  [&](QDProgress& progress) {
+                    const bool done = request_.Run(std::move(job), progress);
+                    if (progress.Cancelled()) ++cancelled_requests_;
+                    return done;
+                  });
 }
 
 bool QDDriverDevice::RestartValues() {

@@ -100,6 +100,8 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   void AwaitRequest() { request_.Await(); }
   // Refuses all requests until the next start, also those that wait; one that runs still ends.
   void RefuseRequests() { request_.Refuse(); }
+  // How many requests users have cancelled behind a progress dialog. Any thread.
+  int CancelledRequests() const { return cancelled_requests_; }
 
   // After a new set-up, such as other ratios: forgets all values, and stores nothing until they
   // were all read again. From any thread but the polling one, which it waits for.
@@ -205,6 +207,7 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   bool is_checked_ = false;
   std::chrono::steady_clock::time_point check_at_;
   size_t offer_ = 0;
+  std::atomic<int> cancelled_requests_{0};
   std::atomic<int> period_{0};  // seconds
   // Shared texts, which stay readable after a change.
   std::atomic<const wchar_t*> std_path_;

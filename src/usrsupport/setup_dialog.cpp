@@ -14,8 +14,9 @@ DeviceSetupDialog::DeviceSetupDialog(const OptionsCall& call)
     : FormDialog(call.parent), node_(*call.node), device_(call.device) {}
 
 int DeviceSetupDialog::DoModal() {
+  const int cancelled = device_.CancelledRequests();
   if (!ReadConfiguration()) {
-    AfxMessageBox(330_text, MB_OK, Owner());
+    if (device_.CancelledRequests() == cancelled) AfxMessageBox(330_text, MB_OK, Owner());
     return IDCANCEL;
   }
   return MayOpen() ? FormDialog::DoModal() : IDCANCEL;
@@ -72,8 +73,11 @@ DeviceSetupDialog::Change DeviceSetupDialog::Pending() { return std::max(IsModif
 bool DeviceSetupDialog::Write(Change change) {
   if (!Confirm(this, 326_text)) return false;
   if (!MayWrite()) return false;
+  // Some instruments are read once more first, which the user may cancel.
+  const int cancelled = device_.CancelledRequests();
   while (!(CWaitCursor(), WriteConfiguration())) {
     failed_ = change;
+    if (device_.CancelledRequests() != cancelled) return false;
     if (AfxMessageBox(329_text, MB_RETRYCANCEL | MB_ICONWARNING, this) != IDRETRY) return false;
   }
   return true;

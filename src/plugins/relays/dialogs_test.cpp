@@ -3,6 +3,7 @@
 
 #include "plugins/relays/relay_cfg.h"
 #include "plugins/relays/simulated.h"
+#include "tools/progress.h"
 #include "usrsupport/output_dialog.h"
 
 namespace {
@@ -354,6 +355,32 @@ TEST(QuenbyDialog, KeepsWhatIsSetAtTheRelayMeanwhile) {
     user.Click(Dialog::kFrequency + 1);
   });
   EXPECT_EQ(plant.Written(3, 8), (Registers{60, 1, 1, 0, 9, 0, 0, 5}));
+}
+
+TEST(QuenbyDialog, TellsNothingToAUserWhoCancelsWhileItReads) {
+  struct : QDSilentProgress {
+    bool Cancelled() const override { return true; }
+  } cancelled;
+  bool cancels = true;
+  QDSetJobRunner([&](const QDJobTexts&, const QDJob& job) {
+    QDSilentProgress progress;
+    return cancels ? job(cancelled) : job(progress);
+  });
+  QuenbyPlant plant(false);
+  plant.Start();
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [](Script&) {});
+  cancels = false;
+  // It is read once more before it is written.
+  PressOption(plant.Driver(), QDDlgOptions::kDevice, [&](Script& script) {
+    script
+        .On<Dialog>(ThenOk([&](User& user) {
+          cancels = true;
+          user.Click(Dialog::kFrequency + 1);
+        }))
+        .OnMessage(326, IDYES)
+        .On<Dialog>(PressCancel);
+  });
+  QDSetJobRunner({});
 }
 
 TEST(RastelDialog, OfThePlainVariantSetsThePreAlarm) {
