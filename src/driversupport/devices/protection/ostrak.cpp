@@ -130,8 +130,12 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   }
   if (probe) return true;
   ModbusStation station = Station(connection);
-  if (variant_.lowest_version > 0 && (!station.ReadRegisters(kVersion, 1) ||
-                                      station.Register(kVersion) < variant_.lowest_version)) {
+  // It has just answered, and one lost reply is no silence.
+  const auto ask = [&station](int address) {
+    return Attempt(2, [&] { return station.ReadRegisters(address, 1); });
+  };
+  if (variant_.lowest_version > 0 &&
+      (!ask(kVersion) || station.Register(kVersion) < variant_.lowest_version)) {
     return false;
   }
 
@@ -140,7 +144,7 @@ bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
   for (int i = 0; i < kChannels; ++i) {
     found_[i].reconnects = has_reconnection_ && station.Register(kReconnectionNumbers + i) != 0;
   }
-  if (!station.ReadRegisters(kWriteIndex, 1)) return false;
+  if (!ask(kWriteIndex)) return false;
   trips_.SetWriteIndex(station.Register(kWriteIndex));
 
   const auto read = [&](int address, std::atomic<int>& value) {

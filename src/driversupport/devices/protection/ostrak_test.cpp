@@ -301,6 +301,16 @@ TEST_F(OstrakTest, WritesAChannelsDelayWhereItsWorkModeHasIt) {
   EXPECT_EQ(device_.Status(), 1);
 }
 
+TEST_F(PelmarTest, IsIdentifiedThoughOneOfItsRepliesIsLost) {
+  Put(30, {510});
+  constexpr int kFrames = 13;
+  for (int lost = 1; lost < kFrames; ++lost) {
+    relay_.frames_to_loss = lost;
+    EXPECT_TRUE(device_.ReadVersion(line_, false)) << lost;
+    EXPECT_LT(relay_.frames_to_loss, 0);
+  }
+}
+
 TEST_F(PelmarTest, NeedsItsVersionAndHasNoWorkModes) {
   Put(30, {509});
   Poll();
