@@ -83,10 +83,11 @@ class QDDriverConnection : public QDDriver {
   // others altogether since: converters, adapters and their plugs change places.
   int Closings() const { return closings_; }
   void NoteExchange() { ++closings_; }
-  // Nobody has answered for some seconds, in which the plugs of two lines may have changed places.
-  // An instrument that has a serial number then tells it before its next values.
+  // Nobody has answered since one was given up, or for some seconds: the plugs of two lines may
+  // have changed places. An instrument that has a serial number then tells it before its values.
   bool IsInDoubt() const {
-    return is_in_doubt_ || Time::clock::now() - std::chrono::seconds(4) > answered_;
+    return is_in_doubt_ || silent_since_ != Time::max() ||
+           Time::clock::now() - std::chrono::seconds(4) > answered_;
   }
   void EndDoubt() { is_in_doubt_ = false; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }

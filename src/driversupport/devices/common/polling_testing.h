@@ -41,7 +41,8 @@ class PolledInstrument {
   // One whose instrument is lost as soon as it has left two requests unanswered.
   struct : QDDriverConnectionModbusTCP {
     using QDDriverConnectionModbusTCP::NoteAnswer;
-    std::chrono::milliseconds Patience() const override { return {}; }
+    std::chrono::milliseconds Patience() const override { return patience; }
+    std::chrono::milliseconds patience{};
   } connection;
 
  private:

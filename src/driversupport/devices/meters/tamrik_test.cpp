@@ -104,25 +104,30 @@ TEST_F(TamrikTest, HasTheOthersOfItsLineIdentifiedOnceItWasExchanged) {
   EXPECT_EQ(other.SerialNumber(), 326'000'002u);
 }
 
-TEST_F(TamrikTest, TellsItsNumberBeforeItsNextValuesOnceNobodyHasAnsweredForSeconds) {
+TEST_F(TamrikTest, TellsItsNumberBeforeItsNextValuesOnceItsLineWasSilent) {
   const auto requests = [this] {
     const int before = meter_.unit.Requests();
     meter_.Pass(device_);
     return meter_.unit.Requests() - before;
   };
-  const auto exchange = [this](uint32_t number) {
-    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000 + number);
-    meter_.connection.NoteAnswer(Silence::Time::clock::now() - std::chrono::seconds(5));
-  };
-  exchange(1);
-  requests();
-  const int usual = requests();
-  exchange(1);
-  EXPECT_EQ(requests(), usual + 1);
-  EXPECT_EQ(requests(), usual);
-  exchange(2);
-  requests();
-  EXPECT_EQ(device_.SerialNumber(), 326'000'002u);
+  meter_.connection.patience = std::chrono::hours(1);
+  for (const bool another_was_given_up : {false, true}) {
+    const auto exchange = [&](uint32_t number) {
+      meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, 326'000'000 + number);
+      const auto now = Silence::Time::clock::now();
+      another_was_given_up ? meter_.connection.NoteSilence(now)
+                           : meter_.connection.NoteAnswer(now - std::chrono::seconds(5));
+    };
+    exchange(1);
+    requests();
+    const int usual = requests();
+    exchange(1);
+    EXPECT_EQ(requests(), usual + 1) << another_was_given_up;
+    EXPECT_EQ(requests(), usual) << another_was_given_up;
+    exchange(2);
+    requests();
+    EXPECT_EQ(device_.SerialNumber(), 326'000'002u) << another_was_given_up;
+  }
 }
 
 TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
