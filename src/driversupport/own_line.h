@@ -144,6 +144,7 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
     void StopWork() override { owner_.StopWork(); }
     int Work(QDDriverConnection& line) override { return owner_.Work(line); }
     bool NeedsTurn(const QDDriverConnection& line) const override { return owner_.NeedsTurn(line); }
+    bool IsThere(QDDriverConnection& line) override { return owner_.IsThere(line); }
     void DoOneHzCall(const QDDateTime& now) override { owner_.DoOneHzCall(now); }
 
    private:

@@ -190,6 +190,16 @@ void QDDriverConnection::GiveEarlyTurns() {
     const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
     if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
   }
+  // One that has died would be noticed a whole pass later. Where turns are long, too, one request
+  // more hardly counts.
+  constexpr int kLongPass = 25'000, kLongTurn = 1250;
+  if (Variable(kPassTime)->Value() < std::max(kLongPass, kLongTurn * ChildsSize())) return;
+  auto halfway = cursor_;
+  for (int left = (ChildsSize() + 1) / 2; left > 0; --left) {
+    if (++halfway == children_.end()) halfway = children_.begin();
+  }
+  auto* const device = dynamic_cast<TakesEarlyTurns*>(*halfway);
+  if (device && CanDoTransaction() && !device->IsThere(*this)) GiveTurn(**halfway);
 }
 
 void QDDriverConnection::GiveTurn(QDDriver& device) {

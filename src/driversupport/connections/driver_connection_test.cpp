@@ -257,6 +257,39 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
   EXPECT_EQ(first.seen, kStatusNotOpen);
 }
 
+TEST(QDDriverConnection, AsksWhoIsThereHalfwayBetweenLongTurnsThatAreFarApart) {
+  struct : QDDriverConnectionTCP {
+    bool CanDoTransaction() const override { return true; }
+    using QDDriver::Variable;
+  } line;
+  QDMeridaneSetup setup;
+  std::string log;
+  struct Noted : Meter {
+    Noted(int station, std::string& log) : Meter(station), log(log) {}
+    bool IsThere(QDDriverConnection&) override {
+      log += std::to_string(StNum()) + "? ";
+      return answers;
+    }
+    int Work(QDDriverConnection&) override {
+      log += std::to_string(StNum()) + " ";
+      return 2;
+    }
+    std::string& log;
+    bool answers = true;
+  } meters[] = {{1, log}, {2, log}, {3, log}, {4, log}};
+  for (Noted& meter : meters) line.Add(&meter);
+  const auto pass_after = [&](int last_one) {
+    log.clear();
+    line.Variable(L"PTIME")->SetValue(last_one);
+    line.DoWork();
+    return log;
+  };
+  EXPECT_EQ(pass_after(20'000), "1 2 3 4 ");
+  EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ");
+  meters[2].answers = false;
+  EXPECT_EQ(pass_after(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
+}
+
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
   Plant<QDDriverConnectionGMBTCP> plant(kModbusTcp);
   ASSERT_TRUE(plant.connection.Start());

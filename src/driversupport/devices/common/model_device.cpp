@@ -152,6 +152,19 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
                                                          : FinishCycle(connection);
 }
 
+bool QDModelDevice::IsThere(QDDriverConnection& connection) {
+  const uint32_t known = serial_number_;
+  if (known == 0 || !IsHeard()) return true;
+  const auto ask = [&] {
+    const bool answers = ReadVersion(connection, true);
+    answers ? silence_.NoteIdentity() : silence_.NoteMiss();
+    return answers;
+  };
+  const bool answers = ask() || ask();
+  serial_number_ = known;  // a gateway may say anything
+  return answers;
+}
+
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
   for (const Reset& reset : Model().resets) {
     // A request that comes meanwhile stands for itself.

@@ -30,6 +30,8 @@ class QDModelDevice : public QDDriverDevice {
   bool ResetVariableValue(unsigned index) override;
   bool Start() override;
   int Work(QDDriverConnection& connection) override;
+  // Asks for the serial number of one that has it.
+  bool IsThere(QDDriverConnection& connection) override;
   // Stores a record when one is due and a whole cycle was read.
   void DoOneHzCall(const QDDateTime& now) override;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
