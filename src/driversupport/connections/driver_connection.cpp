@@ -190,6 +190,8 @@ void QDDriverConnection::GiveEarlyTurns() {
     const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
     if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
   }
+  // Nobody answers: each further question would only delay the next one's turn.
+  if (silent_since_ != Time::max()) return;
   // One that has died would be noticed a whole pass later. Where turns are long, too, one request
   // more hardly counts.
   constexpr int kLongPass = 25'000, kLongTurn = 1250;

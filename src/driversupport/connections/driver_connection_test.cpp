@@ -288,6 +288,8 @@ TEST(QDDriverConnection, AsksWhoIsThereHalfwayBetweenLongTurnsThatAreFarApart) {
   EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ");
   meters[2].answers = false;
   EXPECT_EQ(pass_after(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
+  line.NoteSilence(Silence::Time::clock::now());
+  EXPECT_EQ(pass_after(30'000), "1 2 3 4 ") << "nobody answers";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
