@@ -161,7 +161,8 @@ bool QDModelDevice::IsThere(QDDriverConnection& connection) {
     return answers;
   };
   const bool answers = ask() || ask();
-  serial_number_ = known;  // a gateway may say anything
+  // What another number means, its next turn finds out: a gateway may say anything.
+  if (std::exchange(serial_number_, known) != known) CheckIdentity();
   return answers;
 }
 

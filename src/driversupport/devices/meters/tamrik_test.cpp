@@ -264,7 +264,9 @@ TEST_F(TamrikTest, IsAskedForNothingButItsNumberBetweenTwoTurns) {
   meter_.Pass(device_);
   set_number(2);
   EXPECT_EQ(requests(), std::pair(true, 1));
-  EXPECT_EQ(device_.SerialNumber(), 326'000'001u) << "its next turn finds out what it means";
+  EXPECT_EQ(device_.SerialNumber(), 326'000'001u);
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.SerialNumber(), 326'000'002u) << "its next turn finds out what it means";
   meter_.unit.Misbehave(SimulatedUnit::kException, 4);
   EXPECT_EQ(requests(), std::pair(false, 2));
   meter_.Pass(device_);
