@@ -230,9 +230,10 @@ TEST(QDDriverDevice, LeavesTheFirstTurnsToOthersWhenItIsSilentFromTheStart) {
   for (QDDriver* device : std::initializer_list<QDDriver*>{&dead, &second, &third}) {
     line.Add(device);
   }
-  line.patience = std::chrono::milliseconds(1);
+  line.patience = std::chrono::hours(1);
   const auto answer = [&] {
     line.NoteAnswer();
+    line.patience = std::chrono::milliseconds(1);
     const auto over = Silence::Time::clock::now() + line.patience;
     EXPECT_TRUE(WaitFor([&] { return Silence::Time::clock::now() >= over; }));
   };
