@@ -161,8 +161,9 @@ bool QDModelDevice::IsThere(QDDriverConnection& connection) {
     return answers;
   };
   const bool answers = ask() || ask();
-  // What another number means, its next turn finds out: a gateway may say anything.
-  if (std::exchange(serial_number_, known) != known) CheckIdentity();
+  const uint32_t told = std::exchange(serial_number_, known);
+  // Another instrument, unless a gateway says 0 or sets all bits for one that is off.
+  if (told != known && told != 0 && told != UINT32_MAX) CheckIdentity();
   return answers;
 }
 
