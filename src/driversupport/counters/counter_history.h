@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -77,6 +78,7 @@ class CounterHistory {
       followed.next = followed.readings.Known(followed.column());
     }
     LookBack(record);
+    if (zero_ == CounterReadings::Zero::kMayBeNoneAtFirst) LookAhead(record);
     const int64_t seconds = SecondsOf(month_);
     for (auto& [counter, followed] : followed_) {
       followed.readings.Next(followed.next, seconds, followed.mark && followed.mark());
@@ -88,6 +90,9 @@ class CounterHistory {
     RecordColumn column, mark;
     CounterReadings readings;
     std::optional<double> next;
+    // Behind the last 0 that was looked at: the next reading above 0, and its record.
+    double above = 0;
+    int above_at = 0;
 
     CounterReadings::Search Missing() const { return readings.Missing(next); }
   };
@@ -119,6 +124,27 @@ class CounterHistory {
       });
     }
     for (auto& [counter, followed] : missing) followed->readings.Found({}, 0);
+  }
+
+  // A converter may have said 0 for hours. Only the next reading tells these from the 0 with which
+  // others begin each day.
+  void LookAhead(int record) {
+    for (auto& [counter, followed] : followed_) {
+      const bool counted = followed.readings.GoesOnAt(std::numeric_limits<double>::max());
+      if (followed.next != 0 || !counted || (followed.mark && followed.mark())) continue;
+      if (followed.above_at <= record) {
+        followed.above = 0;
+        int ahead = record + 1;
+        for (; ahead < month_.NRecords() && followed.above == 0; ++ahead) {
+          if (month_.GoRecord(ahead)) {
+            followed.above = followed.readings.Known(followed.column()).value_or(0);
+          }
+        }
+        followed.above_at = ahead;
+        month_.GoRecord(record);
+      }
+      if (followed.readings.GoesOnAt(followed.above)) followed.next.reset();
+    }
   }
 
   // From that record backwards; what is found is missing no longer.

@@ -74,22 +74,26 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     end_.reset();
     return;
   }
-  const bool is_users = zero_ == Zero::kMayBeNoneAtFirst, is_one = *reading <= range_.step;
-  if (last_ && !was_set && (last_ != 0 || is_one || !is_users)) {
+  const bool is_users = zero_ == Zero::kMayBeNoneAtFirst;
+  if (last_ && !was_set && (last_ != 0 || *reading <= range_.step || !is_users)) {
     increase_ = CounterIncrease(range_, *last_, *reading);
     // A balance only passes 0, on its way up or down.
-    if (fell_to_zero_ && *last_ > 0 && *reading > 0) {
-      // One that has few units a day may show as much as the day before: its first has come since.
-      const bool is_first = is_users && is_one && *reading >= *last_;
-      // Back from a power cut, some go on from what they had saved a while before.
-      constexpr double kSaved = 0.98;
-      const bool was_off = *reading > kSaved * *last_;
-      if (is_first || (!increase_ && !was_off)) increase_ = reading;
+    if (fell_to_zero_ && *last_ > 0 && *reading > 0 && !GoesOnAt(*reading) &&
+        (!increase_ || *reading >= *last_)) {
+      increase_ = reading;
     }
   }
   last_ = reading;
   last_seconds_ = seconds;
   fell_to_zero_ = false;
+}
+
+bool CounterReadings::GoesOnAt(double reading) const {
+  // One that has few units a day may show as much as the day before: its first has come since.
+  if (zero_ == Zero::kMayBeNoneAtFirst && reading <= range_.step) return false;
+  // Back from a power cut, some go on from what they had saved a while before.
+  constexpr double kSaved = 0.98;
+  return last_.value_or(0) > 0 && reading > kSaved * *last_;
 }
 
 std::optional<double> CounterReadings::Rate() const {

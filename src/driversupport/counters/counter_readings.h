@@ -50,6 +50,8 @@ class CounterReadings {
   // The reading of the next record, if it has one. A counter that was set to another reading since
   // the last record begins anew.
   void Next(const std::optional<double>& reading, int64_t seconds, bool was_set = false);
+  // Whether it counts on there from its last reading, though there was a 0 in between.
+  bool GoesOnAt(double reading) const;
 
   // Of the present record: what was gained in its period, and the readings at both ends of it.
   const std::optional<double>& Increase() const { return increase_; }

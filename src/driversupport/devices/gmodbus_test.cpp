@@ -724,6 +724,21 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
   EXPECT_EQ(Stored({L"Line 1.Energy"}, time - kPeriod - kPeriod, time), "7 | 2 | ");
 }
 
+TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
+  Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>"));
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  QDDateTime time = from;
+  for (const int reading : {500, 0, 0, 0, 520, 0, 0, 7}) {
+    device_.DoOneHzCall(time);  // sets the time of the next save
+    Set(0, {reading});
+    meter_.Pass(device_);
+    time += kPeriod;
+    device_.DoOneHzCall(time);
+  }
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | - | - | 20 | - | 0 | 7 | ");
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod, from + 4 * kPeriod), "- | - | - | ");
+}
+
 TEST_F(GenericModbusHistory, GainsTheSameWhenABalancePassesZeroInARecord) {
   Load(Saved("Balance", 0, "differential", 5, "<sign>T</sign><incremental>T</incremental>"));
   const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
