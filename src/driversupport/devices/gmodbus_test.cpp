@@ -736,7 +736,8 @@ TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
     device_.DoOneHzCall(time);
   }
   EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | - | - | 20 | - | 0 | 7 | ");
-  EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod, from + 4 * kPeriod), "- | - | - | ");
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod, from + QDDateTimeSpan(0, 1, 0, 0, 0, 0)),
+            "- | - | - | ");
 }
 
 TEST_F(GenericModbusHistory, GainsTheSameWhenABalancePassesZeroInARecord) {
