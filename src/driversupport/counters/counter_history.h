@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <limits>
 #include <map>
 #include <vector>
 
@@ -77,11 +76,14 @@ class CounterHistory {
     for (auto& [counter, followed] : followed_) {
       followed.next = followed.readings.Known(followed.column());
     }
-    LookBack(record);
     if (zero_ == CounterReadings::Zero::kMayBeNoneAtFirst) LookAhead(record);
+    LookBack(record);
     const int64_t seconds = SecondsOf(month_);
     for (auto& [counter, followed] : followed_) {
-      followed.readings.Next(followed.next, seconds, followed.mark && followed.mark());
+      const bool is_marked = followed.mark && followed.mark(),
+                 goes_on = followed.readings.GoesOnAt(followed.other);
+      if (followed.next == 0 && goes_on && !is_marked) followed.next.reset();
+      followed.readings.Next(followed.next, seconds, is_marked);
     }
   }
 
@@ -90,11 +92,11 @@ class CounterHistory {
     RecordColumn column, mark;
     CounterReadings readings;
     std::optional<double> next;
-    // Behind the last 0 that was looked at: the next reading above 0, and its record.
-    double above = 0;
-    int above_at = 0;
+    // Behind the last 0 that was looked at: the next other reading, and its record.
+    double other = 0;
+    int other_at = 0;
 
-    CounterReadings::Search Missing() const { return readings.Missing(next); }
+    CounterReadings::Search Missing() const { return readings.Missing(next == 0 ? other : next); }
   };
   using Missing = std::map<int, Followed*>;
 
@@ -129,30 +131,50 @@ class CounterHistory {
   // A converter may have said 0 for hours. Only the next reading tells these from the 0 with which
   // others begin each day.
   void LookAhead(int record) {
+    Missing missing;
     for (auto& [counter, followed] : followed_) {
-      const bool counted = followed.readings.GoesOnAt(std::numeric_limits<double>::max());
-      if (followed.next != 0 || !counted || (followed.mark && followed.mark())) continue;
-      if (followed.above_at <= record) {
-        followed.above = 0;
-        int ahead = record + 1;
-        for (; ahead < month_.NRecords() && followed.above == 0; ++ahead) {
-          if (month_.GoRecord(ahead)) {
-            followed.above = followed.readings.Known(followed.column()).value_or(0);
-          }
-        }
-        followed.above_at = ahead;
-        month_.GoRecord(record);
-      }
-      if (followed.readings.GoesOnAt(followed.above)) followed.next.reset();
+      if (followed.next != 0 || followed.other_at > record) continue;
+      followed.other = 0;
+      followed.other_at = month_.NRecords();
+      missing[counter] = &followed;
+    }
+    if (missing.empty()) return;
+    QDDateTime date;
+    month_.RecordDate(date);
+    FindOther(month_, record + 1, missing);
+    month_.GoRecord(record);
+    File next;
+    if (!missing.empty() && date.Valid() && open_(next, MonthAway(date, 1))) {
+      FindOther(next, 0, missing);
     }
   }
 
-  // From that record backwards; what is found is missing no longer.
-  void Search(File& file, int record, Missing& missing) const {
+  // From that record on; what is found is missing no longer.
+  void FindOther(File& file, int record, Missing& missing) const {
+    std::map<int, RecordColumn> columns = ColumnsOf(file, missing);
+    for (; record < file.NRecords() && !columns.empty(); ++record) {
+      if (!file.GoRecord(record)) continue;
+      std::erase_if(columns, [&](const auto& column) {
+        Followed& followed = *missing[column.first];
+        followed.other = followed.readings.Known(column.second()).value_or(0);
+        if (followed.other == 0) return false;
+        if (&file == &month_) followed.other_at = record;
+        return missing.erase(column.first) > 0;
+      });
+    }
+  }
+
+  std::map<int, RecordColumn> ColumnsOf(const File& file, const Missing& missing) const {
     std::map<int, RecordColumn> columns;
     for (const auto& [counter, followed] : missing) {
       if (RecordColumn column = find_(file, counter)) columns[counter] = std::move(column);
     }
+    return columns;
+  }
+
+  // From that record backwards; what is found is missing no longer.
+  void Search(File& file, int record, Missing& missing) const {
+    std::map<int, RecordColumn> columns = ColumnsOf(file, missing);
     for (; record >= 0 && !columns.empty(); --record) {
       if (!file.GoRecord(record)) continue;
       std::erase_if(columns, [&](const auto& column) {

@@ -91,9 +91,11 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
 bool CounterReadings::GoesOnAt(double reading) const {
   // One that has few units a day may show as much as the day before: its first has come since.
   if (zero_ == Zero::kMayBeNoneAtFirst && reading <= range_.step) return false;
+  // One that was set to 0 has a last reading next to that.
+  constexpr double kNextToZero = 1e-9;
   // Back from a power cut, some go on from what they had saved a while before.
   constexpr double kSaved = 0.98;
-  return last_.value_or(0) > 0 && reading > kSaved * *last_;
+  return last_.value_or(0) > kNextToZero && reading > kSaved * *last_;
 }
 
 std::optional<double> CounterReadings::Rate() const {

@@ -726,7 +726,7 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
 
 TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
   Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>"));
-  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  const QDDateTime from(2031, 5, 31, 23, 0, 0, 0, 0);
   QDDateTime time = from;
   for (const int reading : {500, 0, 0, 0, 520, 0, 0, 7}) {
     device_.DoOneHzCall(time);  // sets the time of the next save
@@ -736,8 +736,8 @@ TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
     device_.DoOneHzCall(time);
   }
   EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | - | - | 20 | - | 0 | 7 | ");
-  EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod, from + QDDateTimeSpan(0, 1, 0, 0, 0, 0)),
-            "- | - | - | ");
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod + kPeriod, time),
+            "- | - | 20 | - | 0 | 7 | ");
 }
 
 TEST_F(GenericModbusHistory, GainsTheSameWhenABalancePassesZeroInARecord) {
