@@ -149,9 +149,9 @@ bool QDDriverVirtualCalculatedVariables::Load(QDLoggerData& data, const QDDateTi
 struct QDDriverVirtualCalculatedVariables::Needs {
   int place;
   CCalculatedVariable* formula;
-  std::vector<int> places = {};  // of the devices' variables
+  std::vector<int> counters = {}, others = {};  // the places of the devices' variables
   // A sum of counters goes on without those that say nothing: their next reading makes up for it.
-  bool is_total = false;
+  bool is_sum = false;
 };
 
 // The formulas by the steps in which they count, in seconds. Devices may store at different
@@ -170,22 +170,23 @@ class QDDriverVirtualCalculatedVariables::Steps {
 
   void Add(int place, CCalculatedVariable* formula, const std::vector<QDToken>& references) {
     Needs needs = {place, formula};
+    needs.is_sum = formula->SampleMode() == kSampleDifferential;
     for (const QDToken& reference : references) {
       const int variable = source_.Info().VariableIndex(reference.GetValue());
       if (variable < 0 || std::ranges::count(steady_, variable, &SteadyValue::place) > 0) continue;
-      needs.places.push_back(variable);
+      const bool is_counter =
+          Described(source_.Info(), variable).sample_mode == kSampleDifferential;
+      (is_counter ? needs.counters : needs.others).push_back(variable);
     }
-    const auto is_counter = [&](int variable) {
-      return Described(source_.Info(), variable).sample_mode == kSampleDifferential;
-    };
-    needs.is_total = formula->SampleMode() == kSampleDifferential &&
-                     std::ranges::all_of(needs.places, is_counter);
     // A total is the same in steps of any length, so the present save period of its devices serves,
     // without a guess at that of the records.
+    const bool is_total = needs.is_sum && needs.others.empty();
     std::set<int> steps;
-    for (const int variable : needs.places) {
-      steps.insert(needs.is_total ? Described(source_.Info(), variable).period
-                                  : UsualStep(source_, variable));
+    for (const std::vector<int>& places : {needs.counters, needs.others}) {
+      for (const int variable : places) {
+        steps.insert(is_total ? Described(source_.Info(), variable).period
+                              : UsualStep(source_, variable));
+      }
     }
     formulas_[steps.size() > 1 ? *steps.rbegin() : shortest_].push_back(std::move(needs));
   }
@@ -215,9 +216,9 @@ class QDDriverVirtualCalculatedVariables::Steps {
       SetValues(record, steady_);
       QDLoggerData::CDataRecord computed = data.NewRecord(record.Time());
       for (const Needs& needs : formulas) {
-        const bool counts_on = needs.is_total && std::ranges::any_of(needs.places, [&](int place) {
-                                 return record.IsValid(place);
-                               });
+        const auto is_there = [&record](int place) { return record.IsValid(place); };
+        const bool counts_on = needs.is_sum && std::ranges::any_of(needs.counters, is_there) &&
+                               std::ranges::all_of(needs.others, is_there);
         double value = 0;
         if (needs.formula->LoadValue(of_record, record,
                                      counts_on ? missing_are_zero_ : source_.Info(), value)) {

@@ -335,8 +335,8 @@ TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
   for (int i = 0; i < 4; ++i) {
     slow.records.push_back({kMidnight + Seconds(i * 900), {100, 10.0}});
   }
-  const auto group =
-      Started(L"G", {L"DIFFERENTIAL both=[S.AE]+[Q.AE]", L"P=[Q.P]+[S.P]", L"alone=[Q.AE]"});
+  const auto group = Started(L"G", {L"DIFFERENTIAL both=[S.AE]+[Q.AE]", L"P=[Q.P]+[S.P]",
+                                    L"alone=[Q.AE]", L"DIFFERENTIAL cost=([S.AE]+[Q.AE])*[Q.P]"});
   const QDDateTime end = kMidnight + Seconds(3600);
   // All minutes of a quarter count, also those behind the time that is asked for.
   EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P"}, kMidnight + Seconds(420), end - Seconds(840))
@@ -344,8 +344,8 @@ TEST(CalculatedVariables, AddWhatIsStoredAtDifferentPeriods) {
             "15:25.0,114.0 30:25.0,114.0 45:25.0,114.0 ");
   // One that says nothing for a while does not keep the others from counting.
   slow.records.erase(slow.records.begin() + 1);
-  EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P"}, kMidnight, end).Shown(),
-            "0:25.0,114.0 15:15.0,- 30:25.0,114.0 45:25.0,114.0 ");
+  EXPECT_EQ(History({L"R$CAL_G.both", L"R$CAL_G.P", L"R$CAL_G.cost"}, kMidnight, end).Shown(),
+            "0:25.0,114.0,350.0 15:15.0,-,210.0 30:25.0,114.0,350.0 45:25.0,114.0,350.0 ");
   History alone({L"R$CAL_G.alone"}, kMidnight, end);
   EXPECT_EQ(alone.data.RecordGroup({}).NRecords(), 60);
 }
