@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "driversupport/connections/driver_connection.h"
+#include "driversupport/counters/counter_readings.h"
 
 bool ModbusStation::Exchange() {
   connection_.DoTransaction(reply_, true);
@@ -17,10 +18,12 @@ bool ModbusStation::ReadRegisters(int start, int count, int function) {
 }
 
 bool ModbusStation::SaysNothing(int few) const {
-  for (int i = 0; i < count_; ++i) {
-    if (Register(start_ + i) != 0xFFFF) return false;
+  if (count_ <= few) return false;
+  for (int i = 2; i < count_; ++i) {
+    if (Register(start_ + i) != Register(start_ + i % 2)) return false;
   }
-  return count_ > few;
+  // A single register has all bits set.
+  return count_ == 1 ? Register(start_) == 0xFFFF : IsNoReading(Pair(start_), 32);
 }
 
 bool ModbusStation::ReadToWriteBack(int start, int count, int function, int pace) {

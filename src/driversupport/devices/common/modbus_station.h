@@ -66,8 +66,8 @@ class ModbusStation {
     return address >= start_ && address + count <= start_ + count_;
   }
   uint16_t Register(int address) const { return reply_.RegisterValue(address); }
-  // Whether all bits of its registers are set, as a gateway answers for an instrument that is off.
-  // A few may be states that are all on.
+  // Whether all bits of its registers are set, or each pair is the highest or the lowest number, as
+  // a gateway answers for an instrument that is off. A few may be states that are all on.
   static constexpr int kFewRegisters = 4;
   bool SaysNothing(int few = kFewRegisters) const;
   uint8_t HighByte(int address) const { return static_cast<uint8_t>(Register(address) >> 8); }

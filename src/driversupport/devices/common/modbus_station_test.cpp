@@ -49,3 +49,34 @@ TEST(Stations, TakeNothingToWriteBackUntilTwoRepliesInARowAgree) {
     }
   }
 }
+
+// As gateways answer for an instrument that is off.
+TEST(Stations, SayNothingWithAllBitsOrTheEndOfANumberInEachPair) {
+  const struct {
+    std::vector<uint16_t> registers;
+    bool says_nothing;
+  } cases[] = {
+      {{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, true},
+      {{0x7FFF, 0xFFFF, 0x7FFF, 0xFFFF, 0x7FFF}, true},
+      {{0x8000, 0, 0x8000, 0, 0x8000, 0}, true},
+      {{0x8000, 0, 0x8000, 0, 0x8000, 1}, false},
+      {{0, 0, 0, 0, 0, 0}, false},
+      {{230, 0, 230, 0, 230, 0}, false},
+      {{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, false},  // states that are all on
+  };
+  for (const auto& c : cases) {
+    const int count = static_cast<int>(c.registers.size());
+    ScriptedUnit unit(1, [&](const Bytes&) {
+      Bytes reply = {4, static_cast<uint8_t>(2 * count)};
+      for (const uint16_t value : c.registers) {
+        reply.push_back(static_cast<uint8_t>(value >> 8));
+        reply.push_back(static_cast<uint8_t>(value));
+      }
+      return reply;
+    });
+    InstantLine line(unit);
+    ModbusStation station(line, 1);
+    ASSERT_TRUE(station.ReadRegisters(300, count));
+    EXPECT_EQ(station.SaysNothing(), c.says_nothing) << c.registers[0] << " in " << count;
+  }
+}
