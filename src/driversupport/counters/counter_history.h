@@ -76,7 +76,7 @@ class CounterHistory {
     for (auto& [counter, followed] : followed_) {
       followed.next = followed.readings.Known(followed.column());
     }
-    if (zero_ == CounterReadings::Zero::kMayBeNoneAtFirst) LookAhead(record);
+    if (zero_ != CounterReadings::Zero::kIsAReading) LookAhead(record);
     LookBack(record);
     const int64_t seconds = SecondsOf(month_);
     for (auto& [counter, followed] : followed_) {

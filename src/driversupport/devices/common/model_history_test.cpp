@@ -54,7 +54,7 @@ TEST_F(CounterHistoryTest, GoesOnFromTheLastReadingHoweverLongAgo) {
   EXPECT_EQ(Gained(1), "- 5 ");
   EXPECT_EQ(Gained(4), "95 - ");
   EXPECT_EQ(Gained(5), "0 0 ");
-  EXPECT_EQ(Gained(7), "0 30 1 - ");
+  EXPECT_EQ(Gained(7), "- 30 1 - ");  // nothing tells a 0 from none until it is back
   EXPECT_EQ(Gained(8), "9 1 ");
 }
 
