@@ -7,7 +7,7 @@ class TakesEarlyTurns {
  public:
   // On the polling thread.
   virtual bool NeedsTurn(const QDDriverConnection& line) const = 0;
-  // Asked halfway between two turns that are far apart. False when it leaves that unanswered.
+  // Asked between two turns that are far apart. False when it leaves that unanswered.
   virtual bool IsThere(QDDriverConnection& /*line*/) { return true; }
 
  protected:

@@ -152,6 +152,7 @@ void QDDriverConnection::OpenPort() {
 
 void QDDriverConnection::DoWork() {
   const DWORD begin = GetTickCount();
+  question_ = 0;
   {
     const CSingleLock lock(&connection_mutex_, TRUE);
     cursor_ = children_.begin();
@@ -190,18 +191,36 @@ void QDDriverConnection::GiveEarlyTurns() {
     const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
     if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
   }
-  // Nobody answers: each further question would only delay the next one's turn.
-  if (silent_since_ != Time::max()) return;
-  // One that has died would be noticed a whole pass later. Where turns are long, too, one request
-  // more hardly counts.
-  constexpr int kLongPass = 25'000, kLongTurn = 1250;
-  if (Variable(kPassTime)->Value() < std::max(kLongPass, kLongTurn * ChildsSize())) return;
-  auto halfway = cursor_;
-  for (int left = (ChildsSize() + 1) / 2; left > 0; --left) {
-    if (++halfway == children_.end()) halfway = children_.begin();
+  // One that has died would be noticed a whole pass later.
+  const int questions = QuestionsPerTurn();
+  for (int i = 1; i <= questions; ++i) {
+    // Nobody answers: each further question would only delay the next one's turn.
+    if (silent_since_ != Time::max() || MustStop()) return;
+    const auto place =
+        std::distance(children_.begin(), cursor_) + i * ChildsSize() / (questions + 1);
+    AskIfThere(**std::next(children_.begin(), place % ChildsSize()));
   }
-  auto* const device = dynamic_cast<TakesEarlyTurns*>(*halfway);
-  if (device && CanDoTransaction() && !device->IsThere(*this)) GiveTurn(**halfway);
+}
+
+int QDDriverConnection::QuestionsPerTurn() const {
+  constexpr int kLongPass = 25'000;
+  const int pass = static_cast<int>(Variable(kPassTime)->Value());
+  const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
+  // They may take about a tenth of the time.
+  const int affordable = question_ == 0 ? 1 : (pass / ChildsSize() / question_ + 3) / 10;
+  return std::min(wanted, affordable);
+}
+
+void QDDriverConnection::AskIfThere(QDDriver& child) {
+  auto* const device = dynamic_cast<TakesEarlyTurns*>(&child);
+  if (!device || !CanDoTransaction()) return;
+  const Time before = answered_, begin = Time::clock::now();
+  const bool is_there = device->IsThere(*this);
+  if (answered_ != before) {
+    const int took = static_cast<int>((answered_ - begin) / std::chrono::milliseconds(1)) + 1;
+    question_ = question_ == 0 ? took : std::min(question_, took);
+  }
+  is_there ? RestoreOutput() : GiveTurn(child);
 }
 
 void QDDriverConnection::GiveTurn(QDDriver& device) {

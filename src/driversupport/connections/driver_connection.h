@@ -118,6 +118,9 @@ class QDDriverConnection : public QDDriver {
   bool NextTurn();
   void GiveTurn(QDDriver& device);
   void GiveEarlyTurns();
+  // How many devices are asked after each turn whether they are there.
+  int QuestionsPerTurn() const;
+  void AskIfThere(QDDriver& child);
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);
   void WaitFor(ThreadState state);
@@ -136,4 +139,5 @@ class QDDriverConnection : public QDDriver {
   Time silent_since_ = Time::max();
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
+  int question_ = 0;  // the shortest of this pass, with its answer, in milliseconds
 };

@@ -257,17 +257,21 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
   EXPECT_EQ(first.seen, kStatusNotOpen);
 }
 
-TEST(QDDriverConnection, AsksWhoIsThereHalfwayBetweenLongTurnsThatAreFarApart) {
+TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
   struct : QDDriverConnectionTCP {
     bool CanDoTransaction() const override { return true; }
     using QDDriver::Variable;
+    using QDDriverConnection::NoteAnswer;
+    std::chrono::seconds takes{};
   } line;
   QDMeridaneSetup setup;
   std::string log;
   struct Noted : Meter {
     Noted(int station, std::string& log) : Meter(station), log(log) {}
-    bool IsThere(QDDriverConnection&) override {
+    bool IsThere(QDDriverConnection& connection) override {
       log += std::to_string(StNum()) + "? ";
+      auto& own = static_cast<decltype(line)&>(connection);
+      if (answers) own.NoteAnswer(Silence::Time::clock::now() + own.takes);
       return answers;
     }
     int Work(QDDriverConnection&) override {
@@ -286,6 +290,10 @@ TEST(QDDriverConnection, AsksWhoIsThereHalfwayBetweenLongTurnsThatAreFarApart) {
   };
   EXPECT_EQ(pass_after(20'000), "1 2 3 4 ");
   EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ");
+  EXPECT_EQ(pass_after(100'000), "1 3? 2 3? 4? 1? 3 4? 1? 2? 4 1? 2? 3? ");
+  line.takes = std::chrono::seconds(5);
+  EXPECT_EQ(pass_after(30'000), "1 3? 2 3 4 ") << "the pass would be much longer";
+  line.takes = {};
   meters[2].answers = false;
   EXPECT_EQ(pass_after(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
   line.NoteSilence(Silence::Time::clock::now());

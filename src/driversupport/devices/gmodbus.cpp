@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "driversupport/short_question.h"
 #include "support/driver_types.h"
 #include "support/value.h"
 
@@ -99,6 +100,12 @@ int QDDriverDeviceGMODBUS::Work(QDDriverConnection& connection) {
 bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station(connection, StNum());
   return probe ? LearnedMap::IsThere(station, *map_) : learned_.Identify(station, *map_);
+}
+
+bool QDDriverDeviceGMODBUS::IsThere(QDDriverConnection& connection) {
+  if (!IsHeard() || version_pending_) return true;
+  ModbusStation station(connection, StNum());
+  return AnswersBetweenTurns(silence_, [&] { return learned_.Replies(station); });
 }
 
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {

@@ -34,6 +34,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool LoadCfg(const XmlNode& node) override;
   bool Start() override;
   int Work(QDDriverConnection& connection) override;
+  bool IsThere(QDDriverConnection& connection) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   void DoOneHzCall(const QDDateTime& now) override;
   // Also false for what the registers cannot hold, where it stands for their content.

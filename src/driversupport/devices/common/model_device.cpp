@@ -6,6 +6,7 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
+#include "driversupport/short_question.h"
 #include "tools/log_file.h"
 #include "tools/texts/text_id.h"
 
@@ -153,18 +154,14 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
 }
 
 bool QDModelDevice::IsThere(QDDriverConnection& connection) {
+  if (!IsHeard() || version_pending_) return true;
   const uint32_t known = serial_number_;
-  if (known == 0 || !IsHeard()) return true;
-  const auto ask = [&] {
-    const bool answers = ReadVersion(connection, true);
-    answers ? silence_.NoteIdentity() : silence_.NoteMiss();
-    return answers;
-  };
-  const bool answers = ask() || ask();
+  const bool is_there =
+      AnswersBetweenTurns(silence_, [&] { return ReadVersion(connection, true); });
   const uint32_t told = std::exchange(serial_number_, known);
   // Another instrument, unless a gateway says 0 or sets all bits for one that is off.
   if (told != known && told != 0 && told != UINT32_MAX) CheckIdentity();
-  return answers;
+  return is_there;
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {

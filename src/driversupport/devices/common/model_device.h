@@ -30,7 +30,7 @@ class QDModelDevice : public QDDriverDevice {
   bool ResetVariableValue(unsigned index) override;
   bool Start() override;
   int Work(QDDriverConnection& connection) override;
-  // Asks for the serial number of one that has it.
+  // Asks what it is, with its serial number if it has one.
   bool IsThere(QDDriverConnection& connection) override;
   // Stores a record when one is due and a whole cycle was read.
   void DoOneHzCall(const QDDateTime& now) override;

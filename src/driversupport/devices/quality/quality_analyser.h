@@ -77,8 +77,8 @@ class QDQualityAnalyser : public QDModelDevice {
   bool Stopped() override { return !running_; }
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   int Work(QDDriverConnection& connection) override;
-  // It would have to log in.
-  bool IsThere(QDDriverConnection&) override { return true; }
+  // Asks for its time.
+  bool IsThere(QDDriverConnection& connection) override;
   void DoOneHzCall(const QDDateTime& now) override;
 
   using QDModelDevice::Load;
