@@ -283,8 +283,11 @@ void QDDriverDeviceVarrow::DecodeMore(int block, const ModbusStation& reply) {
 
 // A write that is lost only leaves the meter's extremes as they were.
 bool QDDriverDeviceVarrow::WriteReset(QDDriverConnection& connection, const Reset&) {
+  int lost = 0;  // in a row: a dead one's line would wait for each
   for (int address : KindOf(code_)->extremes_at) {
-    if (address != 0) Station(connection).WriteRegister(address, 0);
+    if (address == 0 || lost == 2) break;
+    ModbusStation station = Station(connection);
+    lost = station.WriteRegister(address, 0) || station.Lacks() ? 0 : lost + 1;
   }
   return true;
 }

@@ -91,6 +91,14 @@ TEST_F(Varrow, MeasuresPowerAndStoresLargeEnergies) {
   EXPECT_FALSE(cfg_.Node(L"DeviceMeasureDecimals") || cfg_.Node(L"Counter"));
 }
 
+TEST_F(Varrow, HoldsItsLineUpForFewOfItsExtremesWhenItHasDied) {
+  Identify(3);
+  Store(0);
+  constexpr int kGatewayGotNoReply = 11;
+  unit_.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply);
+  EXPECT_EQ(Pass(), 2 + 2) << "and as many for its values";
+}
+
 TEST_F(Varrow, TakesNothingFromAGatewayThatSetsAllBits) {
   Identify(3);
   for (int i = 1; i < 16; ++i) Set(i, 0xFFFF);
