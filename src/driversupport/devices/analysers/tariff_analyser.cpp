@@ -143,7 +143,9 @@ double QDTariffAnalyser::FieldScale(int) const { return high_scale_ ? 1 : 0.001;
 
 void QDTariffAnalyser::DecodeMore(int block, const ModbusStation& reply) {
   if (block == 0) WorkOutTotals();
-  if (Model().blocks[block].start == kTariffRegistersAt) DecodeDemands(reply);
+  if (Model().blocks[block].start == kTariffRegistersAt && !reply.SaysNothing()) {
+    DecodeDemands(reply);
+  }
 }
 
 // Where it cannot tell what it is, a gateway that has not heard it yet may say 0 for it. A record

@@ -403,6 +403,15 @@ TEST_F(DunmarTest, AveragesAnOutageBehindAGatewayBeforeItHasCounted) {
   EXPECT_EQ(History({L"AET1", L"VI1"}), "- 230.000\n0.000 150.000\n");
 }
 
+TEST_F(DunmarTest, StoresNoDemandOfAGatewayThatLosesItRightBeforeARecord) {
+  OpenGateway();
+  SaveBehindGateway(device_, 230, 5'000'000);
+  for (int address = 202; address < 256; address += 2) Set32(address, INT32_MAX);
+  PassOver(gateway_, device_);
+  Save(device_);
+  EXPECT_EQ(History({L"MDMXT1"}), "0.000\n0.000\n");
+}
+
 TEST_F(DunmarTest, ReadsAndWritesItsSetUp) {
   const auto counters = [](int first) {
     std::string data;
