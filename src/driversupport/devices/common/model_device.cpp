@@ -135,14 +135,11 @@ void QDModelDevice::UpdateUserUnits(const XmlNode& node) {
 
 int QDModelDevice::Work(QDDriverConnection& connection) {
   const uint32_t known = serial_number_;
-  std::optional<int> answer = PrepareWork(connection);
+  const std::optional<int> answer = PrepareWork(connection);
   if (!answer && known != 0 && serial_number_ == known && connection.IsInDoubt()) {
-    if (!ReadVersion(connection, true)) return CountFailure();
+    if (!TellsNumber(connection)) return CountFailure();
     connection.EndDoubt();
-    if (serial_number_ != known) {
-      CheckIdentity();  // reads also what else belongs to it
-      answer = kCallAgain;
-    }
+    if (version_pending_) return kCallAgain;
   }
   if (known != 0 && serial_number_ != known) NoteExchange(connection);
   if (answer) return *answer;
@@ -155,13 +152,16 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
 
 bool QDModelDevice::IsThere(QDDriverConnection& connection) {
   if (!IsHeard() || version_pending_) return true;
+  return AnswersBetweenTurns(silence_, [&] { return TellsNumber(connection); });
+}
+
+bool QDModelDevice::TellsNumber(QDDriverConnection& connection) {
   const uint32_t known = serial_number_;
-  const bool is_there =
-      AnswersBetweenTurns(silence_, [&] { return ReadVersion(connection, true); });
+  const bool answers = ReadVersion(connection, true);
   const uint32_t told = std::exchange(serial_number_, known);
-  // Another instrument, unless a gateway says 0 or sets all bits for one that is off.
-  if (told != known && told != 0 && told != UINT32_MAX) CheckIdentity();
-  return is_there;
+  // Another instrument, unless a gateway answers for one that is off.
+  if (told != known && told != 0 && !IsNoReading(told, 32)) CheckIdentity();
+  return answers;
 }
 
 bool QDModelDevice::WriteResets(QDDriverConnection& connection) {
@@ -214,6 +214,10 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   const bool read = block.function == 1 ? station.ReadCoils(block.start, count)
                                         : station.ReadRegisters(block.start, count, block.function);
   if (!read) return CountFailure();
+  if (HasJumped(step_, station)) {
+    if (!TellsNumber(connection)) return CountFailure();
+    if (version_pending_) return kCallAgain;
+  }
   silence_.NoteValues();
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
     ForgetValues(step_);
@@ -321,6 +325,24 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   variable.SetValue(exported ? 0 : value);
   const double as_exported = field.raw == Raw::kS32ByPower ? value : 0 - value;
   Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
+}
+
+bool QDModelDevice::HasJumped(int block, const ModbusStation& reply) {
+  constexpr double kFewCounts = 100, kSmallPart = 0.001;
+  const CSingleLock lock(&mutex_, TRUE);
+  if (serial_number_ == 0 || read_from_.serial_number != serial_number_) return false;
+  return std::ranges::any_of(tables_.Fields(block), [&](const ModelTables::BlockField& field) {
+    CVariable& counter = *Variable(field.variable);
+    if (!tables_.CounterOf(field.variable) || !counter.Enabled() ||
+        !(has_stored_ || counter.HasStdValue() || counter.HasValue()) ||
+        !reply.Has(field.address, Width(field.raw)) || SaysNone(field, true, reply)) {
+      return false;
+    }
+    const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
+    const double last = counter.Value(), gain = RawNumber(field, reply) * scale - last;
+    return gain < 0 ||
+           gain > std::max(kFewCounts * CountsAs(field.variable, nullptr), kSmallPart * last);
+  });
 }
 
 bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {

@@ -168,6 +168,12 @@ class QDModelDevice : public QDDriverDevice {
   int FinishCycle(QDDriverConnection& connection);
   bool StoreRecord(const QDDateTime& date);
 
+  // Asks for its number, and has it identified anew if that is another one. False without an
+  // answer.
+  bool TellsNumber(QDDriverConnection& connection);
+  // Whether a counter stands where it cannot have come to since its last reading, as that of
+  // another instrument may. Only where a number tells which one it is.
+  bool HasJumped(int block, const ModbusStation& reply);
   // Whether what has a scale that the instrument tells leaps in the reply, as with another scale.
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.

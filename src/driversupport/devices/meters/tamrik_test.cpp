@@ -130,6 +130,32 @@ TEST_F(TamrikTest, TellsItsNumberBeforeItsNextValuesOnceItsLineWasSilent) {
   }
 }
 
+TEST_F(TamrikTest, TellsItsNumberBeforeACounterThatHasJumpedIsTaken) {
+  constexpr uint32_t kOne = 326'000'001, kOther = 326'000'002;
+  const auto requests = [this](uint32_t number, int energy) {
+    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, number);
+    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 8, energy);
+    const int before = meter_.unit.Requests();
+    meter_.Pass(device_);
+    ExpectReadings(device_, {{L"AE", energy / 1000.0}});
+    return meter_.unit.Requests() - before;
+  };
+  requests(kOne, 5'000'000);
+  const int usual = requests(kOne, 5'000'000);
+  EXPECT_EQ(requests(kOne, 5'004'000), usual) << "it counts";
+  EXPECT_EQ(requests(kOne, 5'100'000), usual + 1) << "it was set";
+  for (const int energy : {5'200'000, 4'000'000}) {
+    requests(kOther, energy);
+    EXPECT_EQ(device_.SerialNumber(), kOther);
+    requests(kOne, 5'100'000);
+    EXPECT_EQ(device_.SerialNumber(), kOne);
+  }
+  EXPECT_EQ(requests(0, 0), usual + 1) << "its gateway answers for it";
+  EXPECT_EQ(requests(0, 0), usual);
+  requests(kOther, 5'100'000);
+  EXPECT_EQ(device_.SerialNumber(), kOther);
+}
+
 TEST_F(TamrikTest, ResetsTheMaximaBeforeItReadsThemAgain) {
   meter_.Pass(device_);
   // After the reset the meter has no maxima for a while.
