@@ -18,9 +18,13 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     request_.Fail();
     return kTurnOver;
   }
-  // After a set-up it is identified at once: until then it refuses the next one.
+  // After a set-up it is identified at once: until then it refuses the next one. It may restart
+  // first, which takes some seconds.
   const auto identify = [&] {
-    for (int left = request_tries_; left > 0 && Status() == kStatusStarting; --left) {
+    constexpr int kMostTries = 6;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    for (int tries = 0; tries < kMostTries && Status() == kStatusStarting; ++tries) {
+      if (tries >= request_tries_ && std::chrono::steady_clock::now() >= end) break;
       Identify(connection);
     }
   };

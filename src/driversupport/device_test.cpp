@@ -415,9 +415,9 @@ TEST(QDDriverDevice, RefusesRequestsWithoutAnInstrument) {
 TEST(QDDriverDevice, IsReadyForTheNextRequestAfterASetUp) {
   QDMeridaneSetup setup;
   struct : TestDevice {
-    // The first question after a set-up gets lost.
+    // It restarts after a set-up, and misses some questions.
     bool ReadVersion(QDDriverConnection&, bool) override {
-      return Status() != kStatusStarting || ++asked % 2 == 0;
+      return Status() != kStatusStarting || ++asked % 4 == 0;
     }
     int asked = 0;
   } device;
