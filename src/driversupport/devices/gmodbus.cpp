@@ -123,11 +123,16 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     // The map was replaced while the reply was awaited.
     if (map != map_) return kCallAgain;
     const LearnedMap::Block& block = learned_.Blocks()[step_];
-    const bool has_values =
-        answer == LearnedMap::kRead && (block.function == kReadCoils || !station.SaysNothing());
+    const bool was_read = answer == LearnedMap::kRead,
+               says_nothing = was_read && block.function != kReadCoils && station.SaysNothing(),
+               sets_all_bits = says_nothing && station.Register(block.start) == 0xFFFF;
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
-      const double value = has_values ? map->Decode(map->Variables()[place], station) : NAN;
+      const RegisterVariable& definition = map->Variables()[place];
+      // What is the lowest number of two registers may be a power of -0, or the states of two.
+      const bool is_whole = definition.count > 1 && !definition.ieee754,
+                 is_none = sets_all_bits || (says_nothing && is_whole);
+      const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }

@@ -169,6 +169,17 @@ TEST_F(GenericModbus, HasNoValuesWhileAllBitsOfManyRegistersAreSet) {
   EXPECT_EQ(Read(L"A"), -1);
 }
 
+TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {
+  Load(Variable("P", 0, 2, "<iee754>T</iee754>") + Variable("Ready", 2, 1) +
+       Variable("Fault", 3, 1) + Variable("A", 4, 2, "<sign>T</sign>"));
+  Set(0, {0x8000, 0, 0x8000, 0, 0x8000, 0});
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"P"), 0);
+  EXPECT_EQ(Read(L"Ready"), 0x8000);
+  EXPECT_EQ(Read(L"Fault"), 0);
+  EXPECT_TRUE(std::isnan(Read(L"A")));
+}
+
 TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
   const std::string saved = "<save>T</save>", counter = "<sampleMode>differential</sampleMode>";
   const std::string read_write = "<wr>READ_WRITE</wr>";
