@@ -203,12 +203,14 @@ void QDDriverConnection::GiveEarlyTurns() {
 }
 
 int QDDriverConnection::QuestionsPerTurn() const {
-  constexpr int kLongPass = 25'000;
+  constexpr int kLongPass = 25'000, kLongTurn = 1250;
   const int pass = static_cast<int>(Variable(kPassTime)->Value());
   const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
-  // They may take about a tenth of the time.
-  const int affordable = question_ == 0 ? 1 : (pass / ChildsSize() / question_ + 3) / 10;
-  return std::min(wanted, affordable);
+  if (question_ == 0) return std::min(wanted, 1);
+  // They may take a tenth of the time; where turns are long, a single one may take a sixth.
+  const int turn = pass / ChildsSize();
+  const int least = turn >= std::max(kLongTurn, 6 * question_) ? 1 : 0;
+  return std::min(wanted, std::max(least, turn / question_ / 10));
 }
 
 void QDDriverConnection::AskIfThere(QDDriver& child) {
