@@ -89,6 +89,7 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
 }
 
 bool CounterReadings::GoesOnAt(double reading) const {
+  if (last_.value_or(0) < 0) return reading < 0;
   // One that has few units a day may show as much as the day before: its first has come since.
   if (zero_ == Zero::kMayBeNoneAtFirst && reading <= range_.step) return false;
   // One that was set to 0 has a last reading next to that.

@@ -758,12 +758,15 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
 }
 
 TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
-  Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>"));
+  Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>") +
+       Saved("Balance", 1, "differential", 6, "<sign>T</sign><incremental>T</incremental>"));
   const QDDateTime from(2031, 5, 31, 23, 0, 0, 0, 0);
   QDDateTime time = from;
-  for (const int reading : {500, 0, 0, 0, 520, 0, 0, 7}) {
+  constexpr std::pair<int, int> kReadings[] = {{500, -520}, {0, 0}, {0, 0}, {0, 0},
+                                               {520, -500}, {0, 0}, {0, 0}, {7, 7}};
+  for (const auto& [energy, balance] : kReadings) {
     device_.DoOneHzCall(time);  // sets the time of the next save
-    Set(0, {reading});
+    Set(0, {energy, balance});
     meter_.Pass(device_);
     time += kPeriod;
     device_.DoOneHzCall(time);
@@ -771,6 +774,7 @@ TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
   EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | - | - | - | 20 | - | 0 | 7 | ");
   EXPECT_EQ(Stored({L"Line 1.Energy"}, from + kPeriod + kPeriod, time),
             "- | - | 20 | - | 0 | 7 | ");
+  EXPECT_EQ(Stored({L"Line 1.Balance"}, from, time), "- | - | - | - | 20 | - | 0 | 507 | ");
 }
 
 TEST_F(GenericModbusHistory, GainsTheSameWhenABalancePassesZeroInARecord) {
