@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -131,29 +132,36 @@ class CounterHistory {
   // A converter may have said 0 for hours. Only the next reading tells these from the 0 with which
   // others begin each day.
   void LookAhead(int record) {
+    constexpr int64_t kWeek = 7 * 86400;
     Missing missing;
+    int64_t all_until = SecondsOf(month_) + kWeek;
     for (auto& [counter, followed] : followed_) {
       if (followed.next != 0 || followed.other_at > record) continue;
       followed.other = 0;
       followed.other_at = month_.NRecords();
       missing[counter] = &followed;
+      constexpr double kMost = std::numeric_limits<double>::max();
+      if (followed.readings.GoesOnAt(kMost)) all_until = std::numeric_limits<int64_t>::max();
     }
     if (missing.empty()) return;
     QDDateTime date;
     month_.RecordDate(date);
-    FindOther(month_, record + 1, missing);
+    FindOther(month_, record + 1, all_until, missing);
     month_.GoRecord(record);
     File next;
     if (!missing.empty() && date.Valid() && open_(next, MonthAway(date, 1))) {
-      FindOther(next, 0, missing);
+      FindOther(next, 0, all_until, missing);
     }
   }
 
-  // From that record on; what is found is missing no longer.
-  void FindOther(File& file, int record, Missing& missing) const {
+  // From that record on; what is found is missing no longer. Many say 0 for ever: behind that time,
+  // some of the records tell.
+  void FindOther(File& file, int record, int64_t all_until, Missing& missing) const {
+    constexpr int kSome = 50;
     std::map<int, RecordColumn> columns = ColumnsOf(file, missing);
-    for (; record < file.NRecords() && !columns.empty(); ++record) {
+    for (int step = 1; record < file.NRecords() && !columns.empty(); record += step) {
       if (!file.GoRecord(record)) continue;
+      if (SecondsOf(file) > all_until) step = kSome;
       std::erase_if(columns, [&](const auto& column) {
         Followed& followed = *missing[column.first];
         followed.other = followed.readings.Known(column.second()).value_or(0);

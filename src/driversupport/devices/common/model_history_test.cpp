@@ -11,7 +11,7 @@ class CounterHistoryTest : public ModelTest<QDDriverDeviceUlvane> {
 
   // Writes the month's file, with a record for each reading. The counter begins anew with the
   // record `marked`.
-  void Write(int month, const std::vector<double>& readings, int marked = -1) {
+  void Write(int month, const std::vector<double>& readings, int marked = -1, int minutes = 15) {
     QDWString path;
     const QDDateTime first(2024, month, 3, 0, 0, 0, 0, 0);
     device_.FileName(path, first, QDDriverDevice::kFileStd);
@@ -23,7 +23,7 @@ class CounterHistoryTest : public ModelTest<QDDriverDeviceUlvane> {
     ASSERT_TRUE(QDStdFile::Create(path, header) && file.Open(path, false));
     for (int i = 0; i < std::ssize(readings); ++i) {
       ASSERT_TRUE(file.NewRecord());
-      file.SetValue(0, (first + QDDateTimeSpan(0, 0, 15 * i, 0, 0, 0)).OleDateTime());
+      file.SetValue(0, (first + QDDateTimeSpan(0, 0, minutes * i, 0, 0, 0)).OleDateTime());
       file.SetValue(1, readings[i]);
       if (i == marked) Mark(file, kCode);
       ASSERT_TRUE(file.Update());
@@ -56,6 +56,17 @@ TEST_F(CounterHistoryTest, GoesOnFromTheLastReadingHoweverLongAgo) {
   EXPECT_EQ(Gained(5), "0 0 ");
   EXPECT_EQ(Gained(7), "- 30 1 - ");  // nothing tells a 0 from none until it is back
   EXPECT_EQ(Gained(8), "9 1 ");
+}
+
+TEST_F(CounterHistoryTest, FindsTheEndOfAnOutageOfWeeks) {
+  constexpr int kOff = 60, kSixHours = 360;
+  std::vector<double> readings(kOff, 0);
+  readings.resize(kOff + 50, 1010);
+  Write(8, {1000, 0});
+  Write(9, readings, -1, kSixHours);
+  const std::string gained = Gained(9);
+  EXPECT_EQ(gained.find("10 0 "), 2 * kOff) << gained;
+  EXPECT_EQ(gained.find('0'), 2 * kOff + 1) << gained;
 }
 
 TEST_F(CounterHistoryTest, CountsFromTheZeroWithWhichItBeganAnew) {
