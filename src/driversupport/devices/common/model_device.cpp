@@ -340,8 +340,7 @@ bool QDModelDevice::HasJumped(int block, const ModbusStation& reply) {
     }
     const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
     const double last = counter.Value(), gain = RawNumber(field, reply) * scale - last;
-    return gain < 0 ||
-           gain > std::max(kFewCounts * CountsAs(field.variable, nullptr), kSmallPart * last);
+    return gain < 0 || gain > std::max(kFewCounts * scale, kSmallPart * last);
   });
 }
 

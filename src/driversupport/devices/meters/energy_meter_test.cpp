@@ -107,6 +107,15 @@ TEST_F(Ulvane, CountsNothingAtAnExchangeWhileTheClockWasAhead) {
   EXPECT_EQ(History({L"AE"}), "-;1.00;-;1.00;1.00;1.00;1.00;1.00;");
 }
 
+TEST_F(Ulvane, TellsItsNumberBeforeTheCounterOfAnotherNewMeterIsTaken) {
+  Set32(0, 1'000);
+  Identify();
+  Set32(10000, 4'260'000'001);
+  Set32(0, 6'000);
+  Pass();
+  EXPECT_EQ(device_.SerialNumber(), 4'260'000'001u);
+}
+
 TEST_F(Ulvane, CountsGeneratedEnergyWheneverItHasIt) {
   const struct {
     int minute, quadrants, hundredths;
