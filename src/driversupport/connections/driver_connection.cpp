@@ -152,6 +152,8 @@ void QDDriverConnection::OpenPort() {
 
 void QDDriverConnection::DoWork() {
   const DWORD begin = GetTickCount();
+  const int rest = static_cast<int>(Variable(kPassTime)->Value()) - std::exchange(asked_for_, 0);
+  turn_ = rest / std::max(ChildsSize(), 1);
   question_ = 0;
   {
     const CSingleLock lock(&connection_mutex_, TRUE);
@@ -203,23 +205,26 @@ void QDDriverConnection::GiveEarlyTurns() {
 }
 
 int QDDriverConnection::QuestionsPerTurn() const {
-  constexpr int kLongPass = 25'000, kLongTurn = 1250;
+  constexpr int kLongPass = 25'000, kLongTurn = 1000;
   const int pass = static_cast<int>(Variable(kPassTime)->Value());
   const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
   if (question_ == 0) return std::min(wanted, 1);
   // They may take a tenth of the time; where turns are long, a single one may take a sixth.
-  const int turn = pass / ChildsSize();
-  const int least = turn >= std::max(kLongTurn, 6 * question_) ? 1 : 0;
-  return std::min(wanted, std::max(least, turn / question_ / 10));
+  const int least = turn_ >= std::max(kLongTurn, 11 * question_ / 2) ? 1 : 0;
+  return std::min(wanted, std::max(least, turn_ / question_ / 10));
 }
 
 void QDDriverConnection::AskIfThere(QDDriver& child) {
   auto* const device = dynamic_cast<TakesEarlyTurns*>(&child);
   if (!device || !CanDoTransaction()) return;
   const Time before = answered_, begin = Time::clock::now();
+  const auto since_begin = [begin](Time end) {
+    return static_cast<int>((end - begin) / std::chrono::milliseconds(1));
+  };
   const bool is_there = device->IsThere(*this);
+  asked_for_ += since_begin(Time::clock::now());
   if (answered_ != before) {
-    const int took = static_cast<int>((answered_ - begin) / std::chrono::milliseconds(1)) + 1;
+    const int took = since_begin(answered_) + 1;
     question_ = question_ == 0 ? took : std::min(question_, took);
   }
   is_there ? RestoreOutput() : GiveTurn(child);

@@ -139,5 +139,7 @@ class QDDriverConnection : public QDDriver {
   Time silent_since_ = Time::max();
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
-  int question_ = 0;  // the shortest of this pass, with its answer, in milliseconds
+  // Milliseconds: the shortest question of this pass, with its answer, and all of them together;
+  // and the mean turn of the pass before, without them.
+  int question_ = 0, asked_for_ = 0, turn_ = 0;
 };
