@@ -131,7 +131,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
       const RegisterVariable& definition = map->Variables()[place];
       // What is the lowest number of two registers may be a power of -0, or the states of two.
       const bool is_whole = definition.count > 1 && !definition.ieee754,
-                 is_none = sets_all_bits || (says_nothing && is_whole);
+                 is_none = sets_all_bits || (says_nothing && (is_whole || definition.incremental));
       const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();

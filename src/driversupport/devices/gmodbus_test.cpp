@@ -171,13 +171,14 @@ TEST_F(GenericModbus, HasNoValuesWhileAllBitsOfManyRegistersAreSet) {
 
 TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {
   Load(Variable("P", 0, 2, "<iee754>T</iee754>") + Variable("Ready", 2, 1) +
-       Variable("Fault", 3, 1) + Variable("A", 4, 2, "<sign>T</sign>"));
-  Set(0, {0x8000, 0, 0x8000, 0, 0x8000, 0});
+       Variable("Fault", 3, 1) + Variable("A", 4, 2, "<sign>T</sign>") +
+       Variable("Pulses", 6, 1, "<incremental>T</incremental>"));
+  Set(0, {0x8000, 0, 0x8000, 0, 0x8000, 0, 0x8000});
   meter_.Pass(device_);
   EXPECT_EQ(Read(L"P"), 0);
   EXPECT_EQ(Read(L"Ready"), 0x8000);
   EXPECT_EQ(Read(L"Fault"), 0);
-  EXPECT_TRUE(std::isnan(Read(L"A")));
+  EXPECT_TRUE(std::isnan(Read(L"A")) && std::isnan(Read(L"Pulses")));
 }
 
 TEST_F(GenericModbus, OffersEachVariableForWhatItsUserSays) {
