@@ -154,7 +154,7 @@ void QDDriverConnection::DoWork() {
   const DWORD begin = GetTickCount();
   const int rest = static_cast<int>(Variable(kPassTime)->Value()) - std::exchange(asked_for_, 0);
   turn_ = rest / std::max(ChildsSize(), 1);
-  question_ = 0;
+  question_before_ = std::exchange(question_, 0);
   {
     const CSingleLock lock(&connection_mutex_, TRUE);
     cursor_ = children_.begin();
@@ -209,9 +209,11 @@ int QDDriverConnection::QuestionsPerTurn() const {
   const int pass = static_cast<int>(Variable(kPassTime)->Value());
   const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
   if (question_ == 0) return std::min(wanted, 1);
+  // The first of this pass may have been a slow one, or its reply got lost.
+  const int question = question_before_ == 0 ? question_ : std::min(question_, question_before_);
   // They may take a tenth of the time; where turns are long, a single one may take a sixth.
-  const int least = turn_ >= std::max(kLongTurn, 11 * question_ / 2) ? 1 : 0;
-  return std::min(wanted, std::max(least, turn_ / question_ / 10));
+  const int least = turn_ >= std::max(kLongTurn, 11 * question / 2) ? 1 : 0;
+  return std::min(wanted, std::max(least, turn_ / question / 10));
 }
 
 void QDDriverConnection::AskIfThere(QDDriver& child) {

@@ -139,7 +139,7 @@ class QDDriverConnection : public QDDriver {
   Time silent_since_ = Time::max();
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
-  // Milliseconds: the shortest question of this pass, with its answer, and all of them together;
-  // and the mean turn of the pass before, without them.
-  int question_ = 0, asked_for_ = 0, turn_ = 0;
+  // Milliseconds: the shortest question of this pass and of the one before, with its answer; all of
+  // this pass together; and the mean turn of the one before, without them.
+  int question_ = 0, question_before_ = 0, asked_for_ = 0, turn_ = 0;
 };

@@ -292,6 +292,7 @@ TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
   EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ");
   EXPECT_EQ(pass_after(100'000), "1 3? 2 3? 4? 1? 3 4? 1? 2? 4 1? 2? 3? ");
   line.takes = std::chrono::seconds(5);
+  EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ") << "a slow answer may be the only one";
   EXPECT_EQ(pass_after(30'000), "1 3? 2 3 4 ") << "the pass would be much longer";
   line.takes = {};
   meters[2].answers = false;
