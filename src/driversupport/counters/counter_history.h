@@ -155,20 +155,32 @@ class CounterHistory {
   }
 
   // From that record on; what is found is missing no longer. Many say 0 for ever: behind that time,
-  // some of the records tell.
+  // some of the records tell whether it is worth looking at all.
   void FindOther(File& file, int record, int64_t all_until, Missing& missing) const {
     constexpr int kSome = 50;
     std::map<int, RecordColumn> columns = ColumnsOf(file, missing);
-    for (int step = 1; record < file.NRecords() && !columns.empty(); record += step) {
-      if (!file.GoRecord(record)) continue;
-      if (SecondsOf(file) > all_until) step = kSome;
-      std::erase_if(columns, [&](const auto& column) {
-        Followed& followed = *missing[column.first];
-        followed.other = followed.readings.Known(column.second()).value_or(0);
-        if (followed.other == 0) return false;
-        if (&file == &month_) followed.other_at = record;
-        return missing.erase(column.first) > 0;
-      });
+    const int end = file.NRecords();
+    int unseen = record;  // the first one that was left out, or else this one
+    while (record < end && !columns.empty()) {
+      const bool is_next = record == unseen;
+      bool is_found = false;
+      if (file.GoRecord(record)) {
+        std::erase_if(columns, [&](const auto& column) {
+          Followed& followed = *missing[column.first];
+          followed.other = followed.readings.Known(column.second()).value_or(0);
+          if (followed.other == 0) return false;
+          is_found = true;
+          if (is_next && &file == &month_) followed.other_at = record;
+          return is_next && missing.erase(column.first) > 0;
+        });
+      }
+      if (is_found && !is_next) {
+        record = unseen;
+        all_until = std::numeric_limits<int64_t>::max();
+        continue;
+      }
+      unseen = ++record;
+      if (SecondsOf(file) > all_until) record = std::min(record + kSome, std::max(record, end - 1));
     }
   }
 

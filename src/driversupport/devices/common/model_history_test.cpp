@@ -58,7 +58,7 @@ TEST_F(CounterHistoryTest, GoesOnFromTheLastReadingHoweverLongAgo) {
   EXPECT_EQ(Gained(8), "9 1 ");
 }
 
-TEST_F(CounterHistoryTest, FindsTheEndOfAnOutageOfWeeks) {
+TEST_F(CounterHistoryTest, FindsWhatComesNextAfterWeeksAtZero) {
   constexpr int kOff = 60, kSixHours = 360;
   std::vector<double> readings(kOff, 0);
   readings.resize(kOff + 50, 1010);
@@ -67,6 +67,11 @@ TEST_F(CounterHistoryTest, FindsTheEndOfAnOutageOfWeeks) {
   const std::string gained = Gained(9);
   EXPECT_EQ(gained.find("10 0 "), 2 * kOff) << gained;
   EXPECT_EQ(gained.find('0'), 2 * kOff + 1) << gained;
+
+  readings[kOff] = 5;  // it was reset
+  Write(10, {1000});
+  Write(11, readings, -1, kSixHours);
+  EXPECT_EQ(Gained(11).find("5 1005 0 "), 2 * kOff) << Gained(11);
 }
 
 TEST_F(CounterHistoryTest, CountsFromTheZeroWithWhichItBeganAnew) {
