@@ -89,8 +89,10 @@ class StartPage : public testing::Test {
   }
   // Until an element shows a text.
   bool Shows(const std::string& selector, const std::string& text) {
-    return browser_.WaitFor("document.querySelector('" + selector + "').innerText.includes('" +
-                            text + "')");
+    const std::string element = "document.querySelector('" + selector + "')";
+    // One that is hidden has its text, too.
+    return browser_.WaitFor(element + ".getClientRects().length > 0 && " + element +
+                            ".innerText.includes('" + text + "')");
   }
   std::string Text(const std::string& selector) {
     return browser_.Evaluate("document.querySelector('" + selector + "').innerText");
