@@ -287,7 +287,8 @@ bool OpenToContinue(QDStdFile& file, const wchar_t* path, const StdLayout& wante
   if (next.IsOf(file)) return true;
   if (next.is_possible) {
     if (WriteAnew(path, next.header, next.layout, file)) {
-      LogLine(L"\"%s\" goes on with other columns\n", path);
+      // A new device's has none yet when its counters get their marks.
+      if (file.NRecords() > 0) LogLine(L"\"%s\" goes on with other columns\n", path);
     } else if (CanTake(file.Layout(), wanted)) {
       TellOfOldColumns(path);
     } else {

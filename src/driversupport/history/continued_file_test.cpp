@@ -128,6 +128,14 @@ TEST_F(ContinuedFile, ReplacesAnEmptyOneWithoutAWord) {
   EXPECT_FALSE(Exists(L"C:\\log.txt"));
 }
 
+// As when the counters of a new device get their marks.
+TEST_F(ContinuedFile, GetsOtherColumnsBeforeItsFirstRecordWithoutAWord) {
+  ASSERT_TRUE(QDStdFile::Create(kPath, Template({kVolts})));
+  EXPECT_TRUE(Store(Template({kVolts, kCount}), 15, 230));
+  EXPECT_EQ(Records({kVolts, kCount}), "15:230.00,231.00 ");
+  EXPECT_FALSE(Exists(L"C:\\log.txt"));
+}
+
 // As when a memory card brings tenths into a month that the program began with hundredths.
 TEST_F(ContinuedFile, KeepsAllDigitsBesideACoarserScale) {
   constexpr uint16_t kNeutral = 0x1000 | 1015;
