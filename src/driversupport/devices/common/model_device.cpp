@@ -214,10 +214,12 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   const bool read = block.function == 1 ? station.ReadCoils(block.start, count)
                                         : station.ReadRegisters(block.start, count, block.function);
   if (!read) return CountFailure();
-  if (HasJumped(step_, station)) {
+  double gain = 0;
+  if (HasJumped(step_, station, gain)) {
     if (!TellsNumber(connection)) return CountFailure();
     if (version_pending_) return kCallAgain;
   }
+  usual_gain_ = std::max(usual_gain_, gain);
   silence_.NoteValues();
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
     ForgetValues(step_);
@@ -262,6 +264,8 @@ int QDModelDevice::NextBlock(int block) const {
 }
 
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
+  constexpr double kFading = 0.95;
+  usual_gain_ *= kFading;
   // Off behind a gateway that answers for it, it has no values and no records, as a silent one.
   const int says_nothing = std::exchange(says_nothing_, 0);
   is_off_ = !std::exchange(says_something_, false) && says_nothing > ModbusStation::kFewRegisters;
@@ -327,8 +331,8 @@ void QDModelDevice::DecodeField(const ModelTables::BlockField& field, const Modb
   Variable(field.export_variable)->SetValue(exported ? as_exported : 0);
 }
 
-bool QDModelDevice::HasJumped(int block, const ModbusStation& reply) {
-  constexpr double kFewCounts = 100, kSmallPart = 0.001;
+bool QDModelDevice::HasJumped(int block, const ModbusStation& reply, double& gained) {
+  constexpr double kFewCounts = 10, kManyCounts = 100, kSmallPart = 0.001, kFarMore = 4;
   const CSingleLock lock(&mutex_, TRUE);
   if (serial_number_ == 0 || read_from_.serial_number != serial_number_) return false;
   return std::ranges::any_of(tables_.Fields(block), [&](const ModelTables::BlockField& field) {
@@ -340,7 +344,9 @@ bool QDModelDevice::HasJumped(int block, const ModbusStation& reply) {
     }
     const double scale = field.scale == kOwnScale ? FieldScale(field.variable) : field.scale;
     const double last = counter.Value(), gain = RawNumber(field, reply) * scale - last;
-    return gain < 0 || gain > std::max(kFewCounts * scale, kSmallPart * last);
+    gained = std::max(gained, gain / scale);
+    return gain < 0 || gain > std::clamp(kFarMore * usual_gain_ * scale, kFewCounts * scale,
+                                         std::max(kManyCounts * scale, kSmallPart * last));
   });
 }
 

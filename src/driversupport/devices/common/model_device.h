@@ -171,9 +171,10 @@ class QDModelDevice : public QDDriverDevice {
   // Asks for its number, and has it identified anew if that is another one. False without an
   // answer.
   bool TellsNumber(QDDriverConnection& connection);
-  // Whether a counter stands where it cannot have come to since its last reading, as that of
-  // another instrument may. Only where a number tells which one it is.
-  bool HasJumped(int block, const ModbusStation& reply);
+  // Whether a counter has fallen, or gained far more than usual since its last reading, as that of
+  // another instrument may; and the most counts that one has gained. Only where a number tells
+  // which one it is.
+  bool HasJumped(int block, const ModbusStation& reply, double& gained);
   // Whether what has a scale that the instrument tells leaps in the reply, as with another scale.
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
@@ -192,6 +193,8 @@ class QDModelDevice : public QDDriverDevice {
   std::set<int> counted_;        // counters above 0 before the first record; the polling thread's
   std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
+  // Counts that a counter has lately gained between two readings, at most; the polling thread's.
+  double usual_gain_ = 0;
   bool record_is_near_ = false;  // the polling thread's
   // Of this cycle: registers of blocks with all bits set, and whether others came; the same.
   int says_nothing_ = 0;

@@ -142,7 +142,11 @@ TEST_F(TamrikTest, TellsItsNumberBeforeACounterThatHasJumpedIsTaken) {
   };
   requests(kOne, 5'000'000);
   const int usual = requests(kOne, 5'000'000);
-  EXPECT_EQ(requests(kOne, 5'004'000), usual) << "it counts";
+  EXPECT_EQ(requests(kOne, 5'000'300), usual + 1) << "its load begins";
+  EXPECT_EQ(requests(kOne, 5'000'900), usual) << "it counts";
+  requests(kOther, 5'004'000);
+  EXPECT_EQ(device_.SerialNumber(), kOther) << "0.06 % apart";
+  requests(kOne, 5'001'000);
   EXPECT_EQ(requests(kOne, 5'100'000), usual + 1) << "it was set";
   for (const int energy : {5'200'000, 4'000'000}) {
     requests(kOther, energy);
