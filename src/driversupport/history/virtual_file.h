@@ -9,6 +9,8 @@ class QDVirtualFile : public IndexedFile {
  public:
   // What VarValue gives for a code that the record lacks: no measured value is that small.
   static constexpr double kNoValue = 2.2250738585072014e-308;
+  // Takes back what an earlier record of the same time has for that code.
+  static constexpr double kTakenBack = 2 * kNoValue;
 
   using QDVirtualIndexFile = IndexFile;
 

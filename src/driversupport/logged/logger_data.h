@@ -46,6 +46,7 @@ class QDLoggerData {
     // The value where it lies, if it is no number; else null.
     const QDValue* OtherValue(int i) const { return cells_->Other(row_, i); }
 
+    void ClearValue(int i) { cells_->Clear(row_, i); }
     void SetValue(int i, double value) { cells_->Set(row_, i, value); }
     void SetValue(int i, const QDValue& value) { cells_->Set(row_, i, value); }
     void AddValue(int i, double value) { SetValue(i, Value(i) + value); }

@@ -38,6 +38,9 @@ class RecordCells {
   std::optional<std::span<const double>> Numbers(uint32_t first_row, uint32_t rows,
                                                  unsigned column) const;
 
+  void Clear(uint32_t row, unsigned column) {
+    if (IsValid(row, column)) Cell(row, column) = std::bit_cast<double>(kNothing);
+  }
   void Set(uint32_t row, unsigned column, double value);
   void Set(uint32_t row, unsigned column, const QDValue& value);
 

@@ -126,6 +126,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
+  bool TakeBack(const RecordRange& range, RemoteRecords& records);
   bool StoreRecords(const RemoteRecords& records);
   bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
 
@@ -142,4 +143,11 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime look_back_until_;
   QDDateTime looked_back_to_;  // invalid while it doesn't
   bool has_news_ = false;      // was stored since it was set
+  // Of a counter there: the oldest record that was compared.
+  struct Compared {
+    QDDateTime time;                  // invalid without one
+    double gain = 0;                  // less what is stored here under the times that it lacks
+    std::vector<QDDateTime> lacking;  // those before it
+  };
+  std::vector<Compared> compared_;  // by places among the reported variables
 };

@@ -1,5 +1,7 @@
 // The other installation's records: downloaded into this one's monthly files, and loaded from them.
 #include <algorithm>
+#include <cmath>
+#include <ranges>
 
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/history/monthly_files.h"
@@ -31,6 +33,10 @@ constexpr int kMonthsSearched = 20 * 12;
 QDDateTime StepOf(QDDateTime time) {
   time.AdjustToPeriod(kDownloadStep);
   return time;
+}
+
+QDDateTime RowOf(const QDDateTime& date) {
+  return QDDateTime::FromSeconds(date.Seconds() / kRowSeconds * kRowSeconds);
 }
 
 // What is dated before this time is stored there by now, unless it comes much later.
@@ -66,6 +72,7 @@ bool QDDriverMerdan::LookBack() {
     if (!CheckVariables()) return false;
     looks_back_.Done(now);
     looked_back_to_ = now;
+    compared_.clear();
     look_back_until_ = now - kWeek;
   }
   // The history begins here with the first download, not before.
@@ -78,9 +85,10 @@ bool QDDriverMerdan::LookBack() {
   RemoteRecords records;
   if (!FetchRecords(range, records)) return false;
   has_news_ = false;
+  const bool is_open = TakeBack(range, records);
   if (!records.empty()) SaveDone(StoreRecords(records));
   looked_back_to_ = range.begin;
-  if (has_news_) look_back_until_ = std::max(range.begin - kWeek, now - kMonth);
+  if (has_news_ || is_open) look_back_until_ = std::max(range.begin - kWeek, now - kMonth);
   return false;
 }
 
@@ -201,6 +209,55 @@ bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& recor
   return fetched;
 }
 
+// A plant that was restored from a backup, or whose converter said 0 for hours, lacks records by
+// now. Its next one has what a counter gained meanwhile, which would count twice here: what lies
+// between two records there is taken back. True while the earlier one is still to be found.
+bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) {
+  constexpr double kNone = QDVirtualFile::kNoValue, kTakenBack = QDVirtualFile::kTakenBack;
+  constexpr double kRounding = 1.01;
+  const std::vector<unsigned>& indexes = setup_->reported.indexes;
+  struct Row {
+    std::vector<double> here, there;
+  };
+  std::map<QDDateTime, Row> rows;
+  const std::vector<double> none(indexes.size(), kNone);
+  const auto row_at = [&](const QDDateTime& time) -> Row& {
+    return rows.try_emplace(RowOf(time), Row{none, none}).first->second;
+  };
+  for (const auto& [date, fields] : records) {
+    for (const RemoteValue& field : fields) row_at(date).there[field.place] = field.value;
+  }
+  ForEachMonth(range.begin, range.end, [&](const QDDateTime& month) {
+    QDVirtualFile file;
+    if (!OpenMonth(file, month)) return;
+    WalkRecords(file, {}, range.begin, range.end, [&](const QDDateTime& time, int) {
+      std::vector<double>& here = row_at(time).here;
+      for (size_t k = 0; k < here.size(); ++k) {
+        const double value = file.VarValue(Definition(indexes[k])->history_code);
+        if (value != kNone) here[k] = value;
+      }
+    });
+  });
+
+  compared_.resize(indexes.size());
+  for (const auto& [time, row] : std::views::reverse(rows)) {
+    for (size_t k = 0; k < indexes.size(); ++k) {
+      Compared& next = compared_[k];
+      if (Definition(indexes[k])->sample_mode != kSampleDifferential) continue;
+      if (row.there[k] != kNone) {
+        for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
+        next = {time, std::abs(row.there[k]) * kRounding, {}};
+      } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
+        next.gain -= std::abs(row.here[k]);
+        next.gain < 0 ? next.lacking.clear() : next.lacking.push_back(time);
+      }
+    }
+  }
+  return std::ranges::any_of(compared_, [&](const Compared& next) {
+    return next.time.Valid() && next.gain >= 0 && next.time >= range.end;
+  });
+}
+
 // Ends at the first that cannot be stored: the next download begins with it.
 bool QDDriverMerdan::StoreRecords(const RemoteRecords& records) {
   QDVirtualFile file;
@@ -231,7 +288,7 @@ bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
   constexpr double kNone = QDVirtualFile::kNoValue;
   const std::vector<unsigned>& indexes = setup_->reported.indexes;
   const auto code_of = [&](size_t i) { return Definition(indexes[i])->history_code; };
-  const QDDateTime row = QDDateTime::FromSeconds(date.Seconds() / kRowSeconds * kRowSeconds);
+  const QDDateTime row = RowOf(date);
   std::vector<QDDateTime> dates;  // of the row's records
   std::vector<double> known(values.size(), kNone);
   // The index may have a record under the second before its date.

@@ -419,6 +419,57 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
+// As a plant does that was restored from its backup. One of its meters was exchanged besides: its
+// first record has nothing of what was used before.
+TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
+  constexpr int kStep = 3, kHours = 12 * 24, kBackup = kStep, kRestored = 9 * 24;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<bool> is_restored = false;
+  const OtherInstallation host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int hour = 0; hour < kHours; hour += kStep) {
+      if (is_restored && hour > kBackup && hour < kRestored) continue;
+      const bool is_next = is_restored && hour == kRestored;
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
+                 "</dateTime>" +
+                 Field("field", 0, std::to_string(is_next ? (kRestored - kBackup) / kStep : 1)) +
+                 Field("field", 1, is_next ? "0" : "1") + "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  std::string counters = Variables(0, 2, kReported);
+  for (size_t at; (at = counters.find("last")) != counters.npos;) {
+    counters.replace(at, 4, "differential");
+  }
+  LoadFor(host.Port(), counters);
+  Store(first, 1);
+  const auto download = [&] {
+    device_.Prepare();
+    for (size_t asked = 0; asked != host.Requests().size() || asked == 0;) {
+      asked = host.Requests().size();
+      device_.TakeStep();
+    }
+  };
+  const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+  const auto sum_of = [&](const wchar_t* variable) {
+    double sum = 0;
+    for (const auto& [time, gain] : History(variable, first, end)) sum += gain;
+    return sum;
+  };
+  download();
+  is_restored = true;
+  for (int day = 0; day < 2; ++day) {
+    download();
+    EXPECT_EQ(sum_of(L"V0"), kHours / kStep);
+    EXPECT_EQ(History(L"V0", first, end).size(), 2u + (kHours - kRestored) / kStep);
+    EXPECT_EQ(sum_of(L"V1"), kHours / kStep - 1);
+  }
+  is_restored = false;  // the disk could be read after all
+  download();
+  EXPECT_EQ(History(L"V0", first, end).size(), static_cast<size_t>(kHours / kStep));
+}
+
 // Each once, not those that are as they were chosen, and none of an instrument that is silent.
 TEST_F(Installation, TellsOfVariablesThatAreGoneOrChangedThere) {
   const auto described = [](int variable, const char* mode, const char* units, int factor) {

@@ -8,6 +8,7 @@
 #include "driversupport/history/monthly_files.h"
 #include "driversupport/history/record_column.h"
 #include "driversupport/history/stored_period.h"
+#include "driversupport/history/virtual_file.h"
 #include "driversupport/logged/logger_data.h"
 
 // A variable of this device that a data set asks for, and its place there.
@@ -93,7 +94,11 @@ void AddRows(QDLoggerData& data, const PlacedColumns& columns, File& file,
     QDLoggerData::CDataRecord row = data.NewRecord(time);
     for (const auto& [position, read, is_increase] : columns) {
       const std::optional<double> value = read();
-      if (value) is_increase ? row.AddValue(position, *value) : row.SetValue(position, *value);
+      if (value == QDVirtualFile::kTakenBack) {
+        row.ClearValue(position);
+      } else if (value) {
+        is_increase ? row.AddValue(position, *value) : row.SetValue(position, *value);
+      }
     }
   });
 }
