@@ -42,9 +42,11 @@ std::optional<double> CounterReadings::Known(const std::optional<double>& stored
   const auto is = [&stored](double number) { return std::abs(*stored / number - 1) < 1e-12; };
   const double step = range_.step;
   if (zero_ == Zero::kMayBeNone) return is(kLastOf32Bits * step) ? std::nullopt : stored;
-  // Of a user's counter, all bits are set at its top, or just below 0 if it has a sign.
+  // Of a user's counter, all bits are set at its top, or just below 0 if it has a sign. The lowest
+  // number with a sign is half of what it counts if it has none.
   const double half = (range_.top + step) / 2;
-  return is(range_.top) || is(-step) || is(half - step) || is(-half) ? std::nullopt : stored;
+  return is(range_.top) || is(-step) || is(half - step) || is(half) || is(-half) ? std::nullopt
+                                                                                 : stored;
 }
 
 CounterReadings::Search CounterReadings::Missing(const std::optional<double>& next) const {
