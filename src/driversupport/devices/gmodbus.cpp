@@ -124,14 +124,17 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     if (map != map_) return kCallAgain;
     const LearnedMap::Block& block = learned_.Blocks()[step_];
     const bool was_read = answer == LearnedMap::kRead,
-               says_nothing = was_read && block.function != kReadCoils && station.SaysNothing(),
-               sets_all_bits = says_nothing && station.Register(block.start) == 0xFFFF;
+               has_registers = was_read && block.function != kReadCoils,
+               says_nothing = has_registers && station.SaysNothing(),
+               sets_all_bits = says_nothing && station.Register(block.start) == 0xFFFF,
+               has_no_counts = has_registers && station.SaysNothing(0);
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];
       // What is the lowest number of two registers may be a power of -0, or the states of two.
       const bool is_whole = definition.count > 1 && !definition.ieee754,
-                 is_none = sets_all_bits || (says_nothing && (is_whole || definition.incremental));
+                 is_none = sets_all_bits || (says_nothing && is_whole) ||
+                           (has_no_counts && definition.incremental);
       const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();

@@ -94,6 +94,10 @@ TEST_F(GenericModbus, ReadsNumbersOfEveryForm) {
       {counter + sign, low_first, {0, 0x8000}, NAN},
       {counter, "", {0x7FFF, 0xFFFF}, NAN},
       {counter, "", {0x7FFF}, 32767},
+      // So says a gateway of each two registers, whatever they hold.
+      {counter, low_first, {0x7FFF, 0xFFFF}, NAN},
+      {counter, "", {0x7FFF, 0xFFFF, 0x7FFF, 0xFFFF}, NAN},
+      {counter + ieee754, "", {0x8000, 0, 0x8000, 0}, NAN},
       {counter + ieee754, "", {0x4048, 0xF5C3}, 3.14f},
       {"", "", {1, 0, 0, 2}, 281474976710658},
       {"", low_first, {2, 0, 0, 1}, 281474976710658},
