@@ -174,11 +174,11 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
     // read is dropped: the counters may have other decimals.
     version_pending_ = true;
     step_ = 0;
-    // One that starts anew forgets what it has not taken over yet: when a setting had to be sent
-    // again, all are sent once more.
-    bool is_complete = false;
-    for (int round = 0; round < 2 && !is_complete; ++round) {
-      is_complete = true;
+    // One that starts anew forgets what it has not taken over yet: when anything had to be sent
+    // again, all is sent once more.
+    bool is_applied = false;
+    for (int round = 0; round < 2 && !is_applied; ++round) {
+      bool is_complete = true;
       for (size_t i = 0; i < kCount; ++i) {
         const auto write = [&] { return WriteCfgBlock(station, BlockOf(fields[i]), cfg); };
         if (!write()) {
@@ -187,8 +187,10 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
         }
         progress.SetPos(static_cast<int>(i) + 1);
       }
+      const int tries = round > 0 ? kTries : is_complete ? 1 : 0;
+      is_applied = Attempt(tries, [&] { return station.WriteCoil(kApply); });
     }
-    if (!Attempt(kTries, [&] { return station.WriteCoil(kApply); })) return false;
+    if (!is_applied) return false;
     SetStatus(kStatusStarting);
     return true;
   });

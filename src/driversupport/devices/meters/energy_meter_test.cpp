@@ -165,20 +165,24 @@ TEST_F(Ulvane, WritesBackWhatItReadAndIsIdentifiedAgain) {
 
 TEST_F(Ulvane, HasItsWholeSetUpThoughItStartsAnewMeanwhile) {
   Pass();
-  constexpr int kWrite = 16, kSettings = 13;
-  int writes = 0;
-  ScriptedUnit restarting(1, [&](const Bytes& request) {
-    if (request[0] != kWrite || ++writes != 5) return unit_.Answer(request);
-    for (int i = 0; i < 16; ++i) unit_.Set(kHolding, 1100 + i, 9);  // not yet taken over
-    return Bytes();
-  });
-  InstantLine line(restarting);
-  QDDriverDeviceUlvane::CDeviceCfg cfg;
-  cfg.SetPrimaryCurrent(1000);
-  EXPECT_TRUE(WhilePolled(device_, line, [&] { return device_.SetDeviceCfg(cfg); }));
-  EXPECT_EQ(Written(1103, 2), (Registers{0, 1000}));
-  EXPECT_EQ(std::ranges::count(Written(1100, 16), 9), 0);
-  EXPECT_LE(writes, 2 * kSettings + 1);
+  constexpr int kRequests = 13;  // the last one makes it take over the others
+  for (const int lost : {5, kRequests}) {
+    int requests = 0;
+    ScriptedUnit restarting(1, [&](const Bytes& request) {
+      constexpr int kWriteCoil = 5, kWrite = 16;
+      const bool writes = request[0] == kWriteCoil || request[0] == kWrite;
+      if (!writes || ++requests != lost) return unit_.Answer(request);
+      for (int i = 0; i < 16; ++i) unit_.Set(kHolding, 1100 + i, 9);  // not yet taken over
+      return Bytes();
+    });
+    InstantLine line(restarting);
+    QDDriverDeviceUlvane::CDeviceCfg cfg;
+    cfg.SetPrimaryCurrent(1000);
+    EXPECT_TRUE(WhilePolled(device_, line, [&] { return device_.SetDeviceCfg(cfg); }));
+    EXPECT_EQ(Written(1103, 2), (Registers{0, 1000})) << lost;
+    EXPECT_EQ(std::ranges::count(Written(1100, 16), 9), 0) << lost;
+    EXPECT_LE(requests, 2 * kRequests + 1);
+  }
 }
 
 TEST_F(Ulvane, ChangesItsLine) {
