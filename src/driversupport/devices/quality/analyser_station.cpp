@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kTries = 3;
 constexpr size_t kBody = 3;            // behind "$" and the station
 constexpr int kBeforeTransfer = 1000;  // milliseconds
 
@@ -38,10 +37,10 @@ QDDateTime AnalyserStation::Time(size_t at) const {
   return {year, field(1), field(0), field(3), field(4), field(5), 0, 0};
 }
 
-bool AnalyserStation::ReadPassword() {
+bool AnalyserStation::ReadPassword(int tries) {
   constexpr int kCharacters = 23;  // eight bytes in hexadecimal, set apart
   const std::string command = AnalyserAccessCode() + "PAS";
-  if (!Attempt(kTries, [&] { return korvex_.Ask(command, kCharacters); })) return false;
+  if (!Attempt(tries, [&] { return korvex_.Ask(command, kCharacters); })) return false;
   std::string both;
   for (size_t i = 0; i < 2 * AnalyserPasswords::kLength; ++i) {
     both += static_cast<char>(Hex(kBody + 3 * i, 2));

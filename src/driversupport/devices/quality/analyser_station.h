@@ -10,6 +10,8 @@
 // did not answer as asked.
 class AnalyserStation {
  public:
+  static constexpr int kTries = 3;
+
   AnalyserStation(QDDriverConnection& connection, int station, AnalyserPasswords passwords,
                   TransferState& transfer)
       : connection_(connection),
@@ -34,7 +36,7 @@ class AnalyserStation {
 
   const AnalyserPasswords& Passwords() const { return passwords_; }
   // Takes the analyser's own.
-  bool ReadPassword();
+  bool ReadPassword(int tries = kTries);
   // True when the analyser has taken them.
   bool WritePasswords(const AnalyserPasswords& passwords);
 

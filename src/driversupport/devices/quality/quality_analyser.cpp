@@ -103,7 +103,8 @@ bool QDQualityAnalyser::VariableInfo(unsigned index, tagSVariableInfo& info) {
 
 bool QDQualityAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
   AnalyserStation analyser = Analyser(connection);
-  if (!analyser.ReadPassword()) return false;
+  // One that is away is asked once: its line waits four seconds for each question.
+  if (!analyser.ReadPassword(Answers() ? AnalyserStation::kTries : 1)) return false;
   KeepPasswords(analyser);
   if (probe) return true;
   if (!ReadOptions(analyser) || !analyser.ResetCaptures()) return false;

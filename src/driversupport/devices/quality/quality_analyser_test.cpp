@@ -128,6 +128,7 @@ TEST_F(QualityAnalysers, AreAskedWithTheirOwnPasswordsAndTheAccessCodeOfTheSetti
   EXPECT_EQ(analyser.device->Status(), 34);
 
   UserSettings().WriteString(L"AnalyserAccessCode", L"4711");
+  analyser.Restart();
   analyser.state.ignores = [lost = 2](const std::string&) mutable { return lost-- > 0; };
   analyser.Pass();
   EXPECT_EQ(analyser.device->Status(), 1);
@@ -143,6 +144,16 @@ TEST_F(QualityAnalysers, AreIdentifiedAnewAfterTheirLineWasClosed) {
   analyser.device->Work(closed);
   analyser.Pass();
   EXPECT_EQ(analyser.state.Count("TAR"), 2);
+}
+
+TEST_F(QualityAnalysers, HoldTheirLineUpForOneQuestionATurnWhileTheyAreAway) {
+  Analyser analyser(kJandoral);
+  analyser.Pass();
+  analyser.state.ignores = [](const std::string&) { return true; };
+  analyser.Pass();
+  const int before = static_cast<int>(analyser.state.commands.size());
+  analyser.Pass(3);
+  EXPECT_EQ(analyser.state.commands.size(), before + 3);
 }
 
 TEST_F(QualityAnalysers, AreOnlyAskedForTheTimeBetweenTwoTurns) {
