@@ -36,7 +36,8 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   const Silence::Line line = connection.SilenceOfAll();
   if (silence_.EndsTurn(line, !version_pending_, now)) {
     GiveUp(connection);
-    if (silence_.GiveUp(line, now)) connection.NoteSilence(now);
+    // What the model has waited for meanwhile tells nothing of the others.
+    if (silence_.GiveUp(line, now)) connection.NoteSilence(std::chrono::steady_clock::now());
     forced_values_.NoteSilence();
     if (silence_.IsLost()) {
       SetStatus(kStatusNoCommunication);

@@ -139,6 +139,30 @@ TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   EXPECT_EQ(device_.Status(), 1);
 }
 
+// The next one would else be lost with it when one of its replies gets lost, too.
+TEST_F(CorrinTest, MakesNoSilenceOfItsLineByBeingCalledInKorvex) {
+  struct : InstantLine {
+    using InstantLine::InstantLine;
+    std::chrono::milliseconds Patience() const override { return std::chrono::seconds(5); }
+    void DoTransaction(QDDeviceTransaction& transaction, bool wait) override {
+      InstantLine::DoTransaction(transaction, wait);
+      last_asked = Time::clock::now();
+    }
+    Time last_asked;
+  } line(unit_);
+  Opened<QDDriverDeviceCorrin> next;
+  Configure(next);
+  PassOver(line, device_);
+  PassOver(line, next);
+  line.is_cut = true;
+  PassOver(line, device_);
+  EXPECT_GT(line.waited, 4000);
+  EXPECT_GE(line.SilenceOfAll().silent_since, line.last_asked);
+  line.waited = 0;
+  PassOver(line, next);
+  EXPECT_LT(line.waited, 1000) << "one question, and no call";
+}
+
 TEST_F(CorrinTest, IsOnlyPolledOverModbusTcp) {
   PolledInstrument network;
   network.Pass(device_);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/common/model_device.h"
@@ -85,7 +86,9 @@ class QDTwoProtocols : public Base {
     // in Korvex.
     const bool is_there = this->version_pending_ && (answered_ || this->IsHeard());
     if (this->version_pending_ && !is_there && !called_) return;
-    if (!this->version_pending_) Korvex(connection).Ask("MBS", 3);
+    // Where nobody answers, it would hold up the next one's turn for seconds.
+    const bool is_line_silent = connection.SilenceOfAll().silent_since != Silence::Time::max();
+    if (!this->version_pending_ && !is_line_silent) Korvex(connection).Ask("MBS", 3);
     next_in_korvex_ = is_there ? Clock::time_point() : Clock::now() + korvex_pause_;
   }
 
