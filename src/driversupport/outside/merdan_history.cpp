@@ -245,11 +245,14 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
       Compared& next = compared_[k];
       if (Definition(indexes[k])->sample_mode != kSampleDifferential) continue;
       if (row.there[k] != kNone) {
+        // Or the earlier one has gained it, as in a total that is told in longer steps by now.
+        const double gain = std::abs(row.there[k]), more = gain - std::abs(row.here[k]);
+        if (next.gain + std::max(more, 0.0) * kRounding < 0) next.lacking.clear();
         for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
-        next = {time, std::abs(row.there[k]) * kRounding, {}};
+        next = {time, gain * kRounding, {}};
       } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
         next.gain -= std::abs(row.here[k]);
-        next.gain < 0 ? next.lacking.clear() : next.lacking.push_back(time);
+        next.lacking.push_back(time);
       }
     }
   }

@@ -36,6 +36,14 @@ std::string Variables(int first, int count, const std::string& more) {
   return variables;
 }
 
+std::string Counters(int count) {
+  std::string counters = Variables(0, count, kReported);
+  for (size_t at; (at = counters.find("last")) != counters.npos;) {
+    counters.replace(at, 4, "differential");
+  }
+  return counters;
+}
+
 std::string Field(const char* tag, int variable, const std::string& value) {
   return Format("<%s><id>Far.V%d</id><value>%s</value></%s>", tag, variable, value, tag);
 }
@@ -107,6 +115,14 @@ class Installation : public OutsideTest<SteppedInstallation> {
     std::erase_if(requests,
                   [&](const auto& target) { return target.find(service) == target.npos; });
     return requests;
+  }
+  // As once a day.
+  void DownloadFrom(const ScriptedHost& host) {
+    device_.Prepare();
+    for (size_t asked = 0; asked != host.Requests().size() || asked == 0;) {
+      asked = host.Requests().size();
+      device_.TakeStep();
+    }
   }
   // The history that was there when the outage began.
   void Store(const QDDateTime& date, double value) {
@@ -404,18 +420,11 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
     const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
     return static_cast<int>(History(variable, first, end).size());
   };
-  const auto download = [&] {
-    device_.Prepare();
-    for (size_t asked = 0; asked != host.Requests().size() || asked == 0;) {
-      asked = host.Requests().size();
-      device_.TakeStep();
-    }
-  };
-  download();
+  DownloadFrom(host);
   EXPECT_EQ(records_of(L"V0"), kHours / kStep);
   EXPECT_EQ(records_of(L"V1"), (kHours - kMended + kCut) / kStep);
   is_cut = false;
-  download();
+  DownloadFrom(host);
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
@@ -438,36 +447,50 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
     }
     return request.Reply(200, records + "</recordGroup>");
   });
-  std::string counters = Variables(0, 2, kReported);
-  for (size_t at; (at = counters.find("last")) != counters.npos;) {
-    counters.replace(at, 4, "differential");
-  }
-  LoadFor(host.Port(), counters);
+  LoadFor(host.Port(), Counters(2));
   Store(first, 1);
-  const auto download = [&] {
-    device_.Prepare();
-    for (size_t asked = 0; asked != host.Requests().size() || asked == 0;) {
-      asked = host.Requests().size();
-      device_.TakeStep();
-    }
-  };
   const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   const auto sum_of = [&](const wchar_t* variable) {
     double sum = 0;
     for (const auto& [time, gain] : History(variable, first, end)) sum += gain;
     return sum;
   };
-  download();
+  DownloadFrom(host);
   is_restored = true;
   for (int day = 0; day < 2; ++day) {
-    download();
+    DownloadFrom(host);
     EXPECT_EQ(sum_of(L"V0"), kHours / kStep);
     EXPECT_EQ(History(L"V0", first, end).size(), 2u + (kHours - kRestored) / kStep);
     EXPECT_EQ(sum_of(L"V1"), kHours / kStep - 1);
   }
   is_restored = false;  // the disk could be read after all
-  download();
+  DownloadFrom(host);
   EXPECT_EQ(History(L"V0", first, end).size(), static_cast<size_t>(kHours / kStep));
+}
+
+// It has the steps of that meter which is stored the least often, also for its past.
+TEST_F(Installation, TakesBackWhatATotalThereTellsInLongerSteps) {
+  constexpr int kHours = 48;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours + 1, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<int> step = 1;
+  const OtherInstallation host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int hour = 0; hour < kHours; hour += step) {
+      const int gain = hour % 12 < 2 ? 3 * step : 0;
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 0, std::to_string(gain)) + "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Counters(1));
+  Store(first, 3);
+  for (; step <= 2; ++step) {
+    DownloadFrom(host);
+    double sum = 0;
+    for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
+    EXPECT_EQ(sum, kHours / 12 * 6) << step;
+  }
 }
 
 // Each once, not those that are as they were chosen, and none of an instrument that is silent.
