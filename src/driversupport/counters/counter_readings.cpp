@@ -39,9 +39,17 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
 
 std::optional<double> CounterReadings::Known(const std::optional<double>& stored) const {
   if (!stored || zero_ == Zero::kIsAReading) return stored;
-  const auto is = [&stored](double number) { return std::abs(*stored / number - 1) < 1e-12; };
+  const auto is = [&stored](double number) {
+    return std::abs(*stored - number) < 1e-12 * std::abs(number);
+  };
   const double step = range_.step;
-  if (zero_ == Zero::kMayBeNone) return is(kLastOf32Bits * step) ? std::nullopt : stored;
+  if (zero_ == Zero::kMayBeNone) {
+    constexpr double kHighest = 2'147'483'647;
+    // Some meters give hundredths of the steps in which they count.
+    const auto is_end = [&](double bits) { return is(bits * step) || is(bits * step / 100); };
+    return is_end(kLastOf32Bits) || is_end(kHighest) || is_end(kHighest + 1) ? std::nullopt
+                                                                             : stored;
+  }
   // Of a user's counter, all bits are set at its top, or just below 0 if it has a sign. The lowest
   // number with a sign is half of what it counts if it has none.
   const double half = (range_.top + step) / 2;
