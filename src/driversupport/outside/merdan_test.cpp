@@ -470,16 +470,17 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
 
 // It has the steps of that meter which is stored the least often, also for its past.
 TEST_F(Installation, TakesBackWhatATotalThereTellsInLongerSteps) {
-  constexpr int kHours = 48;
-  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours + 1, 0, 0, 0, 0);
+  constexpr int kRecords = 2 * 96;
+  constexpr QDDateTimeSpan kDays(2, 1, 0, 0, 0, 0);
+  QDDateTime first = QDDateTime::UTC() - kDays;
   first.AdjustToPeriod(kHour);
   std::atomic<int> step = 1;
   const OtherInstallation host([&](const Request& request) {
     std::string records = "<recordGroup>";
-    for (int hour = 0; hour < kHours; hour += step) {
-      const int gain = hour % 12 < 2 ? 3 * step : 0;
-      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
-                 "</dateTime>" + Field("field", 0, std::to_string(gain)) + "</record>";
+    for (int i = 0; i < kRecords; i += step) {
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, 0, 15 * i, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 0, std::to_string(i % 4 < 2 ? 3 * step : 0)) +
+                 "</record>";
     }
     return request.Reply(200, records + "</recordGroup>");
   });
@@ -488,8 +489,8 @@ TEST_F(Installation, TakesBackWhatATotalThereTellsInLongerSteps) {
   for (; step <= 2; ++step) {
     DownloadFrom(host);
     double sum = 0;
-    for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
-    EXPECT_EQ(sum, kHours / 12 * 6) << step;
+    for (const auto& [time, gain] : History(L"V0", first, first + kDays)) sum += gain;
+    EXPECT_EQ(sum, kRecords / 4 * 6) << step;
   }
 }
 
