@@ -259,7 +259,8 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
     }
   }
   return std::ranges::any_of(compared_, [&](const Compared& next) {
-    return next.time.Valid() && next.gain >= 0 && next.time >= range.end;
+    const bool ends_here = next.lacking.empty() && next.time < range.end;
+    return next.time.Valid() && next.gain >= 0 && !ends_here;
   });
 }
 

@@ -429,15 +429,16 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
 }
 
 // As a plant does that was restored from its backup. One of its meters was exchanged besides: its
-// first record has nothing of what was used before.
+// first record has nothing of what was used before. The head office was off for six days since.
 TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
-  constexpr int kStep = 3, kHours = 12 * 24, kBackup = kStep, kRestored = 9 * 24;
+  constexpr int kStep = 3, kHours = 12 * 24, kBackup = kStep, kRestored = 132;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_restored = false;
+  std::atomic<int> present = kRestored;
   const OtherInstallation host([&](const Request& request) {
     std::string records = "<recordGroup>";
-    for (int hour = 0; hour < kHours; hour += kStep) {
+    for (int hour = 0; hour < present; hour += kStep) {
       if (is_restored && hour > kBackup && hour < kRestored) continue;
       const bool is_next = is_restored && hour == kRestored;
       records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
@@ -457,6 +458,7 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
   };
   DownloadFrom(host);
   is_restored = true;
+  present = kHours;
   for (int day = 0; day < 2; ++day) {
     DownloadFrom(host);
     EXPECT_EQ(sum_of(L"V0"), kHours / kStep);
