@@ -369,6 +369,23 @@ TEST_F(DunmarTest, IsAskedOnceInEachProtocolWhenItIsCalledInKorvexAgain) {
   EXPECT_LT(line_.waited, 4000 + 1000);
 }
 
+// A line of thirty of them would else be back minutes later.
+TEST_F(DunmarTest, HoldsItsLineUpNoLongerWhenItIsBackAfterALongSilence) {
+  struct Analyser : Opened<QDDriverDeviceDunmar> {
+    Analyser() { korvex_pause_ = {}; }
+  } analyser;
+  Configure(analyser);
+  Pass(analyser);
+  line_.is_cut = true;
+  for (int pass = 0; pass < 2; ++pass) Pass(analyser);
+  EXPECT_EQ(analyser.Status(), 34);
+  line_.is_cut = false;
+  line_.waited = 0;
+  Pass(analyser);
+  EXPECT_EQ(analyser.Status(), 1);
+  EXPECT_EQ(line_.waited, 0);
+}
+
 TEST_F(DunmarTest, IsWhatItsConfigurationSaysOverModbusTcp) {
   OpenGateway();
   const std::tuple<const char*, int, const char*> cases[] = {{"", 1, ""},

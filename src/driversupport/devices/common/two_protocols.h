@@ -47,8 +47,10 @@ class QDTwoProtocols : public Base {
   bool EnterAndAskVersion(QDDriverConnection& connection, KorvexStation& korvex) {
     const bool is_polled = this->Status() == kStatusCommunicating && this->silence_.IsOver();
     called_ = this->Answers() || Clock::now() >= next_in_korvex_;
-    if (called_ && !is_polled && korvex.AskVersion()) return answered_ = true;
-    answered_ = this->Answers() ? korvex.SelectKorvex() : WakeInKorvex(connection);
+    // One whose line was cut is still in Modbus. Called in Korvex, it would let the others wait.
+    const bool is_awake = !this->Answers() && WakeInKorvex(connection);
+    if (!is_awake && called_ && !is_polled && korvex.AskVersion()) return answered_ = true;
+    answered_ = is_awake || (this->Answers() && korvex.SelectKorvex());
     return answered_ && Attempt(kTries, [&] { return korvex.AskVersion(); });
   }
   // Where the connection carries no Korvex, the instrument cannot tell what it is.
