@@ -8,6 +8,7 @@
 #include "driversupport/logged/month_files.h"
 #include "driversupport/outside/merdan.h"
 #include "driversupport/variable_names.h"
+#include "support/driver_types.h"
 #include "tools/log_file.h"
 #include "tools/xml/xml_document.h"
 
@@ -253,7 +254,9 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
         for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
         next = {time, gain * kRounding, {}};
       } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
-        next.gain -= std::abs(row.here[k]);
+        // A total there is computed anew from counters, and may have gained and lost.
+        const bool is_total = setup_->reported.names[k].StartsWith(driver_type::kVirtualCalculated);
+        if (!is_total) next.gain -= std::abs(row.here[k]);
         next.lacking.push_back(time);
       }
     }
