@@ -36,8 +36,11 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
   const Silence::Line line = connection.SilenceOfAll();
   if (silence_.EndsTurn(line, !version_pending_, now)) {
     GiveUp(connection);
-    // What the model has waited for meanwhile tells nothing of the others.
-    if (silence_.GiveUp(line, now)) connection.NoteSilence(std::chrono::steady_clock::now());
+    // What the model has waited for meanwhile tells nothing of the others. It may have answered in
+    // another protocol.
+    if (silence_.GiveUp(line, now) && !connection.HasAnsweredSince(now)) {
+      connection.NoteSilence(std::chrono::steady_clock::now());
+    }
     forced_values_.NoteSilence();
     if (silence_.IsLost()) {
       SetStatus(kStatusNoCommunication);

@@ -90,6 +90,7 @@ class QDDriverConnection : public QDDriver {
            Time::clock::now() - std::chrono::seconds(4) > answered_;
   }
   void EndDoubt() { is_in_doubt_ = false; }
+  bool HasAnsweredSince(Time time) const { return answered_ != Time::max() && answered_ >= time; }
   Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
   // A device that had answered until now is given up.
   void NoteSilence(Time now) {

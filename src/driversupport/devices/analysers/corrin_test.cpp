@@ -135,6 +135,7 @@ TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   PassOver(port, device_);
   EXPECT_EQ(device_.Status(), 1) << "it was silent for a moment only";
   EXPECT_EQ(unit_.TakeCommands(), "MBS");
+  EXPECT_EQ(port.SilenceOfAll().silent_since, Silence::Time::max()) << "others are called, too";
   PassOver(port, device_);
   EXPECT_EQ(device_.Status(), 1);
 }
