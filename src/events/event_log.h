@@ -23,6 +23,7 @@ struct ForcedOutput {
   QDWString event;
   QDWString variable;  // "[Relay.O1]"
   QDWString value;     // a formula
+  QDWString device{};  // its device's id, while that may get another name
 };
 
 // One activation of an event, which matters until it has both ended and been acknowledged.

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "driversupport/locked_driver.h"
+#include "driversupport/variable_names.h"
 #include "platform/system/storage/files.h"
 #include "support/meridane_setup.h"
+#include "tools/format.h"
 
 namespace {
 
@@ -17,6 +20,21 @@ template <typename Thing>
 void SortByName(std::vector<std::unique_ptr<Thing>>& things) {
   std::ranges::stable_sort(
       things, [](const auto& a, const auto& b) { return CompareNoCase(a->Name(), b->Name()) < 0; });
+}
+
+void NoteDevice(ForcedOutput& forced) {
+  const LockedDriver device(DeviceOfVariable(WithoutBrackets(forced.variable)));
+  if (device) forced.device = device->Id();
+}
+
+// Its device may have another name by now.
+void FollowDevice(ForcedOutput& forced) {
+  if (forced.device.IsEmpty()) return;
+  const LockedDriver device(forced.device);
+  if (!device) return;
+  QDWString name, variable;
+  SplitDriverVariable(WithoutBrackets(forced.variable), name, variable);
+  forced.variable = Format(L"[%s.%s]", device->Name(), variable.Text()).c_str();
 }
 
 }  // namespace
@@ -155,10 +173,12 @@ void QDEventSystem::TakeUpOpenAlarms() {
     left_behind_.push_back(std::make_unique<QDEventActionForceVariable>(forced));
     taken_back_.push_back(left_behind_.back().get());
   };
+  std::ranges::for_each(open.taken_back, FollowDevice);
   std::ranges::for_each(open.taken_back, take_back);
   const LoggedMonths logged(open.time, QDDateTime::UTC());
   for (const auto& event : events_) event->TakeUp(logged, open.time, stored);
-  for (const ForcedOutput& forced : abandoned) {
+  for (ForcedOutput& forced : abandoned) {
+    FollowDevice(forced);
     // One of two alarms for the same pump may be deleted: the other one still needs it.
     const auto needs = [&](const auto& event) { return event->NeedsOtherwise(forced); };
     if (std::ranges::none_of(events_, needs)) take_back(forced);
@@ -183,6 +203,10 @@ EventChanges QDEventSystem::TakeChanges() {
     for (const QDEventAction* action : taken_back_) {
       changes.alarms->taken_back.push_back(action->Forced());
     }
+    for (EventActivation& one : changes.alarms->activations) {
+      std::ranges::for_each(one.at_end, NoteDevice);
+    }
+    std::ranges::for_each(changes.alarms->taken_back, NoteDevice);
   }
   return changes;
 }

@@ -25,7 +25,8 @@ QDWString FilePath() { return QDMeridaneSetup::Get().CfgFile(L"alarms.xml"); }
 std::vector<ForcedOutput> ReadOutputs(const XmlNode* parent, const wchar_t* tag) {
   std::vector<ForcedOutput> outputs;
   for (const XmlNode* node : ChildrenAt(parent, L"", tag)) {
-    outputs.push_back({node->Value(L"event"), node->Value(L"variable"), node->Value(L"value")});
+    outputs.push_back({node->Value(L"event"), node->Value(L"variable"), node->Value(L"value"),
+                       node->Value(L"device")});
   }
   return outputs;
 }
@@ -36,6 +37,7 @@ void AddOutputs(XmlNode& parent, const wchar_t* tag, const std::vector<ForcedOut
     node.SetValue(L"event", output.event);
     node.SetValue(L"variable", output.variable);
     node.SetValue(L"value", output.value);
+    if (!output.device.IsEmpty()) node.SetValue(L"device", output.device);
   }
 }
 

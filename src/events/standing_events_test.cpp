@@ -458,6 +458,7 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
     value.SetNumeric(number);
     plant_.plc.SetValue(2, value);
   };
+  plant_.plc.SetId(L"its id");
   std::string stored;
   const struct {
     const char* meanwhile;
@@ -481,7 +482,11 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
        {3}},
       {"another alarm comes after the start", [&] { plant_.plc.Set(L"B", 2); }, events, {2, 5}},
       {"the alarm is deleted", [] {}, "", {2}},
-      {"its device is gone", [&] { plant_.plc.SetName(L"Other"); }, events, {}},
+      {"its device is gone",
+       [&] { plant_.plc.SetId(L"another one"), plant_.plc.SetName(L"Other"); },
+       events,
+       {}},
+      {"its device has another name", [&] { plant_.plc.SetName(L"Other"); }, events, {2}},
       {"its output was gone for a while",
        [&] {
          plant_.plc.Offer(L"Level", false);
@@ -507,6 +512,7 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
     for (int i = 0; i < 2; ++i) plant_.server.CheckEvents(QDDateTime::LTC());
     EXPECT_EQ(plant_.plc.forced, c.forced) << c.meanwhile;
 
+    plant_.plc.SetId(L"its id");
     plant_.plc.SetName(L"Plc");
     plant_.plc.answers = true;
     plant_.plc.Set(L"B", 0);
@@ -584,6 +590,35 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
     plant_.plc.forced.clear();
     c.happens();
     for (int i = 0; i < 2; ++i) plant_.Check(1);
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.what;
+  }
+}
+
+TEST_F(StandingEvents, TakeBackOnADeviceThatHasAnotherName) {
+  const auto event = [](const char* device) {
+    const char* const force =
+        "<%s><force><variable>[%s.Level]</variable><value>%d</value></force></%s>";
+    return EventXml(1, "E",
+                    "<actions>" + Format(force, "activate", device, 1, "activate") +
+                        Format(force, "deactivate", device, 0, "deactivate") + "</actions>",
+                    "1==1");
+  };
+  const struct {
+    const char* what;
+    std::string events;
+    std::vector<double> forced;
+  } cases[] = {{"deleted", "", {0}},
+               {"it knows the name", event("Other"), {1}},
+               {"it does not know it", event("Plc"), {}}};
+  plant_.plc.SetId(L"its id");
+  for (const auto& c : cases) {
+    plant_.plc.SetName(L"Plc");
+    plant_.Load(event("Plc"));
+    EXPECT_EQ(plant_.Check(0), 1);
+    plant_.plc.forced.clear();
+    plant_.plc.SetName(L"Other");
+    plant_.Load(c.events);
+    for (int i = 0; i < 2; ++i) plant_.Check(0);
     EXPECT_EQ(plant_.plc.forced, c.forced) << c.what;
   }
 }
