@@ -254,8 +254,9 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
         for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
         next = {time, gain * kRounding, {}};
       } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
-        // A total there is computed anew from counters, and may have gained and lost.
-        const bool is_total = setup_->reported.names[k].StartsWith(driver_type::kVirtualCalculated);
+        // A total there is computed anew from counters, and may have gained and lost. One of a
+        // third installation is "Far.R$CAL_Sums_Energy" there.
+        const bool is_total = setup_->reported.names[k].Find(driver_type::kVirtualCalculated) >= 0;
         if (!is_total) next.gain -= std::abs(row.here[k]);
         next.lacking.push_back(time);
       }

@@ -436,7 +436,8 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_restored = false;
   std::atomic<int> present = kRestored;
-  const std::string total = "R$CAL_Sums.V2";  // one device's energy less another one's
+  // One device's energy less another one's, computed there or in a third installation.
+  const std::string totals[] = {"R$CAL_Sums.V2", "Far.R$CAL_Sums_V3"};
   const auto total_gain = [](int from, int until) {
     int gain = 0;
     for (int hour = from; hour < until; hour += kStep) gain += hour % 2 ? -3 : 4;
@@ -450,14 +451,19 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
       records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
                  "</dateTime>" +
                  Field("field", 0, std::to_string(is_next ? (kRestored - kBackup) / kStep : 1)) +
-                 Field("field", 1, is_next ? "0" : "1") + "<field><id>" + total + "</id><value>" +
-                 std::to_string(total_gain(is_next ? kBackup + kStep : hour, hour + 1)) +
-                 "</value></field></record>";
+                 Field("field", 1, is_next ? "0" : "1");
+      for (const std::string& total : totals) {
+        records += "<field><id>" + total + "</id><value>" +
+                   std::to_string(total_gain(is_next ? kBackup + kStep : hour, hour + 1)) +
+                   "</value></field>";
+      }
+      records += "</record>";
     }
     return request.Reply(200, records + "</recordGroup>");
   });
-  std::string counters = Counters(3);
-  LoadFor(host.Port(), counters.replace(counters.find("Far.V2"), 6, total));
+  std::string counters = Counters(4);
+  counters.replace(counters.find("Far.V2"), 6, totals[0]);
+  LoadFor(host.Port(), counters.replace(counters.find("Far.V3"), 6, totals[1]));
   Store(first, 1);
   const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   const auto sum_of = [&](const wchar_t* variable) {
@@ -474,6 +480,7 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
     EXPECT_EQ(History(L"V0", first, end).size(), 2u + (kHours - kRestored) / kStep);
     EXPECT_EQ(sum_of(L"V1"), kHours / kStep - 1);
     EXPECT_EQ(sum_of(L"V2"), total_gain(0, kHours));
+    EXPECT_EQ(sum_of(L"V3"), total_gain(0, kHours));
   }
   is_restored = false;  // the disk could be read after all
   DownloadFrom(host);
