@@ -250,7 +250,9 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
       if (row.there[k] != kNone) {
         // Or the earlier one has gained it, as in a total that is told in longer steps by now.
         const double gain = std::abs(row.there[k]), more = gain - std::abs(row.here[k]);
-        if (next.gain + std::max(more, 0.0) * kRounding < 0) next.lacking.clear();
+        // One that is new here, or there again, as after another backup, was told by a lacking one.
+        const bool is_known = row.here[k] != kNone && row.here[k] != kTakenBack;
+        if (is_known && next.gain + std::max(more, 0.0) * kRounding < 0) next.lacking.clear();
         for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
         next = {time, gain * kRounding, {}};
       } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
@@ -264,7 +266,7 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
   }
   return std::ranges::any_of(compared_, [&](const Compared& next) {
     const bool ends_here = next.lacking.empty() && next.time < range.end;
-    return next.time.Valid() && next.gain >= 0 && !ends_here;
+    return next.time.Valid() && !ends_here;
   });
 }
 

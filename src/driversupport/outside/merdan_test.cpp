@@ -487,6 +487,37 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
   EXPECT_EQ(History(L"V0", first, end).size(), static_cast<size_t>(kHours / kStep));
 }
 
+// Each record there has what was gained since the one before, of which another backup lacks some.
+TEST_F(Installation, CountsOnceWhatIsToldAgainAfterEachOfSeveralBackups) {
+  constexpr int kHours = 6 * 24, kRestored = 60;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<int> backup = 0, restored = 0, present = kRestored - 5;
+  const OtherInstallation host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int hour = 0, told = -1; hour < present; ++hour) {
+      if (hour > backup && hour < restored) continue;
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 0, std::to_string(hour - told)) + "</record>";
+      told = hour;
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Counters(1));
+  Store(first, 1);
+  DownloadFrom(host);
+  present = kRestored;
+  for (const int hour : {20, 40, 10, 10, kRestored - 1}) {
+    backup = hour;
+    restored = present.load();
+    present += 10;
+    DownloadFrom(host);
+    double sum = 0;
+    for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
+    EXPECT_EQ(sum, present) << hour;
+  }
+}
+
 // It has the steps of that meter which is stored the least often, also for its past.
 TEST_F(Installation, TakesBackWhatATotalThereTellsInLongerSteps) {
   constexpr int kRecords = 2 * 96;
