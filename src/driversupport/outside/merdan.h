@@ -140,6 +140,8 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime begin_;         // of a history that has no record yet
   QDDateTime continuation_;  // behind the newest record that is stored; invalid until that is known
   int range_multiplier_ = 1;
+  // The continuation when it was last compared, and the time before; at a start, that of before.
+  QDDateTime stored_until_, compared_until_;
   QDDateTime look_back_until_;
   QDDateTime looked_back_to_;  // invalid while it doesn't
   bool has_news_ = false;      // was stored since it was set

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <utility>
 
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/history/monthly_files.h"
@@ -64,8 +65,8 @@ void QDDriverMerdan::DownloadWhenDue() {
 
 // An instrument or a third installation may hand in records days later, which the totals there then
 // count too. So once a day what is stored here is compared with what there is by now: that of the
-// last week and, as long as something was new, of the weeks before. A day at a time; true at the
-// end.
+// last week, or since the last comparison, and, as long as something was new, of the weeks before.
+// A day at a time; true at the end.
 bool QDDriverMerdan::LookBack() {
   const QDDateTime now = Settled();
   if (!looked_back_to_.Valid()) {
@@ -74,7 +75,9 @@ bool QDDriverMerdan::LookBack() {
     looks_back_.Done(now);
     looked_back_to_ = now;
     compared_.clear();
-    look_back_until_ = now - kWeek;
+    look_back_until_ = std::max(std::min(now - kWeek, compared_until_ - kDay), now - kMonth);
+    // The other one may just be comparing with a third one, so the next time reaches as far again.
+    compared_until_ = std::exchange(stored_until_, continuation_);
   }
   // The history begins here with the first download, not before.
   const RecordRange range = {std::max(looked_back_to_ - kDay, HistoryBegin(looked_back_to_)),
@@ -89,7 +92,9 @@ bool QDDriverMerdan::LookBack() {
   const bool is_open = TakeBack(range, records);
   if (!records.empty()) SaveDone(StoreRecords(records));
   looked_back_to_ = range.begin;
-  if (has_news_ || is_open) look_back_until_ = std::max(range.begin - kWeek, now - kMonth);
+  if (has_news_ || is_open) {
+    look_back_until_ = std::min(look_back_until_, std::max(range.begin - kWeek, now - kMonth));
+  }
   return false;
 }
 
@@ -151,7 +156,7 @@ bool QDDriverMerdan::DownloadDataFile() {
   if (!continuation_.Valid()) {
     const QDDateTime last = LastStoredDate(present);
     // Without any the history begins here.
-    continuation_ = last.Valid() ? last + kSecond : begin_;
+    continuation_ = stored_until_ = compared_until_ = last.Valid() ? last + kSecond : begin_;
     if (!last.Valid()) return true;
   }
   const QDDateTime start = continuation_;

@@ -429,10 +429,14 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
 }
 
 // As a plant does that was restored from its backup. One of its meters was exchanged besides: its
-// first record has nothing of what was used before. The head office was off for six days since.
-TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
-  constexpr int kStep = 3, kHours = 12 * 24, kBackup = kStep, kRestored = 132;
-  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+// first record has nothing of what was used before. The head office was off for some days since.
+class InstallationAfterDaysOff : public Installation, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Days, InstallationAfterDaysOff, testing::Values(6, 14));
+
+TEST_P(InstallationAfterDaysOff, TakesBackWhatACounterThereTellsInItsNextRecord) {
+  constexpr int kStep = 3, kBackup = kStep, kRestored = 132;
+  const int hours = kRestored + 12 + GetParam() * 24;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, hours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_restored = false;
   std::atomic<int> present = kRestored;
@@ -465,7 +469,7 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
   counters.replace(counters.find("Far.V2"), 6, totals[0]);
   LoadFor(host.Port(), counters.replace(counters.find("Far.V3"), 6, totals[1]));
   Store(first, 1);
-  const QDDateTime end = first + QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
+  const QDDateTime end = first + QDDateTimeSpan(0, hours, 0, 0, 0, 0);
   const auto sum_of = [&](const wchar_t* variable) {
     double sum = 0;
     for (const auto& [time, gain] : History(variable, first, end)) sum += gain;
@@ -473,18 +477,19 @@ TEST_F(Installation, TakesBackWhatACounterThereTellsInItsNextRecord) {
   };
   DownloadFrom(host);
   is_restored = true;
-  present = kHours;
+  present = hours;
   for (int day = 0; day < 2; ++day) {
     DownloadFrom(host);
-    EXPECT_EQ(sum_of(L"V0"), kHours / kStep);
-    EXPECT_EQ(History(L"V0", first, end).size(), 2u + (kHours - kRestored) / kStep);
-    EXPECT_EQ(sum_of(L"V1"), kHours / kStep - 1);
-    EXPECT_EQ(sum_of(L"V2"), total_gain(0, kHours));
-    EXPECT_EQ(sum_of(L"V3"), total_gain(0, kHours));
+    EXPECT_EQ(sum_of(L"V0"), hours / kStep);
+    EXPECT_EQ(History(L"V0", first, end).size(), 2u + (hours - kRestored) / kStep);
+    EXPECT_EQ(sum_of(L"V1"), hours / kStep - 1);
+    EXPECT_EQ(sum_of(L"V2"), total_gain(0, hours));
+    EXPECT_EQ(sum_of(L"V3"), total_gain(0, hours));
   }
-  is_restored = false;  // the disk could be read after all
+  if (GetParam() > 7) return;  // its past is no longer compared
+  is_restored = false;         // the disk could be read after all
   DownloadFrom(host);
-  EXPECT_EQ(History(L"V0", first, end).size(), static_cast<size_t>(kHours / kStep));
+  EXPECT_EQ(History(L"V0", first, end).size(), static_cast<size_t>(hours / kStep));
 }
 
 // Each record there has what was gained since the one before, of which another backup lacks some.
