@@ -169,7 +169,8 @@ bool QDDriverMerdan::DownloadDataFile() {
   RemoteRecords records;
   if (!FetchRecords(range, records)) return false;
   compared_.clear();
-  TakeBack(range, records);
+  // What lies before is then to be compared, too.
+  if (TakeBack(range, records)) looks_back_.Restart();
   if (!records.empty()) SaveDone(StoreRecords(records));
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;
   return range.end >= present;
