@@ -45,6 +45,7 @@ struct OpenLine : QDDriverConnectionModbusTCP {
   bool CanDoTransaction() const override { return true; }
   std::chrono::milliseconds Patience() const override { return patience; }
   using QDDriverConnectionModbusTCP::NoteAnswer;
+  using QDDriverConnectionModbusTCP::NoteLoss;
 
   std::chrono::milliseconds patience{0};
 };
@@ -161,7 +162,10 @@ TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
         const auto [since, patience] = connection.SilenceOfAll();
         return since == Silence::Time::max() || Silence::Time::clock::now() >= since + patience;
       }));
-      for (int i = 0; i < 2; ++i) CountFailure();
+      for (int i = 0; i < 2; ++i) {
+        static_cast<OpenLine&>(connection).NoteLoss();
+        CountFailure();
+      }
       return *PrepareWork(connection);
     }
   } devices[3];
@@ -172,6 +176,30 @@ TEST(QDDriverDevice, IsLostBeforeItsNextTurnWhereNothingAnswersAnyMore) {
   }
   line.DoWork();
   for (SilentDevice& device : devices) EXPECT_EQ(device.Status(), kStatusNoCommunication);
+}
+
+TEST(QDDriverDevice, IsAskedAgainWhereASingleReplyWasAwaitedForTheWholePatience) {
+  OpenLine line;
+  QDMeridaneSetup setup;
+  TestDevice first, second;
+  for (TestDevice* device : {&first, &second}) {
+    device->Start();
+    device->PrepareWork(line);
+    line.Add(device);
+  }
+  line.patience = std::chrono::hours(1);
+  first.LeaveUnanswered(line);
+  const auto over = Silence::Time::clock::now() + std::chrono::milliseconds(1);
+  ASSERT_TRUE(WaitFor([&] { return Silence::Time::clock::now() >= over; }));
+  line.patience = std::chrono::milliseconds(1);
+
+  line.NoteLoss();
+  second.CountFailure();
+  EXPECT_FALSE(second.PrepareWork(line));
+  EXPECT_FALSE(first.PrepareWork(line));
+  line.NoteLoss();
+  EXPECT_EQ(second.LeaveUnanswered(line, 1), kStatusNoCommunication);
+  EXPECT_EQ(first.LeaveUnanswered(line, 0), kStatusNoCommunication) << "nobody answers";
 }
 
 // A device that answers, unless it is silent, and notes its turns.

@@ -9,7 +9,8 @@
 // - Once it has been silent for the line's patience, it gets a turn between those of two others,
 //   and is lost unless it answers. From then on each turn has one attempt.
 // - Where nobody on the line has answered since another one was given up, one attempt is enough.
-//   All that were given up are lost once the line has been silent for its patience.
+//   All that were given up are lost once the line has been silent for its patience. A single lost
+//   reply that was awaited for so long does not count as the line's silence.
 // - Values end its silence. Telling what it is brings new attempts only, as a gateway can answer
 //   for it.
 //

@@ -129,6 +129,14 @@ void QDDriverConnection::DoOneHzCall() {
   for (QDDriver* child : children_) child->DoOneHzCall(now);
 }
 
+// Some lines await each reply for as long as their patience. A single one that got lost there tells
+// nothing of the others.
+Silence::Line QDDriverConnection::SilenceOfAll() const {
+  const bool has_lasted = Time::clock::now() - Patience() >= silent_since_;
+  const bool is_doubtful = has_lasted && lost_ < 2 && ChildsSize() > 1;
+  return {is_doubtful ? Time::max() : silent_since_, Patience()};
+}
+
 void QDDriverConnection::Work() {
   SetState(kRunning);
   NoteAnswer();

@@ -91,10 +91,12 @@ class QDDriverConnection : public QDDriver {
   }
   void EndDoubt() { is_in_doubt_ = false; }
   bool HasAnsweredSince(Time time) const { return answered_ != Time::max() && answered_ >= time; }
-  Silence::Line SilenceOfAll() const { return {silent_since_, Patience()}; }
+  Silence::Line SilenceOfAll() const;
   // A device that had answered until now is given up.
   void NoteSilence(Time now) {
-    if (Patience().count() > 0) silent_since_ = std::min(silent_since_, now);
+    if (Patience().count() == 0) return;
+    if (silent_since_ == Time::max()) lost_ = 0;
+    silent_since_ = std::min(silent_since_, now);
   }
 
  protected:
@@ -113,6 +115,7 @@ class QDDriverConnection : public QDDriver {
     answered_ = now;
     silent_since_ = Time::max();
   }
+  void NoteLoss() { ++lost_; }
 
  private:
   void OpenPort();
@@ -138,6 +141,7 @@ class QDDriverConnection : public QDDriver {
   // These are the polling thread's.
   int closings_ = 0;
   Time silent_since_ = Time::max();
+  int lost_ = 0;                 // replies since then
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
   // Milliseconds: the shortest question of this pass and of the one before, with its answer; all of

@@ -12,7 +12,11 @@ class QDPortConnection : public QDDriverConnection {
   bool CanDoTransaction() const override { return port_->IsOpen(); }
   void DoTransaction(QDDeviceTransaction& transaction, bool wait_reply) override {
     port_->Exchange(transaction, wait_reply, TimeOut());
-    if (transaction.State() == transaction.kComplete || transaction.IsRefused()) NoteAnswer();
+    if (transaction.State() == transaction.kComplete || transaction.IsRefused()) {
+      NoteAnswer();
+    } else if (wait_reply) {
+      NoteLoss();
+    }
   }
   bool Open() override { return port_->Open(); }
   void Close() override { port_->Close(); }
