@@ -84,8 +84,11 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     end_.reset();
     return;
   }
-  const bool is_users = zero_ == Zero::kMayBeNoneAtFirst;
-  if (last_ && !was_set && (last_ != 0 || *reading <= range_.step || !is_users)) {
+  // Behind a 0 with nothing above it before, a gateway may only now have heard its meter.
+  const double hours = static_cast<double>(seconds_) / 3600;
+  const double most = range_.step + (zero_ == Zero::kMayBeNone ? range_.most_an_hour * hours : 0);
+  const bool was_used = last_ != 0 || *reading <= most || zero_ == Zero::kIsAReading;
+  if (last_ && !was_set && was_used) {
     increase_ = CounterIncrease(range_, *last_, *reading);
     // A balance only passes 0, on its way up or down.
     if (fell_to_zero_ && *last_ > 0 && *reading > 0 && !GoesOnAt(*reading) &&

@@ -13,6 +13,9 @@ constexpr bool IsNoReading(uint64_t bits, int width, bool has_sign = false) {
   return bits == all || (is_end && (has_sign || width > 16));
 }
 
+// More than is used in an hour: the energy of a megawatt, or the pulses of the fastest inputs.
+constexpr double kEnergyAnHour = 1000, kPulsesAnHour = 100'000;
+
 // How far a counter counts. One that falls from above the threshold has wrapped at its top. In a
 // model's table each is a row: every counter that is stored has one, and loads as increases.
 struct CounterRange {
@@ -20,6 +23,7 @@ struct CounterRange {
   double top;
   double wraps_above;
   double step = 1;  // from the top to 0
+  double most_an_hour = kEnergyAnHour;
 };
 
 // That of an instrument which counts in such steps, when its table gives the steps alone.
@@ -33,8 +37,9 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
 class CounterReadings {
  public:
   // Some files hold 0 while a counter is off: a 0 behind another reading then is none. Where users
-  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain. Its
-  // first ones may be of a converter that has not heard its meter yet, and tell no reading either.
+  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain. The
+  // first ones may be of a converter that has not heard its meter yet: of a user's counter they
+  // tell no reading either, of a model's none if what comes next is more than can have been used.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
   CounterReadings(const CounterRange& range, Zero zero) : range_(range), zero_(zero) {}
 

@@ -16,7 +16,7 @@ constexpr auto kFile = CounterReadings::Zero::kIsAReading,
 
 TEST(CounterReadings, CountEachUnitOnce) {
   constexpr CounterRange kWattHours = {L"AE", 999'999.999, 979'999.99902, 0.001},
-                         kPulses = {L"C1", 999, 980};
+                         kPulses = {L"C1", 999, 980, 1, 1000};
   struct {
     const char* what;
     CounterRange counter;
@@ -56,6 +56,9 @@ TEST(CounterReadings, CountEachUnitOnce) {
       {"off, at a balance below 0", kPulses, kUsers, {-400, 0, -398, 0, -399}, "- - 2.000 - - "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
+      {"not heard at first", kPulses, kPolled, {0, 0, 700, 702}, "- 0.000 - 2.000 "},
+      {"new, with much use", kPulses, kPolled, {0, 250}, "- 250.000 "},
+      {"new, as it has recorded itself", kPulses, kFile, {0, 700}, "- 700.000 "},
       {"not heard at first, or new", kPulses, kUsers, {0, 0, 7, 9}, "- 0.000 - 2.000 "},
       {"new for sure", kPulses, kUsers, {0, 1, 7}, "- 1.000 6.000 "},
       {"all bits were set", kPulses, kUsers, {510, 999, 530}, "- - 20.000 "},
@@ -83,8 +86,10 @@ TEST(CounterReadings, CountEachUnitOnce) {
     CounterReadings readings(c.counter, c.zero);
     readings.Found({}, 0);
     std::string increases;
+    int64_t seconds = 0;
     for (const double reading : c.readings) {
-      readings.Next(readings.Known(reading == kOff ? std::nullopt : std::optional(reading)), 0);
+      readings.Next(readings.Known(reading == kOff ? std::nullopt : std::optional(reading)),
+                    seconds += 900);
       const auto& increase = readings.Increase();
       increases += increase ? Format("%.3f ", *increase) : "- ";
     }

@@ -471,7 +471,7 @@ constexpr CounterRange kCounters[] = {
     {L"AE CE IE VAE NAE NCE NIE NVAE AET# IET# CET# VAET# NAET# NIET# NCET# NVAET#", 999'999'999,
      979'999'999.02},
     // As long as no card gives the input a scale.
-    {L"C#", 99'999'999, 97'999'999.02},
+    {L"C#", 99'999'999, 97'999'999.02, 1, kPulsesAnHour},
 };
 constexpr Computed kComputed[] = {
     {L"V$", Rule::kMean, {L"V$#"}},    {L"V$123", Rule::kMean, {L"V$12", L"V$23", L"V$31"}},

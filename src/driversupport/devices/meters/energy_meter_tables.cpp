@@ -48,7 +48,7 @@ constexpr Output kOutputs[] = {{L"DO1", 0}, {L"DO2", 1}};
 constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
 constexpr CounterRange kCounters[] = {
     {L"AE CE IE NAE NCE NIE AET# CET# IET# NAET# NCET# NIET#", 9'999'999, 9'799'999.02},
-    {L"C#", 4'294'967'295.0, 4'209'067'949.1}};
+    {L"C#", 4'294'967'295.0, 4'209'067'949.1, 1, kPulsesAnHour}};
 constexpr UnitGroup kUnits[] = {
     {L"AE", true, 1, L"AE NAE PAE PNAE AET# NAET#"},
     {L"CE-IE", true, 1, L"CE IE NCE NIE PCE PIE PNCE PNIE CET# IET# NCET# NIET#"},

@@ -112,7 +112,7 @@ constexpr StdHeader kHeader[] = {{0x2000, 392, 1}, {0x5000, 310, kSavePeriod}};
 // One register has the thousands of the energy.
 constexpr double kLargestEnergy = 65'535'999;
 constexpr CounterRange kCounters[] = {{L"AE", kLargestEnergy, 0.98 * kLargestEnergy},
-                                      {L"C1", kLargestCount, 89'999.1}};
+                                      {L"C1", kLargestCount, 89'999.1, 1, kPulsesAnHour}};
 // The order matters: "C1" and "F1" also belong to "ME", and their own units hold.
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"V$"},

@@ -59,7 +59,7 @@ constexpr Block kAbrelBlocks[] = {
 };
 
 constexpr StdHeader kHeader[] = {{0x2000, 392, 1}, {0x5000, 310, kSavePeriod}};
-constexpr CounterRange kCounters[] = {{L"C#", 4'294'967'295.0, 4'209'067'949.1}};
+constexpr CounterRange kCounters[] = {{L"C#", 4'294'967'295.0, 4'209'067'949.1, 1, kPulsesAnHour}};
 constexpr UnitGroup kUnits[] = {{L"C1", true, 1, L"C#", 0}, {L"F1", true, 1, L"F#", 0}};
 
 constexpr DeviceModel Concentrator(const wchar_t* type, const char* tag, std::span<const int> rates,

@@ -65,8 +65,9 @@ enum ClosureFamily {
 // As Block::id; from the last one on, one a contract.
 enum BlockId { kMainBlock = 1, kLineVoltageBlock, kTariffBlock, kContractBlocks };
 
+// The meter of a supplier may be that of a large plant.
 constexpr CounterRange kEnergyRange = {L"AE* NAE* IE1Q* CE2Q* IE3Q* CE4Q*", 999'999'999,
-                                       979'999'999.02};
+                                       979'999'999.02, 1, 10 * kEnergyAnHour};
 
 // A three-phase energy, or its reading at the begin or the end of a period.
 inline bool IsEnergyTotal(int index) {

@@ -153,7 +153,8 @@ constexpr auto kBlocks = [] {
 
 constexpr Output kOutputs[] = {{L"TESTCO", 9}, {L"RESETCNT", 8}, {L"SILENCECO", 10}};
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 392, 1}};
-constexpr CounterRange kCounters[] = {{L"CALARM CFAIL CEXT1 CEXT2", 65535, 64224.3}};
+constexpr CounterRange kCounters[] = {
+    {L"CALARM CFAIL CEXT1 CEXT2", 65535, 64224.3, 1, kPulsesAnHour}};
 
 }  // namespace
 
