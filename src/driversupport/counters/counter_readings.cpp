@@ -1,5 +1,6 @@
 #include "driversupport/counters/counter_readings.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -47,8 +48,9 @@ std::optional<double> CounterReadings::Known(const std::optional<double>& stored
     constexpr double kHighest = 2'147'483'647;
     // Some meters give hundredths of the steps in which they count.
     const auto is_end = [&](double bits) { return is(bits * step) || is(bits * step / 100); };
-    return is_end(kLastOf32Bits) || is_end(kHighest) || is_end(kHighest + 1) ? std::nullopt
-                                                                             : stored;
+    const bool is_none = is_end(kLastOf32Bits) || is_end(kHighest) || is_end(kHighest + 1) ||
+                         std::ranges::any_of(range_.stored_for_none, is);
+    return is_none ? std::nullopt : stored;
   }
   // Of a user's counter, all bits are set at its top, or just below 0 if it has a sign. The lowest
   // number with a sign is half of what it counts if it has none.

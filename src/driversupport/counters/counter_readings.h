@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 
 // Whether a counter of so many bits says with these that it has no reading. Converters and gateways
 // that have not heard their meter set all bits, or say the highest or the lowest number with a
@@ -24,6 +25,8 @@ struct CounterRange {
   double wraps_above;
   double step = 1;  // from the top to 0
   double most_an_hour = kEnergyAnHour;
+  // What earlier releases have put together of the registers of a gateway without a reading.
+  std::span<const double> stored_for_none = {};
 };
 
 // That of an instrument which counts in such steps, when its table gives the steps alone.

@@ -17,6 +17,8 @@ constexpr auto kFile = CounterReadings::Zero::kIsAReading,
 TEST(CounterReadings, CountEachUnitOnce) {
   constexpr CounterRange kWattHours = {L"AE", 999'999.999, 979'999.99902, 0.001},
                          kPulses = {L"C1", 999, 980, 1, 1000};
+  static constexpr double kStoredForNone[] = {64.534};
+  constexpr CounterRange kPutTogether = {L"AE", 999, 980, 1, 1000, kStoredForNone};
   struct {
     const char* what;
     CounterRange counter;
@@ -70,6 +72,11 @@ TEST(CounterReadings, CountEachUnitOnce) {
        {500, 2'147'483.647, 520},
        "- - 20.000 "},
       {"all bits, in hundredths", kPulses, kPolled, {500, 42'949'672.95, 520}, "- - 20.000 "},
+      {"what was put together without a reading",
+       kPutTogether,
+       kPolled,
+       {500, 64.534, 520},
+       "- - 20.000 "},
       {"back to what it had saved before a power cut",
        kPulses,
        kPolled,

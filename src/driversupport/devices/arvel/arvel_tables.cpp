@@ -467,9 +467,12 @@ constexpr int kRates[] = {9600, 19200, 38400, 57600};
 
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 320, -2}, {0x2000, 321, -3}};
 
+// Their registers were all FFFF, or in turn 7FFF and FFFF, or 8000 and 0.
+constexpr double kStoredForNone[] = {64.534, -2'147'483'616.233, -32'703.466, -2'147'483'615.232,
+                                     32'768};
 constexpr CounterRange kCounters[] = {
     {L"AE CE IE VAE NAE NCE NIE NVAE AET# IET# CET# VAET# NAET# NIET# NCET# NVAET#", 999'999'999,
-     979'999'999.02},
+     979'999'999.02, 1, kEnergyAnHour, kStoredForNone},
     // As long as no card gives the input a scale.
     {L"C#", 99'999'999, 97'999'999.02, 1, kPulsesAnHour},
 };

@@ -111,8 +111,11 @@ constexpr int kRates[] = {1200, 2400, 4800, 9600, 19200};
 constexpr StdHeader kHeader[] = {{0x2000, 392, 1}, {0x5000, 310, kSavePeriod}};
 // One register has the thousands of the energy.
 constexpr double kLargestEnergy = 65'535'999;
-constexpr CounterRange kCounters[] = {{L"AE", kLargestEnergy, 0.98 * kLargestEnergy},
-                                      {L"C1", kLargestCount, 89'999.1, 1, kPulsesAnHour}};
+// Its registers were all FFFF, or in turn 7FFF and FFFF, or 8000 and 0.
+constexpr double kStoredForNone[] = {65'600'600.535, 32'832'567.767, 32'768'032.768};
+constexpr CounterRange kCounters[] = {
+    {L"AE", kLargestEnergy, 0.98 * kLargestEnergy, 1, kEnergyAnHour, kStoredForNone},
+    {L"C1", kLargestCount, 89'999.1, 1, kPulsesAnHour}};
 // The order matters: "C1" and "F1" also belong to "ME", and their own units hold.
 constexpr UnitGroup kUnits[] = {
     {L"V", true, 0, L"V$"},
