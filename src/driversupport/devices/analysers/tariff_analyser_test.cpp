@@ -127,6 +127,12 @@ TEST_F(DunmarTest, LoadsTotalsOverItsTariffs) {
   EXPECT_EQ(History({L"AE", L"AEB", L"AEE"}, 3), "3.000 1000153.000 156.000\n");
 }
 
+TEST_F(DunmarTest, CountsATariffThatBeginsWithTheUseOfALargePlant) {
+  Store(100'000, 0, 0);
+  Store(100'000, 1'250'000, 0);
+  EXPECT_EQ(History({L"AE", L"AET2"}), "- -\n1250.000 1250.000\n");
+}
+
 TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {
   Store(100'000, 0, 0);
   unit_.Say("TAR", "00061");

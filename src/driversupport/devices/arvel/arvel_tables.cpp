@@ -472,7 +472,7 @@ constexpr double kStoredForNone[] = {64.534, -2'147'483'616.233, -32'703.466, -2
                                      32'768};
 constexpr CounterRange kCounters[] = {
     {L"AE CE IE VAE NAE NCE NIE NVAE AET# IET# CET# VAET# NAET# NIET# NCET# NVAET#", 999'999'999,
-     979'999'999.02, 1, kEnergyAnHour, kStoredForNone},
+     979'999'999.02, 1, 10 * kEnergyAnHour, kStoredForNone},
     // As long as no card gives the input a scale.
     {L"C#", 99'999'999, 97'999'999.02, 1, kPulsesAnHour},
 };

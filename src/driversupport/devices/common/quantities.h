@@ -187,9 +187,9 @@ inline constexpr StdHeader kMeterHeader[] = {{0x5000, 310, kSavePeriod},
                                              {0x2000, 392, 1},
                                              {0x2000, 393, -3}};
 
-// Of counters that end at 999,999,999.
+// Of counters that end at 999,999,999: they may be those of a large plant.
 constexpr CounterRange NineDigits(const wchar_t* variables) {
-  return {variables, 999'999'999, 979'999'999.02};
+  return {variables, 999'999'999, 979'999'999.02, 1, 10 * kEnergyAnHour};
 }
 // Of counters that count watt-hours in 32 bits.
 constexpr CounterRange WattHours(const wchar_t* variables, double top = 999'999.999) {
