@@ -51,9 +51,14 @@ Saved CopyRecords(QDModelDevice& device, int type, QDStdFile& source, const wcha
                         std::bind_front(&QDModelDevice::MarksOfKept, &device));
   bool stored = true;
   size_t number = 0;
+  QDDateTime newest = QDDateTime::FromSeconds(0);
   ReadRecords(source, path, [&](const QDDateTime& date) {
     const bool was_ahead = number++ < last_run && date >= written[last_run];
-    if (date >= since && !was_ahead) stored = months.Store(date);
+    // Its later reading would stand before those that were written earlier, and theirs count twice.
+    const bool was_behind = now.Valid() && date < newest;
+    if (was_ahead || was_behind) return true;
+    newest = date;
+    if (date >= since) stored = months.Store(date);
     return stored;
   });
   return months.Close() && stored ? Saved::kAll : Saved::kFailed;

@@ -54,7 +54,8 @@ enum class Saved { kAll, kFailed, kTooEarly };
 // damaged has none.
 //
 // With a valid `now`, they are the records of a day. While one of them is dated later, a clock was
-// wrong, and it is too early to tell which records are right: none is stored.
+// wrong, and it is too early to tell which records are right: none is stored. Later, those are
+// left out with which readings would stand in a wrong order.
 Saved SaveStdFileDownloaded(QDModelDevice& device, int type, std::string_view image,
                             const QDDateTime& since, const QDDateTime& now);
 

@@ -21,7 +21,8 @@ TEST_F(InstrumentFileTest, StoresWhatAClockThatWasRightHasWritten) {
       {"always right", 4, {0, 1, 2, 4}, Saved::kAll, "0=0 1=1 2=2 4=3 "},
       {"is ahead still", 7, {0, 6, 7, 8, 2, 3}, Saved::kTooEarly, ""},
       {"was ahead", 8, {0, 6, 7, 8, 2, 3, 4, 5, 6, 7}, Saved::kAll, "0=0 2=4 3=5 4=6 5=7 6=8 7=9 "},
-      {"was behind", 9, {5, 6, 2, 3, 9}, Saved::kAll, "2=2 3=3 5=0 6=1 9=4 "},
+      {"was behind", 9, {5, 6, 2, 3, 9}, Saved::kAll, "5=0 6=1 9=4 "},
+      {"was behind until now", 9, {2, 5, 6, 2, 3}, Saved::kAll, "2=0 5=1 6=2 "},
       {"is right again since a moment", 9, {2, 3, 5, 6, 2, 3}, Saved::kAll, "2=0 3=1 5=2 6=3 "},
   };
   const QDWString image_path = L"C:\\image.std";
