@@ -548,8 +548,9 @@ StdFileTemplate QDModelDevice::NewFile() {
 
 bool QDModelDevice::LacksReading(int index) const {
   CVariable& variable = *Variable(index);
-  if (variable.StdValue() != 0 || !tables_.CounterOf(index)) return false;
-  return !(variable.HasStdValue() || variable.HasValue()) || counted_.contains(index);
+  if (!tables_.CounterOf(index)) return false;
+  return !(variable.HasStdValue() || variable.HasValue()) ||
+         (variable.StdValue() == 0 && counted_.contains(index));
 }
 
 bool QDModelDevice::LacksFirstReading() {

@@ -143,8 +143,8 @@ class QDModelDevice : public QDDriverDevice {
   bool LacksFirstReading();
   // Whether a record has readings of the present source.
   bool HasStored() const { return has_stored_; }
-  // Whether the next record has to do without the counter's reading, as a 0 would be one: it has
-  // not told any yet, or has fallen to 0 before its first record, as behind a gateway that lost it.
+  // Whether the next record has to do without the counter's reading: it has told none in the
+  // period, or has fallen to 0 before its first record, as behind a gateway that lost it.
   bool LacksReading(int index) const;
   // A record has the present readings.
   void NoteStored();

@@ -134,6 +134,15 @@ TEST_F(Yalden, LoadsIncreasesAndFlowsOverTheTimeBetweenRecords) {
             "- 610.00 200.00 -;");               // reset
 }
 
+// Else all that was used meanwhile would stand in the last record, as if none were missing.
+TEST_F(Yalden, StoresNoReadingWhileAGatewaySaysThatThereIsNone) {
+  for (const auto& [minute, count] : {std::pair(0, 1000), {15, 0x7FFFFFFF}, {30, 1040}}) {
+    Set32(0, count);
+    Store(minute);
+  }
+  EXPECT_EQ(History({L"C1", L"C1E", L"C2"}), "- 1000.00 -;- - 0.00;40.00 1040.00 0.00;");
+}
+
 TEST_F(Yalden, GainsNothingByBeingSetToAnotherReading) {
   Set32(0, 1000);
   Set32(2, 1);

@@ -86,7 +86,7 @@ void QDDriverDeviceMorvath::DoOneHzCall(const QDDateTime& now) {
     RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileStd), Period(), stored);
     if (with_totals) RemoveRecords<QDStdFile>(MonthPathOf(*this, kFileZab), Period(), stored);
   });
-  // Its files cannot tell that a record lacks a reading.
+  // Its files cannot tell that the first record lacks a reading.
   if (!end || !fresh_values_ || LacksFirstReading()) return;
   PeriodRecord<QDStdFile> values(mutex_), totals(mutex_);
   bool stored =
@@ -134,7 +134,8 @@ bool QDDriverDeviceMorvath::FinishRecord(PeriodRecord<QDStdFile>& record, FileTy
     CVariable& variable = *Variable(i);
     const int column = file.StdCode2VarIndex(variable.StdCode());
     if (!variable.Stored() || !GoesTo(type, i) || column < 0) continue;
-    file.SetValue(column, variable.StdValue());
+    // A 0 behind another reading is taken for none.
+    file.SetValue(column, LacksReading(i) ? 0 : variable.StdValue());
     written.push_back(&variable);
   }
   lock.Unlock();

@@ -314,17 +314,18 @@ TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
   EXPECT_EQ(History(At(5, 1, 12), At(5, 2), {L"MD"}), "1 12:00 3600;1 12:01 3600;");
 }
 
-TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZero) {
+TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZeroOrNoReading) {
   Configure("");
   QDDateTime time = At(5, 1, 12);
-  for (const int energy : {1'000'000, 0, 1'000'030}) {
-    Set32(1800, energy);
+  for (const int energy : {1'000'000, 0, 1'000'030, 0x7FFFFFFF, 1'000'060}) {
+    for (const int address : {1794, 1800}) Set32(address, energy);
     device_.DoOneHzCall(time - kQuarter);
     Pass();
     device_.DoOneHzCall(time);
     time += kQuarter;
   }
-  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"MD"}), "1 11:45 - -;1 12:00 - -;1 12:15 30 60;");
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"AE1", L"MD"}),
+            "1 11:45 - - -;1 12:00 - - -;1 12:15 30 30 60;1 12:30 - - -;1 12:45 30 30 60;");
 }
 
 TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {
