@@ -291,6 +291,7 @@ void QDModelDevice::ForgetValues(int block) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
+  const std::vector<int> at_zero = CountersAtZero();
   const bool has_registers = Model().blocks[block].function != kReadCoils;
   if (has_registers && reply.SaysNothing(0)) {
     says_nothing_ += BlockCount(block);
@@ -307,6 +308,7 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
     }
   }
   DecodeMore(block, reply);
+  NoteLeaps(block, at_zero);
   if (has_stored_) return;
   for (const int counter : tables_.Counters()) {
     double last = 0;
@@ -480,7 +482,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   PeriodRecord<QDStdFile> record(mutex_);
   QDStdFile& file = record.Month();
   if (!OpenMonth(file, date) || !record.Begin(FilePath(date, kFileStd), date, Period(),
-                                              &counter_sources_, SourcesOfReadings())) {
+                                              &counter_sources_, SourcesOfReadings(date))) {
     return false;
   }
 

@@ -137,8 +137,9 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time);
   // What a new month's file holds.
   StdFileTemplate NewFile();
-  // What the present readings of counters are of, by the counters' codes.
-  CounterSources::ByCode SourcesOfReadings();
+  // What the present readings of counters are of, by the counters' codes, for a record of that
+  // date.
+  CounterSources::ByCode SourcesOfReadings(const QDDateTime& date);
   // Whether a counter has no reading yet with which a history could begin: 0 would be one.
   bool LacksFirstReading();
   // Whether a record has readings of the present source.
@@ -179,6 +180,14 @@ class QDModelDevice : public QDDriverDevice {
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
+  // Those whose present reading is 0.
+  std::vector<int> CountersAtZero() const;
+  // Behind a gateway that had not heard them, counters leap from 0 to all that they have counted.
+  // These were at 0 before the block was decoded.
+  void NoteLeaps(int block, const std::vector<int>& at_zero);
+  // The codes of those that did so since the last record, and had nothing but zeros in the records
+  // before that date. It forgets them.
+  std::vector<int> HeardLate(const QDDateTime& date);
   // What all present readings of counters are of.
   struct PresentSource {
     uint32_t serial_number = 0;
@@ -188,10 +197,12 @@ class QDModelDevice : public QDDriverDevice {
   };
 
   const ModelTables& tables_;
-  uint32_t serial_number_ = 0;   // 0: it tells none; the polling thread's
-  PresentSource read_from_;      // guarded by the driver's mutex
-  std::set<int> counted_;        // counters above 0 before the first record; the polling thread's
-  std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
+  uint32_t serial_number_ = 0;  // 0: it tells none; the polling thread's
+  PresentSource read_from_;     // guarded by the driver's mutex
+  std::set<int> counted_;       // counters above 0 before the first record; the polling thread's
+  std::set<int> leaped_;  // counters that leapt from 0 since the last record; the polling thread's
+  std::map<int, int64_t> decoded_at_;  // seconds, by block; the polling thread's
+  std::set<int> told_negative_;        // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   // Counts that a counter has lately gained between two readings, at most; the polling thread's.
   double usual_gain_ = 0;

@@ -206,7 +206,64 @@ void QDModelDevice::NoteCounterSource() {
   read_from_ = std::move(now);
 }
 
-CounterSources::ByCode QDModelDevice::SourcesOfReadings() {
+std::vector<int> QDModelDevice::CountersAtZero() const {
+  std::vector<int> at_zero;
+  std::ranges::copy_if(tables_.Counters(), std::back_inserter(at_zero), [this](int counter) {
+    double last = 0;
+    return Variable(counter)->Enabled() && Variable(counter)->ReadLast(last) && last == 0;
+  });
+  return at_zero;
+}
+
+void QDModelDevice::NoteLeaps(int block, const std::vector<int>& at_zero) {
+  constexpr int64_t kRefresh = 5;  // of what a meter tells, or a gateway for it
+  constexpr double kHour = 3600;
+  const int64_t now = QDDateTime::UTC().Seconds();
+  const int64_t before = std::exchange(decoded_at_[block], now);
+  for (const int counter : at_zero) {
+    const CounterRange range = *CounterOf(counter);
+    const double hours = static_cast<double>(std::max(now - before, int64_t{0}) + kRefresh) / kHour;
+    double last = 0;
+    if (Variable(counter)->ReadLast(last) && last > range.step + range.most_an_hour * hours) {
+      leaped_.insert(counter);
+    }
+  }
+}
+
+std::vector<int> QDModelDevice::HeardLate(const QDDateTime& date) {
+  constexpr int kMonths = 12;
+  const std::set<int> leaped = std::exchange(leaped_, {});
+  std::vector<int> codes;
+  // Some models have files of their own for totals.
+  for (const FileType type : {kFileStd, kFileZab}) {
+    const auto open = MonthsOf<QDStdFile>(*this, type);
+    const auto code_of = [this](int counter) { return Variable(counter)->StdCode(); };
+    QDStdFile newest;
+    const auto has_records = [&](const QDDateTime& month) {
+      return open(newest, month) && newest.GoRecord(newest.NRecords() - 1);
+    };
+    if (leaped.empty() || !NewestMonth(date, kMonths, has_records).Valid()) continue;
+    bool looks_back = false;  // else it asks for the next reading, which is any but 0
+    CounterHistory<QDStdFile> history(
+        newest, CounterReadings::Zero::kMayBeNone,
+        [&](const QDStdFile& month, int counter) -> RecordColumn {
+          if (looks_back) return NumbersOf(month, month.StdCode2VarIndex(code_of(counter)));
+          return [] { return 1; };
+        },
+        open,
+        [&](const QDStdFile& month, int counter) { return MarksOf(month, code_of(counter)); });
+    for (const int counter : leaped) history.Follow(counter, *CounterOf(counter));
+    looks_back = true;
+    history.Next(newest.NRecords());
+    for (const int counter : leaped) {
+      if (history.Follow(counter, {})->Begin() == 0) codes.push_back(code_of(counter));
+    }
+  }
+  return codes;
+}
+
+CounterSources::ByCode QDModelDevice::SourcesOfReadings(const QDDateTime& date) {
+  counter_sources_.WereSet(HeardLate(date));
   CounterSources::ByCode sources;
   CSingleLock lock(&mutex_, TRUE);
   auto step = read_from_.steps.begin();

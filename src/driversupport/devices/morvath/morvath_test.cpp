@@ -306,7 +306,7 @@ TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
   Configure("<SavePeriod>30</SavePeriod>");
   for (int seconds : {0, 30, 120}) {  // the last one behind a gap
     const QDDateTime time = At(5, 1, 12) + QDDateTimeSpan(0, 0, 0, seconds, 0, 0);
-    Set32(1800, seconds);
+    Set32(1800, 1000 + seconds);
     device_.DoOneHzCall(time - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
     Pass();
     device_.DoOneHzCall(time);
@@ -326,6 +326,19 @@ TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZeroOrNoReading) {
   }
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"AE1", L"MD"}),
             "1 11:45 - - -;1 12:00 - - -;1 12:15 30 30 60;1 12:30 - - -;1 12:45 30 30 60;");
+}
+
+TEST_F(MorvathTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirstRecord) {
+  Configure("");
+  QDDateTime time = At(5, 1, 12);
+  for (const int energy : {0, 180, 185}) {
+    Set32(1800, energy);
+    device_.DoOneHzCall(time - kQuarter);
+    Pass();
+    device_.DoOneHzCall(time);
+    time += kQuarter;
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 -;1 12:15 5;");
 }
 
 TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {

@@ -153,8 +153,9 @@ constexpr auto kBlocks = [] {
 
 constexpr Output kOutputs[] = {{L"TESTCO", 9}, {L"RESETCNT", 8}, {L"SILENCECO", 10}};
 constexpr StdHeader kHeader[] = {{0x5000, 310, kSavePeriod}, {0x2000, 392, 1}};
+constexpr double kAlarmsAnHour = 360;
 constexpr CounterRange kCounters[] = {
-    {L"CALARM CFAIL CEXT1 CEXT2", 65535, 64224.3, 1, kPulsesAnHour}};
+    {L"CALARM CFAIL CEXT1 CEXT2", 65535, 64224.3, 1, kAlarmsAnHour}};
 
 }  // namespace
 
