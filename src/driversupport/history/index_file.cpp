@@ -187,13 +187,30 @@ bool IndexFile::Insert(const IndexEntry& entry, bool commit) {
     if (first_.position < 0) first_ = last_;
     return true;
   }
-  // An entry in between moves others: a whole new file, so that no crash loses one of them.
+  // An entry in between moves others: a whole new file, so that no crash loses one of them. For
+  // many in a row it is written once.
   if (Has(entry.key)) return false;
   std::vector<IndexEntry> entries = AllEntries();
   const auto place = std::partition_point(entries.begin(), entries.end(),
                                           [&](const IndexEntry& e) { return e.key < entry.key; });
   entries.insert(place, entry);
-  return Store(entries) && OpenFile();
+  if (commit) return Store(entries) && OpenFile();
+  KeepInMemory(std::move(entries));
+  return true;
+}
+
+bool IndexFile::Commit() {
+  const std::lock_guard lock(shared_->mutex);
+  const bool is_stored = in_memory_.empty() || version_ != shared_->index_version;
+  return is_stored || (Store(in_memory_) && OpenFile());
+}
+
+void IndexFile::KeepInMemory(std::vector<IndexEntry> entries) {
+  Close();
+  open_ = true;
+  count_ = static_cast<int>(entries.size());
+  in_memory_ = std::move(entries);
+  FindEnds();
 }
 
 bool IndexFile::Store(const std::vector<IndexEntry>& entries) {
@@ -216,9 +233,5 @@ void IndexFile::Rewrite(std::vector<IndexEntry> entries, bool store) {
   const std::lock_guard lock(shared_->mutex);
   if (open_ && count_ == static_cast<int>(entries.size()) && AllEntries() == entries) return;
   if (store && Store(entries) && OpenFile()) return;
-  Close();
-  open_ = true;
-  count_ = static_cast<int>(entries.size());
-  in_memory_ = std::move(entries);
-  FindEnds();
+  KeepInMemory(std::move(entries));
 }

@@ -72,6 +72,9 @@ class IndexFile {
   // Puts an entry in its place, and with `commit` on the disk. False, with the index as it was, for
   // a key that it has already, in a read-only index, and when the disk fails.
   bool Insert(const IndexEntry& entry, bool commit = true);
+  // Writes what is only in memory yet. Whoever opens the file before finds its index too short, and
+  // makes it anew.
+  bool Commit();
   // Replaces all entries, given in any order; of equal keys the first stays. They are kept in
   // memory as long as they cannot be stored: the next Insert() tries again. Without `store` they
   // stay there.
@@ -90,6 +93,7 @@ class IndexFile {
   int FirstNotBefore(const IndexKey& key);
   std::vector<IndexEntry> AllEntries();
   bool Store(const std::vector<IndexEntry>& entries);
+  void KeepInMemory(std::vector<IndexEntry> entries);
 
   const IndexLayout layout_;
   QDWString data_path_;

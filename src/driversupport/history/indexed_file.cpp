@@ -212,6 +212,12 @@ bool IndexedFile::Store(bool commit) {
   return true;
 }
 
+bool IndexedFile::Commit() {
+  if (!data_.Commit()) return false;
+  const std::lock_guard lock(shared_->mutex);
+  return version_ != shared_->data_version || index_.Commit();
+}
+
 bool IndexedFile::RemoveRecords(const wchar_t* path, int begin, int end) {
   const std::lock_guard lock(shared_->mutex);
   if (version_ != shared_->data_version) return false;

@@ -46,7 +46,7 @@ class IndexedFile {
   // Stores one of many records in a row: only Commit() waits for the disk, once for all of them. A
   // crash before it may cost them, and no others.
   bool UpdateUncommitted() { return Store(false); }
-  bool Commit() { return data_.Commit(); }
+  bool Commit();
 
   // Goes through a file that has no index, and makes none: `take` sees each record as the current
   // one, in the order of their bytes. False when `take` is, and at the first thing that is damaged

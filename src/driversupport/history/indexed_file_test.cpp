@@ -96,3 +96,26 @@ TYPED_TEST(DamagedIndex, LosesNoRecordWhenOneIsStoredInBetween) {
   EXPECT_TRUE(this->Store(12));
   EXPECT_EQ(this->From(0), std::vector<int>({1, 3, 5, 7, 9, 11, 12, 13}));
 }
+
+// Many in a row have their index written once. Before that a reader finds them all the same, and so
+// does whoever opens the file after a crash.
+TYPED_TEST(DamagedIndex, IsMadeAnewWhenMostOfItWasNotWrittenYet) {
+  std::vector<int> hours = this->From(0);
+  for (const bool is_committed : {false, true}) {
+    const std::string before = this->root_.Read(kIndex);
+    TypeParam file;
+    ASSERT_TRUE(file.Open(kPath, false));
+    for (int hour = is_committed ? 8 : 2; hours.size() < (is_committed ? 13u : 10u); hour += 2) {
+      ASSERT_TRUE(file.NewRecord());
+      SetDate(file, Hour(hour));
+      ASSERT_TRUE(file.UpdateUncommitted());
+      hours.insert(std::ranges::lower_bound(hours, hour), hour);
+    }
+    EXPECT_EQ(this->root_.Read(kIndex), before);
+    if (is_committed) {
+      EXPECT_TRUE(file.Commit());
+      EXPECT_EQ(this->root_.Read(kIndex).size(), hours.size() * kEntry);
+    }
+    EXPECT_EQ(this->From(0), hours);
+  }
+}
