@@ -126,7 +126,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
-  bool TakeBack(const RecordRange& range, RemoteRecords& records);
+  bool TakeBackAndStore(const RecordRange& range, const RemoteRecords& records);
   bool StoreRecords(const RemoteRecords& records);
   bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
 

@@ -89,8 +89,7 @@ bool QDDriverMerdan::LookBack() {
   RemoteRecords records;
   if (!FetchRecords(range, records)) return false;
   has_news_ = false;
-  const bool is_open = TakeBack(range, records);
-  if (!records.empty()) SaveDone(StoreRecords(records));
+  const bool is_open = TakeBackAndStore(range, records);
   looked_back_to_ = range.begin;
   if (has_news_ || is_open) {
     look_back_until_ = std::min(look_back_until_, std::max(range.begin - kWeek, now - kMonth));
@@ -170,8 +169,7 @@ bool QDDriverMerdan::DownloadDataFile() {
   if (!FetchRecords(range, records)) return false;
   compared_.clear();
   // What lies before is then to be compared, too.
-  if (TakeBack(range, records)) looks_back_.Restart();
-  if (!records.empty()) SaveDone(StoreRecords(records));
+  if (TakeBackAndStore(range, records)) looks_back_.Restart();
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;
   return range.end >= present;
 }
@@ -220,8 +218,9 @@ bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& recor
 
 // A plant that was restored from a backup, or whose converter said 0 for hours, lacks records by
 // now. Its next one has what a counter gained meanwhile, which would count twice here: what lies
-// between two records there is taken back. True while the earlier one is still to be found.
-bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) {
+// between two records there is taken back, and then stored what is there. True while the earlier
+// one is still to be found.
+bool QDDriverMerdan::TakeBackAndStore(const RecordRange& range, const RemoteRecords& records) {
   constexpr double kNone = QDVirtualFile::kNoValue, kTakenBack = QDVirtualFile::kTakenBack;
   constexpr double kRounding = 1.01;
   const std::vector<unsigned>& indexes = setup_->reported.indexes;
@@ -248,6 +247,7 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
     });
   });
 
+  RemoteRecords taken_back;
   compared_.resize(indexes.size());
   for (const auto& [time, row] : std::views::reverse(rows)) {
     for (size_t k = 0; k < indexes.size(); ++k) {
@@ -259,7 +259,7 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
         // One that is new here, or there again, as after another backup, was told by a lacking one.
         const bool is_known = row.here[k] != kNone && row.here[k] != kTakenBack;
         if (is_known && next.gain + std::max(more, 0.0) * kRounding < 0) next.lacking.clear();
-        for (const QDDateTime& date : next.lacking) records[date].push_back({k, kTakenBack});
+        for (const QDDateTime& date : next.lacking) taken_back[date].push_back({k, kTakenBack});
         next = {time, gain * kRounding, {}};
       } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
         // A total there is computed anew from counters, and may have gained and lost. One of a
@@ -270,6 +270,8 @@ bool QDDriverMerdan::TakeBack(const RecordRange& range, RemoteRecords& records) 
       }
     }
   }
+  // The earlier record, once it is stored again, no longer tells that this was to be done.
+  if (!records.empty()) SaveDone(StoreRecords(taken_back) && StoreRecords(records));
   return std::ranges::any_of(compared_, [&](const Compared& next) {
     const bool ends_here = next.lacking.empty() && next.time < range.end;
     return next.time.Valid() && !ends_here;

@@ -1,5 +1,9 @@
 #include "driversupport/outside/merdan.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/outside_testing.h"
 #include "testing/scripted_host.h"
@@ -493,34 +497,84 @@ TEST_P(InstallationAfterDaysOff, TakesBackWhatACounterThereTellsInItsNextRecord)
 }
 
 // Each record there has what was gained since the one before, of which another backup lacks some.
+struct RestoredPlant {
+  bool operator()(const Request& request) const {
+    std::string records = "<recordGroup>";
+    for (int i = 0, told = -1; i < present; ++i) {
+      if (i > backup && i < restored) continue;
+      const QDDateTime date = first + QDDateTimeSpan(0, 0, minutes * i, 0, 0, 0);
+      records += "<record><dateTime>" + DateText(date) + "</dateTime>" +
+                 Field("field", 0, std::to_string(i - told)) + "</record>";
+      told = i;
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  }
+  const QDDateTime first;
+  const int minutes;  // between two records
+  std::atomic<int> backup = 0, restored = 0, present = 0;
+};
+
 TEST_F(Installation, CountsOnceWhatIsToldAgainAfterEachOfSeveralBackups) {
   constexpr int kHours = 6 * 24, kRestored = 60;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
-  std::atomic<int> backup = 0, restored = 0, present = kRestored - 5;
-  const OtherInstallation host([&](const Request& request) {
-    std::string records = "<recordGroup>";
-    for (int hour = 0, told = -1; hour < present; ++hour) {
-      if (hour > backup && hour < restored) continue;
-      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, hour, 0, 0, 0, 0)) +
-                 "</dateTime>" + Field("field", 0, std::to_string(hour - told)) + "</record>";
-      told = hour;
-    }
-    return request.Reply(200, records + "</recordGroup>");
-  });
+  RestoredPlant plant{first, 60};
+  const OtherInstallation host(std::ref(plant));
+  plant.present = kRestored - 5;
   LoadFor(host.Port(), Counters(1));
   Store(first, 1);
   DownloadFrom(host);
-  present = kRestored;
+  plant.present = kRestored;
   for (const int hour : {20, 40, 10, 10, kRestored - 1}) {
-    backup = hour;
-    restored = present.load();
-    present += 10;
+    plant.backup = hour;
+    plant.restored = plant.present.load();
+    plant.present += 10;
     DownloadFrom(host);
     double sum = 0;
     for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
-    EXPECT_EQ(sum, present) << hour;
+    EXPECT_EQ(sum, plant.present) << hour;
   }
+}
+
+// Whatever ends it between two records: a full disk does so, too.
+TEST_F(Installation, CountsOnceWhereverTheStoringOfAnotherBackupEnds) {
+  constexpr int kFirst = 16, kSecond = 20, kPresent = 23;
+  constexpr QDDateTimeSpan kDay(1, 0, 0, 0, 0, 0);
+  const QDDateTime now = QDDateTime::UTC();
+  QDDateTime first = now - QDDateTimeSpan(0, 12, 0, 0, 0, 0);
+  if (first.Month() != now.Month()) first = first - kDay;  // all in one file
+  first.AdjustToPeriod(kHour);
+  RestoredPlant plant{first, 30};
+  const OtherInstallation host(std::ref(plant));
+  LoadFor(host.Port(), Counters(1));
+  Store(first, 1);
+  plant.present = kFirst;
+  DownloadFrom(host);
+  const auto restore = [&](int backup, int restored, int present) {
+    plant.backup = backup;
+    plant.restored = restored;
+    plant.present = present;
+  };
+  restore(4, kFirst, kSecond);
+  DownloadFrom(host);
+  restore(13, kSecond, kPresent);
+
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit old_limit;
+  getrlimit(RLIMIT_FSIZE, &old_limit);
+  QDWString path;
+  device_.FileName(path, first, QDDriverDevice::kFileStd);
+  constexpr size_t kRecord = 24;
+  for (int i = 0; i < kPresent; ++i) {
+    const rlimit limit{root_.Read(path).size() + kRecord, old_limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    DownloadFrom(host);
+    setrlimit(RLIMIT_FSIZE, &old_limit);
+  }
+  DownloadFrom(host);
+  double sum = 0;
+  for (const auto& [time, gain] : History(L"V0", first, now)) sum += gain;
+  EXPECT_EQ(sum, kPresent);
 }
 
 // It has the steps of that meter which is stored the least often, also for its past.
