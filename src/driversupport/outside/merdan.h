@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 
+#include "driversupport/devices/common/kept_number.h"
 #include "driversupport/devices/common/once_per_period.h"
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/merdan_replies.h"
@@ -115,6 +116,7 @@ class QDDriverMerdan : public QDOutsideDevice {
 
   // merdan_history.cpp
   void PrepareDownloads();
+  void KeepUnfinished(const QDDateTime& until);
   void DownloadWhenDue();
   // True once the history has caught up with the present.
   bool DownloadDataFile();
@@ -143,8 +145,9 @@ class QDDriverMerdan : public QDOutsideDevice {
   // The continuation when it was last compared, and the time before; at a start, that of before.
   QDDateTime stored_until_, compared_until_;
   QDDateTime look_back_until_;
-  QDDateTime looked_back_to_;  // invalid while it doesn't
-  bool has_news_ = false;      // was stored since it was set
+  std::optional<KeptNumber> unfinished_;  // the day that it reaches back to, since 1970
+  QDDateTime looked_back_to_;             // invalid while it doesn't
+  bool has_news_ = false;                 // was stored since it was set
   // Of a counter there: the oldest record that was compared.
   struct Compared {
     QDDateTime time;                  // invalid without one

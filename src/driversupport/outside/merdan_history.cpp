@@ -32,6 +32,9 @@ constexpr QDDateTimeSpan kRow(0, 0, 0, kRowSeconds, 0, 0);
 // How far back a history is looked for that can be continued, the present month included.
 constexpr int kMonthsSearched = 20 * 12;
 
+constexpr wchar_t kIfLost[] = L"old corrections of the other installation may be missed";
+constexpr KeptNumber::Kind kUnfinished = {L"cmp", kIfLost, kIfLost};
+
 QDDateTime StepOf(QDDateTime time) {
   time.AdjustToPeriod(kDownloadStep);
   return time;
@@ -53,6 +56,12 @@ void QDDriverMerdan::PrepareDownloads() {
   looked_back_to_.Invalidate();
   continuation_.Invalidate();
   range_multiplier_ = 1;
+  unfinished_.emplace(kUnfinished, Id(), 0);
+}
+
+// A comparison may be ended by a stop. The one after the next start then reaches as far back.
+void QDDriverMerdan::KeepUnfinished(const QDDateTime& until) {
+  unfinished_->Write(static_cast<int32_t>(until.Seconds() / kDay.TotalSeconds()));
 }
 
 void QDDriverMerdan::DownloadWhenDue() {
@@ -84,6 +93,7 @@ bool QDDriverMerdan::LookBack() {
                              looked_back_to_};
   if (range.end <= look_back_until_ || range.begin >= range.end) {
     looked_back_to_.Invalidate();
+    unfinished_->Forget();
     return true;
   }
   RemoteRecords records;
@@ -91,8 +101,10 @@ bool QDDriverMerdan::LookBack() {
   has_news_ = false;
   const bool is_open = TakeBackAndStore(range, records);
   looked_back_to_ = range.begin;
-  if (has_news_ || is_open) {
-    look_back_until_ = std::min(look_back_until_, std::max(range.begin - kWeek, now - kMonth));
+  const QDDateTime until = std::max(range.begin - kWeek, now - kMonth);
+  if ((has_news_ || is_open) && until < look_back_until_) {
+    look_back_until_ = until;
+    KeepUnfinished(until);
   }
   return false;
 }
@@ -157,6 +169,10 @@ bool QDDriverMerdan::DownloadDataFile() {
     // Without any the history begins here.
     continuation_ = stored_until_ = compared_until_ = last.Valid() ? last + kSecond : begin_;
     if (!last.Valid()) return true;
+    if (const std::optional<int> day = unfinished_->Read()) {
+      const int64_t until = int64_t{*day} * kDay.TotalSeconds();
+      compared_until_ = std::min(compared_until_, QDDateTime::FromSeconds(until));
+    }
   }
   const QDDateTime start = continuation_;
   const QDDateTimeSpan unit = present - start > kDay ? kDay : kDownloadStep;
@@ -168,6 +184,7 @@ bool QDDriverMerdan::DownloadDataFile() {
   RemoteRecords records;
   if (!FetchRecords(range, records)) return false;
   compared_.clear();
+  if (now - start > kDay) KeepUnfinished(compared_until_);
   // What lies before is then to be compared, too.
   if (TakeBackAndStore(range, records)) looks_back_.Restart();
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;

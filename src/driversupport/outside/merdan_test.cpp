@@ -106,6 +106,7 @@ struct SteppedInstallation : QDDriverMerdan {
 
 class Installation : public OutsideTest<SteppedInstallation> {
  protected:
+  Installation() { setup_.SetCfgPath(L"C:\\"); }
   ~Installation() override { Halt(); }
   void LoadFor(int port, const std::string& variables) {
     Load(Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", port), variables);
@@ -127,6 +128,11 @@ class Installation : public OutsideTest<SteppedInstallation> {
       asked = host.Requests().size();
       device_.TakeStep();
     }
+  }
+  // Ended after so many requests.
+  void BeginDownload(int steps) {
+    device_.Prepare();
+    while (steps-- > 0) device_.TakeStep();
   }
   // The history that was there when the outage began.
   void Store(const QDDateTime& date, double value) {
@@ -428,6 +434,8 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V0"), kHours / kStep);
   EXPECT_EQ(records_of(L"V1"), (kHours - kMended + kCut) / kStep);
   is_cut = false;
+  BeginDownload(10);
+  EXPECT_LT(records_of(L"V1"), kHours / kStep);
   DownloadFrom(host);
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
@@ -482,6 +490,7 @@ TEST_P(InstallationAfterDaysOff, TakesBackWhatACounterThereTellsInItsNextRecord)
   DownloadFrom(host);
   is_restored = true;
   present = hours;
+  for (const int steps : {4, GetParam() + 4}) BeginDownload(steps);
   for (int day = 0; day < 2; ++day) {
     DownloadFrom(host);
     EXPECT_EQ(sum_of(L"V0"), hours / kStep);

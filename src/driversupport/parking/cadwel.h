@@ -3,8 +3,8 @@
 #include <atomic>
 #include <mutex>
 
+#include "driversupport/devices/common/kept_number.h"
 #include "driversupport/parking/bus_device.h"
-#include "driversupport/parking/kept_number.h"
 #include "driversupport/parking/occupancy.h"
 
 // The sensor of one place, with the lamp above it. It may stand for a group of further addresses:

@@ -3,10 +3,10 @@
 #include <list>
 #include <mutex>
 
+#include "driversupport/devices/common/kept_number.h"
 #include "driversupport/driver_thread.h"
 #include "driversupport/locked_driver.h"
 #include "driversupport/parking/detectors.h"
-#include "driversupport/parking/kept_number.h"
 #include "driversupport/save_clock.h"
 #include "driversupport/virtual/driver_virtual.h"
 

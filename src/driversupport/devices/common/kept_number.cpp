@@ -1,4 +1,4 @@
-#include "driversupport/parking/kept_number.h"
+#include "driversupport/devices/common/kept_number.h"
 
 #include <utility>
 
