@@ -1,6 +1,6 @@
 #include "driversupport/connections/driver_connection.h"
 
-#include "driversupport/early_turn.h"
+#include "driversupport/device.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text/text.h"
@@ -11,6 +11,13 @@ namespace {
 constexpr DWORD kReopenPause = 100;
 constexpr DWORD kEmptyPause = 10;
 constexpr DWORD kTurnLockLimit = 40;
+
+// From ten seconds before its record until fifty after.
+bool IsNearRecord(const QDDriver* child, const QDDateTime& now) {
+  constexpr QDDateTimeSpan kAfter(0, 0, 0, 50, 0, 0);
+  const auto* const device = dynamic_cast<const QDDriverDevice*>(child);
+  return device && SaveClock::IsNearlyDue(now - kAfter, device->Period());
+}
 
 }  // namespace
 
@@ -127,6 +134,8 @@ void QDDriverConnection::DoOneHzCall() {
     now = one_hz_time_;
   }
   for (QDDriver* child : children_) child->DoOneHzCall(now);
+  is_near_record_ = std::ranges::any_of(
+      children_, [&now](const QDDriver* child) { return IsNearRecord(child, now); });
 }
 
 // Some lines await each reply for as long as their patience. A single one that got lost there tells
@@ -213,14 +222,17 @@ void QDDriverConnection::GiveEarlyTurns() {
 }
 
 int QDDriverConnection::QuestionsPerTurn() const {
-  constexpr int kLongPass = 25'000, kLongTurn = 1000;
-  const int pass = static_cast<int>(Variable(kPassTime)->Value());
+  constexpr int kLongPass = 25'000;
+  const int last_pass = static_cast<int>(Variable(kPassTime)->Value());
+  // Each instrument is told to begin its extremes anew, which takes up to a third longer.
+  const int pass = is_near_record_ ? last_pass * 4 / 3 : last_pass;
+  const int long_turn = is_near_record_ ? 0 : 1000;
   const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
   if (question_ == 0) return std::min(wanted, 1);
   // The first of this pass may have been a slow one, or its reply got lost.
   const int question = question_before_ == 0 ? question_ : std::min(question_, question_before_);
   // They may take a tenth of the time; where turns are long, a single one may take a sixth.
-  const int least = turn_ >= std::max(kLongTurn, 11 * question / 2) ? 1 : 0;
+  const int least = turn_ >= std::max(long_turn, 11 * question / 2) ? 1 : 0;
   return std::min(wanted, std::max(least, turn_ / question / 10));
 }
 

@@ -147,4 +147,5 @@ class QDDriverConnection : public QDDriver {
   // Milliseconds: the shortest question of this pass and of the one before, with its answer; all of
   // this pass together; and the mean turn of the one before, without them.
   int question_ = 0, question_before_ = 0, asked_for_ = 0, turn_ = 0;
+  bool is_near_record_ = false;
 };

@@ -158,6 +158,46 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   EXPECT_FALSE(plant.connection.CanDoTransaction());
 }
 
+// A line that notes whose turn it is, and who is asked whether it is there: "1 3? 2 ".
+class AskingLine : public QDDriverConnectionTCP {
+ public:
+  explicit AskingLine(int meters) {
+    for (int station = 1; station <= meters; ++station) Add(&meters_.emplace_back(station, *this));
+  }
+  bool CanDoTransaction() const override { return true; }
+  std::string PassAfter(int last_one) {
+    log_.clear();
+    Variable(L"PTIME")->SetValue(last_one);
+    DoWork();
+    return log_;
+  }
+
+  std::chrono::milliseconds takes{};  // each answer
+  int silent = 0;                     // a station
+
+ private:
+  struct Noted : Meter {
+    Noted(int station, AskingLine& line) : Meter(station), line(line) {
+      SetPeriod(QDDateTimeSpan(0, 0, 15, 0, 0, 0));
+    }
+    bool IsThere(QDDriverConnection&) override {
+      line.log_ += std::to_string(StNum()) + "? ";
+      if (StNum() == line.silent) return false;
+      line.NoteAnswer(Silence::Time::clock::now() + line.takes);
+      return true;
+    }
+    int Work(QDDriverConnection&) override {
+      line.log_ += std::to_string(StNum()) + " ";
+      return 2;
+    }
+    AskingLine& line;
+  };
+
+  QDMeridaneSetup setup_;
+  std::string log_;
+  std::list<Noted> meters_;
+};
+
 int OpenDescriptors() {
   const std::filesystem::directory_iterator all("/proc/self/fd");
   return static_cast<int>(std::distance(begin(all), end(all)));
@@ -258,47 +298,36 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
 }
 
 TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
-  struct : QDDriverConnectionTCP {
-    bool CanDoTransaction() const override { return true; }
-    using QDDriver::Variable;
-    using QDDriverConnection::NoteAnswer;
-    std::chrono::seconds takes{};
-  } line;
-  QDMeridaneSetup setup;
-  std::string log;
-  struct Noted : Meter {
-    Noted(int station, std::string& log) : Meter(station), log(log) {}
-    bool IsThere(QDDriverConnection& connection) override {
-      log += std::to_string(StNum()) + "? ";
-      auto& own = static_cast<decltype(line)&>(connection);
-      if (answers) own.NoteAnswer(Silence::Time::clock::now() + own.takes);
-      return answers;
-    }
-    int Work(QDDriverConnection&) override {
-      log += std::to_string(StNum()) + " ";
-      return 2;
-    }
-    std::string& log;
-    bool answers = true;
-  } meters[] = {{1, log}, {2, log}, {3, log}, {4, log}};
-  for (Noted& meter : meters) line.Add(&meter);
-  const auto pass_after = [&](int last_one) {
-    log.clear();
-    line.Variable(L"PTIME")->SetValue(last_one);
-    line.DoWork();
-    return log;
-  };
-  EXPECT_EQ(pass_after(20'000), "1 2 3 4 ");
-  EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ");
-  EXPECT_EQ(pass_after(100'000), "1 3? 2 3? 4? 1? 3 4? 1? 2? 4 1? 2? 3? ");
+  AskingLine line(4);
+  EXPECT_EQ(line.PassAfter(20'000), "1 2 3 4 ");
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 4? 3 1? 4 2? ");
+  EXPECT_EQ(line.PassAfter(100'000), "1 3? 2 3? 4? 1? 3 4? 1? 2? 4 1? 2? 3? ");
   line.takes = std::chrono::seconds(5);
-  EXPECT_EQ(pass_after(30'000), "1 3? 2 4? 3 1? 4 2? ") << "a slow answer may be the only one";
-  EXPECT_EQ(pass_after(30'000), "1 3? 2 3 4 ") << "the pass would be much longer";
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 4? 3 1? 4 2? ") << "a slow answer may be the only one";
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 3 4 ") << "the pass would be much longer";
   line.takes = {};
-  meters[2].answers = false;
-  EXPECT_EQ(pass_after(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
+  line.silent = 3;
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
   line.NoteSilence(Silence::Time::clock::now());
-  EXPECT_EQ(pass_after(30'000), "1 2 3 4 ") << "nobody answers";
+  EXPECT_EQ(line.PassAfter(30'000), "1 2 3 4 ") << "nobody answers";
+}
+
+// Each instrument is then told to begin its extremes anew: one that had just died was told ten
+// seconds later than usual.
+TEST(QDDriverConnection, AsksWhoIsThereWhileARecordMakesThePassLonger) {
+  constexpr int kMeters = 31;
+  AskingLine line(kMeters);
+  line.takes = std::chrono::milliseconds(140);
+  const auto questions = [&](int after_record, int last_pass) {
+    constexpr uint32_t kRecord = 1000 * 900;
+    line.OneHzCall(QDDateTime::FromSeconds(kRecord + after_record));
+    return std::ranges::count(line.PassAfter(last_pass), '?');
+  };
+  EXPECT_EQ(questions(-15, 27'000), 1) << "the first one tells how long they take";
+  EXPECT_EQ(questions(-5, 27'000), kMeters);
+  EXPECT_EQ(questions(45, 27'000), kMeters);
+  EXPECT_EQ(questions(45, 18'000), 0) << "it stays short enough";
+  EXPECT_EQ(questions(55, 27'000), 1);
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
