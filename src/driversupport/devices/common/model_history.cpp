@@ -221,10 +221,10 @@ void QDModelDevice::NoteLeaps(int block, const std::vector<int>& at_zero) {
   const int64_t now = QDDateTime::UTC().Seconds();
   const int64_t before = std::exchange(decoded_at_[block], now);
   for (const int counter : at_zero) {
-    const CounterRange range = *CounterOf(counter);
+    const double step = CountsAs(counter, nullptr), most_an_hour = CounterOf(counter)->most_an_hour;
     const double hours = static_cast<double>(std::max(now - before, int64_t{0}) + kRefresh) / kHour;
     double last = 0;
-    if (Variable(counter)->ReadLast(last) && last > range.step + range.most_an_hour * hours) {
+    if (Variable(counter)->ReadLast(last) && last > step + most_an_hour * hours) {
       leaped_.insert(counter);
     }
   }

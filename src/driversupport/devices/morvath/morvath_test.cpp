@@ -341,6 +341,22 @@ TEST_F(MorvathTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirst
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 -;1 12:15 5;");
 }
 
+TEST_F(MorvathTest, CountsTheFirstStepOfANewMeterThatCountsInLargeOnes) {
+  constexpr int kHundreds = 4;
+  line_.meter.SetModel(342, 29);
+  Set(336, kHundreds);
+  Configure("");
+  QDDateTime time = At(5, 1, 12);
+  for (const int energy : {0, 1}) {
+    Set32(1800, energy);
+    device_.DoOneHzCall(time - kQuarter);
+    Pass();
+    device_.DoOneHzCall(time);
+    time += kQuarter;
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 100;");
+}
+
 TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {
   Configure("");
   const auto set_energies = [this](int value) {
