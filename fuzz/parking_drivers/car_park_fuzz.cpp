@@ -1,9 +1,9 @@
 // What the bus of a car park, its controller and the files of its drivers might hold.
+#include "driversupport/devices/common/kept_number.h"
 #include "driversupport/parking/bus_testing.h"
 #include "driversupport/parking/galdor.h"
 #include "driversupport/parking/harrow.h"
 #include "driversupport/parking/ilvane.h"
-#include "driversupport/parking/kept_number.h"
 #include "driversupport/parking/parking_connection.h"
 #include "fuzz/fuzz.h"
 
