@@ -222,17 +222,16 @@ void QDDriverConnection::GiveEarlyTurns() {
 }
 
 int QDDriverConnection::QuestionsPerTurn() const {
-  constexpr int kLongPass = 25'000;
-  const int last_pass = static_cast<int>(Variable(kPassTime)->Value());
+  constexpr int kLongPass = 26'000;
+  const int last_pass = turn_ * ChildsSize();
   // Each instrument is told to begin its extremes anew, which takes up to a third longer.
   const int pass = is_near_record_ ? last_pass * 4 / 3 : last_pass;
-  const int long_turn = is_near_record_ ? 0 : 1000;
   const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
   if (question_ == 0) return std::min(wanted, 1);
   // The first of this pass may have been a slow one, or its reply got lost.
   const int question = question_before_ == 0 ? question_ : std::min(question_, question_before_);
-  // They may take a tenth of the time; where turns are long, a single one may take a sixth.
-  const int least = turn_ >= std::max(long_turn, 11 * question / 2) ? 1 : 0;
+  // They may take a tenth of the time, a single one a sixth.
+  const int least = turn_ >= 11 * question / 2 ? 1 : 0;
   return std::min(wanted, std::max(least, turn_ / question / 10));
 }
 

@@ -317,17 +317,18 @@ TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
 TEST(QDDriverConnection, AsksWhoIsThereWhileARecordMakesThePassLonger) {
   constexpr int kMeters = 31;
   AskingLine line(kMeters);
-  line.takes = std::chrono::milliseconds(140);
+  line.takes = std::chrono::milliseconds(120);
   const auto questions = [&](int after_record, int last_pass) {
     constexpr uint32_t kRecord = 1000 * 900;
     line.OneHzCall(QDDateTime::FromSeconds(kRecord + after_record));
     return std::ranges::count(line.PassAfter(last_pass), '?');
   };
-  EXPECT_EQ(questions(-15, 27'000), 1) << "the first one tells how long they take";
-  EXPECT_EQ(questions(-5, 27'000), kMeters);
-  EXPECT_EQ(questions(45, 27'000), kMeters);
+  EXPECT_EQ(questions(-15, 24'000), 0);
+  EXPECT_EQ(questions(-5, 24'000), kMeters);
+  EXPECT_EQ(questions(45, 24'000), kMeters);
   EXPECT_EQ(questions(45, 18'000), 0) << "it stays short enough";
-  EXPECT_EQ(questions(55, 27'000), 1);
+  EXPECT_EQ(questions(55, 24'000), 0);
+  EXPECT_EQ(questions(55, 27'500), kMeters) << "all passes are long";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {
