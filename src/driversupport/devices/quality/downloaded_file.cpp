@@ -1,5 +1,7 @@
 #include "driversupport/devices/quality/downloaded_file.h"
 
+#include <set>
+
 #include "driversupport/devices/common/instrument_file.h"
 #include "driversupport/devices/quality/file_header.h"
 #include "driversupport/devices/quality/waveform_check.h"
@@ -178,8 +180,23 @@ DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
   QDStdFile source;
   MonthlyRecords months(source, MonthPathOf(device_, type_),
                         std::bind_front(&QDModelDevice::MarksOfKept, &device_));
+  // What was written before the earliest record, and again after it, is of a clock that was ahead:
+  // its reading would stand behind later ones, and theirs count twice. Events come in any order.
+  int count = 0, ahead = 0;
+  QDDateTime earliest, date;
+  std::set<QDDateTime> again;
+  const auto look = [&] {
+    if (!source.RecordDate(date) || date < since_) return true;
+    if (!earliest.Valid() || date < earliest) earliest = date, ahead = count, again.clear();
+    again.insert(WholeSecond(date));
+    return ++count > 0;
+  };
+  if (type_ != QDDriverDevice::kFileEvq) source.ReadThrough(image_.Path(), true, look);
   return SaveRecords(
-      source, [&](const QDDateTime& date) { return months.Store(date); },
+      source,
+      [&](const QDDateTime& time) {
+        return (ahead-- > 0 && again.contains(time)) || months.Store(time);
+      },
       [&] { return months.Close(); });
 }
 

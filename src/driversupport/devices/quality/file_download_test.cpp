@@ -171,6 +171,7 @@ TEST_F(AnalyserDownloads, FetchALongEventThatIsRecordedAfterShortOnesThatBeganLa
     };
     events.Add(Unix(kHour - 600), {0x2002});
     events.Add(Unix(kHour - 30), {0x1002});
+    events.Add(Unix(kHour - 900), {0x0002});
     fetch(kHour);
     events.Add(Unix(10), {0x0002});
     events.Add(Unix(kEnd - 60), {0x1002});
@@ -233,6 +234,32 @@ TEST_F(AnalyserDownloads, GoOnWhenAClockThatWasDaysAheadIsSetBack) {
       EXPECT_TRUE(Stored(analyser, 0) == file.Image()) << tells_span << " " << end;
     }
   }
+}
+
+// For a moment its clock was two hours ahead, or behind.
+TEST_F(AnalyserDownloads, LeaveOutWhatAClockThatWasAheadHasWritten) {
+  for (const bool ahead : {true, false}) {
+    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+    Analyser analyser(kJandorin);
+    AnalyserFile right = Measurements(), written = Measurements();
+    Record(right, 2 * kHour, 3 * kHour);
+    if (ahead) written.Add(Unix(2 * kHour + 1800), {29, 1, 2});
+    Record(written, 2 * kHour, 3 * kHour);
+    if (!ahead) written.Add(Unix(2 * kHour + 1800), {29, 1, 2});
+    DownloadedFile file(*analyser.device, kFileStd, written.Image(), At(2 * kHour));
+    EXPECT_EQ(file.SaveStdFileDownloaded(), DownloadedFile::kStored);
+    EXPECT_TRUE(Stored(analyser, 0) == right.Image()) << ahead;
+  }
+}
+
+TEST_F(AnalyserDownloads, KeepWhatStandsBeforeEarlierRecordsWhenItsTimeComesOnce) {
+  Analyser analyser(kJandorin);
+  AnalyserFile file = Measurements();
+  Record(file, kHour, 2 * kHour);
+  Record(file, 0, kHour - 600);
+  DownloadedFile piece(*analyser.device, kFileStd, file.Image(), At(0));
+  EXPECT_EQ(piece.SaveStdFileDownloaded(), DownloadedFile::kStored);
+  EXPECT_EQ(Stored(analyser, 0).size(), file.Image().size());
 }
 
 TEST_F(AnalyserDownloads, KeepAKestromsEventsThatBeginTogetherEachOnce) {
