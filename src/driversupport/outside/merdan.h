@@ -145,7 +145,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   // The continuation when it was last compared, and the time before; at a start, that of before.
   QDDateTime stored_until_, compared_until_;
   QDDateTime look_back_until_;
-  std::optional<KeptNumber> unfinished_;  // the day that it reaches back to, since 1970
+  std::optional<KeptNumber> unfinished_;  // the day that it reaches back to, since 1999
   QDDateTime looked_back_to_;             // invalid while it doesn't
   bool has_news_ = false;                 // was stored since it was set
   // Of a counter there: the oldest record that was compared.
