@@ -122,6 +122,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool DownloadDataFile();
   // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
+  bool EndSearch();
   // False when the other installation is lost.
   bool CheckVariables();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
@@ -129,6 +130,8 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
   bool TakeBackAndStore(const RecordRange& range, const RemoteRecords& records);
+  // True while something that is stored here may have to be taken back.
+  bool Lacks() const;
   bool StoreRecords(const RemoteRecords& records);
   bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
 
@@ -155,4 +158,6 @@ class QDDriverMerdan : public QDOutsideDevice {
     std::vector<QDDateTime> lacking;  // those before it
   };
   std::vector<Compared> compared_;  // by places among the reported variables
+  // For the earlier record of a counter there, before anything new is stored.
+  enum class Search { kReady, kRunning, kDone } search_ = Search::kReady;
 };

@@ -56,6 +56,7 @@ void QDDriverMerdan::PrepareDownloads() {
   looked_back_to_.Invalidate();
   continuation_.Invalidate();
   range_multiplier_ = 1;
+  search_ = Search::kReady;
   unfinished_.emplace(kUnfinished, Id(), 0);
 }
 
@@ -82,6 +83,7 @@ bool QDDriverMerdan::LookBack() {
     if (!looks_back_.IsDue(now)) return true;
     if (!CheckVariables()) return false;
     looks_back_.Done(now);
+    search_ = Search::kDone;
     looked_back_to_ = now;
     compared_.clear();
     look_back_until_ = std::max(std::min(now - kWeek, compared_until_ - kDay), now - kMonth);
@@ -92,7 +94,9 @@ bool QDDriverMerdan::LookBack() {
   const RecordRange range = {std::max(looked_back_to_ - kDay, HistoryBegin(looked_back_to_)),
                              looked_back_to_};
   if (range.end <= look_back_until_ || range.begin >= range.end) {
+    if (search_ == Search::kRunning) return EndSearch();
     looked_back_to_.Invalidate();
+    search_ = Search::kReady;
     unfinished_->Forget();
     return true;
   }
@@ -101,12 +105,22 @@ bool QDDriverMerdan::LookBack() {
   has_news_ = false;
   const bool is_open = TakeBackAndStore(range, records);
   looked_back_to_ = range.begin;
+  if (search_ == Search::kRunning) {
+    return !Lacks() && range.begin < continuation_ - kLateness && EndSearch();
+  }
   const QDDateTime until = std::max(range.begin - kWeek, now - kMonth);
   if ((has_news_ || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);
   }
   return false;
+}
+
+// Now the later record can be stored.
+bool QDDriverMerdan::EndSearch() {
+  search_ = Search::kDone;
+  looked_back_to_.Invalidate();
+  return DownloadDataFile() && LookBack();
 }
 
 // What a variable is, was noted when it was chosen. One that has another name there by now is only
@@ -187,6 +201,14 @@ bool QDDriverMerdan::DownloadDataFile() {
   if (now - start > kDay) KeepUnfinished(compared_until_);
   // What lies before is then to be compared, too.
   if (TakeBackAndStore(range, records)) looks_back_.Restart();
+  // A plant that gets a newer backup meanwhile, or a head office that reads this one, must not find
+  // both what was gained and the record that tells it again.
+  if (search_ == Search::kRunning) {
+    looked_back_to_ = now;
+    look_back_until_ = now - kMonth;
+    compared_.clear();
+    return false;
+  }
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;
   return range.end >= present;
 }
@@ -287,12 +309,19 @@ bool QDDriverMerdan::TakeBackAndStore(const RecordRange& range, const RemoteReco
       }
     }
   }
+  if (search_ == Search::kReady && Lacks()) search_ = Search::kRunning;
   // The earlier record, once it is stored again, no longer tells that this was to be done.
-  if (!records.empty()) SaveDone(StoreRecords(taken_back) && StoreRecords(records));
+  if (!records.empty()) {
+    SaveDone(StoreRecords(taken_back) && (search_ == Search::kRunning || StoreRecords(records)));
+  }
   return std::ranges::any_of(compared_, [&](const Compared& next) {
     const bool ends_here = next.lacking.empty() && next.time < range.end;
     return next.time.Valid() && !ends_here;
   });
+}
+
+bool QDDriverMerdan::Lacks() const {
+  return std::ranges::any_of(compared_, [](const Compared& next) { return !next.lacking.empty(); });
 }
 
 // Ends at the first that cannot be stored: the next download begins with it.

@@ -147,6 +147,11 @@ class Installation : public OutsideTest<SteppedInstallation> {
     file.SetValue(1, value);
     ASSERT_TRUE(file.Update());
   }
+  double SumSince(const QDDateTime& first) {
+    double sum = 0;
+    for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
+    return sum;
+  }
 };
 
 TEST_F(Installation, PollsWhatScreensAndEventsNeedThirtyAtATime) {
@@ -539,9 +544,29 @@ TEST_F(Installation, CountsOnceWhatIsToldAgainAfterEachOfSeveralBackups) {
     plant.restored = plant.present.load();
     plant.present += 10;
     DownloadFrom(host);
-    double sum = 0;
-    for (const auto& [time, gain] : History(L"V0", first, QDDateTime::UTC())) sum += gain;
-    EXPECT_EQ(sum, plant.present) << hour;
+    EXPECT_EQ(SumSince(first), plant.present) << hour;
+  }
+}
+
+// An old one by mistake: the newer one follows after so many requests.
+TEST_F(Installation, CountsOnceWhatANewerBackupHasAgain) {
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  RestoredPlant plant{first, 60};
+  const OtherInstallation host(std::ref(plant));
+  plant.present = 100;
+  LoadFor(host.Port(), Counters(1));
+  Store(first, 1);
+  DownloadFrom(host);
+  for (const int requests : {1, 2, 4, 6, 8}) {
+    for (const int backup : {10, 60}) {
+      plant.backup = backup;
+      plant.restored = plant.present.load();
+      plant.present += 4;
+      backup == 10 ? BeginDownload(requests) : DownloadFrom(host);
+      EXPECT_LE(SumSince(first), plant.present) << requests;
+    }
+    EXPECT_EQ(SumSince(first), plant.present) << requests;
   }
 }
 
@@ -581,9 +606,7 @@ TEST_F(Installation, CountsOnceWhereverTheStoringOfAnotherBackupEnds) {
     setrlimit(RLIMIT_FSIZE, &old_limit);
   }
   DownloadFrom(host);
-  double sum = 0;
-  for (const auto& [time, gain] : History(L"V0", first, now)) sum += gain;
-  EXPECT_EQ(sum, kPresent);
+  EXPECT_EQ(SumSince(first), kPresent);
 }
 
 // It has the steps of that meter which is stored the least often, also for its past.
