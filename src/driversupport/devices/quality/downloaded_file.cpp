@@ -1,7 +1,5 @@
 #include "driversupport/devices/quality/downloaded_file.h"
 
-#include <set>
-
 #include "driversupport/devices/common/instrument_file.h"
 #include "driversupport/devices/quality/file_header.h"
 #include "driversupport/devices/quality/waveform_check.h"
@@ -118,6 +116,12 @@ bool Store(EventRecords& records, QDStdFile& monthly) {
   return false;
 }
 
+// Records that were written one after the other, period by period.
+struct Run {
+  QDDateTime first, last;
+  int records = 0;
+};
+
 struct DiaryEntry {
   QDDateTime time;
   double event;
@@ -165,13 +169,30 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
     QDStdFile& source, const std::function<bool(const QDDateTime&)>& store,
     const std::function<bool()>& close) const {
   if (!image_.IsWritten()) return kNotStored;
-  int count = 0;
-  const auto check = [&] { return ++count, skip_damaged_ || HasItsBlock(source); };
-  if (!source.ReadThrough(image_.Path(), skip_damaged_, check)) return kDamaged;
-  if (count == 0) return kNoRecords;
-  const bool all = source.ReadThrough(image_.Path(), skip_damaged_, [&] {
+  std::vector<Run> runs;
+  const auto check = [&] {
     QDDateTime date;
-    return !source.RecordDate(date) || date < since_ || store(WholeSecond(date));
+    source.RecordDate(date);
+    if (runs.empty() || date - runs.back().last != source.Period()) runs.push_back({date, date});
+    runs.back().last = date;
+    ++runs.back().records;
+    return skip_damaged_ || HasItsBlock(source);
+  };
+  if (!source.ReadThrough(image_.Path(), skip_damaged_, check)) return kDamaged;
+  if (runs.empty()) return kNoRecords;
+  auto own = runs.cbegin();
+  int taken = 0;  // of that run
+  const bool all = source.ReadThrough(image_.Path(), skip_damaged_, [&] {
+    if (taken++ == own->records) ++own, taken = 1;
+    QDDateTime date;
+    if (!source.RecordDate(date) || date < since_) return true;
+    // A clock is wrong for a while only. What it dates then may lie within a longer run, where its
+    // reading is too high or too low, and energy would count twice. Events come in any order.
+    const bool is_misdated =
+        type_ != QDDriverDevice::kFileEvq && std::ranges::any_of(runs, [&](const Run& run) {
+          return run.records > own->records && run.first <= date && date <= run.last;
+        });
+    return is_misdated || store(WholeSecond(date));
   });
   return close() && all ? kStored : kNotStored;
 }
@@ -180,23 +201,8 @@ DownloadedFile::Result DownloadedFile::SaveStdFileDownloaded() {
   QDStdFile source;
   MonthlyRecords months(source, MonthPathOf(device_, type_),
                         std::bind_front(&QDModelDevice::MarksOfKept, &device_));
-  // What was written before the earliest record, and again after it, is of a clock that was ahead:
-  // its reading would stand behind later ones, and theirs count twice. Events come in any order.
-  int count = 0, ahead = 0;
-  QDDateTime earliest, date;
-  std::set<QDDateTime> again;
-  const auto look = [&] {
-    if (!source.RecordDate(date) || date < since_) return true;
-    if (!earliest.Valid() || date < earliest) earliest = date, ahead = count, again.clear();
-    again.insert(WholeSecond(date));
-    return ++count > 0;
-  };
-  if (type_ != QDDriverDevice::kFileEvq) source.ReadThrough(image_.Path(), true, look);
   return SaveRecords(
-      source,
-      [&](const QDDateTime& time) {
-        return (ahead-- > 0 && again.contains(time)) || months.Store(time);
-      },
+      source, [&](const QDDateTime& date) { return months.Store(date); },
       [&] { return months.Close(); });
 }
 

@@ -236,19 +236,26 @@ TEST_F(AnalyserDownloads, GoOnWhenAClockThatWasDaysAheadIsSetBack) {
   }
 }
 
-// For a moment its clock was two hours ahead, or behind.
-TEST_F(AnalyserDownloads, LeaveOutWhatAClockThatWasAheadHasWritten) {
-  for (const bool ahead : {true, false}) {
+// It is wrong for three records, whose readings then are too high or too low for their dates.
+TEST_F(AnalyserDownloads, CountNothingTwiceThatAClockHasWrittenWhileItWasWrong) {
+  for (const int minutes_ahead : {20, 30, 50, 55, 180, -30, -35}) {
     std::filesystem::remove_all(root_.Path() + "/drive_c/data");
     Analyser analyser(kJandorin);
-    AnalyserFile right = Measurements(), written = Measurements();
-    Record(right, 2 * kHour, 3 * kHour);
-    if (ahead) written.Add(Unix(2 * kHour + 1800), {29, 1, 2});
-    Record(written, 2 * kHour, 3 * kHour);
-    if (!ahead) written.Add(Unix(2 * kHour + 1800), {29, 1, 2});
-    DownloadedFile file(*analyser.device, kFileStd, written.Image(), At(2 * kHour));
-    EXPECT_EQ(file.SaveStdFileDownloaded(), DownloadedFile::kStored);
-    EXPECT_TRUE(Stored(analyser, 0) == right.Image()) << ahead;
+    AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+    Record(file, 0, kHour);
+    for (int at = kHour + 600; at < kHour + 2400; at += 600) {
+      file.Add(Unix(at + minutes_ahead * 60), {29, at / 600.0, 1000.029 + at});
+    }
+    Record(file, kHour + 2400, 6 * kHour);
+    analyser.CatchUp();
+
+    QDStdFile month;
+    ASSERT_TRUE(month.Open(Path(*analyser.device, 0, kFileStd), true));
+    EXPECT_GE(month.NRecords(), 7 + 27) << minutes_ahead;
+    double reading = 0;
+    for (int i = 0; month.GoRecord(i); ++i) {
+      EXPECT_GT(month.VarValue(3), std::exchange(reading, month.VarValue(3))) << minutes_ahead;
+    }
   }
 }
 
