@@ -62,6 +62,17 @@ class MorvathTest : public testing::Test {
     }
     return Asked();
   }
+  // Stores a record each quarter of an hour, when the meter and its first phase have counted so
+  // much.
+  void Store(std::initializer_list<int> energies, QDDateTime time = At(5, 1, 12)) {
+    for (const int energy : energies) {
+      for (const int address : {1794, 1800}) Set32(address, energy);
+      device_.DoOneHzCall(time - kQuarter);
+      Pass();
+      device_.DoOneHzCall(time);
+      time += kQuarter;
+    }
+  }
   template <typename Request>
   bool Serve(Request request) {
     std::jthread polling([&](const std::stop_token& stop) {
@@ -316,28 +327,14 @@ TEST_F(MorvathTest, WorksOutTheDemandOverTheTimeBetweenTwoRecords) {
 
 TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZeroOrNoReading) {
   Configure("");
-  QDDateTime time = At(5, 1, 12);
-  for (const int energy : {1'000'000, 0, 1'000'030, 0x7FFFFFFF, 1'000'060}) {
-    for (const int address : {1794, 1800}) Set32(address, energy);
-    device_.DoOneHzCall(time - kQuarter);
-    Pass();
-    device_.DoOneHzCall(time);
-    time += kQuarter;
-  }
+  Store({1'000'000, 0, 1'000'030, 0x7FFFFFFF, 1'000'060});
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"AE1", L"MD"}),
             "1 11:45 - - -;1 12:00 - - -;1 12:15 30 30 60;1 12:30 - - -;1 12:45 30 30 60;");
 }
 
 TEST_F(MorvathTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirstRecord) {
   Configure("");
-  QDDateTime time = At(5, 1, 12);
-  for (const int energy : {0, 180, 185}) {
-    Set32(1800, energy);
-    device_.DoOneHzCall(time - kQuarter);
-    Pass();
-    device_.DoOneHzCall(time);
-    time += kQuarter;
-  }
+  Store({0, 180, 185});
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 -;1 12:15 5;");
 }
 
@@ -346,14 +343,7 @@ TEST_F(MorvathTest, CountsTheFirstStepOfANewMeterThatCountsInLargeOnes) {
   line_.meter.SetModel(342, 29);
   Set(336, kHundreds);
   Configure("");
-  QDDateTime time = At(5, 1, 12);
-  for (const int energy : {0, 1}) {
-    Set32(1800, energy);
-    device_.DoOneHzCall(time - kQuarter);
-    Pass();
-    device_.DoOneHzCall(time);
-    time += kQuarter;
-  }
+  Store({0, 1});
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 100;");
 }
 
@@ -406,18 +396,10 @@ TEST_F(MorvathTest, CountsOnceWhatAClockThatWasAheadHasStoredToo) {
 
 TEST_F(MorvathTest, CountsNoEnergyFromOneMeterToTheNext) {
   constexpr int kSerialNumber = 768;  // its high word
-  QDDateTime time = At(5, 1, 12);
-  for (const int energy : {10, 20, 50'000, 50'010}) {
-    if (energy == 50'000) {
-      Set(kSerialNumber, line_.meter.modbus.Get(kInput, kSerialNumber) + 1);
-      Configure("");
-    }
-    for (const int address : {1794, 1800}) Set32(address, energy);
-    device_.DoOneHzCall(time - kQuarter);
-    Pass();
-    device_.DoOneHzCall(time);
-    time += kQuarter;
-  }
+  Store({10, 20});
+  Set(kSerialNumber, line_.meter.modbus.Get(kInput, kSerialNumber) + 1);
+  Configure("");
+  Store({50'000, 50'010}, At(5, 1, 12, 30));
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE", L"AE1", L"AEB"}),
             "1 11:45 - - -;1 12:00 10 10 10;1 12:15 - - 20;1 12:30 10 10 50000;");
 }
