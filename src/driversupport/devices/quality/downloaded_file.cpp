@@ -116,6 +116,9 @@ bool Store(EventRecords& records, QDStdFile& monthly) {
   return false;
 }
 
+// Dates may be some seconds off: users see five seconds as one row.
+constexpr QDDateTimeSpan kRow(0, 0, 0, 5, 0, 0);
+
 // Records that were written one after the other, period by period.
 struct Run {
   QDDateTime first, last;
@@ -170,10 +173,15 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
     const std::function<bool()>& close) const {
   if (!image_.IsWritten()) return kNotStored;
   std::vector<Run> runs;
+  bool was_set_back = false;  // the analyser's clock
   const auto check = [&] {
     QDDateTime date;
     source.RecordDate(date);
-    if (runs.empty() || date - runs.back().last != source.Period()) runs.push_back({date, date});
+    // Events come in any order.
+    was_set_back |= type_ != QDDriverDevice::kFileEvq && !runs.empty() && date <= runs.back().last;
+    if (runs.empty() || (date - source.Period() - runs.back().last).Abs() >= kRow) {
+      runs.push_back({date, date});
+    }
     runs.back().last = date;
     ++runs.back().records;
     return skip_damaged_ || HasItsBlock(source);
@@ -187,11 +195,12 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
     QDDateTime date;
     if (!source.RecordDate(date) || date < since_) return true;
     // A clock is wrong for a while only. What it dates then may lie within a longer run, where its
-    // reading is too high or too low, and energy would count twice. Events come in any order.
-    const bool is_misdated =
-        type_ != QDDriverDevice::kFileEvq && std::ranges::any_of(runs, [&](const Run& run) {
-          return run.records > own->records && run.first <= date && date <= run.last;
-        });
+    // reading is too high or too low, and energy would count twice. Of equal runs the first counts.
+    const bool is_misdated = was_set_back && std::ranges::any_of(runs, [&](const Run& run) {
+                               const bool is_earlier = &run < &*own;
+                               return run.records + is_earlier > own->records &&
+                                      run.first < date + kRow && date < run.last + kRow;
+                             });
     return is_misdated || store(WholeSecond(date));
   });
   return close() && all ? kStored : kNotStored;

@@ -236,25 +236,29 @@ TEST_F(AnalyserDownloads, GoOnWhenAClockThatWasDaysAheadIsSetBack) {
   }
 }
 
-// It is wrong for three records, whose readings then are too high or too low for their dates.
+// It is wrong for three records, whose readings then are too high or too low for their dates. Some
+// analysers date a record a second late now and then.
 TEST_F(AnalyserDownloads, CountNothingTwiceThatAClockHasWrittenWhileItWasWrong) {
   for (const int minutes_ahead : {20, 30, 50, 55, 180, -30, -35}) {
-    std::filesystem::remove_all(root_.Path() + "/drive_c/data");
-    Analyser analyser(kJandorin);
-    AnalyserFile& file = analyser.state.files["STD"] = Measurements();
-    Record(file, 0, kHour);
-    for (int at = kHour + 600; at < kHour + 2400; at += 600) {
-      file.Add(Unix(at + minutes_ahead * 60), {29, at / 600.0, 1000.029 + at});
-    }
-    Record(file, kHour + 2400, 6 * kHour);
-    analyser.CatchUp();
+    for (const int late : {0, 1}) {
+      SCOPED_TRACE(Format("%d minutes ahead, %d s late", minutes_ahead, late));
+      std::filesystem::remove_all(root_.Path() + "/drive_c/data");
+      Analyser analyser(kJandorin);
+      AnalyserFile& file = analyser.state.files["STD"] = Measurements();
+      for (int at = 0; at <= 6 * kHour; at += 600) {
+        const bool is_wrong = at > kHour && at < kHour + 2400;
+        const int off = is_wrong ? minutes_ahead * 60 : at % 1800 == 0 ? late : 0;
+        file.Add(Unix(at + off), {29, at / 600.0, 1000.029 + at});
+      }
+      analyser.CatchUp();
 
-    QDStdFile month;
-    ASSERT_TRUE(month.Open(Path(*analyser.device, 0, kFileStd), true));
-    EXPECT_GE(month.NRecords(), 7 + 27) << minutes_ahead;
-    double reading = 0;
-    for (int i = 0; month.GoRecord(i); ++i) {
-      EXPECT_GT(month.VarValue(3), std::exchange(reading, month.VarValue(3))) << minutes_ahead;
+      QDStdFile month;
+      ASSERT_TRUE(month.Open(Path(*analyser.device, 0, kFileStd), true));
+      EXPECT_GE(month.NRecords(), 7 + 27);
+      double reading = 0;
+      for (int i = 0; month.GoRecord(i); ++i) {
+        EXPECT_GT(month.VarValue(3), std::exchange(reading, month.VarValue(3)));
+      }
     }
   }
 }
