@@ -133,36 +133,42 @@ QDWString QDEventActionForceVariable::ValueText(bool has_two_states) {
 }
 
 bool QDEventActionForceVariable::Execute(EventMoment) {
-  is_asked_ = Ask();
+  asked_ = Ask();
   return true;
 }
 
-bool QDEventActionForceVariable::Ask() {
+ForcedOutput QDEventActionForceVariable::TakenBack() const {
+  ForcedOutput forced = forced_;
+  if (!asked_.IsEmpty()) forced.value = asked_;
+  return forced;
+}
+
+QDWString QDEventActionForceVariable::Ask() {
   QDDriverVariable output(WithoutBrackets(Output()));
   QDDriver* const driver = output.Lock() ? output.Driver() : nullptr;
   bool has_two_states = false;
   std::wstring wish;
   if (driver && CanBeForced(Output(), has_two_states)) {
     const QDWString number = ValueText(has_two_states);
-    if (number.IsEmpty() && value_.ReachesStartingDevice()) return false;
+    if (number.IsEmpty() && value_.ReachesStartingDevice()) return {};
     QDValue value;
     value.SetNumeric(ReadDouble(number));
     if (!number.IsEmpty() && driver->SetValue(output.Id(), value)) {
       on_its_way_ = driver->ForcedOnItsWay(output.Id());
       is_refused_ = false;
-      return true;
+      return number;
     }
     wish = number.IsEmpty() ? L", as the value is unknown" : Format(L" to %s", number);
   }
   if (!std::exchange(is_refused_, true)) {
     LogLine(L"The event \"%s\" cannot force %s%s\n", forced_.event.Text(), Output().Text(), wish);
   }
-  return false;
+  return {};
 }
 
 bool QDEventActionForceVariable::HasArrived() {
-  if (!is_asked_) is_asked_ = Ask();
-  if (!is_asked_) return false;
+  if (asked_.IsEmpty()) asked_ = Ask();
+  if (asked_.IsEmpty()) return false;
   if (!on_its_way_) return true;
   QDDriverVariable output(WithoutBrackets(Output()));
   // Another value may have been asked for since: then this one is no longer on its way.

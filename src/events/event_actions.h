@@ -36,6 +36,9 @@ class QDEventAction {
   // What it forces; without a variable when it does not.
   virtual const ForcedOutput& Forced() const;
   const QDWString& Output() const { return Forced().variable; }
+  // The same, with the number that it has been asked for: a formula may have another value, or
+  // none, after a new start.
+  virtual ForcedOutput TakenBack() const { return Forced(); }
   // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
   // each call tries again.
   virtual bool HasArrived() { return true; }
@@ -63,20 +66,21 @@ class QDEventActionForceVariable : public QDEventAction {
   // The log file tells of what cannot be forced, once until it can.
   bool Execute(EventMoment) override;
   const ForcedOutput& Forced() const override { return forced_; }
+  ForcedOutput TakenBack() const override;
   bool HasArrived() override;
   bool IsRefused() const override;
 
  private:
   // False for what cannot be forced.
   bool Setup(ForcedOutput forced);
-  // True once the device knows of it.
-  bool Ask();
+  // The number, once the device knows of it.
+  QDWString Ask();
   // Empty when the formula has no value now.
   QDWString ValueText(bool has_two_states);
 
   ForcedOutput forced_;
   QDEvaluator value_;
-  bool is_asked_ = false;
+  QDWString asked_;
   std::optional<double> on_its_way_;  // as the device has taken it on
   bool is_refused_ = false;
 };

@@ -201,7 +201,7 @@ EventChanges QDEventSystem::TakeChanges() {
     changes.alarms.emplace().time = QDDateTime::UTC();
     for (const auto& event : events_) event->AddOpen(changes.alarms->activations);
     for (const QDEventAction* action : taken_back_) {
-      changes.alarms->taken_back.push_back(action->Forced());
+      changes.alarms->taken_back.push_back(action->TakenBack());
     }
     for (EventActivation& one : changes.alarms->activations) {
       std::ranges::for_each(one.at_end, NoteDevice);

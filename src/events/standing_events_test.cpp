@@ -525,6 +525,23 @@ TEST_F(StandingEvents, TakeBackAfterAStartWhatHasNotArrivedBefore) {
   }
 }
 
+TEST_F(StandingEvents, TakeBackAfterAStartTheNumberThatAFormulaHadAtTheirEnd) {
+  const std::string event = EventXml(
+      1, "E",
+      "<actions><deactivate><force><variable>[Plc.Level]</variable><value>[Plc.B]*2</value>"
+      "</force></deactivate></actions>");
+  plant_.plc.answers = false;
+  plant_.plc.Set(L"B", 21);
+  plant_.Load(event);
+  plant_.Check(1);
+  plant_.Check(0);
+  plant_.plc.Variable(1)->invalidateInstantaneousValue();
+  plant_.Load(event);
+  plant_.plc.forced.clear();
+  plant_.Check(0);
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{42});
+}
+
 TEST_F(StandingEvents, TakeBackAfterAStartWhatAnAcknowledgementHasForced) {
   const std::string event =
       EventXml(1, "E",
