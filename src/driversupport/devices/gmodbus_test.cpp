@@ -762,6 +762,30 @@ TEST_F(GenericModbusHistory, GainsNothingByBeingForcedToAnotherReading) {
   EXPECT_EQ(Stored({L"Line 1.Energy"}, time - kPeriod - kPeriod, time), "7 | 2 | ");
 }
 
+// 7FFF is what some gateways say for none, and a state of 16 bits.
+TEST_F(GenericModbusHistory, GainsNothingByAnotherRegisterWhoseFirstReadingIsNone) {
+  const QDDateTime from(2031, 5, 1, 0, 0, 0, 0, 0);
+  QDDateTime time = from;
+  const auto store = [&](QDDriverDeviceGMODBUS& device, std::initializer_list<int> readings) {
+    for (const int reading : readings) {
+      device.DoOneHzCall(time);  // sets the time of the next save
+      Set(0, {reading, reading});
+      meter_.Pass(device);
+      time += kPeriod;
+      device.DoOneHzCall(time);
+    }
+  };
+  const auto map = [](int address) {
+    return Saved("Energy", address, "differential", 5, "<incremental>T</incremental>");
+  };
+  Load(map(0));
+  store(device_, {100, 103});
+  QDDriverDeviceGMODBUS corrected;
+  ASSERT_TRUE(corrected.LoadCfg(*Map(map(1)).Root()) && corrected.Start());
+  store(corrected, {0x7FFF, 9020, 9025});
+  EXPECT_EQ(Stored({L"Line 1.Energy"}, from, time), "- | 3 | - | - | 5 | ");
+}
+
 TEST_F(GenericModbusHistory, HasNoValuesWhileAConverterSaysZero) {
   Load(Saved("Energy", 0, "differential", 5, "<incremental>T</incremental>") +
        Saved("Balance", 1, "differential", 6, "<sign>T</sign><incremental>T</incremental>"));

@@ -9,6 +9,7 @@ namespace {
 // What is stored for a 0 to which a counter was set. Any other first 0 may be that of a converter
 // which has not heard its meter yet, and what comes after it is no gain.
 constexpr double kSetToZero = 1e-30;
+constexpr auto kZero = CounterReadings::Zero::kMayBeNoneAtFirst;
 
 }  // namespace
 
@@ -55,6 +56,9 @@ CounterSources::ByCode QDUserVariablesDevice::SourcesOfReadings() const {
     // Also of what is no counter yet: when it becomes one, it may have been read in another way.
     if (!definition->saved || !variable.Enabled()) continue;
     if (!variable.HasStdValue()) continue;
+    // What readers take for no reading cannot tell that the counter begins anew: the next one does.
+    const CounterReadings readings(CounterOf(*definition), kZero);
+    if (definition->incremental && !readings.Known(variable.StdValue())) continue;
     sources[static_cast<int>(definition->history_code)] = {0, StNum(), HowRead(*definition)};
   }
   return sources;
@@ -86,7 +90,7 @@ void QDUserVariablesDevice::LoadRecords(QDLoggerData& data, const QDDateTime& fr
     };
   };
   CounterHistory<QDVirtualFile> counters(
-      file, CounterReadings::Zero::kMayBeNoneAtFirst, stored, MonthsOf<QDVirtualFile>(*this),
+      file, kZero, stored, MonthsOf<QDVirtualFile>(*this),
       [](const QDVirtualFile& month, int code) { return MarksOf(month, code); });
   PlacedColumns columns;
   for (const auto& [position, index] : WantedVariables(data.Info(), *this)) {
