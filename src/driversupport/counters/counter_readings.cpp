@@ -69,6 +69,7 @@ void CounterReadings::Found(const std::optional<double>& earlier, int64_t second
   doubtful_zero_ = first && zero_ != Zero::kIsAReading && earlier == 0;
   fell_to_zero_ = !first && earlier;
   if (!earlier) return;
+  if (earlier == 0) zero_seconds_ = seconds;
   last_ = earlier;
   last_seconds_ = seconds;
 }
@@ -79,6 +80,8 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   increase_.reset();
   seconds_ = seconds - last_seconds_;
   if (!reading) return;
+  const int64_t since_zero = seconds - zero_seconds_;
+  if (reading == 0) zero_seconds_ = seconds;
   // It was off, or set back to 0; the next reading tells.
   if (zero_ != Zero::kIsAReading && reading == 0 && last_.value_or(0) != 0 && !was_set) {
     if (zero_ == Zero::kMayBeNoneAtFirst && fell_to_zero_) increase_ = 0;
@@ -86,15 +89,16 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     end_.reset();
     return;
   }
-  // Behind a 0 with nothing above it before, a gateway may only now have heard its meter.
-  const double hours = static_cast<double>(seconds_) / 3600;
+  // Behind a 0, a gateway may only now have heard its meter.
+  const double hours = static_cast<double>(since_zero) / 3600;
   const double most = range_.step + (zero_ == Zero::kMayBeNone ? range_.most_an_hour * hours : 0);
-  const bool was_used = last_ != 0 || *reading <= most || zero_ == Zero::kIsAReading;
-  if (last_ && !was_set && was_used) {
+  const bool was_used = *reading <= most || zero_ == Zero::kIsAReading;
+  if (last_ && !was_set && (last_ != 0 || was_used)) {
     increase_ = CounterIncrease(range_, *last_, *reading);
+    const bool counts_from_zero =
+        fell_to_zero_ && (was_used || zero_ == Zero::kMayBeNoneAtFirst) && !GoesOnAt(*reading);
     // A balance only passes 0, on its way up or down.
-    if (fell_to_zero_ && *last_ > 0 && *reading > 0 && !GoesOnAt(*reading) &&
-        (!increase_ || *reading >= *last_)) {
+    if (counts_from_zero && *last_ > 0 && *reading > 0 && (!increase_ || *reading >= *last_)) {
       increase_ = reading;
     }
   }

@@ -75,6 +75,7 @@ class CounterReadings {
   Zero zero_;
   std::optional<double> last_;  // the reading from which it counts on
   int64_t last_seconds_ = 0;
+  int64_t zero_seconds_ = 0;  // when it showed 0 last
   bool searched_ = false;
   bool doubtful_zero_ = false;  // `last_` is a 0 which earlier records may turn out to be none
   bool fell_to_zero_ = false;   // since `last_`

@@ -57,6 +57,7 @@ TEST(CounterReadings, CountEachUnitOnce) {
        "- - - - 0.000 8.000 2.000 - - - 8.000 "},
       {"off, at a balance below 0", kPulses, kUsers, {-400, 0, -398, 0, -399}, "- - 2.000 - - "},
       {"reset to 0", kPulses, kPolled, {500, 0, 7, 9}, "- - 7.000 2.000 "},
+      {"exchanged, and not heard at first", kPulses, kPolled, {500, 0, 400, 402}, "- - - 2.000 "},
       {"new", kPulses, kPolled, {0, 0, 7}, "- 0.000 7.000 "},
       {"not heard at first", kPulses, kPolled, {0, 0, 700, 702}, "- 0.000 - 2.000 "},
       {"new, with much use", kPulses, kPolled, {0, 250}, "- 250.000 "},

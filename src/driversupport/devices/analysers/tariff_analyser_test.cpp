@@ -143,6 +143,19 @@ TEST_F(DunmarTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirstR
             "- -\n0.000 0.000\n- 0.900\n0.250 0.500\n- 0.000\n0.250 0.000\n");
 }
 
+TEST_F(DunmarTest, GainsNothingWhenAGatewayHasHeardAUsedOneInItsPlaceOnlyLater) {
+  // Its third tariff is reset at the keys, and goes on counting.
+  for (const auto& [first, third] : {std::pair(7'400'000, 7'400'000), {0, 0}, {0, 900}}) {
+    Store(first, 0, third);
+  }
+  line_.is_cut = true;  // the gateway starts anew
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
+  line_.is_cut = false;
+  for (const int more : {0, 250}) Store(180'000 + more, 0, 1400);
+  EXPECT_EQ(History({L"AET1", L"AET3"}), "- -\n- -\n- 0.900\n- 0.500\n0.250 0.000\n");
+}
+
 TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {
   Store(100'000, 0, 0);
   unit_.Say("TAR", "00061");

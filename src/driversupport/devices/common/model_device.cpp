@@ -91,8 +91,15 @@ bool QDModelDevice::Start() {
   QDDriverDevice::Start();
   pending_resets_ = 0;
   refuses_resets_ = false;
+  at_zero_.clear();
   SetFlags(Model().flags);
   return true;
+}
+
+void QDModelDevice::Stop() {
+  QDDriverDevice::Stop();
+  // The next object of the device has not seen what leapt since the last record.
+  counter_sources_.WereSet(HeardLate(QDDateTime::UTC()));
 }
 
 bool QDModelDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
@@ -291,7 +298,6 @@ void QDModelDevice::ForgetValues(int block) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
-  const std::vector<int> at_zero = CountersAtZero();
   const bool has_registers = Model().blocks[block].function != kReadCoils;
   if (has_registers && reply.SaysNothing(0)) {
     says_nothing_ += BlockCount(block);
@@ -308,7 +314,7 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
     }
   }
   DecodeMore(block, reply);
-  NoteLeaps(block, at_zero);
+  NoteLeaps(block);
   if (has_stored_) return;
   for (const int counter : tables_.Counters()) {
     double last = 0;

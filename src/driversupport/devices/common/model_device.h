@@ -29,6 +29,8 @@ class QDModelDevice : public QDDriverDevice {
   // Also asks the instrument to begin its extremes anew.
   bool ResetVariableValue(unsigned index) override;
   bool Start() override;
+  // Its polling thread has ended.
+  void Stop() override;
   int Work(QDDriverConnection& connection) override;
   // Asks what it is, with its serial number if it has one.
   bool IsThere(QDDriverConnection& connection) override;
@@ -180,13 +182,11 @@ class QDModelDevice : public QDDriverDevice {
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
-  // Those whose present reading is 0.
-  std::vector<int> CountersAtZero() const;
   // Behind a gateway that had not heard them, counters leap from 0 to all that they have counted.
-  // These were at 0 before the block was decoded.
-  void NoteLeaps(int block, const std::vector<int>& at_zero);
-  // The codes of those that did so since the last record, and had nothing but zeros in the records
-  // before that date. It forgets them.
+  // The block was decoded just now.
+  void NoteLeaps(int block);
+  // The codes of those that did so since the last record, and do not go on from the records before
+  // that date. It forgets them.
   std::vector<int> HeardLate(const QDDateTime& date);
   // What all present readings of counters are of.
   struct PresentSource {
@@ -200,7 +200,9 @@ class QDModelDevice : public QDDriverDevice {
   uint32_t serial_number_ = 0;  // 0: it tells none; the polling thread's
   PresentSource read_from_;     // guarded by the driver's mutex
   std::set<int> counted_;       // counters above 0 before the first record; the polling thread's
-  std::set<int> leaped_;  // counters that leapt from 0 since the last record; the polling thread's
+  // Counters whose last reading was 0, also while they are silent, and those that leapt from there
+  // since the last record; the polling thread's.
+  std::set<int> at_zero_, leaped_;
   std::map<int, int64_t> decoded_at_;  // seconds, by block; the polling thread's
   std::set<int> told_negative_;        // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};

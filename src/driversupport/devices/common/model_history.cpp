@@ -206,25 +206,23 @@ void QDModelDevice::NoteCounterSource() {
   read_from_ = std::move(now);
 }
 
-std::vector<int> QDModelDevice::CountersAtZero() const {
-  std::vector<int> at_zero;
-  std::ranges::copy_if(tables_.Counters(), std::back_inserter(at_zero), [this](int counter) {
-    double last = 0;
-    return Variable(counter)->Enabled() && Variable(counter)->ReadLast(last) && last == 0;
-  });
-  return at_zero;
-}
-
-void QDModelDevice::NoteLeaps(int block, const std::vector<int>& at_zero) {
+void QDModelDevice::NoteLeaps(int block) {
   constexpr int64_t kRefresh = 5;  // of what a meter tells, or a gateway for it
   constexpr double kHour = 3600;
   const int64_t now = QDDateTime::UTC().Seconds();
   const int64_t before = std::exchange(decoded_at_[block], now);
-  for (const int counter : at_zero) {
-    const double step = CountsAs(counter, nullptr), most_an_hour = CounterOf(counter)->most_an_hour;
-    const double hours = static_cast<double>(std::max(now - before, int64_t{0}) + kRefresh) / kHour;
+  const double hours = static_cast<double>(std::max(now - before, int64_t{0}) + kRefresh) / kHour;
+  // What a gateway says nothing of may count for longer than that.
+  for (const ModelTables::BlockField& field : tables_.Fields(block)) {
+    if (!Variable(field.variable)->HasValue()) at_zero_.erase(field.variable);
+  }
+  for (const int counter : tables_.Counters()) {
     double last = 0;
-    if (Variable(counter)->ReadLast(last) && last > step + most_an_hour * hours) {
+    if (!Variable(counter)->ReadLast(last)) continue;
+    if (last == 0) {
+      at_zero_.insert(counter);
+    } else if (at_zero_.erase(counter) > 0 &&
+               last > CountsAs(counter, nullptr) + CounterOf(counter)->most_an_hour * hours) {
       leaped_.insert(counter);
     }
   }
@@ -243,20 +241,26 @@ std::vector<int> QDModelDevice::HeardLate(const QDDateTime& date) {
       return open(newest, month) && newest.GoRecord(newest.NRecords() - 1);
     };
     if (leaped.empty() || !NewestMonth(date, kMonths, has_records).Valid()) continue;
-    bool looks_back = false;  // else it asks for the next reading, which is any but 0
+    bool looks_back = false;  // else it asks for the next reading
     CounterHistory<QDStdFile> history(
         newest, CounterReadings::Zero::kMayBeNone,
         [&](const QDStdFile& month, int counter) -> RecordColumn {
           if (looks_back) return NumbersOf(month, month.StdCode2VarIndex(code_of(counter)));
-          return [] { return 1; };
+          return [variable = Variable(counter)] { return variable->Value(); };
         },
         open,
-        [&](const QDStdFile& month, int counter) { return MarksOf(month, code_of(counter)); });
-    for (const int counter : leaped) history.Follow(counter, *CounterOf(counter));
+        [&](const QDStdFile& month, int counter) {
+          return looks_back ? MarksOf(month, code_of(counter)) : RecordColumn();
+        });
+    for (const int counter : leaped) {
+      CounterRange range = *CounterOf(counter);
+      range.most_an_hour = 0;  // nothing that it shows was used since it was at 0
+      history.Follow(counter, range);
+    }
     looks_back = true;
     history.Next(newest.NRecords());
     for (const int counter : leaped) {
-      if (history.Follow(counter, {})->Begin() == 0) codes.push_back(code_of(counter));
+      if (history.Follow(counter, {})->BeganAnew()) codes.push_back(code_of(counter));
     }
   }
   return codes;
