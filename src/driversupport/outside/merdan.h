@@ -122,16 +122,19 @@ class QDDriverMerdan : public QDOutsideDevice {
   bool DownloadDataFile();
   // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
-  bool EndSearch();
   // False when the other installation is lost.
   bool CheckVariables();
   QDDateTime LastStoredDate(const QDDateTime& present) const;
   QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
-  bool TakeBackAndStore(const RecordRange& range, const RemoteRecords& records);
-  // True while something that is stored here may have to be taken back.
-  bool Lacks() const;
+  bool PassesOver();
+  // Notes what is to be stored.
+  bool Compare(const RecordRange& range, const RemoteRecords& records);
+  // True while something that is stored here may have to be taken back first.
+  bool IsOpen() const;
+  // False when the comparison has to go on.
+  bool StoreNews();
   bool StoreRecords(const RemoteRecords& records);
   bool StoreRecord(QDVirtualFile& file, const QDDateTime& date, std::vector<double> values);
 
@@ -150,14 +153,18 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime look_back_until_;
   std::optional<KeptNumber> unfinished_;  // the day that it reaches back to, since 1999
   QDDateTime looked_back_to_;             // invalid while it doesn't
-  bool has_news_ = false;                 // was stored since it was set
+  int untold_ = 0;                        // requests for records in a row that have failed
   // Of a counter there: the oldest record that was compared.
   struct Compared {
     QDDateTime time;                  // invalid without one
     double gain = 0;                  // less what is stored here under the times that it lacks
     std::vector<QDDateTime> lacking;  // those before it
+    bool is_new = false;              // or has another value there than here
+    bool is_ahead = false;            // the newest one here is not there
   };
   std::vector<Compared> compared_;  // by places among the reported variables
-  // For the earlier record of a counter there, before anything new is stored.
-  enum class Search { kReady, kRunning, kDone } search_ = Search::kReady;
+  RecordRange newest_range_;        // of the last download, with which a comparison begins
+  RemoteRecords newest_;
+  RemoteRecords news_, taken_back_;  // to be stored once no counter is open
+  bool was_restored_ = false;        // the other one, as far as is known since the start
 };

@@ -56,7 +56,8 @@ void QDDriverMerdan::PrepareDownloads() {
   looked_back_to_.Invalidate();
   continuation_.Invalidate();
   range_multiplier_ = 1;
-  search_ = Search::kReady;
+  untold_ = 0;
+  was_restored_ = false;
   unfinished_.emplace(kUnfinished, Id(), 0);
 }
 
@@ -83,9 +84,9 @@ bool QDDriverMerdan::LookBack() {
     if (!looks_back_.IsDue(now)) return true;
     if (!CheckVariables()) return false;
     looks_back_.Done(now);
-    search_ = Search::kDone;
-    looked_back_to_ = now;
-    compared_.clear();
+    // Before a counter's new record is stored, the one before it is looked for.
+    looked_back_to_ = IsOpen() ? newest_range_.begin : now;
+    if (!IsOpen()) compared_.clear();
     look_back_until_ = std::max(std::min(now - kWeek, compared_until_ - kDay), now - kMonth);
     // The other one may just be comparing with a third one, so the next time reaches as far again.
     compared_until_ = std::exchange(stored_until_, continuation_);
@@ -94,33 +95,23 @@ bool QDDriverMerdan::LookBack() {
   const RecordRange range = {std::max(looked_back_to_ - kDay, HistoryBegin(looked_back_to_)),
                              looked_back_to_};
   if (range.end <= look_back_until_ || range.begin >= range.end) {
-    if (search_ == Search::kRunning) return EndSearch();
+    if (!StoreNews()) return false;
     looked_back_to_.Invalidate();
-    search_ = Search::kReady;
     unfinished_->Forget();
-    return true;
+    return newest_range_.end >= StepOf(now) || (DownloadDataFile() && LookBack());
   }
   RemoteRecords records;
-  if (!FetchRecords(range, records)) return false;
-  has_news_ = false;
-  const bool is_open = TakeBackAndStore(range, records);
-  looked_back_to_ = range.begin;
-  if (search_ == Search::kRunning) {
-    return !Lacks() && range.begin < continuation_ - kLateness && EndSearch();
-  }
+  const bool is_told = FetchRecords(range, records);
+  if (is_told || PassesOver()) looked_back_to_ = range.begin;
+  if (!is_told) return false;
+  const bool is_open = Compare(range, records);
   const QDDateTime until = std::max(range.begin - kWeek, now - kMonth);
-  if ((has_news_ || is_open) && until < look_back_until_) {
+  if ((!news_.empty() || !taken_back_.empty() || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);
   }
+  if (!IsOpen()) StoreNews();
   return false;
-}
-
-// Now the later record can be stored.
-bool QDDriverMerdan::EndSearch() {
-  search_ = Search::kDone;
-  looked_back_to_.Invalidate();
-  return DownloadDataFile() && LookBack();
 }
 
 // What a variable is, was noted when it was chosen. One that has another name there by now is only
@@ -178,6 +169,11 @@ bool QDDriverMerdan::CheckVariables() {
 // A range that brings nothing new is asked for again, a day or a step longer each time.
 bool QDDriverMerdan::DownloadDataFile() {
   const QDDateTime now = Settled(), present = StepOf(now);
+  newest_range_ = {now, now};
+  newest_.clear();
+  compared_.clear();
+  news_.clear();
+  taken_back_.clear();
   if (!continuation_.Valid()) {
     const QDDateTime last = LastStoredDate(present);
     // Without any the history begins here.
@@ -195,22 +191,18 @@ bool QDDriverMerdan::DownloadDataFile() {
                              end < now.Seconds() ? QDDateTime::FromSeconds(end) : now};
   if (range.begin >= range.end) return true;
 
-  RemoteRecords records;
-  if (!FetchRecords(range, records)) return false;
-  compared_.clear();
-  if (now - start > kDay) KeepUnfinished(compared_until_);
-  // What lies before is then to be compared, too.
-  if (TakeBackAndStore(range, records)) looks_back_.Restart();
-  // A plant that gets a newer backup meanwhile, or a head office that reads this one, must not find
-  // both what was gained and the record that tells it again.
-  if (search_ == Search::kRunning) {
-    looked_back_to_ = now;
-    look_back_until_ = now - kMonth;
-    compared_.clear();
+  if (!FetchRecords(range, newest_)) {
+    if (range.end < now && PassesOver()) continuation_ = range.end;
     return false;
   }
+  newest_range_ = range;
+  if (now - start > kDay) KeepUnfinished(compared_until_);
+  // What lies before is then to be compared, too.
+  if (Compare(range, newest_)) looks_back_.Restart();
+  const bool is_open = IsOpen();
+  if (!is_open) StoreNews();
   range_multiplier_ = continuation_ == start ? range_multiplier_ + 1 : 1;
-  return range.end >= present;
+  return is_open || range.end >= present;
 }
 
 // Invalid when there is none.
@@ -252,19 +244,30 @@ bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& recor
     for (const RemoteValue& field : fields) given.insert(field.place);
   }
   for (const size_t place : given) NoteAnswer(DeviceOfVariable(all[place]));
+  untold_ = fetched ? 0 : untold_ + 1;
   return fetched;
+}
+
+// A day that the other installation can never tell, though it answers else, must not keep the later
+// ones away. The next comparison asks for it again.
+bool QDDriverMerdan::PassesOver() {
+  constexpr int kAttempts = 5;
+  if (untold_ < kAttempts) return false;
+  untold_ = 0;
+  return true;
 }
 
 // A plant that was restored from a backup, or whose converter said 0 for hours, lacks records by
 // now. Its next one has what a counter gained meanwhile, which would count twice here: what lies
-// between two records there is taken back, and then stored what is there. True while the earlier
-// one is still to be found.
-bool QDDriverMerdan::TakeBackAndStore(const RecordRange& range, const RemoteRecords& records) {
+// between two records there is to be taken back. True while the earlier one is still to be found.
+// What is older than a record here that is yet to be told there waits for that.
+bool QDDriverMerdan::Compare(const RecordRange& range, const RemoteRecords& records) {
   constexpr double kNone = QDVirtualFile::kNoValue, kTakenBack = QDVirtualFile::kTakenBack;
   constexpr double kRounding = 1.01;
   const std::vector<unsigned>& indexes = setup_->reported.indexes;
   struct Row {
     std::vector<double> here, there;
+    bool is_here = false;
   };
   std::map<QDDateTime, Row> rows;
   const std::vector<double> none(indexes.size(), kNone);
@@ -278,50 +281,78 @@ bool QDDriverMerdan::TakeBackAndStore(const RecordRange& range, const RemoteReco
     QDVirtualFile file;
     if (!OpenMonth(file, month)) return;
     WalkRecords(file, {}, range.begin, range.end, [&](const QDDateTime& time, int) {
-      std::vector<double>& here = row_at(time).here;
-      for (size_t k = 0; k < here.size(); ++k) {
+      Row& row = row_at(time);
+      row.is_here = true;
+      for (size_t k = 0; k < row.here.size(); ++k) {
         const double value = file.VarValue(Definition(indexes[k])->history_code);
-        if (value != kNone) here[k] = value;
+        if (value != kNone) row.here[k] = value;
       }
     });
   });
 
-  RemoteRecords taken_back;
   compared_.resize(indexes.size());
   for (const auto& [time, row] : std::views::reverse(rows)) {
     for (size_t k = 0; k < indexes.size(); ++k) {
       Compared& next = compared_[k];
-      if (Definition(indexes[k])->sample_mode != kSampleDifferential) continue;
+      if (next.is_ahead || Definition(indexes[k])->sample_mode != kSampleDifferential) continue;
+      const bool is_known = row.here[k] != kNone && row.here[k] != kTakenBack;
+      was_restored_ |= row.here[k] == kTakenBack;
       if (row.there[k] != kNone) {
         // Or the earlier one has gained it, as in a total that is told in longer steps by now.
         const double gain = std::abs(row.there[k]), more = gain - std::abs(row.here[k]);
         // One that is new here, or there again, as after another backup, was told by a lacking one.
-        const bool is_known = row.here[k] != kNone && row.here[k] != kTakenBack;
         if (is_known && next.gain + std::max(more, 0.0) * kRounding < 0) next.lacking.clear();
-        for (const QDDateTime& date : next.lacking) taken_back[date].push_back({k, kTakenBack});
-        next = {time, gain * kRounding, {}};
-      } else if (next.time.Valid() && row.here[k] != kNone && row.here[k] != kTakenBack) {
+        for (const QDDateTime& date : next.lacking) taken_back_[date].push_back({k, kTakenBack});
+        next = {time, gain * kRounding, {}, row.there[k] != row.here[k]};
+      } else if (is_known && !next.time.Valid()) {
+        next.is_ahead = true;
+      } else if (is_known) {
         // A total there is computed anew from counters, and may have gained and lost. One of a
         // third installation is "Far.R$CAL_Sums_Energy" there.
         const bool is_total = setup_->reported.names[k].Find(driver_type::kVirtualCalculated) >= 0;
         if (!is_total) next.gain -= std::abs(row.here[k]);
         next.lacking.push_back(time);
+        was_restored_ = true;
       }
     }
   }
-  if (search_ == Search::kReady && Lacks()) search_ = Search::kRunning;
-  // The earlier record, once it is stored again, no longer tells that this was to be done.
-  if (!records.empty()) {
-    SaveDone(StoreRecords(taken_back) && (search_ == Search::kRunning || StoreRecords(records)));
+  for (const auto& [date, fields] : records) {
+    const Row& row = row_at(date);
+    std::vector<RemoteValue> news = fields;
+    std::erase_if(news, [&](const RemoteValue& field) {
+      return field.value == row.here[field.place] || compared_[field.place].is_ahead;
+    });
+    if (!news.empty() || (fields.empty() && !row.is_here)) news_[date] = news;
   }
+  return IsOpen() || std::ranges::any_of(compared_, [&](const Compared& next) {
+           return next.time.Valid() && next.time >= range.end;
+         });
+}
+
+bool QDDriverMerdan::IsOpen() const {
   return std::ranges::any_of(compared_, [&](const Compared& next) {
-    const bool ends_here = next.lacking.empty() && next.time < range.end;
-    return next.time.Valid() && !ends_here;
+    return !next.lacking.empty() || (was_restored_ && next.is_new);
   });
 }
 
-bool QDDriverMerdan::Lacks() const {
-  return std::ranges::any_of(compared_, [](const Compared& next) { return !next.lacking.empty(); });
+// What a restored plant has told in several answers belongs together only while it still has the
+// first of them: it may be restored again meanwhile. Then all begins anew.
+bool QDDriverMerdan::StoreNews() {
+  if (news_.empty() && taken_back_.empty()) return true;
+  if (was_restored_ && looked_back_to_.Valid()) {
+    RemoteRecords newest;
+    if (!FetchRecords(newest_range_, newest)) return false;
+    if (newest != newest_) {
+      looked_back_to_.Invalidate();
+      looks_back_.Restart();
+      return false;
+    }
+  }
+  // The earlier record, once it is stored again, no longer tells that this was to be done.
+  SaveDone(StoreRecords(taken_back_) && StoreRecords(news_));
+  news_.clear();
+  taken_back_.clear();
+  return true;
 }
 
 // Ends at the first that cannot be stored: the next download begins with it.
@@ -385,7 +416,6 @@ bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
   if (!file.NewRecord()) return false;
   file.SetDateRecord(free_date.OleDateTime());
   for (size_t k = 0; k < values.size(); ++k) file.SetValue(code_of(k), values[k]);
-  has_news_ = true;
   return file.UpdateUncommitted();
 }
 

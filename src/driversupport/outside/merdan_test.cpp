@@ -6,6 +6,7 @@
 
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/outside_testing.h"
+#include "support/file_names.h"
 #include "testing/scripted_host.h"
 #include "testing/silent_host.h"
 #include "tools/dates/date_text.h"
@@ -511,15 +512,19 @@ TEST_P(InstallationAfterDaysOff, TakesBackWhatACounterThereTellsInItsNextRecord)
 }
 
 // Each record there has what was gained since the one before, of which another backup lacks some.
+// A second meter was silent for a while.
 struct RestoredPlant {
   bool operator()(const Request& request) const {
     std::string records = "<recordGroup>";
-    for (int i = 0, told = -1; i < present; ++i) {
+    for (int i = 0, told = -1, second_told = -1; i < present; ++i) {
       if (i > backup && i < restored) continue;
       const QDDateTime date = first + QDDateTimeSpan(0, 0, minutes * i, 0, 0, 0);
       records += "<record><dateTime>" + DateText(date) + "</dateTime>" +
-                 Field("field", 0, std::to_string(i - told)) + "</record>";
-      told = i;
+                 Field("field", 0, std::to_string(i - std::exchange(told, i)));
+      if (i < 5 || i >= 72) {
+        records += Field("field", 1, std::to_string(i - std::exchange(second_told, i)));
+      }
+      records += "</record>";
     }
     return request.Reply(200, records + "</recordGroup>");
   }
@@ -548,26 +553,78 @@ TEST_F(Installation, CountsOnceWhatIsToldAgainAfterEachOfSeveralBackups) {
   }
 }
 
-// An old one by mistake: the newer one follows after so many requests.
+// An old one by mistake: the newer one follows after so many requests, while the head office is
+// stopped or goes on.
 TEST_F(Installation, CountsOnceWhatANewerBackupHasAgain) {
+  constexpr int kOld = 10, kNew = 60, kMore = 3;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   RestoredPlant plant{first, 60};
-  const OtherInstallation host(std::ref(plant));
-  plant.present = 100;
+  const auto restore = [&](int backup) {
+    plant.backup = backup;
+    plant.restored = plant.present.load();
+    plant.present += kMore;
+  };
+  std::atomic<int> requests_left = 0;
+  const OtherInstallation host([&](const Request& request) {
+    if (requests_left > 0 && --requests_left == 0) restore(kNew);
+    return plant(request);
+  });
+  plant.present = 80;
+  LoadFor(host.Port(), Counters(2));
+  Store(first, 1);
+  DownloadFrom(host);
+  for (const int requests : {1, 6, 8}) {
+    for (const int backup : {kOld, kNew}) {
+      const double sum = SumSince(first);
+      restore(backup);
+      BeginDownload(requests);
+      EXPECT_GE(SumSince(first), sum) << requests;
+      EXPECT_LE(SumSince(first), plant.present) << requests;
+    }
+    DownloadFrom(host);
+    EXPECT_EQ(SumSince(first), plant.present) << requests;
+
+    restore(kOld);
+    DownloadFrom(host);
+    requests_left = requests;
+    DownloadFrom(host);
+    DownloadFrom(host);
+    EXPECT_EQ(SumSince(first), plant.present) << requests;
+  }
+}
+
+// Its answer for that day is damaged each time.
+TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
+  constexpr int kDamaged = 50, kPresent = 100;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  const QDDateTime damaged = first + QDDateTimeSpan(0, kDamaged, 0, 0, 0, 0);
+  RestoredPlant plant{first, 60};
+  std::atomic<bool> is_damaged = false;
+  const OtherInstallation host([&](const Request& request) {
+    const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
+    if (!is_damaged || begin == std::string::npos) return plant(request);
+    QDDateTime from, to;
+    ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
+    ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
+    const bool asks_for_it = from <= damaged && damaged <= to;
+    return asks_for_it ? request.Reply(200, "<recordGroup><rec") : plant(request);
+  });
+  plant.present = plant.restored = kPresent;
+  plant.backup = kPresent;
   LoadFor(host.Port(), Counters(1));
   Store(first, 1);
   DownloadFrom(host);
-  for (const int requests : {1, 2, 4, 6, 8}) {
-    for (const int backup : {10, 60}) {
-      plant.backup = backup;
-      plant.restored = plant.present.load();
-      plant.present += 4;
-      backup == 10 ? BeginDownload(requests) : DownloadFrom(host);
-      EXPECT_LE(SumSince(first), plant.present) << requests;
-    }
-    EXPECT_EQ(SumSince(first), plant.present) << requests;
-  }
+  is_damaged = true;
+  plant.backup = 10;
+  plant.present += 4;
+  BeginDownload(40);
+  const QDDateTime newest = first + QDDateTimeSpan(0, plant.present - 1, 0, 0, 0, 0);
+  EXPECT_EQ(History(L"V0", newest, newest + kHour).size(), 1u);
+  is_damaged = false;
+  DownloadFrom(host);
+  EXPECT_EQ(SumSince(first), plant.present);
 }
 
 // Whatever ends it between two records: a full disk does so, too.
