@@ -342,7 +342,13 @@ bool QDDriverMerdan::StoreNews() {
   if (was_restored_ && looked_back_to_.Valid()) {
     RemoteRecords newest;
     if (!FetchRecords(newest_range_, newest)) return false;
-    if (newest != newest_) {
+    const auto lacks = [&](const auto& record) {
+      const std::vector<RemoteValue>& fields = newest[record.first];
+      return std::ranges::any_of(record.second, [&](const RemoteValue& field) {
+        return std::ranges::find(fields, field.place, &RemoteValue::place) == fields.end();
+      });
+    };
+    if (std::ranges::any_of(newest_, lacks)) {
       looked_back_to_.Invalidate();
       looks_back_.Restart();
       return false;

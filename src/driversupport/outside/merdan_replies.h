@@ -27,8 +27,6 @@ QDString VariablesRequest(const char* path, RemoteNames names);
 struct RemoteValue {
   size_t place;
   double value;  // finite
-
-  bool operator==(const RemoteValue&) const = default;
 };
 
 // For those values alone that are known there now, and for how the devices are.

@@ -594,9 +594,9 @@ TEST_F(Installation, CountsOnceWhatANewerBackupHasAgain) {
   }
 }
 
-// Its answer for that day is damaged each time.
+// Its answer for that day is damaged each time, and it goes on storing meanwhile.
 TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
-  constexpr int kDamaged = 50, kPresent = 100;
+  constexpr int kDamaged = 50, kPresent = 80;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   const QDDateTime damaged = first + QDDateTimeSpan(0, kDamaged, 0, 0, 0, 0);
@@ -605,6 +605,7 @@ TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   const OtherInstallation host([&](const Request& request) {
     const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
     if (!is_damaged || begin == std::string::npos) return plant(request);
+    ++plant.present;
     QDDateTime from, to;
     ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
     ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
@@ -618,10 +619,9 @@ TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   DownloadFrom(host);
   is_damaged = true;
   plant.backup = 10;
-  plant.present += 4;
   BeginDownload(40);
-  const QDDateTime newest = first + QDDateTimeSpan(0, plant.present - 1, 0, 0, 0, 0);
-  EXPECT_EQ(History(L"V0", newest, newest + kHour).size(), 1u);
+  const QDDateTime next = first + QDDateTimeSpan(0, kPresent, 0, 0, 0, 0);
+  EXPECT_EQ(History(L"V0", next, next + kHour).size(), 1u);
   is_damaged = false;
   DownloadFrom(host);
   EXPECT_EQ(SumSince(first), plant.present);
