@@ -12,11 +12,13 @@ constexpr DWORD kReopenPause = 100;
 constexpr DWORD kEmptyPause = 10;
 constexpr DWORD kTurnLockLimit = 40;
 
-// From ten seconds before its record until fifty after.
-bool IsNearRecord(const QDDriver* child, const QDDateTime& now) {
-  constexpr QDDateTimeSpan kAfter(0, 0, 0, 50, 0, 0);
+// For a minute. Where records come every few minutes, that is no exception.
+bool IsAfterRecord(const QDDriver* child, const QDDateTime& now) {
+  constexpr int kFewMinutes = 240;
+  constexpr QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0);
   const auto* const device = dynamic_cast<const QDDriverDevice*>(child);
-  return device && SaveClock::IsNearlyDue(now - kAfter, device->Period());
+  return device && device->Period().TotalSeconds() > kFewMinutes &&
+         SaveClock::IsNearlyDue(now - kMinute, device->Period());
 }
 
 }  // namespace
@@ -134,8 +136,8 @@ void QDDriverConnection::DoOneHzCall() {
     now = one_hz_time_;
   }
   for (QDDriver* child : children_) child->DoOneHzCall(now);
-  is_near_record_ = std::ranges::any_of(
-      children_, [&now](const QDDriver* child) { return IsNearRecord(child, now); });
+  is_after_record_ = std::ranges::any_of(
+      children_, [&now](const QDDriver* child) { return IsAfterRecord(child, now); });
 }
 
 // Some lines await each reply for as long as their patience. A single one that got lost there tells
@@ -169,9 +171,8 @@ void QDDriverConnection::OpenPort() {
 
 void QDDriverConnection::DoWork() {
   const DWORD begin = GetTickCount();
-  const int rest = static_cast<int>(Variable(kPassTime)->Value()) - std::exchange(asked_for_, 0);
-  turn_ = rest / std::max(ChildsSize(), 1);
-  question_before_ = std::exchange(question_, 0);
+  const auto last_pass = static_cast<int>(Variable(kPassTime)->Value());
+  questions_.BeginPass(std::chrono::milliseconds(last_pass), ChildsSize());
   {
     const CSingleLock lock(&connection_mutex_, TRUE);
     cursor_ = children_.begin();
@@ -210,43 +211,23 @@ void QDDriverConnection::GiveEarlyTurns() {
     const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
     if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
   }
-  // One that has died would be noticed a whole pass later.
-  const int questions = QuestionsPerTurn();
-  for (int i = 1; i <= questions; ++i) {
-    // Nobody answers: each further question would only delay the next one's turn.
-    if (silent_since_ != Time::max() || MustStop()) return;
-    const auto place =
-        std::distance(children_.begin(), cursor_) + i * ChildsSize() / (questions + 1);
-    AskIfThere(**std::next(children_.begin(), place % ChildsSize()));
+  questions_.NoteTurn(static_cast<int>(std::distance(children_.begin(), cursor_)),
+                      Time::clock::now());
+  // Where nobody answers, each further question would only delay the next one's turn.
+  while (silent_since_ == Time::max() && !MustStop()) {
+    const std::optional<int> next = questions_.Next(Time::clock::now(), is_after_record_);
+    if (!next) return;
+    AskIfThere(**std::next(children_.begin(), *next));
   }
-}
-
-int QDDriverConnection::QuestionsPerTurn() const {
-  constexpr int kLongPass = 26'000;
-  const int last_pass = turn_ * ChildsSize();
-  // Each instrument is told to begin its extremes anew, which takes up to a third longer.
-  const int pass = is_near_record_ ? last_pass * 4 / 3 : last_pass;
-  const int wanted = std::min(pass / kLongPass, ChildsSize() - 1);
-  if (question_ == 0) return std::min(wanted, 1);
-  // The first of this pass may have been a slow one, or its reply got lost.
-  const int question = question_before_ == 0 ? question_ : std::min(question_, question_before_);
-  // They may take a tenth of the time, a single one a sixth.
-  const int least = turn_ >= 11 * question / 2 ? 1 : 0;
-  return std::min(wanted, std::max(least, turn_ / question / 10));
 }
 
 void QDDriverConnection::AskIfThere(QDDriver& child) {
   auto* const device = dynamic_cast<TakesEarlyTurns*>(&child);
   if (!device || !CanDoTransaction()) return;
   const Time before = answered_, begin = Time::clock::now();
-  const auto since_begin = [begin](Time end) {
-    return static_cast<int>((end - begin) / std::chrono::milliseconds(1));
-  };
   const bool is_there = device->IsThere(*this);
-  asked_for_ += since_begin(Time::clock::now());
   if (answered_ != before) {
-    const int took = since_begin(answered_) + 1;
-    question_ = question_ == 0 ? took : std::min(question_, took);
+    questions_.NoteAnswer(std::chrono::ceil<std::chrono::milliseconds>(answered_ - begin));
   }
   is_there ? RestoreOutput() : GiveTurn(child);
 }

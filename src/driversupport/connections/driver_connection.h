@@ -6,6 +6,7 @@
 #include <list>
 #include <mutex>
 
+#include "driversupport/connections/early_questions.h"
 #include "driversupport/driver.h"
 #include "driversupport/silence.h"
 #include "driversupport/transactions/device_transaction.h"
@@ -122,8 +123,6 @@ class QDDriverConnection : public QDDriver {
   bool NextTurn();
   void GiveTurn(QDDriver& device);
   void GiveEarlyTurns();
-  // How many devices are asked after each turn whether they are there.
-  int QuestionsPerTurn() const;
   void AskIfThere(QDDriver& child);
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);
@@ -144,8 +143,6 @@ class QDDriverConnection : public QDDriver {
   int lost_ = 0;                 // replies since then
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
-  // Milliseconds: the shortest question of this pass and of the one before, with its answer; all of
-  // this pass together; and the mean turn of the one before, without them.
-  int question_ = 0, question_before_ = 0, asked_for_ = 0, turn_ = 0;
-  bool is_near_record_ = false;
+  EarlyQuestions questions_;
+  bool is_after_record_ = false;  // for a minute
 };

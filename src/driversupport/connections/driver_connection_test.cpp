@@ -172,18 +172,15 @@ class AskingLine : public QDDriverConnectionTCP {
     return log_;
   }
 
-  std::chrono::milliseconds takes{};  // each answer
-  int silent = 0;                     // a station
+  int silent = 0;  // a station
 
  private:
   struct Noted : Meter {
-    Noted(int station, AskingLine& line) : Meter(station), line(line) {
-      SetPeriod(QDDateTimeSpan(0, 0, 15, 0, 0, 0));
-    }
+    Noted(int station, AskingLine& line) : Meter(station), line(line) {}
     bool IsThere(QDDriverConnection&) override {
       line.log_ += std::to_string(StNum()) + "? ";
       if (StNum() == line.silent) return false;
-      line.NoteAnswer(Silence::Time::clock::now() + line.takes);
+      line.NoteAnswer();
       return true;
     }
     int Work(QDDriverConnection&) override {
@@ -298,37 +295,15 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
 }
 
 TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
-  AskingLine line(4);
-  EXPECT_EQ(line.PassAfter(20'000), "1 2 3 4 ");
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 4? 3 1? 4 2? ");
-  EXPECT_EQ(line.PassAfter(100'000), "1 3? 2 3? 4? 1? 3 4? 1? 2? 4 1? 2? 3? ");
-  line.takes = std::chrono::seconds(5);
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 4? 3 1? 4 2? ") << "a slow answer may be the only one";
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 2 3 4 ") << "the pass would be much longer";
-  line.takes = {};
-  line.silent = 3;
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 3 2 4? 3 1? 4 2? ") << "a silent one has a turn at once";
-  line.NoteSilence(Silence::Time::clock::now());
-  EXPECT_EQ(line.PassAfter(30'000), "1 2 3 4 ") << "nobody answers";
-}
-
-// Each instrument is then told to begin its extremes anew: one that had just died was told ten
-// seconds later than usual.
-TEST(QDDriverConnection, AsksWhoIsThereWhileARecordMakesThePassLonger) {
-  constexpr int kMeters = 31;
-  AskingLine line(kMeters);
-  line.takes = std::chrono::milliseconds(120);
-  const auto questions = [&](int after_record, int last_pass) {
-    constexpr uint32_t kRecord = 1000 * 900;
-    line.OneHzCall(QDDateTime::FromSeconds(kRecord + after_record));
-    return std::ranges::count(line.PassAfter(last_pass), '?');
+  const auto pass = [](int last_one, int silent = 0, bool nobody_answers = false) {
+    AskingLine line(5);
+    line.silent = silent;
+    if (nobody_answers) line.NoteSilence(Silence::Time::clock::now());
+    return line.PassAfter(last_one);
   };
-  EXPECT_EQ(questions(-15, 24'000), 0);
-  EXPECT_EQ(questions(-5, 24'000), kMeters);
-  EXPECT_EQ(questions(45, 24'000), kMeters);
-  EXPECT_EQ(questions(45, 18'000), 0) << "it stays short enough";
-  EXPECT_EQ(questions(55, 24'000), 0);
-  EXPECT_EQ(questions(55, 27'500), kMeters) << "all passes are long";
+  EXPECT_EQ(pass(30'000), "1 3? 4? 5? 2 3 4 5 ") << "none of them has had a turn";
+  EXPECT_EQ(pass(30'000, 4), "1 3? 4? 4 5? 2 3 4 5 ") << "a silent one has a turn at once";
+  EXPECT_EQ(pass(30'000, 0, true), "1 2 3 4 5 ") << "nobody answers";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {

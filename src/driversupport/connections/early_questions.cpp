@@ -1,0 +1,53 @@
+#include "driversupport/connections/early_questions.h"
+
+#include <algorithm>
+#include <utility>
+
+void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
+  constexpr Milliseconds kLong(26'000);
+  constexpr int kSeventh = 7;  // of the pass with them: it then takes a sixth longer
+  asked_.resize(devices);
+  // One with a record tells nothing of the next.
+  const Milliseconds pass = std::min(last_pass, std::exchange(pass_before_, last_pass));
+  // A reply may have got lost.
+  const Milliseconds question = std::min(question_, std::exchange(question_before_, question_));
+  question_ = kUnknown;
+  const int64_t affordable =
+      question == kUnknown ? 1 : pass / question / std::max(devices, 1) / kSeventh;
+  const auto questions = static_cast<int>(std::min(std::max(affordable, int64_t{1}), pass / kLong));
+  // Some more where several are late.
+  most_ = affordable > 0 ? questions + 2 : 0;
+  left_ = 1;  // tells how long they take now
+  // A little sooner: the next chance comes only after another turn.
+  longest_ = questions == 0 ? kLong : pass * 19 / 20 / (questions + 1);
+  // A fifth of that.
+  soon_ = std::max(1, devices / 5 / (questions + 1));
+}
+
+void EarlyQuestions::NoteTurn(int device, Time now) {
+  turn_ = device;
+  asked_[device] = now;
+  if (most_ > 0) left_ = most_;
+}
+
+std::optional<int> EarlyQuestions::Next(Time now, bool is_after_record) {
+  constexpr Milliseconds kLongestAfterRecord(21'000);
+  if (left_ == 0) return {};
+  Time before = now - (is_after_record ? std::min(longest_, kLongestAfterRecord) : longest_);
+  std::optional<int> longest_ago;
+  const int devices = static_cast<int>(asked_.size());
+  for (int i = soon_ + 1; i < devices; ++i) {
+    const int device = (turn_ + i) % devices;
+    if (asked_[device] >= before) continue;
+    before = asked_[device];
+    longest_ago = device;
+  }
+  if (!longest_ago) return {};
+  asked_[*longest_ago] = now;
+  --left_;
+  return longest_ago;
+}
+
+void EarlyQuestions::NoteAnswer(Milliseconds took) {
+  question_ = std::clamp(took, Milliseconds(1), question_);
+}
