@@ -167,8 +167,11 @@ QDWString QDEventActionForceVariable::Ask() {
 }
 
 bool QDEventActionForceVariable::HasArrived() {
-  if (asked_.IsEmpty()) asked_ = Ask();
-  if (asked_.IsEmpty()) return false;
+  if (asked_.IsEmpty()) {
+    asked_ = Ask();
+    if (asked_.IsEmpty()) return false;
+    QDEventSystem::Get().SetAlarmsChanged();  // the number is known now
+  }
   if (!on_its_way_) return true;
   QDDriverVariable output(WithoutBrackets(Output()));
   // Another value may have been asked for since: then this one is no longer on its way.

@@ -531,15 +531,25 @@ TEST_F(StandingEvents, TakeBackAfterAStartTheNumberThatAFormulaHadAtTheirEnd) {
       "<actions><deactivate><force><variable>[Plc.Level]</variable><value>[Plc.B]*2</value>"
       "</force></deactivate></actions>");
   plant_.plc.answers = false;
-  plant_.plc.Set(L"B", 21);
-  plant_.Load(event);
-  plant_.Check(1);
-  plant_.Check(0);
-  plant_.plc.Variable(1)->invalidateInstantaneousValue();
-  plant_.Load(event);
-  plant_.plc.forced.clear();
-  plant_.Check(0);
-  EXPECT_EQ(plant_.plc.forced, std::vector<double>{42});
+  const auto lose_value = [&] { plant_.plc.Variable(1)->invalidateInstantaneousValue(); };
+  for (const bool is_known_later : {false, true}) {
+    plant_.plc.Set(L"B", 21);
+    plant_.Load(event);
+    plant_.Check(1);
+    if (is_known_later) {
+      lose_value();
+      plant_.plc.SetStatus(kStatusStarting);
+      plant_.Check(0);
+      plant_.plc.SetStatus(kStatusCommunicating);
+      plant_.plc.Set(L"B", 21);
+    }
+    plant_.Check(0);
+    lose_value();
+    plant_.Load(event);
+    plant_.plc.forced.clear();
+    plant_.Check(0);
+    EXPECT_EQ(plant_.plc.forced, std::vector<double>{42}) << is_known_later;
+  }
 }
 
 TEST_F(StandingEvents, TakeBackAfterAStartWhatAnAcknowledgementHasForced) {
