@@ -184,6 +184,8 @@ bool QDDriverDeviceArvel::CheckClock(ModbusStation& station) {
 bool QDDriverDeviceArvel::SetClock(ModbusStation& station) {
   // Our clock may have been the wrong one, and have led to other days.
   schedules_[kRecords] = {schedules_[kRecords].rounds};
+  // It may also be wrong now, and put right in some minutes.
+  clock_checks_ = OncePerPeriod({0, 0, 5, 0, 0, 0});
   return arvel::WriteClock(station);
 }
 

@@ -117,7 +117,7 @@ class QDDriverDeviceArvel : public QDModelDevice {
 
   // The polling thread's.
   std::array<tagSDownloadSchedule, kSchedules> schedules_;
-  OncePerPeriod clock_checks_{{0, 0, 5, 0, 0, 0}};
+  OncePerPeriod clock_checks_{{0, 2, 0, 0, 0, 0}};  // until it has to be set
 
   bool PreparePolling(QDDriverConnection& connection) override;
   bool EndCycle(QDDriverConnection& connection, int& status) override;

@@ -19,6 +19,12 @@ class TestArvel : public Arvel {
     for (auto& schedule : schedules_) schedule.rounds.Restart();
     clock_checks_.Restart();
   }
+  // Whether it looks at the analyser's clock in each hour.
+  bool ChecksClockOften() const {
+    const QDDateTimeSpan hour(0, 1, 0, 0, 0, 0);
+    const QDDateTime now = QDDateTime::UTC();
+    return clock_checks_.IsDue(now - hour) && clock_checks_.IsDue(now + hour);
+  }
 };
 
 class ArvelCards : public testing::Test {
@@ -98,6 +104,16 @@ TEST_F(ArvelCards, AreNotNeededToKeepTheClockRight) {
   device_.MakeDownloadsDue();
   bench_.Pass(device_);
   EXPECT_EQ(bench_.Get(kYear), QDDateTime::UTC().Year());
+}
+
+// Seldom before: a computer whose clock is wrong for some minutes would disturb a card's records.
+TEST_F(ArvelCards, HaveTheirClockComparedOftenOnceItWasSet) {
+  bench_.Pass(device_);  // sets it
+  EXPECT_TRUE(device_.ChecksClockOften());
+  TestArvel later;
+  Configure(later);
+  bench_.Pass(later);
+  EXPECT_FALSE(later.ChecksClockOften());
 }
 
 TEST_F(ArvelCards, ShowTheirOwnDecimalsUntilTheUserHasChosen) {
