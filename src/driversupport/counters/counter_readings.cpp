@@ -89,8 +89,10 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
     end_.reset();
     return;
   }
-  // Behind a 0, a gateway may only now have heard its meter.
-  const double hours = static_cast<double>(since_zero) / 3600;
+  // Behind a 0, a gateway may only now have heard its meter. Some tell what was used minutes late,
+  // and the meters of large plants in steps of as much.
+  constexpr int64_t kLate = 360;
+  const double hours = static_cast<double>(since_zero + kLate) / 3600;
   const double most = range_.step + (zero_ == Zero::kMayBeNone ? range_.most_an_hour * hours : 0);
   const bool was_used = *reading <= most || zero_ == Zero::kIsAReading;
   if (last_ && !was_set && (last_ != 0 || was_used)) {

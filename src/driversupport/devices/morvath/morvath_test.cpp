@@ -347,6 +347,22 @@ TEST_F(MorvathTest, CountsTheFirstStepOfANewMeterThatCountsInLargeOnes) {
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 100;");
 }
 
+TEST_F(MorvathTest, CountsTheFirstLargeStepBehindAResetAlsoInAShortPeriod) {
+  constexpr int kThousands = 5;
+  line_.meter.SetModel(342, 29);
+  Set(336, kThousands);
+  Configure("<SavePeriod>60</SavePeriod>");
+  QDDateTime time = At(5, 1, 12);
+  for (const int reading : {7, 0, 1}) {
+    Set32(1800, reading);
+    device_.DoOneHzCall(time - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
+    Pass();
+    device_.DoOneHzCall(time);
+    time += QDDateTimeSpan(0, 0, 1, 0, 0, 0);
+  }
+  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:59 -;1 12:00 -;1 12:01 1000;");
+}
+
 TEST_F(MorvathTest, BeginsItsHistoryWithAReadingWhenAGatewayLosesItBeforeTheFirstRecord) {
   Configure("");
   const auto set_energies = [this](int value) {
