@@ -341,7 +341,7 @@ bool QDDriverMerdan::StoreNews() {
   if (news_.empty() && taken_back_.empty()) return true;
   if (was_restored_ && looked_back_to_.Valid()) {
     RemoteRecords newest;
-    if (!FetchRecords(newest_range_, newest)) return false;
+    if (!FetchRecords(newest_range_, newest) && !PassesOver()) return false;
     const auto lacks = [&](const auto& record) {
       const std::vector<RemoteValue>& fields = newest[record.first];
       return std::ranges::any_of(record.second, [&](const RemoteValue& field) {

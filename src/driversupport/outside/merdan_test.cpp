@@ -594,6 +594,15 @@ TEST_F(Installation, CountsOnceWhatANewerBackupHasAgain) {
   }
 }
 
+bool AsksFor(const Request& request, const QDDateTime& date) {
+  const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
+  if (begin == std::string::npos) return false;
+  QDDateTime from, to;
+  ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
+  ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
+  return from <= date && date <= to;
+}
+
 // Its answer for that day is damaged each time, and it goes on storing meanwhile.
 TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   constexpr int kDamaged = 50, kPresent = 80;
@@ -603,14 +612,9 @@ TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   RestoredPlant plant{first, 60};
   std::atomic<bool> is_damaged = false;
   const OtherInstallation host([&](const Request& request) {
-    const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
-    if (!is_damaged || begin == std::string::npos) return plant(request);
-    ++plant.present;
-    QDDateTime from, to;
-    ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
-    ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
-    const bool asks_for_it = from <= damaged && damaged <= to;
-    return asks_for_it ? request.Reply(200, "<recordGroup><rec") : plant(request);
+    if (is_damaged && request.target.find("?begin=") != std::string::npos) ++plant.present;
+    const bool fails = is_damaged && AsksFor(request, damaged);
+    return fails ? request.Reply(200, "<recordGroup><rec") : plant(request);
   });
   plant.present = plant.restored = kPresent;
   plant.backup = kPresent;
@@ -622,6 +626,35 @@ TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   BeginDownload(40);
   const QDDateTime next = first + QDDateTimeSpan(0, kPresent, 0, 0, 0, 0);
   EXPECT_EQ(History(L"V0", next, next + kHour).size(), 1u);
+  is_damaged = false;
+  DownloadFrom(host);
+  EXPECT_EQ(SumSince(first), plant.present);
+}
+
+// It could still tell its newest records when the comparison began.
+TEST_F(Installation, StoresWhatIsNewThoughWhatWasToldCannotBeToldAgain) {
+  constexpr int kPresent = 60, kMore = 60;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  const QDDateTime next = first + QDDateTimeSpan(0, kPresent, 0, 0, 0, 0);
+  RestoredPlant plant{first, 60};
+  std::atomic<bool> is_damaged = false;
+  std::atomic<int> asked = 0;
+  const OtherInstallation host([&](const Request& request) {
+    const bool fails = is_damaged && AsksFor(request, next) && asked++ > 0;
+    return fails ? request.Reply(200, "<recordGroup><rec") : plant(request);
+  });
+  plant.present = kPresent;
+  LoadFor(host.Port(), Counters(1));
+  Store(first, 1);
+  DownloadFrom(host);
+  is_damaged = true;
+  plant.backup = 10;
+  plant.restored = kPresent;
+  plant.present += kMore;
+  BeginDownload(60);
+  const QDDateTime newest = next + QDDateTimeSpan(0, kMore - 1, 0, 0, 0, 0);
+  EXPECT_EQ(History(L"V0", newest, newest + kHour).size(), 1u);
   is_damaged = false;
   DownloadFrom(host);
   EXPECT_EQ(SumSince(first), plant.present);
