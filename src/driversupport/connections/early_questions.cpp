@@ -9,15 +9,20 @@ void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
   asked_.resize(devices);
   // One with a record tells nothing of the next.
   const Milliseconds pass = std::min(last_pass, std::exchange(pass_before_, last_pass));
+  // The mean one: where some answer much sooner than others, the pass would grow and grow.
+  const Milliseconds mean = answers_ == 0 ? kUnknown : asking_ / answers_;
   // A reply may have got lost.
-  const Milliseconds question = std::min(question_, std::exchange(question_before_, question_));
-  question_ = kUnknown;
+  const Milliseconds question = std::min(mean, std::exchange(question_before_, mean));
+  asking_ = {};
+  answers_ = 0;
   const int64_t affordable =
       question == kUnknown ? 1 : pass / question / std::max(devices, 1) / kSeventh;
   const auto questions = static_cast<int>(std::min(std::max(affordable, int64_t{1}), pass / kLong));
   // Some more where several are late.
   most_ = affordable > 0 ? questions + 2 : 0;
   left_ = 1;  // tells how long they take now
+  // After the start the others wait for their first values.
+  if (last_pass == Milliseconds(0)) most_ = left_ = 0;
   // A little sooner: the next chance comes only after another turn.
   longest_ = questions == 0 ? kLong : pass * 19 / 20 / (questions + 1);
   // A fifth of that.
@@ -49,5 +54,6 @@ std::optional<int> EarlyQuestions::Next(Time now, bool is_after_record) {
 }
 
 void EarlyQuestions::NoteAnswer(Milliseconds took) {
-  question_ = std::clamp(took, Milliseconds(1), question_);
+  asking_ += std::max(took, Milliseconds(1));
+  ++answers_;
 }

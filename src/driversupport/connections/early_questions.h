@@ -35,5 +35,7 @@ class EarlyQuestions {
   int soon_ = 1;             // so many have their turn soon enough
   Milliseconds longest_{};   // that the others may wait
   Milliseconds pass_before_ = kUnknown;
-  Milliseconds question_ = kUnknown, question_before_ = kUnknown;  // the shortest of each pass
+  Milliseconds asking_{};  // all answered questions of this pass together
+  int answers_ = 0;
+  Milliseconds question_before_ = kUnknown;  // the mean one of the pass before
 };

@@ -8,11 +8,11 @@ using std::chrono::milliseconds;
 using Time = EarlyQuestions::Time;
 
 // A line whose turns and questions take as long as told, and a record in its tenth pass, which
-// makes each device's next turn a third longer.
+// makes each device's next turn a third longer. Every tenth may answer sooner than the others.
 struct Polled {
   double longest_wait = 0, ordinary_pass = 0;  // seconds
 };
-Polled Poll(int devices, milliseconds turn, milliseconds question) {
+Polled Poll(int devices, milliseconds turn, milliseconds question, milliseconds soonest) {
   constexpr int kPasses = 15, kPassOfRecord = 10;
   EarlyQuestions questions;
   Time now{std::chrono::hours(1)};
@@ -41,8 +41,9 @@ Polled Poll(int devices, milliseconds turn, milliseconds question) {
       questions.NoteTurn(device, now);
       const bool is_after_record = record && now - *record < std::chrono::minutes(1);
       while (const std::optional<int> next = questions.Next(now, is_after_record)) {
-        hear(*next, question);
-        questions.NoteAnswer(question);
+        const milliseconds took = *next % 10 == 0 ? soonest : question;
+        hear(*next, took);
+        questions.NoteAnswer(took);
       }
     }
     last = std::chrono::duration_cast<milliseconds>(now - begin);
@@ -56,18 +57,20 @@ Polled Poll(int devices, milliseconds turn, milliseconds question) {
 TEST(EarlyQuestions, LetNobodyWaitForLongAndTakeLittleTime) {
   const struct {
     const char* line;
-    int devices, turn, question;       // milliseconds
-    double longest_wait, longer_pass;  // at most: seconds, and a share
+    int devices, turn, question, soonest;  // milliseconds
+    double longest_wait, longer_pass;      // at most: seconds, and a share
   } cases[] = {
-      {"usual", 31, 900, 100, 20, 0.12},
-      {"slow", 31, 1530, 170, 31, 0.12},
-      {"of many", 100, 270, 30, 19, 0.12},
-      {"of models with many values", 31, 3000, 100, 27, 0.14},
-      {"short", 10, 1530, 170, 21, 0},
-      {"where a question takes as long as a turn", 300, 100, 100, 41, 0.01},
+      {"usual", 31, 900, 100, 100, 20, 0.12},
+      {"slow", 31, 1530, 170, 170, 31, 0.12},
+      {"of many", 100, 270, 30, 30, 19, 0.12},
+      {"of models with many values", 31, 3000, 100, 100, 27, 0.14},
+      {"short", 10, 1530, 170, 170, 21, 0},
+      {"where some answer much sooner", 100, 2250, 250, 20, 170, 0.17},
+      {"where a question takes as long as a turn", 300, 100, 100, 100, 41, 0.01},
   };
   for (const auto& c : cases) {
-    const Polled polled = Poll(c.devices, milliseconds(c.turn), milliseconds(c.question));
+    const Polled polled =
+        Poll(c.devices, milliseconds(c.turn), milliseconds(c.question), milliseconds(c.soonest));
     EXPECT_LE(polled.longest_wait, c.longest_wait) << c.line;
     EXPECT_LE(polled.ordinary_pass, c.devices * c.turn / 1000.0 * (1 + c.longer_pass)) << c.line;
   }
