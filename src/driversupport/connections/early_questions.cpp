@@ -5,7 +5,7 @@
 
 void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
   constexpr Milliseconds kLong(26'000);
-  constexpr int kSeventh = 7;  // of the pass with them: it then takes a sixth longer
+  constexpr int kFifth = 5;  // of the pass with them: it then takes a quarter longer
   asked_.resize(devices);
   // One with a record tells nothing of the next.
   const Milliseconds pass = std::min(last_pass, std::exchange(pass_before_, last_pass));
@@ -16,7 +16,7 @@ void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
   asking_ = {};
   answers_ = 0;
   const int64_t affordable =
-      question == kUnknown ? 1 : pass / question / std::max(devices, 1) / kSeventh;
+      question == kUnknown ? 1 : pass / question / std::max(devices, 1) / kFifth;
   const auto questions = static_cast<int>(std::min(std::max(affordable, int64_t{1}), pass / kLong));
   // Some more where several are late.
   most_ = affordable > 0 ? questions + 2 : 0;

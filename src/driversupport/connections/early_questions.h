@@ -9,8 +9,9 @@
 // died would else be noticed a whole pass later.
 //
 // Each is asked about halfway between two of its turns, or more often where the pass is very long;
-// not where it would take more than about a sixth longer. After a record each instrument is told to
-// begin its extremes anew, which takes up to a third longer: they are asked more often meanwhile.
+// not where it would take more than about a quarter longer. After a record each instrument is told
+// to begin its extremes anew, which takes up to a third longer: they are asked more often
+// meanwhile.
 //
 // The polling thread's. Devices are known by their places on the line.
 class EarlyQuestions {

@@ -61,11 +61,11 @@ TEST(EarlyQuestions, LetNobodyWaitForLongAndTakeLittleTime) {
     double longest_wait, longer_pass;      // at most: seconds, and a share
   } cases[] = {
       {"usual", 31, 900, 100, 100, 20, 0.12},
-      {"slow", 31, 1530, 170, 170, 31, 0.12},
+      {"slow", 31, 1530, 170, 170, 26, 0.25},
       {"of many", 100, 270, 30, 30, 19, 0.12},
       {"of models with many values", 31, 3000, 100, 100, 27, 0.14},
       {"short", 10, 1530, 170, 170, 21, 0},
-      {"where some answer much sooner", 100, 2250, 250, 20, 170, 0.17},
+      {"where some answer much sooner", 100, 2250, 250, 20, 170, 0.25},
       {"where a question takes as long as a turn", 300, 100, 100, 100, 41, 0.01},
   };
   for (const auto& c : cases) {
