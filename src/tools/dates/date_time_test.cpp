@@ -153,9 +153,9 @@ TEST_F(LocalTime, BeginsEveryDayOnce) {
     const char* zone;
     QDDateTime time, begin, end;  // UTC
   } cases[] = {
-      {"America/Havana", Time(2026, 10, 31, 12), Time(2026, 10, 31, 4), Time(2026, 11, 1, 4)},
-      {"America/Havana", Time(2026, 11, 1, 4, 30), Time(2026, 11, 1, 4), Time(2026, 11, 2, 5)},
-      {"America/Havana", Time(2026, 11, 1, 5, 30), Time(2026, 11, 1, 4), Time(2026, 11, 2, 5)},
+      {"America/Havana", Time(2020, 10, 31, 12), Time(2020, 10, 31, 4), Time(2020, 11, 1, 4)},
+      {"America/Havana", Time(2020, 11, 1, 4, 30), Time(2020, 11, 1, 4), Time(2020, 11, 2, 5)},
+      {"America/Havana", Time(2020, 11, 1, 5, 30), Time(2020, 11, 1, 4), Time(2020, 11, 2, 5)},
       {"America/Santiago", Time(2020, 9, 6, 12), Time(2020, 9, 6, 4), Time(2020, 9, 7, 3)},
   };
   const QDDateTimeSpan day(1, 0, 0, 0, 0, 0);

@@ -188,6 +188,9 @@ const TimeZoneKey* ListedLocalZone() {
   for (const TimeZoneKey& key : keys) {
     if (key.zone->Name() == zone.Name()) return &key;
   }
+  // Browsers show the past by it, too, and Casablanca's clocks have told UTC only since 2026.
+  const std::shared_ptr<const TimeZone> utc = TimeZone::Load("UTC0");
+  if (utc && zone.HasSameClock(*utc, std::time(nullptr))) return nullptr;
   const std::map<std::string, Place> places = ReadPlaces();
   const auto distance = [&](const TimeZoneKey& key) {
     const auto from = places.find(PresentName(zone.Name()));
