@@ -594,70 +594,66 @@ TEST_F(Installation, CountsOnceWhatANewerBackupHasAgain) {
   }
 }
 
-bool AsksFor(const Request& request, const QDDateTime& date) {
-  const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
-  if (begin == std::string::npos) return false;
-  QDDateTime from, to;
-  ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
-  ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
-  return from <= date && date <= to;
-}
+// The plant was restored, and some of its answers are damaged from then on.
+class UntoldInstallation : public Installation {
+ protected:
+  UntoldInstallation() {
+    QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
+    first.AdjustToPeriod(kHour);
+    plant_.emplace(first, 60);
+  }
+  QDDateTime At(int hour) const { return plant_->first + QDDateTimeSpan(0, hour, 0, 0, 0, 0); }
+  // Damaged if it holds that hour, and if so many answers with it were sound.
+  bool Answer(const Request& request, int hour, int sound) {
+    const size_t begin = request.target.find("?begin="), end = request.target.find("?end=");
+    if (!is_damaged_ || begin == std::string::npos) return (*plant_)(request);
+    QDDateTime from, to;
+    ParseDateTime(QDString(request.target.substr(begin + 7, 14)), from, false);
+    ParseDateTime(QDString(request.target.substr(end + 5, 14)), to, false);
+    const bool has_it = from <= At(hour) && At(hour) <= to;
+    return has_it && told_++ >= sound ? request.Reply(200, "<recordGroup><rec")
+                                      : (*plant_)(request);
+  }
+  // It is restored after so many hours. The head office stores that one all the same, and is right
+  // once the answers are sound again.
+  void ExpectNews(const ScriptedHost& host, int restored, int more, int hour) {
+    LoadFor(host.Port(), Counters(1));
+    Store(plant_->first, 1);
+    DownloadFrom(host);
+    is_damaged_ = true;
+    plant_->backup = 10;
+    plant_->restored = restored;
+    plant_->present += more;
+    BeginDownload(60);
+    EXPECT_EQ(History(L"V0", At(hour), At(hour + 1)).size(), 1u);
+    is_damaged_ = false;
+    DownloadFrom(host);
+    EXPECT_EQ(SumSince(plant_->first), plant_->present);
+  }
 
-// Its answer for that day is damaged each time, and it goes on storing meanwhile.
-TEST_F(Installation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
+  std::optional<RestoredPlant> plant_;
+  std::atomic<bool> is_damaged_ = false;
+  std::atomic<int> told_ = 0;
+};
+
+// It goes on storing meanwhile.
+TEST_F(UntoldInstallation, StoresWhatIsNewThoughAPastDayThereCannotBeTold) {
   constexpr int kDamaged = 50, kPresent = 80;
-  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
-  first.AdjustToPeriod(kHour);
-  const QDDateTime damaged = first + QDDateTimeSpan(0, kDamaged, 0, 0, 0, 0);
-  RestoredPlant plant{first, 60};
-  std::atomic<bool> is_damaged = false;
   const OtherInstallation host([&](const Request& request) {
-    if (is_damaged && request.target.find("?begin=") != std::string::npos) ++plant.present;
-    const bool fails = is_damaged && AsksFor(request, damaged);
-    return fails ? request.Reply(200, "<recordGroup><rec") : plant(request);
+    if (is_damaged_ && request.target.find("?begin=") != std::string::npos) ++plant_->present;
+    return Answer(request, kDamaged, 0);
   });
-  plant.present = plant.restored = kPresent;
-  plant.backup = kPresent;
-  LoadFor(host.Port(), Counters(1));
-  Store(first, 1);
-  DownloadFrom(host);
-  is_damaged = true;
-  plant.backup = 10;
-  BeginDownload(40);
-  const QDDateTime next = first + QDDateTimeSpan(0, kPresent, 0, 0, 0, 0);
-  EXPECT_EQ(History(L"V0", next, next + kHour).size(), 1u);
-  is_damaged = false;
-  DownloadFrom(host);
-  EXPECT_EQ(SumSince(first), plant.present);
+  plant_->present = plant_->restored = plant_->backup = kPresent;
+  ExpectNews(host, kPresent, 0, kPresent);
 }
 
 // It could still tell its newest records when the comparison began.
-TEST_F(Installation, StoresWhatIsNewThoughWhatWasToldCannotBeToldAgain) {
+TEST_F(UntoldInstallation, StoresWhatIsNewThoughWhatWasToldCannotBeToldAgain) {
   constexpr int kPresent = 60, kMore = 60;
-  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 6 * 24, 0, 0, 0, 0);
-  first.AdjustToPeriod(kHour);
-  const QDDateTime next = first + QDDateTimeSpan(0, kPresent, 0, 0, 0, 0);
-  RestoredPlant plant{first, 60};
-  std::atomic<bool> is_damaged = false;
-  std::atomic<int> asked = 0;
-  const OtherInstallation host([&](const Request& request) {
-    const bool fails = is_damaged && AsksFor(request, next) && asked++ > 0;
-    return fails ? request.Reply(200, "<recordGroup><rec") : plant(request);
-  });
-  plant.present = kPresent;
-  LoadFor(host.Port(), Counters(1));
-  Store(first, 1);
-  DownloadFrom(host);
-  is_damaged = true;
-  plant.backup = 10;
-  plant.restored = kPresent;
-  plant.present += kMore;
-  BeginDownload(60);
-  const QDDateTime newest = next + QDDateTimeSpan(0, kMore - 1, 0, 0, 0, 0);
-  EXPECT_EQ(History(L"V0", newest, newest + kHour).size(), 1u);
-  is_damaged = false;
-  DownloadFrom(host);
-  EXPECT_EQ(SumSince(first), plant.present);
+  const OtherInstallation host(
+      [&](const Request& request) { return Answer(request, kPresent, 1); });
+  plant_->present = kPresent;
+  ExpectNews(host, kPresent, kMore, kPresent + kMore - 1);
 }
 
 // Whatever ends it between two records: a full disk does so, too.

@@ -62,15 +62,20 @@ class MorvathTest : public testing::Test {
     }
     return Asked();
   }
-  // Stores a record each quarter of an hour, when the meter and its first phase have counted so
-  // much.
-  void Store(std::initializer_list<int> energies, QDDateTime time = At(5, 1, 12)) {
+  void ConfigureSteps(int code, const char* more) {
+    line_.meter.SetModel(342, 29);
+    Set(336, code);
+    Configure(more);
+  }
+  // Stores a record each period, when the meter and its first phase have counted so much.
+  void Store(std::initializer_list<int> energies, QDDateTime time = At(5, 1, 12),
+             const QDDateTimeSpan& period = kQuarter) {
     for (const int energy : energies) {
       for (const int address : {1794, 1800}) Set32(address, energy);
-      device_.DoOneHzCall(time - kQuarter);
+      device_.DoOneHzCall(time - period);
       Pass();
       device_.DoOneHzCall(time);
-      time += kQuarter;
+      time += period;
     }
   }
   template <typename Request>
@@ -340,26 +345,15 @@ TEST_F(MorvathTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirst
 
 TEST_F(MorvathTest, CountsTheFirstStepOfANewMeterThatCountsInLargeOnes) {
   constexpr int kHundreds = 4;
-  line_.meter.SetModel(342, 29);
-  Set(336, kHundreds);
-  Configure("");
+  ConfigureSteps(kHundreds, "");
   Store({0, 1});
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 100;");
 }
 
 TEST_F(MorvathTest, CountsTheFirstLargeStepBehindAResetAlsoInAShortPeriod) {
   constexpr int kThousands = 5;
-  line_.meter.SetModel(342, 29);
-  Set(336, kThousands);
-  Configure("<SavePeriod>60</SavePeriod>");
-  QDDateTime time = At(5, 1, 12);
-  for (const int reading : {7, 0, 1}) {
-    Set32(1800, reading);
-    device_.DoOneHzCall(time - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
-    Pass();
-    device_.DoOneHzCall(time);
-    time += QDDateTimeSpan(0, 0, 1, 0, 0, 0);
-  }
+  ConfigureSteps(kThousands, "<SavePeriod>60</SavePeriod>");
+  Store({7, 0, 1}, At(5, 1, 12), QDDateTimeSpan(0, 0, 1, 0, 0, 0));
   EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:59 -;1 12:00 -;1 12:01 1000;");
 }
 
