@@ -78,7 +78,7 @@ bool IsTaken(QDProgress& progress, int station, QDDriverConnection& line, int ra
   const auto answers = [&] {
     return !progress.Cancelled() && (modbus.ReadRegisters(0, 1) || modbus.AnsweredWithError());
   };
-  const bool at_any_rate = std::ranges::any_of(kSearchRates, [&](int tried) {
+  const bool at_any_rate = std::ranges::any_of(RatesOf(line, kSearchRates), [&](int tried) {
     line.SetOutput(tried, 8, 0, 0);
     return answers();
   });

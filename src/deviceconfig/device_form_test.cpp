@@ -225,6 +225,28 @@ TEST_F(DeviceForms, StopAskingForANumberAfterACancel) {
   EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), number);
 }
 
+TEST_F(DeviceForms, AskAtOneSpeedWhereAConverterKeepsItsOwn) {
+  SimulatedArvel meter(5), nobody(9);
+  nobody.Misbehave(SimulatedUnit::kException, 11);  // what a gateway says of a silent number
+  SimulatedLine line(kModbusTcp);
+  line.Add(meter), line.Add(nobody);
+  ASSERT_TRUE(line.OpenTcp(0));
+  const std::string place = Format("<Address>127.0.0.1</Address><Socket>%d</Socket>", line.Port());
+  Configure(Parent("COM_GMBTCP", "Bus", place, Child("Arvel", "Meter", 5)));
+  ui::Script script(60000);
+  script.On<QDDlgChildDeviceCfg>(Enters({{kName, L"New"}, {kStation, L"9"}}))
+      .OnMessage(375, IDNO)
+      .On<QDDlgChildDeviceCfg>(Clicks(IDCANCEL));
+  EXPECT_FALSE(EditChild(New(L"Arvel")));
+  EXPECT_EQ(nobody.Requests(), 3);
+
+  // Whether anybody has a number is asked as often, once its model has not answered.
+  script.On<QDDlgChildDeviceCfg>(Enters({{kStation, L"9"}}));
+  EXPECT_TRUE(EditChild(Named(L"Meter")));
+  EXPECT_EQ(nobody.Requests(), 3 + 1 + 3);
+  EXPECT_EQ(meter.Get(meter.kHoldingRegisters, meter.kStation), 9);
+}
+
 TEST_F(DeviceForms, TakeHexadecimalStationsAndNeedNotSearch) {
   Configure(Parent("COM_RS", "Bus", "<Port>9</Port>", Child("GMODBUS", "Plc", 1)));
   SetVerifiesChildDevices(false);

@@ -20,8 +20,13 @@ QDDriverConnection* LineBelow(QDDriver* parent) {
   return dynamic_cast<QDDriverConnection*>(parent);
 }
 
+std::span<const int> RatesOf(const QDDriverConnection& line, std::span<const int> rates) {
+  return line.CanSetOutput() || rates.empty() ? rates : rates.first(1);
+}
+
 int SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
                   const std::function<bool()>& ask) {
+  rates = RatesOf(line, rates);
   progress.SetRange(0, kSearchAttempts * static_cast<int>(rates.size()) + 1);
   progress.SetPos(0);
   int failed = 0;

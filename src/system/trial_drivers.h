@@ -30,6 +30,9 @@ QDDriverConnection* LineBelow(QDDriver* parent);
 inline constexpr int kSearchRates[] = {19200, 9600, 4800, 2400, 1200, 38400, 57600, 115200};
 inline constexpr int kSearchAttempts = 3;  // at each of them
 
+// Those of the rates that make a difference: a converter keeps its own speed, so there it is one.
+std::span<const int> RatesOf(const QDDriverConnection& line, std::span<const int> rates);
+
 // Sets the open line to one speed after the other and asks so often at each, until `ask` answers
 // true; the line stays at that speed, which it gives. 0 when there is none, and after a cancel.
 int SearchAtRates(QDProgress& progress, QDDriverConnection& line, std::span<const int> rates,
