@@ -125,6 +125,16 @@ struct Run {
   int records = 0;
 };
 
+// A clock is wrong for a while only. What it dates then may lie within a longer run, where its
+// reading is too high or too low, and energy would count twice. Of equal runs the first counts.
+bool IsMisdated(const QDDateTime& date, const Run& own, const std::vector<Run>& runs) {
+  return std::ranges::any_of(runs, [&](const Run& run) {
+    const bool is_earlier = &run < &own;
+    return run.records + is_earlier > own.records && run.first < date + kRow &&
+           date < run.last + kRow;
+  });
+}
+
 struct DiaryEntry {
   QDDateTime time;
   double event;
@@ -194,14 +204,7 @@ DownloadedFile::Result DownloadedFile::SaveRecords(
     if (taken++ == own->records) ++own, taken = 1;
     QDDateTime date;
     if (!source.RecordDate(date) || date < since_) return true;
-    // A clock is wrong for a while only. What it dates then may lie within a longer run, where its
-    // reading is too high or too low, and energy would count twice. Of equal runs the first counts.
-    const bool is_misdated = was_set_back && std::ranges::any_of(runs, [&](const Run& run) {
-                               const bool is_earlier = &run < &*own;
-                               return run.records + is_earlier > own->records &&
-                                      run.first < date + kRow && date < run.last + kRow;
-                             });
-    return is_misdated || store(WholeSecond(date));
+    return (was_set_back && IsMisdated(date, *own, runs)) || store(WholeSecond(date));
   });
   return close() && all ? kStored : kNotStored;
 }
