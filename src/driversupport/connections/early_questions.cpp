@@ -25,7 +25,7 @@ void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
   if (last_pass == Milliseconds(0)) most_ = left_ = 0;
   // A little sooner: the next chance comes only after another turn.
   longest_ = questions == 0 ? kLong : pass * 19 / 20 / (questions + 1);
-  // A fifth of that.
+  // Who has its turn within a fifth of that can wait for it.
   soon_ = std::max(1, devices / 5 / (questions + 1));
 }
 

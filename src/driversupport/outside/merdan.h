@@ -118,7 +118,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   void PrepareDownloads();
   void KeepUnfinished(const QDDateTime& until);
   void DownloadWhenDue();
-  // True once the history has caught up with the present.
+  // True once the history has caught up with the present, or has to be compared before it goes on.
   bool DownloadDataFile();
   // True once the history was compared with the present one there, or while that is not due.
   bool LookBack();
@@ -128,6 +128,7 @@ class QDDriverMerdan : public QDOutsideDevice {
   QDDateTime HistoryBegin(const QDDateTime& end) const;
   bool OpenMonth(QDVirtualFile& file, const QDDateTime& month) const;
   bool FetchRecords(const RecordRange& range, RemoteRecords& records);
+  // Whether what has failed again is to be left out.
   bool PassesOver();
   // Notes what is to be stored.
   bool Compare(const RecordRange& range, const RemoteRecords& records);
