@@ -229,6 +229,9 @@ void QDDriverConnection::AskIfThere(QDDriver& child) {
   if (answered_ != before) {
     questions_.NoteAnswer(std::chrono::ceil<std::chrono::milliseconds>(answered_ - begin));
   }
+  // Where its neighbours are off too, each question would hold up all others for as long. In their
+  // turns, one after the other, they are given up much sooner.
+  if (!is_there && Time::clock::now() - begin > Patience()) questions_.Pause();
   is_there ? RestoreOutput() : GiveTurn(child);
 }
 

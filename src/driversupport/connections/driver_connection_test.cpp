@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/device.h"
@@ -165,6 +167,7 @@ class AskingLine : public QDDriverConnectionTCP {
     for (int station = 1; station <= meters; ++station) Add(&meters_.emplace_back(station, *this));
   }
   bool CanDoTransaction() const override { return true; }
+  std::chrono::milliseconds Patience() const override { return patience; }
   std::string PassAfter(int last_one) {
     log_.clear();
     Variable(L"PTIME")->SetValue(last_one);
@@ -172,14 +175,18 @@ class AskingLine : public QDDriverConnectionTCP {
     return log_;
   }
 
-  int silent = 0;  // a station
+  int silent = 0;  // a station, for some milliseconds
+  std::chrono::milliseconds patience = std::chrono::seconds(5);
 
  private:
   struct Noted : Meter {
     Noted(int station, AskingLine& line) : Meter(station), line(line) {}
     bool IsThere(QDDriverConnection&) override {
       line.log_ += std::to_string(StNum()) + "? ";
-      if (StNum() == line.silent) return false;
+      if (StNum() == line.silent) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));
+        return false;
+      }
       line.NoteAnswer();
       return true;
     }
@@ -304,6 +311,11 @@ TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
   EXPECT_EQ(pass(30'000), "1 3? 4? 5? 2 3 4 5 ") << "none of them has had a turn";
   EXPECT_EQ(pass(30'000, 4), "1 3? 4? 4 5? 2 3 4 5 ") << "a silent one has a turn at once";
   EXPECT_EQ(pass(30'000, 0, true), "1 2 3 4 5 ") << "nobody answers";
+
+  AskingLine line(5);
+  line.silent = 4;
+  line.patience = std::chrono::milliseconds(1);
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 4? 4 2 3 4 5 ") << "a silent one takes long";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {

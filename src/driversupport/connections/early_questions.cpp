@@ -33,11 +33,12 @@ void EarlyQuestions::NoteTurn(int device, Time now) {
   turn_ = device;
   asked_[device] = now;
   if (most_ > 0) left_ = most_;
+  pause_ = std::max(pause_ - 1, 0);
 }
 
 std::optional<int> EarlyQuestions::Next(Time now, bool is_after_record) {
   constexpr Milliseconds kLongestAfterRecord(21'000);
-  if (left_ == 0) return {};
+  if (left_ == 0 || pause_ > 0) return {};
   Time before = now - (is_after_record ? std::min(longest_, kLongestAfterRecord) : longest_);
   std::optional<int> longest_ago;
   const int devices = static_cast<int>(asked_.size());

@@ -25,6 +25,8 @@ class EarlyQuestions {
   std::optional<int> Next(Time now, bool is_after_record);
   // A question and its answer took so long.
   void NoteAnswer(Milliseconds took);
+  // Nobody is asked until each has had a turn.
+  void Pause() { pause_ = static_cast<int>(asked_.size()); }
 
  private:
   static constexpr Milliseconds kUnknown{INT_MAX};
@@ -33,6 +35,7 @@ class EarlyQuestions {
   int turn_ = 0;             // whose it was last
   int left_ = 0;             // questions after this turn
   int most_ = 0;             // after each; 0 where they take too long
+  int pause_ = 0;            // for so many turns
   int soon_ = 1;             // so many have their turn soon enough
   Milliseconds longest_{};   // that the others may wait
   Milliseconds pass_before_ = kUnknown;
