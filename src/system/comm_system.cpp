@@ -201,6 +201,7 @@ void QDCommSystem::Start() {
   for (QDDriver* driver : ParentDrivers()) driver->Start();
   start_virtual(false);
   stop_signal_.Clear();
+  called_ = QDDateTime::UTC();
   one_hz_runs_ = true;
   const auto run = [](void* system) { static_cast<QDCommSystem*>(system)->OneHzThread(); };
   if (_beginthread(run, 0, this) == -1) {
@@ -240,7 +241,13 @@ void QDCommSystem::OneHzThread() {
   one_hz_runs_.notify_all();
 }
 
+// After a sleep of the computer the lines have to read anew first. What they read before would be
+// stored as the present readings, and all that was used meanwhile as the gain of one period.
 void QDCommSystem::OneHzCall() {
+  constexpr QDDateTimeSpan kSleep(0, 2, 0, 0, 0, 0), kReadingAnew(0, 0, 2, 0, 0, 0);
   const QDDateTime now = QDDateTime::UTC();
+  if (now > called_ + kSleep) woken_ = now;
+  called_ = now;
+  if (woken_.Valid() && now >= woken_ && now < woken_ + kReadingAnew) return;
   for (QDDriver* driver : ParentDrivers()) driver->OneHzCall(now);
 }

@@ -119,8 +119,9 @@ class QDCommSystem {
 
   std::atomic<bool> running_ = false;
   std::atomic<bool> one_hz_runs_ = false;
-  WakeSignal stop_signal_;    // ends the one-second thread
-  mutable std::mutex lists_;  // guards those below; changed only by the thread that loads
+  QDDateTime called_, woken_;  // the last one-second call, and that after the last sleep
+  WakeSignal stop_signal_;     // ends the one-second thread
+  mutable std::mutex lists_;   // guards those below; changed only by the thread that loads
   List drivers_;
   List parent_drivers_;
   List child_drivers_;

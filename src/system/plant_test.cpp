@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include "driversupport/driver_variable.h"
+#include "driversupport/logged/logger_data.h"
 #include "platform/system/threads.h"
 #include "support/meridane_setup.h"
 #include "support/value.h"
@@ -10,6 +11,21 @@
 #include "testing/simulated_line.h"
 #include "testing/temporary_root.h"
 #include "testing/wait_for.h"
+
+namespace {
+
+std::atomic<time_t> slept = 0;  // how long the computer has slept, in seconds
+
+}  // namespace
+
+// The calendar of the whole program.
+extern "C" time_t time(time_t* result) noexcept {
+  timespec now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  const time_t seconds = now.tv_sec + slept;
+  if (result) *result = seconds;
+  return seconds;
+}
 
 namespace {
 
@@ -41,12 +57,24 @@ class Plant : public testing::Test {
   static bool AllAnswer() {
     for (int line = 0; line < kLines; ++line) {
       for (int station = 1; station <= kDevices; ++station) {
-        const std::wstring device =
-            L"Meter " + std::to_wstring(line) + L'-' + std::to_wstring(station);
-        if (Read(device + L".V7") != 100 + station) return false;
+        if (Read(Device(line, station) + L".V7") != 100 + station) return false;
       }
     }
     return true;
+  }
+  static std::wstring Device(int line, int station) {
+    return L"Meter " + std::to_wstring(line) + L'-' + std::to_wstring(station);
+  }
+  // The last value that was stored within three hours; -1 for none.
+  static double Stored(const std::wstring& name) {
+    QDLoggerInfo info;
+    info.AddVariable(name.c_str());
+    QDLoggerData data;
+    data.Setup(info);
+    const QDDateTime now = QDDateTime::UTC();
+    data.SelectData(now - QDDateTimeSpan(0, 3, 0, 0, 0, 0), now);
+    const auto& records = data.RecordGroup({});
+    return records.Begin() == records.End() ? -1 : (--records.End())->Value(0);
   }
 
   const TemporaryRoot root_;
@@ -110,6 +138,36 @@ TEST_F(Plant, IsReadWhileItComesAndGoes) {
   }
   done = true;
   for (std::thread& worker : workers) worker.join();
+}
+
+TEST_F(Plant, StoresWhatItReadsAfterASleepOfTheComputer) {
+  constexpr int kBefore = 100, kAfter = 200;
+  const auto all = [](double (*value)(const std::wstring&), auto holds) {
+    for (int line = 0; line < kLines; ++line) {
+      for (int station = 1; station <= kDevices; ++station) {
+        if (!holds(value(Device(line, station) + L".V0"))) return false;
+      }
+    }
+    return true;
+  };
+  const auto set = [this](int reading) {
+    for (const auto& unit : units_) unit->Set(SimulatedModbusUnit::kHoldingRegisters, 0, reading);
+  };
+  set(kBefore);
+  for (const auto& unit : units_) unit->SetDelay(500);  // a pass takes longer than a second
+  QDCommSystem system;
+  system.LoadCfg(*configuration_.Root());
+  system.Start();
+  ASSERT_TRUE(WaitFor([&] { return all(&Read, [](double now) { return now == kBefore; }); }));
+
+  set(kAfter);
+  slept += 3 * 3600;
+  ASSERT_TRUE(WaitFor([&] { return all(&Read, [](double now) { return now == kAfter; }); }));
+  ASSERT_TRUE(WaitFor([&] {
+    ++slept;  // the next records come within two minutes of its time
+    return all(&Stored, [](double mean) { return mean > 0; });
+  }));
+  EXPECT_TRUE(all(&Stored, [](double mean) { return mean > kBefore; }));
 }
 
 }  // namespace
