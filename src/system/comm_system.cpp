@@ -248,6 +248,8 @@ void QDCommSystem::OneHzCall() {
   const QDDateTime now = QDDateTime::UTC();
   if (now > called_ + kSleep) woken_ = now;
   called_ = now;
-  if (woken_.Valid() && now >= woken_ && now < woken_ + kReadingAnew) return;
+  // Set back, a clock comes to that time again, and has not slept then.
+  if (woken_.Valid() && now < woken_) woken_.Invalidate();
+  if (woken_.Valid() && now < woken_ + kReadingAnew) return;
   for (QDDriver* driver : ParentDrivers()) driver->OneHzCall(now);
 }
