@@ -231,7 +231,7 @@ void QDDriverConnection::AskIfThere(QDDriver& child) {
   }
   // Where its neighbours are off too, each question would hold up all others for as long. In their
   // turns, one after the other, they are given up much sooner.
-  if (!is_there && Time::clock::now() - begin > Patience()) questions_.Pause();
+  if (!is_there && Time::clock::now() - begin > Patience()) questions_.NoteSilence();
   is_there ? RestoreOutput() : GiveTurn(child);
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 
 #include "driversupport/connections/driver_connection_rs.h"
@@ -175,7 +176,7 @@ class AskingLine : public QDDriverConnectionTCP {
     return log_;
   }
 
-  int silent = 0;  // a station, for some milliseconds
+  std::set<int> silent;  // stations, for some milliseconds
   std::chrono::milliseconds patience = std::chrono::seconds(5);
 
  private:
@@ -183,7 +184,7 @@ class AskingLine : public QDDriverConnectionTCP {
     Noted(int station, AskingLine& line) : Meter(station), line(line) {}
     bool IsThere(QDDriverConnection&) override {
       line.log_ += std::to_string(StNum()) + "? ";
-      if (StNum() == line.silent) {
+      if (line.silent.contains(StNum())) {
         std::this_thread::sleep_for(std::chrono::milliseconds(3));
         return false;
       }
@@ -302,20 +303,21 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
 }
 
 TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
-  const auto pass = [](int last_one, int silent = 0, bool nobody_answers = false) {
+  const auto pass = [](int last_one, const std::set<int>& silent = {},
+                       bool nobody_answers = false) {
     AskingLine line(5);
     line.silent = silent;
     if (nobody_answers) line.NoteSilence(Silence::Time::clock::now());
     return line.PassAfter(last_one);
   };
   EXPECT_EQ(pass(30'000), "1 3? 4? 5? 2 3 4 5 ") << "none of them has had a turn";
-  EXPECT_EQ(pass(30'000, 4), "1 3? 4? 4 5? 2 3 4 5 ") << "a silent one has a turn at once";
-  EXPECT_EQ(pass(30'000, 0, true), "1 2 3 4 5 ") << "nobody answers";
+  EXPECT_EQ(pass(30'000, {4}), "1 3? 4? 4 5? 2 3 4 5 ") << "a silent one has a turn at once";
+  EXPECT_EQ(pass(30'000, {}, true), "1 2 3 4 5 ") << "nobody answers";
 
   AskingLine line(5);
-  line.silent = 4;
+  line.silent = {3, 4};
   line.patience = std::chrono::milliseconds(1);
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 4? 4 2 3 4 5 ") << "a silent one takes long";
+  EXPECT_EQ(line.PassAfter(30'000), "1 3? 3 4? 4 2 3 4 5 ") << "two of them take long";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {

@@ -14,7 +14,7 @@ void EarlyQuestions::BeginPass(Milliseconds last_pass, int devices) {
   // A reply may have got lost.
   const Milliseconds question = std::min(mean, std::exchange(question_before_, mean));
   asking_ = {};
-  answers_ = 0;
+  answers_ = silent_ = 0;
   const int64_t affordable =
       question == kUnknown ? 1 : pass / question / std::max(devices, 1) / kFifth;
   const auto questions = static_cast<int>(std::min(std::max(affordable, int64_t{1}), pass / kLong));

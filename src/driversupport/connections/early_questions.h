@@ -25,8 +25,11 @@ class EarlyQuestions {
   std::optional<int> Next(Time now, bool is_after_record);
   // A question and its answer took so long.
   void NoteAnswer(Milliseconds took);
-  // Nobody is asked until each has had a turn.
-  void Pause() { pause_ = static_cast<int>(asked_.size()); }
+  // One left its question unanswered for long. After two in a pass nobody is asked until each has
+  // had a turn.
+  void NoteSilence() {
+    if (++silent_ > 1) pause_ = static_cast<int>(asked_.size());
+  }
 
  private:
   static constexpr Milliseconds kUnknown{INT_MAX};
@@ -35,6 +38,7 @@ class EarlyQuestions {
   int turn_ = 0;             // whose it was last
   int left_ = 0;             // questions after this turn
   int most_ = 0;             // after each; 0 where they take too long
+  int silent_ = 0;           // questions of this pass that were left unanswered for long
   int pause_ = 0;            // for so many turns
   int soon_ = 1;             // so many have their turn soon enough
   Milliseconds longest_{};   // that the others may wait
