@@ -153,7 +153,7 @@ bool QDEventSystem::LoadRssCfg(const XmlNode* settings) {
 void QDEventSystem::TakeUpOpenAlarms() {
   if (std::exchange(has_taken_up_, true)) return;
   OpenAlarms open = LoadOpenAlarms();
-  // Without their file the events are not deleted, but wait for its copy.
+  // Without their file the events are not deleted, but wait for its copy; alarms.xml for them.
   const bool are_known = _waccess(QDMeridaneSetup::Get().CfgFile(L"default.xeve"), 0) == 0;
   std::unordered_set<GUID, GuidHash> stored;
   std::vector<ForcedOutput> abandoned;
@@ -183,7 +183,7 @@ void QDEventSystem::TakeUpOpenAlarms() {
     const auto needs = [&](const auto& event) { return event->NeedsOtherwise(forced); };
     if (std::ranges::none_of(events_, needs)) take_back(forced);
   }
-  alarms_have_changed_ = true;  // for the events that no longer exist
+  alarms_have_changed_ |= are_known;  // for the events that no longer exist
 }
 
 void QDEventSystem::FollowTakenBack() {

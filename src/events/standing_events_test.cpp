@@ -621,6 +621,21 @@ TEST_F(StandingEvents, EndWhenTheyAreDeleted) {
   }
 }
 
+TEST_F(StandingEvents, EndWhenTheCopyOfTheirLostFileIsBack) {
+  const std::string event =
+      EventXml(1, "E",
+               "<actions><deactivate><force><variable>[Plc.Level]</variable><value>2</value>"
+               "</force></deactivate></actions>");
+  plant_.Load(event);
+  EXPECT_EQ(plant_.Check(1), 1);
+  DeleteFileW(L"C:\\Cfg\\default.xeve");
+  plant_.server.LoadCfg();
+  EXPECT_EQ(plant_.Check(0), 0);
+  plant_.Load(event);
+  plant_.Check(0);
+  EXPECT_EQ(plant_.plc.forced, std::vector<double>{2});
+}
+
 TEST_F(StandingEvents, TakeBackOnADeviceThatHasAnotherName) {
   const auto event = [](const char* device) {
     const char* const force =
