@@ -49,6 +49,7 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   void DeviceInfoXml(QDString& out) override;
   // A user waits for an answer, or it is to be found out whether the instrument is lost.
   bool NeedsTurn(const QDDriverConnection& connection) const override;
+  bool IsThere(QDDriverConnection& connection) override;
 
   // The device's stored history of that time, month by month: true when any of its files was read.
   // How a model's file of values is read, it says itself by overriding the one with a path.
@@ -123,6 +124,10 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   static bool CanModifyStNum(const wchar_t* type);
 
  protected:
+  // Whether the instrument answers a single short question, which changes nothing, neither in it
+  // nor here. By default none is asked. On the polling thread.
+  virtual bool AnswersShortQuestion(QDDriverConnection&) { return true; }
+
   // Steps of Work that instruments share. On the polling thread.
 
   // What Work answers.

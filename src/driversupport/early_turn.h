@@ -8,7 +8,7 @@ class TakesEarlyTurns {
   // On the polling thread.
   virtual bool NeedsTurn(const QDDriverConnection& line) const = 0;
   // Asked between two turns that are far apart. False when it leaves that unanswered.
-  virtual bool IsThere(QDDriverConnection& /*line*/) { return true; }
+  virtual bool IsThere(QDDriverConnection& line) = 0;
 
  protected:
   ~TakesEarlyTurns() = default;

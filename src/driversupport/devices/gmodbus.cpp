@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "driversupport/short_question.h"
 #include "support/driver_types.h"
 #include "support/value.h"
 
@@ -102,10 +101,9 @@ bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool pro
   return probe ? LearnedMap::IsThere(station, *map_) : learned_.Identify(station, *map_);
 }
 
-bool QDDriverDeviceGMODBUS::IsThere(QDDriverConnection& connection) {
-  if (!IsHeard() || version_pending_) return true;
+bool QDDriverDeviceGMODBUS::AnswersShortQuestion(QDDriverConnection& connection) {
   ModbusStation station(connection, StNum());
-  return AnswersBetweenTurns(silence_, [&] { return learned_.Replies(station); });
+  return learned_.Replies(station);
 }
 
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {

@@ -34,7 +34,6 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool LoadCfg(const XmlNode& node) override;
   bool Start() override;
   int Work(QDDriverConnection& connection) override;
-  bool IsThere(QDDriverConnection& connection) override;
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   void DoOneHzCall(const QDDateTime& now) override;
   // Also false for what the registers cannot hold, where it stands for their content.
@@ -55,6 +54,7 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool SetDeviceCfg(const CDeviceCfg& cfg);
 
  protected:
+  bool AnswersShortQuestion(QDDriverConnection& connection) override;
   const RegisterVariable* Definition(unsigned index) const override;
   CounterRange CounterOf(const UserVariable& variable) const override;
   std::wstring HowRead(const UserVariable& variable) const override;

@@ -6,7 +6,6 @@
 #include "driversupport/devices/common/history_walk.h"
 #include "driversupport/devices/common/name_pattern.h"
 #include "driversupport/history/continued_file.h"
-#include "driversupport/short_question.h"
 #include "tools/log_file.h"
 #include "tools/texts/text_id.h"
 
@@ -155,11 +154,6 @@ int QDModelDevice::Work(QDDriverConnection& connection) {
   step_ = NextBlock(step_ - 1);  // the options may have changed
   return step_ < static_cast<int>(Model().blocks.size()) ? ReadBlock(connection)
                                                          : FinishCycle(connection);
-}
-
-bool QDModelDevice::IsThere(QDDriverConnection& connection) {
-  if (!IsHeard() || version_pending_) return true;
-  return AnswersBetweenTurns(silence_, [&] { return TellsNumber(connection); });
 }
 
 bool QDModelDevice::TellsNumber(QDDriverConnection& connection) {

@@ -32,8 +32,6 @@ class QDModelDevice : public QDDriverDevice {
   // Its polling thread has ended.
   void Stop() override;
   int Work(QDDriverConnection& connection) override;
-  // Asks what it is, with its serial number if it has one.
-  bool IsThere(QDDriverConnection& connection) override;
   // Stores a record when one is due and a whole cycle was read.
   void DoOneHzCall(const QDDateTime& now) override;
   bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override;
@@ -58,6 +56,10 @@ class QDModelDevice : public QDDriverDevice {
 
   // What a model may say by code. All of it runs on the polling thread, unless told otherwise.
 
+  // Asks what it is, with its serial number if it has one.
+  bool AnswersShortQuestion(QDDriverConnection& connection) override {
+    return TellsNumber(connection);
+  }
   // One that answers after a silence is identified anew.
   void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
   void LineWasClosed() override { CheckIdentity(); }

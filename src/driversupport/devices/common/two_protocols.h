@@ -6,7 +6,6 @@
 #include "driversupport/devices/common/cfg_record.h"
 #include "driversupport/devices/common/korvex_station.h"
 #include "driversupport/devices/common/model_device.h"
-#include "driversupport/short_question.h"
 
 // A model that is polled in Modbus, and identified and set up in Korvex. Between two pieces of work
 // the instrument is in Modbus; one that a failure has left in Korvex is called back at the retry
@@ -21,13 +20,6 @@ class QDTwoProtocols : public Base {
     if (!korvex.Enter() || !korvex.WriteLineSettings(station, baud, restarted)) return false;
     if (restarted) korvex.SelectModbus();
     return true;
-  }
-  // To tell what it is, it would have to leave Modbus.
-  bool IsThere(QDDriverConnection& connection) override {
-    if (!this->IsHeard() || this->version_pending_) return true;
-    ModbusStation station = this->Station(connection);
-    return AnswersBetweenTurns(
-        this->silence_, [&] { return station.ReadRegisters(0, 1) || station.AnsweredWithError(); });
   }
 
  protected:
@@ -55,6 +47,11 @@ class QDTwoProtocols : public Base {
   }
   // Where the connection carries no Korvex, the instrument cannot tell what it is.
   bool TellsItsIdentity() const { return answered_; }
+  // To tell what it is, it would have to leave Modbus.
+  bool AnswersShortQuestion(QDDriverConnection& connection) override {
+    ModbusStation station = this->Station(connection);
+    return station.ReadRegisters(0, 1) || station.AnsweredWithError();
+  }
   void GiveUp(QDDriverConnection& connection) override {
     CallBack(connection);
     Base::GiveUp(connection);

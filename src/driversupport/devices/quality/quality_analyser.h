@@ -77,8 +77,6 @@ class QDQualityAnalyser : public QDModelDevice {
   bool Stopped() override { return !running_; }
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   int Work(QDDriverConnection& connection) override;
-  // Asks for its time.
-  bool IsThere(QDDriverConnection& connection) override;
   void DoOneHzCall(const QDDateTime& now) override;
 
   using QDModelDevice::Load;
@@ -87,7 +85,8 @@ class QDQualityAnalyser : public QDModelDevice {
   bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
 
  protected:
-  void LineWasClosed() override { CheckIdentity(); }
+  // Asks for its time.
+  bool AnswersShortQuestion(QDDriverConnection& connection) override;
 
   // What the models differ in. On the polling thread.
 

@@ -3,7 +3,6 @@
 #include "driversupport/connections/driver_connection.h"
 #include "driversupport/devices/quality/analyser_station.h"
 #include "driversupport/devices/quality/quality_analyser.h"
-#include "driversupport/short_question.h"
 #include "platform/system/threads.h"
 #include "support/packed_date.h"
 
@@ -77,9 +76,8 @@ int QDQualityAnalyser::Work(QDDriverConnection& connection) {
   return kTurnOver;
 }
 
-bool QDQualityAnalyser::IsThere(QDDriverConnection& connection) {
-  if (!IsHeard() || version_pending_) return true;
-  return AnswersBetweenTurns(silence_, [&] { return Analyser(connection).Ask("RCL"); });
+bool QDQualityAnalyser::AnswersShortQuestion(QDDriverConnection& connection) {
+  return Analyser(connection).Ask("RCL");
 }
 
 void QDQualityAnalyser::DownloadTurn(AnalyserStation& analyser) {
