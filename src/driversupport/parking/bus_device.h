@@ -84,7 +84,7 @@ class QDParkingDevice : public QDDriverDevice {
   bool Settle(const ForcedValue& forced, bool sent);
   // All was polled. Gives what Work answers.
   int CompletePass();
-  // Has the polling thread write the set-up, in attempts up to the retry limit.
+  // Has the polling thread write the set-up, in `request_tries_` attempts.
   bool RequestWrite(int steps, const CfgAttempt& attempt);
 
   void SetNumber(int index, double value);

@@ -8,8 +8,8 @@
 #include "driversupport/devices/common/model_device.h"
 
 // A model that is polled in Modbus, and identified and set up in Korvex. Between two pieces of work
-// the instrument is in Modbus; one that a failure has left in Korvex is called back at the retry
-// limit. Over Modbus/TCP it can only be polled.
+// the instrument is in Modbus; one that a failure has left in Korvex is called back before it is
+// given up. Over Modbus/TCP it can only be polled.
 template <typename Base>
 class QDTwoProtocols : public Base {
  public:
