@@ -153,8 +153,9 @@ void QDTransformCfgTo27::transformDataFiles(const QDWString& folder) {
       Log(L"\"%s\" stays where it is: it cannot become \"%s\"", from, to);
     }
   }
-  journal_.MoveAll(moves);
   // A copy from a medium may be read-only; the present month's is written on.
+  AllowOwnerToWrite(folder);
+  journal_.MoveAll(moves);
   for (const Move& move : moves) AllowOwnerToWrite(move.to);
 }
 

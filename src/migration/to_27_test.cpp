@@ -148,7 +148,9 @@ TEST_F(Release25, MovesItsHistoryIntoMonths) {
     Put(Data(name), WideToUtf8(name));
   }
   Put(L"C:\\Own\\Lost 04-2008.std", "");
-  chmod(NativePath(L"C:\\Own\\Lost 04-2008.std").c_str(), S_IRUSR | S_IRGRP);  // from a medium
+  for (const wchar_t* path : {L"C:\\Own\\Lost 04-2008.std", L"C:\\Own"}) {  // from a medium
+    chmod(NativePath(path).c_str(), S_IRUSR | S_IXUSR | S_IRGRP);
+  }
   Convert(Device("Con") + Device("Lost", "Arvel", "", "<STDPath>C:\\Own</STDPath>"));
   EXPECT_EQ(Listing(Data(L"2008\\03\\")),
             "Con b 03-2008.std|Contador 03-2008.std|C_O_N 03-2008.eve|C_O_N 03-2008.istd|"
@@ -157,9 +159,11 @@ TEST_F(Release25, MovesItsHistoryIntoMonths) {
       Listing(Data(L"")),
       "Annotations 03-2008.dat|Events 03-2008.eve|notes.txt|Odd 00-2008.std|Taken 03-2008.std|");
   EXPECT_EQ(Listing(L"C:\\Own\\2008\\04\\"), "Lost 04-2008.std|");
-  struct stat moved;
-  ASSERT_EQ(stat(NativePath(L"C:\\Own\\2008\\04\\Lost 04-2008.std").c_str(), &moved), 0);
-  EXPECT_TRUE(moved.st_mode & S_IWUSR) << "its device may store in it";
+  for (const wchar_t* path : {L"C:\\Own", L"C:\\Own\\2008\\04\\Lost 04-2008.std"}) {
+    struct stat status;
+    ASSERT_EQ(stat(NativePath(path).c_str(), &status), 0);
+    EXPECT_TRUE(status.st_mode & S_IWUSR) << path << ": its device may store there";
+  }
   EXPECT_EQ(root.Read(Data(L"2008\\03\\Taken 03-2008.std").c_str()), "2008\\03\\Taken 03-2008.std");
   EXPECT_TRUE(Logs("notes.txt") && Logs("Taken 03-2008.std") && Logs("Events 03-2008.eve"));
 }
