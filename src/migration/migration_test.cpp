@@ -38,7 +38,8 @@ TEST_F(BraceInstallation, KeepsItsDevicesHistoryAndUsers) {
 }
 
 TEST_F(BraceInstallation, IsReadAsWindowsWroteItInTheLanguageOfTheSystem) {
-  const QDString usual(std::getenv("LC_ALL"));
+  const char* const found = std::getenv("LC_ALL");
+  const std::string usual = found ? found : "";
   for (const bool is_polish : {false, true}) {
     Plant plant;
     Put(L"..\\cfg\\Default.cfg",
@@ -48,7 +49,7 @@ TEST_F(BraceInstallation, IsReadAsWindowsWroteItInTheLanguageOfTheSystem) {
     Put(L"..\\DATA\\Alarms 01-2009.alm", AlarmLog({}));
     setenv("LC_ALL", is_polish ? "pl_PL.UTF-8" : "es_ES.UTF-8", 1);
     const bool starts = plant.Start();
-    setenv("LC_ALL", usual.Text(), 1);
+    setenv("LC_ALL", usual.c_str(), 1);
     ASSERT_TRUE(starts);
     EXPECT_EQ(Listing(Data(L"2009\\01\\")), is_polish ? "G\u0142\u00F3wny 01-2009.std|" : "");
     EXPECT_EQ(plant.Logs("G\u0142\u00F3wny 01-2009.std\" is not copied"), !is_polish);
