@@ -22,6 +22,7 @@ bool CreateDirectoryW(const wchar_t* path) {
   for (size_t at = folder.find_first_of(L"\\/"); at != std::wstring::npos;
        at = folder.find_first_of(L"\\/", at + 1)) {
     made = _wmkdir(folder.substr(0, at + 1).c_str()) == 0;
+    if (!made && errno != EEXIST) break;  // the next one would have another reason
   }
   return made;
 }

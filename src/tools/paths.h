@@ -8,7 +8,7 @@
 QDWString& GetAppPath(QDWString& out);
 
 // Makes every missing folder of a file's path; what follows the last backslash is the file's name.
-// True when the deepest folder was missing and is there now.
+// True when the deepest folder was missing and is there now; errno tells why not.
 bool CreateDirectoryW(const wchar_t* path);
 
 // The full path of `relative`, counted from the folder `base`.

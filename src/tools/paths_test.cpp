@@ -14,6 +14,8 @@ TEST(Paths, FoldersAreMadeForAFile) {
   EXPECT_TRUE(CreateDirectoryW(L"D:\\c\\"));
   EXPECT_TRUE(CreateDirectoryW(L"..\\Data\\2010\\x"));
   EXPECT_EQ(_waccess(L"C:\\plant\\Data\\2010", 0), 0);
+  EXPECT_FALSE(CreateDirectoryW(L"Z:\\sys\\a\\b\\x"));
+  EXPECT_NE(errno, ENOENT) << "nobody may make the first folder";
 }
 
 TEST(Paths, AreTakenApartAndPutTogether) {
