@@ -5,7 +5,6 @@
 #include "driversupport/counters/counter_sources.h"
 #include "driversupport/device_request.h"
 #include "driversupport/driver.h"
-#include "driversupport/early_turn.h"
 #include "driversupport/save_clock.h"
 #include "driversupport/silence.h"
 
@@ -13,7 +12,7 @@ class QDStdFile;
 
 // An instrument: it has a station on its connection's line, is asked step by step by the polling
 // thread, and stores a record of its variables each save period.
-class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
+class QDDriverDevice : public QDDriver {
   RUNTIME_CLASS_OF(QDDriverDevice, QDDriver)
 
   // A set-up on its way between dialog and instrument: a document with the root "main".
@@ -49,7 +48,6 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   void DeviceInfoXml(QDString& out) override;
   // A user waits for an answer, or it is to be found out whether the instrument is lost.
   bool NeedsTurn(const QDDriverConnection& connection) const override;
-  bool IsThere(QDDriverConnection& connection) override;
 
   // The device's stored history of that time, month by month: true when any of its files was read.
   // How a model's file of values is read, it says itself by overriding the one with a path.
@@ -124,10 +122,6 @@ class QDDriverDevice : public QDDriver, public TakesEarlyTurns {
   static bool CanModifyStNum(const wchar_t* type);
 
  protected:
-  // Whether the instrument answers a single short question, which changes nothing, neither in it
-  // nor here. By default none is asked. On the polling thread.
-  virtual bool AnswersShortQuestion(QDDriverConnection&) { return true; }
-
   // Steps of Work that instruments share. On the polling thread.
 
   // What Work answers.

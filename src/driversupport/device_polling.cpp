@@ -89,20 +89,6 @@ bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
   return !can_wait && silence_.IsDue(line, now);
 }
 
-// It is asked again if the reply got lost; what it leaves unanswered counts for its next turn.
-bool QDDriverDevice::IsThere(QDDriverConnection& connection) {
-  constexpr int kTimes = 2;
-  if (!IsHeard() || version_pending_) return true;
-  for (int i = 0; i < kTimes; ++i) {
-    if (AnswersShortQuestion(connection)) {
-      silence_.NoteIdentity();
-      return true;
-    }
-    silence_.NoteMiss();
-  }
-  return false;
-}
-
 void QDDriverDevice::NoteExchange(QDDriverConnection& connection) {
   connection.NoteExchange();
   closings_ = connection.Closings();

@@ -188,6 +188,8 @@ class QDDriver : public CObject {
   virtual void StopWork();
   // One piece of work on the polling thread: 1 asks to be called again, 2 ends the turn.
   virtual int Work(QDDriverConnection& connection);
+  // Asked there between the turns of two others: whether it cannot wait for its own.
+  virtual bool NeedsTurn(const QDDriverConnection&) const { return false; }
   virtual void OneHzCall(const QDDateTime& now);
   virtual void DoOneHzCall(const QDDateTime& now);
   virtual void UpdateUserUnits(const XmlNode& node);

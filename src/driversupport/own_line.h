@@ -4,7 +4,6 @@
 #include <shared_mutex>
 
 #include "driversupport/connections/driver_connection.h"
-#include "driversupport/early_turn.h"
 
 // The private connection of a device. The device's element of the configuration holds its keys too,
 // and its kind as "Type": "UDP", "TCP", "ModbusTCP" or "RS". It shares the device's name, under
@@ -132,7 +131,7 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
 
  private:
   // The device as its line sees it.
-  class Polled : public QDDriver, public TakesEarlyTurns {
+  class Polled : public QDDriver {
    public:
     explicit Polled(DeviceWithLine& owner) : owner_(owner) {}
 
@@ -144,7 +143,6 @@ class DeviceWithLine : public Device, public QDHasOwnLine {
     void StopWork() override { owner_.StopWork(); }
     int Work(QDDriverConnection& line) override { return owner_.Work(line); }
     bool NeedsTurn(const QDDriverConnection& line) const override { return owner_.NeedsTurn(line); }
-    bool IsThere(QDDriverConnection& line) override { return owner_.IsThere(line); }
     void DoOneHzCall(const QDDateTime& now) override { owner_.DoOneHzCall(now); }
 
    private:

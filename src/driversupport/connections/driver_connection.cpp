@@ -1,6 +1,5 @@
 #include "driversupport/connections/driver_connection.h"
 
-#include "driversupport/device.h"
 #include "driversupport/variable.h"
 #include "driversupport/variable_titles.h"
 #include "platform/system/text/text.h"
@@ -11,15 +10,6 @@ namespace {
 constexpr DWORD kReopenPause = 100;
 constexpr DWORD kEmptyPause = 10;
 constexpr DWORD kTurnLockLimit = 40;
-
-// For a minute. Where records come every few minutes, that is no exception.
-bool IsAfterRecord(const QDDriver* child, const QDDateTime& now) {
-  constexpr int kFewMinutes = 240;
-  constexpr QDDateTimeSpan kMinute(0, 0, 1, 0, 0, 0);
-  const auto* const device = dynamic_cast<const QDDriverDevice*>(child);
-  return device && device->Period().TotalSeconds() > kFewMinutes &&
-         SaveClock::IsNearlyDue(now - kMinute, device->Period());
-}
 
 }  // namespace
 
@@ -136,8 +126,6 @@ void QDDriverConnection::DoOneHzCall() {
     now = one_hz_time_;
   }
   for (QDDriver* child : children_) child->DoOneHzCall(now);
-  is_after_record_ = std::ranges::any_of(
-      children_, [&now](const QDDriver* child) { return IsAfterRecord(child, now); });
 }
 
 // Some lines await each reply for as long as their patience. A single one that got lost there tells
@@ -171,8 +159,6 @@ void QDDriverConnection::OpenPort() {
 
 void QDDriverConnection::DoWork() {
   const DWORD begin = GetTickCount();
-  const auto last_pass = static_cast<int>(Variable(kPassTime)->Value());
-  questions_.BeginPass(std::chrono::milliseconds(last_pass), ChildsSize());
   {
     const CSingleLock lock(&connection_mutex_, TRUE);
     cursor_ = children_.begin();
@@ -208,31 +194,8 @@ bool QDDriverConnection::NextTurn() {
 // A whole pass may take a minute.
 void QDDriverConnection::GiveEarlyTurns() {
   for (QDDriver* child : children_) {
-    const auto* const device = dynamic_cast<const TakesEarlyTurns*>(child);
-    if (device && CanDoTransaction() && device->NeedsTurn(*this)) GiveTurn(*child);
+    if (CanDoTransaction() && child->NeedsTurn(*this)) GiveTurn(*child);
   }
-  questions_.NoteTurn(static_cast<int>(std::distance(children_.begin(), cursor_)),
-                      Time::clock::now());
-  // Where nobody answers, each further question would only delay the next one's turn.
-  while (silent_since_ == Time::max() && !MustStop()) {
-    const std::optional<int> next = questions_.Next(Time::clock::now(), is_after_record_);
-    if (!next) return;
-    AskIfThere(**std::next(children_.begin(), *next));
-  }
-}
-
-void QDDriverConnection::AskIfThere(QDDriver& child) {
-  auto* const device = dynamic_cast<TakesEarlyTurns*>(&child);
-  if (!device || !CanDoTransaction()) return;
-  const Time before = answered_, begin = Time::clock::now();
-  const bool is_there = device->IsThere(*this);
-  if (answered_ != before) {
-    questions_.NoteAnswer(std::chrono::ceil<std::chrono::milliseconds>(answered_ - begin));
-  }
-  // Where its neighbours are off too, each question would hold up all others for as long. In their
-  // turns, one after the other, they are given up much sooner.
-  if (!is_there && Time::clock::now() - begin > Patience()) questions_.NoteSilence();
-  is_there ? RestoreOutput() : GiveTurn(child);
 }
 
 void QDDriverConnection::GiveTurn(QDDriver& device) {

@@ -6,7 +6,6 @@
 #include <list>
 #include <mutex>
 
-#include "driversupport/connections/early_questions.h"
 #include "driversupport/driver.h"
 #include "driversupport/silence.h"
 #include "driversupport/transactions/device_transaction.h"
@@ -123,7 +122,6 @@ class QDDriverConnection : public QDDriver {
   bool NextTurn();
   void GiveTurn(QDDriver& device);
   void GiveEarlyTurns();
-  void AskIfThere(QDDriver& child);
   void SetNumber(VariableIndex index, double value);
   void SetState(ThreadState state);
   void WaitFor(ThreadState state);
@@ -143,6 +141,4 @@ class QDDriverConnection : public QDDriver {
   int lost_ = 0;                 // replies since then
   Time answered_ = Time::max();  // when one of its instruments last did
   bool is_in_doubt_ = false;
-  EarlyQuestions questions_;
-  bool is_after_record_ = false;  // for a minute
 };

@@ -2,9 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <set>
-#include <thread>
-
 #include "driversupport/connections/driver_connection_rs.h"
 #include "driversupport/connections/driver_connection_sockets.h"
 #include "driversupport/device.h"
@@ -161,48 +158,6 @@ void PollsAndRecovers(const SimulatedFraming& framing) {
   EXPECT_FALSE(plant.connection.CanDoTransaction());
 }
 
-// A line that notes whose turn it is, and who is asked whether it is there: "1 3? 2 ".
-class AskingLine : public QDDriverConnectionTCP {
- public:
-  explicit AskingLine(int meters) {
-    for (int station = 1; station <= meters; ++station) Add(&meters_.emplace_back(station, *this));
-  }
-  bool CanDoTransaction() const override { return true; }
-  std::chrono::milliseconds Patience() const override { return patience; }
-  std::string PassAfter(int last_one) {
-    log_.clear();
-    Variable(L"PTIME")->SetValue(last_one);
-    DoWork();
-    return log_;
-  }
-
-  std::set<int> silent;  // stations, for some milliseconds
-  std::chrono::milliseconds patience = std::chrono::seconds(5);
-
- private:
-  struct Noted : Meter {
-    Noted(int station, AskingLine& line) : Meter(station), line(line) {}
-    bool IsThere(QDDriverConnection&) override {
-      line.log_ += std::to_string(StNum()) + "? ";
-      if (line.silent.contains(StNum())) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(3));
-        return false;
-      }
-      line.NoteAnswer();
-      return true;
-    }
-    int Work(QDDriverConnection&) override {
-      line.log_ += std::to_string(StNum()) + " ";
-      return 2;
-    }
-    AskingLine& line;
-  };
-
-  QDMeridaneSetup setup_;
-  std::string log_;
-  std::list<Noted> meters_;
-};
-
 int OpenDescriptors() {
   const std::filesystem::directory_iterator all("/proc/self/fd");
   return static_cast<int>(std::distance(begin(all), end(all)));
@@ -300,24 +255,6 @@ TEST(QDDriverConnection, TellsAllItsDevicesAtOnceThatTheLineIsDead) {
   line.Add(&second);
   line.DoWork();
   EXPECT_EQ(first.seen, kStatusNotOpen);
-}
-
-TEST(QDDriverConnection, AsksWhoIsThereBetweenTurnsThatAreFarApart) {
-  const auto pass = [](int last_one, const std::set<int>& silent = {},
-                       bool nobody_answers = false) {
-    AskingLine line(5);
-    line.silent = silent;
-    if (nobody_answers) line.NoteSilence(Silence::Time::clock::now());
-    return line.PassAfter(last_one);
-  };
-  EXPECT_EQ(pass(30'000), "1 3? 4? 5? 2 3 4 5 ") << "none of them has had a turn";
-  EXPECT_EQ(pass(30'000, {4}), "1 3? 4? 4 5? 2 3 4 5 ") << "a silent one has a turn at once";
-  EXPECT_EQ(pass(30'000, {}, true), "1 2 3 4 5 ") << "nobody answers";
-
-  AskingLine line(5);
-  line.silent = {3, 4};
-  line.patience = std::chrono::milliseconds(1);
-  EXPECT_EQ(line.PassAfter(30'000), "1 3? 3 4? 4 2 3 4 5 ") << "two of them take long";
 }
 
 TEST(QDDriverConnection, CallsItsDevicesOnceASecondFromItsOwnThread) {

@@ -101,11 +101,6 @@ bool QDDriverDeviceGMODBUS::ReadVersion(QDDriverConnection& connection, bool pro
   return probe ? LearnedMap::IsThere(station, *map_) : learned_.Identify(station, *map_);
 }
 
-bool QDDriverDeviceGMODBUS::AnswersShortQuestion(QDDriverConnection& connection) {
-  ModbusStation station(connection, StNum());
-  return learned_.Replies(station);
-}
-
 int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   const RegisterMap* const map = map_;
   if (map->Blocks().empty()) return kTurnOver;

@@ -54,7 +54,6 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   bool SetDeviceCfg(const CDeviceCfg& cfg);
 
  protected:
-  bool AnswersShortQuestion(QDDriverConnection& connection) override;
   const RegisterVariable* Definition(unsigned index) const override;
   CounterRange CounterOf(const UserVariable& variable) const override;
   std::wstring HowRead(const UserVariable& variable) const override;

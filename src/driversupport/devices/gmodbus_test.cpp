@@ -375,28 +375,6 @@ TEST_F(GenericModbus, GoesAwayAndComesBackWithItsInstrument) {
   EXPECT_EQ(meter_.unit.Requests(), asked_at_start + 1);
 }
 
-TEST_F(GenericModbus, IsAskedForOneRegisterBetweenTwoTurns) {
-  Set(10, {7, 8});
-  Bytes asked;
-  ScriptedUnit meter(1, [&](const Bytes& request) {
-    asked = request;
-    return meter_.unit.Answer(request);
-  });
-  PolledInstrument line(meter);
-  Load(Variable("A", 10, 2) + Variable("B", 30, 1));
-  line.Pass(device_);
-  const double shown = Read(L"A");
-  Set(10, {9, 9});
-  EXPECT_TRUE(device_.IsThere(line.connection));
-  EXPECT_EQ(asked, (Bytes{4, 0, 10, 0, 1}));
-  EXPECT_EQ(Read(L"A"), shown);
-  constexpr int kIllegalAddress = 2, kGatewayGotNoReply = 11;
-  meter.Misbehave(SimulatedUnit::kException, kIllegalAddress);
-  EXPECT_TRUE(device_.IsThere(line.connection));
-  meter.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply);
-  EXPECT_FALSE(device_.IsThere(line.connection));
-}
-
 TEST_F(GenericModbus, IsToldWhatIsForcedAlsoWhenOneOfItsReadsIsNeverAnswered) {
   constexpr int kGatewayGotNoReply = 11;
   SimulatedModbusUnit registers(1);

@@ -55,17 +55,6 @@ bool LearnedMap::Identify(ModbusStation& station, const RegisterMap& map) {
   return true;
 }
 
-bool LearnedMap::Replies(ModbusStation& station) const {
-  if (blocks_.empty()) return true;
-  const Block& first = blocks_.front();
-  const bool by_other = first.function == silent_function_;
-  const int function = by_other ? OtherFunction(first.function) : first.function;
-  // A single register: some instruments forget an event once it was read.
-  const bool read = function == kReadCoils ? station.ReadCoils(first.start, 1)
-                                           : station.ReadRegisters(first.start, 1, function);
-  return read || station.AnsweredWithError();
-}
-
 void LearnedMap::AwaitNextLook(std::chrono::seconds pause) {
   pause_ = std::min(pause, kLongestPause);
   learn_at_ = Clock::now() + pause_;

@@ -25,9 +25,6 @@ class LearnedMap {
   // attempt, as its line waits for each.
   bool Identify(ModbusStation& station, const RegisterMap& map);
 
-  // Whether one that was identified answers a single short question.
-  bool Replies(ModbusStation& station) const;
-
   // Before each pass over the blocks, and in the middle of one when the map is another.
   void BeginPass(ModbusStation& station, const RegisterMap& map);
   bool IsOf(const RegisterMap& map) const { return map_ == &map; }

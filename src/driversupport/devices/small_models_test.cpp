@@ -154,21 +154,6 @@ TEST_F(Wendra, ScalesItsCurrentByItsTransformer) {
             (Registers{100, 104, 105, 107, 108, 109, 6}));
 }
 
-TEST_F(Wendra, IsAskedOnceBetweenTwoTurnsUnlessItIsSilent) {
-  Pass();
-  const auto requests = [this] {
-    const int before = unit_.Requests();
-    const bool is_there = device_.IsThere(instrument_.connection);
-    return std::pair(is_there, unit_.Requests() - before);
-  };
-  EXPECT_EQ(requests(), std::pair(true, 1));
-  constexpr int kGatewayGotNoReply = 11;
-  unit_.Misbehave(SimulatedUnit::kException, kGatewayGotNoReply);
-  EXPECT_EQ(requests(), std::pair(false, 2));
-  Pass();
-  EXPECT_EQ(requests(), std::pair(true, 0)) << "it is known to be lost";
-}
-
 TEST_F(Wendra, StoresNoCurrentOfTheFormerTransformer) {
   Set(2, 100);
   Set(101, 50);

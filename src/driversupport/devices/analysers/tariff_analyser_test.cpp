@@ -52,15 +52,6 @@ class DunmarTest : public KorvexTest {
   QDDriverConnectionGMBTCP gateway_;
 };
 
-TEST_F(DunmarTest, StaysInModbusWhenItIsAskedBetweenTwoTurns) {
-  Pass(device_);
-  unit_.TakeCommands();
-  EXPECT_TRUE(device_.IsThere(line_));
-  Pass(device_);
-  EXPECT_EQ(unit_.TakeCommands(), "");
-  EXPECT_EQ(device_.Status(), kStatusCommunicating);
-}
-
 TEST_F(DunmarTest, ReadsEveryValueFromItsPlace) {
   ExpectVariables(device_, 121,
                   {{7, L"VI123", 0xC000, 0, 3, 1, 0x74},

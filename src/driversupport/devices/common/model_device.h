@@ -56,10 +56,6 @@ class QDModelDevice : public QDDriverDevice {
 
   // What a model may say by code. All of it runs on the polling thread, unless told otherwise.
 
-  // Asks what it is, with its serial number if it has one.
-  bool AnswersShortQuestion(QDDriverConnection& connection) override {
-    return TellsNumber(connection);
-  }
   // One that answers after a silence is identified anew.
   void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
   void LineWasClosed() override { CheckIdentity(); }

@@ -47,11 +47,6 @@ class QDTwoProtocols : public Base {
   }
   // Where the connection carries no Korvex, the instrument cannot tell what it is.
   bool TellsItsIdentity() const { return answered_; }
-  // To tell what it is, it would have to leave Modbus.
-  bool AnswersShortQuestion(QDDriverConnection& connection) override {
-    ModbusStation station = this->Station(connection);
-    return station.ReadRegisters(0, 1) || station.AnsweredWithError();
-  }
   void GiveUp(QDDriverConnection& connection) override {
     CallBack(connection);
     Base::GiveUp(connection);

@@ -281,33 +281,4 @@ TEST_F(TamrikTest, ChangesItsLine) {
   }
 }
 
-TEST_F(TamrikTest, IsAskedForNothingButItsNumberBetweenTwoTurns) {
-  const auto set_number = [this](uint32_t number) {
-    meter_.unit.Set32(SimulatedModbusUnit::kInputRegisters, 10000, number);
-  };
-  const auto requests = [this] {
-    const int before = meter_.unit.Requests();
-    const bool is_there = device_.IsThere(meter_.connection);
-    return std::pair(is_there, meter_.unit.Requests() - before);
-  };
-  set_number(326'000'001);
-  meter_.Pass(device_);
-  for (const uint32_t gateways : {0u, UINT32_MAX}) {
-    set_number(gateways);
-    EXPECT_EQ(requests(), std::pair(true, 1));
-    meter_.Pass(device_);
-    EXPECT_EQ(device_.SerialNumber(), 326'000'001u);
-    EXPECT_EQ(device_.Status(), kStatusCommunicating);
-  }
-  set_number(326'000'002);
-  EXPECT_EQ(requests(), std::pair(true, 1));
-  EXPECT_EQ(device_.SerialNumber(), 326'000'001u);
-  meter_.Pass(device_);
-  EXPECT_EQ(device_.SerialNumber(), 326'000'002u) << "its next turn finds out what it means";
-  meter_.unit.Misbehave(SimulatedUnit::kException, 4);
-  EXPECT_EQ(requests(), std::pair(false, 2));
-  meter_.Pass(device_);
-  EXPECT_EQ(requests(), std::pair(true, 0)) << "it is known to be lost";
-}
-
 }  // namespace

@@ -62,18 +62,9 @@ bool QDDriverDeviceFennick::VariableValueInfo(unsigned index, tagSVariableValueI
 }
 
 int QDDriverDeviceFennick::Work(QDDriverConnection& connection) {
-  SetItsSpeed(connection);
-  return QDModelDevice::Work(connection);
-}
-
-bool QDDriverDeviceFennick::IsThere(QDDriverConnection& connection) {
-  SetItsSpeed(connection);
-  return QDModelDevice::IsThere(connection);
-}
-
-void QDDriverDeviceFennick::SetItsSpeed(QDDriverConnection& connection) {
   constexpr int kDataBits = 8, kNoParity = 0, kOneStopBit = 0;
   connection.SetOutput(kRates[0], kDataBits, kNoParity, kOneStopBit);
+  return QDModelDevice::Work(connection);
 }
 
 bool QDDriverDeviceFennick::ReadVersion(QDDriverConnection& connection, bool probe) {

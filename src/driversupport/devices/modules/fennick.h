@@ -18,8 +18,8 @@ class QDDriverDeviceFennick : public QDModelDevice {
   bool LoadCfg(const XmlNode& node) override;
   // True for inputs and outputs only.
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
+  // Sets the line to the one speed that the module knows, for its turn.
   int Work(QDDriverConnection& connection) override;
-  bool IsThere(QDDriverConnection& connection) override;
   bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return false; }
 
@@ -35,8 +35,4 @@ class QDDriverDeviceFennick : public QDModelDevice {
     return QDModelDevice::CanRequest() || Status() == kStatusWrongModel;
   }
   void WriteForcedOutputs(QDDriverConnection& connection) override;
-
- private:
-  // Sets the line to the one speed that the module knows, for its turn.
-  static void SetItsSpeed(QDDriverConnection& connection);
 };

@@ -85,9 +85,6 @@ class QDQualityAnalyser : public QDModelDevice {
   bool HoldsCaptures(const QDStdFile& file, unsigned index) const override;
 
  protected:
-  // Asks for its time.
-  bool AnswersShortQuestion(QDDriverConnection& connection) override;
-
   // What the models differ in. On the polling thread.
 
   // Adds what only this model reads in the answer that tells the options. False when that is too

@@ -156,17 +156,6 @@ TEST_F(QualityAnalysers, HoldTheirLineUpForOneQuestionATurnWhileTheyAreAway) {
   EXPECT_EQ(analyser.state.commands.size(), before + 3);
 }
 
-TEST_F(QualityAnalysers, AreOnlyAskedForTheTimeBetweenTwoTurns) {
-  Analyser analyser(kJandoral);
-  analyser.Pass();
-  const int before = analyser.state.Count("RCL");
-  EXPECT_TRUE(analyser.device->IsThere(analyser.bench));
-  EXPECT_EQ(analyser.state.Count("RCL"), before + 1);
-  EXPECT_EQ(analyser.state.Count("PAS"), 1);
-  analyser.state.ignores = [](const std::string&) { return true; };
-  EXPECT_FALSE(analyser.device->IsThere(analyser.bench));
-}
-
 TEST_F(QualityAnalysers, ShowTheValuesOfTheMoment) {
   for (const auto model : {kJandoral, kKestrom}) {
     Analyser analyser(model);

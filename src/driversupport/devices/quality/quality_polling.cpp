@@ -76,10 +76,6 @@ int QDQualityAnalyser::Work(QDDriverConnection& connection) {
   return kTurnOver;
 }
 
-bool QDQualityAnalyser::AnswersShortQuestion(QDDriverConnection& connection) {
-  return Analyser(connection).Ask("RCL");
-}
-
 void QDQualityAnalyser::DownloadTurn(AnalyserStation& analyser) {
   if (downloads_.empty()) return;
   FileDownload& download = downloads_[turn_];
