@@ -120,31 +120,8 @@ TEST_F(DunmarTest, LoadsTotalsOverItsTariffs) {
 
 TEST_F(DunmarTest, CountsATariffThatBeginsWithTheUseOfALargePlant) {
   Store(100'000, 0, 0);
-  device_.Start();  // as after an end of the program, it has not seen when the tariff began
   Store(100'000, 1'250'000, 0);
   EXPECT_EQ(History({L"AE", L"AET2"}), "- -\n1250.000 1250.000\n");
-}
-
-TEST_F(DunmarTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirstRecords) {
-  // Its third tariff begins to count. Later the gateway loses the first one, and has it back.
-  constexpr int kReadings[][2] = {{0, 0},          {0, 0},    {180'000, 900},
-                                  {180'250, 1400}, {0, 1400}, {180'500, 1400}};
-  for (const auto& [first, third] : kReadings) Store(first, 0, third);
-  EXPECT_EQ(History({L"AET1", L"AET3"}),
-            "- -\n0.000 0.000\n- 0.900\n0.250 0.500\n- 0.000\n0.250 0.000\n");
-}
-
-TEST_F(DunmarTest, GainsNothingWhenAGatewayHasHeardAUsedOneInItsPlaceOnlyLater) {
-  // Its third tariff is reset at the keys, and goes on counting.
-  for (const auto& [first, third] : {std::pair(7'400'000, 7'400'000), {0, 0}, {0, 900}}) {
-    Store(first, 0, third);
-  }
-  line_.is_cut = true;  // the gateway starts anew
-  Pass(device_);
-  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
-  line_.is_cut = false;
-  for (const int more : {0, 250}) Store(180'000 + more, 0, 1400);
-  EXPECT_EQ(History({L"AET1", L"AET3"}), "- -\n- -\n- 0.900\n- 0.500\n0.250 0.000\n");
 }
 
 TEST_F(DunmarTest, LoadsAFileOfThousandthsInTheHighScale) {

@@ -90,15 +90,8 @@ bool QDModelDevice::Start() {
   QDDriverDevice::Start();
   pending_resets_ = 0;
   refuses_resets_ = false;
-  at_zero_.clear();
   SetFlags(Model().flags);
   return true;
-}
-
-void QDModelDevice::Stop() {
-  QDDriverDevice::Stop();
-  // The next object of the device has not seen what leapt since the last record.
-  counter_sources_.WereSet(HeardLate(QDDateTime::UTC()));
 }
 
 bool QDModelDevice::VariableValueInfo(unsigned index, tagSVariableValueInfo& info) {
@@ -308,7 +301,6 @@ void QDModelDevice::Decode(int block, const ModbusStation& reply) {
     }
   }
   DecodeMore(block, reply);
-  NoteLeaps(block);
   if (has_stored_) return;
   for (const int counter : tables_.Counters()) {
     double last = 0;
@@ -482,7 +474,7 @@ bool QDModelDevice::StoreRecord(const QDDateTime& date) {
   PeriodRecord<QDStdFile> record(mutex_);
   QDStdFile& file = record.Month();
   if (!OpenMonth(file, date) || !record.Begin(FilePath(date, kFileStd), date, Period(),
-                                              &counter_sources_, SourcesOfReadings(date))) {
+                                              &counter_sources_, SourcesOfReadings())) {
     return false;
   }
 

@@ -29,8 +29,6 @@ class QDModelDevice : public QDDriverDevice {
   // Also asks the instrument to begin its extremes anew.
   bool ResetVariableValue(unsigned index) override;
   bool Start() override;
-  // Its polling thread has ended.
-  void Stop() override;
   int Work(QDDriverConnection& connection) override;
   // Stores a record when one is due and a whole cycle was read.
   void DoOneHzCall(const QDDateTime& now) override;
@@ -137,9 +135,8 @@ class QDModelDevice : public QDDriverDevice {
   virtual bool OpenMonth(QDStdFile& file, const QDDateTime& time);
   // What a new month's file holds.
   StdFileTemplate NewFile();
-  // What the present readings of counters are of, by the counters' codes, for a record of that
-  // date.
-  CounterSources::ByCode SourcesOfReadings(const QDDateTime& date);
+  // What the present readings of counters are of, by the counters' codes.
+  CounterSources::ByCode SourcesOfReadings();
   // Whether a counter has no reading yet with which a history could begin: 0 would be one.
   bool LacksFirstReading();
   // Whether a record has readings of the present source.
@@ -180,12 +177,6 @@ class QDModelDevice : public QDDriverDevice {
   bool HasLeaped(int block, const ModbusStation& reply) const;
   // Before counters are read: takes the values away that are of another instrument or scale.
   void NoteCounterSource();
-  // Behind a gateway that had not heard them, counters leap from 0 to all that they have counted.
-  // The block was decoded just now.
-  void NoteLeaps(int block);
-  // The codes of those that did so since the last record, and do not go on from the records before
-  // that date. It forgets them.
-  std::vector<int> HeardLate(const QDDateTime& date);
   // What all present readings of counters are of.
   struct PresentSource {
     uint32_t serial_number = 0;
@@ -195,14 +186,10 @@ class QDModelDevice : public QDDriverDevice {
   };
 
   const ModelTables& tables_;
-  uint32_t serial_number_ = 0;  // 0: it tells none; the polling thread's
-  PresentSource read_from_;     // guarded by the driver's mutex
-  std::set<int> counted_;       // counters above 0 before the first record; the polling thread's
-  // Counters whose last reading was 0, also while they are silent, and those that leapt from there
-  // since the last record; the polling thread's.
-  std::set<int> at_zero_, leaped_;
-  std::map<int, int64_t> decoded_at_;  // seconds, by block; the polling thread's
-  std::set<int> told_negative_;        // variables of which the log says so; the polling thread's
+  uint32_t serial_number_ = 0;   // 0: it tells none; the polling thread's
+  PresentSource read_from_;      // guarded by the driver's mutex
+  std::set<int> counted_;        // counters above 0 before the first record; the polling thread's
+  std::set<int> told_negative_;  // variables of which the log says so; the polling thread's
   std::atomic<uint32_t> pending_resets_{0};
   // Counts that a counter has lately gained between two readings, at most; the polling thread's.
   double usual_gain_ = 0;

@@ -206,68 +206,7 @@ void QDModelDevice::NoteCounterSource() {
   read_from_ = std::move(now);
 }
 
-void QDModelDevice::NoteLeaps(int block) {
-  constexpr int64_t kRefresh = 5;  // of what a meter tells, or a gateway for it
-  constexpr double kHour = 3600;
-  const int64_t now = QDDateTime::UTC().Seconds();
-  const int64_t before = std::exchange(decoded_at_[block], now);
-  const double hours = static_cast<double>(std::max(now - before, int64_t{0}) + kRefresh) / kHour;
-  // What a gateway says nothing of may count for longer than that.
-  for (const ModelTables::BlockField& field : tables_.Fields(block)) {
-    if (!Variable(field.variable)->HasValue()) at_zero_.erase(field.variable);
-  }
-  for (const int counter : tables_.Counters()) {
-    double last = 0;
-    if (!Variable(counter)->ReadLast(last)) continue;
-    if (last == 0) {
-      at_zero_.insert(counter);
-    } else if (at_zero_.erase(counter) > 0 &&
-               last > CountsAs(counter, nullptr) + CounterOf(counter)->most_an_hour * hours) {
-      leaped_.insert(counter);
-    }
-  }
-}
-
-std::vector<int> QDModelDevice::HeardLate(const QDDateTime& date) {
-  constexpr int kMonths = 12;
-  const std::set<int> leaped = std::exchange(leaped_, {});
-  std::vector<int> codes;
-  // Some models have files of their own for totals.
-  for (const FileType type : {kFileStd, kFileZab}) {
-    const auto open = MonthsOf<QDStdFile>(*this, type);
-    const auto code_of = [this](int counter) { return Variable(counter)->StdCode(); };
-    QDStdFile newest;
-    const auto has_records = [&](const QDDateTime& month) {
-      return open(newest, month) && newest.GoRecord(newest.NRecords() - 1);
-    };
-    if (leaped.empty() || !NewestMonth(date, kMonths, has_records).Valid()) continue;
-    bool looks_back = false;  // else it asks for the next reading
-    CounterHistory<QDStdFile> history(
-        newest, CounterReadings::Zero::kMayBeNone,
-        [&](const QDStdFile& month, int counter) -> RecordColumn {
-          if (looks_back) return NumbersOf(month, month.StdCode2VarIndex(code_of(counter)));
-          return [variable = Variable(counter)] { return variable->Value(); };
-        },
-        open,
-        [&](const QDStdFile& month, int counter) {
-          return looks_back ? MarksOf(month, code_of(counter)) : RecordColumn();
-        });
-    for (const int counter : leaped) {
-      CounterRange range = *CounterOf(counter);
-      range.most_an_hour = 0;  // nothing that it shows was used since it was at 0
-      history.Follow(counter, range);
-    }
-    looks_back = true;
-    history.Next(newest.NRecords());
-    for (const int counter : leaped) {
-      if (history.Follow(counter, {})->BeganAnew()) codes.push_back(code_of(counter));
-    }
-  }
-  return codes;
-}
-
-CounterSources::ByCode QDModelDevice::SourcesOfReadings(const QDDateTime& date) {
-  counter_sources_.WereSet(HeardLate(date));
+CounterSources::ByCode QDModelDevice::SourcesOfReadings() {
   CounterSources::ByCode sources;
   CSingleLock lock(&mutex_, TRUE);
   auto step = read_from_.steps.begin();

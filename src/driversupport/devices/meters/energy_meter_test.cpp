@@ -107,25 +107,6 @@ TEST_F(Ulvane, CountsNothingAtAnExchangeWhileTheClockWasAhead) {
   EXPECT_EQ(History({L"AE"}), "-;1.00;-;1.00;1.00;1.00;1.00;1.00;");
 }
 
-TEST_F(Ulvane, GainsNothingWhenAGatewayHasHeardItJustBeforeTheProgramEnds) {
-  constexpr int kCode = 46, kQuarter = 900, kDay = 96 * kQuarter;
-  const uint32_t yesterday = QDDateTime::UTC().Seconds() / kQuarter * kQuarter - kDay;
-  QDStdFile file;
-  for (const int quarter : {0, 1}) {
-    const QDDateTime time = QDDateTime::FromSeconds(yesterday + quarter * kQuarter);
-    Set32(0, quarter * 18'000);
-    Pass();
-    device_.Stop();
-    device_.Start();
-    device_.DoOneHzCall(time - QDDateTimeSpan(0, 0, 0, 1, 0, 0));
-    Pass();
-    device_.DoOneHzCall(time);
-    ASSERT_TRUE(file.Open(device_.FilePath(time, device_.kFileStd), true));
-    ASSERT_TRUE(file.GoRecord(file.NRecords() - 1));
-    EXPECT_EQ(IsMarked(file, kCode), quarter == 1);
-  }
-}
-
 TEST_F(Ulvane, TellsItsNumberBeforeTheCounterOfAnotherNewMeterIsTaken) {
   Set32(0, 1'000);
   Identify();

@@ -118,7 +118,7 @@ bool QDDriverDeviceMorvath::BeginRecord(PeriodRecord<QDStdFile>& record, FileTyp
     return type == kFileZab ? CreateZab(path, Period()) : CreateStd(path);
   };
   if (!OpenToAdd(record.Month(), path, create)) return false;
-  CounterSources::ByCode sources = SourcesOfReadings(end);
+  CounterSources::ByCode sources = SourcesOfReadings();
   std::erase_if(sources, [type](const auto& source) {
     const bool is_total = source.first < kCodeEnergies + kEnergyQuantities;
     return is_total != (type == kFileZab);

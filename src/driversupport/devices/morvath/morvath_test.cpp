@@ -337,12 +337,6 @@ TEST_F(MorvathTest, CountsOnFromItsReadingBehindAZeroOrNoReading) {
             "1 11:45 - - -;1 12:00 - - -;1 12:15 30 30 60;1 12:30 - - -;1 12:45 30 30 60;");
 }
 
-TEST_F(MorvathTest, GainsNothingWhenAGatewayHasHeardItsEnergiesOnlyAfterTheFirstRecord) {
-  Configure("");
-  Store({0, 180, 185});
-  EXPECT_EQ(History(At(5, 1), At(5, 2), {L"AE"}), "1 11:45 -;1 12:00 -;1 12:15 5;");
-}
-
 TEST_F(MorvathTest, CountsTheFirstStepOfANewMeterThatCountsInLargeOnes) {
   constexpr int kHundreds = 4;
   ConfigureSteps(kHundreds, "");

@@ -104,7 +104,7 @@ bool QDDriverDeviceCO::StoreRecordOf(int sensor, const QDDateTime& date) {
   if (!layout.Take(header) || !OpenToContinue(file, path, layout, date)) return false;
   // All counters are the controller's own.
   const bool begun =
-      sensor == 0 ? record.Begin(path, date, Period(), &counter_sources_, SourcesOfReadings(date))
+      sensor == 0 ? record.Begin(path, date, Period(), &counter_sources_, SourcesOfReadings())
                   : record.Begin(path, date, Period());
   if (!begun) return false;
   for (const auto& [code, value] : values) file.SetValue(file.StdCode2VarIndex(code), value);
