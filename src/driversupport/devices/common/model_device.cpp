@@ -263,13 +263,12 @@ int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   // Off behind a gateway that answers for it, it has no values and no records, as a silent one.
   const int says_nothing = std::exchange(says_nothing_, 0);
   is_off_ = !std::exchange(says_something_, false) && says_nothing > ModbusStation::kFewRegisters;
-  if (!is_off_) {
-    CompleteCycle();
-  } else {
-    CSingleLock lock(&mutex_, TRUE);
-    LoseValues();
+  if (is_off_) {
+    SetStatus(kStatusNoCommunication);
     step_ = 0;
+    return kTurnOver;
   }
+  CompleteCycle();
   int status = kStatusCommunicating;
   // No failure is counted: the next pass's blocks would forget it, and the line's other devices
   // never have their turn.

@@ -53,6 +53,7 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
   StoreAt(30);
   EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
   EXPECT_FALSE(device_.HasValue(Index(L"AELI1")) || device_.HasValue(Index(L"ST1")));
+  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   Put(25, {0x13});  // back between two requests
   StoreAt(45);
   ExpectReadings(device_, {{L"ST1", 1}, {L"ST2", 2}, {L"ST3", 0}});
