@@ -84,7 +84,7 @@ void CounterReadings::Next(const std::optional<double>& reading, int64_t seconds
   if (reading == 0) zero_seconds_ = seconds;
   // It was off, or set back to 0; the next reading tells.
   if (zero_ != Zero::kIsAReading && reading == 0 && last_.value_or(0) != 0 && !was_set) {
-    if (zero_ == Zero::kMayBeNoneAtFirst && fell_to_zero_) increase_ = 0;
+    if (fell_to_zero_) increase_ = 0;
     fell_to_zero_ = true;
     end_.reset();
     return;

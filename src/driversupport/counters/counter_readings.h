@@ -39,10 +39,11 @@ std::optional<double> CounterIncrease(const CounterRange& counter, double previo
 // Nothing is counted twice, and what it gained while there was no reading counts at the next one.
 class CounterReadings {
  public:
-  // Some files hold 0 while a counter is off: a 0 behind another reading then is none. Where users
-  // say what a counter is, it may also begin anew each day and rest: each further 0 is no gain. The
-  // first ones may be of a converter that has not heard its meter yet: of a user's counter they
-  // tell no reading either, of a model's none if what comes next is more than can have been used.
+  // Some files hold 0 while a counter is off: a 0 behind another reading then is none. It may also
+  // have been set back and rest, or begin anew each day where users say what a counter is: each
+  // further 0 is no gain. The first ones may be of a converter that has not heard its meter yet: of
+  // a user's counter they tell no reading either, of a model's none if what comes next is more than
+  // can have been used.
   enum class Zero { kIsAReading, kMayBeNone, kMayBeNoneAtFirst };
   CounterReadings(const CounterRange& range, Zero zero) : range_(range), zero_(zero) {}
 

@@ -36,7 +36,7 @@ TEST(CounterReadings, CountEachUnitOnce) {
        kPulses,
        kPolled,
        {500, 0, 0, 520, 521},
-       "- - - 20.000 1.000 "},
+       "- - 0.000 20.000 1.000 "},
       {"off, or set back and at rest",
        kPulses,
        kUsers,
@@ -88,7 +88,7 @@ TEST(CounterReadings, CountEachUnitOnce) {
        kPulses,
        kPolled,
        {500, 0, 0, 495, 504},
-       "- - - - 9.000 "},
+       "- - 0.000 - 9.000 "},
   };
   for (const auto& c : cases) {
     CounterReadings readings(c.counter, c.zero);
