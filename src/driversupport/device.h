@@ -139,8 +139,8 @@ class QDDriverDevice : public QDDriver {
   int CountFailure();
   // It is given up: a last word to the instrument, whose status may become 34.
   virtual void GiveUp(QDDriverConnection& connection);
-  // Its line was closed, and may lead to another instrument since.
-  virtual void LineWasClosed() {}
+  // Its line was closed, or has an exchanged instrument: it may lead to another one since.
+  virtual void LineHasChanged() {}
   // It has turned out to be another instrument, so the others of its line may be, too.
   void NoteExchange(QDDriverConnection& connection);
   // Has the instrument identified before its next values: it may have been replaced or set anew.
@@ -201,7 +201,7 @@ class QDDriverDevice : public QDDriver {
   std::optional<int> Identify(QDDriverConnection& connection);
 
   bool wrong_model_ = false;
-  int closings_ = 0;  // of its line, until its last turn
+  int changes_ = 0;  // of its line, until its last turn
   // Its identity was known, and is only checked.
   bool is_checked_ = false;
   std::chrono::steady_clock::time_point check_at_;

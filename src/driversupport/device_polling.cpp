@@ -5,13 +5,13 @@
 #include "driversupport/variable.h"
 
 std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
-  const bool was_closed = std::exchange(closings_, connection.Closings()) != connection.Closings();
+  const bool has_changed = std::exchange(changes_, connection.Changes()) != connection.Changes();
   const bool is_closed = !connection.CanDoTransaction();
   if (is_closed) SetStatus(kStatusNotOpen);
-  if (was_closed || is_closed) {
+  if (has_changed || is_closed) {
     // Where a line closes every few seconds, a pass would else never end.
     if (!HasReadings()) step_ = 0;
-    LineWasClosed();
+    LineHasChanged();
   }
   if (is_closed) {
     forced_values_.NoteSilence();
@@ -94,7 +94,7 @@ bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
 
 void QDDriverDevice::NoteExchange(QDDriverConnection& connection) {
   connection.NoteExchange();
-  closings_ = connection.Closings();
+  changes_ = connection.Changes();
   step_ = 0;
 }
 

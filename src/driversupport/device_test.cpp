@@ -217,7 +217,7 @@ class TakingTurns : public TestDevice {
     silence_.NoteValues();
     return kTurnOver;
   }
-  void LineWasClosed() override { turns_ += "closed "; }
+  void LineHasChanged() override { turns_ += "closed "; }
 
   std::function<void()> work;
 

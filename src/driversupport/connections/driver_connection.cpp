@@ -177,7 +177,7 @@ bool QDDriverConnection::NextTurn() {
   CSingleLock lock(&connection_mutex_);
   if (!lock.Lock(kTurnLockLimit) || cursor_ == children_.end()) return false;
   if (!CanDoTransaction()) {
-    ++closings_;
+    ++changes_;
     silent_since_ = Time::max();
     Close();
     if (stop_signal_.Sleep(kReopenPause)) OpenPort();

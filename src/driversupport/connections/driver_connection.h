@@ -81,8 +81,8 @@ class QDDriverConnection : public QDDriver {
   virtual std::chrono::milliseconds Patience() const { return std::chrono::seconds(5); }
   // How often it was found closed, or one of its instruments was found exchanged. It may lead to
   // others altogether since: converters, adapters and their plugs change places.
-  int Closings() const { return closings_; }
-  void NoteExchange() { ++closings_; }
+  int Changes() const { return changes_; }
+  void NoteExchange() { ++changes_; }
   // Nobody has answered since one was given up, or for some seconds: the plugs of two lines may
   // have changed places. An instrument that has a serial number then tells it before its values.
   bool IsInDoubt() const {
@@ -136,7 +136,7 @@ class QDDriverConnection : public QDDriver {
   std::atomic<bool> one_hz_pending_{false};
   QDDateTime one_hz_time_;
   // These are the polling thread's.
-  int closings_ = 0;
+  int changes_ = 0;
   Time silent_since_ = Time::max();
   int lost_ = 0;                 // replies since then
   Time answered_ = Time::max();  // when one of its instruments last did

@@ -5,11 +5,11 @@
 #include "tools/format.h"
 #include "tools/texts/text_id.h"
 
-QDLeakageRelay::QDLeakageRelay(const ModelTables& tables, int retry_limit, int channels,
+QDLeakageRelay::QDLeakageRelay(const ModelTables& tables, int attempts, int channels,
                                std::span<const Family> families)
     : QDModelDevice(tables), channels_(channels), families_(families) {
-  silence_.SetAttempts({.usual = retry_limit});
-  request_tries_ = retry_limit;
+  silence_.SetAttempts({.usual = attempts});
+  request_tries_ = attempts;
   Variable(L"VDTTM")->SetValue(0);
 }
 

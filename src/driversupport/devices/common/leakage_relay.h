@@ -21,7 +21,7 @@ class QDLeakageRelay : public QDModelDevice {
   // How often a single write is tried.
   static constexpr int kTries = 3;
 
-  QDLeakageRelay(const ModelTables& tables, int retry_limit, int channels = 1,
+  QDLeakageRelay(const ModelTables& tables, int attempts, int channels = 1,
                  std::span<const Family> families = {});
 
   void RecordStored() override;

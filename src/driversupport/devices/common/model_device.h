@@ -15,8 +15,8 @@ class QDCfgRecord;
 // A Modbus instrument that its model's tables describe. They give its variables, the polling cycle,
 // the history file and the units; a model overrides what they cannot say.
 //
-// One call of Work does one thing, in this order: unusable connection, a user's request, the retry
-// limit, identification, pending resets, forced outputs, one block of registers.
+// One call of Work does one thing, in this order: unusable connection, a user's request, giving up
+// one that is silent, identification, pending resets, forced outputs, one block of registers.
 class QDModelDevice : public QDDriverDevice {
   RUNTIME_CLASS_OF(QDModelDevice, QDDriverDevice)
 
@@ -56,7 +56,7 @@ class QDModelDevice : public QDDriverDevice {
 
   // One that answers after a silence is identified anew.
   void GiveUp(QDDriverConnection&) override { CheckIdentity(); }
-  void LineWasClosed() override { CheckIdentity(); }
+  void LineHasChanged() override { CheckIdentity(); }
   // More steps before the resets; false counts as a failure.
   virtual bool PreparePolling(QDDriverConnection& connection);
   // Sets one thing back in the instrument; false counts as a failure.

@@ -82,15 +82,15 @@ constexpr DeviceModel kPelmar = Describe(driver_type::kPelmar, kPelmarVariables,
 QDDriverDeviceOstrak::QDDriverDeviceOstrak()
     : QDLoggingRelay(
           TablesOf<kOstrak>(),
-          {.model_code = 395, .lowest_version = 0, .retry_limit = 2, .has_work_modes = true}) {}
+          {.model_code = 395, .lowest_version = 0, .attempts = 2, .has_work_modes = true}) {}
 
 QDDriverDevicePelmar::QDDriverDevicePelmar()
     : QDLoggingRelay(
           TablesOf<kPelmar>(),
-          {.model_code = 338, .lowest_version = 510, .retry_limit = 3, .has_work_modes = false}) {}
+          {.model_code = 338, .lowest_version = 510, .attempts = 3, .has_work_modes = false}) {}
 
 QDLoggingRelay::QDLoggingRelay(const ModelTables& tables, const Variant& variant)
-    : QDLeakageRelay(tables, variant.retry_limit, kChannels, kFamilies),
+    : QDLeakageRelay(tables, variant.attempts, kChannels, kFamilies),
       variant_(variant),
       trips_(*this, Model().file_tag, kTrip * kChannels) {}
 

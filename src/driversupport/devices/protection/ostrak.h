@@ -110,7 +110,7 @@ class QDLoggingRelay : public QDLeakageRelay {
   struct Variant {
     uint32_t model_code;
     int lowest_version;  // 0: any
-    int retry_limit;
+    int attempts;
     bool has_work_modes;
   };
   QDLoggingRelay(const ModelTables& tables, const Variant& variant);
