@@ -189,6 +189,28 @@ bool QDEventDriver::NeedsOtherwise(const ForcedOutput& forced) const {
 
 void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
                            const std::unordered_set<GUID, GuidHash>& stored) {
+  AddLogged(logged, since, stored);
+  for (EventActivation& one : instances_) {
+    if (!notify_) one.flags |= kEventAcknowledged;
+  }
+  DropFinished();
+  const auto standing = std::ranges::find_if(
+      instances_, [](const EventActivation& one) { return !one.Has(kEventDeactivated); });
+  if (standing == instances_.end()) return;
+  QDString annotation;
+  Xml2Text(annotation, standing->annotation);
+  annotation_.Assign(Utf8ToWide(annotation.View()));
+  is_active_ = true;
+  state_->TakeUp(standing->activated);
+  taken_up_ = GetTickCount();
+  was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
+  // Also after another start: what it forces now has yet to be forced.
+  if (was_changed_) standing->condition.Empty();
+  ForceAgain(*standing);
+}
+
+void QDEventDriver::AddLogged(const LoggedMonths& logged, const QDDateTime& since,
+                              const std::unordered_set<GUID, GuidHash>& stored) {
   const auto add = [&](QDEventFile& file, const QDDateTime& time) {
     GUID id;
     file.EventId(id);
@@ -219,38 +241,25 @@ void QDEventDriver::TakeUp(const LoggedMonths& logged, const QDDateTime& since,
     one.TimeOf(status) = time;
   };
   Log().ForEachRecord(logged, since, {}, add);
-  for (EventActivation& one : instances_) {
-    if (!notify_) one.flags |= kEventAcknowledged;
-  }
-  DropFinished();
-  const auto standing = std::ranges::find_if(
-      instances_, [](const EventActivation& one) { return !one.Has(kEventDeactivated); });
-  if (standing == instances_.end()) return;
-  QDString annotation;
-  Xml2Text(annotation, standing->annotation);
-  annotation_.Assign(Utf8ToWide(annotation.View()));
-  is_active_ = true;
-  state_->TakeUp(standing->activated);
-  taken_up_ = GetTickCount();
-  was_changed_ = standing->condition != condition_text_ || standing->notifies != notify_;
-  // Also after another start: what it forces now has yet to be forced.
-  if (was_changed_) standing->condition.Empty();
+}
+
+void QDEventDriver::ForceAgain(EventActivation& standing) {
   // Its user may have corrected or added an output meanwhile.
-  for (const ForcedOutput& now : ForcedWhile(*standing)) {
-    if (was_changed_ || !standing->forced) break;
+  for (const ForcedOutput& now : ForcedWhile(standing)) {
+    if (was_changed_ || !standing.forced) break;
     const auto is_same = [&](const ForcedOutput& before) {
       return before.variable == now.variable && before.value == now.value;
     };
-    if (std::ranges::none_of(*standing->forced, is_same)) standing->forcing.push_back(now.variable);
+    if (std::ranges::none_of(*standing.forced, is_same)) standing.forcing.push_back(now.variable);
   }
   for (const EventMoment moment : {kOnActivate, kOnAcknowledge}) {
-    if (moment == kOnAcknowledge && !standing->Has(kEventAcknowledged)) continue;
+    if (moment == kOnAcknowledge && !standing.Has(kEventAcknowledged)) continue;
     for (const auto& action : actions_[moment]) {
-      if (std::ranges::count(standing->forcing, action->Output()) > 0) Follow(forcing_, *action);
+      if (std::ranges::count(standing.forcing, action->Output()) > 0) Follow(forcing_, *action);
     }
   }
-  standing->forcing.clear();
-  standing->forced.reset();
+  standing.forcing.clear();
+  standing.forced.reset();
 }
 
 // Whether devices have yet to tell their values since the start. Until then no activation ends.

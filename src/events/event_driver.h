@@ -135,6 +135,11 @@ class QDEventDriver : public CObject {
   using Actions = std::array<std::vector<std::unique_ptr<QDEventAction>>, kEventMoments>;
 
   void LoadActions(const XmlNode* node, Actions& actions);
+  // Two steps of TakeUp(): what its log has had since then, and what it forces while that stands,
+  // as far as that has yet to arrive or was changed.
+  void AddLogged(const LoggedMonths& logged, const QDDateTime& since,
+                 const std::unordered_set<GUID, GuidHash>& stored);
+  void ForceAgain(EventActivation& standing);
   bool AwaitsItsDevices();
   void Enable();
   // An end that the time table brings keeps the annotation.
