@@ -241,6 +241,15 @@ void QDEventDriver::AddLogged(const LoggedMonths& logged, const QDDateTime& sinc
     one.TimeOf(status) = time;
   };
   Log().ForEachRecord(logged, since, {}, add);
+  // Where the clock was set back, what followed on an activation lies before it.
+  const auto seems_open = [&](const EventActivation& one) {
+    return !one.IsFinished() && !stored.contains(one.id);
+  };
+  if (std::ranges::none_of(instances_, seems_open)) return;
+  Log().ForEachRecord(logged, QDDateTime::FromSeconds(0), since,
+                      [&](QDEventFile& file, const QDDateTime& time) {
+                        if (file.EventValue() != kEventActivated) add(file, time);
+                      });
 }
 
 void QDEventDriver::ForceAgain(EventActivation& standing) {

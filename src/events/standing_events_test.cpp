@@ -328,6 +328,31 @@ TEST_F(StandingEvents, GoOnAsTheirLogTellsWhereTheProgramWasKilledBeforeTheyWere
   }
 }
 
+TEST_F(StandingEvents, EndOnceThoughTheClockWasSetBackMeanwhile) {
+  const std::string event = EventXml(
+      1, "E",
+      kLogged + kNotify +
+          "<actions><deactivate><shellExecute><command>end</command></shellExecute></deactivate>"
+          "</actions>");
+  plant_.Load(event);
+  const auto log = [](int activation, int minute, EventStatus status) {
+    const QDDateTime time(2009, 10, 28, 12, minute, 0, 0, 0);
+    EXPECT_TRUE(QDEventSystem::Get()
+                    .LockEvent(TestGuid(1))
+                    ->Log()
+                    .Append(TestGuid(activation), time, status, ""));
+  };
+  log(1, 10, kEventActivated);
+  log(1, 6, kEventDeactivated);
+  log(1, 7, kEventAcknowledged);
+  log(2, 11, kEventActivated);
+  log(2, 7, kEventDeactivated);
+  plant_.root.Write(L"C:\\Cfg\\alarms.xml", "<alarms><time>28102009120800</time></alarms>");
+  EXPECT_EQ(plant_.Check(0), 0);
+  EXPECT_EQ(done_, "");
+  EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{TestId(2)});
+}
+
 TEST_F(StandingEvents, ForceAgainWhatHasNotArrived) {
   const auto event = [](const char* forces, const char* condition = "[Plc.A]==1") {
     return EventXml(1, "E", Format("<actions><activate>%s</activate></actions>", forces),
