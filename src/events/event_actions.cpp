@@ -182,7 +182,8 @@ bool QDEventActionForceVariable::HasArrived() {
 }
 
 bool QDEventActionForceVariable::IsRefused() const {
-  return is_refused_ || !QDDriverVariable(WithoutBrackets(Output())).Lock();
+  return (is_refused_ && !value_.LacksValue()) ||
+         !QDDriverVariable(WithoutBrackets(Output())).Lock();
 }
 
 bool QDEventActionShellExecute::LoadXml(const XmlNode* node) {

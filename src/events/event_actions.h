@@ -42,7 +42,8 @@ class QDEventAction {
   // Whether what it has forced has arrived, or was given up. Until the output's device knows of it,
   // each call tries again.
   virtual bool HasArrived() { return true; }
-  // Whether the last try has shown that it cannot be forced, or its output is gone since.
+  // Whether the last try has shown that it cannot be forced, or its output is gone since. A meter
+  // whose value is missing may yet tell it.
   virtual bool IsRefused() const { return false; }
   // Appends what a viewer has to do; false for a kind that viewers do not know.
   virtual bool ProcessHttpServiceEventsActions(std::string&) const { return false; }

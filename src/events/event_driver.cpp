@@ -45,8 +45,11 @@ void AppendTime(std::string& out, const char* tag, const QDDateTime& utc) {
 }
 
 // What was forced before on the same output counts no more.
-void Follow(std::vector<QDEventAction*>& forcing, QDEventAction& action) {
+void Replace(std::vector<QDEventAction*>& forcing, const QDEventAction& action) {
   std::erase_if(forcing, [&](auto* other) { return other->Output() == action.Output(); });
+}
+void Follow(std::vector<QDEventAction*>& forcing, QDEventAction& action) {
+  Replace(forcing, action);
   forcing.push_back(&action);
 }
 
@@ -356,8 +359,10 @@ void QDEventDriver::ExecuteActions(EventMoment moment) {
   for (const auto& action : actions_[moment]) {
     action->Execute(moment);
     if (moment == kWhileActive) continue;
+    std::vector<QDEventAction*>& taken_back = QDEventSystem::Get().TakenBack();
+    Replace(taken_back, *action);  // also what still waits for its number
     const bool stands = is_active_ || moment == kOnActivate;
-    std::vector<QDEventAction*>& forcing = stands ? forcing_ : QDEventSystem::Get().TakenBack();
+    std::vector<QDEventAction*>& forcing = stands ? forcing_ : taken_back;
     Follow(forcing, *action);
     if (action->HasArrived()) forcing.pop_back();
   }

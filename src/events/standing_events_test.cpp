@@ -577,6 +577,41 @@ TEST_F(StandingEvents, TakeBackAfterAStartTheNumberThatAFormulaHadAtTheirEnd) {
   }
 }
 
+TEST_F(StandingEvents, TakeBackOnceASilentMeterTellsTheNumber) {
+  const auto event = [](int n, const char* name, const char* condition, const char* moment,
+                        const char* number) {
+    return EventXml(n, name,
+                    Format("<actions><%s><force><variable>[Plc.Level]</variable><value>%s</value>"
+                           "</force></%s></actions>",
+                           moment, number, moment),
+                    condition);
+  };
+  const std::string events = event(1, "E", "[Plc.A]==1", "deactivate", "[Plc.B]*2") +
+                             event(2, "Other", "[Plc.Out]==1", "activate", "7");
+  const struct {
+    const char* meanwhile;
+    std::function<void()> happens;
+    std::vector<double> forced;
+  } cases[] = {
+      {"nothing", [] {}, {42}},
+      {"a start", [&] { plant_.Load(events); }, {42}},
+      {"another alarm has come", [&] { plant_.plc.Set(L"Out", 1); }, {7}},
+  };
+  for (const auto& c : cases) {
+    plant_.Load(events);
+    plant_.Check(1);
+    plant_.plc.Variable(1)->invalidateInstantaneousValue();
+    plant_.plc.forced.clear();
+    for (int i = 0; i < 2; ++i) plant_.Check(0);
+    EXPECT_EQ(plant_.plc.forced, std::vector<double>{}) << c.meanwhile;
+    c.happens();
+    plant_.Check(0);
+    plant_.plc.Set(L"B", 21);
+    for (int i = 0; i < 2; ++i) plant_.Check(0);
+    EXPECT_EQ(plant_.plc.forced, c.forced) << c.meanwhile;
+  }
+}
+
 TEST_F(StandingEvents, TakeBackAfterAStartWhatAnAcknowledgementHasForced) {
   const std::string event =
       EventXml(1, "E",
