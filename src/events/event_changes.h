@@ -27,6 +27,6 @@ struct EventChanges {
   bool IsEmpty() const { return mails.empty() && records.empty() && !alarms && !news; }
   // The mails go first: after a kill an alarm is rather mailed twice than not at all. The open
   // alarms go last, as what the logs have had since is taken from there. False when these could not
-  // be stored.
+  // be stored. Leaves the records for which the disk has no room.
   bool Store(QDEventMailQueue& queue);
 };

@@ -152,9 +152,12 @@ void QDEventServer::StoreChanges() {
   const bool has_failed = !changes.Store(mail_queue_);
   if (has_failed && !has_told_failure_) LogLine("The open alarms cannot be stored\n");
   if (changes.alarms) has_told_failure_ = has_failed;
-  if (!has_failed) return;
+  if (!has_failed && changes.records.empty()) return;
+  // Tried again after the next check.
   const CSingleLock lock(&system_.Mutex(), TRUE);
-  system_.SetAlarmsChanged();  // tried again after the next check
+  if (has_failed) system_.SetAlarmsChanged();
+  std::vector<EventChanges::Record>& records = system_.Changes().records;
+  records.insert(records.begin(), changes.records.begin(), changes.records.end());
 }
 
 void QDEventServer::CheckEvents(const QDDateTime& now) {

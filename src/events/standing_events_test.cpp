@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "events/event_logger_data.h"
 #include "events/events_testing.h"
 #include "events/events_variables.h"
@@ -351,6 +355,21 @@ TEST_F(StandingEvents, EndOnceThoughTheClockWasSetBackMeanwhile) {
   EXPECT_EQ(plant_.Check(0), 0);
   EXPECT_EQ(done_, "");
   EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{TestId(2)});
+}
+
+TEST_F(StandingEvents, AreLoggedOnceAFullDiskHasRoom) {
+  plant_.Load(EventXml(1, "E", kLogged));
+  // A limit on the size of files stands for the full disk.
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit old_limit;
+  getrlimit(RLIMIT_FSIZE, &old_limit);
+  const rlimit limit{0, old_limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &limit);
+  for (const int a : {1, 0, 1}) plant_.Check(a);
+  setrlimit(RLIMIT_FSIZE, &old_limit);
+  EXPECT_EQ(Logged(), Texts{});
+  plant_.Check(1);
+  EXPECT_EQ(Logged(), (Texts{"on", "over"}));
 }
 
 TEST_F(StandingEvents, ForceAgainWhatHasNotArrived) {
