@@ -32,6 +32,10 @@ void Identify(SimulatedModbusUnit& unit, const MixedPlant::Model& model) {
     const bool istrel_lacks = model.number == kIstrel && option >= 10088 && option != 10089;
     unit.Set(SimulatedModbusUnit::kCoils, option, !istrel_lacks);
   }
+  // Without a voltage these have no history until they have counted something.
+  for (const std::string_view type : {"Dunmar", "Bosk"}) {
+    if (type == model.type) unit.Set32(SimulatedModbusUnit::kInputRegisters, 202, 5000);
+  }
 }
 
 std::string DescribedVariables() {
