@@ -225,7 +225,10 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const std::vector<int> addresses = Addresses(connection);
   const std::optional<int> state = AskState(connection, addresses);
   if (!state) return CountFailure();
-  const bool was_away = !IsHeard();
+  // Without power it forgets its mode, and shows a reserved place as free. Nobody notices some
+  // seconds of that, so it is told again after each record, too.
+  const bool may_have_forgotten =
+      !IsHeard() || (!fresh_values_ && Number(kMode) != double{kNormal});
   TakeState(*state);
   const int answer = CompletePass();
   // The sensors of a group are told the lamp's colour: each would otherwise show what it sees
@@ -233,9 +236,8 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   if (addresses.size() > 1) {
     const int lamp = *state == kFree ? kModes[ModeOrNormal(Number(kMode))].lamp : kShowOccupied;
     for (const int address : addresses) Station(connection, address).Send(lamp);
-  } else if (was_away) {
-    // It may have been without power, and show a reserved place as free: the next pass tells it its
-    // mode, unless users have asked for another one.
+  } else if (may_have_forgotten) {
+    // The next pass tells it, unless users have asked for another one.
     RetryForcedValue({kMode, Number(kMode)});
   }
   return answer;

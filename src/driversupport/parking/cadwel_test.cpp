@@ -103,6 +103,19 @@ TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 2}));
 }
 
+TEST_F(Cadwel, IsToldItsModeAfterEachRecordUnlessThatIsNormal) {
+  Begin();
+  for (const auto& [mode, sent] : {std::pair(0, "260:16"), {1, "260:27 260:16"}}) {
+    Force(L"D260.MODE", mode);
+    for (int i = 0; i < 2; ++i) Pass(sensor_);
+    EXPECT_EQ(Pass(sensor_), "260:16");
+    Tick(300 * (mode + 1));
+    Pass(sensor_);
+    EXPECT_EQ(Pass(sensor_), sent) << "its bus may have been without power for some seconds";
+    EXPECT_EQ(Pass(sensor_), "260:16");
+  }
+}
+
 TEST_F(Cadwel, KeepsAForcedModeUntilItsConfigurationHasAnotherOne) {
   const auto mode_after = [this](const char* elements) {
     ClockedSensor anew;

@@ -64,6 +64,10 @@ TEST_F(Displays, HarrowSendsTheFreePlacesWhenTheyChange) {
   EXPECT_EQ(Pass(harrow_), "7:5") << "it keeps its number until all counters know theirs";
   SetTickCountForTest(GetTickCount() + 600'000);
   EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303230") << "the controller of one may be off for days";
+  EXPECT_EQ(Pass(harrow_), "7:5");
+  SetTickCountForTest(GetTickCount() + 300'000);
+  EXPECT_EQ(Pass(harrow_), "7:5 7:64=0430303230") << "it may have been away for some seconds";
+  EXPECT_EQ(Pass(harrow_), "7:5");
 }
 
 TEST_F(Displays, HarrowHasASetupAndSpeedsByModelAndFirmware) {

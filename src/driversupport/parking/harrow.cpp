@@ -3,6 +3,7 @@
 #include "driversupport/devices/common/model_tables.h"
 #include "driversupport/devices/common/variable_places.h"
 #include "driversupport/parking/bus_rows.h"
+#include "platform/system/threads.h"
 #include "support/driver_types.h"
 
 using namespace bus_command;
@@ -16,6 +17,7 @@ constexpr DeviceModel kModel = {driver_type::kHarrow, 0x1C, {}, kVariables, {}};
 
 constexpr int kFirstWithSetup = 14;  // firmware
 constexpr int kDigits = 4;
+constexpr DWORD kTellAgainMs = 300'000;
 
 }  // namespace
 
@@ -52,10 +54,13 @@ int QDDriverDeviceHarrow::Work(QDDriverConnection& connection) {
   // A controller knows without asking the display whether it is there.
   const int poll = IsBehindController(connection) ? kReadState : kIdentify;
   if (!Station(connection).Send(poll)) return CountFailure();
-  // A display that was away may have been without power: it has to be told again.
-  if (!IsHeard()) ResetVariableValue(kValue);
+  // Without power it forgets its number, and nobody notices some seconds of that.
+  const bool may_have_forgotten = !IsHeard() || GetTickCount() - told_at_ >= kTellAgainMs;
   const std::optional<int> places = FreePlaces(0);
-  if (places && (!HasValue(kValue) || Number(kValue) != *places)) AskToForce(kValue, *places);
+  if (places && (may_have_forgotten || !HasValue(kValue) || Number(kValue) != *places)) {
+    AskToForce(kValue, *places);
+    told_at_ = GetTickCount();
+  }
   if (ForcePending()) WorkForceVariables(connection);
   return CompletePass();
 }

@@ -26,4 +26,6 @@ class QDDriverDeviceHarrow : public QDParkingDisplay {
   // The largest that the model can show.
   int LargestNumber() const;
   void WorkForceVariables(QDDriverConnection& connection);
+
+  DWORD told_at_ = 0;  // ticks; the polling thread's
 };
