@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "driversupport/variable_names.h"
+
 AnalysedFormulas::Formula& AnalysedFormulas::Get(const QDWString& text) {
   const auto [place, is_new] = formulas_.try_emplace(text);
   Formula& formula = place->second;
@@ -36,19 +38,29 @@ std::vector<QDWString> AnalysedFormulas::VariablesOf(std::vector<QDWString> text
 }
 
 void ElementValues::UseStored(const std::vector<QDWString>& variables) {
-  QDLoggerInfo wanted;
-  for (const QDWString& name : variables) wanted.AddVariable(name);
-  QDLoggerData& data = stored_.emplace();
-  data.Setup(wanted);
-  const QDLoggerData::CDataRecord* summed = nullptr;
-  if (period_.Seconds() > 0) {
-    data.ExpectSteps(period_.end - period_.begin);
-    data.SelectData(period_.begin, period_.end);
-    summed = data.DataRecord(period_.begin, period_.end);
+  std::map<QDWString, QDLoggerInfo> devices;
+  for (const QDWString& name : variables) {
+    places_.AddVariable(name);
+    devices[DeviceOfVariable(name)].AddVariable(name);
   }
   // Without a record the formulas would take today's values for those of the period.
-  record_ = summed ? *summed : data.NewRecord(period_.begin);
-  places_ = data.Info();
+  record_ = sums_.NewRecord(period_.begin);
+  if (period_.Seconds() <= 0) return;
+  // A device at a time: where one of a data set's variables has a date, all take room for it.
+  for (const auto& [device, wanted] : devices) {
+    QDLoggerData data;
+    data.Setup(wanted);
+    data.ExpectSteps(period_.end - period_.begin);
+    data.SelectData(period_.begin, period_.end);
+    const auto* summed = data.DataRecord(period_.begin, period_.end);
+    int place = 0;
+    for (auto i = data.Info().VarsBegin(); summed && i != data.Info().VarsEnd(); ++i, ++place) {
+      if (!summed->IsValid(place)) continue;
+      QDValue value;
+      summed->Value(place, value);
+      record_->SetValue(places_.VariableIndex((*i)->Name()), value);
+    }
+  }
 }
 
 std::optional<double> ElementValues::Number(const QDWString& formula, bool missing_is_zero) {

@@ -45,7 +45,7 @@ class ElementValues {
 
   AnalysedFormulas& formulas_;
   const TimeRange period_;
-  std::optional<QDLoggerData> stored_;
   QDLoggerInfo places_;
+  QDLoggerData::CRecordGroup sums_{&places_};
   std::optional<QDLoggerData::CDataRecord> record_;
 };

@@ -83,6 +83,20 @@ TEST_F(Reports, ComputeOfWhatIsStoredForThePeriod) {
   EXPECT_EQ(Result(Ask(state), L"energy"), "999");
 }
 
+TEST_F(Reports, ComputeOfAMeterThatIsStoredEachMinuteAmongOthers) {
+  struct MinuteMeter : StoredDriver {
+    using StoredDriver::Load;
+    using StoredDriver::StoredDriver;
+    bool Load(QDLoggerData& data, const QDDateTime& from, const QDDateTime& to) override {
+      data.CheckRoom(40'000'000);  // so many records have no room for another meter's values
+      return StoredDriver::Load(data, from, to);
+    }
+  } tenant(L"T", {{L"E", kSampleDifferential}});
+  tenant.records = {{QDDateTime(2020, 6, 10, 12, 1, 0, 0, 0), {1}}};
+  WriteReport(plant_.root, "Bill", FormulaXml("all", "[M.E]+[T.E]*100"));
+  EXPECT_EQ(Result(Ask(std::string("reports/reportState.xml?id=Bill") + kJune), L"all"), "130");
+}
+
 TEST_F(Reports, ShowNothingWhereAVariableHasNoValue) {
   StoredDriver silent(L"S", {{L"V"}});
   WriteReport(plant_.root, "Bill",
