@@ -48,10 +48,7 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     }
     return kTurnOver;
   }
-  // While it is off, a gateway that answers for it would tell the number of no model.
-  if (Status() != kStatusNoCommunication && IsSetAtItsKeys() && step_ == 0 && now >= check_at_) {
-    CheckIdentity();
-  }
+  if (IsSetAtItsKeys() && step_ == 0 && now >= check_at_) CheckIdentity();
   return version_pending_ ? Identify(connection) : std::nullopt;
 }
 

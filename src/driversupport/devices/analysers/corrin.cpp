@@ -54,7 +54,7 @@ bool QDDriverDeviceCorrin::SaveCfg(XmlNode& node) {
 
 bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kOldestVersion = 5;
-  if (!KorvexStation::CarriesKorvex(connection)) return Station(connection).ReadRegisters(0, 32);
+  if (!KorvexStation::CarriesKorvex(connection)) return Station(connection).ReadIdentity(0, 32);
   KorvexStation korvex = Korvex(connection);
   if (!EnterAndAskVersion(connection, korvex)) return false;
   if (probe) return true;

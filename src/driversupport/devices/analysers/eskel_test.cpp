@@ -214,6 +214,25 @@ TEST_F(EskelTest, IsPolledAlsoWhenItRefusesTheReset) {
   EXPECT_EQ(History({L"VI1"}), "230.000\n231.000\n");
 }
 
+TEST_F(EskelTest, IsLostWhileItsGatewaySetsAllBitsForIt) {
+  bool is_off = false;
+  ScriptedUnit unit(1, [&](const Bytes& request) {
+    Bytes reply = analyser_.unit.Answer(request);
+    if (is_off) std::fill(reply.begin() + 2, reply.end(), 0xFF);  // behind function and length
+    return reply;
+  });
+  PolledInstrument gateway(unit);
+  device_.identity_lasts_ = {};  // it is checked in each pass
+  Set32(14, -1);
+  for (const int status : {kStatusBadPhase, kStatusNoCommunication, kStatusNoCommunication,
+                           kStatusBadPhase, kStatusBadPhase}) {
+    is_off = status == kStatusNoCommunication;
+    gateway.Pass(device_);
+    EXPECT_EQ(device_.Status(), status);
+    EXPECT_EQ(device_.HasValue(IndexOf(device_, L"VI1")), !is_off);
+  }
+}
+
 TEST_F(EskelTest, LeavesItsLineToTheOthersWhenItsResetsGetLost) {
   constexpr uint8_t kGatewayGotNoReply = 11;
   std::atomic<int> lost = 0;

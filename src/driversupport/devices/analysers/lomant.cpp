@@ -129,7 +129,7 @@ QDDriverDeviceLomant::QDDriverDeviceLomant() : QDModelDevice(LomantTables()) {
 
 bool QDDriverDeviceLomant::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(0x3030, 20)) return false;
+  if (!station.ReadIdentity(0x3030, 20)) return false;
   if (probe) return true;
   if (station.Byte(3) != '4' || station.Byte(4) != '7' || station.Byte(5) != '4')
     return RefuseModel();

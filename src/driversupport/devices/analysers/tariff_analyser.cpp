@@ -77,7 +77,7 @@ bool QDTariffAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
   const bool in_korvex = KorvexStation::CarriesKorvex(connection);
   KorvexStation korvex = Korvex(connection);
   if (!(in_korvex ? EnterAndAskVersion(connection, korvex)
-                  : Station(connection).ReadRegisters(0, 62))) {
+                  : Station(connection).ReadIdentity(0, 62))) {
     return false;
   }
   if (probe) return true;

@@ -145,7 +145,7 @@ bool QDDriverDeviceArvel::ResetVariablesValue() {
 
 bool QDDriverDeviceArvel::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(11100, 5)) return false;
+  if (!station.ReadIdentity(11100, 5)) return false;
   if (probe) return true;
   const char model[] = {static_cast<char>(station.Byte(0)), static_cast<char>(station.Byte(1)),
                         static_cast<char>(station.Byte(2)), static_cast<char>(station.Byte(3))};

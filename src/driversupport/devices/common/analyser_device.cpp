@@ -43,7 +43,7 @@ bool QDAnalyserDevice::Start() {
 bool QDAnalyserDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kModelNumber = 10000;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kModelNumber, 2)) return false;
+  if (!station.ReadIdentity(kModelNumber, 2)) return false;
   TakeSerialNumber(station.Pair(kModelNumber), Analyser().divisor);
   if (probe) return true;
   const uint32_t code = station.Pair(kModelNumber) / Analyser().divisor;

@@ -22,6 +22,11 @@ class ModbusStation {
       : connection_(connection), station_(station) {}
 
   bool ReadRegisters(int start, int count, int function = kReadInputRegisters);
+  // Reads what tells which instrument it is. False also where a gateway answers for one that is
+  // off.
+  bool ReadIdentity(int start, int count, int function = kReadInputRegisters) {
+    return ReadRegisters(start, count, function) && !SaysNothing(0);
+  }
   // Reads what is written back, decides what is written, or is read once and kept, and does
   // not change by itself: no late reply to another request may become a command or a scale. See
   // ReadAlikeTwice. An instrument may need `pace` milliseconds before each request.

@@ -153,8 +153,8 @@ bool QDModelDevice::TellsNumber(QDDriverConnection& connection) {
   const uint32_t known = serial_number_;
   const bool answers = ReadVersion(connection, true);
   const uint32_t told = std::exchange(serial_number_, known);
-  // Another instrument, unless a gateway answers for one that is off.
-  if (told != known && told != 0 && !IsNoReading(told, 32)) CheckIdentity();
+  // Another instrument, unless a gateway says 0 for one that is off.
+  if (told != known && told != 0) CheckIdentity();
   return answers;
 }
 
@@ -266,6 +266,7 @@ int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   if (is_off_) {
     SetStatus(kStatusNoCommunication);
     step_ = 0;
+    CheckIdentity();
     return kTurnOver;
   }
   CompleteCycle();
@@ -377,7 +378,7 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
 bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,
                                  bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(identity.address, 2, identity.function)) return false;
+  if (!station.ReadIdentity(identity.address, 2, identity.function)) return false;
   // The model's code and the serial number are one number.
   TakeSerialNumber(station.Pair(identity.address), identity.divisor);
   return probe || station.Pair(identity.address) / identity.divisor == identity.code ||

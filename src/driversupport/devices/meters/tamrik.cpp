@@ -30,7 +30,7 @@ QDDriverDeviceTamrik::QDDriverDeviceTamrik() : QDModelDevice(TablesOf<kTamrikMod
 
 bool QDDriverDeviceTamrik::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(10000, 2)) return false;
+  if (!station.ReadIdentity(10000, 2)) return false;
   // Some meters tell one digit more behind their code.
   const uint32_t number = station.Pair(10000);
   const uint32_t divisor = number / 1'000'000 == kTamrikCode ? 1'000'000 : 10'000'000;

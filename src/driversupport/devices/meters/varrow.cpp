@@ -231,7 +231,7 @@ bool QDDriverDeviceVarrow::SetDeviceCfg(CDeviceCfg& cfg) {
 
 bool QDDriverDeviceVarrow::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(10000, 2)) return false;
+  if (!station.ReadIdentity(10000, 2)) return false;
   if (probe) return true;
   const uint32_t code = station.Pair(10000);
   if (!KindOf(code)) return RefuseModel();

@@ -81,7 +81,7 @@ QDDriverDeviceWendra::QDDriverDeviceWendra() : QDModelDevice(TablesOf<kModel>())
 bool QDDriverDeviceWendra::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   // One that is away is asked once: its line waits for each question.
-  if (!station.ReadRegisters(kPrimaryAt, 1)) return false;
+  if (!station.ReadIdentity(kPrimaryAt, 1)) return false;
   if (probe) return true;
   if (!station.ReadToWriteBack(kPrimaryAt, 1)) return false;
   const double scale = CurrentScale(station);

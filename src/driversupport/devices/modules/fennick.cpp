@@ -70,7 +70,7 @@ int QDDriverDeviceFennick::Work(QDDriverConnection& connection) {
 bool QDDriverDeviceFennick::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kModelCode = 27;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kIdentityAt, 1)) return false;
+  if (!station.ReadIdentity(kIdentityAt, 1)) return false;
   return probe || station.HighByte(kIdentityAt) == kModelCode || RefuseModel();
 }
 

@@ -141,7 +141,7 @@ QDDriverDeviceAbrel::QDDriverDeviceAbrel()
 bool QDDriverDeviceAbrel::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kFirstVersion = 15;
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kAbrelVersion, 1, kAbrel.function)) return false;
+  if (!station.ReadIdentity(kAbrelVersion, 1, kAbrel.function)) return false;
   return probe || station.Register(kAbrelVersion) >= kFirstVersion || RefuseModel();
 }
 

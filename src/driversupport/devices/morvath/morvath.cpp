@@ -136,7 +136,7 @@ void QDDriverDeviceMorvath::ShowContractedPowers() {
 
 bool QDDriverDeviceMorvath::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kSerialNumber, 2)) return false;
+  if (!station.ReadIdentity(kSerialNumber, 2)) return false;
   const uint32_t serial_number = station.Pair(kSerialNumber);
   TakeSerialNumber(serial_number, kNumbersOfModel);
   if (probe) return true;

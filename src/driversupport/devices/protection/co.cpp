@@ -109,7 +109,7 @@ bool QDDriverDeviceCO::VariableValueInfo(unsigned index, tagSVariableValueInfo& 
 bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
   // One that is away is asked once: its line waits for each question.
-  if (!station.ReadRegisters(0, 4)) return false;
+  if (!station.ReadIdentity(0, 4)) return false;
   if (probe) {
     TakeSerialNumber(station.Pair(0));
     return true;

@@ -157,7 +157,8 @@ TEST_F(COTest, BeginsWithTheFirstAnswerOfItsOwnBehindAGateway) {
   for (const int none : {0, 0xFFFF, 0x7FFF, 0x8000}) {
     Put(0, {none, none, none, none, none, none});
     StoreAt(15);
-    EXPECT_EQ(device_.Status(), 66) << none;
+    EXPECT_EQ(device_.Status(), none == 0xFFFF ? kStatusNoCommunication : kStatusWrongModel)
+        << none;
   }
   Put(0, {0, 77, 12 << 8 | 33, 0x0101, 40, 5});
   device_.DoOneHzCall(At(30, -1));

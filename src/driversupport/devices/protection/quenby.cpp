@@ -134,7 +134,7 @@ QDDriverDeviceQuenby::QDDriverDeviceQuenby()
 
 bool QDDriverDeviceQuenby::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kModelCode, 2)) return false;
+  if (!station.ReadIdentity(kModelCode, 2)) return false;
   if (probe) return true;
   const uint32_t code = station.Pair(kModelCode) / kModelDivisor;
   if (code < 176 || code > 179) return RefuseModel();

@@ -159,7 +159,7 @@ QDWString& QDDriverDeviceRastel::ReconnectionCutElementString(int element, QDWSt
 
 bool QDDriverDeviceRastel::ReadVersion(QDDriverConnection& connection, bool probe) {
   ModbusStation station = Station(connection);
-  if (!station.ReadRegisters(kModelCode, 2)) return false;
+  if (!station.ReadIdentity(kModelCode, 2)) return false;
   if (probe) return true;
   const uint32_t code = station.Pair(kModelCode) / kModelDivisor;
   if (code != 150 && code != 151) return RefuseModel();
