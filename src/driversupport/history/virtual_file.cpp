@@ -1,5 +1,7 @@
 #include "driversupport/history/virtual_file.h"
 
+#include <map>
+
 #include "platform/system/storage/files.h"
 #include "support/data_bytes.h"
 #include "support/packed_date.h"
@@ -147,4 +149,32 @@ void QDVirtualFile::SetValue(uint32_t code, double value) {
     PutLittleDouble(at + 4, value);
   });
   dirty_ = true;
+}
+
+bool QDVirtualFile::JoinRows(const wchar_t* path) {
+  const bool is_done = SwapFile(path, [&](int file) {
+    const auto write = [file](const uint8_t* bytes, int64_t count) {
+      return bytes && _write(file, bytes, count) == count;
+    };
+    if (!write(data_.Read(0, records_begin_), records_begin_)) return false;
+    for (int i = 0; i < NRecords();) {
+      QDDateTime row, date;
+      if (!GoRecord(i) || !RecordDate(row)) return false;
+      std::map<uint32_t, double> values;
+      for (; GoRecord(i) && RecordDate(date) && date == row; ++i) {
+        for (size_t at = kDateSize; at < record_.size(); at += kPairSize) {
+          const double value = GetLittleDouble(&record_[at + 4]);
+          if (value != kNoValue) values[GetLittle32(&record_[at])] = value;
+        }
+      }
+      std::vector<uint8_t> bytes;
+      if (!NewRecord()) return false;
+      SetDateRecord(row.OleDateTime());
+      for (const auto& [code, value] : values) SetValue(code, value);
+      if (!RecordBytes(bytes) || !write(bytes.data(), bytes.size())) return false;
+    }
+    return true;
+  });
+  Close();
+  return is_done;
 }

@@ -55,6 +55,10 @@ class QDVirtualFile : public IndexedFile {
   void SetDateRecord(double date);
   void SetValue(uint32_t code, double value);
 
+  // Makes one record of those that have the same RecordDate(), where a later value counts. Writes
+  // the file of that path anew for it, and closes it.
+  bool JoinRows(const wchar_t* path);
+
  private:
   bool ReadHeader() override;
   void ClearHeader() override { period_ = 0; }

@@ -6,6 +6,7 @@
 
 #include "platform/system/storage/files.h"
 #include "testing/temporary_root.h"
+#include "tools/format.h"
 
 namespace {
 
@@ -80,6 +81,39 @@ TEST_F(VirtualFile, FindsRecordsByTime) {
   EXPECT_EQ(file.VarValue(5000), 40);
   EXPECT_EQ(file.VarValue(5001), QDVirtualFile::kNoValue);
   EXPECT_FALSE(file.NewRecord());
+}
+
+TEST_F(VirtualFile, JoinsTheRecordsOfEachRow) {
+  constexpr double kSecond = 1.0 / 86400, kNone = QDVirtualFile::kNoValue;
+  const struct {
+    int minute, second;
+    double first, second_value, third;
+  } records[] = {{10, 0, 1, 2, kNone},
+                 {10, 2, 3, kNone, kNone},
+                 {10, 4, kNone, kNone, 4},
+                 {20, 4, 5, 6, 7},
+                 {30, 0, 8, 9, 10}};
+  const std::string header = root_.Read(kPath);
+  QDVirtualFile file;
+  ASSERT_TRUE(file.Open(kPath, false));
+  for (const auto& record : records) {
+    ASSERT_TRUE(file.NewRecord());
+    file.SetDateRecord(kDay + record.minute * kMinute + record.second * kSecond);
+    file.SetValue(1, record.first);
+    file.SetValue(2, record.second_value);
+    file.SetValue(3, record.third);
+    ASSERT_TRUE(file.Update());
+  }
+  ASSERT_TRUE(file.JoinRows(kPath));
+  EXPECT_TRUE(root_.Read(kPath).starts_with(header));
+  ASSERT_TRUE(file.Open(kPath, true));
+  std::string rows;
+  for (int i = 0; i < file.NRecords(); ++i) {
+    ASSERT_TRUE(file.GoRecord(i));
+    rows += Format("%.0f: %.0f %.0f %.0f\n", (file.Date() - kDay) / kSecond, file.VarValue(1),
+                   file.VarValue(2), file.VarValue(3));
+  }
+  EXPECT_EQ(rows, "600: 3 2 4\n1200: 5 6 7\n1800: 8 9 10\n");
 }
 
 TEST_F(VirtualFile, CutsDatesDownToFiveSeconds) {

@@ -384,15 +384,15 @@ bool QDDriverMerdan::StoreRecords(const RemoteRecords& records) {
 }
 
 // A record is never changed. What it lacks, or has another value there by now, follows it two
-// seconds later, and readers take the later one. When a row has no room left for that, its last one
-// takes the place of those between.
+// seconds later, and readers take the later one. When a row has no room left for that, the month's
+// file is written anew, with one record a row.
 bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
                                  std::vector<double> values) {
   constexpr double kNone = QDVirtualFile::kNoValue;
   const std::vector<unsigned>& indexes = setup_->reported.indexes;
   const auto code_of = [&](size_t i) { return Definition(indexes[i])->history_code; };
   const QDDateTime row = RowOf(date);
-  std::vector<QDDateTime> dates;  // of the row's records
+  QDDateTime newest;  // of the row's records
   std::vector<double> known(values.size(), kNone);
   // The index may have a record under the second before its date.
   int place = file.SearchByTime(row - kSecond, kSearchBefore);
@@ -402,22 +402,20 @@ bool QDDriverMerdan::StoreRecord(QDVirtualFile& file, const QDDateTime& date,
     for (size_t k = 0; k < values.size(); ++k) {
       if (const double value = file.VarValue(code_of(k)); value != kNone) known[k] = value;
     }
-    dates.emplace_back(COleDateTime(file.Date()));
+    newest = COleDateTime(file.Date());
   }
-  bool is_new = dates.empty();
+  bool is_new = !newest.Valid();
   for (size_t k = 0; k < values.size(); ++k) {
     if (values[k] == kNone) values[k] = known[k];
     is_new |= values[k] != known[k];
   }
   if (!is_new) return true;
 
-  QDDateTime free_date = dates.empty() ? date : dates.back() + kSecond + kSecond;
+  QDDateTime free_date = newest.Valid() ? newest + kSecond + kSecond : date;
   if (free_date >= row + kRow) {
-    const int kept = dates.size() > 1 ? 1 : 0;
-    const int first = place - static_cast<int>(dates.size());
     const QDWString path = FilePath(date, kFileStd);
-    if (!file.RemoveRecords(path, first + kept, place) || !file.Open(path, false)) return false;
-    free_date = dates[kept];
+    if (!file.JoinRows(path) || !file.Open(path, false)) return false;
+    free_date = row + kSecond + kSecond;
   }
   if (!file.NewRecord()) return false;
   file.SetDateRecord(free_date.OleDateTime());

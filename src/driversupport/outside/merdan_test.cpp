@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "driversupport/history/virtual_file.h"
 #include "driversupport/outside/outside_testing.h"
@@ -411,6 +412,40 @@ TEST_F(Installation, TakesWhatIsStoredOrCorrectedThereLater) {
   QDVirtualFile file;
   ASSERT_TRUE(file.Open(path, true));
   EXPECT_LE(file.NRecords(), 4);
+}
+
+// Each corrects all that is stored. The month's file is not written anew for each of its records.
+TEST_F(Installation, WritesLittleForManyCorrections) {
+  constexpr int kRecords = 500, kCorrections = 6;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, 10, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<int> value = 1;
+  const OtherInstallation host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int i = 0; i < kRecords; ++i) {
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(0, 0, i, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 0, std::to_string(value)) + "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Variables(0, 1, kReported));
+  Store(first, 0);
+  const auto written = [] {
+    std::ifstream io("/proc/self/io");
+    std::string name;
+    for (long bytes; io >> name >> bytes;) {
+      if (name == "wchar:") return bytes;
+    }
+    return -1L;
+  };
+  const long begin = written();
+  for (; value <= kCorrections; ++value) {
+    DownloadFrom(host);
+    EXPECT_EQ(SumSince(first), kRecords * value);
+  }
+  ASSERT_GE(begin, 0);
+  constexpr long kRecord = 24, kOnceEach = kCorrections * kRecords * kRecords * kRecord;
+  EXPECT_LT(written() - begin, kOnceEach / 10);
 }
 
 TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
