@@ -87,7 +87,7 @@ bool QDDriverMerdan::LookBack() {
     // Before a counter's new record is stored, the one before it is looked for.
     looked_back_to_ = IsOpen() ? newest_range_.begin : now;
     if (!IsOpen()) compared_.clear();
-    look_back_until_ = std::max(std::min(now - kWeek, compared_until_ - kDay), now - kMonth);
+    look_back_until_ = std::min(now - kWeek, compared_until_ - kDay);
     // The other one may just be comparing with a third one, so the next time reaches as far again.
     compared_until_ = std::exchange(stored_until_, continuation_);
   }
@@ -105,7 +105,7 @@ bool QDDriverMerdan::LookBack() {
   if (is_told || PassesOver()) looked_back_to_ = range.begin;
   if (!is_told) return false;
   const bool is_open = Compare(range, records);
-  const QDDateTime until = std::max(range.begin - kWeek, now - kMonth);
+  const QDDateTime until = range.begin - kWeek;
   if ((!news_.empty() || !taken_back_.empty() || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);
@@ -259,8 +259,9 @@ bool QDDriverMerdan::PassesOver() {
 
 // A plant that was restored from a backup, or whose converter said 0 for hours, lacks records by
 // now. Its next one has what a counter gained meanwhile, which would count twice here: what lies
-// between two records there is to be taken back. True while the earlier one is still to be found.
-// What is older than a record here that is yet to be told there waits for that.
+// between two records there is to be taken back. True while the earlier one is still looked for,
+// which ends where a counter was silent for a month. What is older than a record here that is yet
+// to be told there waits for that.
 bool QDDriverMerdan::Compare(const RecordRange& range, const RemoteRecords& records) {
   constexpr double kNone = QDVirtualFile::kNoValue, kTakenBack = QDVirtualFile::kTakenBack;
   constexpr double kRounding = 1.01;
@@ -325,7 +326,7 @@ bool QDDriverMerdan::Compare(const RecordRange& range, const RemoteRecords& reco
     if (!news.empty() || (fields.empty() && !row.is_here)) news_[date] = news;
   }
   return IsOpen() || std::ranges::any_of(compared_, [&](const Compared& next) {
-           return next.time.Valid() && next.time >= range.end;
+           return next.time.Valid() && next.time >= range.end && next.time < range.end + kMonth;
          });
 }
 

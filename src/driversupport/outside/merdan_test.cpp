@@ -449,9 +449,9 @@ TEST_F(Installation, WritesLittleForManyCorrections) {
 }
 
 TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
-  // Two meters there, with a record each third hour; the line to the second one was cut on
+  // Two meters there, with a record each twelfth hour; the line to the second one was cut on
   // the first day.
-  constexpr int kStep = 3, kHours = 12 * 24, kCut = kStep, kMended = 10 * 24;
+  constexpr int kStep = 12, kHours = 62 * 24, kCut = kStep, kMended = 60 * 24;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(0, kHours, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
   std::atomic<bool> is_cut = true;
@@ -475,7 +475,7 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V0"), kHours / kStep);
   EXPECT_EQ(records_of(L"V1"), (kHours - kMended + kCut) / kStep);
   is_cut = false;
-  BeginDownload(10);
+  BeginDownload(45);  // ended when the last month is right
   EXPECT_LT(records_of(L"V1"), kHours / kStep);
   DownloadFrom(host);
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
