@@ -12,7 +12,7 @@ class QDDriverDeviceHarrow : public QDParkingDisplay {
   QDDriverDeviceHarrow();
 
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
-  // Polls, then sends the free places if they are others than it shows.
+  // Polls, then sends the free places if it may show others.
   int Work(QDDriverConnection& connection) override;
   bool CanSetBaudRate() const override;
   bool SetDeviceCfg(const QDDeviceCfg& cfg) override;
