@@ -106,7 +106,13 @@ bool QDDriverMerdan::LookBack() {
   if (!is_told) return false;
   const bool is_open = Compare(range, records);
   const QDDateTime until = range.begin - kWeek;
-  if ((!news_.empty() || !taken_back_.empty() || is_open) && until < look_back_until_) {
+  // What is forced, as a limit, has its present value there at any time: that corrects no past.
+  const bool is_new = std::ranges::any_of(news_, [&](const auto& record) {
+    return std::ranges::any_of(record.second, [&](const RemoteValue& field) {
+      return !HasFlag(setup_->reported.indexes[field.place], kFlagForcible);
+    });
+  });
+  if ((is_new || !taken_back_.empty() || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);
   }
@@ -232,7 +238,9 @@ bool QDDriverMerdan::OpenMonth(QDVirtualFile& file, const QDDateTime& month) con
 
 bool QDDriverMerdan::FetchRecords(const RecordRange& range, RemoteRecords& records) {
   const RemoteNames all = setup_->reported.names;
-  const auto request = [&](RemoteNames names) { return RecordsRequest(names, range); };
+  // What has no records there, as a limit, is told for each minute from the begin on.
+  const RecordRange minutes = {QDDateTime::FromSeconds(range.begin.Seconds() / 60 * 60), range.end};
+  const auto request = [&](RemoteNames names) { return RecordsRequest(names, minutes); };
   const auto read = [&](RemoteNames names, const std::string& answer) {
     return ReadRemoteRecords(answer, names, names.data() - all.data(), range, records);
   };

@@ -365,7 +365,7 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
   EXPECT_EQ(History(L"V30", last, far_on), odd);
   // Each request goes on where the one before ended, and comes back for what is stored there late.
   const std::vector<std::string> requests = Requests(host, "records");
-  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
+  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, 0, 0, 0));
   EXPECT_TRUE(requests.at(1).ends_with("?var=Far.V30" + begin +
                                        "?end=" + DateText(last + QDDateTimeSpan(1, 0, 0, 1, 0, 0)) +
                                        "?period=FILE"));
@@ -377,12 +377,13 @@ TEST_F(Installation, DownloadsWhatItHasMissedOverAGap) {
 TEST_F(Installation, GoesOnFromItsLastRecordHoweverOldThatIs) {
   const OtherInstallation host(
       [](const Request& request) { return request.Reply(200, "<recordGroup/>"); });
-  const QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(800, 0, 0, 0, 0, 0);
+  QDDateTime last = QDDateTime::UTC() - QDDateTimeSpan(800, 0, 0, 0, 0, 0);
+  last.AdjustToPeriod(kHour);
   LoadFor(host.Port(), Variables(0, 1, kReported));
   Store(last, 0);
   ASSERT_TRUE(device_.Start());
   ASSERT_TRUE(WaitFor([&] { return !Requests(host, "records").empty(); }));
-  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, -1, 0, 0));
+  const std::string begin = "?begin=" + DateText(last - QDDateTimeSpan(0, 3, 0, 0, 0, 0));
   EXPECT_NE(Requests(host, "records")[0].find(begin), std::string::npos);
 }
 
@@ -443,7 +444,7 @@ TEST_F(Installation, WritesLittleForManyCorrections) {
     DownloadFrom(host);
     EXPECT_EQ(SumSince(first), kRecords * value);
   }
-  ASSERT_GE(begin, 0);
+  if (begin < 0) GTEST_SKIP() << "this machine does not count what is written";
   constexpr long kRecord = 24, kOnceEach = kCorrections * kRecords * kRecords * kRecord;
   EXPECT_LT(written() - begin, kOnceEach / 10);
 }
@@ -479,6 +480,37 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_LT(records_of(L"V1"), kHours / kStep);
   DownloadFrom(host);
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
+}
+
+// It has no records there: it is told for each minute from the begin of a request on, with its
+// present value.
+TEST_F(Installation, ComparesNoOldDaysForALimit) {
+  constexpr int kDays = 40, kDaySeconds = 86400;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(kDays, 2, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<int> limit = 1;
+  const OtherInstallation host([&](const Request& request) {
+    QDDateTime begin;
+    const size_t at = request.target.find("?begin=");
+    if (at == std::string::npos) return request.Reply(200, "<values/>");
+    ParseDateTime(QDString(request.target.substr(at + 7, 14)), begin, false);
+    std::string records = "<recordGroup>";
+    for (int64_t time = begin.Seconds(); time < begin.Seconds() + 2 * kDaySeconds; time += 60) {
+      if ((time - first.Seconds()) % kDaySeconds >= 60) continue;  // one a day is enough here
+      records += "<record><dateTime>" + DateText(QDDateTime::FromSeconds(time)) + "</dateTime>" +
+                 Field("field", 0, std::to_string(limit)) + "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Variables(0, 1, kReported + std::string("<hasForced>T</hasForced>")));
+  Store(first, 1);
+  DownloadFrom(host);
+  DownloadFrom(host);
+  EXPECT_EQ(History(L"V0", first, QDDateTime::UTC()).size(), kDays + 1);
+  limit = 2;
+  const size_t asked = Requests(host, "records").size();
+  DownloadFrom(host);
+  EXPECT_LT(Requests(host, "records").size() - asked, 15);
 }
 
 // As a plant does that was restored from its backup. One of its meters was exchanged besides: its
