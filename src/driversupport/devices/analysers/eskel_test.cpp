@@ -231,6 +231,12 @@ TEST_F(EskelTest, IsLostWhileItsGatewaySetsAllBitsForIt) {
     EXPECT_EQ(device_.Status(), status);
     EXPECT_EQ(device_.HasValue(IndexOf(device_, L"VI1")), !is_off);
   }
+  device_.identity_lasts_ = std::chrono::minutes(4);
+  gateway.Pass(device_);
+  gateway.connection.patience = std::chrono::seconds(5);
+  is_off = true;
+  gateway.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusBadPhase) << "it may have lost a reply";
 }
 
 TEST_F(EskelTest, LeavesItsLineToTheOthersWhenItsResetsGetLost) {

@@ -214,7 +214,7 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
     if (version_pending_) return kCallAgain;
   }
   usual_gain_ = std::max(usual_gain_, gain);
-  silence_.NoteValues();
+  if (!is_off_) silence_.NoteValues();
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
     ForgetValues(step_);
     return BlockDone(connection);
@@ -239,7 +239,7 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
 }
 
 int QDModelDevice::BlockDone(QDDriverConnection& connection) {
-  silence_.NoteValues();
+  if (!is_off_) silence_.NoteValues();
   step_ = NextBlock(step_);
   return step_ < static_cast<int>(Model().blocks.size()) ? kCallAgain : FinishCycle(connection);
 }
@@ -260,14 +260,14 @@ int QDModelDevice::NextBlock(int block) const {
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   constexpr double kFading = 0.95;
   usual_gain_ *= kFading;
-  // Off behind a gateway that answers for it, it has no values and no records, as a silent one.
+  // Off behind a gateway that answers for it, it has no values and no records, and is silent.
   const int says_nothing = std::exchange(says_nothing_, 0);
   is_off_ = !std::exchange(says_something_, false) && says_nothing > ModbusStation::kFewRegisters;
   if (is_off_) {
-    SetStatus(kStatusNoCommunication);
+    CSingleLock lock(&mutex_, TRUE);
+    LoseValues();
     step_ = 0;
-    CheckIdentity();
-    return kTurnOver;
+    return CountFailure();
   }
   CompleteCycle();
   int status = kStatusCommunicating;
