@@ -106,10 +106,13 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   if (map->Blocks().empty()) return kTurnOver;
   ModbusStation station(connection, StNum());
   if (!learned_.IsOf(*map)) step_ = 0;
-  if (step_ == 0) learned_.BeginPass(station, *map);
+  if (step_ == 0) {
+    learned_.BeginPass(station, *map);
+    says_nothing_ = says_something_ = false;
+  }
   const LearnedMap::Answer answer = learned_.Read(station, step_);
   if (answer == LearnedMap::kSilent) return CountFailure();
-  silence_.NoteValues();
+  if (!is_off_) silence_.NoteValues();
   if (answer == LearnedMap::kLearned) return kCallAgain;
   {
     CSingleLock lock(&mutex_, TRUE);
@@ -121,6 +124,8 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
                says_nothing = has_registers && station.SaysNothing(),
                sets_all_bits = says_nothing && station.Register(block.start) == 0xFFFF,
                has_no_counts = has_registers && station.SaysNothing(0);
+    says_nothing_ |= sets_all_bits;
+    says_something_ |= has_registers && !has_no_counts;
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];
@@ -134,6 +139,12 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     }
   }
   if (static_cast<size_t>(++step_) < learned_.Blocks().size()) return kCallAgain;
+  is_off_ = says_nothing_ && !says_something_;
+  if (is_off_) {
+    step_ = 0;
+    return CountFailure();
+  }
+  silence_.NoteValues();
   CompleteCycle();
   SetStatus(kStatusCommunicating);
   return kTurnOver;

@@ -159,16 +159,26 @@ TEST_F(GenericModbus, AsksForNeighboursInOneRequest) {
 }
 
 // As a gateway answers for it. A few registers may be numbers just below 0.
-TEST_F(GenericModbus, HasNoValuesWhileAllBitsOfManyRegistersAreSet) {
-  Load(Variable("V", 0, 1) + Variable("A", 1, 4, "<sign>T</sign>"));
+TEST_F(GenericModbus, IsLostWhileAllBitsOfManyRegistersAreSet) {
+  Load(Variable("V", 0, 1) + Variable("A", 1, 4, "<sign>T</sign>") + Variable("C", 500, 1));
   Set(0, {230, 0, 0, 0, 7});
   meter_.Pass(device_);
   EXPECT_EQ(Read(L"V"), 230);
   Set(0, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
   meter_.Pass(device_);
   EXPECT_TRUE(std::isnan(Read(L"V")) && std::isnan(Read(L"A")));
+  EXPECT_EQ(device_.Status(), kStatusCommunicating) << "it has another register";
+  Set(500, {0xFFFF});
+  meter_.connection.patience = std::chrono::seconds(5);
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating) << "it may have lost a reply";
+  meter_.connection.patience = {};
+  meter_.Pass(device_);
+  EXPECT_TRUE(std::isnan(Read(L"C")));
+  EXPECT_EQ(device_.Status(), kStatusNoCommunication);
   Set(0, {231});
   meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
   EXPECT_EQ(Read(L"V"), 231);
   EXPECT_EQ(Read(L"A"), -1);
 }
