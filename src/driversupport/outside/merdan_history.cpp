@@ -106,12 +106,13 @@ bool QDDriverMerdan::LookBack() {
   if (!is_told) return false;
   const bool is_open = Compare(range, records);
   const QDDateTime until = range.begin - kWeek;
-  // What is forced, as a limit, has its present value there at any time: that corrects no past.
-  const bool is_new = std::ranges::any_of(news_, [&](const auto& record) {
-    return std::ranges::any_of(record.second, [&](const RemoteValue& field) {
-      return !HasFlag(setup_->reported.indexes[field.place], kFlagForcible);
-    });
-  });
+  // A limit has no records there, but its present value at any time: that corrects no past.
+  const auto is_limit = [&](const RemoteValue& field) {
+    return HasFlag(setup_->reported.indexes[field.place], kFlagForcible) &&
+           setup_->reported.names[field.place].Find(driver_type::kVirtualCalculated) >= 0;
+  };
+  const bool is_new = std::ranges::any_of(
+      news_, [&](const auto& record) { return !std::ranges::all_of(record.second, is_limit); });
   if ((is_new || !taken_back_.empty() || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);

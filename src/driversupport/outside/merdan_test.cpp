@@ -482,9 +482,11 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
-// It has no records there: it is told for each minute from the begin of a request on, with its
-// present value.
-TEST_F(Installation, ComparesNoOldDaysForALimit) {
+// A limit has no records there: it is told for each minute from the begin of a request on, with its
+// present value. A stored output has some.
+class ForcedThere : public Installation, public testing::WithParamInterface<const char*> {};
+TEST_P(ForcedThere, IsComparedWhereItHasRecords) {
+  const char* device = GetParam();
   constexpr int kDays = 40, kDaySeconds = 86400;
   QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(kDays, 2, 0, 0, 0, 0);
   first.AdjustToPeriod(kHour);
@@ -497,12 +499,15 @@ TEST_F(Installation, ComparesNoOldDaysForALimit) {
     std::string records = "<recordGroup>";
     for (int64_t time = begin.Seconds(); time < begin.Seconds() + 2 * kDaySeconds; time += 60) {
       if ((time - first.Seconds()) % kDaySeconds >= 60) continue;  // one a day is enough here
-      records += "<record><dateTime>" + DateText(QDDateTime::FromSeconds(time)) + "</dateTime>" +
-                 Field("field", 0, std::to_string(limit)) + "</record>";
+      records +=
+          "<record><dateTime>" + DateText(QDDateTime::FromSeconds(time)) + "</dateTime>" +
+          Format("<field><id>%s.V0</id><value>%d</value></field></record>", device, limit.load());
     }
     return request.Reply(200, records + "</recordGroup>");
   });
-  LoadFor(host.Port(), Variables(0, 1, kReported + std::string("<hasForced>T</hasForced>")));
+  std::string variables = Variables(0, 1, kReported + std::string("<hasForced>T</hasForced>"));
+  variables.replace(variables.find("Far.V0"), 3, device);
+  LoadFor(host.Port(), variables);
   Store(first, 1);
   DownloadFrom(host);
   DownloadFrom(host);
@@ -510,8 +515,10 @@ TEST_F(Installation, ComparesNoOldDaysForALimit) {
   limit = 2;
   const size_t asked = Requests(host, "records").size();
   DownloadFrom(host);
-  EXPECT_LT(Requests(host, "records").size() - asked, 15);
+  const size_t days = Requests(host, "records").size() - asked;
+  EXPECT_EQ(days > kDays, device == std::string("Far"));
 }
+INSTANTIATE_TEST_SUITE_P(Each, ForcedThere, testing::Values("Far", "R$CAL_Limits"));
 
 // As a plant does that was restored from its backup. One of its meters was exchanged besides: its
 // first record has nothing of what was used before. The head office was off for some days since.
