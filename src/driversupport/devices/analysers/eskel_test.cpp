@@ -215,10 +215,11 @@ TEST_F(EskelTest, IsPolledAlsoWhenItRefusesTheReset) {
 }
 
 TEST_F(EskelTest, IsLostWhileItsGatewaySetsAllBitsForIt) {
-  bool is_off = false;
+  bool is_off = false, is_lost = false;  // it, and the next reply
   ScriptedUnit unit(1, [&](const Bytes& request) {
     Bytes reply = analyser_.unit.Answer(request);
-    if (is_off) std::fill(reply.begin() + 2, reply.end(), 0xFF);  // behind function and length
+    if (std::exchange(is_lost, false) || is_off)
+      std::fill(reply.begin() + 2, reply.end(), 0xFF);  // behind function and length
     return reply;
   });
   PolledInstrument gateway(unit);
@@ -233,6 +234,9 @@ TEST_F(EskelTest, IsLostWhileItsGatewaySetsAllBitsForIt) {
   }
   device_.identity_lasts_ = std::chrono::minutes(4);
   gateway.Pass(device_);
+  is_lost = true;
+  gateway.Pass(device_);
+  EXPECT_TRUE(device_.HasValue(IndexOf(device_, L"VI1")));
   gateway.connection.patience = std::chrono::seconds(5);
   is_off = true;
   gateway.Pass(device_);

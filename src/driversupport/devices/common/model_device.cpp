@@ -205,16 +205,20 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
   const Block& block = Model().blocks[step_];
   ModbusStation station = Station(connection);
   const int count = BlockCount(step_);
-  const bool read = block.function == 1 ? station.ReadCoils(block.start, count)
+  const auto read = [&] {
+    return block.function == kReadCoils ? station.ReadCoils(block.start, count)
                                         : station.ReadRegisters(block.start, count, block.function);
-  if (!read) return CountFailure();
+  };
+  if (!read()) return CountFailure();
+  const bool says_nothing = block.function != kReadCoils && station.SaysNothing(0);
   double gain = 0;
-  if (HasJumped(step_, station, gain)) {
+  if (says_nothing || HasJumped(step_, station, gain)) {
     if (!TellsNumber(connection)) return CountFailure();
     if (version_pending_) return kCallAgain;
+    // Its gateway has answered for it, as the reply got lost.
+    if (says_nothing && !read()) return CountFailure();
   }
   usual_gain_ = std::max(usual_gain_, gain);
-  if (!is_off_) silence_.NoteValues();
   if (block.none_yet != 0 && station.Pair(block.start) == block.none_yet) {
     ForgetValues(step_);
     return BlockDone(connection);
@@ -239,7 +243,7 @@ int QDModelDevice::ReadBlock(QDDriverConnection& connection) {
 }
 
 int QDModelDevice::BlockDone(QDDriverConnection& connection) {
-  if (!is_off_) silence_.NoteValues();
+  silence_.NoteValues();
   step_ = NextBlock(step_);
   return step_ < static_cast<int>(Model().blocks.size()) ? kCallAgain : FinishCycle(connection);
 }
@@ -260,15 +264,6 @@ int QDModelDevice::NextBlock(int block) const {
 int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   constexpr double kFading = 0.95;
   usual_gain_ *= kFading;
-  // Off behind a gateway that answers for it, it has no values and no records, and is silent.
-  const int says_nothing = std::exchange(says_nothing_, 0);
-  is_off_ = !std::exchange(says_something_, false) && says_nothing > ModbusStation::kFewRegisters;
-  if (is_off_) {
-    CSingleLock lock(&mutex_, TRUE);
-    LoseValues();
-    step_ = 0;
-    return CountFailure();
-  }
   CompleteCycle();
   int status = kStatusCommunicating;
   // No failure is counted: the next pass's blocks would forget it, and the line's other devices
@@ -285,15 +280,7 @@ void QDModelDevice::ForgetValues(int block) {
 
 void QDModelDevice::Decode(int block, const ModbusStation& reply) {
   NoteCounterSource();
-  const bool has_registers = Model().blocks[block].function != kReadCoils;
-  if (has_registers && reply.SaysNothing(0)) {
-    says_nothing_ += BlockCount(block);
-  } else if (has_registers) {
-    says_something_ = true;
-    is_off_ = false;
-  }
-  const bool says_nothing =
-      has_registers && reply.SaysNothing(is_off_ ? 0 : ModbusStation::kFewRegisters);
+  const bool says_nothing = Model().blocks[block].function != kReadCoils && reply.SaysNothing();
   for (const ModelTables::BlockField& field : tables_.Fields(block)) {
     if (reply.Has(field.address, Width(field.raw)) && Variable(field.variable)->Enabled()) {
       says_nothing ? Variable(field.variable)->invalidateInstantaneousValue()

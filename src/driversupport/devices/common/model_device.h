@@ -194,11 +194,6 @@ class QDModelDevice : public QDDriverDevice {
   // Counts that a counter has lately gained between two readings, at most; the polling thread's.
   double usual_gain_ = 0;
   bool record_is_near_ = false;  // the polling thread's
-  // Of this cycle: registers of blocks with all bits set, and whether others came; the same.
-  int says_nothing_ = 0;
-  bool says_something_ = false;
-  // The last cycle said nothing: until something comes, its states are not all on either.
-  bool is_off_ = false;
   bool has_stored_ = false;      // a record of its present source; the polling thread's
   bool refuses_resets_ = false;  // the log says so; the polling thread's
 };

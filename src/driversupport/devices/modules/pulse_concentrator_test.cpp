@@ -308,12 +308,11 @@ TEST_F(Zephan, HasNoInputsWhileItsGatewaySetsAllBits) {
   for (int i = 0; i < 4; ++i) Set(i, 0xFFFF);
   Pass();
   ExpectReadings(device_, {{L"DI1", 1}, {L"DI50", 1}});
-  for (int address = 128; address < 228; ++address) Set(address, 0xFFFF);
+  Set32(10000, -1);
   Pass();
-  device_.Work(instrument_.connection);  // the inputs alone
   EXPECT_FALSE(device_.HasValue(Index(L"DI1")));
+  Set32(10000, 900'000'000);
   Set32(128, 7);
-  Pass();
   Pass();
   ExpectReadings(device_, {{L"DI1", 1}, {L"C1", 7}});
 }

@@ -50,10 +50,12 @@ TEST_F(QuenbyTest, ReadsAndStoresItsChannels) {
   // As a gateway says while it is off: neither a leakage nor a trip, and no record.
   Put(25, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
   Put(42, {0xFFFF});
+  Put32(19, 0xFFFFFFFF);
   StoreAt(30);
   EXPECT_EQ(History({L"AELI2", L"AELI4"}), "0.02 0.04;");
   EXPECT_FALSE(device_.HasValue(Index(L"AELI1")) || device_.HasValue(Index(L"ST1")));
   EXPECT_EQ(device_.Status(), kStatusNoCommunication);
+  Put32(19, 1'780'000'001);
   Put(25, {0x13});  // back between two requests
   StoreAt(45);
   ExpectReadings(device_, {{L"ST1", 1}, {L"ST2", 2}, {L"ST3", 0}});
