@@ -108,7 +108,8 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   if (!learned_.IsOf(*map)) step_ = 0;
   if (step_ == 0) {
     learned_.BeginPass(station, *map);
-    says_nothing_ = says_something_ = false;
+    says_nothing_ = 0;
+    says_something_ = false;
   }
   const LearnedMap::Answer answer = learned_.Read(station, step_);
   if (answer == LearnedMap::kSilent) return CountFailure();
@@ -122,16 +123,17 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     const bool was_read = answer == LearnedMap::kRead,
                has_registers = was_read && block.function != kReadCoils,
                says_nothing = has_registers && station.SaysNothing(),
-               sets_all_bits = says_nothing && station.Register(block.start) == 0xFFFF,
-               has_no_counts = has_registers && station.SaysNothing(0);
-    says_nothing_ |= sets_all_bits;
+               has_no_counts = has_registers && station.SaysNothing(0),
+               sets_all_bits = has_no_counts && station.Register(block.start) == 0xFFFF;
+    if (sets_all_bits) says_nothing_ += block.count;
     says_something_ |= has_registers && !has_no_counts;
+    is_off_ &= !says_something_;
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];
       // What is the lowest number of two registers may be a power of -0, or the states of two.
       const bool is_whole = definition.count > 1 && !definition.ieee754,
-                 is_none = sets_all_bits || (says_nothing && is_whole) ||
+                 is_none = is_off_ || (says_nothing && (sets_all_bits || is_whole)) ||
                            (has_no_counts && definition.incremental);
       const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
@@ -139,7 +141,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
     }
   }
   if (static_cast<size_t>(++step_) < learned_.Blocks().size()) return kCallAgain;
-  is_off_ = says_nothing_ && !says_something_;
+  is_off_ = says_nothing_ > ModbusStation::kFewRegisters && !says_something_;
   if (is_off_) {
     step_ = 0;
     return CountFailure();

@@ -183,6 +183,25 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfManyRegistersAreSet) {
   EXPECT_EQ(Read(L"A"), -1);
 }
 
+TEST_F(GenericModbus, IsLostWhileAllBitsOfItsScatteredRegistersAreSet) {
+  constexpr int kRegisters = 5, kApart = 200;
+  std::string variables = Variable("Runs", 0, 1, "<type>BINARY</type>");
+  for (int i = 0; i < kRegisters; ++i) {
+    variables += Variable(("V" + std::to_string(i)).c_str(), i * kApart, 1);
+  }
+  Load(variables);
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+  for (int i = 0; i < kRegisters; ++i) Set(i * kApart, {0xFFFF});
+  meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
+  meter_.Pass(device_);
+  for (int step = 0; step < 2 * kRegisters; ++step) {
+    EXPECT_EQ(device_.Status(), kStatusNoCommunication);
+    EXPECT_TRUE(std::isnan(Read(L"Runs")) && std::isnan(Read(L"V0")));
+    device_.Work(meter_.connection);
+  }
+}
+
 TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {
   Load(Variable("P", 0, 2, "<iee754>T</iee754>") + Variable("Ready", 2, 1) +
        Variable("Fault", 3, 1) + Variable("A", 4, 2, "<sign>T</sign>") +
