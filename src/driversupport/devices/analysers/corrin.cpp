@@ -54,7 +54,10 @@ bool QDDriverDeviceCorrin::SaveCfg(XmlNode& node) {
 
 bool QDDriverDeviceCorrin::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kOldestVersion = 5;
-  if (!KorvexStation::CarriesKorvex(connection)) return Station(connection).ReadIdentity(0, 32);
+  // While it is polled, it stays in Modbus.
+  if (!KorvexStation::CarriesKorvex(connection) || (probe && !version_pending_)) {
+    return Station(connection).ReadIdentity(0, 32);
+  }
   KorvexStation korvex = Korvex(connection);
   if (!EnterAndAskVersion(connection, korvex)) return false;
   if (probe) return true;

@@ -51,6 +51,15 @@ TEST_F(CorrinTest, ReadsEveryValueFromItsPlace) {
   EXPECT_EQ(Header(device_), "DrvCorrin 310=900 320=-1 321=-3 307=0 392=1 393=-3");
 }
 
+TEST_F(CorrinTest, StaysInModbusWhileOneOfItsRepliesSaysNothing) {
+  Pass(device_);
+  unit_.TakeCommands();
+  for (int address = 490; address < 556; address += 2) Set32(address, -1);
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(unit_.TakeCommands(), "");
+}
+
 TEST_F(CorrinTest, StoresAllDigitsOfTheFirstHarmonicsAlsoInAMonthBegunWithTenths) {
   StdFileTemplate begun("DrvCorrin", "Alpha", 1);
   begun.AddHeaderVariable(kStdUnsigned16, kStdPeriod, 900);

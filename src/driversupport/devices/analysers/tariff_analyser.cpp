@@ -74,7 +74,8 @@ bool QDTariffAnalyser::SaveCfg(XmlNode& node) {
 }
 
 bool QDTariffAnalyser::ReadVersion(QDDriverConnection& connection, bool probe) {
-  const bool in_korvex = KorvexStation::CarriesKorvex(connection);
+  // While it is polled, it stays in Modbus.
+  const bool in_korvex = KorvexStation::CarriesKorvex(connection) && (!probe || version_pending_);
   KorvexStation korvex = Korvex(connection);
   if (!(in_korvex ? EnterAndAskVersion(connection, korvex)
                   : Station(connection).ReadIdentity(0, 62))) {

@@ -203,6 +203,15 @@ TEST_F(DunmarTest, IsPolledOnWhenItsLoadLeaps) {
   EXPECT_EQ(unit_.TakeCommands(), "");
 }
 
+TEST_F(DunmarTest, StaysInModbusWhileOneOfItsRepliesSaysNothing) {
+  Pass(device_);
+  unit_.TakeCommands();
+  for (int address = 82; address < 96; address += 2) Set32(address, -1);
+  Pass(device_);
+  EXPECT_EQ(device_.Status(), 1);
+  EXPECT_EQ(unit_.TakeCommands(), "");
+}
+
 TEST_F(DunmarTest, IsNotMistakenForWhatTakesItsPlaceDuringItsIdentification) {
   struct Exchange : InstantLine {
     Exchange(KorvexUnit& unit) : InstantLine(unit), unit(unit) {}
