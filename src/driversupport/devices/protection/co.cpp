@@ -125,7 +125,7 @@ bool QDDriverDeviceCO::ReadVersion(QDDriverConnection& connection, bool probe) {
   std::map<int, bool> conventional;  // by the sensor's number
   for (int block = 1; !SkipsBlock(block); ++block) {
     const int start = Model().blocks[block].start;
-    if (!station.ReadRegisters(start, BlockCount(block))) return false;
+    if (!station.ReadIdentity(start, BlockCount(block))) return false;
     for (int at = start; station.Has(at); at += kEntrySize) {
       conventional[station.HighByte(at)] = station.LowByte(at) != 0;
     }

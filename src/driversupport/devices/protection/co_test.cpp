@@ -43,6 +43,14 @@ TEST_F(COTest, ReadsItselfAndTheSensorsOfItsTable) {
   ExpectReadings(device_, {{L"STATUS", 34}, {L"MUTE_CO", 1}, {L"TI7", -5}});
 }
 
+TEST_F(COTest, KeepsItsSensorsWhenAGatewayLosesAPartOfTheirTable) {
+  Put(4213, {0xFFFF, 0xFFFF, 0xFFFF});
+  Poll();
+  Put(4213, {7 << 8 | 1, 0x6000 | 35, 250});
+  Poll();
+  EXPECT_TRUE(Offers(L"TI7"));
+}
+
 TEST_F(COTest, ShowsItsSensorsInTheStatusTree) {
   Poll();
   QDString xml;
