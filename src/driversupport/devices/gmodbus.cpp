@@ -127,7 +127,10 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
                sets_all_bits = has_no_counts && station.Register(block.start) == 0xFFFF;
     if (sets_all_bits) says_nothing_ += block.count;
     says_something_ |= has_registers && !has_no_counts;
-    is_off_ &= !says_something_;
+    // Coils come last: all registers have been read by then.
+    is_off_ =
+        !says_something_ &&
+        (block.function == kReadCoils ? says_nothing_ > ModbusStation::kFewRegisters : is_off_);
     for (int place : block.variables) {
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];

@@ -78,5 +78,5 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   // gateway answers for it: it counts as silent.
   int says_nothing_ = 0;
   bool says_something_ = false;
-  bool is_off_ = false;  // in the last pass
+  bool is_off_ = false;  // until others come
 };

@@ -72,8 +72,10 @@ void RegisterMap::MakeBlocks(int limit) {
   for (int i = 0; i < static_cast<int>(variables_.size()); ++i) {
     if (variables_[i].IsRead() && variables_[i].IsSound()) polled.push_back(i);
   }
-  std::stable_sort(polled.begin(), polled.end(),
-                   [this](int a, int b) { return variables_[a].address < variables_[b].address; });
+  // Coils come last: the registers tell before whether a gateway answers for the instrument.
+  std::ranges::stable_sort(polled, {}, [this](int place) {
+    return std::pair(variables_[place].binary, variables_[place].address);
+  });
   for (int place : polled) {
     const RegisterVariable& variable = variables_[place];
     // Variables that overlap lie in blocks of their own.

@@ -194,12 +194,15 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfItsScatteredRegistersAreSet) {
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
   for (int i = 0; i < kRegisters; ++i) Set(i * kApart, {0xFFFF});
   meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
-  meter_.Pass(device_);
+  while (device_.Work(meter_.connection) == 1) EXPECT_NE(Read(L"Runs"), 1);
   for (int step = 0; step < 2 * kRegisters; ++step) {
     EXPECT_EQ(device_.Status(), kStatusNoCommunication);
     EXPECT_TRUE(std::isnan(Read(L"Runs")) && std::isnan(Read(L"V0")));
     device_.Work(meter_.connection);
   }
+  for (int i = 0; i < kRegisters; ++i) Set(i * kApart, {230});
+  meter_.Pass(device_);
+  EXPECT_EQ(Read(L"Runs"), 1);
 }
 
 TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {
