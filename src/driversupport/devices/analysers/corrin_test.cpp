@@ -127,6 +127,27 @@ TEST_F(CorrinTest, IsFoundInModbusWhenOnlyItsReplyToThatCommandIsLost) {
   EXPECT_EQ(line.waited, 4000);
 }
 
+TEST_F(CorrinTest, LetsOthersHaveTheirTurnsWhileAGatewayAnswersForIt) {
+  struct : KorvexUnit {
+    Bytes Answer(const Bytes& request) override {
+      if (!is_off) return KorvexUnit::Answer(request);
+      if (request[0] >= 'A') return {};
+      Bytes answer = SimulatedModbusUnit::Answer(request);
+      if (request[0] == 4) std::fill(answer.begin() + 2, answer.end(), 0xFF);
+      return answer;
+    }
+    bool is_off = false;
+  } unit;
+  unit.Say("VER", "r205");
+  InstantLine line(unit);
+  PassOver(line, device_);
+  unit.is_off = true;
+  for (int turn = 0; turn < 3; ++turn) PassOver(line, device_);
+  line.waited = 0;
+  for (int turn = 0; turn < 3; ++turn) PassOver(line, device_);
+  EXPECT_LT(line.waited, 5000);
+}
+
 TEST_F(CorrinTest, IsCalledBackToModbusOnASerialLine) {
   BothFramings framing;
   SimulatedLine serial(framing);

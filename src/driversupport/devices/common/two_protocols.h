@@ -90,7 +90,7 @@ class QDTwoProtocols : public Base {
   // leave it there. One that answers the first and not the second has switched.
   bool WakeInKorvex(QDDriverConnection& connection) {
     ModbusStation modbus = this->Station(connection);
-    return modbus.ReadRegisters(0, 1) &&
+    return modbus.ReadIdentity(0, 1) &&
            (Attempt(kTries, [&] { return modbus.WriteRegister(0, 0); }) ||
             !modbus.AnsweredWithError());
   }
