@@ -132,6 +132,8 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
         !says_something_ &&
         (block.function == kReadCoils ? says_nothing_ > ModbusStation::kFewRegisters : is_off_);
     for (int place : block.variables) {
+      // As with one that is silent, they keep their states until it counts as lost.
+      if (is_off_ && block.function == kReadCoils) break;
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];
       // What is the lowest number of two registers may be a power of -0, or the states of two.

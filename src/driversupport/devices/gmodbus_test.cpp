@@ -194,7 +194,7 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfItsScatteredRegistersAreSet) {
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
   for (int i = 0; i < kRegisters; ++i) Set(i * kApart, {0xFFFF});
   meter_.unit.Set(SimulatedModbusUnit::kCoils, 0, 1);
-  while (device_.Work(meter_.connection) == 1) EXPECT_NE(Read(L"Runs"), 1);
+  while (device_.Work(meter_.connection) == 1) EXPECT_EQ(Read(L"Runs"), 0);
   for (int step = 0; step < 2 * kRegisters; ++step) {
     EXPECT_EQ(device_.Status(), kStatusNoCommunication);
     EXPECT_TRUE(std::isnan(Read(L"Runs")) && std::isnan(Read(L"V0")));
