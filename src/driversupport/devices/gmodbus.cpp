@@ -126,7 +126,7 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
                has_no_counts = has_registers && station.SaysNothing(0),
                sets_all_bits = has_no_counts && station.Register(block.start) == 0xFFFF;
     if (sets_all_bits) says_nothing_ += block.count;
-    says_something_ |= has_registers && !has_no_counts;
+    says_something_ |= has_registers && !sets_all_bits;
     // Coils come last: all registers have been read by then.
     is_off_ =
         !says_something_ &&

@@ -205,6 +205,16 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfItsScatteredRegistersAreSet) {
   EXPECT_EQ(Read(L"Runs"), 1);
 }
 
+// Such as an inverter at night.
+TEST_F(GenericModbus, IsThereWhileAllItsRegistersSayThatThereIsNoReading) {
+  Load(Variable("V1", 0, 2) + Variable("V2", 2, 2) + Variable("V3", 4, 2) +
+       Variable("P", 100, 2, "<sign>T</sign>"));
+  Set(0, {0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF});
+  Set(100, {0x8000, 0});
+  meter_.Pass(device_);
+  EXPECT_EQ(device_.Status(), kStatusCommunicating);
+}
+
 TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {
   Load(Variable("P", 0, 2, "<iee754>T</iee754>") + Variable("Ready", 2, 1) +
        Variable("Fault", 3, 1) + Variable("A", 4, 2, "<sign>T</sign>") +
