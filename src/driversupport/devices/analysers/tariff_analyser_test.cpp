@@ -212,6 +212,16 @@ TEST_F(DunmarTest, StaysInModbusWhileOneOfItsRepliesSaysNothing) {
   EXPECT_EQ(unit_.TakeCommands(), "");
 }
 
+TEST_F(DunmarTest, IsFoundAgainWhateverItsUnusedRegistersHold) {
+  Set32(0, -1);
+  Pass(device_);
+  line_.is_cut = true;
+  Pass(device_);
+  line_.is_cut = false;
+  Pass(device_);
+  EXPECT_TRUE(device_.IsHeard());
+}
+
 TEST_F(DunmarTest, IsNotMistakenForWhatTakesItsPlaceDuringItsIdentification) {
   struct Exchange : InstantLine {
     Exchange(KorvexUnit& unit) : InstantLine(unit), unit(unit) {}

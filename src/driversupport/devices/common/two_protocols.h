@@ -87,10 +87,11 @@ class QDTwoProtocols : public Base {
   }
 
   // Brings a silent instrument to Korvex. It is read first: a switch that only gets no answer would
-  // leave it there. One that answers the first and not the second has switched.
+  // leave it there. One that answers the first and not the second has switched. Its first two
+  // registers alone could have all bits set, as if a gateway answered for it.
   bool WakeInKorvex(QDDriverConnection& connection) {
     ModbusStation modbus = this->Station(connection);
-    return modbus.ReadIdentity(0, 1) &&
+    return modbus.ReadIdentity(0, 4) &&
            (Attempt(kTries, [&] { return modbus.WriteRegister(0, 0); }) ||
             !modbus.AnsweredWithError());
   }
