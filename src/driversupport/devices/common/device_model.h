@@ -271,6 +271,7 @@ struct DeviceModel {
   std::span<const int> rates;  // of the line, by the instrument's code
   std::span<const VariableGroup> variables;
   std::span<const Block> blocks;
+  Identity identity = {};  // none: the driver overrides ReadVersion
   std::span<const Reset> resets = {};
   std::span<const Output> outputs = {};
   const char* file_tag = nullptr;  // null: it keeps no history

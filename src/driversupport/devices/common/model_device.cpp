@@ -362,8 +362,8 @@ bool QDModelDevice::HasLeaped(int block, const ModbusStation& reply) const {
   return others > 1 && leaping == others && !has_other_load;
 }
 
-bool QDModelDevice::ReadIdentity(QDDriverConnection& connection, const Identity& identity,
-                                 bool probe) {
+bool QDModelDevice::ReadVersion(QDDriverConnection& connection, bool probe) {
+  const Identity& identity = Model().identity;
   ModbusStation station = Station(connection);
   if (!station.ReadIdentity(identity.address, 2, identity.function)) return false;
   // The model's code and the serial number are one number.

@@ -39,6 +39,8 @@ class QDModelDevice : public QDDriverDevice {
   // The node "UnitSetup" of the configuration.
   void UpdateUserUnits(const XmlNode& node) override;
 
+  // Goes by the table's `identity`; a model without one overrides it.
+  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return true; }
   bool CanBaudRateCommunicate(int baud) override { return RateCode(baud) >= 0; }
 
@@ -101,9 +103,6 @@ class QDModelDevice : public QDDriverDevice {
 
   // Steps that models share.
 
-  // Reads the number at the identity's address. False when there is no answer, or another model's,
-  // which sets status 66. A probe is content with an answer.
-  bool ReadIdentity(QDDriverConnection& connection, const Identity& identity, bool probe);
   // The digits among so many bytes from register 1400 on; `flash`: whether the first is an "F".
   bool ReadFirmwareVersion(QDDriverConnection& connection, int bytes, int& version,
                            bool* flash = nullptr);

@@ -69,6 +69,7 @@ constexpr DeviceModel kModel = {
     .rates = kRates,
     .variables = kVariables,
     .blocks = kBlocks,
+    .identity = {4, 10000, 10'000'000, 111},
     .file_tag = "DrvBrannoc",
     .header = quantity::kMeterHeader,
     .units = kUnits,
@@ -82,7 +83,7 @@ QDDriverDeviceBrannoc::QDDriverDeviceBrannoc() : QDModelDevice(TablesOf<kModel>(
 
 bool QDDriverDeviceBrannoc::ReadVersion(QDDriverConnection& connection, bool probe) {
   constexpr int kSlavesAt = 2100;
-  if (!ReadIdentity(connection, {4, 10000, 10'000'000, 111}, probe)) return false;
+  if (!QDModelDevice::ReadVersion(connection, probe)) return false;
   if (probe) return true;
   ModbusStation station = Station(connection);
   if (!station.ReadToWriteBack(kSlavesAt, 1) || station.Register(kSlavesAt) > kMostSlaves)

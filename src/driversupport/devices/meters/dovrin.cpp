@@ -25,6 +25,7 @@ constexpr DeviceModel kModel = {
     .rates = kRates,
     .variables = kVariables,
     .blocks = kBlocks,
+    .identity = {kHolding, 10000, 1'000'000, 901},
 };
 
 struct State {
@@ -55,10 +56,6 @@ bool QDDriverDeviceDovrin::VariableValueInfo(unsigned index, tagSVariableValueIn
 
 bool QDDriverDeviceDovrin::TakesValue(unsigned, double number) {
   return CommandOf(number) != std::end(kCommands);
-}
-
-bool QDDriverDeviceDovrin::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {kHolding, 10000, 1'000'000, 901}, probe);
 }
 
 void QDDriverDeviceDovrin::WriteForcedOutputs(QDDriverConnection& connection) {

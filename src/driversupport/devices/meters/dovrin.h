@@ -20,7 +20,6 @@ class QDDriverDeviceDovrin : public QDModelDevice {
   // Asked about forcing, it answers for "ST" alone.
   bool VariableValueInfo(unsigned index, tagSVariableValueInfo& info) override;
   bool TakesValue(unsigned index, double number) override;
-  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return false; }
   // The station number alone.
   bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override;

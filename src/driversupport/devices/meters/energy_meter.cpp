@@ -86,12 +86,11 @@ bool ReadFields(ModbusStation& station, const std::array<CfgField<Cfg>, kCount>&
 
 }  // namespace
 
-QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, uint32_t model_code,
-                             std::vector<int> guarded_resets)
-    : QDModelDevice(tables), model_code_(model_code), guarded_resets_(std::move(guarded_resets)) {}
+QDEnergyMeter::QDEnergyMeter(const ModelTables& tables, std::vector<int> guarded_resets)
+    : QDModelDevice(tables), guarded_resets_(std::move(guarded_resets)) {}
 
 bool QDEnergyMeter::ReadVersion(QDDriverConnection& connection, bool probe) {
-  if (!ReadIdentity(connection, {4, 10000, 10'000'000, model_code_}, probe)) return false;
+  if (!QDModelDevice::ReadVersion(connection, probe)) return false;
   ModbusStation station = Station(connection);
   return probe || (ReadOutputs(station) && ReadQuadrants(station));
 }
@@ -196,8 +195,7 @@ bool QDEnergyMeter::RequestWriteFields(const std::array<CfgField<Cfg>, kCount>& 
   });
 }
 
-QDDriverDeviceUlvane::QDDriverDeviceUlvane()
-    : QDEnergyMeter(TablesOf<kUlvaneModel>(), 426, {2101}) {}
+QDDriverDeviceUlvane::QDDriverDeviceUlvane() : QDEnergyMeter(TablesOf<kUlvaneModel>(), {2101}) {}
 
 bool QDDriverDeviceUlvane::GetDeviceCfg(CDeviceCfg& cfg) {
   return RequestRecord(cfg, 14, [&](auto& connection, QDProgress& progress) {
@@ -215,7 +213,7 @@ bool QDDriverDeviceUlvane::SetDeviceCfg(CDeviceCfg& cfg) {
 }
 
 QDDriverDeviceSorvan::QDDriverDeviceSorvan()
-    : QDEnergyMeter(TablesOf<kSorvanModel>(), 101, {2101, 2103}) {}
+    : QDEnergyMeter(TablesOf<kSorvanModel>(), {2101, 2103}) {}
 
 bool QDDriverDeviceSorvan::ReadVersion(QDDriverConnection& connection, bool probe) {
   if (!QDEnergyMeter::ReadVersion(connection, probe)) return false;

@@ -28,7 +28,7 @@ class QDEnergyMeter : public QDModelDevice {
 
  protected:
   // The guarded resets are taken only while coil 11000 is on.
-  QDEnergyMeter(const ModelTables& tables, uint32_t model_code, std::vector<int> guarded_resets);
+  QDEnergyMeter(const ModelTables& tables, std::vector<int> guarded_resets);
 
   bool IsSetAtItsKeys() const override { return true; }
 
@@ -41,7 +41,6 @@ class QDEnergyMeter : public QDModelDevice {
   bool ReadOutputs(ModbusStation& station);
   bool ReadQuadrants(ModbusStation& station);
 
-  const uint32_t model_code_;
   const std::vector<int> guarded_resets_;
 };
 

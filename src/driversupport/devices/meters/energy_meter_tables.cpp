@@ -54,7 +54,7 @@ constexpr UnitGroup kUnits[] = {
     {L"CE-IE", true, 1, L"CE IE NCE NIE PCE PIE PNCE PNIE CET# IET# NCET# NIET#"},
 };
 
-constexpr DeviceModel Meter(const wchar_t* type, const char* tag,
+constexpr DeviceModel Meter(const wchar_t* type, const char* tag, uint32_t code,
                             std::span<const VariableGroup> variables,
                             std::span<const Block> blocks) {
   return {.type = type,
@@ -62,6 +62,7 @@ constexpr DeviceModel Meter(const wchar_t* type, const char* tag,
           .rates = kRates,
           .variables = variables,
           .blocks = blocks,
+          .identity = {4, 10000, 10'000'000, code},
           .outputs = kOutputs,
           .file_tag = tag,
           .header = quantity::kMeterHeader,
@@ -160,6 +161,6 @@ constexpr Block kSorvanBlocks[] = {
 }  // namespace
 
 constexpr DeviceModel kUlvaneModel =
-    Meter(driver_type::kUlvane, "DrvUlvane", kUlvaneVariables, kUlvaneBlocks);
+    Meter(driver_type::kUlvane, "DrvUlvane", 426, kUlvaneVariables, kUlvaneBlocks);
 constexpr DeviceModel kSorvanModel =
-    Meter(driver_type::kSorvan, "DrvSorvan", kSorvanVariables, kSorvanBlocks);
+    Meter(driver_type::kSorvan, "DrvSorvan", 101, kSorvanVariables, kSorvanBlocks);

@@ -94,7 +94,6 @@ class QDDriverDeviceYalden : public QDPulseConcentrator {
   RUNTIME_CLASS_OF(QDDriverDeviceYalden, QDPulseConcentrator)
 
   QDDriverDeviceYalden();
-  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
   bool CanSetBaudRate() const override { return true; }
   bool SetupDeviceCommunications(QDDriverConnection& connection, int station, int baud) override;
 };
@@ -118,7 +117,6 @@ class QDDriverTCPDeviceXarel : public DeviceWithLine<QDPulseConcentrator> {
 
   QDDriverTCPDeviceXarel();
   ~QDDriverTCPDeviceXarel() override { EndLine(); }
-  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
 };
 
 // 50 inputs; a gateway.
@@ -127,7 +125,6 @@ class QDDriverTCPDeviceZephan : public DeviceWithLine<QDPulseConcentrator> {
 
   QDDriverTCPDeviceZephan();
   ~QDDriverTCPDeviceZephan() override { EndLine(); }
-  bool ReadVersion(QDDriverConnection& connection, bool probe) override;
 
  protected:
   bool ReadCfgVersion(ModbusStation& station, CDeviceCfg& cfg) override;

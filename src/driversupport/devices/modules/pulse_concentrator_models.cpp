@@ -64,12 +64,13 @@ constexpr UnitGroup kUnits[] = {{L"C1", true, 1, L"C#", 0}, {L"F1", true, 1, L"F
 
 constexpr DeviceModel Concentrator(const wchar_t* type, const char* tag, std::span<const int> rates,
                                    std::span<const VariableGroup> variables,
-                                   std::span<const Block> blocks) {
+                                   std::span<const Block> blocks, const Identity& identity = {}) {
   return {.type = type,
           .flags = kAll,
           .rates = rates,
           .variables = variables,
           .blocks = blocks,
+          .identity = identity,
           .file_tag = tag,
           .header = kHeader,
           .counters = kCounters,
@@ -83,19 +84,19 @@ constexpr int kAbrelRates[] = {9600, 4800, 2400, 1200};
 
 constexpr ConcentratorModel kYalden = {
     .tables = Concentrator(driver_type::kYalden, "DrvYalden", kYaldenRates, kVariables<4, 4>,
-                           kBlocksWithOutputs<4, 4>),
+                           kBlocksWithOutputs<4, 4>, {4, 0x3503, 1'000'000, 903}),
     .outputs = 4,
     .takes_whole_counter = true,
     .input_tag = L"DigitalInput"};
 constexpr ConcentratorModel kXarel = {
     .tables = Concentrator(driver_type::kXarel, "DrvXarel", kYaldenRates, kVariables<25, 12>,
-                           kBlocksWithOutputs<25, 12>),
+                           kBlocksWithOutputs<25, 12>, {4, 0x3503, 1'000'000, 904}),
     .outputs = 12,
     .takes_whole_counter = true,
     .input_tag = L"DigitalInput"};
 constexpr ConcentratorModel kZephan = {
     .tables = Concentrator(driver_type::kZephan, "DrvZephan", kZephanRates, kVariables<50, 0>,
-                           kZephanBlocks),
+                           kZephanBlocks, {4, 10000, 1'000'000, 900}),
     .counters_at = 128};
 constexpr ConcentratorModel kAbrel = {
     .tables =
@@ -116,10 +117,6 @@ constexpr int kAbrelVersion = 4;  // a register
 
 QDDriverDeviceYalden::QDDriverDeviceYalden()
     : QDPulseConcentrator(ConcentratorTables<kYalden>(), kYalden) {}
-
-bool QDDriverDeviceYalden::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 903}, probe);
-}
 
 bool QDDriverDeviceYalden::SetupDeviceCommunications(QDDriverConnection& connection, int station,
                                                      int baud) {
@@ -168,16 +165,8 @@ bool QDDriverDeviceAbrel::SetupDeviceCommunications(QDDriverConnection& connecti
 QDDriverTCPDeviceXarel::QDDriverTCPDeviceXarel()
     : DeviceWithLine(ConcentratorTables<kXarel>(), kXarel) {}
 
-bool QDDriverTCPDeviceXarel::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 0x3503, 1'000'000, 904}, probe);
-}
-
 QDDriverTCPDeviceZephan::QDDriverTCPDeviceZephan()
     : DeviceWithLine(ConcentratorTables<kZephan>(), kZephan) {}
-
-bool QDDriverTCPDeviceZephan::ReadVersion(QDDriverConnection& connection, bool probe) {
-  return ReadIdentity(connection, {4, 10000, 1'000'000, 900}, probe);
-}
 
 bool QDDriverTCPDeviceZephan::ReadCfgVersion(ModbusStation& station, CDeviceCfg& cfg) {
   return cfg.ReadVersionText(station, kZephan.function);

@@ -61,33 +61,34 @@ constexpr Block kBlocks[] = {
 constexpr int kRates[] = {4800, 9600, 19200};
 constexpr UnitGroup kUnits[] = {{L"AEL", true, 0, L"AELI# AELD#"}};
 
-constexpr DeviceModel Describe(const wchar_t* type, std::span<const VariableGroup> variables,
-                               const char* file_tag, std::span<const UnitGroup> units) {
+constexpr DeviceModel Describe(const wchar_t* type, uint32_t code,
+                               std::span<const VariableGroup> variables, const char* file_tag,
+                               std::span<const UnitGroup> units) {
   return {.type = type,
           .flags = kRelayFlags,
           .rates = kRates,
           .variables = variables,
           .blocks = kBlocks,
+          .identity = {4, kModelCode, 1'000'000, code},
           .file_tag = file_tag,
           .header = kRelayHeader,
           .units = units,
           .switches = L"DO0 DO#"};
 }
 constexpr DeviceModel kOstrak =
-    Describe(driver_type::kOstrak, kOstrakVariables, "DrvOstrak", kUnits);
-constexpr DeviceModel kPelmar = Describe(driver_type::kPelmar, kPelmarVariables, "DrvPelmar", {});
+    Describe(driver_type::kOstrak, 395, kOstrakVariables, "DrvOstrak", kUnits);
+constexpr DeviceModel kPelmar =
+    Describe(driver_type::kPelmar, 338, kPelmarVariables, "DrvPelmar", {});
 
 }  // namespace
 
 QDDriverDeviceOstrak::QDDriverDeviceOstrak()
-    : QDLoggingRelay(
-          TablesOf<kOstrak>(),
-          {.model_code = 395, .lowest_version = 0, .attempts = 2, .has_work_modes = true}) {}
+    : QDLoggingRelay(TablesOf<kOstrak>(),
+                     {.lowest_version = 0, .attempts = 2, .has_work_modes = true}) {}
 
 QDDriverDevicePelmar::QDDriverDevicePelmar()
-    : QDLoggingRelay(
-          TablesOf<kPelmar>(),
-          {.model_code = 338, .lowest_version = 510, .attempts = 3, .has_work_modes = false}) {}
+    : QDLoggingRelay(TablesOf<kPelmar>(),
+                     {.lowest_version = 510, .attempts = 3, .has_work_modes = false}) {}
 
 QDLoggingRelay::QDLoggingRelay(const ModelTables& tables, const Variant& variant)
     : QDLeakageRelay(tables, variant.attempts, kChannels, kFamilies),
@@ -125,9 +126,7 @@ bool QDLoggingRelay::Load(QDLoggerData& data, const QDDateTime& from, const QDDa
 }
 
 bool QDLoggingRelay::ReadVersion(QDDriverConnection& connection, bool probe) {
-  if (!ReadIdentity(connection, {4, kModelCode, 1'000'000, variant_.model_code}, probe)) {
-    return false;
-  }
+  if (!QDLeakageRelay::ReadVersion(connection, probe)) return false;
   if (probe) return true;
   ModbusStation station = Station(connection);
   // It has just answered, and one lost reply is no silence.

@@ -108,7 +108,6 @@ class QDLoggingRelay : public QDLeakageRelay {
 
  protected:
   struct Variant {
-    uint32_t model_code;
     int lowest_version;  // 0: any
     int attempts;
     bool has_work_modes;
