@@ -140,6 +140,9 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
       const bool is_whole = definition.count > 1 && !definition.ieee754,
                  is_none = is_off_ || (says_nothing && (sets_all_bits || is_whole)) ||
                            (has_no_counts && definition.incremental);
+      // A few registers may be states that are all on, but no counter gets there.
+      if (sets_all_bits && definition.count > 1 && definition.incremental)
+        says_nothing_ += ModbusStation::kFewRegisters;
       const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();

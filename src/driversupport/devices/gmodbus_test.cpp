@@ -205,6 +205,18 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfItsScatteredRegistersAreSet) {
   EXPECT_EQ(Read(L"Runs"), 1);
 }
 
+TEST_F(GenericModbus, IsLostWhileAllBitsOfItsOnlyCounterAreSet) {
+  const auto status = [this](int registers, const std::string& more = "") {
+    Load(Variable("E", 0, registers, "<incremental>T</incremental>" + more));
+    Set(0, {0xFFFF, 0xFFFF});
+    meter_.Pass(device_);
+    return device_.Status();
+  };
+  EXPECT_EQ(status(2), kStatusNoCommunication);
+  EXPECT_EQ(status(2, "<iee754>T</iee754>"), kStatusNoCommunication);
+  EXPECT_EQ(status(1), kStatusCommunicating) << "it may rest there";
+}
+
 // Such as an inverter at night.
 TEST_F(GenericModbus, IsThereWhileAllItsRegistersSayThatThereIsNoReading) {
   Load(Variable("V1", 0, 2) + Variable("V2", 2, 2) + Variable("V3", 4, 2) +
