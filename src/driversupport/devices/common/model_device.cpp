@@ -268,8 +268,7 @@ int QDModelDevice::FinishCycle(QDDriverConnection& connection) {
   int status = kStatusCommunicating;
   // No failure is counted: the next pass's blocks would forget it, and the line's other devices
   // never have their turn.
-  if (!EndCycle(connection, status)) return kTurnOver;
-  SetStatus(status);
+  if (EndCycle(connection, status)) SetStatus(status);
   return kTurnOver;
 }
 
