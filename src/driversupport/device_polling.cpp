@@ -32,6 +32,7 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     const bool is_done = request_.LastResult() == QDDeviceRequest::kDone && !version_pending_;
     return is_done ? kTurnOver : kCallAgain;
   }
+  if (silence_.Rests()) return kTurnOver;
   const auto now = std::chrono::steady_clock::now();
   const Silence::Line line = connection.SilenceOfAll();
   if (silence_.EndsTurn(line, !version_pending_, now)) {
@@ -79,14 +80,13 @@ std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
 
 bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
   if (request_.IsWaiting()) return true;
-  if (!silence_.IsGivenUp()) return false;
   const Silence::Line line = connection.SilenceOfAll();
   const auto now = std::chrono::steady_clock::now();
+  if (!silence_.IsDue(line, now)) return false;
   // One that has told nothing since the start shows no old values, and others wait for their first
   // ones.
-  const bool can_wait = Variable(L"STATUS")->Value() == int{kStatusStarting} &&
-                        now - line.patience < line.silent_since;
-  return !can_wait && silence_.IsDue(line, now);
+  return Variable(L"STATUS")->Value() != int{kStatusStarting} ||
+         now - line.patience >= line.silent_since;
 }
 
 void QDDriverDevice::NoteExchange(QDDriverConnection& connection) {

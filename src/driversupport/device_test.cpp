@@ -142,7 +142,8 @@ TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
   }
   ASSERT_TRUE(WaitFor([&] { return first.LeaveUnanswered(line) == kStatusNoCommunication; }));
   EXPECT_EQ(second.LeaveUnanswered(line, 1), kStatusNoCommunication);
-  EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in each pass";
+  EXPECT_TRUE(second.PrepareWork(line));
+  EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in every second pass";
 
   line.NoteAnswer();
   second.silence_.NoteValues();
