@@ -32,7 +32,6 @@ std::optional<int> QDDriverDevice::PrepareWork(QDDriverConnection& connection) {
     const bool is_done = request_.LastResult() == QDDeviceRequest::kDone && !version_pending_;
     return is_done ? kTurnOver : kCallAgain;
   }
-  if (silence_.Rests()) return kTurnOver;
   const auto now = std::chrono::steady_clock::now();
   const Silence::Line line = connection.SilenceOfAll();
   if (silence_.EndsTurn(line, !version_pending_, now)) {
@@ -80,13 +79,14 @@ std::optional<int> QDDriverDevice::Identify(QDDriverConnection& connection) {
 
 bool QDDriverDevice::NeedsTurn(const QDDriverConnection& connection) const {
   if (request_.IsWaiting()) return true;
+  if (!silence_.IsGivenUp()) return false;
   const Silence::Line line = connection.SilenceOfAll();
   const auto now = std::chrono::steady_clock::now();
-  if (!silence_.IsDue(line, now)) return false;
   // One that has told nothing since the start shows no old values, and others wait for their first
   // ones.
-  return Variable(L"STATUS")->Value() != int{kStatusStarting} ||
-         now - line.patience >= line.silent_since;
+  const bool can_wait = Variable(L"STATUS")->Value() == int{kStatusStarting} &&
+                        now - line.patience < line.silent_since;
+  return !can_wait && silence_.IsDue(line, now);
 }
 
 void QDDriverDevice::NoteExchange(QDDriverConnection& connection) {

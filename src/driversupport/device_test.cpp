@@ -142,8 +142,7 @@ TEST(QDDriverDevice, IsAskedOnceWhereNothingAnswersSinceAnotherWasGivenUp) {
   }
   ASSERT_TRUE(WaitFor([&] { return first.LeaveUnanswered(line) == kStatusNoCommunication; }));
   EXPECT_EQ(second.LeaveUnanswered(line, 1), kStatusNoCommunication);
-  EXPECT_TRUE(second.PrepareWork(line));
-  EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in every second pass";
+  EXPECT_FALSE(second.PrepareWork(line)) << "it is asked again in each pass";
 
   line.NoteAnswer();
   second.silence_.NoteValues();

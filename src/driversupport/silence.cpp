@@ -25,12 +25,14 @@ bool Silence::GiveUp(const Line& line, Time now) {
   misses_ = 0;
   silent_since_ = std::min(silent_since_, now);
   const bool had_answered = !is_given_up_.exchange(true) && !is_lost_;
-  is_lost_ |= IsDue(line, now);
-  rests_ = is_lost_ && line.patience.count() > 0;
+  is_lost_ |= HasLasted(line, now);
   return had_answered;
 }
 
 bool Silence::IsDue(const Line& line, Time now) const {
-  return is_given_up_ && !is_lost_ &&
-         now - line.patience >= std::min(silent_since_, line.silent_since);
+  return is_given_up_ && !is_lost_ && HasLasted(line, now);
+}
+
+bool Silence::HasLasted(const Line& line, Time now) const {
+  return now - line.patience >= std::min(silent_since_, line.silent_since);
 }

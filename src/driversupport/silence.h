@@ -2,13 +2,12 @@
 
 #include <atomic>
 #include <chrono>
-#include <utility>
 
 // Whether an instrument that does not answer is asked again, and when it is lost. The whole rule:
 //
 // - It is asked again at once. After two attempts in a row it is given up: its turn ends.
 // - Once it has been silent for the line's patience, it gets a turn between those of two others,
-//   and is lost unless it answers. From then on every second turn has one attempt.
+//   and is lost unless it answers. From then on each turn has one attempt.
 // - Where nobody on the line has answered since another one was given up, one attempt is enough.
 //   All that were given up are lost once the line has been silent for its patience. A single lost
 //   reply that was awaited for so long does not count as the line's silence.
@@ -41,22 +40,21 @@ class Silence {
   // Its last attempt was answered, and it has told values since it was given up.
   bool IsOver() const { return misses_ == 0 && silent_since_ == Time::max(); }
 
-  // A lost one: whether it goes without this turn.
-  bool Rests() { return std::exchange(rests_, false) && is_lost_; }
   // Before each attempt: whether the turn ends without it.
   bool EndsTurn(const Line& line, bool is_identified, Time now) const;
   // The turn has ended so. True when it had answered until then.
   bool GiveUp(const Line& line, Time now);
   bool IsGivenUp() const { return is_given_up_; }
   bool IsLost() const { return is_lost_; }
-  // Its patience is over. Between two turns: it has one before its own, which may be a minute away.
+  // Between two turns: whether it shall have one before its own, which may be a minute away.
   bool IsDue(const Line& line, Time now) const;
 
  private:
+  bool HasLasted(const Line& line, Time now) const;
+
   Attempts attempts_;
   int misses_ = 0;  // in a row, in this turn
   std::atomic<bool> is_given_up_ = false;
   bool is_lost_ = false;
-  bool rests_ = false;  // through its next turn; never on a line without patience
   Time silent_since_ = Time::max();  // when it was given up first since it has told values
 };

@@ -10,7 +10,6 @@ using std::chrono::seconds;
 struct Instrument {
   // A turn in which it leaves so many attempts unanswered. Gives how many it was asked.
   int Turn(int unanswered = 9) {
-    if (silence.Rests()) return 0;
     int attempts = 0;
     for (; !silence.EndsTurn(line, is_identified, now); ++attempts, now += seconds(1)) {
       if (attempts == unanswered) return attempts;
@@ -39,7 +38,7 @@ TEST(Silence, EndsATurnAfterSomeAttemptsInARow) {
     EXPECT_TRUE(meter.silence.IsGivenUp());
     meter.now += seconds(5);
     EXPECT_EQ(meter.Turn(), attempts.usual);
-    for (const int expected : {0, attempts.once_lost, 0}) EXPECT_EQ(meter.Turn(), expected);
+    EXPECT_EQ(meter.Turn(), attempts.once_lost);
 
     Instrument other;
     other.silence.SetAttempts(attempts);
