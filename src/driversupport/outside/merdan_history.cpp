@@ -105,7 +105,6 @@ bool QDDriverMerdan::LookBack() {
   if (is_told || PassesOver()) looked_back_to_ = range.begin;
   if (!is_told) return false;
   const bool is_open = Compare(range, records);
-  const QDDateTime until = range.begin - kWeek;
   // A limit has no records there, but its present value at any time: that corrects no past.
   const auto is_limit = [&](const RemoteValue& field) {
     return HasFlag(setup_->reported.indexes[field.place], kFlagForcible) &&
@@ -113,6 +112,9 @@ bool QDDriverMerdan::LookBack() {
   };
   const bool is_new = std::ranges::any_of(
       news_, [&](const auto& record) { return !std::ranges::all_of(record.second, is_limit); });
+  QDDateTime until = range.begin - (is_new ? kMonth : kWeek);
+  // An instrument that is off each weekend is no reason to compare all the past each day.
+  if (!is_new && taken_back_.empty() && !IsOpen()) until = std::max(until, now - kMonth);
   if ((is_new || !taken_back_.empty() || is_open) && until < look_back_until_) {
     look_back_until_ = until;
     KeepUnfinished(until);

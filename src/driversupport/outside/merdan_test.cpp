@@ -482,6 +482,40 @@ TEST_F(Installation, LooksBackForWhatIsHandedInThereDaysLater) {
   EXPECT_EQ(records_of(L"V1"), kHours / kStep);
 }
 
+// The meter has no records on two days of each week, and once stood still for two of them.
+TEST_F(Installation, LooksBackForMoreThanAMonthOnlyBehindSomethingNew) {
+  constexpr int kDays = 200, kStill = 150, kMovesAgain = kStill + 14;
+  QDDateTime first = QDDateTime::UTC() - QDDateTimeSpan(kDays - 1, 1, 0, 0, 0, 0);
+  first.AdjustToPeriod(kHour);
+  std::atomic<int> gain = 1;
+  const auto gain_of = [&](int day) {
+    return day >= kStill && day < kMovesAgain ? 0 : gain.load();
+  };
+  const auto has_record = [](int day) { return day % 7 < 5; };
+  const OtherInstallation host([&](const Request& request) {
+    std::string records = "<recordGroup>";
+    for (int day = 0; day < kDays; ++day) {
+      records += "<record><dateTime>" + DateText(first + QDDateTimeSpan(day, 0, 0, 0, 0, 0)) +
+                 "</dateTime>" + Field("field", 1, "1") +
+                 (has_record(day) ? Field("field", 0, std::to_string(gain_of(day))) : "") +
+                 "</record>";
+    }
+    return request.Reply(200, records + "</recordGroup>");
+  });
+  LoadFor(host.Port(), Counters(2));
+  Store(first, 1);
+  for (int day = 0; day < 2; ++day) DownloadFrom(host);
+  const size_t asked = Requests(host, "records").size();
+  DownloadFrom(host);
+  constexpr size_t kMonth = 31, kDownload = 1;
+  EXPECT_LE(Requests(host, "records").size() - asked, kMonth + kDownload);
+  gain = 2;
+  DownloadFrom(host);
+  double sum = 0;
+  for (int day = 0; day < kDays; ++day) sum += has_record(day) ? gain_of(day) : 0;
+  EXPECT_EQ(SumSince(first), sum);
+}
+
 // A limit has no records there: it is told for each minute from the begin of a request on, with its
 // present value. A stored output has some.
 class ForcedThere : public Installation, public testing::WithParamInterface<const char*> {};
