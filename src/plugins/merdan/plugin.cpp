@@ -20,8 +20,12 @@ class CDlgNewModifyVariableMerdan : public UserVariableDialog {
       : UserVariableDialog(parent, variable, variables, 320) {}
 
  private:
+  // The program itself makes it of the names there, as "Compressor_AE".
+  static constexpr int kLongestId = 64;
+
   Cell AddFields() override {
     SetWindowText(QDLoadString(33821));
+    Item<CEdit>(kId).SetLimitText(kLongestId);
     return Column{Labelled(kId), Labelled(kName), Labelled(kDescription), UsesBox()};
   }
   uint32_t Uses() const override { return RemoteVariable(variable_).flags; }
