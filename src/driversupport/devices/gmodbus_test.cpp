@@ -217,6 +217,31 @@ TEST_F(GenericModbus, IsLostWhileAllBitsOfItsOnlyCounterAreSet) {
   EXPECT_EQ(status(1), kStatusCommunicating) << "it may rest there";
 }
 
+// Also where it has few registers. The gateway sets all bits for a reply that was lost.
+TEST_F(GenericModbus, ShowsItsValuesThoughAGatewayAnswersForALostReply) {
+  SimulatedModbusUnit registers(1);
+  int replies_until_loss = 0;
+  ScriptedUnit unit(1, [&](const Bytes& request) -> Bytes {
+    Bytes reply = registers.Answer(request);
+    if (replies_until_loss-- == 0) std::fill(reply.begin() + 2, reply.end(), uint8_t{0xFF});
+    return reply;
+  });
+  PolledInstrument meter(unit);
+  registers.Set(kInput, 1, 230);
+  registers.Set(kInput, 500, 50);
+  for (const std::string& others : {std::string(), Variable("F", 500, 1)}) {
+    Load(Variable("V", 0, 2) + others);
+    meter.Pass(device_);
+    for (int lost = 0; lost < 4; ++lost) {
+      replies_until_loss = lost;
+      meter.Pass(device_);
+      EXPECT_EQ(Read(L"V"), 230) << lost;
+      EXPECT_TRUE(others.empty() || Read(L"F") == 50) << lost;
+      EXPECT_EQ(device_.Status(), kStatusCommunicating) << lost;
+    }
+  }
+}
+
 // Such as an inverter at night.
 TEST_F(GenericModbus, IsThereWhileAllItsRegistersSayThatThereIsNoReading) {
   Load(Variable("V1", 0, 2) + Variable("V2", 2, 2) + Variable("V3", 4, 2) +
