@@ -249,7 +249,7 @@ void QDEventDriver::AddLogged(const LoggedMonths& logged, const QDDateTime& sinc
     return !one.IsFinished() && !stored.contains(one.id);
   };
   if (std::ranges::none_of(instances_, seems_open)) return;
-  Log().ForEachRecord(logged, QDDateTime::FromSeconds(0), since,
+  Log().ForEachRecord(logged, QDDateTime::FromSeconds(0), {},
                       [&](QDEventFile& file, const QDDateTime& time) {
                         if (file.EventValue() != kEventActivated) add(file, time);
                       });
@@ -292,11 +292,12 @@ void QDEventDriver::Work(const QDDateTime& now) {
     Disable(false);
     if (is_raised_anew) Enable();
   }
+  // Asked first: a value that comes in between would make the condition seem known, and false.
+  const bool is_certain = !AwaitsItsDevices();
   if (!NeedCheck(now)) {
     delay_to_activate_.Reset();
     if (is_active_) Disable(true);
   } else if (CheckEvent()) {
-    const bool is_certain = !AwaitsItsDevices();
     delay_to_deactivate_.Reset();
     if (is_active_) {
       if (is_certain) FollowForcedOutputs();
@@ -304,7 +305,7 @@ void QDEventDriver::Work(const QDDateTime& now) {
     } else if (delay_to_activate_.IsOver()) {
       Enable();
     }
-  } else if (!AwaitsItsDevices()) {
+  } else if (is_certain) {
     delay_to_activate_.Reset();
     if (is_active_ && delay_to_deactivate_.IsOver()) Disable(false);
   }

@@ -130,6 +130,30 @@ TEST_F(StandingEvents, EndOnlyWhenTheirDevicesHaveAnswered) {
   EXPECT_EQ(check(9), 0) << "they have had their time";
 }
 
+TEST_F(StandingEvents, GoOnThoughAValueComesDuringTheCheck) {
+  struct Meter : IdleDriver {
+    Meter() : IdleDriver(1) {
+      SetVariable(0, std::make_unique<CVariable>(L"V", nullptr, kSampleLast, 0, 0, 0, kNotStored, 0,
+                                                 kFlagEvent));
+      Variable(L"V")->SetValue(1);
+      SetName(L"Meter");
+    }
+    bool ReadLast(unsigned index, QDValue& last, bool& is_present) override {
+      const bool has_last = IdleDriver::ReadLast(index, last, is_present);
+      is_present &= reads_until_value-- <= 0;
+      return has_last;
+    }
+    int reads_until_value = 0;
+  } meter;
+  const std::string event = EventXml(1, "E", kLogged, "[Meter.V]==1");
+  plant_.Load(event);
+  EXPECT_EQ(plant_.Check(0), 1);
+  plant_.Load(event);
+  meter.reads_until_value = 1;
+  EXPECT_EQ(plant_.Check(0), 1);
+  EXPECT_EQ(Logged(), Texts{"on"});
+}
+
 TEST_F(StandingEvents, AreRaisedAnewWhereTheyWereChanged) {
   const std::string plain = EventXml(1, "E", kLogged);
   const struct {
@@ -351,7 +375,7 @@ TEST_F(StandingEvents, EndOnceThoughTheClockWasSetBackMeanwhile) {
   log(1, 7, kEventAcknowledged);
   log(2, 11, kEventActivated);
   log(2, 7, kEventDeactivated);
-  plant_.root.Write(L"C:\\Cfg\\alarms.xml", "<alarms><time>28102009120800</time></alarms>");
+  plant_.root.Write(L"C:\\Cfg\\alarms.xml", "<alarms><time>28102009120700</time></alarms>");
   EXPECT_EQ(plant_.Check(0), 0);
   EXPECT_EQ(done_, "");
   EXPECT_EQ(TextsOf(plant_.Notified(), "id"), Texts{TestId(2)});
