@@ -46,6 +46,7 @@ enum Index {
 constexpr DeviceModel kModel = {driver_type::kCadwel, 0x307E, {}, kVariables, {}};
 
 constexpr QDDateTimeSpan kRecordPeriod(0, 0, 5, 0, 0, 0);
+constexpr int kSecondsBetweenOrders = 7;
 
 // By Mode.
 constexpr struct {
@@ -226,9 +227,12 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const std::optional<int> state = AskState(connection, addresses);
   if (!state) return CountFailure();
   // Without power it forgets its mode, and shows a reserved place as free. Nobody notices some
-  // seconds of that, so it is told again after each record, too.
-  const bool may_have_forgotten =
-      !IsHeard() || (!fresh_values_ && Number(kMode) != double{kNormal});
+  // seconds of that, so it is told again every five minutes, too. Each has a time of its own within
+  // those: a controller takes a while for each order.
+  const QDDateTime time = Now() + QDDateTimeSpan(0, 0, 0, kSecondsBetweenOrders * StNum(), 0, 0);
+  const bool is_due = mode_orders_.IsDue(time) && Number(kMode) != double{kNormal};
+  mode_orders_.Done(time);
+  const bool may_have_forgotten = !IsHeard() || is_due;
   TakeState(*state);
   const int answer = CompletePass();
   // The sensors of a group are told the lamp's colour: each would otherwise show what it sees

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "driversupport/devices/common/kept_number.h"
+#include "driversupport/devices/common/once_per_period.h"
 #include "driversupport/parking/bus_device.h"
 #include "driversupport/parking/occupancy.h"
 
@@ -108,5 +109,6 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
   QDDateTime stay_begin_;  // invalid without a stay
   QDDateTime lost_at_;     // since when nobody has seen the car; invalid while the sensor tells
   OccupancySums sums_;
+  OncePerPeriod mode_orders_{{0, 0, 5, 0, 0, 0}};
   bool events_fail_ = false;
 };

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "driversupport/logged/eve_logger_data.h"
 #include "driversupport/parking/bus_testing.h"
 #include "testing/logged_texts.h"
@@ -103,17 +105,32 @@ TEST_F(Cadwel, ShowsItsModeAfterTheStart) {
   EXPECT_EQ(Info(L"D260.MODE").enum_codes, (std::vector{0, 2}));
 }
 
-TEST_F(Cadwel, IsToldItsModeAfterEachRecordUnlessThatIsNormal) {
+TEST_F(Cadwel, IsToldItsModeEveryFiveMinutesUnlessThatIsNormal) {
   Begin();
   for (const auto& [mode, sent] : {std::pair(0, "260:16"), {1, "260:27 260:16"}}) {
     Force(L"D260.MODE", mode);
     for (int i = 0; i < 2; ++i) Pass(sensor_);
     EXPECT_EQ(Pass(sensor_), "260:16");
-    Tick(300 * (mode + 1));
+    sensor_.seconds += 300;
     Pass(sensor_);
     EXPECT_EQ(Pass(sensor_), sent) << "its bus may have been without power for some seconds";
     EXPECT_EQ(Pass(sensor_), "260:16");
   }
+}
+
+// A controller takes a while for each order, and all other places would wait for them.
+TEST_F(Cadwel, IsToldItsModeAgainAtAnotherTimeThanTheOthers) {
+  constexpr int kSensors = 5;
+  std::set<int> times;
+  for (int address = 270; address < 270 + kSensors; ++address) {
+    ClockedSensor sensor;
+    Start(sensor, Bus::kSensor, address, "<Mode>RESERVED</Mode>");
+    for (int i = 0; i < 3; ++i) Pass(sensor);
+    for (; sensor.seconds < 300; ++sensor.seconds) {
+      if (Pass(sensor).find(":27") != std::string::npos) times.insert(sensor.seconds);
+    }
+  }
+  EXPECT_EQ(times.size(), size_t{kSensors});
 }
 
 TEST_F(Cadwel, KeepsAForcedModeUntilItsConfigurationHasAnotherOne) {
