@@ -46,7 +46,6 @@ enum Index {
 constexpr DeviceModel kModel = {driver_type::kCadwel, 0x307E, {}, kVariables, {}};
 
 constexpr QDDateTimeSpan kRecordPeriod(0, 0, 5, 0, 0, 0);
-constexpr int kSecondsBetweenOrders = 7;
 
 // By Mode.
 constexpr struct {
@@ -198,6 +197,7 @@ bool QDDriverDeviceCadwel::Start() {
   AskToForce(kMode, mode);
   sums_ = {};
   sums_.Restart(Now());
+  mode_orders_.Done(OrderTime());
   is_started_ = true;
   return true;
 }
@@ -217,6 +217,11 @@ bool QDDriverDeviceCadwel::Identified(QDDriverConnection&) {
   return true;
 }
 
+QDDateTime QDDriverDeviceCadwel::OrderTime() const {
+  constexpr int kSecondsBetweenOrders = 7;
+  return Now() + QDDateTimeSpan(0, 0, 0, kSecondsBetweenOrders * StNum(), 0, 0);
+}
+
 int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   if (const std::optional<int> answer = PrepareWork(connection)) {
     if (Status() == kStatusNotOpen) LoseSight(Now());
@@ -227,9 +232,8 @@ int QDDriverDeviceCadwel::Work(QDDriverConnection& connection) {
   const std::optional<int> state = AskState(connection, addresses);
   if (!state) return CountFailure();
   // Without power it forgets its mode, and shows a reserved place as free. Nobody notices some
-  // seconds of that, so it is told again every five minutes, too. Each has a time of its own within
-  // those: a controller takes a while for each order.
-  const QDDateTime time = Now() + QDDateTimeSpan(0, 0, 0, kSecondsBetweenOrders * StNum(), 0, 0);
+  // seconds of that, so it is told again every five minutes, too.
+  const QDDateTime time = OrderTime();
   const bool is_due = mode_orders_.IsDue(time) && Number(kMode) != double{kNormal};
   mode_orders_.Done(time);
   const bool may_have_forgotten = !IsHeard() || is_due;

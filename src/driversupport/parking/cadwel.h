@@ -79,6 +79,9 @@ class QDDriverDeviceCadwel : public QDParkingDevice {
  private:
   static Family TheFamily();
   std::vector<int> Group();
+  // Now, but another time for each sensor: a controller takes a while for each order, and would
+  // else get those of all at once.
+  QDDateTime OrderTime() const;
   void WorkForceVariables(QDDriverConnection& connection);
   void KeepMode(int mode);
   std::optional<int> AskState(QDDriverConnection& connection, const std::vector<int>& addresses);

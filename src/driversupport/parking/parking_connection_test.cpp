@@ -96,7 +96,7 @@ TEST_F(ParkingConnection, ServesItsDevicesInTheBusesPlace) {
   EXPECT_EQ(Read(L"D9.DI8"), 1);
   EXPECT_EQ(controller_.Heard(0x40),
             (std::vector<Bytes>{{0x40, 3, 1, 1, 4}, {0x40, 3, 2, 0, 7}, {0x40, 3, 4, 0, 9}}));
-  EXPECT_EQ(controller_.Heard(0x10), std::vector(2, Bytes{0x10, 3, 1, 4, 27}));
+  EXPECT_EQ(controller_.Heard(0x10), (std::vector<Bytes>{{0x10, 3, 1, 4, 27}}));
   EXPECT_EQ(controller_.Heard(0x41), (std::vector<Bytes>{{0x41, 3, 10, 1, 4}}));
   EXPECT_EQ(controller_.Heard(0x11), (std::vector<Bytes>{{0x11, 4, 0, 9, 2, 0}}));
   EXPECT_EQ(controller_.Heard(0x12).back(), (Bytes{0x12, 4, 0, 7, 0x04, 0x12}));
