@@ -13,33 +13,6 @@ bool FitsRegisters(double number, int count) {
   return std::trunc(number) >= -end / 2 && std::trunc(number) < end;
 }
 
-bool SetsAllBits(const ModbusStation& reply, const LearnedMap::Block& block) {
-  return block.function != kReadCoils && reply.SaysNothing(0) &&
-         reply.Register(block.start) == 0xFFFF;
-}
-
-// After a reply with all bits set to the request of that place: whether others say something else,
-// or these are a few registers that may be states which are all on.
-bool SaysSomething(LearnedMap& learned, const RegisterMap& map, ModbusStation& station,
-                   size_t asked) {
-  int registers = 0;
-  for (size_t i = 0; i < learned.Blocks().size(); ++i) {
-    if (learned.Blocks()[i].function == kReadCoils) break;  // they come last
-    if (i != asked) {
-      const LearnedMap::Answer answer = learned.Read(station, i);
-      if (answer == LearnedMap::kSilent) return false;
-      if (answer != LearnedMap::kRead || !SetsAllBits(station, learned.Blocks()[i])) return true;
-    }
-    registers += learned.Blocks()[i].count;
-    for (const int place : learned.Blocks()[i].variables) {
-      const RegisterVariable& variable = map.Variables()[place];
-      // No counter gets there.
-      if (variable.count > 1 && variable.incremental) registers += ModbusStation::kFewRegisters;
-    }
-  }
-  return registers <= ModbusStation::kFewRegisters;
-}
-
 }  // namespace
 
 QDDriverDeviceGMODBUS::QDDriverDeviceGMODBUS() {
@@ -133,15 +106,14 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
   if (map->Blocks().empty()) return kTurnOver;
   ModbusStation station(connection, StNum());
   if (!learned_.IsOf(*map)) step_ = 0;
-  if (step_ == 0) learned_.BeginPass(station, *map);
-  LearnedMap::Answer answer = learned_.Read(station, step_);
-  if (answer == LearnedMap::kRead && SetsAllBits(station, learned_.Blocks()[step_])) {
-    // A gateway may have answered for it, as it is off or the reply got lost.
-    if (!SaysSomething(learned_, *map, station, step_)) return CountFailure();
-    answer = learned_.Read(station, step_);
+  if (step_ == 0) {
+    learned_.BeginPass(station, *map);
+    says_nothing_ = 0;
+    says_something_ = false;
   }
+  const LearnedMap::Answer answer = learned_.Read(station, step_);
   if (answer == LearnedMap::kSilent) return CountFailure();
-  silence_.NoteValues();
+  if (!is_off_) silence_.NoteValues();
   if (answer == LearnedMap::kLearned) return kCallAgain;
   {
     CSingleLock lock(&mutex_, TRUE);
@@ -152,20 +124,37 @@ int QDDriverDeviceGMODBUS::ReadBlock(QDDriverConnection& connection) {
                has_registers = was_read && block.function != kReadCoils,
                says_nothing = has_registers && station.SaysNothing(),
                has_no_counts = has_registers && station.SaysNothing(0),
-               sets_all_bits = says_nothing && SetsAllBits(station, block);
+               sets_all_bits = has_no_counts && station.Register(block.start) == 0xFFFF;
+    if (sets_all_bits) says_nothing_ += block.count;
+    says_something_ |= has_registers && !sets_all_bits;
+    // Coils come last: all registers have been read by then.
+    is_off_ =
+        !says_something_ &&
+        (block.function == kReadCoils ? says_nothing_ > ModbusStation::kFewRegisters : is_off_);
     for (int place : block.variables) {
+      // As with one that is silent, they keep their states until it counts as lost.
+      if (is_off_ && block.function == kReadCoils) break;
       CVariable& variable = *Variable(static_cast<int>(kFirst) + place);
       const RegisterVariable& definition = map->Variables()[place];
       // What is the lowest number of two registers may be a power of -0, or the states of two.
       const bool is_whole = definition.count > 1 && !definition.ieee754,
-                 is_none = sets_all_bits || (says_nothing && is_whole) ||
+                 is_none = is_off_ || (says_nothing && (sets_all_bits || is_whole)) ||
                            (has_no_counts && definition.incremental);
+      // A few registers may be states that are all on, but no counter gets there.
+      if (sets_all_bits && definition.count > 1 && definition.incremental)
+        says_nothing_ += ModbusStation::kFewRegisters;
       const double value = was_read && !is_none ? map->Decode(definition, station) : NAN;
       // Instruments say "no number" when they have no reading.
       std::isfinite(value) ? variable.SetValue(value) : variable.invalidateInstantaneousValue();
     }
   }
   if (static_cast<size_t>(++step_) < learned_.Blocks().size()) return kCallAgain;
+  is_off_ = says_nothing_ > ModbusStation::kFewRegisters && !says_something_;
+  if (is_off_) {
+    step_ = 0;
+    return CountFailure();
+  }
+  silence_.NoteValues();
   CompleteCycle();
   SetStatus(kStatusCommunicating);
   return kTurnOver;

@@ -74,4 +74,9 @@ class QDDriverDeviceGMODBUS : public QDUserVariablesDevice {
   // The polling thread's.
   LearnedMap learned_;
   int passes_to_ask_ = 0;  // while silent, until it is told something again
+  // Of this pass: how many registers had all bits set, and whether others came. If none did, a
+  // gateway answers for it: it counts as silent.
+  int says_nothing_ = 0;
+  bool says_something_ = false;
+  bool is_off_ = false;  // until others come
 };

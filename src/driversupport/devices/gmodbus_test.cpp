@@ -228,17 +228,14 @@ TEST_F(GenericModbus, ShowsItsValuesThoughAGatewayAnswersForALostReply) {
   });
   PolledInstrument meter(unit);
   registers.Set(kInput, 1, 230);
-  registers.Set(kInput, 500, 50);
-  for (const std::string& others : {std::string(), Variable("F", 500, 1)}) {
-    Load(Variable("V", 0, 2) + others);
+  Load(Variable("V", 0, 2) + Variable("F", 500, 1) + Variable("Runs", 0, 1, "<type>BINARY</type>"));
+  meter.Pass(device_);
+  for (int lost = 0; lost < 3; ++lost) {
+    replies_until_loss = lost;
     meter.Pass(device_);
-    for (int lost = 0; lost < 4; ++lost) {
-      replies_until_loss = lost;
-      meter.Pass(device_);
-      EXPECT_EQ(Read(L"V"), 230) << lost;
-      EXPECT_TRUE(others.empty() || Read(L"F") == 50) << lost;
-      EXPECT_EQ(device_.Status(), kStatusCommunicating) << lost;
-    }
+    EXPECT_EQ(Read(L"V"), 230) << lost;
+    EXPECT_EQ(Read(L"F"), 0) << lost;
+    EXPECT_EQ(Read(L"Runs"), 0) << lost;
   }
 }
 
@@ -250,6 +247,18 @@ TEST_F(GenericModbus, IsThereWhileAllItsRegistersSayThatThereIsNoReading) {
   Set(100, {0x8000, 0});
   meter_.Pass(device_);
   EXPECT_EQ(device_.Status(), kStatusCommunicating);
+}
+
+TEST_F(GenericModbus, IsAskedOnceForWhatRestsWithAllBitsSet) {
+  Load(Variable("V1", 0, 1) + Variable("V2", 200, 1) + Variable("P", 400, 1));
+  for (const int address : {0, 200}) Set(address, {0xFFFF});
+  // Now and then it learns anew.
+  EXPECT_TRUE(WaitFor([&] {
+    const int asked = meter_.unit.Requests();
+    meter_.Pass(device_);
+    return meter_.unit.Requests() == asked + 3;
+  })) << "the others on its line wait for each";
+  EXPECT_EQ(Read(L"V1"), 0xFFFF);
 }
 
 TEST_F(GenericModbus, HasPowersOfMinusZeroAndStatesThatLookLikeTheLowestNumber) {

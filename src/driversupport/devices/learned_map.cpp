@@ -1,6 +1,7 @@
 #include "driversupport/devices/learned_map.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -20,6 +21,12 @@ const RegisterMap::Block* FirstBlock(const RegisterMap& map, int function) {
 // A refusal is an answer too.
 bool Answers(ModbusStation& station, const RegisterMap::Block& block, int function) {
   return station.ReadRegisters(block.start, block.count, function) || station.AnsweredWithError();
+}
+
+bool SetsAllBits(const ModbusStation& reply, const RegisterMap::Block& block) {
+  const int bytes = block.function == kReadCoils ? (block.count + 7) / 8 : 2 * block.count;
+  return std::ranges::all_of(std::views::iota(0, bytes),
+                             [&](int i) { return reply.Byte(i) == 0xFF; });
 }
 
 }  // namespace
@@ -73,8 +80,13 @@ void LearnedMap::BeginPass(ModbusStation& station, const RegisterMap& map) {
 
 LearnedMap::Answer LearnedMap::Read(ModbusStation& station, size_t place) {
   Block& block = blocks_[place];
-  bool lacks_address = false;
-  const bool read = Ask(station, block, lacks_address);
+  bool lacks_address = false, read = false;
+  // Some gateways answer so for a lost reply: only what is told again is the instrument's.
+  constexpr int kTimes = 3;
+  block.sets_all_bits = !Attempt(block.sets_all_bits ? 1 : kTimes, [&] {
+    read = Ask(station, block, lacks_address);
+    return !read || !SetsAllBits(station, block);
+  });
   if (!read && !station.AnsweredWithError()) return kSilent;
   if (!lacks_address || block.variables.size() < 2) return read ? kRead : kRefused;
   // An instrument that refuses some addresses still has the others. Where it has these as they
