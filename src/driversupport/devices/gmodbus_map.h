@@ -37,7 +37,6 @@ class RegisterMap {
     int start;
     int count;
     std::vector<int> variables;  // by their places in Variables()
-    bool sets_all_bits = false;  // the instrument's last reply to it
   };
 
   RegisterMap() = default;

@@ -81,12 +81,17 @@ void LearnedMap::BeginPass(ModbusStation& station, const RegisterMap& map) {
 LearnedMap::Answer LearnedMap::Read(ModbusStation& station, size_t place) {
   Block& block = blocks_[place];
   bool lacks_address = false, read = false;
-  // Some gateways answer so for a lost reply: only what is told again is the instrument's.
+  // Some gateways set all bits for a lost reply: where others came before, it is asked for again.
+  // Once that was no loss, the instrument may be off, or at rest with all its registers.
   constexpr int kTimes = 3;
-  block.sets_all_bits = !Attempt(block.sets_all_bits ? 1 : kTimes, [&] {
+  const int first = block.variables.front();
+  const bool has_told = telling_.contains(first);
+  const bool tells = Attempt(has_told ? kTimes : 1, [&] {
     read = Ask(station, block, lacks_address);
     return !read || !SetsAllBits(station, block);
   });
+  if (read && tells) telling_.insert(first);
+  if (!tells && has_told) telling_.clear();
   if (!read && !station.AnsweredWithError()) return kSilent;
   if (!lacks_address || block.variables.size() < 2) return read ? kRead : kRefused;
   // An instrument that refuses some addresses still has the others. Where it has these as they

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <set>
 
 #include "driversupport/devices/gmodbus_map.h"
 
@@ -41,6 +42,7 @@ class LearnedMap {
 
   const RegisterMap* map_ = nullptr;  // that the blocks are of; null: to be taken anew
   std::vector<Block> blocks_;         // in smaller pieces where it lacks an address
+  std::set<int> telling_;             // first variables of blocks whose last reply set not all bits
   int missed_function_ = 0;           // one that was unanswered in the last attempt to identify it
   int silent_function_ = 0;           // one that it leaves unanswered, for want of it
   std::chrono::seconds pause_{0};     // until all is learned anew
