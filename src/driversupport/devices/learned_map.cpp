@@ -81,17 +81,14 @@ void LearnedMap::BeginPass(ModbusStation& station, const RegisterMap& map) {
 LearnedMap::Answer LearnedMap::Read(ModbusStation& station, size_t place) {
   Block& block = blocks_[place];
   bool lacks_address = false, read = false;
-  // Some gateways set all bits for a lost reply: where others came before, it is asked for again.
-  // Once that was no loss, the instrument may be off, or at rest with all its registers.
+  // Some gateways set all bits for a lost reply. What has told something else before is asked again.
   constexpr int kTimes = 3;
   const int first = block.variables.front();
-  const bool has_told = telling_.contains(first);
-  const bool tells = Attempt(has_told ? kTimes : 1, [&] {
+  const bool tells = Attempt(telling_.contains(first) ? kTimes : 1, [&] {
     read = Ask(station, block, lacks_address);
     return !read || !SetsAllBits(station, block);
   });
-  if (read && tells) telling_.insert(first);
-  if (!tells && has_told) telling_.clear();
+  if (read) tells ? void(telling_.insert(first)) : void(telling_.erase(first));
   if (!read && !station.AnsweredWithError()) return kSilent;
   if (!lacks_address || block.variables.size() < 2) return read ? kRead : kRefused;
   // An instrument that refuses some addresses still has the others. Where it has these as they
