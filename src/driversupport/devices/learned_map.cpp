@@ -81,7 +81,7 @@ void LearnedMap::BeginPass(ModbusStation& station, const RegisterMap& map) {
 LearnedMap::Answer LearnedMap::Read(ModbusStation& station, size_t place) {
   Block& block = blocks_[place];
   bool lacks_address = false, read = false;
-  // Some gateways set all bits for a lost reply. What has told something else before is asked again.
+  // Some gateways set all bits for a lost reply. What had told something else is asked for again.
   constexpr int kTimes = 3;
   const int first = block.variables.front();
   const bool tells = Attempt(telling_.contains(first) ? kTimes : 1, [&] {
